@@ -1,0 +1,2 @@
+export { type Load, type Loading, load } from './load'
+export { Loaded } from './loaded'
