@@ -1,0 +1,24 @@
+/** What comes over a border is checked here, against its description; what the caller got wrong is told to the caller. */
+import { type ActionName, type ActionObject, findAction } from '#contract/define'
+import { TavrikError } from '#shared/errors'
+import { type Descriptions, type ParametersOf, ValidationError, validateParameters } from '#shared/validate'
+
+export function checked<D extends Descriptions>(given: unknown, descriptions: D): ParametersOf<D> {
+  try {
+    return validateParameters(given, descriptions)
+  } catch (error) {
+    throw error instanceof ValidationError ? new TavrikError('API_VALIDATION_FAILED', error.message) : error
+  }
+}
+
+/** The action with its defaults filled in. */
+export function checkAction<Name extends ActionName>(given: { action: Name; identifiers?: unknown; payload?: unknown }): ActionObject<Name> {
+  const description = findAction(given.action)
+  if (!description) throw new TavrikError('NOT_FOUND', `There is no action ${given.action}`)
+  const { identifiers, payload } = description
+  return {
+    action: given.action,
+    identifiers: checked(given.identifiers, identifiers),
+    payload: payload ? checked(given.payload, payload) : given.payload,
+  } as ActionObject<Name>
+}

@@ -1,0 +1,333 @@
+/** The entries of a list: their records, every change that people make to them, and what the server answers about them. */
+import { type AllId, actions, integer, requests, resources, string, type } from '#contract/define'
+import type { List, Stored } from '#contract/lists'
+
+/** A short copy of an entry, kept inside entries that refer to it. */
+export interface EntryReference {
+  id?: number
+  uuid: string
+  shortId?: string
+  listId: number
+  displayString?: string | null
+  deprecated_at?: string | null
+  /** Instead of the rest, where the reader may not see the entry. */
+  ACCESS_DENIED?: true
+}
+
+export interface Checklist {
+  uuid: string
+  name: string
+  items: { text: string; checked: boolean }[]
+  shouldCheckedItemsBeHidden?: boolean
+}
+
+/** Each value of an entry stands under `<uuid of the field>_<value key>`. */
+export interface EntryValueTypes {
+  text: string | null
+  searchText: string | null
+  textType: 'plain' | 'html' | 'markdown' | null
+  number: number | null
+  link: string | null
+  /** YYYY-MM-DD while `hasTime` is false, else a moment in UTC. */
+  date: string | null
+  endDate: string | null
+  hasTime: boolean | null
+  duration: string | null
+  checked: boolean | null
+  categories: number[] | null
+  categories_sort: object[] | null
+  persons: number[] | null
+  persons_sort: object[] | null
+  files: number[] | null
+  filesData: object[] | null
+  references: string[] | null
+  references_sort: EntryReference[] | null
+  parents: string[] | null
+  path: string | null
+  sortOrder: number | null
+  connected: boolean | null
+  tags: Record<string, { type?: string; text?: string; lag?: string }> | null
+  milestone: boolean | null
+  value: unknown
+  valueErrorMessage: string | null
+}
+export type EntryValues = { [Key in keyof EntryValueTypes & string as `${string}-${string}_${Key}`]?: EntryValueTypes[Key] }
+
+export interface EntryRecord extends Stored {
+  listId: number
+  /** The text of the list's primary text field. */
+  displayString?: string | null
+  /** The place in the order made by hand. Servers send decimal texts too: read it with `sortOrderOf`. */
+  sortOrder: number | string
+  checklists?: Checklist[]
+  comment_count?: number
+  created_by?: number | null
+  updated_by?: number | null
+  deprecated_by?: number | null
+  created_by_displayname?: string | null
+  updated_by_displayname?: string | null
+  deprecated_by_displayname?: string | null
+  originProvider?: string | null
+  originData?: object | null
+  origin_created_at?: string | null
+  origin_updated_at?: string | null
+  occurrence?: { id?: number; ruleId: number; sequence: number; date: string; state?: string | null } | null
+}
+export type ListEntry = EntryRecord & EntryValues
+/** What a person gives for a new entry; everything else is worked out. */
+export type NewEntry = Partial<EntryRecord> & EntryValues
+
+export const sortOrderOf = ({ sortOrder }: { sortOrder?: number | string }): number => Number(sortOrder ?? 0)
+
+/** The entries of one list. No order is promised. */
+export interface EntryMap {
+  readonly size: number
+  get(uuid: string): ListEntry | undefined
+  values(): IterableIterator<ListEntry>
+}
+
+/** A tree of conditions; its inner form belongs to the filters. */
+export type FilterTree = object
+/** Which entries an action means: those named, or with the flag all that match the filter but those named. */
+const selection = { listEntryUuids: { type: 'array' }, filter: { type: ['object', 'null', 'absent'] } } as const
+const flag = { type: 'boolean', default: false } as const
+
+const entryIdentifiers = { listId: integer, uuid: string } as const
+const listIdentifiers = { listId: integer } as const
+/** Absent: the last child. Null: the first. Else right after this child. */
+const beforeAnchorUuid = { type: ['string', 'null', 'absent'] } as const
+
+export interface UpdatedEntry {
+  entry: ListEntry
+  /** Others that changed with it; null when there are too many to name and the list is to be loaded anew. */
+  entries: ListEntry[] | null
+}
+
+export const entryActions = actions({
+  CREATE_LIST_ENTRY: { resource: 'LIST_ENTRY', identifiers: entryIdentifiers, anyPayload: type<NewEntry>(), result: type<ListEntry>() },
+  SUBMIT_LIST_ENTRY_FORM: {
+    resource: 'LIST_ENTRY',
+    identifiers: entryIdentifiers,
+    payload: { entry: { type: 'object' }, formViewId: { type: ['number', 'string'] } },
+    result: type<ListEntry>(),
+  },
+  CREATE_LIST_ENTRIES_BULK: { resource: 'LIST_ENTRIES', identifiers: listIdentifiers, payload: { entries: { type: 'array' } }, result: type<ListEntry[]>() },
+  CREATE_SUBENTRY: {
+    resource: 'LIST_ENTRY',
+    identifiers: entryIdentifiers,
+    payload: { subentry: { type: 'object' }, listElementUuid: string, beforeAnchorUuid },
+    result: type<{ parentEntry: ListEntry; subentry: ListEntry }>(),
+  },
+  CREATE_SUBENTRIES_BULK: {
+    resource: 'LIST_ENTRY',
+    identifiers: entryIdentifiers,
+    payload: { subentryWrappers: { type: 'array' }, listElementUuid: string, beforeAnchorUuid },
+    result: type<{ parentEntry: ListEntry; subentries: ListEntry[] }>(),
+  },
+  UPDATE_LIST_ENTRY: {
+    resource: 'LIST_ENTRY',
+    identifiers: entryIdentifiers,
+    anyPayload: type<EntryValues & { updated_at?: string }>(),
+    result: type<UpdatedEntry>(),
+  },
+  UPDATE_CHECKLISTS_OF_LIST_ENTRY: { resource: 'LIST_ENTRY', identifiers: entryIdentifiers, anyPayload: type<Checklist[]>(), result: type<ListEntry>() },
+  CONVERT_CHECKLIST_OF_LIST_ENTRY_TO_SUBENTRIES: {
+    resource: 'LIST_ENTRY',
+    identifiers: entryIdentifiers,
+    payload: { checklistUuid: string, listElementUuid: string },
+    result: type<ListEntry>(),
+  },
+  DEPRECATE_LIST_ENTRY: {
+    resource: 'LIST_ENTRY',
+    identifiers: entryIdentifiers,
+    payload: { deprecated_at: { type: ['string', 'absent'] }, removeEntriesFromReferences: flag },
+    result: type<UpdatedEntry>(),
+  },
+  RESTORE_LIST_ENTRY: { resource: 'LIST_ENTRY', identifiers: entryIdentifiers, payload: {}, result: type<UpdatedEntry>() },
+  DELETE_LIST_ENTRY: { resource: 'LIST_ENTRY', identifiers: entryIdentifiers, payload: {}, result: type<{ listId: number; uuid: string }>() },
+  REORDER_LIST_ENTRY: {
+    resource: 'LIST_ENTRY',
+    identifiers: entryIdentifiers,
+    payload: {
+      beforeAnchorUuid,
+      shouldBeLastInGroup: { type: ['boolean', 'absent'] },
+      elementIdX: { type: ['number', 'null', 'absent'] },
+      valuesX: { type: ['array', 'null', 'absent'] },
+      elementIdY: { type: ['number', 'null', 'absent'] },
+      valuesY: { type: ['array', 'null', 'absent'] },
+    },
+    result: type<UpdatedEntry>(),
+  },
+  UPDATE_PATH_OF_LIST_ENTRY: {
+    resource: 'LIST_ENTRY',
+    identifiers: entryIdentifiers,
+    payload: {
+      elementAllId: { type: ['string', 'number'] },
+      beforeAnchorAllId: { type: ['string', 'number', 'null', 'absent'] },
+      targetDepth: integer,
+      connected: { type: ['boolean', 'null', 'absent'] },
+    },
+    result: type<{ entries: ListEntry[] }>(),
+  },
+  DEPRECATE_LIST_ENTRIES: {
+    resource: 'LIST_ENTRIES',
+    identifiers: listIdentifiers,
+    payload: { ...selection, shouldDeleteAll: flag, removeEntriesFromReferences: flag, deprecatedAt: { type: ['string', 'absent'] } },
+    result: type<ListEntry[]>(),
+  },
+  RESTORE_LIST_ENTRIES: {
+    resource: 'LIST_ENTRIES',
+    identifiers: listIdentifiers,
+    payload: { ...selection, shouldRestoreAll: flag },
+    result: type<ListEntry[]>(),
+  },
+  DELETE_LIST_ENTRIES: {
+    resource: 'LIST_ENTRIES',
+    identifiers: listIdentifiers,
+    payload: { ...selection, shouldDeleteAll: flag },
+    result: type<{ listId: number; uuid: string }[]>(),
+  },
+  MOVE_LIST_ENTRIES_TO_LIST: {
+    resource: 'LIST_ENTRIES',
+    identifiers: listIdentifiers,
+    payload: {
+      ...selection,
+      targetListId: integer,
+      shouldMoveAll: flag,
+      /** From each entry to its copy in the other list. */
+      listEntryUuidMap: { type: ['object', 'null', 'absent'] },
+      /** From field to field, by uuid. */
+      suggestionsMap: { type: ['object', 'null', 'absent'] },
+      deprecateSourceEntries: flag,
+    },
+    result: type<ListEntry[]>(),
+  },
+  COPY_LIST_ENTRIES: {
+    resource: 'LIST_ENTRIES',
+    identifiers: listIdentifiers,
+    payload: { ...selection, shouldCopyAll: flag },
+    result: type<ListEntry[]>(),
+  },
+  BULK_ACTION_LIST_ENTRIES: {
+    resource: 'LIST_ENTRIES',
+    identifiers: listIdentifiers,
+    payload: {
+      ...selection,
+      listElementId: integer,
+      bulkAction: { type: 'string', customCheck: (action: string) => ['set', 'add', 'remove', 'replace'].includes(action) },
+      selectAll: flag,
+      returnLimit: { type: 'number', default: 100 },
+      value: { type: 'any' },
+      replaceWith: { type: ['any', 'absent'] },
+    },
+    result: type<ListEntry[]>(),
+  },
+  ADJUST_DATES_FOR_DEPENDENCIES: {
+    resource: 'LIST_ENTRIES',
+    identifiers: listIdentifiers,
+    payload: {
+      dateElementAllId: { type: ['string', 'number'] },
+      dependencyElementAllId: { type: ['string', 'number'] },
+      options: { type: ['object', 'absent'] },
+    },
+    result: type<ListEntry[]>(),
+  },
+  SAVE_VOLATILE_LIST_SORT_ORDER: {
+    resource: 'LIST_ENTRIES',
+    identifiers: listIdentifiers,
+    payload: { orderBy: { type: 'array' } },
+    result: type<{ isSaved: true }>(),
+  },
+})
+
+export const entryResources = resources({ LIST_ENTRY: entryIdentifiers, LIST_ENTRIES: listIdentifiers })
+
+/** One way to sort: by a field or by a column that every entry has. */
+export interface OrderCriterion {
+  column?: string
+  elementId?: number
+  elementShortId?: string
+  direction: 'asc' | 'desc' | 'ASC' | 'DESC'
+}
+const orderBy = { type: ['array', 'object', 'null'], default: null } as const
+const filter = { type: ['object', 'null'], default: null } as const
+
+export const entryRequests = requests({
+  'GET lists/:listAllId/entries/:entryAllId': { isOpenToGuests: true, answer: type<ListEntry>() },
+  'POST lists/:listAllId/entries': { anyBody: type<NewEntry>(), answer: type<ListEntry>() },
+  'POST lists/:listAllId/forms/:viewAllId/entries': { isOpenToGuests: true, anyBody: type<NewEntry>(), answer: type<ListEntry>() },
+  'POST lists/:listAllId/entries-bulk': { anyBody: type<NewEntry[]>(), answer: type<ListEntry[]>() },
+  'POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries': {
+    query: { beforeAnchorUuid: { type: ['string', 'absent'] } },
+    anyBody: type<NewEntry>(),
+    answer: entryActions.CREATE_SUBENTRY.result,
+  },
+  'POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries-bulk': {
+    query: { beforeAnchorUuid: { type: ['string', 'absent'] } },
+    anyBody: type<{ entry: NewEntry; targetDepth?: number }[]>(),
+    answer: entryActions.CREATE_SUBENTRIES_BULK.result,
+  },
+  'PUT lists/:listAllId/entries/:entryAllId': { anyBody: type<EntryValues & { updated_at?: string }>(), answer: type<UpdatedEntry>() },
+  'PUT lists/:listAllId/entries/:entryAllId/checklists': { anyBody: type<Checklist[]>(), answer: type<ListEntry>() },
+  'PUT lists/:listAllId/entries/:entryAllId/checklists/:checklistUuid/convert-to-subentries/:elementAllId': { answer: type<{ listEntry: ListEntry }>() },
+  'PUT lists/:listAllId/entries/:entryAllId/path': { body: entryActions.UPDATE_PATH_OF_LIST_ENTRY.payload, answer: type<{ entries: ListEntry[] }>() },
+  'PUT lists/:listAllId/entries/:entryAllId/sort': { body: entryActions.REORDER_LIST_ENTRY.payload, answer: type<UpdatedEntry>() },
+  'PUT lists/:listAllId/entries/:entryAllId/deprecate': { body: entryActions.DEPRECATE_LIST_ENTRY.payload, answer: type<UpdatedEntry>() },
+  'PUT lists/:listAllId/deprecated-entries/:entryAllId/restore': { answer: type<UpdatedEntry>() },
+  'DELETE lists/:listAllId/deprecated-entries/:entryAllId': { answer: entryActions.DELETE_LIST_ENTRY.result },
+  'PUT lists/:listAllId/entries-bulk/deprecate': { body: entryActions.DEPRECATE_LIST_ENTRIES.payload, answer: type<ListEntry[]>() },
+  'PUT lists/:listAllId/entries-bulk/restore': { body: entryActions.RESTORE_LIST_ENTRIES.payload, answer: type<ListEntry[]>() },
+  'PUT lists/:listAllId/entries-bulk/delete': { body: entryActions.DELETE_LIST_ENTRIES.payload, answer: entryActions.DELETE_LIST_ENTRIES.result },
+  'PUT lists/:listAllId/entries-bulk/copy': { body: entryActions.COPY_LIST_ENTRIES.payload, answer: type<ListEntry[]>() },
+  'PUT lists/:listAllId/entries-bulk/move': { body: entryActions.MOVE_LIST_ENTRIES_TO_LIST.payload, answer: type<ListEntry[]>() },
+  'PUT lists/:listAllId/entries/sort': { body: entryActions.SAVE_VOLATILE_LIST_SORT_ORDER.payload, answer: entryActions.SAVE_VOLATILE_LIST_SORT_ORDER.result },
+  'PUT lists/:listAllId/elements/:elementAllId/entries/filter/:bulkAction': { anyBody: type<object>(), answer: type<ListEntry[]>() },
+  'PUT lists/:listAllId/dependencies/:dependencyElementAllId/dates/:dateElementAllId': { anyBody: type<object>(), answer: type<ListEntry[]>() },
+
+  'POST lists/:listAllId/entries/filter': {
+    isOpenToGuests: true,
+    body: {
+      filter,
+      limit: { type: 'number', default: 100 },
+      skip: { type: 'number', default: 0 },
+      orderBy,
+      allowDeprecated: flag,
+      onlyDeprecated: flag,
+      excludeListEntryUUIDs: { type: ['array', 'absent'] },
+    },
+    answer: type<ListEntry[]>(),
+  },
+  'POST lists/:listAllId/entries/filter/total': {
+    isOpenToGuests: true,
+    body: { filter, allowDeprecated: flag },
+    answer: type<{ total: number; filteredTotal: number }>(),
+  },
+  'GET lists/:listAllId/entriesViaUUIDs': {
+    isOpenToGuests: true,
+    query: { uuids: { type: 'array' }, allowDeprecated: flag },
+    answer: type<ListEntry[]>(),
+  },
+  'GET lists/:listAllId/entries/search': { query: { limit: { type: 'number', default: 5 }, query: string, elementId: integer }, answer: type<ListEntry[]>() },
+  'POST lists/:listAllId/filter/listEntryIds': { body: { listEntryIds: { type: 'array' }, filter }, answer: type<number[]>() },
+})
+
+/** What several actions of a transaction carry to the server at once; all of them happen, or none. */
+export interface BatchAnswer {
+  entriesPerList?: Record<number, ListEntry[] | null>
+  lists?: List[]
+}
+
+export const isSameEntry = (entry: ListEntry, allId: AllId): boolean => entry.uuid === allId || entry.id === allId || entry.shortId === allId
+
+declare module '#contract/define' {
+  interface Resources {
+    LIST_ENTRIES: EntryMap
+    LIST_ENTRY: ListEntry
+  }
+  interface ResourceIdentifiers extends EntryResources {}
+  interface Actions extends EntryActions {}
+  interface Requests extends EntryRequests {}
+}
+type EntryResources = typeof entryResources
+type EntryActions = typeof entryActions
+type EntryRequests = typeof entryRequests
