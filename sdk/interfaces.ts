@@ -1,0 +1,250 @@
+/**
+ * How the parts of the store call each other. A `make…` function builds each part and takes the others out of
+ * `Collaborators`; it may use them only once it runs, so that the order in which parts are built does not matter.
+ *
+ * Always true: nobody changes a record in place. What people see is the confirmed data with the queued actions on top;
+ * every write of either is a `Step`, and what steps wrote is all that storage, events and kept results need to know.
+ */
+import type {
+  ActionName,
+  ActionObject,
+  AnswerOf,
+  AskArguments,
+  CommandName,
+  CommandParamsOf,
+  CommandResultOf,
+  IdentifiersFor,
+  IdentifiersOf,
+  LoadedOf,
+  LoadedResource,
+  LoaderName,
+  LoadIdentifiersOf,
+  LoadParamsOf,
+  PayloadOf,
+  RequestName,
+  ResourceName,
+  Resources,
+  ResultOf,
+} from '#contract/define'
+import type { ListEntry } from '#contract/entries'
+import type { CategorySortOrder, List, ListElement, Workspace } from '#contract/lists'
+import type { Changes, DispatchedAction, QueuedAction, StoreEvent } from '#contract/store'
+import type { User } from '#contract/users'
+import type { ErrorRecord, TavrikError } from '#shared/errors'
+
+export type Stop = () => void
+
+// ---- Data
+
+/** A state of the data that never changes: whoever holds it can go on reading. */
+export interface Data {
+  /** The record, or a whole collection: `get('LIST_ENTRY', { listId, uuid })`, `get('LIST_ENTRIES', { listId })`. */
+  get<Name extends ResourceName>(resource: Name, identifiers: IdentifiersFor<Name>): Resources[Name] | undefined
+}
+
+/** One change being made. Reads see what it has written so far; null takes a record away. */
+export interface Step extends Data {
+  set<Name extends ResourceName>(resource: Name, identifiers: IdentifiersFor<Name>, value: Resources[Name] | null): void
+}
+
+/** What a step did to one record. A collection that was replaced as a whole stands here as that collection. */
+export interface RecordChange<Name extends ResourceName = ResourceName> {
+  resource: Name
+  identifiers: IdentifiersFor<Name>
+  before: Resources[Name] | undefined
+  after: Resources[Name] | undefined
+}
+
+/** Where a resource lies in the data, and in which form it is told to pages. Files `storage/<area>.resources.ts`. */
+export interface ResourceHandler<Name extends ResourceName = ResourceName> {
+  get(data: object, identifiers: IdentifiersFor<Name>): Resources[Name] | undefined
+  set(data: object, identifiers: IdentifiersFor<Name>, value: Resources[Name] | null): object
+}
+
+/** The confirmed data, and its copy on this device. Lists are read from there when they are first needed. */
+export interface InMemoryDb {
+  initialLoad: Promise<void>
+  getData(): Data
+  /** Writes in memory at once, all of it or nothing; settles when the copy on the device has it too. */
+  update(write: (step: Step) => void, options?: { forcePersist?: boolean; user?: User }): Promise<void>
+  /** Told after every update, with all that it wrote. */
+  onChange(listener: (changes: readonly RecordChange[], user?: User) => void): Stop
+  clear(options?: { stayLoggedIn?: boolean }): Promise<void>
+  isListAvailableOffline(list: { listId: number }): boolean
+  isWorkspaceAvailableOffline(workspace: { workspaceId: number }): boolean
+  ensureListStateIsLoaded(list: { listId: number }): Promise<void>
+  ensureWorkspaceStateIsLoaded(workspace: { workspaceId: number }): Promise<void>
+  ensureStatesAreLoaded(states: { listIds?: readonly number[]; workspaceIds?: readonly number[] }): Promise<void>
+  getSizeOfStorageInBytes(): Promise<number>
+}
+
+/** The queue on disk, in a database of its own: one record an action, under a running number. */
+export interface QueueStorage {
+  load(): Promise<StoredAction[]>
+  /** All of these in one transaction. Without a number an action is appended. */
+  write(changes: { put?: readonly StoredAction[]; remove?: readonly number[] }): Promise<number[]>
+}
+export interface StoredAction {
+  number?: number
+  /** The queue belongs to one person on one server. */
+  owner: string
+  action: QueuedAction
+}
+
+// ---- Transport
+
+/** Asks the server. Rejects with `TavrikError` when it refuses, with `OfflineError` when it does not answer. */
+export type Ask = <Name extends RequestName>(request: Name, ...asked: AskArguments<Name>) => Promise<AnswerOf<Name>>
+
+export interface TavrikFetch extends Ask {
+  /**
+   * Asks on behalf of one action. The server knows a repeat by its uuid, and the requests of one save by their number.
+   * `isQuiet`: the change is not pushed back to this store.
+   */
+  forAction(action: Pick<QueuedAction, 'uuid' | 'captcha'>, options?: { isQuiet?: boolean }): Ask
+  /** The server's time, as far as its answers tell. A lower bound for what changed since is two seconds earlier. */
+  serverTime(): Date
+}
+
+export interface ConnectionChecker {
+  isOnline(): boolean
+  onConnectionChanged(listener: (state: { onLine: boolean; status: number }) => void): Stop
+  checkConnection(): Promise<void>
+}
+
+export interface SocketService {
+  on(type: string, listener: (event: { type: string; detail?: unknown }) => void): Stop
+  isOnline(): boolean
+  write(message: object): Promise<void>
+  joinRoomsForMe(): Promise<void>
+  requestRoom(base: string, id?: number | string, postfix?: string): void
+  releaseRoom(base: string, id?: number | string, postfix?: string): void
+  getSparkId(): Promise<string | undefined>
+  startup(): void
+  reconnect(): void
+  close(): void
+}
+
+// ---- Actions
+
+/** What people see: the confirmed data with every queued action on top. */
+export interface OptimisticState {
+  initialLoad: Promise<void>
+  getData(): Data
+  /** Told after every change of what people see, with before and after. Kept results and events follow it. */
+  onChange(listener: (changes: readonly RecordChange[], user?: User) => void): Stop
+  dispatch(action: DispatchedAction): Promise<unknown>
+  onQueueChange(listener: (change: { set?: readonly QueuedAction[]; removed?: readonly string[] }) => void): Stop
+  getQueue(): readonly QueuedAction[]
+  isQueueEmpty(): boolean
+  isActionQueuedFor(record: { resource: ResourceName; identifiers: object }): boolean
+  retryAction(action: { uuid: string }): Promise<null>
+  dropAction(action: { uuid: string }): Promise<null>
+  revertAction(action: { uuid: string }): Promise<{ removeFromSourceStack: string[]; addToTargetStack: string[] }>
+  beginTransaction(): { transactionId: string }
+  commitTransaction(transaction: { transactionId: string; waitForServerResponse?: boolean }): Promise<null>
+  rollbackTransaction(transaction: { transactionId: string }): Promise<null>
+  getActionErrorDetails(action: { uuid: string }): Promise<ErrorMessage>
+  /** Sending stops, and goes on when this person and this person's queue are in place. */
+  setOwner(owner: string | null): Promise<void>
+}
+
+export interface ErrorMessage {
+  translateId: string
+  translateValues?: Record<string, string | number>
+}
+
+/** An action as its handler sees it. Whatever it sets to "now" has its `timestamp`. */
+export type Acted<Name extends ActionName> = { identifiers: IdentifiersOf<Name>; payload: PayloadOf<Name>; timestamp: string; uuid: string }
+
+/** How one action is shown, sent, merged and undone. Files `actions/<area>.handlers.ts` hold those of an area. */
+export interface ActionHandler<Name extends ActionName = ActionName> {
+  /** Shows the change at once. Runs again whenever the view is worked out: it reads nothing but its arguments. Without it the action waits for the server. */
+  optimistic?(step: Step, action: Acted<Name>): void
+  /** False: what it needs is not held here, so it waits for the server. */
+  isOptimisticUpdatePossible?(data: Data, action: Acted<Name>): boolean
+  /** What a caller gets who does not wait for the server; else the action's own record. */
+  optimisticServerResponse?(data: Data, action: Acted<Name>): ResultOf<Name> | null
+  save(call: SaveCall<Name>): Promise<ResultOf<Name> | null>
+  /** Lays the server's answer into the confirmed data; else the answer is the action's own record. */
+  merge?(step: Step, result: ResultOf<Name>, action: Acted<Name>): void
+  /** Worked out before the action applies. Null: it can't be undone. */
+  getUndoAction?(data: Data, action: Acted<Name>): ActionObject | null
+  /** A later action of the same name on the same record makes this one needless: it is laid under that one. */
+  isReplacedByLater?: boolean
+  getErrorMessage?(data: Data, action: Acted<Name>, error: ErrorRecord): ErrorMessage
+}
+export interface SaveCall<Name extends ActionName> extends Acted<Name> {
+  data: Data
+  ask: Ask
+  /** As `ask`, without the change coming back over the socket. */
+  askQuietly: Ask
+  /** Keeps what is already done, such as uploaded files, for the next attempt. */
+  updatePayload(payload: PayloadOf<Name>): Promise<void>
+}
+export type ActionHandlers = { [Name in ActionName]?: ActionHandler<Name> }
+export const defineHandlers = (make: (collaborators: Collaborators) => ActionHandlers) => make
+
+// ---- Loading and synchronising
+
+export type LoaderFunctions<R extends LoadedResource> = {
+  [Name in LoaderName<R>]?: (identifiers: LoadIdentifiersOf<R, Name>, params: LoadParamsOf<R, Name>) => Promise<LoadedOf<R, Name>> | LoadedOf<R, Name>
+}
+export type Loaders = { [R in LoadedResource]?: LoaderFunctions<R> }
+/** Files `loaders/<area>.loaders.ts`. */
+export const defineLoaders = (make: (collaborators: Collaborators) => Loaders) => make
+
+export type CommandTable = { [Name in CommandName]?: (params: CommandParamsOf<Name>) => Promise<CommandResultOf<Name>> | CommandResultOf<Name> }
+/** Files `host/<area>.commands.ts`. */
+export const defineCommands = (make: (collaborators: Collaborators) => CommandTable) => make
+
+/** What the server sends enters here, and only here: it is laid into the confirmed data, and pages hear what changed for them. */
+export interface MergeHandlers {
+  onListEntriesArrived(arrived: { listId: number; listEntries: readonly ListEntry[]; user?: User; forcePersist?: boolean }): Promise<void>
+  onListElementsArrived(arrived: { listId: number; listElements: readonly ListElement[]; user?: User; forcePersist?: boolean }): Promise<void>
+  onListsArrived(arrived: { lists: readonly List[]; user?: User }): Promise<void>
+  onWorkspacesWithListsArrived(arrived: { workspacesWithLists: readonly Workspace[] }): Promise<void>
+  onCategorySortOrdersArrived(arrived: { listId: number; categorySortOrders: readonly CategorySortOrder[]; forcePersist?: boolean }): Promise<void>
+}
+
+export interface Synchronization {
+  getSyncStatus(): object
+  createListSynchronization(list: { listId: number; activitiesFilter?: number; wasCreatedAutomatically?: boolean }): Promise<void>
+  deleteListSynchronization(list: { listId: number }): Promise<void>
+  deactivateListSynchronization(list: { listId: number }): Promise<void>
+  triggerListSynchronization(list: { listId: number }): void
+  eventuallyTriggerListSynchronization(list: { listId: number }): void
+  eventuallySynchronizeListEntries(list: { listId: number }): void
+  startBackgroundSynchronization(): Promise<null> | null
+  triggerBackgroundSynchronization(): Promise<void>
+  /** Settles when nothing is queued or under way. */
+  whenIdle(): Promise<void>
+}
+
+// ---- The whole
+
+export interface Settings {
+  /** The server's address; empty: the one that the page came from. */
+  serverUrl: string
+  appType: string
+  clientVersion: string
+  pretendToBeOffline: boolean
+}
+
+export interface Collaborators {
+  settings: Settings
+  tavrikFetch: TavrikFetch
+  connectionChecker: ConnectionChecker
+  SocketService: SocketService
+  inMemoryDb: InMemoryDb
+  queueStorage: QueueStorage
+  optimisticState: OptimisticState
+  merge: MergeHandlers
+  synchronization: Synchronization
+  /** To every page. */
+  emitEvent(event: StoreEvent): void
+  /** Runs one of the commands from inside the store. */
+  command<Name extends CommandName>(name: Name, params: CommandParamsOf<Name>): Promise<CommandResultOf<Name>>
+}
+
+export type { Changes, TavrikError }
