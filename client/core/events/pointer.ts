@@ -1,0 +1,54 @@
+/** Where the pointer is, whether it is a mouse or a finger, and whether it moved while it was pressed. */
+import { batch } from '@preact/signals-core'
+import { ObservableValue } from '../observable'
+import type { Scope } from '../scope'
+
+/** From this many pixels on, a press is a drag: the click that ends it is not meant for what lies under it. */
+const clickTolerance = 5
+
+type PointerLikeEvent = MouseEvent | TouchEvent
+
+/** The position in the window. There is none once the last finger is lifted. */
+const getClientX = (event: PointerLikeEvent): number | undefined => ('touches' in event ? event.touches[0]?.clientX : event.clientX)
+const getClientY = (event: PointerLikeEvent): number | undefined => ('touches' in event ? event.touches[0]?.clientY : event.clientY)
+const isMultiTouchGesture = (event: Event): boolean => 'touches' in event && (event as TouchEvent).touches.length > 1
+
+export function makePointer(scope: Scope) {
+  const [clientX$, clientY$] = [ObservableValue<number | undefined>(undefined), ObservableValue<number | undefined>(undefined)]
+  let press: { x: number; y: number } | undefined
+  let didMove = false
+
+  function follow(event: PointerLikeEvent): void {
+    if (isMultiTouchGesture(event)) return
+    const [x, y] = [getClientX(event), getClientY(event)]
+    batch(() => {
+      clientX$.setValue(x)
+      clientY$.setValue(y)
+    })
+    if (press && x !== undefined && y !== undefined) didMove ||= Math.max(Math.abs(x - press.x), Math.abs(y - press.y)) > clickTolerance
+  }
+
+  // Before all other listeners: they read the position of the event that they hear, and may keep it from going further.
+  const first = { capture: true, passive: true }
+  for (const type of ['mousemove', 'touchmove', 'touchstart', 'touchend']) scope.listen(window, type, follow, first)
+  scope.listen<MouseEvent>(
+    window,
+    'mousedown',
+    event => {
+      press = { x: event.clientX, y: event.clientY }
+      didMove = false
+    },
+    first,
+  )
+  scope.listen(window, 'mouseup', () => (press = undefined), first)
+
+  return {
+    clientX$: clientX$.readOnly(),
+    clientY$: clientY$.readOnly(),
+    getClientX,
+    getClientY,
+    isMultiTouchGesture,
+    /** True for the click that ends a drag. */
+    didCursorMoveDuringLastClick: (): boolean => didMove,
+  }
+}
