@@ -1,1 +1,14 @@
-export {}
+export {
+  type CloseHandler,
+  type CloseRequest,
+  type Dialog,
+  type DialogComponent,
+  type DialogHandle,
+  type DialogMode,
+  type DialogName,
+  type DialogOptions,
+  type Dialogs,
+  defineDialog,
+  dialogAround,
+} from './dialog'
+export type { DialogService } from './dialog-service'
