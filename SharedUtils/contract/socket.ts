@@ -1,0 +1,95 @@
+/**
+ * What store and server say to each other besides single requests: the messages of the socket, several actions at once,
+ * and the headers by which the server knows a repeat and a listener. An area adds its pushes by declaration merging.
+ */
+import { requests, type } from '#contract/define'
+import type { ListEntry } from '#contract/entries'
+import type { CategorySortOrder, List, Workspace } from '#contract/lists'
+import type { User } from '#contract/users'
+import type { ErrorRecord } from '#shared/errors'
+
+export const requestHeaders = {
+  /** Every write bears its action's uuid: one that succeeded is not carried out again. */
+  actionUuid: 'tavrik-action-uuid',
+  /** The number of the request within one save, where a save sends several. */
+  actionStep: 'tavrik-action-step',
+  /** The change is not told to this connection. */
+  quietConnection: 'tavrik-quiet-connection',
+  clientVersion: 'tavrik-client-version',
+  appType: 'tavrik-app-type',
+  captchaKey: 'tavrik-captcha-key',
+  captchaSolution: 'tavrik-captcha-solution',
+} as const
+
+/** Every message is one MessagePack map in a binary frame. The app's type stands in the address: `/api/socket?appType=…`. */
+export const socketPath = '/api/socket'
+/** Pings are messages, since a page never sees those of the protocol. The client answers each, and counts on one within 120 s. */
+export const pingEvery = 30_000
+
+export type ToServer =
+  | { messagetype: 'pong' }
+  /** Answered with the connection's id. */
+  | { messagetype: 'connectionId' }
+  | ({ accessToken?: string } & (
+      | { messagetype: 'joinRoomsForMe' }
+      /** `tavrik_room_list_5`: for guests. Whoever joined for himself hears of all that he may see. */
+      | { messagetype: 'joinRooms' | 'leaveRooms'; rooms: string[] }
+      | SentTo<ClientPushes, 'push'>
+    ))
+
+export type ToClient =
+  | { messagetype: 'ping' }
+  | { messagetype: 'connectionId'; id: string }
+  | SentTo<Prompts, 'sync'>
+  | (SentTo<Pushes, 'push'> & { action?: 'create' | 'update' | 'delete' | 'activate'; user?: User })
+  | SentTo<Broadcasts, 'broadcast'>
+  | { messagetype: 'error'; incomingMessage: object; error: ErrorRecord }
+
+type SentTo<Models, Kind extends string> = { [Name in keyof Models]: { messagetype: Kind; modelName: Name } & Models[Name] }[keyof Models]
+
+/** Something is outdated: the client loads it anew. */
+export interface Prompts {
+  entries: { listIdentifier: number }
+  elements: { listIdentifier: number }
+  'recurrence-rules': { listIdentifier: number }
+  activities: { listIdentifier: number } | { workspaceIdentifier: number }
+  organization: { organizationId: number }
+  accesses: object
+  automations: object
+  meetings: object
+  me: object
+  workspaces: object
+}
+
+/** Records themselves. */
+export interface Pushes {
+  lists: { data: List }
+  workspace: { data: Workspace }
+  'categories-sort-order': { data: CategorySortOrder }
+}
+
+/** What one person lets the others know at once, such as that he is typing. Never sent back to the sender. */
+export interface Broadcasts {
+  workspace: { workspaceId: number; data: object }
+  list: { listId: number; data: object }
+  entry: { listId: number; listEntryUuid: string; data: object }
+  documentAwareness: { data: { workspaceId: number; update: Uint8Array } }
+}
+
+/** What clients push. */
+// biome-ignore lint/suspicious/noEmptyInterface: the areas fill it
+export interface ClientPushes {}
+
+export const socketRequests = requests({
+  /** All or nothing. Each action is `{ uuid, action, identifiers, payload }`. */
+  'POST actions': {
+    isOpenToGuests: true,
+    body: { actions: { type: 'array' } },
+    answer: type<{ entriesPerList?: Record<number, ListEntry[]>; lists?: List[]; currentUser?: User }>(),
+  },
+})
+
+declare module '#contract/define' {
+  interface Requests extends SocketRequests {}
+}
+type SocketRequests = typeof socketRequests

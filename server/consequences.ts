@@ -1,0 +1,23 @@
+import type { User } from '#contract/users'
+import type { Change } from './action'
+import type { Database, Runtime, Tell } from './runtime'
+
+export interface Consequence {
+  runtime: Runtime
+  database: Database
+  /** Everything that one request changed, in order. */
+  changes: readonly Change[]
+  /** Who changed it; nobody for a guest. */
+  user: User | undefined
+  now: string
+}
+
+export interface Consequences {
+  /** In the same commit: records that must be there exactly when the change is, such as history and notifications. Returns its own changes. */
+  record?(what: Consequence): Change[]
+  /** After the commit, before the answer: prompts, pushes, mails, webhooks. What takes long is begun here, not waited for. */
+  tell?(what: Consequence & { tell: Tell }): void
+}
+
+/** What follows from changes, whichever action made them. A file `<area>.consequences.ts` exports it as its default. */
+export const defineConsequences = (consequences: Consequences): Consequences => consequences
