@@ -1,0 +1,51 @@
+import './icon.css'
+import { others, icons as used } from 'virtual:icons'
+import { component, ObservableValue } from '#client/core'
+import type { IconName } from './names'
+
+interface IconProps {
+  name: IconName
+  /** Usually the place decides: 16 px in text, 14 in chips. `m` is for toasts, `l` for phones. */
+  size?: 'm' | 'l'
+  /** A name of the palette or a stored colour. */
+  color?: string
+  /** Only for an icon that says something that no word beside it says. */
+  label?: string
+}
+
+/** What points back or forward turns round where people read from right to left. */
+const points = /^(chevrons?|caret|arrow(-narrow|-bar|-bar-to|-move)?)-(left|right)(-filled)?$/
+
+export function Icon({ name, size, color, label }: IconProps) {
+  const drawing = used[name]
+  if (drawing === undefined) return <RareIcon key={name} name={name} size={size} color={color} label={label} />
+  const [lines, areas] = drawing.split('|')
+  return (
+    <svg
+      class={`ui-icon${size ? ` ui-icon--${size}` : ''}${points.test(name) ? ' ui-icon--turn' : ''}`}
+      viewBox="0 0 24 24"
+      data-color={color}
+      role={label ? 'img' : undefined}
+      aria-label={label}
+      aria-hidden={!label}
+    >
+      {lines && <path d={lines} />}
+      {areas && <path d={areas} fill="currentColor" stroke={lines ? undefined : 'none'} />}
+    </svg>
+  )
+}
+
+/** One that no source names: its drawing is fetched first, and kept for all that follow. */
+const RareIcon = component<IconProps>('tavrikUiRareIcon', ({ name$, size$, color$, label$ }) => {
+  const name = name$.getValue()
+  const isHere$ = ObservableValue(false)
+  others[name.charAt(0)]?.().then(
+    ({ default: drawings }) => {
+      used[name] = drawings[name] ?? ''
+      isHere$.setValue(true)
+    },
+    () => {}, // Offline: the place stays empty.
+  )
+  return () =>
+    isHere$.getValue() ? <Icon name={name} size={size$.getValue()} color={color$.getValue()} label={label$.getValue()} /> : <span class="ui-icon" />
+})

@@ -1,0 +1,55 @@
+/**
+ * Gives the page the drawings of the icons that its sources name, as `virtual:icons`. All others, which people may
+ * have chosen for a list of theirs, stay in files by their first letter until one of them is shown.
+ */
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { iconOf } from './class-names.mjs'
+import { readIcons } from './read-icons.mjs'
+
+const address = 'virtual:icons'
+
+/** @returns {import('vite').Plugin} */
+export function icons() {
+  const all = readIcons()
+  let root = ''
+  return {
+    name: 'icons',
+    configResolved: config => {
+      root = config.root
+    },
+    resolveId: id => (id.startsWith(address) ? `\0${id}` : undefined),
+    load(id) {
+      if (!id.startsWith(`\0${address}`)) return undefined
+      const letter = id.slice(address.length + 2)
+      if (letter) return `export default ${JSON.stringify(Object.fromEntries([...all].filter(([name]) => name.startsWith(letter))))}`
+      const used = sourcesIn(root).flatMap(file => iconsIn(readFileSync(file, 'utf8'), all, file))
+      const letters = [...new Set([...all.keys()].map(name => name.charAt(0)))]
+      return `export const icons = ${JSON.stringify(Object.fromEntries(used.sort().map(name => [name, all.get(name)])))}
+        export const others = {${letters.map(letter => `${JSON.stringify(letter)}: () => import('${address}/${letter}')`)}}`
+    },
+  }
+}
+
+/**
+ * Every string that is the name of an icon counts as one in use: a few words too many cost less than rules for how
+ * names must be written. Classes can't be mistaken for words, so a wrong one stops the build.
+ * @param {string} source @param {ReadonlyMap<string, string>} all @param {string} file
+ */
+export function iconsIn(source, all, file) {
+  const words = [...source.matchAll(/(['"])([a-z][a-z\d-]*)\1/g)].map(([, , word = '']) => word)
+  const classes = [...source.matchAll(/\b(?:ti ti|fa fa)-[\w-]*\w/g)].map(([classNames]) => {
+    const name = iconOf(classNames) ?? ''
+    if (!all.has(name)) throw new Error(`${file}: "${classNames}" has no icon. client/ui/icons/class-names.mjs says which one draws it.`)
+    return name
+  })
+  return [...words.filter(word => all.has(word)), ...classes]
+}
+
+/** @param {string} root */
+const sourcesIn = root =>
+  ['client', 'SharedUtils'].flatMap(folder =>
+    readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' })
+      .filter(file => /\.tsx?$/.test(file) && !/\.test\.tsx?$|icons.names\.ts$/.test(file))
+      .map(file => join(root, folder, file)),
+  )
