@@ -1,0 +1,24 @@
+import { enrichmentTypes } from './constants/data-model/activities'
+import { mimetypeIs } from './mimetypes'
+
+interface Enrichment {
+  type: string
+  file?: { mimetype?: string | null } | null
+}
+
+/** The most telling name that fits all of them comes first. */
+const fileSummaries = [
+  ['image', 'IMAGE_COUNT'],
+  ['video', 'VIDEO_COUNT'],
+  ['audio', 'AUDIO_COUNT'],
+  ['pdf', 'PDF_FILE_COUNT'],
+] as const
+
+/** What a comment carries, in short: "3 images". */
+export function getEnrichmentSummary(enrichments: readonly Enrichment[]) {
+  const isAll = (test: (enrichment: Enrichment) => boolean) => enrichments.every(test)
+  const summary = isAll(({ type }) => type === enrichmentTypes.LIST_ENTRY)
+    ? 'LIST_ENTRY_COUNT'
+    : fileSummaries.find(([kind]) => isAll(({ type, file }) => type === enrichmentTypes.FILE && mimetypeIs[kind](file?.mimetype)))?.[1]
+  return { translateId: `ACTIVITY_ENRICHMENTS.${summary ?? 'ENRICHMENT_COUNT'}` as const, translateValues: { count: enrichments.length } }
+}
