@@ -1,5 +1,5 @@
 /** What one part of the page tells all others, whoever they are. Nobody is obliged to listen. */
-import type { Stop } from '../observable'
+import type { Stop } from '../reactive/observable'
 import { type CallbackSet, TavrikChangeCallbackMixin } from './callbacks'
 
 /** Every event with its arguments; each area adds its own by declaration merging. */
@@ -15,7 +15,7 @@ export interface ApplicationEventBus {
   on<Name extends ApplicationEventName>(name: Name, listener: (...given: ApplicationEvents[Name]) => void): Stop
 }
 
-declare module '../scope' {
+declare module '../reactive/scope' {
   interface Services {
     ApplicationEventBus: ApplicationEventBus
   }

@@ -1,8 +1,8 @@
 /** The back button of Android phones: it closes what was opened last, then leads home, and from there out of the app. */
 import type { UIRouter } from '@uirouter/core'
 import type { DeviceShell } from '../device-shell'
-import type { Stop } from '../observable'
-import type { Scope } from '../scope'
+import type { Stop } from '../reactive/observable'
+import type { Scope } from '../reactive/scope'
 
 /** True when it has handled the press: those registered before it then hear nothing. */
 export type BackButtonHandler = () => boolean

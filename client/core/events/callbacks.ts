@@ -1,5 +1,5 @@
 /** Callbacks that hear of something together: in the order of subscription, and one that fails stops nobody else. */
-import type { Stop } from '../observable'
+import type { Stop } from '../reactive/observable'
 
 export interface CallbackSet<T> {
   onChange(callback: (input: T) => void): Stop

@@ -2,7 +2,7 @@ import type { UIRouter } from '@uirouter/core'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { DeviceShell } from '../device-shell'
-import { ObservableValue } from '../observable'
+import { ObservableValue } from '../reactive/observable'
 import { pageServices, show } from '../testing'
 
 function open(shell?: DeviceShell) {

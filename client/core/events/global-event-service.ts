@@ -4,8 +4,8 @@
  */
 import type { UIRouter } from '@uirouter/core'
 import type { Needs } from '../module'
-import type { Stop } from '../observable'
-import { Scope } from '../scope'
+import type { Stop } from '../reactive/observable'
+import { Scope } from '../reactive/scope'
 import { text } from '../text/texts'
 import { makeBackButton } from './back-button'
 import { didUserIntentToOpenContentInANewTab, isEnterKey, isEscapeKey, isRightClick } from './input-events'
@@ -16,7 +16,7 @@ import { makePointer } from './pointer'
 
 export type TavrikGlobalEventService = ReturnType<typeof makeGlobalEventService>
 
-declare module '../scope' {
+declare module '../reactive/scope' {
   interface Services {
     TavrikGlobalEventService: TavrikGlobalEventService
   }

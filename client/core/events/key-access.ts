@@ -5,7 +5,7 @@
  * on a yes. An event that the top one has no use for goes to those below, as a list gets the arrows that a search
  * field above it declines.
  */
-import type { Stop } from '../observable'
+import type { Stop } from '../reactive/observable'
 import { TavrikChangeCallbackMixin } from './callbacks'
 
 export interface KeyListener {

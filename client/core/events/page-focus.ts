@@ -1,6 +1,6 @@
 /** Which element has the focus, whether the page has it, and whether anybody can see the page. */
-import { type Observable, ObservableValue } from '../observable'
-import type { Scope } from '../scope'
+import { type Observable, ObservableValue } from '../reactive/observable'
+import type { Scope } from '../reactive/scope'
 
 /** In the phone app the window keeps its focus while the app lies in the background, so there the app's own state decides. */
 export function makePageFocus(scope: Scope, appIsPaused$: Observable<boolean> | undefined) {

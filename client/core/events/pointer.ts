@@ -1,7 +1,7 @@
 /** Where the pointer is, whether it is a mouse or a finger, and whether it moved while it was pressed. */
 import { batch } from '@preact/signals-core'
-import { ObservableValue } from '../observable'
-import type { Scope } from '../scope'
+import { ObservableValue } from '../reactive/observable'
+import type { Scope } from '../reactive/scope'
 
 /** From this many pixels on, a press is a drag: the click that ends it is not meant for what lies under it. */
 const clickTolerance = 5

@@ -1,0 +1,52 @@
+/** Values that are worked out from others: at once, or by something that takes its time. */
+import { computed } from '@preact/signals-core'
+import { type Arguments, type Box, nextBox, type Observable, ObservableBase, type ObservableOptions, ObservableValue, type Sources } from './observable'
+import type { Scope } from './scope'
+
+/** Worked out when it is read and a source has changed: unread, it rests and keeps nothing alive. */
+export class Derived<T> extends ObservableBase<T> {
+  #box
+
+  constructor(scope: Scope, compute: () => T, options: ObservableOptions<T> = {}) {
+    super()
+    let held: Box<T> | undefined
+    this.#box = computed(() => {
+      if (scope.isEnded) return held
+      try {
+        held = nextBox(held, compute(), options)
+      } catch (error) {
+        console.error('Error in ComputedObservableValue', error)
+      }
+      return held
+    })
+    this.#box.peek()
+  }
+
+  override getValue(): T {
+    return this.#box.value?.value as T
+  }
+}
+
+/** Keeps the answer to the last question only: a slow earlier one that arrives after it is dropped. */
+export function derivedLater<T, const S extends Sources>(
+  scope: Scope,
+  sources: S,
+  compute: (...values: Arguments<S>) => T | Promise<T>,
+  initial: T,
+  options: ObservableOptions<T> = {},
+): Observable<T> {
+  const value$ = ObservableValue.withOptions(initial, options)
+  let last = 0
+  const ask = (...values: Arguments<S>) => {
+    if (scope.isEnded) return
+    const question = ++last
+    Promise.resolve(compute(...values)).then(
+      value => {
+        if (question === last && !scope.isEnded) value$.setValue(value)
+      },
+      error => console.error('Error in AsyncComputedObservableValue', error),
+    )
+  }
+  scope.own(ObservableValue.stream(sources, ask))
+  return value$.readOnly()
+}
