@@ -1,2 +1,7 @@
+export { Empty, NothingFound } from './empty'
 export { type Load, type Loading, load } from './load'
 export { Loaded } from './loaded'
+export { Notice } from './notice'
+export { Progress } from './progress'
+export { Skeleton, SkeletonRows } from './skeleton'
+export { Spinner } from './spinner'

@@ -1,0 +1,38 @@
+import './load.css'
+import type { ComponentChildren } from 'preact'
+import { component, text } from '#client/core'
+import { Button } from '../button/button'
+import { Icon } from '../icons/icon'
+import type { IconName } from '../icons/names'
+
+interface EmptyProps {
+  icon: IconName
+  title: string
+  text?: string
+  /** Buttons for the way on, the first one primary. */
+  children?: ComponentChildren
+  role?: 'alert'
+}
+
+/** Fills the place of content that is not there: what belongs here, and how it gets here. */
+export const Empty = ({ icon, title, text, children, role }: EmptyProps) => (
+  <div class="ui-empty" role={role}>
+    <Icon name={icon} />
+    <h3 class="ui-empty__title">{title}</h3>
+    {text && <p class="ui-empty__text">{text}</p>}
+    {children && <div class="ui-empty__actions">{children}</div>}
+  </div>
+)
+
+interface NothingFoundProps {
+  /** What hides the entries: "6 invoices are hidden by the filter Unpaid". */
+  text?: string
+  onClear: () => void
+}
+
+/** There is something, but a search or filter hides it. */
+export const NothingFound = component<NothingFoundProps>('tavrikUiNothingFound', ({ text$, onClear }) => () => (
+  <Empty icon="filter-off" title={text('UI.NOTHING_FOUND.TITLE')} text={text$.getValue()}>
+    <Button onPress={onClear}>{text('UI.NOTHING_FOUND.CLEAR')}</Button>
+  </Empty>
+))

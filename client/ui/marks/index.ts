@@ -1,0 +1,3 @@
+export { Chip, Dot, Picked } from './chip'
+export { Count, Key } from './count'
+export { Avatar, type Face, People, Person } from './people'

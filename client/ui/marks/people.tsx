@@ -1,0 +1,82 @@
+import './people.css'
+import { Icon } from '../icons/icon'
+import type { IconName } from '../icons/names'
+import { classes } from '../styles/classes'
+
+export interface Face {
+  name: string
+  /** The address of the picture. Without one the initials stand in. */
+  src?: string
+  color?: string
+  /** Instead of a face, for groups and links. */
+  icon?: IconName
+}
+
+interface AvatarProps extends Face {
+  /** 20 px in rows; 24 and 32 where people are the content. */
+  size?: 'm' | 'l'
+  /** The name stands beside it, so nobody needs to hear it twice. */
+  isDecoration?: boolean
+}
+
+export function Avatar({ name, src, color, icon, size, isDecoration }: AvatarProps) {
+  const spoken = isDecoration ? { 'aria-hidden': true } : { role: 'img' as const, 'aria-label': name, title: name }
+  return (
+    <span class={classes('ui-avatar', size && `ui-avatar--${size}`)} data-color={src ? undefined : (color ?? colorOf(name))} {...spoken}>
+      {src ? <img src={src} alt="" /> : icon ? <Icon name={icon} /> : initialsOf(name)}
+    </span>
+  )
+}
+
+/** A face with its name. */
+export const Person = (face: Face) => (
+  <span class="ui-person">
+    <Avatar {...face} isDecoration />
+    <span class="ui-truncate" dir="auto">
+      {face.name}
+    </span>
+  </span>
+)
+
+interface PeopleProps {
+  people: readonly Face[]
+  size?: 'm' | 'l'
+  /** The rest becomes a number. */
+  max?: number
+}
+
+/** Side by side, and no face is cut off. */
+export function People({ people, size, max = 4 }: PeopleProps) {
+  const shown = people.length > max ? people.slice(0, max - 1) : people
+  const rest = people.slice(shown.length)
+  return (
+    <span class="ui-people">
+      {shown.map((person, index) => (
+        <Avatar key={index} {...person} size={size} />
+      ))}
+      {rest.length > 0 && (
+        <span class="ui-count" title={rest.map(({ name }) => name).join(', ')}>
+          +{rest.length}
+        </span>
+      )}
+    </span>
+  )
+}
+
+/** The first letters of the first and the last word; of a single word one. */
+export function initialsOf(name: string): string {
+  const words = name.trim().split(/\s+/)
+  const ends = words.length > 1 ? [words[0], words.at(-1)] : words
+  return ends.map(word => firstLetter(word ?? '')).join('')
+}
+
+const letters = new Intl.Segmenter(undefined, { granularity: 'grapheme' })
+const firstLetter = (word: string): string => [...letters.segment(word)][0]?.segment.toUpperCase() ?? ''
+
+const colors = ['violet', 'orange', 'mint', 'blue', 'magenta', 'lime', 'purple', 'ocean', 'red', 'teal', 'yellow', 'pink']
+
+/** The same person has the same colour everywhere, also before anybody stored one. */
+function colorOf(name: string): string | undefined {
+  const sum = [...name].reduce((sum, letter) => (sum * 31 + (letter.codePointAt(0) ?? 0)) % 9973, 7)
+  return colors[sum % colors.length]
+}
