@@ -1,5 +1,5 @@
 import { expect, expectTypeOf, test } from 'vitest'
-import { type EntryValueKey, type EntryValues, elementcategoriesById, type FieldTypeId, TavrikElementcategories, type ValueKey } from './element-categories'
+import { type EntryValueKey, elementcategoriesById, type FieldTypeId, TavrikElementcategories, type ValueKey } from './element-categories'
 
 test.each(TavrikElementcategories.map(type => [type.name, type] as const))('%s holds together', (_name, type) => {
   const values = Object.entries(type.businessDataDefinition)
@@ -11,25 +11,11 @@ test.each(TavrikElementcategories.map(type => [type.name, type] as const))('%s h
   for (const key of ['id', 'shortId', 'uuid'] as const) expect(TavrikElementcategories.filter(other => other[key] === type[key])).toEqual([type])
 })
 
-test('names and kinds of entry values are known to the compiler', () => {
-  interface Category {
-    name: string
-  }
-  interface Entry extends EntryValues {
-    uuid: string
-    created_by: number
-    [categories: `${string}_categories_sort`]: Category[]
-  }
-  const read = (entry: Entry, field: string) => {
-    expectTypeOf(entry[`${field}_endDate`]).toEqualTypeOf<string | null | undefined>()
-    expectTypeOf(entry[`${field}_references`]).toEqualTypeOf<string[] | undefined>()
-    expectTypeOf(entry[`${field}_value`]).toEqualTypeOf<string | number | null | undefined>()
-    expectTypeOf(entry[`${field}_categories_sort`]).toEqualTypeOf<Category[] | undefined>()
-    // @ts-expect-error no type has such a value
-    return entry[`${field}_startDate`]
-  }
-  expect(read({ uuid: 'e', created_by: 1 }, 'f')).toBeUndefined()
-  expectTypeOf<FieldTypeId<'Date'>>().toEqualTypeOf<4>()
+test('the names of entry values are known to the compiler', () => {
+  const name = (field: string): EntryValueKey<'Date'> => `${field}_endDate`
+  // @ts-expect-error a link has no end
+  const wrong = (field: string): EntryValueKey<'Link'> => `${field}_endDate`
+  expect(name('f')).toBe(wrong('f'))
   expectTypeOf<ValueKey<'Created_at'>>().toBeNever()
-  expectTypeOf<'f_link'>().not.toExtend<EntryValueKey<'Date'>>()
+  expectTypeOf<FieldTypeId<'Date'>>().toEqualTypeOf<4>()
 })

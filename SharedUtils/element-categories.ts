@@ -1,6 +1,6 @@
 /**
  * The field types. Every field of a list belongs to one and names it by `id` in its `elementcategory`.
- * All names of entry values come from here, and so do their types: a wrong value key does not compile.
+ * All names of entry values come from here: a wrong one does not compile.
  * Data only: what a type does with its values stands elsewhere.
  */
 
@@ -376,39 +376,11 @@ export type FieldTypeName = Rows['name']
 export type FieldTypeId<Name extends FieldTypeName = FieldTypeName> = Extract<Rows, { name: Name }>['id']
 export type FilterKey<Name extends FieldTypeName = FieldTypeName> = Extract<Rows, { name: Name }>['filterKeys'][number]
 
-type Definitions<Type = Rows> = Type extends { name: infer Name; businessDataDefinition: infer D }
-  ? { [Key in keyof D]: { name: Name; key: Key; definition: D[Key] } }[keyof D]
-  : never
+type KeysOf<Type> = Type extends { businessDataDefinition: infer Definition } ? keyof Definition & string : never
 /** What stands behind a field's uuid in the name of an entry value: `ValueKey<'Link'>` is 'link'. */
-export type ValueKey<Name extends FieldTypeName = FieldTypeName> = Extract<Definitions, { name: Name }>['key']
+export type ValueKey<Name extends FieldTypeName = FieldTypeName> = KeysOf<Extract<Rows, { name: Name }>>
 /** The name under which an entry holds a value: the field's uuid, an underscore, a value key. */
 export type EntryValueKey<Name extends FieldTypeName = FieldTypeName> = `${string}_${ValueKey<Name>}`
-
-/** Values as they travel and are stored. Dates with a time are ISO instants, those without are YYYY-MM-DD. */
-interface Values {
-  text: string | null
-  string: string | null
-  float: number | null
-  integer: number
-  datetime: string | null
-  boolean: boolean
-  json: object
-  ltree: string | null
-}
-interface Items {
-  integer: number
-  uuid: string
-  json: unknown
-}
-type ValueOf<Definition> = Definition extends { arrayType: infer Item extends keyof Items }
-  ? Items[Item][]
-  : Definition extends { type: infer Kind extends keyof Values }
-    ? Values[Kind]
-    : never
-/** The field values of an entry: `` entry[`${field.uuid}_date`] ``. Whoever knows the records behind ids narrows the companions. */
-export type EntryValues<Name extends FieldTypeName = FieldTypeName> = {
-  [Key in ValueKey<Name> as `${string}_${Key}`]: ValueOf<Extract<Definitions, { name: Name; key: Key }>['definition']>
-}
 
 export interface Elementcategory extends Required<Omit<Row, 'searchable' | 'maxWidth' | 'placeholderSchema' | 'created_at' | 'updated_at' | 'deprecated_at'>> {
   readonly id: FieldTypeId
