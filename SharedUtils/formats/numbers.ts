@@ -1,0 +1,19 @@
+/** The formats of number fields, and how people write decimals. Fields and settings hold these values. */
+
+/** The `format` of a number field. One without any counts as "decimal". */
+export const numberFormats = [
+  { name: 'integer', translateId: 'NUMBER_FORMATS.INTEGER' },
+  { name: 'decimal', translateId: 'NUMBER_FORMATS.DECIMAL' },
+  { name: 'currency', translateId: 'NUMBER_FORMATS.CURRENCY' },
+] as const
+export type NumberFormatName = (typeof numberFormats)[number]['name']
+
+/** What stands before the decimals. The other one of the two stands between thousands. */
+export const decimalFormats = { DECIMAL_COMMA: 0, DECIMAL_POINT: 1 } as const
+export type DecimalFormat = (typeof decimalFormats)[keyof typeof decimalFormats]
+
+/** What counts as a typed number. Every part may be missing, so the empty text does, too. */
+export const decimalPatterns = {
+  COMMA: /^(?:[+-](?=[\d,.]))?(?:\d*|\d{1,3}(?:\.\d{3})+)?(?:,(\d+))?(?:e[+-]\d+)?$/i,
+  POINT: /^(?:[+-](?=[\d,.]))?(?:\d*|\d{1,3}(?:,\d{3})+)?(?:\.(\d+))?(?:e[+-]\d+)?$/i,
+} as const
