@@ -1,0 +1,152 @@
+/** Signing in, and what belongs to an account: addresses, password, second factor, settings. */
+import { actions, requests, states, string, type } from '#contract/define'
+import type { User } from '#contract/users'
+import type { StoredSettings } from '#shared/settings'
+
+export interface EmailAddress {
+  id: number
+  shortId: string
+  email: string
+  isPrimary: boolean
+  isVerified: boolean
+}
+
+/** What the server knows of a person besides the names. */
+export interface AccountFields {
+  shortId: string
+  displayname: string
+  initials: string
+  /** The short id of the file that is the person's picture. */
+  imageLink: string | null
+  /** Shown rather than the initials. */
+  isImagePreferred: boolean
+  emails: EmailAddress[]
+  timezone: string | null
+  /** What the person has chosen, without defaults. Changes are merged by top-level key. */
+  settings: StoredSettings
+  appInstances: { appType: string }[]
+  isTwoFactorAuthenticationEnabled: boolean
+  /** The person never chose one, and does not know it. */
+  isPasswordGenerated: boolean
+  isSuperAdmin: boolean
+  created_at: string
+  /** Null while somebody is invited and has not come yet. */
+  registered_at: string | null
+  deprecated_at: string | null
+}
+export type Account = User & AccountFields
+
+declare module '#contract/users' {
+  interface User extends Partial<AccountFields> {}
+}
+
+/** What others see of a person. */
+export type PublicUser = Pick<Account, 'id' | 'uuid' | 'shortId' | 'username' | 'fullname' | 'displayname' | 'initials' | 'imageLink' | 'isImagePreferred'>
+
+export interface SignedIn {
+  token: string
+  user: User
+}
+
+/** A password opens one list or workspace to everybody who knows it. */
+export interface PasswordAccess {
+  uuid: string
+  name: string
+  resourceType: 'List' | 'Workspace'
+  resourceId: number
+  roleId: string
+}
+
+/** One `@`, a domain with a dot in it, no blanks: whether somebody reads there shows only a mail. */
+export const isEmailAddress = (text: string) => text.length <= 254 && /^[^\s@<>(),;:"\\]+@[^\s@<>(),;:"\\.]+(\.[^\s@<>(),;:"\\.]+)+$/.test(text)
+
+const secret = { type: 'string', isSecret: true } as const
+const optionalSecret = { type: ['string', 'absent'], isSecret: true } as const
+const optional = { type: ['string', 'absent'] } as const
+const email = { type: 'string', customCheck: isEmailAddress } as const
+const currentUser = { resource: 'CURRENT_USER', identifiers: {}, result: type<User>() } as const
+
+export const accountActions = actions({
+  UPDATE_CURRENT_USER_SETTINGS: { ...currentUser, anyPayload: type<StoredSettings>() },
+  UPLOAD_PROFILE_IMAGE: { ...currentUser, payload: { file: { type: 'object' } } },
+  INSTALL_APP: { ...currentUser, payload: { appType: string } },
+  UNINSTALL_APP: { ...currentUser, payload: { appType: string, password: secret } },
+  CREATE_EMAIL: { ...currentUser, payload: { email, password: secret } },
+  DEPRECATE_EMAIL: { ...currentUser, payload: { emailId: { type: 'number' } } },
+  DISABLE_TWO_FACTOR_AUTHENTICATION: { ...currentUser, payload: { token: secret, password: secret } },
+  DELETE_CURRENT_USER: { ...currentUser, payload: { password: secret, reason: optional } },
+})
+
+export const accountRequests = requests({
+  'POST auth/login': { isOpenToGuests: true, body: { emailOrUsername: string, password: secret, token: optionalSecret }, answer: type<SignedIn>() },
+  /** The code stands in the address that `npm start` prints, and holds once. */
+  'POST auth/login/code': { isOpenToGuests: true, body: { code: secret }, answer: type<SignedIn>() },
+  'POST auth/logout': { isOpenToGuests: true, answer: type<null>() },
+  'POST auth/logout/others': { answer: type<null>() },
+  /** An invitation's link brings `verify`, `hash` and `timestamp`, and with them the address. */
+  'POST auth/register': {
+    isOpenToGuests: true,
+    body: {
+      fullname: string,
+      email: { type: ['string', 'absent'], customCheck: (given?: string) => given === undefined || isEmailAddress(given) },
+      password: secret,
+      verify: optional,
+      hash: optionalSecret,
+      timestamp: { type: ['string', 'number', 'absent'] },
+      language: optional,
+      timezone: optional,
+      marketingConsent: { type: ['boolean', 'absent'] },
+    },
+    answer: type<{ fullname: string; emails: Pick<EmailAddress, 'email' | 'isVerified'>[] }>(),
+  },
+  'POST auth/passwordreset/init': { isOpenToGuests: true, body: { email }, answer: type<null>() },
+  'POST auth/passwordreset/finish': {
+    isOpenToGuests: true,
+    body: { userShortId: string, hash: secret, newPassword: secret, newPasswordConfirmation: secret },
+    answer: type<null>(),
+  },
+  'PUT auth/accesses/:accessAllId/password': { isOpenToGuests: true, body: { password: secret }, answer: type<{ token: string; access: PasswordAccess }>() },
+  /** The address under which the server sees who asks. */
+  'GET auth/ip': { isOpenToGuests: true, answer: type<{ ip: string }>() },
+
+  /** Also completes a registration: then the answer holds a token. */
+  'PUT emails/:emailAllId/verify': {
+    isOpenToGuests: true,
+    body: { timestamp: { type: ['string', 'number'] }, hash: secret },
+    answer: type<{ user: User; token?: string }>(),
+  },
+  'PUT emails/:emailAllId/setToPrimary': { body: { password: secret }, answer: type<{ user: User }>() },
+  'POST emails/:emailAllId/verification': { answer: type<null>() },
+
+  'POST users/me/emails': { body: accountActions.CREATE_EMAIL.payload, answer: type<User>() },
+  'DELETE users/me/emails/:emailAllId': { answer: type<User>() },
+  'PUT users/me/settings': { anyBody: type<StoredSettings>(), answer: type<User>() },
+  'PUT users/me/timezone': { body: { timezone: string }, answer: type<User>() },
+  /** Every other device has to sign in anew; this one goes on with the new token. */
+  'PUT users/me/password': { body: { oldPassword: secret, newPassword: secret, newPasswordConfirmation: secret }, answer: type<{ token: string }>() },
+  'POST users/me/password/check': { body: { password: secret }, answer: type<null>() },
+  'GET users/me/twofactor/setup': { answer: type<{ secret: string; qrcode: string }>() },
+  'PUT users/me/twofactor/setup': { body: { token: secret, password: secret }, answer: type<{ user: User; backupCodes: string[] }>() },
+  'DELETE users/me/twofactor/setup': { body: accountActions.DISABLE_TWO_FACTOR_AUTHENTICATION.payload, answer: type<User>() },
+  'POST users/me/apps': { body: accountActions.INSTALL_APP.payload, answer: type<User>() },
+  'DELETE users/me/apps/:appType': { body: { password: secret }, answer: type<User>() },
+  'POST users/me/image': { isUpload: true, answer: type<User>() },
+  'DELETE users/me': { body: accountActions.DELETE_CURRENT_USER.payload, answer: type<null>() },
+})
+
+/** The screens to which links in mails and on the console lead. */
+export const accountStates = states({
+  login: { url: '/login?nextState&email&errorCode&code' },
+  register: { url: '/register?nextState&email&verify&hash&timestamp&language' },
+  verifyEmail: { url: '/verify-email/:emailShortId?timestamp&hash&didRegister' },
+  passwordresetFinish: { url: '/password-reset/:userShortId/:hash' },
+})
+
+declare module '#contract/define' {
+  interface Actions extends AccountActions {}
+  interface Requests extends AccountRequests {}
+  interface States extends AccountStates {}
+}
+type AccountActions = typeof accountActions
+type AccountRequests = typeof accountRequests
+type AccountStates = typeof accountStates

@@ -1,0 +1,121 @@
+/** People's records: how they are kept, what they themselves see, and what others see. */
+import { randomBytes, randomUUID } from 'node:crypto'
+import type { Account, EmailAddress, PublicUser } from '#contract/accounts'
+import type { StoredSettings } from '#shared/settings'
+import { replaceDiacriticsWithAsciiCharacters } from '#shared/text/ascii'
+import type { Database } from '../runtime'
+
+/** What SQLite keeps of an `Account`: truths as numbers, the rest of what it doesn't know as JSON. */
+type Kept<Numbers extends string> = Record<Numbers, number>
+type PersonRow = Omit<Account, 'displayname' | 'emails' | 'settings' | 'appInstances' | 'initials' | PersonTruths> &
+  Kept<PersonTruths> & { initials: string | null; settings: string; appTypes: string; isSample: number }
+type PersonTruths = 'isImagePreferred' | 'isSuperAdmin' | 'isTwoFactorAuthenticationEnabled' | 'isPasswordGenerated'
+type EmailRow = Omit<EmailAddress, 'isPrimary' | 'isVerified'> & Kept<'isPrimary' | 'isVerified'>
+
+export const makeShortId = () => randomBytes(8).toString('hex')
+
+export function readAccount(database: Database, id: number): Account | undefined {
+  const row = database
+    .prepare(
+      `SELECT users.*, password IS NULL AS isPasswordGenerated, twoFactorSecret IS NOT NULL AS isTwoFactorAuthenticationEnabled
+      FROM users LEFT JOIN credentials ON userId = id WHERE id = ?`,
+    )
+    .get(id) as PersonRow | undefined
+  if (!row) return undefined
+  const { appTypes, isSample: _, ...person } = row
+  const emails = database.prepare('SELECT id, shortId, email, isPrimary, isVerified FROM emails WHERE userId = ? ORDER BY id').all(id) as EmailRow[]
+  return {
+    ...person,
+    displayname: row.fullname,
+    initials: row.initials ?? initialsOf(row.fullname),
+    settings: JSON.parse(row.settings),
+    appInstances: (JSON.parse(appTypes) as string[]).map(appType => ({ appType })),
+    emails: emails.map(email => ({ ...email, isPrimary: email.isPrimary === 1, isVerified: email.isVerified === 1 })),
+    isImagePreferred: row.isImagePreferred === 1,
+    isSuperAdmin: row.isSuperAdmin === 1,
+    isTwoFactorAuthenticationEnabled: row.isTwoFactorAuthenticationEnabled === 1,
+    isPasswordGenerated: row.isPasswordGenerated === 1,
+  }
+}
+
+export const toPublicUser = ({ id, uuid, shortId, username, fullname, displayname, initials, imageLink, isImagePreferred }: Account): PublicUser => ({
+  id,
+  uuid,
+  shortId,
+  username,
+  fullname,
+  displayname,
+  initials,
+  imageLink,
+  isImagePreferred,
+})
+
+/** "Mara van der Berg" is "MB". */
+function initialsOf(fullname: string): string {
+  const words = fullname.trim().split(/\s+/)
+  const letters = words.length > 1 ? [words[0], words.at(-1)] : words
+  return letters
+    .map(word => [...(word ?? '')][0] ?? '')
+    .join('')
+    .toUpperCase()
+}
+
+/** Only a proved address names a person: everybody can claim one. */
+export const findByAddress = (database: Database, email: string): number | undefined =>
+  (database.prepare('SELECT userId FROM emails WHERE email = ? AND isVerified = 1').get(email) as { userId: number } | undefined)?.userId
+
+export const findByName = (database: Database, username: string): number | undefined =>
+  (database.prepare('SELECT id FROM users WHERE username = ? AND deprecated_at IS NULL').get(username) as { id: number } | undefined)?.id
+
+export interface NewPerson {
+  username?: string
+  fullname: string
+  email: string
+  isVerified: boolean
+  emailShortId?: string
+  settings?: StoredSettings
+  timezone?: string | null
+  appType?: string
+  isSuperAdmin?: boolean
+  isSample?: boolean
+  /** Absent while somebody is invited only. */
+  registered_at?: string
+}
+
+export function addPerson(database: Database, person: NewPerson, now: string): number {
+  const { lastInsertRowid } = database
+    .prepare(
+      `INSERT INTO users (uuid, shortId, username, fullname, settings, timezone, appTypes, isSuperAdmin, isSample, created_at, updated_at, registered_at)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    )
+    .run(
+      randomUUID(),
+      makeShortId(),
+      person.username ?? freeUsername(database, person.email),
+      person.fullname,
+      JSON.stringify(person.settings ?? {}),
+      person.timezone ?? null,
+      JSON.stringify(person.appType ? [person.appType] : []),
+      Number(person.isSuperAdmin ?? false),
+      Number(person.isSample ?? false),
+      now,
+      now,
+      person.registered_at ?? null,
+    )
+  const id = Number(lastInsertRowid)
+  database
+    .prepare('INSERT INTO emails (shortId, userId, email, isPrimary, isVerified) VALUES (?, ?, ?, 1, ?)')
+    .run(person.emailShortId ?? makeShortId(), id, person.email, Number(person.isVerified))
+  return id
+}
+
+/** From the first part of the address: at least four letters, digits, underscores and hyphens. */
+function freeUsername(database: Database, email: string): string {
+  const base = replaceDiacriticsWithAsciiCharacters(email.split('@')[0] ?? '')
+    .toLowerCase()
+    .replace(/[^a-z0-9_-]+/g, '-')
+    .slice(0, 90)
+    .padEnd(4, '_')
+  for (let number = 2, name = base; ; name = `${base}-${number++}`) if (findByAnyName(database, name) === undefined) return name
+}
+const findByAnyName = (database: Database, username: string) => database.prepare('SELECT id FROM users WHERE username = ?').get(username)

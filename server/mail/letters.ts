@@ -1,0 +1,107 @@
+/** What the server writes to people, in their language. Paragraphs are plain text: whatever a value holds stays text. */
+import { escape as escapeHtml } from 'es-toolkit'
+
+export interface Letter {
+  subject: string
+  text: string
+  html: string
+}
+
+interface Written {
+  subject: string
+  before: string[]
+  link: string
+  after: string[]
+}
+
+const english = {
+  confirmRegistration: ({ name }: { name: string }): Written => ({
+    subject: 'Confirm your e-mail address',
+    before: [`Hello ${name},`, 'welcome to Tavrik. One click is left until you can begin:'],
+    link: 'Confirm and begin',
+    after: ['The link holds for seven days. If you did not register, just leave this mail: nothing will happen.'],
+  }),
+  alreadyRegistered: ({ name }: { name: string }): Written => ({
+    subject: 'You already have an account',
+    before: [`Hello ${name},`, 'somebody, probably you, wanted to register with this address. There is an account for it already, so you can simply sign in:'],
+    link: 'Sign in',
+    after: ['Should you have forgotten the password, choose a new one there.'],
+  }),
+  confirmAddress: ({ name, email }: { name: string; email: string }): Written => ({
+    subject: 'Confirm your e-mail address',
+    before: [`Hello ${name},`, `${email} was added to a Tavrik account. Please confirm that it is yours:`],
+    link: 'Confirm the address',
+    after: ['The link holds for seven days. If you know nothing of this, just leave this mail.'],
+  }),
+  resetPassword: ({ name }: { name: string }): Written => ({
+    subject: 'Choose a new password',
+    before: [`Hello ${name},`, 'here you can choose a new password for Tavrik:'],
+    link: 'Choose a password',
+    after: ['The link holds for two hours and works once. If you did not ask for it, your password stays as it is.'],
+  }),
+  invitation: ({ name, inviter }: { name: string; inviter: string }): Written => ({
+    subject: `${inviter} invites you to Tavrik`,
+    before: [`Hello ${name},`, `${inviter} would like to work with you in Tavrik.`],
+    link: 'Accept the invitation',
+    after: ['The link holds for thirty days.'],
+  }),
+}
+export type LetterKind = keyof typeof english
+export type LetterValues<Kind extends LetterKind> = Parameters<(typeof english)[Kind]>[0]
+
+const german: typeof english = {
+  confirmRegistration: ({ name }) => ({
+    subject: 'Bestätige deine E-Mail-Adresse',
+    before: [`Hallo ${name},`, 'willkommen bei Tavrik. Nur noch ein Klick, dann kann es losgehen:'],
+    link: 'Bestätigen und loslegen',
+    after: ['Der Link gilt sieben Tage. Falls du dich nicht registriert hast, ignoriere diese Mail einfach: Es passiert nichts.'],
+  }),
+  alreadyRegistered: ({ name }) => ({
+    subject: 'Du hast schon ein Konto',
+    before: [
+      `Hallo ${name},`,
+      'jemand, wahrscheinlich du, wollte sich mit dieser Adresse registrieren. Für sie gibt es schon ein Konto, du kannst dich also einfach anmelden:',
+    ],
+    link: 'Anmelden',
+    after: ['Falls du das Passwort vergessen hast, kannst du dort ein neues wählen.'],
+  }),
+  confirmAddress: ({ name, email }) => ({
+    subject: 'Bestätige deine E-Mail-Adresse',
+    before: [`Hallo ${name},`, `${email} wurde zu einem Tavrik-Konto hinzugefügt. Bitte bestätige, dass die Adresse dir gehört:`],
+    link: 'Adresse bestätigen',
+    after: ['Der Link gilt sieben Tage. Falls du nichts davon weißt, ignoriere diese Mail einfach.'],
+  }),
+  resetPassword: ({ name }) => ({
+    subject: 'Wähle ein neues Passwort',
+    before: [`Hallo ${name},`, 'hier kannst du ein neues Passwort für Tavrik wählen:'],
+    link: 'Passwort wählen',
+    after: ['Der Link gilt zwei Stunden und nur einmal. Falls du ihn nicht angefordert hast, bleibt dein Passwort, wie es ist.'],
+  }),
+  invitation: ({ name, inviter }) => ({
+    subject: `${inviter} lädt dich zu Tavrik ein`,
+    before: [`Hallo ${name},`, `${inviter} möchte mit dir in Tavrik zusammenarbeiten.`],
+    link: 'Einladung annehmen',
+    after: ['Der Link gilt dreißig Tage.'],
+  }),
+}
+
+export function writeLetter<Kind extends LetterKind>(language: string | undefined, kind: Kind, values: LetterValues<Kind>, address: string): Letter {
+  const write = (language === 'de' ? german : english)[kind] as (values: LetterValues<Kind>) => Written
+  const { subject, before, link, after } = write(values)
+  const paragraphs = (texts: string[]) => texts.map(text => `<p style="margin:0 0 16px">${escapeHtml(text)}</p>`).join('\n')
+  const button = 'display:inline-block;padding:10px 18px;border-radius:6px;background:#2563eb;color:#ffffff;text-decoration:none;font-weight:600'
+  return {
+    subject,
+    text: [...before, address, ...after].join('\n\n'),
+    html: `<!doctype html>
+<html lang="${language === 'de' ? 'de' : 'en'}">
+<body style="margin:0;padding:32px 16px;font:16px/1.5 system-ui,sans-serif;color:#1f2937;background:#ffffff">
+<div style="max-width:480px;margin:0 auto">
+${paragraphs(before)}
+<p style="margin:0 0 24px"><a href="${escapeHtml(address)}" style="${button}">${escapeHtml(link)}</a></p>
+${paragraphs(after)}
+</div>
+</body>
+</html>`,
+  }
+}
