@@ -18,7 +18,7 @@ export interface Caller {
 
 /** What the server asks about people. `accounts/index.ts` exports it as `accounts: Service<Accounts>`. */
 export interface Accounts {
-  /** Asked with every request and message, so a session that ended is noticed at once. Throws SESSION_EXPIRED where that fits. */
+  /** Asked with every request and message, so a session that ended is noticed at once. */
   findCaller(token: string): Caller | undefined
   /** Opens a session for the sample account, and gives its token. */
   signInSample(): string

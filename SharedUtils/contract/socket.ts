@@ -66,6 +66,8 @@ export interface Pushes {
   lists: { data: List }
   workspace: { data: Workspace }
   'categories-sort-order': { data: CategorySortOrder }
+  document: { data: { workspaceId: number; update: Uint8Array } }
+  documentStateVectors: { data: StateVectors }
 }
 
 /** What one person lets the others know at once, such as that he is typing. Never sent back to the sender. */
@@ -77,8 +79,13 @@ export interface Broadcasts {
 }
 
 /** What clients push. */
-// biome-ignore lint/suspicious/noEmptyInterface: the areas fill it
-export interface ClientPushes {}
+export interface ClientPushes {
+  documentStateVectors: { data: StateVectors }
+}
+/** What one side has of each document; the other sends what is missing. */
+export interface StateVectors {
+  stateVectors: { workspaceId: number; stateVector: Uint8Array }[]
+}
 
 export const socketRequests = requests({
   /** All or nothing. Each action is `{ uuid, action, identifiers, payload }`. */

@@ -1,0 +1,25 @@
+import { groupBy } from 'es-toolkit'
+import { checked } from '#contract/check'
+import type { ActionName, ResourceName, Resources } from '#contract/define'
+import type { Acting } from './acting'
+import { readRecord } from './records'
+import type { Routes } from './routes'
+
+const described = { uuid: { type: 'string' }, action: { type: 'string' }, identifiers: { type: 'object' }, payload: { type: 'any' } } as const
+
+/** Several actions, all or none. The answer holds the records that they changed, each once and as it is now. */
+export const batchRoute = ({ actTogether }: Acting): Routes => ({
+  'POST actions': async ({ caller, tell, database, body }) => {
+    const asked = body.actions.map(each => {
+      const { uuid, action, identifiers, payload } = checked(each, described)
+      return { uuid, action: action as ActionName, identifiers, payload }
+    })
+    const done = await actTogether({ caller, tell }, asked)
+    const keys = new Map(done.flatMap(({ records }) => records).map(key => [JSON.stringify(key), key]))
+    const read = <Name extends ResourceName>(resource: Name) => {
+      const records = [...keys.values()].filter(([name]) => name === resource).map(key => readRecord({ database, caller }, key))
+      return records.filter(record => record !== undefined) as Resources[Name][]
+    }
+    return { entriesPerList: groupBy(read('LIST_ENTRY'), entry => entry.listId), lists: read('LIST'), currentUser: read('CURRENT_USER')[0] }
+  },
+})

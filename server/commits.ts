@@ -1,0 +1,78 @@
+/**
+ * Writes that arrive together share one commit, since that is what takes long. Each has a savepoint of its own, so one that
+ * fails takes nobody along. Nothing may be answered before `settled`: what a request read may not be on the disk yet.
+ */
+import type { Clock } from './clock'
+import type { Faults } from './faults'
+import type { Database } from './runtime'
+
+interface Group {
+  settled: Promise<void>
+  end(error?: unknown): void
+  followers: (() => void)[]
+}
+
+export function makeCommits(database: Database, clock: Clock, faults: Faults) {
+  const forgetters: (() => void)[] = []
+  let open: Group | undefined
+
+  function begin(): Group {
+    database.exec('BEGIN IMMEDIATE')
+    let end: Group['end'] = () => {}
+    const settled = new Promise<void>((resolve, reject) => {
+      end = error => (error ? reject(error) : resolve())
+    })
+    settled.catch(() => {})
+    setImmediate(commit)
+    return { settled, end, followers: [] }
+  }
+
+  function commit(): void {
+    if (!open) return
+    const { followers, end } = open
+    try {
+      clock.save()
+      faults.meetCommit()
+      database.exec('COMMIT')
+    } catch (error) {
+      lose(error)
+      return
+    }
+    open = undefined
+    for (const follow of followers) follow()
+    end()
+  }
+
+  function lose(error: unknown): void {
+    if (database.isTransaction) database.exec('ROLLBACK')
+    const lost = open
+    open = undefined
+    for (const forget of forgetters) forget()
+    lost?.end(error)
+  }
+
+  return {
+    /** All of it or nothing. `follow` runs after the commit, before the answer. */
+    async write<T>(change: () => T, follow: (made: T) => void): Promise<T> {
+      open ??= begin()
+      const { settled, followers } = open
+      database.exec('SAVEPOINT write')
+      try {
+        const made = change()
+        database.exec('RELEASE write')
+        followers.push(() => follow(made))
+        return settled.then(() => made)
+      } catch (error) {
+        // A full disk ends the whole transaction, not only this savepoint.
+        if (database.isTransaction) database.exec('ROLLBACK TO write; RELEASE write')
+        else lose(error)
+        throw error
+      }
+    },
+    settled: async (): Promise<void> => open?.settled,
+    onLoss: (forget: () => void): void => void forgetters.push(forget),
+    /** Commits at once what is open. */
+    finish: commit,
+  }
+}
+export type Commits = ReturnType<typeof makeCommits>

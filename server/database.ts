@@ -1,0 +1,58 @@
+/** The database file, and the steps that bring it to what the areas describe. */
+import { DatabaseSync } from '@photostructure/sqlite'
+import type { Database } from './runtime'
+import type { Tables } from './tables'
+
+/** Keeps its prepared statements: preparing takes fifty times as long as running. `iterate` one to its end, since all share it. */
+class ReadyDatabase extends DatabaseSync {
+  readonly #known = new Map<string, ReturnType<Database['prepare']>>()
+
+  override prepare(text: string) {
+    const known = this.#known.get(text)
+    if (known) return known
+    if (this.#known.size === 1000) this.#known.clear()
+    const statement = super.prepare(text)
+    this.#known.set(text, statement)
+    return statement
+  }
+}
+
+export function openDatabase(file: string): Database {
+  const database = new ReadyDatabase(file)
+  database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA busy_timeout = 5000')
+  return database
+}
+
+export class NewerDataError extends Error {}
+
+/**
+ * Takes all missing steps at once, or none. Whoever wants to go back to the version before finds the file as it was beside it.
+ * Steps only go forward: a database that has more of them belongs to a newer program.
+ */
+export function migrate(database: Database, areas: readonly Tables[], backup?: string): void {
+  database.exec('CREATE TABLE IF NOT EXISTS tableSteps (area TEXT PRIMARY KEY, done INTEGER NOT NULL) STRICT')
+  const rows = database.prepare('SELECT area, done FROM tableSteps').all() as { area: string; done: number }[]
+  const done = new Map(rows.map(row => [row.area, row.done]))
+  const known = new Map(areas.map(({ area, steps }) => [area, steps.length]))
+  if (rows.some(row => row.done > (known.get(row.area) ?? 0))) {
+    throw new NewerDataError('A newer version of Tavrik has already changed this data. Start that version, or name another folder: --data')
+  }
+
+  const missing = areas.filter(({ area, steps }) => (done.get(area) ?? 0) < steps.length)
+  if (missing.length === 0) return
+  if (backup && rows.length > 0) database.prepare('VACUUM INTO ?').run(backup)
+  // Tables may refer to others that come later, and a table that is made anew must not take the rows of others along.
+  database.exec('PRAGMA foreign_keys = OFF; BEGIN IMMEDIATE')
+  try {
+    for (const { area, steps } of missing) {
+      for (const step of steps.slice(done.get(area) ?? 0)) database.exec(step)
+      database.prepare('INSERT INTO tableSteps VALUES (?, ?) ON CONFLICT DO UPDATE SET done = excluded.done').run(area, steps.length)
+    }
+    const [broken] = database.prepare('PRAGMA foreign_key_check').all() as { table: string }[]
+    if (broken) throw new Error(`After the update, rows of ${broken.table} refer to others that are missing`)
+    database.exec('COMMIT')
+  } finally {
+    if (database.isTransaction) database.exec('ROLLBACK')
+    database.exec('PRAGMA foreign_keys = ON')
+  }
+}

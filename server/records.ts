@@ -1,0 +1,25 @@
+/** Reads any record as its caller may see it now, by what the areas' `*.resource.ts` say. */
+import { findIdentifiers, type ResourceName } from '#contract/define'
+import type { Change } from './action'
+import type { Resource } from './resource'
+import type { Caller, Database } from './runtime'
+
+const files = import.meta.glob<Resource>('./**/*.resource.ts', { eager: true, import: 'default' })
+const resources = new Map<string, Resource>(Object.values(files).map(resource => [resource.name, resource]))
+
+/** Names one record. */
+export type RecordKey = readonly [resource: ResourceName, identifiers: object]
+
+export function keyOf({ resource, before, after }: Change): RecordKey {
+  const record = (after ?? before) as Record<string, unknown>
+  return [resource, Object.fromEntries(Object.keys(findIdentifiers(resource)).map(name => [name, record[name]]))]
+}
+
+export function findResource(name: string): Resource {
+  const resource = resources.get(name)
+  if (!resource) throw new Error(`No file says how to read ${name}: write one with defineResource`)
+  return resource
+}
+
+export const readRecord = (from: { database: Database; caller: Caller }, [name, identifiers]: RecordKey): unknown =>
+  findResource(name).read(from, identifiers as never)

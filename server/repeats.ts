@@ -1,0 +1,66 @@
+/**
+ * Remembers for 30 days which writes succeeded and which records they answered with. A client whose answer was lost sends
+ * the write again: it gets these records as they are now, and nothing happens twice.
+ */
+import type { Change } from './action'
+import { findResource, type RecordKey, readRecord } from './records'
+import type { Caller, Database } from './runtime'
+
+const keptFor = 30 * 24 * 60 * 60 * 1000
+
+/** Stands in a remembered answer for a record: the number of its key. */
+interface Place {
+  $record: number
+}
+const isPlace = (value: unknown): value is Place => typeof value === 'object' && value !== null && '$record' in value
+
+export interface Remembered {
+  records: RecordKey[]
+  answer: unknown
+}
+
+export function makeRepeats(database: Database) {
+  const find = database.prepare('SELECT answer FROM writes WHERE userId = ? AND uuid = ?')
+  const keep = database.prepare('INSERT INTO writes (userId, uuid, written_at, answer) VALUES (?, ?, ?, ?)')
+  // Each new one takes two that are too old along, so they never pile up.
+  const forget = database.prepare('DELETE FROM writes WHERE number IN (SELECT number FROM writes ORDER BY number LIMIT 2) AND written_at < ?')
+
+  return {
+    find({ user }: Caller, uuid: string): Remembered | undefined {
+      const row = find.get(user?.id ?? 0, uuid) as { answer: string } | undefined
+      return row && JSON.parse(row.answer)
+    },
+    keep({ user }: Caller, uuid: string, now: string, remembered: Remembered): void {
+      keep.run(user?.id ?? 0, uuid, now, JSON.stringify(remembered))
+      forget.run(new Date(Date.parse(now) - keptFor).toISOString())
+    },
+  }
+}
+
+/** Puts places where the answer holds records that the action changed. */
+export function withPlaces(action: string, answer: unknown, changes: readonly Change[]): unknown {
+  const places = new Map(changes.flatMap(({ resource, after }, $record) => (after && 'uuid' in after ? [[after.uuid as string, { $record, resource }]] : [])))
+  const replace = (value: unknown): unknown => {
+    if (typeof value !== 'object' || value === null) return value
+    if (Array.isArray(value)) return value.map(replace)
+    const place = 'uuid' in value && places.get(value.uuid as string)
+    if (place) {
+      findResource(place.resource)
+      return { $record: place.$record }
+    }
+    if ('uuid' in value && 'updated_at' in value) throw new Error(`${action} answers with a record that it did not change: say in onRepeat how to read it`)
+    return Object.fromEntries(Object.entries(value).map(([name, inner]) => [name, replace(inner)]))
+  }
+  return replace(answer)
+}
+
+/** The answer with its records as this caller sees them now. Those that are gone are left out. */
+export function withRecords(from: { database: Database; caller: Caller }, { answer, records }: Remembered): unknown {
+  const replace = (value: unknown): unknown => {
+    if (isPlace(value)) return readRecord(from, records[value.$record] as RecordKey)
+    if (Array.isArray(value)) return value.map(replace).filter(inner => inner !== undefined)
+    if (typeof value !== 'object' || value === null) return value
+    return Object.fromEntries(Object.entries(value).map(([name, inner]) => [name, replace(inner)]))
+  }
+  return replace(answer)
+}

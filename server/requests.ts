@@ -1,0 +1,161 @@
+/** How requests are read and answered, whatever they ask: who asks, formats, errors, repeats. The areas' files hold the rest. */
+import type { IncomingMessage } from 'node:http'
+import { decode, encode } from '@msgpack/msgpack'
+import { type Context, Hono } from 'hono'
+import { cors } from 'hono/cors'
+import { routePath } from 'hono/route'
+import { checked } from '#contract/check'
+import { findRequest } from '#contract/define'
+import { requestHeaders } from '#contract/socket'
+import { TavrikError } from '#shared/errors'
+import type { Acting } from './acting'
+import { batchRoute } from './batch'
+import type { Commits } from './commits'
+import { ConnectionCut, type Faults } from './faults'
+import { log } from './log'
+import { readQuery } from './query'
+import type { AnyCall, Guard, HttpCall, HttpRoutes, RouteCall, Routes } from './routes'
+import type { Accounts, Runtime } from './runtime'
+import type { Sockets } from './socket/sockets'
+
+const filesOf = <T>(files: Record<string, T>) => Object.values(files)
+const areaRoutes: Routes = Object.assign({}, ...filesOf(import.meta.glob<Routes>('./**/*.routes.ts', { eager: true, import: 'default' })))
+const httpRoutes: HttpRoutes = Object.assign({}, ...filesOf(import.meta.glob<HttpRoutes>('./**/*.http.ts', { eager: true, import: 'default' })))
+const guards = filesOf(import.meta.glob<Guard>('./**/*.guard.ts', { eager: true, import: 'default' }))
+
+const apiPath = '/api/v1/'
+const longestBody = 20 * 1024 * 1024
+
+type Http = { Bindings: { incoming: IncomingMessage } }
+
+interface Parts {
+  runtime: Runtime
+  accounts: Accounts
+  acting: Acting
+  commits: Commits
+  sockets: Sockets
+  faults: Faults
+}
+
+export function makeApp({ runtime, accounts, acting, commits, sockets, faults }: Parts): Hono<Http> {
+  const app = new Hono<Http>({ strict: false })
+  const routes = { ...areaRoutes, ...batchRoute(acting) } as Record<string, (call: RouteCall) => unknown>
+
+  async function open(name: string, context: Context<Http>): Promise<{ call: AnyCall; path: Record<string, string | number> }> {
+    await faults.meetRequest(name)
+    const { incoming } = context.env
+    const header = (key: string) => incoming.headers[key]?.toString()
+    const token = tokenOf(incoming)
+    const caller = (token && accounts.findCaller(token)) || {}
+    const tell = sockets.tellFrom({ token, quietConnection: header(requestHeaders.quietConnection) })
+    const [uuid, step = 0] = [header(requestHeaders.actionUuid), header(requestHeaders.actionStep)]
+    let count = 0
+    const call: AnyCall = {
+      name,
+      runtime,
+      database: runtime.database,
+      caller,
+      address: addressOf(incoming, runtime.settings.isBehindProxy),
+      request: context.req.raw,
+      headers: new Headers(),
+      act: acting.actAs({ caller, tell }, () => uuid && `${uuid}/${step}/${count++}`),
+      tell,
+    }
+    for (const guard of guards) await guard(call)
+    const path = Object.entries(context.req.param()).map(([key, value]) => [key, /^\d+$/.test(value) ? Number(value) : value])
+    return { call, path: Object.fromEntries(path) }
+  }
+
+  /** What was read may not be on the disk yet, and a test may want the answer lost. */
+  async function close(name: string): Promise<void> {
+    await commits.settled()
+    faults.meetAnswer(name)
+  }
+
+  async function answer(name: string, context: Context<Http>): Promise<Response> {
+    const { call, path } = await open(name, context)
+    const description = findRequest(name)
+    if (!call.caller.user && !description?.isOpenToGuests) throw new TavrikError('UNAUTHENTICATED')
+    const query = readQuery(context.req.query(), description?.query)
+    const given = description && ('body' in description || 'anyBody' in description) ? await readBody(context) : undefined
+    const body = description?.body ? checked(given, description.body) : given
+    const result = await (routes[name] as (call: RouteCall) => unknown)({ ...call, user: call.caller.user, path, query, body } as unknown as RouteCall)
+    await close(name)
+    return encoded(result, context.env.incoming.headers.accept, call.headers)
+  }
+
+  async function answerRaw(name: string, context: Context<Http>): Promise<Response> {
+    const { call, path } = await open(name, context)
+    const response = await (httpRoutes[name] as HttpRoutes[string])({ ...call, user: call.caller.user, path } as HttpCall)
+    await close(name)
+    for (const [key, value] of call.headers) response.headers.append(key, value)
+    return response
+  }
+
+  const shared = cors({ allowHeaders: ['authorization', 'content-type', ...Object.values(requestHeaders)], exposeHeaders: ['date'], maxAge: 86_400 })
+  for (const path of ['/api/*', '/alive']) app.use(path, shared)
+  for (const name of [...Object.keys(routes), ...Object.keys(httpRoutes)].sort(literalsFirst)) {
+    const [method = '', path = ''] = name.split(' ')
+    const address = path.startsWith('/') ? path : apiPath + path.replace(/\/$/, '')
+    app.on(method, address, context => (name in httpRoutes ? answerRaw : answer)(name, context))
+  }
+  app.get('/alive', () => new Response(null, { status: 204 }))
+  app.all('/api/*', () => {
+    throw new TavrikError('NOT_FOUND')
+  })
+  app.onError(async (thrown, context) => {
+    // What the caller is told may rest on what is not saved yet, too.
+    const isSettled = await commits.settled().then(
+      () => true,
+      () => false,
+    )
+    if (thrown instanceof ConnectionCut) {
+      context.env.incoming.socket.destroy()
+      return new Response()
+    }
+    const isKnown = thrown instanceof TavrikError && isSettled
+    if (!isKnown) log(`${context.req.method} ${routePath(context)}`, thrown)
+    const error = (isKnown ? thrown : new TavrikError('UNKNOWN_ERROR')).toRecord()
+    return context.json({ error }, error.statusCode as 500)
+  })
+  return app
+}
+
+/** `views/sort` is not the view named "sort". */
+const literalsFirst = (one: string, other: string) => shapeOf(one).localeCompare(shapeOf(other))
+const shapeOf = (name: string) => name.replace(/[^/]+/g, segment => (segment.startsWith(':') ? '1' : '0'))
+
+/** Pictures and downloads bear no header, so they have a cookie. It counts for reading only: other sites can make a browser send it. */
+function tokenOf({ headers, method }: IncomingMessage): string | undefined {
+  if (headers.authorization) return headers.authorization.replace(/^Bearer /i, '')
+  return method === 'GET' ? /(?:^|; )access_token=([^;]+)/.exec(headers.cookie ?? '')?.[1] : undefined
+}
+
+/** A proxy adds the address as the last one; what stands before it came from outside. */
+function addressOf({ headers, socket }: IncomingMessage, isBehindProxy?: boolean): string {
+  const forwarded = isBehindProxy && headers['x-forwarded-for']?.toString().split(',').at(-1)?.trim()
+  return forwarded || (socket.remoteAddress ?? '')
+}
+
+async function readBody(context: Context<Http>): Promise<unknown> {
+  const { headers } = context.env.incoming
+  // Whoever does not tell the length may send without end.
+  if (headers['transfer-encoding'] || Number(headers['content-length'] ?? 0) > longestBody) {
+    throw new TavrikError('API_VALIDATION_FAILED', `The body must tell its length and have at most ${longestBody} bytes`)
+  }
+  try {
+    if (headers['content-type'] === 'application/msgpack') return decode(new Uint8Array(await context.req.arrayBuffer()))
+    const text = await context.req.text()
+    // SQLite would end the text at a zero character.
+    return text ? JSON.parse(text, text.includes('\\u0000') ? (_, value) => (typeof value === 'string' ? value.replaceAll('\0', '') : value) : undefined) : {}
+  } catch {
+    throw new TavrikError('API_VALIDATION_FAILED', 'The body is neither JSON nor MessagePack')
+  }
+}
+
+function encoded(answer: unknown, accept: string | undefined, headers: Headers): Response {
+  if (answer === undefined || answer === null) return new Response(null, { status: 204, headers })
+  const isPacked = accept === 'application/msgpack'
+  headers.set('content-type', isPacked ? 'application/msgpack' : 'application/json')
+  return new Response(isPacked ? encode(answer, { ignoreUndefined: true }) : JSON.stringify(answer), { headers })
+}

@@ -1,0 +1,83 @@
+/**
+ * What goes out over the sockets. Everything said within 50 ms goes out together, equal prompts once, so a socket hears of
+ * one list at most that often. Who may hear is asked only then, so nobody hears of what he may no longer see.
+ */
+import { encode } from '@msgpack/msgpack'
+import type { ToClient } from '#contract/socket'
+import { log } from '../log'
+import type { Caller, Listener, Message } from '../runtime'
+
+const shortestPause = 50
+
+/** One connection, as it stands when something is sent. */
+export interface Listening {
+  listener: Listener
+  id: string
+  token: string | undefined
+  /** Whether it asked to hear of the topic. */
+  follows(topic: string): boolean
+  send(frame: Uint8Array): void
+}
+/** Where a message came from: told to everybody else. */
+export interface Source {
+  token?: string
+  quietConnection?: string
+}
+interface Said {
+  topic: string
+  /** Asked once, and the answer for each listener. */
+  audience(): (caller: Caller) => boolean
+  message: Message
+  source: Source
+}
+
+export const frameOf = (message: ToClient): Uint8Array => encode(message, { ignoreUndefined: true })
+
+export function makeOutbox(listening: () => Iterable<Listening>) {
+  let waiting = new Map<string | symbol, Said>()
+  let timer: NodeJS.Timeout | undefined
+  let sentAt = 0
+
+  function send(): void {
+    const said = [...waiting.values()]
+    waiting = new Map()
+    timer = undefined
+    sentAt = performance.now()
+    const everybody = [...listening()]
+    const audiences = new Map<string, (caller: Caller) => boolean>()
+    for (const { topic, audience, message, source } of said) {
+      try {
+        const isMeant = audiences.get(topic) ?? audience()
+        audiences.set(topic, isMeant)
+        const shared = typeof message === 'function' ? undefined : frameOf(message)
+        for (const each of everybody) {
+          if (isSource(each, message, source) || !each.follows(topic) || !isMeant(each.listener)) continue
+          const own = typeof message === 'function' ? message(each.listener) : undefined
+          const frame = own ? frameOf(own) : shared
+          if (frame) each.send(frame)
+        }
+      } catch (error) {
+        log('Telling the sockets', error)
+      }
+    }
+  }
+
+  return {
+    add(said: Said): void {
+      const isPrompt = typeof said.message !== 'function' && said.message.messagetype === 'sync'
+      const key = isPrompt ? said.topic + JSON.stringify(said.message) : Symbol()
+      const other = waiting.get(key)
+      // Two changed it: each must hear of the other's change.
+      const source = other && other.source.quietConnection !== said.source.quietConnection ? {} : said.source
+      waiting.set(key, { ...said, source })
+      timer ??= setTimeout(send, Math.max(0, sentAt + shortestPause - performance.now()))
+    },
+    close: () => clearTimeout(timer),
+  }
+}
+
+/** Typing and the like never comes back to its sender; other changes only where he asked for silence. */
+function isSource({ id, token }: Listening, message: Message, source: Source): boolean {
+  const isBroadcast = typeof message !== 'function' && message.messagetype === 'broadcast'
+  return isBroadcast ? token !== undefined && token === source.token : id === source.quietConnection
+}

@@ -1,0 +1,150 @@
+/** The open sockets: who listens on each, and what clients say over them. What they hear is the outbox's business. */
+import { randomUUID } from 'node:crypto'
+import type { IncomingMessage } from 'node:http'
+import type { Duplex } from 'node:stream'
+import { decode } from '@msgpack/msgpack'
+import { type RawData, type WebSocket, WebSocketServer } from 'ws'
+import { pingEvery, type ToClient, type ToServer } from '#contract/socket'
+import { TavrikError } from '#shared/errors'
+import { log } from '../log'
+import { findResource } from '../records'
+import type { Accounts, Runtime, Tell } from '../runtime'
+import type { HandledPushes } from './client-pushes'
+import { frameOf, type Listening, makeOutbox, type Source } from './outbox'
+
+const pushes: HandledPushes = Object.assign({}, ...Object.values(import.meta.glob<HandledPushes>('../**/*.pushes.ts', { eager: true, import: 'default' })))
+
+const longestMessage = 10 * 1024 * 1024
+/** Whoever leaves this much unread is gone, or too slow to keep everything for. */
+const mostUnread = 50 * 1024 * 1024
+
+interface Connection {
+  id: string
+  socket: WebSocket
+  appType: string
+  token?: string
+  hearsAll: boolean
+  rooms: Set<string>
+  hasAnswered: boolean
+}
+
+export function makeSockets(runtime: Runtime, accounts: Accounts) {
+  const server = new WebSocketServer({ noServer: true, maxPayload: longestMessage })
+  const connections = new Set<Connection>()
+  /** Stores that name no app type speak no MessagePack yet: they hear that a user changed, as text. */
+  const oldStores = new Set<WebSocket>()
+  const outbox = makeOutbox(listening)
+
+  /** Everybody, as the tokens stand now: after the end of a session its socket hears nothing more. */
+  function* listening(): Iterable<Listening> {
+    for (const { id, socket, appType, token, hearsAll, rooms } of connections) {
+      const caller = token ? accounts.findCaller(token) : {}
+      if (!caller) continue
+      const send = (frame: Uint8Array) => (socket.bufferedAmount > mostUnread ? socket.terminate() : socket.send(frame))
+      yield { listener: { ...caller, appType }, id, token, follows: topic => hearsAll || rooms.has(topic), send }
+    }
+  }
+
+  function listen(socket: WebSocket, appType: string): void {
+    const connection: Connection = { id: randomUUID(), socket, appType, hearsAll: false, rooms: new Set(), hasAnswered: true }
+    connections.add(connection)
+    socket.on('close', () => connections.delete(connection))
+    socket.on('error', () => socket.terminate())
+    socket.on('message', data => {
+      const message = read(data)
+      if (!message) return socket.close(1003, 'Not a message')
+      try {
+        hear(connection, message)
+      } catch (error) {
+        if (!(error instanceof TavrikError)) log(`Socket message ${message.messagetype}`, error)
+        const { accessToken: _, ...incomingMessage } = message as { accessToken?: string }
+        const known = error instanceof TavrikError ? error : new TavrikError('UNKNOWN_ERROR')
+        reply(connection, { messagetype: 'error', incomingMessage, error: known.toRecord() })
+      }
+    })
+  }
+
+  const reply = ({ socket }: Connection, message: ToClient) => socket.send(frameOf(message))
+
+  function hear(connection: Connection, message: ToServer): void {
+    connection.hasAnswered = true
+    if (message.messagetype === 'pong') return
+    if (message.messagetype === 'connectionId') {
+      reply(connection, { messagetype: 'connectionId', id: connection.id })
+      return
+    }
+    const caller = message.accessToken ? accounts.findCaller(message.accessToken) : {}
+    if (!caller) throw new TavrikError('UNAUTHENTICATED')
+    connection.token = message.accessToken
+    // Whoever joins a room that is not for him hears nothing there: rights are asked when something is said.
+    if (message.messagetype === 'joinRoomsForMe') connection.hearsAll = true
+    else if (message.messagetype === 'push') {
+      const handle = pushes[message.modelName]
+      if (!handle) throw new TavrikError('NOT_FOUND')
+      handle({ runtime, database: runtime.database, caller, message, reply: said => reply(connection, said) })
+    } else for (const room of message.rooms) connection.rooms[message.messagetype === 'joinRooms' ? 'add' : 'delete'](topicOf(room))
+  }
+
+  /** A connection that did not answer the last ping is gone, whatever the network says. */
+  function ping(): void {
+    for (const connection of connections) {
+      if (!connection.hasAnswered) connection.socket.terminate()
+      connection.hasAnswered = false
+      reply(connection, { messagetype: 'ping' })
+    }
+  }
+  const pinging = setInterval(ping, pingEvery)
+
+  return {
+    upgrade(request: IncomingMessage, socket: Duplex, head: Buffer, appType: string | undefined): void {
+      server.handleUpgrade(request, socket, head, opened => {
+        if (appType) listen(opened, appType)
+        else oldStores.add(opened.on('close', () => oldStores.delete(opened)))
+      })
+    },
+    /** A voice that does not come back to its source. */
+    tellFrom: (source: Source): Tell => ({
+      user(id, message) {
+        outbox.add({
+          topic: `user_${id}`,
+          audience:
+            () =>
+            ({ user }) =>
+              user?.id === id,
+          message,
+          source,
+        })
+        for (const socket of oldStores) socket.send('CURRENT_USER')
+      },
+      viewers(resource, identifiers, message) {
+        const { viewers } = findResource(resource)
+        const topic = `${resource.toLowerCase()}_${Object.values(identifiers).join('_')}`
+        const audience = () => viewers?.({ database: runtime.database }, identifiers as never) ?? (() => false)
+        outbox.add({ topic, audience, message, source })
+      },
+    }),
+    cut(): void {
+      for (const { socket } of connections) socket.terminate()
+    },
+    close(): void {
+      clearInterval(pinging)
+      outbox.close()
+      for (const socket of [...oldStores, ...[...connections].map(each => each.socket)]) socket.close(1001, 'The server stops')
+      server.close()
+    },
+  }
+}
+export type Sockets = ReturnType<typeof makeSockets>
+
+/** `tavrik_room_list_5` is what is told of list 5. */
+const topicOf = (room: string) => room.replace(/^tavrik_room_/, '')
+
+/** Whoever sends something else speaks another language: the connection ends. */
+function read(data: RawData): ToServer | undefined {
+  try {
+    const message = decode(data as Buffer) as ToServer
+    return typeof message?.messagetype === 'string' ? message : undefined
+  } catch {
+    return undefined
+  }
+}
