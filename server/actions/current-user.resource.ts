@@ -1,6 +1,6 @@
-import type { User } from '#contract/users'
+import { readAccount } from '../accounts/people'
 import { defineResource } from '../resource'
 
 export default defineResource('CURRENT_USER', {
-  read: ({ database, caller }) => database.prepare('SELECT * FROM users WHERE id = ?').get(caller.user?.id ?? null) as User | undefined,
+  read: ({ database, caller }) => (caller.user ? readAccount(database, caller.user.id) : undefined),
 })
