@@ -1,4 +1,4 @@
-/** Carries out actions. Those of one request are one write: their changes, what must be recorded with them, and that it happened. */
+/** Carries out writes: what they change, what must be recorded with it, that it happened, and what follows. */
 import { checkAction } from '#contract/check'
 import { type ActionName, findAction } from '#contract/define'
 import { TavrikError } from '#shared/errors'
@@ -9,13 +9,13 @@ import type { Consequences } from './consequences'
 import { log } from './log'
 import { keyOf, type RecordKey } from './records'
 import { makeRepeats, withPlaces, withRecords } from './repeats'
-import type { Act, ActAlone, Caller, Runtime, Tell } from './runtime'
+import type { Act, ActAlone, Caller, Runtime, Tell, Write } from './runtime'
 
 const actionFiles = import.meta.glob<Action>('./**/*.action.ts', { eager: true, import: 'default' })
 const actions = new Map<string, Action>(Object.values(actionFiles).map(action => [action.name, action]))
 const consequences = Object.values(import.meta.glob<Consequences>('./**/*.consequences.ts', { eager: true, import: 'default' }))
 
-/** Who acts, and who is told of it. */
+/** Who acts, and the voice that tells the others of it. */
 export interface Origin {
   caller: Caller
   tell: Tell
@@ -39,11 +39,8 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
   const { database } = runtime
   const repeats = makeRepeats(database)
 
-  /** One after the other, all or none. */
-  function actTogether({ caller, tell }: Origin, asked: readonly Asked[]): Promise<Done[]> {
-    const now = clock.next()
-    const changes: Change[] = []
-
+  /** What happens while one write is open. */
+  function makeStep(caller: Caller, now: string, changes: Change[]) {
     const prepare = ({ action: name, identifiers, payload }: Asked) => {
       const action = actions.get(name)
       if (!action) throw new TavrikError('NOT_FOUND', `There is no action ${name}`)
@@ -58,11 +55,11 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
     }
     const act = ((action: ActionName, identifiers: unknown, payload: unknown) => run(prepare({ action, identifiers, payload }))) as Act
 
-    const runOnce = (each: Asked): Done => {
-      const prepared = prepare(each)
+    const actOnce = (asked: Asked): Done => {
+      const prepared = prepare(asked)
       const { onRepeat } = prepared.action
-      const isKept = each.uuid !== undefined && onRepeat !== 'run'
-      const remembered = isKept ? repeats.find(caller, each.uuid as string) : undefined
+      const uuid = onRepeat === 'run' ? undefined : asked.uuid
+      const remembered = uuid && repeats.find(caller, uuid)
       if (remembered) {
         const result = typeof onRepeat === 'function' ? onRepeat(prepared.call) : withRecords({ database, caller }, remembered)
         return { result, records: remembered.records }
@@ -71,36 +68,50 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
       const result = run(prepared)
       const made = changes.slice(from)
       const records = made.map(keyOf)
-      if (isKept) repeats.keep(caller, each.uuid as string, now, { records, answer: onRepeat ? null : withPlaces(each.action, result, made) })
+      if (uuid) repeats.keep(caller, uuid, now, { records, answer: onRepeat ? null : withPlaces(asked.action, result, made) })
       return { result, records }
     }
+    return { act, actOnce }
+  }
 
+  function write<T>({ caller, tell }: Origin, work: (step: ReturnType<typeof makeStep> & { now: string; changes: Change[] }) => T): Promise<T> {
+    const now = clock.next()
+    const changes: Change[] = []
     const about = { runtime, database, changes, user: caller.user, now }
-    const write = () => {
-      const done = asked.map(runOnce)
+    const change = () => {
+      const result = work({ ...makeStep(caller, now, changes), now, changes })
       for (const { record } of consequences) if (record && changes.length) changes.push(...record(about))
-      return done
+      return result
     }
     const follow = () => {
-      for (const { tell: follows } of consequences) {
+      for (const { tell: begin } of consequences) {
         try {
-          if (changes.length) follows?.({ ...about, tell })
+          if (changes.length) begin?.({ ...about, tell })
         } catch (error) {
           // The change is saved: whoever made it must not be told that it failed.
-          log('After a change', error)
+          log('What follows from a change', error)
         }
       }
     }
-    return commits.write(write, follow)
+    return commits.write(change, follow)
   }
 
   return {
-    actTogether,
+    /** One after the other, all or none. */
+    actTogether: (origin: Origin, asked: readonly Asked[]): Promise<Done[]> => write(origin, ({ actOnce }) => asked.map(actOnce)),
     actAs: (origin: Origin, nextUuid: () => string | undefined = () => undefined): ActAlone =>
       (async (action: ActionName, identifiers: unknown, payload: unknown) => {
-        const [done] = await actTogether(origin, [{ uuid: nextUuid(), action, identifiers, payload }])
-        return done?.result
+        const uuid = nextUuid()
+        return write(origin, ({ actOnce }) => actOnce({ uuid, action, identifiers, payload }).result)
       }) as ActAlone,
+    writeAs:
+      (origin: Origin): Write =>
+      change =>
+        write(origin, ({ act, now, changes }) => {
+          const made = change({ act, now })
+          changes.push(...(made.changes ?? []))
+          return made.result
+        }),
   }
 }
 export type Acting = ReturnType<typeof makeActing>

@@ -59,6 +59,7 @@ export function makeApp({ runtime, accounts, acting, commits, sockets, faults }:
       request: context.req.raw,
       headers: new Headers(),
       act: acting.actAs({ caller, tell }, () => uuid && `${uuid}/${step}/${count++}`),
+      write: acting.writeAs({ caller, tell }),
       tell,
     }
     for (const guard of guards) await guard(call)

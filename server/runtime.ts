@@ -3,6 +3,7 @@ import type { DatabaseSync } from '@photostructure/sqlite'
 import type { ActionName, IdentifiersFor, IdentifiersOf, PayloadOf, ResourceName, ResultOf } from '#contract/define'
 import type { ToClient } from '#contract/socket'
 import type { User } from '#contract/users'
+import type { Change } from './action'
 
 /** The package exports the class as a value only. `prepare` keeps its statements: asking twice for the same text costs nothing. */
 export type Database = InstanceType<typeof DatabaseSync>
@@ -53,6 +54,9 @@ export interface Settings {
 export type Act = <Name extends ActionName>(action: Name, identifiers: IdentifiersOf<Name>, payload: PayloadOf<Name>) => ResultOf<Name>
 /** Outside of one: a transaction of its own. What must succeed together is one action. */
 export type ActAlone = <Name extends ActionName>(action: Name, identifiers: IdentifiersOf<Name>, payload: PayloadOf<Name>) => Promise<ResultOf<Name>>
+
+/** All or nothing, for what has no action of its own, such as signing in. It is carried out each time that it is asked. */
+export type Write = <T>(change: (step: { act: Act; now: string }) => { result: T; changes?: Change[] }) => Promise<T>
 
 /** Speaks over the sockets. Who may hear is decided when a message goes out, by what holds then. */
 export interface Tell {
