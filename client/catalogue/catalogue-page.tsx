@@ -1,0 +1,53 @@
+import './catalogue-page.css'
+import { component, type Draw, Drawn, ObservableValue, text } from '#client/core'
+import { Loaded, load, NothingFound } from '#client/ui'
+import { loadSamples, type Sample, samplesMatching } from './samples'
+
+type Width = 'desktop' | 'mobile'
+
+/** Every piece of the kit in its states, light beside dark, to look at while building and for checks to run over. */
+export const CataloguePage = component('tavrikCataloguePage', (_, scope) => {
+  const query$ = ObservableValue(new URLSearchParams(location.search).get('search') ?? '')
+  const width$ = ObservableValue<Width>('desktop')
+  const isRightToLeft$ = ObservableValue(false)
+  const samples = load(scope, loadSamples)
+
+  return () => (
+    <main class="ui-sheet tavrik-catalogue">
+      <header class="ui-bar ui-bar--line">
+        <h1 class="ui-bar__title">{text('CATALOGUE.TITLE')}</h1>
+      </header>
+      <div class="tavrik-catalogue__samples ui-scroll">
+        <Loaded of={samples}>
+          {loaded => {
+            const found = samplesMatching(loaded, query$.getValue())
+            if (!found.length) return <NothingFound onClear={() => query$.setValue('')} />
+            return found.map(sample => <Piece key={sample.title} sample={sample} width={width$.getValue()} isRightToLeft={isRightToLeft$.getValue()} />)
+          }}
+        </Loaded>
+      </div>
+    </main>
+  )
+})
+
+interface PieceProps {
+  sample: Sample
+  width: Width
+  isRightToLeft?: boolean
+}
+
+export const Piece = ({ sample: { title, states }, width, isRightToLeft }: PieceProps) => (
+  <section class="tavrik-catalogue__sample">
+    <h2 class="ui-bar__title">{title}</h2>
+    {Object.entries(states).map(([name, draw]) => (
+      <figure key={name} class={`tavrik-catalogue__state tavrik-catalogue__state--${width}`}>
+        <figcaption>{name}</figcaption>
+        {(['light', 'dark'] as const).map(theme => (
+          <div key={theme} class={`tavrik-catalogue__frame tavrik-${width} tavrik-${theme}-theme`} dir={isRightToLeft ? 'rtl' : undefined}>
+            <Drawn draw={draw as Draw} />
+          </div>
+        ))}
+      </figure>
+    ))}
+  </section>
+)

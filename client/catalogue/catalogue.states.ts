@@ -1,0 +1,13 @@
+import { defineStates } from '#client/core'
+import { states } from '#contract/define'
+
+const debugStates = states({ debug: { url: '/debug' } })
+
+export default defineStates(debugStates, {
+  debug: { module: 'tavrik.debug', view: () => import('./catalogue-page').then(page => page.CataloguePage) },
+})
+
+declare module '#contract/define' {
+  interface States extends DebugStates {}
+}
+type DebugStates = typeof debugStates

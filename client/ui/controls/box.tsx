@@ -1,0 +1,76 @@
+import './check.css'
+import './switch.css'
+import type { ComponentChildren } from 'preact'
+import { component, type Live } from '#client/core'
+import { classes } from '../styles/classes'
+import { type BoundInside, bound, change } from './bound'
+
+export interface BoxProps {
+  /** Names it where no word stands beside it and no row around it does. */
+  label?: string
+  isDisabled?: boolean
+  /** It only shows its value: the row around it is what people press. */
+  isReadOnly?: boolean
+}
+
+interface CheckProps extends BoxProps {
+  /** Round: it completes a task. */
+  isTask?: boolean
+  /** Some are chosen and some are not. */
+  isMixed?: boolean
+  /** The words beside it, which can be pressed as well. */
+  children?: ComponentChildren
+}
+
+/** Takes effect at once. In a form that is saved use a `Check`. */
+export const Switch = bound<boolean, BoxProps>(
+  component<BoundInside<boolean> & BoxProps>('tavrikUiSwitch', props => () => (
+    <input
+      type="checkbox"
+      role="switch"
+      class="tavrik-ui-switch ui-switch"
+      aria-checked={Boolean(props.value$.getValue())}
+      checked={props.value$.getValue()}
+      {...attributesOf(props)}
+      onChange={event => change(props, event.currentTarget.checked)}
+    />
+  )),
+)
+
+/** Square, it answers yes or no or selects. */
+export const Check = bound<boolean, CheckProps>(
+  component<BoundInside<boolean> & CheckProps>('tavrikUiCheckbox', props => () => (
+    <Beside words={props.children$.getValue()}>
+      <input
+        type="checkbox"
+        class={classes('tavrik-ui-checkbox ui-check', props.isTask$.getValue() && 'ui-check--task')}
+        checked={props.value$.getValue()}
+        indeterminate={Boolean(props.isMixed$.getValue())}
+        {...attributesOf(props)}
+        onChange={event => change(props, event.currentTarget.checked)}
+      />
+    </Beside>
+  )),
+)
+
+/** A control with its words: a press on either counts. */
+export const Beside = ({ words, children }: { words?: ComponentChildren; children: ComponentChildren }) =>
+  words ? (
+    // biome-ignore lint/a11y/noLabelWithoutControl: the control is its child
+    <label class="ui-choice">
+      {children}
+      <span>{words}</span>
+    </label>
+  ) : (
+    children
+  )
+
+export function attributesOf({ label$, isDisabled$, isReadOnly$ }: Live<BoxProps>) {
+  const isReadOnly = isReadOnly$.getValue()
+  return {
+    'aria-label': label$.getValue(),
+    disabled: isDisabled$.getValue(),
+    tabIndex: isReadOnly ? -1 : undefined,
+    onClick: isReadOnly ? (event: Event) => event.preventDefault() : undefined,
+  }
+}

@@ -1,0 +1,57 @@
+import { ObservableValue } from '#client/core'
+import { TavrikError } from '#shared/errors'
+import { Button } from '../button/button'
+import { Empty, NothingFound } from './empty'
+import type { Load, Loading } from './load'
+import { Loaded } from './loaded'
+import { Notice } from './notice'
+import { Progress } from './progress'
+import { Spinner } from './spinner'
+
+export const title = 'Loading, empty, refused'
+
+const at = (state: Loading<string[]>): Load<string[]> => ({ state$: ObservableValue(state), reload: () => {}, setValue: () => {} })
+const failed = (key: ConstructorParameters<typeof TavrikError>[0]) => at({ at: 'failed', error: new TavrikError(key) })
+
+export const states = {
+  Loading: () => <Loaded of={at({ at: 'loading' })}>{() => null}</Loaded>,
+  Empty: () => (
+    <Loaded
+      of={at({ at: 'loaded', value: [] })}
+      empty={
+        <Empty icon="users" title="No applicants yet" text="Add people by hand, or publish a form and let them apply.">
+          <Button kind="primary" icon="plus">
+            New applicant
+          </Button>
+          <Button>Create a form</Button>
+        </Empty>
+      }
+    >
+      {() => null}
+    </Loaded>
+  ),
+  'Nothing found': () => <NothingFound text="6 invoices are hidden by the filter “Unpaid, Otter & Finch”." onClear={() => {}} />,
+  Failed: () => <Loaded of={failed('UNKNOWN_ERROR')}>{() => null}</Loaded>,
+  'Not available offline': () => <Loaded of={failed('NOT_AVAILABLE_OFFLINE')}>{() => null}</Loaded>,
+  'No access': () => <Loaded of={failed('UNAUTHENTICATED')}>{() => null}</Loaded>,
+  Gone: () => <Loaded of={failed('NOT_FOUND')}>{() => null}</Loaded>,
+  Notices: () => (
+    <div class="ui-choices" style={{ justifyItems: 'stretch' }}>
+      <Notice>Two people are editing this page.</Notice>
+      <Notice kind="warning" icon="cloud-off">
+        Offline. Changes are kept on this device.
+      </Notice>
+      <Notice kind="error" action={<Button size="s">Try again</Button>}>
+        The import stopped at row 48.
+      </Notice>
+    </div>
+  ),
+  Progress: () => (
+    <div class="ui-line">
+      <Spinner />
+      <div style={{ flex: 1 }}>
+        <Progress label="Steps done" value={0.6} />
+      </div>
+    </div>
+  ),
+}
