@@ -11,11 +11,3 @@ export interface DeviceShell {
   onBackButton(listener: (event: Event) => void): Stop
   exitApp(): void
 }
-
-declare module './reactive/scope' {
-  interface Services {
-    /** Provided by the start before any module is added, since services keep what they were made with. */
-    DeviceShell: DeviceShell | undefined
-    mobileAppIsPaused$: Observable<boolean>
-  }
-}

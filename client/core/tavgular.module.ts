@@ -2,14 +2,7 @@ import { makeApplicationEventBus } from './events/application-events'
 import { makeGlobalEventService } from './events/global-event-service'
 import { module } from './module'
 import { ObservableValue } from './reactive/observable'
-import { type ItemStorage, localItems, sessionItems } from './reactive/storage'
-
-declare module './reactive/scope' {
-  interface Services {
-    LocalStorageService: ItemStorage
-    SessionStorageService: ItemStorage
-  }
-}
+import { localItems, sessionItems } from './reactive/storage'
 
 export default module('tavgular')
   .factory('LocalStorageService', [], () => localItems)

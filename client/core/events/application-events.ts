@@ -15,12 +15,6 @@ export interface ApplicationEventBus {
   on<Name extends ApplicationEventName>(name: Name, listener: (...given: ApplicationEvents[Name]) => void): Stop
 }
 
-declare module '../reactive/scope' {
-  interface Services {
-    ApplicationEventBus: ApplicationEventBus
-  }
-}
-
 export function makeApplicationEventBus(): ApplicationEventBus {
   const listeners = new Map<string, CallbackSet<never>>()
   return {

@@ -101,15 +101,15 @@ test.each([
 ])('the back button of the phone while %s', (_case, state, hasDialog, expected) => {
   const log: string[] = []
   const back = new Event('backbutton', { cancelable: true })
-  const shell: DeviceShell = {
+  const shell = {
     platform: 'android',
     isPaused$: ObservableValue(false),
-    onBackButton: listener => {
+    onBackButton: (listener: (event: Event) => void) => {
       document.addEventListener('backbutton', listener, { once: true })
       return () => document.removeEventListener('backbutton', listener)
     },
     exitApp: () => log.push('left'),
-  }
+  } as Partial<DeviceShell> as DeviceShell
   const { services, events } = open(shell)
   services.provide('TavrikRouter', { globals: { current: { name: state } }, stateService: { go: (name: string) => log.push(name) } } as unknown as UIRouter)
   events.registerAndroidBackbuttonHandler(() => log.push('asked too late') > 0)()

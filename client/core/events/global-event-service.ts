@@ -16,12 +16,6 @@ import { makePointer } from './pointer'
 
 export type TavrikGlobalEventService = ReturnType<typeof makeGlobalEventService>
 
-declare module '../reactive/scope' {
-  interface Services {
-    TavrikGlobalEventService: TavrikGlobalEventService
-  }
-}
-
 type Needed = Needs<'ApplicationEventBus' | 'DeviceShell' | 'mobileAppIsPaused$' | 'Injector'>
 
 export function makeGlobalEventService({ ApplicationEventBus, DeviceShell, mobileAppIsPaused$, Injector }: Needed) {
