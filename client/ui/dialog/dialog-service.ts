@@ -1,14 +1,111 @@
-import type { AnyDialog, Dialog, DialogName, Given, ResultOf } from './dialog'
+/** `TavrikUiDialogService`: the one way in which anything opens a dialog. */
+import { type Needs, peek, Scope, ServicesContext } from '#client/core'
+import type { DockSettings } from '../dock/dock-settings'
+import { type Docks, makeDocks } from '../dock/docks'
+import { closeOnClickOutside, closeOnNavigation } from './behaviour'
+import type { AnyDialog, Dialog, DialogName, DialogOptions, Given, ResultOf } from './dialog'
+import { loadDialog } from './dialog-files'
+import { fillOptions, OpenDialog } from './open-dialog'
+import { type DialogRegistry, makeDialogRegistry } from './registry'
+import { openContainer } from './window'
 
-export interface DialogService {
+export interface DialogService extends DialogRegistry, Docks {
   /** Opens a dialog and answers with its result, or with nothing when people left it. */
   show<D extends DialogName | AnyDialog>(dialog: D, ...given: Given<D>): Promise<ResultOf<D> | undefined>
   /** Prepares a dialog for somebody else to open, such as a toggle. */
   createDialog<D extends DialogName | AnyDialog>(dialog: D, ...given: Given<D>): Dialog<ResultOf<D>>
+  /** What a docked dialog stands behind in its column. */
+  getAnchorForDockedDialog(settings: DockSettings): Element | null
+  isThereEnoughSpaceForMasterAndDetails(): boolean
 }
 
 declare module '#client/core' {
   interface Services {
     TavrikUiDialogService: DialogService
   }
+}
+
+type Needed = Needs<'Injector' | 'TavrikGlobalEventService' | 'DimensionsService'>
+
+export function makeDialogService({ Injector, TavrikGlobalEventService, DimensionsService }: Needed): DialogService {
+  const { registry, getOpen, findByKey } = makeDialogRegistry()
+  const getContainers = () => getOpen().map(({ controller }) => controller)
+  // Dialogs outlive the screens that open them, so they belong to the page.
+  const scope = new Scope('dialogs')
+  scope.offer(ServicesContext, Injector)
+  closeOnClickOutside(scope, getContainers)
+  closeOnNavigation(scope, Injector, getContainers)
+
+  /** Of the options, the first that are given count most. */
+  async function open(dialog: DialogName | AnyDialog, input: unknown, ...given: (DialogOptions | undefined)[]): Promise<OpenDialog> {
+    const Page: AnyDialog = typeof dialog === 'string' ? await loadDialog(dialog) : dialog
+    // A page that joins an open dialog is shown as that one is.
+    const { mode, toggleElement, inlineContainer }: DialogOptions = findByKey(given[0]?.containerKey)?.base.options ?? {}
+    const options = fillOptions({ mode, toggleElement, inlineContainer }, ...given, Page.options)
+    if (options.toggleElement === null) throw new Error('toggleElement could not be found.')
+    const opened = new OpenDialog(Page, ((await input) ?? {}) as object, options)
+
+    const joined = findByKey(options.containerKey)
+    const recycled = getOpen().find(({ recyclableAs }) => recyclableAs && recyclableAs === options.recyclableAs)?.controller
+    if (joined) await joined.join(opened)
+    else if (recycled) await recycled.recycle(opened)
+    else openContainer(opened, scope.child('dialog'))
+    followToggle(opened)
+    return opened
+  }
+
+  function createDialog(dialog: DialogName | AnyDialog, input?: unknown, defaults?: DialogOptions): Dialog<unknown> {
+    let last: Promise<OpenDialog> | undefined
+    const close = (verb: 'submit' | 'cancel') => async (reasonToClose?: string) => {
+      const opened = await last
+      const container = opened && getContainers().find(({ pages }) => peek(pages.allDialogs$).includes(opened))
+      if (opened) await container?.pages[verb](opened, reasonToClose)
+    }
+    return {
+      open(passed) {
+        last = open(dialog, input, passed, defaults)
+        const result = last.then(opened => opened.result)
+        // Once it is open, nobody has to care how it ends.
+        last.then(
+          () => result.catch(() => {}),
+          () => {},
+        )
+        return result
+      },
+      submit: close('submit'),
+      cancel: close('cancel'),
+    }
+  }
+
+  const docks = makeDocks({
+    scope,
+    countDocked: dockMode => getContainers().filter(({ dockableAs }) => docks.getDockSettingsForKey(dockableAs).dockMode === dockMode).length,
+    onResized: () => TavrikGlobalEventService.triggerResize(),
+  })
+
+  return {
+    ...registry,
+    ...docks,
+    createDialog: createDialog as DialogService['createDialog'],
+    async show(dialog, ...[input, options]) {
+      const { result } = await open(dialog, input, options)
+      return result.catch(() => undefined) as never
+    },
+    getAnchorForDockedDialog: ({ dockMode, sortOrder }) =>
+      document.querySelector(`tavrik-ui-dockable-dialogs-container[dock-mode=${dockMode}] [sort-order-anchor="${sortOrder}"]`),
+    isThereEnoughSpaceForMasterAndDetails() {
+      const { width, height } = DimensionsService.app$.getValue()
+      return width > 650 && height > 500
+    },
+  }
+}
+
+function followToggle({ options, result }: OpenDialog): void {
+  const tell = (isOpen: boolean) => {
+    options.toggleElement?.classList.toggle('tavrik-ui-dialog-toggle--open', isOpen)
+    options.onToggle({ isOpen })
+  }
+  tell(true)
+  const tellEnd = () => tell(false)
+  result.then(tellEnd, tellEnd)
 }

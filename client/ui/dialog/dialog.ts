@@ -48,7 +48,7 @@ export interface DialogOptions {
   isWizard?: boolean
 
   /** What a dropdown stands beside. */
-  toggleElement?: Element
+  toggleElement?: Element | null
   preferredDropdownPositionX?: 'left' | 'right'
   preferredDropdownPositionY?: 'top' | 'bottom'
   /** Keeps a preferred bottom or right side even where there is too little room. */

@@ -12,3 +12,5 @@ export {
   dialogAround,
 } from './dialog'
 export type { DialogService } from './dialog-service'
+export type { DimensionsService } from './dimensions'
+export { DialogContent, DialogFooter, DialogHeader } from './page-parts'

@@ -1,0 +1,111 @@
+/** What makes open dialogs ask their pages to close, besides their own buttons: keys, clicks elsewhere, another screen. */
+import type { UIRouter } from '@uirouter/core'
+import { device, type Injector, peek, type Scope, type Stop } from '#client/core'
+import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
+import type { DialogContainer } from './container'
+import { keepFocusInside } from './focus'
+
+/** Screens below a floating dialog hear no keys. */
+export function listenForKeys(container: DialogContainer): void {
+  const { scope, pages, mode$, element, dialogConfig } = container
+  const events = scope.service('TavrikGlobalEventService')
+  const name = `tavrik-ui-dialog-${dialogConfig.id}`
+  const leave = (reasonToClose: string) => {
+    const top = peek(pages.topDialog$)
+    if (top) void pages.cancel(top, reasonToClose)
+  }
+  const takeOrGiveBack = () => {
+    if (container.isFloating) events.requestExclusiveKeyListenerAccess(name, () => !container.isOver)
+    else events.releaseExclusiveKeyListenerAccess(name)
+  }
+  scope.own(mode$.stream(takeOrGiveBack))
+  scope.own(() => events.releaseExclusiveKeyListenerAccess(name))
+  scope.own(
+    events.registerAndroidBackbuttonHandler(() => {
+      const isFront = container.isFloating && !container.isOver
+      if (isFront) void pages.goBack()
+      return isFront
+    }),
+  )
+
+  scope.listen<KeyboardEvent>(window, 'keydown', event => {
+    if (!container.isFloating || event.defaultPrevented || !events.hasKeyListenerAccess(name, event)) return
+    if (event.key === 'Tab') keepFocusInside(element, event)
+    if (device.isPhone) return
+    if (events.isEscapeKey(event)) {
+      event.preventDefault()
+      leave(reasonsToCloseDialog.escKeyPress)
+    }
+    if (events.isEnterKey(event)) submitByEnter(container, event)
+  })
+}
+
+function submitByEnter({ pages }: DialogContainer, event: KeyboardEvent): void {
+  const top = peek(pages.topDialog$)
+  const submitOnEnter = top?.options.submitOnEnter
+  const isWanted = typeof submitOnEnter === 'function' ? submitOnEnter({ event }) : submitOnEnter
+  // On a button Enter presses that button: it may be the one that says "Keep it".
+  if (!top || !isWanted || (event.target as Element).closest('button, a[href]')) return
+  event.preventDefault()
+  void pages.submit(top, reasonsToCloseDialog.submitShortcut)
+}
+
+/** A click outside asks the front dialog only, and those inside the page that want it. */
+export function closeOnClickOutside(scope: Scope, getOpen: () => readonly DialogContainer[]): void {
+  let pressed: readonly EventTarget[] = []
+  const inCapture = { capture: true }
+  scope.listen(document, 'mousedown', event => (pressed = event.composedPath()), inCapture)
+  // Before the clicked element hears of it: that may open the next dialog.
+  scope.listen(
+    document,
+    'click',
+    event => {
+      const path = event.composedPath()
+      if (path.some(element => element instanceof Element && element.hasAttribute('keep-dialogs-open-on-click'))) return
+      const open = getOpen()
+      const front = open.findLast(({ isFloating }) => isFloating)
+      for (const container of open) {
+        const { box, pages, base } = container
+        // Selecting text may end outside of the dialog in which it began.
+        if (pages.isYoung || !box || path.includes(box) || pressed.includes(box)) continue
+        if (container === front ? !isOnToggle(container, path) : closesInsidePage(container, event)) void pages.cancel(base, reasonsToCloseDialog.clickOutside)
+      }
+    },
+    inCapture,
+  )
+}
+
+/** There the toggle closes its dropdown itself. */
+const isOnToggle = ({ dialogConfig: { options } }: DialogContainer, path: readonly EventTarget[]) =>
+  options.mode === 'dropdown' && options.toggleElement instanceof Element && path.includes(options.toggleElement)
+
+function closesInsidePage(container: DialogContainer, event: Event): boolean {
+  if (container.isFloating) return false
+  const { shouldCloseOnClickOutsideInInlineMode: shouldClose } = container.dialogConfig.options
+  return typeof shouldClose === 'function' ? shouldClose({ event }) : shouldClose
+}
+
+/** Leaves those alone that the new screen opens while it comes. */
+export function closeOnNavigation(scope: Scope, injector: Injector, getOpen: () => readonly DialogContainer[]): void {
+  const close = ({ base, pages, isFloating, docked$ }: DialogContainer) => {
+    const goesWithScreen = isFloating || peek(docked$)
+    if (goesWithScreen && base.options.shouldCloseOnStateChange()) void pages.cancel(base, reasonsToCloseDialog.stateChange)
+  }
+  const stop = findRouter(injector)?.transitionService.onStart({}, transition => {
+    const open = getOpen()
+    transition.promise.then(
+      () => transition.dynamic() || open.forEach(close),
+      () => {},
+    )
+  })
+  if (stop) scope.own(stop as Stop)
+}
+
+/** The catalogue and the tests of single pieces have none: nobody navigates there. */
+function findRouter(injector: Injector): UIRouter | undefined {
+  try {
+    return injector.get('TavrikRouter')
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,131 @@
+import './dialog.css'
+import { component, device, directive, mount, ObservableValue, type Scope, TavRepeat } from '#client/core'
+import { classes } from '../styles/classes'
+import { listenForKeys } from './behaviour'
+import { DialogContainer } from './container'
+import { followPageHeight } from './details-height'
+import { DialogHandleContext } from './dialog'
+import { beside } from './dropdown'
+import { focusInto, returnFocus } from './focus'
+import type { OpenDialog } from './open-dialog'
+import { dismissBySwipe } from './swipe-to-dismiss'
+import { headerOf, WindowHeader } from './window-header'
+
+export function openContainer(dialog: OpenDialog, scope: Scope): void {
+  const container = new DialogContainer(dialog, scope)
+  listenForKeys(container)
+  mount(scope, container.element, <DialogWindow container={container} />)
+}
+
+/** What lies around the box: a veil over the page, or nothing. */
+const DialogWindow = component<{ container: DialogContainer }>('tavrikUiDialog', ({ container$ }) => {
+  const container = container$.getValue()
+  const { pages, mode$, isLeaving$ } = container
+  const swipes = directive(dismissBySwipe(container))
+  return () => {
+    const inProgress = pages.inProgress$.getValue()
+    return (
+      <div
+        ref={swipes}
+        class={classes(
+          'tavrik-ui-dialog-window',
+          `tavrik-ui-dialog-window--${mode$.getValue()}`,
+          ...(pages.currentDialog$.getValue()?.options.windowClassNames ?? []),
+          inProgress && `tavrik-ui-dialog-window--${inProgress}-in-progress`,
+          isLeaving$.getValue() && 'tavrik-ui-dialog-window--leave',
+        )}
+      >
+        <DialogBox container={container} />
+      </div>
+    )
+  }
+})
+
+const attributes = {
+  modal: { role: 'dialog', 'aria-modal': true },
+  dropdown: { role: 'dialog', 'aria-modal': true },
+  overlay: { role: 'dialog', 'aria-modal': true },
+  alert: { role: 'alertdialog', 'aria-modal': true },
+  inline: { role: 'region' },
+} as const
+
+const DialogBox = component<{ container: DialogContainer }>('tavrikUiDialogBox', ({ container$ }, scope) => {
+  const container = container$.getValue()
+  const { pages, mode$, dialogConfig } = container
+  const header = headerOf(container, scope)
+  const titleId = `tavrik-ui-dialog-title-${dialogConfig.id}`
+  const arrow$ = ObservableValue('')
+  const opens = directive(beside(container, classNames => arrow$.setValue(classNames)))
+  const glides = directive(followPageHeight(container))
+
+  return () => {
+    const mode = mode$.getValue()
+    const master = pages.masterDialog$.getValue()
+    const options = (pages.currentDialog$.getValue() ?? master)?.options
+    const isHeaderShown = header.isShown$.getValue()
+    const transition = pages.transition$.getValue()
+    return (
+      <div
+        ref={opens}
+        {...attributes[mode]}
+        {...(isHeaderShown ? { 'aria-labelledby': titleId } : { 'aria-label': header.label() })}
+        tabIndex={-1}
+        class={classes(
+          'tavrik-ui-dialog',
+          options?.size && `tavrik-ui-dialog--${options.size}`,
+          ...(options?.dialogClassNames ?? []),
+          ...(master?.options.dialogClassNames ?? []),
+          master && 'tavrik-ui-dialog--master-details',
+          !isHeaderShown && 'tavrik-ui-dialog--without-header',
+          transition && `tavrik-ui-dialog--transition-${transition}`,
+          pages.masterDialog$.getValue()?.isScrolled$.getValue() && 'tavrik-ui-dialog--scrolled-master',
+          pages.currentDialog$.getValue()?.isScrolled$.getValue() && 'tavrik-ui-dialog--scrolled-details',
+          arrow$.getValue(),
+        )}
+      >
+        {device.isPhone && mode !== 'inline' && <span class="ui-grabber" />}
+        {isHeaderShown && <WindowHeader container={container} header={header} titleId={titleId} />}
+        <div class="tavrik-ui-dialog__master-and-details">
+          {master && (
+            <div class="tavrik-ui-dialog__master">
+              <DialogPage dialog={master} container={container} />
+            </div>
+          )}
+          <div class="tavrik-ui-dialog__details" ref={glides}>
+            <TavRepeat each$={pages.detailsDialogs$} by="id">
+              {dialog$ => <DialogPage dialog={dialog$.getValue()} container={container} />}
+            </TavRepeat>
+          </div>
+        </div>
+      </div>
+    )
+  }
+})
+
+const DialogPage = component<{ dialog: OpenDialog; container: DialogContainer }>('tavrikUiDialogPage', ({ dialog$, container$ }, scope) => {
+  const [dialog, container] = [dialog$.getValue(), container$.getValue()]
+  const { Page, input, isScrolled$ } = dialog
+  const { mode$ } = container
+  const { masterDialog$, currentDialog$ } = container.pages
+  scope.offer(DialogHandleContext, container.handleOf(dialog) as never)
+  scope.own(() => {
+    if (!container.isOver) returnFocus(container.element, dialog.focusedBefore)
+  })
+
+  const opens = directive((page: HTMLElement) => {
+    if (mode$.getValue() !== 'inline' && container.box) focusInto(container.box, page, dialog.options.isForm)
+    return undefined
+  })
+  const noteScrolling = ({ target, currentTarget }: { target: EventTarget | null; currentTarget: HTMLElement }) => {
+    const pane = currentTarget.querySelector('[tavrik-ui-scrollpane]')
+    if (pane === target) isScrolled$.setValue((pane?.scrollTop ?? 0) > 1)
+  }
+  return () => {
+    const isOnShow = dialog === masterDialog$.getValue() || dialog === currentDialog$.getValue()
+    return (
+      <div ref={opens} class="tavrik-ui-dialog__page" dialog-id={dialog.id} inert={!isOnShow} onScrollCapture={noteScrolling}>
+        <Page {...input} />
+      </div>
+    )
+  }
+})

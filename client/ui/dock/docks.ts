@@ -1,0 +1,88 @@
+/**
+ * People's choice of where their dialogs stand and how wide the columns are, kept on this device.
+ * Inside a frame of another page the places are not kept: there they belong to that page.
+ */
+import { debounce } from 'es-toolkit'
+import { device, type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
+import { type DockChange, type DockMode, type DockSettings, type DockTable, defaultDockTable, dockModes, dockSettingsOf, withDockChange } from './dock-settings'
+
+type Widths = Readonly<Partial<Record<DockMode, number>>>
+const defaultWidths: Widths = { outerRight: 400, outerLeft: 320, innerLeft: 280, innerRight: 280 }
+
+export interface Docks {
+  readonly dockSettings$: Observable<DockTable>
+  readonly enabledDockModes$: Observable<readonly DockMode[]>
+  readonly widthPerDockMode$: Observable<Widths>
+  /** A docked dialog is being dragged to another place. */
+  readonly dockableDialogsDragInProgress$: Observable<boolean>
+  setDockableDialogsDragInProgress(isInProgress: boolean): void
+
+  getDockSettingsForKey(key: string | undefined): DockSettings
+  streamDockSettingsForKey(key: string | undefined, callback: (settings: DockSettings) => void): Stop
+  streamIsDockedAndOpenForKey(key: string, callback: (isDockedAndOpen: boolean) => void): Stop
+  updateDockSettings(change: DockChange): void
+  setDockSettings(table: DockTable): void
+
+  getWidthForDockMode(dockMode: DockMode): number
+  setWidthForDockMode(dockMode: DockMode, width: number): void
+}
+
+interface Needed {
+  scope: Scope
+  countDocked(dockMode: DockMode): number
+  /** Called once the columns have kept their width for a while. */
+  onResized(): void
+}
+
+export function makeDocks({ scope, countDocked, onResized }: Needed): Docks {
+  const enabledDockModes$ = ObservableValue<readonly DockMode[]>(device.isPhone ? [] : dockModes)
+  const dragInProgress$ = ObservableValue(false)
+  const isFramed = window.top !== window
+
+  const complete = (table: DockTable): DockTable => ({ ...defaultDockTable, ...table })
+  const dockSettings$ = ObservableValue(complete(isFramed ? {} : read<DockTable>('tavrikDockSettings')))
+  if (!isFramed) keep(scope, 'tavrikDockSettings', dockSettings$, table => table)
+
+  const widths$ = ObservableValue<Widths>({ ...defaultWidths, ...read<Widths>('tavrikWidthPerDockMode') })
+  keep(scope, 'tavrikWidthPerDockMode', widths$, withoutDefaults)
+  scope.own(widths$.onChange(debounce(onResized, restingTime)))
+
+  const getDockSettingsForKey = (key: string | undefined) => dockSettingsOf(key, dockSettings$.getValue(), enabledDockModes$.getValue())
+  const streamDockSettingsForKey: Docks['streamDockSettingsForKey'] = (key, callback) =>
+    ObservableValue.stream([dockSettings$, enabledDockModes$], () => callback(getDockSettingsForKey(key)))
+
+  return {
+    dockSettings$: dockSettings$.readOnly(),
+    enabledDockModes$: enabledDockModes$.readOnly(),
+    widthPerDockMode$: widths$.readOnly(),
+    dockableDialogsDragInProgress$: dragInProgress$.readOnly(),
+    setDockableDialogsDragInProgress: isInProgress => dragInProgress$.setValue(isInProgress),
+
+    getDockSettingsForKey,
+    streamDockSettingsForKey,
+    streamIsDockedAndOpenForKey: (key, callback) => streamDockSettingsForKey(key, ({ dockMode, isOpen }) => callback(dockMode !== 'none' && isOpen === true)),
+    updateDockSettings: change => dockSettings$.setValue(withDockChange(peek(dockSettings$), change, countDocked(change.dockMode ?? 'none'))),
+    setDockSettings: table => dockSettings$.setValue(complete(table)),
+
+    getWidthForDockMode: dockMode => widths$.getValue()[dockMode] ?? 0,
+    setWidthForDockMode: (dockMode, width) => widths$.setValue({ ...peek(widths$), [dockMode]: width }),
+  }
+}
+
+const withoutDefaults = (widths: Widths) => Object.fromEntries(Object.entries(widths).filter(([mode, width]) => defaultWidths[mode as DockMode] !== width))
+
+const restingTime = 500
+
+/** Written once a burst of changes is over. */
+function keep<T>(scope: Scope, key: string, value$: Observable<T>, toStored: (value: T) => object): void {
+  scope.own(value$.onChange(debounce((value: T) => localStorage.setItem(key, JSON.stringify(toStored(value))), restingTime)))
+}
+
+function read<T extends object>(key: string): T {
+  try {
+    return JSON.parse(localStorage.getItem(key) ?? '{}')
+  } catch (error) {
+    console.error(`What is stored as ${key} can not be read`, error)
+    return {} as T
+  }
+}
