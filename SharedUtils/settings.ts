@@ -6,14 +6,16 @@ import { mapValues, toMerged } from 'es-toolkit'
 import type { AppType } from './apps'
 import { type ActivityFilter, activityTypes } from './constants/data-model/activities'
 import type { NotificationTriggerId, NotificationUiTypeId } from './constants/data-model/notifications'
+import type { DateFormat, StartOfTheWeek, TimeFormat } from './formats/dates'
+import type { LanguageKey } from './formats/languages'
+import { type DecimalFormat, decimalFormats } from './formats/numbers'
 import { viewTypes } from './view-types'
 
 export interface GeneralSettings {
-  dateFormat: 'MM/DD/YYYY' | 'DD.MM.YYYY' | 'DD/MM/YYYY' | 'YYYY-MM-DD'
-  timeFormat: 'h:mm A' | 'HH:mm'
-  /** 0: a comma before the decimals. 1: a point. */
-  decimalFormat: 0 | 1
-  startOfTheWeek: 'Mon' | 'Sat' | 'Sun'
+  dateFormat: DateFormat
+  timeFormat: TimeFormat
+  decimalFormat: DecimalFormat
+  startOfTheWeek: StartOfTheWeek['id']
   language?: string
 }
 
@@ -178,7 +180,10 @@ const forcedPerApp: { [App in AppType]?: (settings: AppSettings) => Partial<AppS
 /** Those that hold in every app. */
 export const getUserSettingsWithDefaults = <Settings extends StoredSettings>(userSettings?: Settings | null): Settings & GeneralSettings => {
   const timeFormat = userSettings?.dateFormat === 'DD.MM.YYYY' ? 'HH:mm' : 'h:mm A'
-  return toMerged({ dateFormat: 'MM/DD/YYYY', timeFormat, decimalFormat: 1, startOfTheWeek: 'Mon' }, userSettings ?? {}) as Settings & GeneralSettings
+  return toMerged(
+    { dateFormat: 'MM/DD/YYYY', timeFormat, decimalFormat: decimalFormats.DECIMAL_POINT, startOfTheWeek: 'Mon' },
+    userSettings ?? {},
+  ) as Settings & GeneralSettings
 }
 
 export function getAppSettingsWithDefaults({ appType, appSettings }: { appType: AppType; appSettings?: StoredSettings | null }): AppSettings {
@@ -189,9 +194,9 @@ export function getAppSettingsWithDefaults({ appType, appSettings }: { appType: 
 export const getUserSettingsForAppWithDefaults = ({ appType, userSettings }: { appType: AppType; userSettings?: StoredSettings | null }): UserSettings =>
   getAppSettingsWithDefaults({ appType, appSettings: getUserSettingsWithDefaults(userSettings) }) as UserSettings
 
-const european = { timeFormat: 'HH:mm', startOfTheWeek: 'Mon', decimalFormat: 0 } as const
+const european = { timeFormat: 'HH:mm', startOfTheWeek: 'Mon', decimalFormat: decimalFormats.DECIMAL_COMMA } as const
 /** What people who read a language are used to. */
-const localized: Record<string, Partial<GeneralSettings>> = {
+const localized: Record<LanguageKey, Partial<GeneralSettings>> = {
   de: { ...european, dateFormat: 'DD.MM.YYYY' },
   en: { dateFormat: 'MM/DD/YYYY', timeFormat: 'h:mm A', startOfTheWeek: 'Sun' },
   es: { ...european, dateFormat: 'DD/MM/YYYY' },
@@ -205,4 +210,4 @@ const localized: Record<string, Partial<GeneralSettings>> = {
 }
 
 /** For guests and new users, who have chosen nothing but a language. */
-export const getLocalizedUserSettings = (language: string): Partial<GeneralSettings> => ({ language, ...localized[language] })
+export const getLocalizedUserSettings = (language: string): Partial<GeneralSettings> => ({ language, ...localized[language as LanguageKey] })
