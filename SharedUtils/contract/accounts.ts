@@ -81,8 +81,8 @@ export const accountRequests = requests({
   'POST auth/login': { isOpenToGuests: true, body: { emailOrUsername: string, password: secret, token: optionalSecret }, answer: type<SignedIn>() },
   /** The code stands in the address that `npm start` prints, and holds once. */
   'POST auth/login/code': { isOpenToGuests: true, body: { code: secret }, answer: type<SignedIn>() },
-  'POST auth/logout': { isOpenToGuests: true, answer: type<null>() },
-  'POST auth/logout/others': { answer: type<null>() },
+  'POST auth/logout': { isOpenToGuests: true, answer: type<void>() },
+  'POST auth/logout/others': { answer: type<void>() },
   /** An invitation's link brings `verify`, `hash` and `timestamp`, and with them the address. */
   'POST auth/register': {
     isOpenToGuests: true,
@@ -99,11 +99,11 @@ export const accountRequests = requests({
     },
     answer: type<{ fullname: string; emails: Pick<EmailAddress, 'email' | 'isVerified'>[] }>(),
   },
-  'POST auth/passwordreset/init': { isOpenToGuests: true, body: { email }, answer: type<null>() },
+  'POST auth/passwordreset/init': { isOpenToGuests: true, body: { email }, answer: type<void>() },
   'POST auth/passwordreset/finish': {
     isOpenToGuests: true,
     body: { userShortId: string, hash: secret, newPassword: secret, newPasswordConfirmation: secret },
-    answer: type<null>(),
+    answer: type<void>(),
   },
   'PUT auth/accesses/:accessAllId/password': { isOpenToGuests: true, body: { password: secret }, answer: type<{ token: string; access: PasswordAccess }>() },
   /** The address under which the server sees who asks. */
@@ -116,7 +116,7 @@ export const accountRequests = requests({
     answer: type<{ user: User; token?: string }>(),
   },
   'PUT emails/:emailAllId/setToPrimary': { body: { password: secret }, answer: type<{ user: User }>() },
-  'POST emails/:emailAllId/verification': { answer: type<null>() },
+  'POST emails/:emailAllId/verification': { answer: type<void>() },
 
   'POST users/me/emails': { body: accountActions.CREATE_EMAIL.payload, answer: type<User>() },
   'DELETE users/me/emails/:emailAllId': { answer: type<User>() },
@@ -124,14 +124,14 @@ export const accountRequests = requests({
   'PUT users/me/timezone': { body: { timezone: string }, answer: type<User>() },
   /** Every other device has to sign in anew; this one goes on with the new token. */
   'PUT users/me/password': { body: { oldPassword: secret, newPassword: secret, newPasswordConfirmation: secret }, answer: type<{ token: string }>() },
-  'POST users/me/password/check': { body: { password: secret }, answer: type<null>() },
+  'POST users/me/password/check': { body: { password: secret }, answer: type<void>() },
   'GET users/me/twofactor/setup': { answer: type<{ secret: string; qrcode: string }>() },
   'PUT users/me/twofactor/setup': { body: { token: secret, password: secret }, answer: type<{ user: User; backupCodes: string[] }>() },
   'DELETE users/me/twofactor/setup': { body: accountActions.DISABLE_TWO_FACTOR_AUTHENTICATION.payload, answer: type<User>() },
   'POST users/me/apps': { body: accountActions.INSTALL_APP.payload, answer: type<User>() },
   'DELETE users/me/apps/:appType': { body: { password: secret }, answer: type<User>() },
   'POST users/me/image': { isUpload: true, answer: type<User>() },
-  'DELETE users/me': { body: accountActions.DELETE_CURRENT_USER.payload, answer: type<null>() },
+  'DELETE users/me': { body: accountActions.DELETE_CURRENT_USER.payload, answer: type<void>() },
 })
 
 /** The screens to which links in mails and on the console lead. */

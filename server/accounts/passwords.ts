@@ -5,8 +5,8 @@ import { TavrikError } from '#shared/errors'
 
 const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
 
-/** Some 100 ms and 32 MB. A hash keeps what it was made with, so this may rise without locking anybody out. */
-const cost = { N: 2 ** 15, r: 8, p: 3 }
+/** Some 100 ms and 32 MB: what an interactive sign-in can take. A hash keeps what it was made with, so this may rise without locking anybody out. */
+const cost = { N: 2 ** 15, r: 8, p: 1 }
 const memory = { maxmem: 2 ** 27 }
 
 export async function hashPassword(password: string): Promise<string> {

@@ -1,9 +1,9 @@
 /** People's records: how they are kept, what they themselves see, and what others see. */
-import { randomBytes, randomUUID } from 'node:crypto'
+import { randomUUID } from 'node:crypto'
 import type { Account, EmailAddress, PublicUser } from '#contract/accounts'
-import type { StoredSettings } from '#shared/settings'
 import { replaceDiacriticsWithAsciiCharacters } from '#shared/text/ascii'
 import type { Database } from '../runtime'
+import { randomBase32 } from './one-time-codes'
 
 /** What SQLite keeps of an `Account`: truths as numbers, the rest of what it doesn't know as JSON. */
 type Kept<Numbers extends string> = Record<Numbers, number>
@@ -12,7 +12,8 @@ type PersonRow = Omit<Account, 'displayname' | 'emails' | 'settings' | 'appInsta
 type PersonTruths = 'isImagePreferred' | 'isSuperAdmin' | 'isTwoFactorAuthenticationEnabled' | 'isPasswordGenerated'
 type EmailRow = Omit<EmailAddress, 'isPrimary' | 'isVerified'> & Kept<'isPrimary' | 'isVerified'>
 
-export const makeShortId = () => randomBytes(8).toString('hex')
+/** Begins with a letter: a text of digits would be taken for a number in an address. */
+export const makeShortId = () => `u${randomBase32(11).toLowerCase()}`
 
 export function readAccount(database: Database, id: number): Account | undefined {
   const row = database
@@ -67,45 +68,13 @@ export const findByAddress = (database: Database, email: string): number | undef
 export const findByName = (database: Database, username: string): number | undefined =>
   (database.prepare('SELECT id FROM users WHERE username = ? AND deprecated_at IS NULL').get(username) as { id: number } | undefined)?.id
 
-export interface NewPerson {
-  username?: string
-  fullname: string
-  email: string
-  isVerified: boolean
-  emailShortId?: string
-  settings?: StoredSettings
-  timezone?: string | null
-  appType?: string
-  isSuperAdmin?: boolean
-  isSample?: boolean
-  /** Absent while somebody is invited only. */
-  registered_at?: string
-}
-
-export function addPerson(database: Database, person: NewPerson, now: string): number {
+/** Somebody whose address is not proved yet. */
+export function addPerson(database: Database, { fullname, email }: { fullname: string; email: string }, now: string): number {
   const { lastInsertRowid } = database
-    .prepare(
-      `INSERT INTO users (uuid, shortId, username, fullname, settings, timezone, appTypes, isSuperAdmin, isSample, created_at, updated_at, registered_at)
-      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-    )
-    .run(
-      randomUUID(),
-      makeShortId(),
-      person.username ?? freeUsername(database, person.email),
-      person.fullname,
-      JSON.stringify(person.settings ?? {}),
-      person.timezone ?? null,
-      JSON.stringify(person.appType ? [person.appType] : []),
-      Number(person.isSuperAdmin ?? false),
-      Number(person.isSample ?? false),
-      now,
-      now,
-      person.registered_at ?? null,
-    )
+    .prepare('INSERT INTO users (uuid, shortId, username, fullname, created_at, updated_at) VALUES (?, ?, ?, ?, ?, ?)')
+    .run(randomUUID(), makeShortId(), freeUsername(database, email), fullname, now, now)
   const id = Number(lastInsertRowid)
-  database
-    .prepare('INSERT INTO emails (shortId, userId, email, isPrimary, isVerified) VALUES (?, ?, ?, 1, ?)')
-    .run(person.emailShortId ?? makeShortId(), id, person.email, Number(person.isVerified))
+  database.prepare('INSERT INTO emails (shortId, userId, email, isPrimary, isVerified) VALUES (?, ?, ?, 1, 0)').run(makeShortId(), id, email)
   return id
 }
 
@@ -119,3 +88,17 @@ function freeUsername(database: Database, email: string): string {
   for (let number = 2, name = base; ; name = `${base}-${number++}`) if (findByAnyName(database, name) === undefined) return name
 }
 const findByAnyName = (database: Database, username: string) => database.prepare('SELECT id FROM users WHERE username = ?').get(username)
+
+export const keepApps = (database: Database, userId: number, appTypes: readonly string[]) =>
+  database.prepare('UPDATE users SET appTypes = ? WHERE id = ?').run(JSON.stringify([...new Set(appTypes)]), userId)
+
+/** What others made together with this person stays; who it was is forgotten. */
+export function forgetPerson(database: Database, userId: number, now: string): void {
+  database
+    .prepare(
+      `UPDATE users SET username = 'deleted-' || shortId, fullname = 'Deleted user', initials = NULL, imageLink = NULL, isImagePreferred = 0,
+      timezone = NULL, settings = '{}', appTypes = '[]', isSuperAdmin = 0, deprecated_at = ? WHERE id = ?`,
+    )
+    .run(now, userId)
+  for (const table of ['emails', 'credentials', 'backupCodes', 'sessions']) database.prepare(`DELETE FROM ${table} WHERE userId = ?`).run(userId)
+}

@@ -1,0 +1,87 @@
+import { defineRoutes } from '../routes'
+import { addAddress, findOwnAddress, makePrimary, proveAddress, sendAddressLink } from './addresses'
+import { changeAccount } from './change'
+import { changePassword, resetPassword, sendResetLink } from './new-password'
+import { unlockAccess } from './password-accesses'
+import { forgetPerson, keepApps } from './people'
+import { completeRegistration, readRegistration, register } from './registration'
+import { acceptSecret, offerSecret, removeSecondFactor, takeCode } from './second-factor'
+import { endSession, endSessionsOf, tokenCookie } from './sessions'
+import { confirmPassword, countAttempt, letIn, signIn, signInWithKey } from './sign-in'
+
+export default defineRoutes({
+  'POST auth/login': call => signIn(call, call.body),
+  'POST auth/login/code': call => signInWithKey(call, call.body.code),
+  'POST auth/logout': ({ database, caller, headers, request }) => {
+    if (caller.sessionId) endSession(database, caller.sessionId)
+    headers.append('set-cookie', tokenCookie('', request))
+  },
+  'POST auth/logout/others': ({ database, user, caller }) => void endSessionsOf(database, user.id, caller.sessionId),
+  'POST auth/register': call => register(call, call.body),
+  'POST auth/passwordreset/init': call => sendResetLink(call, call.body.email),
+  'POST auth/passwordreset/finish': call => resetPassword(call, call.body),
+  'PUT auth/accesses/:accessAllId/password': call => unlockAccess(call, String(call.path.accessAllId), call.body.password),
+  'GET auth/ip': ({ address }) => ({ ip: address }),
+
+  'PUT emails/:emailAllId/verify': async call => {
+    const { database, path, body, user } = call
+    if (!readRegistration(database, 'shortId', path.emailAllId)) return { user: await proveAddress(call, path.emailAllId, body.hash) }
+    const newcomer = await completeRegistration(call, body.hash)
+    // Whoever is signed in here stays who he is.
+    return user ? { user: newcomer } : letIn(call, newcomer)
+  },
+  'PUT emails/:emailAllId/setToPrimary': async call => {
+    await confirmPassword(call, call.body.password)
+    return { user: await makePrimary(call, findOwnAddress(call.user, call.path.emailAllId)) }
+  },
+  'POST emails/:emailAllId/verification': call => sendAddressLink(call, findOwnAddress(call.user, call.path.emailAllId)),
+  'POST users/me/emails': async call => {
+    await confirmPassword(call, call.body.password)
+    return addAddress(call, call.body.email)
+  },
+  'DELETE users/me/emails/:emailAllId': ({ act, user, path }) => act('DEPRECATE_EMAIL', {}, { emailId: findOwnAddress(user, path.emailAllId).id }),
+
+  'PUT users/me/settings': ({ act, body }) => act('UPDATE_CURRENT_USER_SETTINGS', {}, body),
+  'PUT users/me/timezone': call => {
+    const { database, user, body } = call
+    return changeAccount(call, user.id, () => database.prepare('UPDATE users SET timezone = ? WHERE id = ?').run(body.timezone, user.id))
+  },
+  'PUT users/me/password': call => changePassword(call, call.body),
+  'POST users/me/password/check': call => confirmPassword(call, call.body.password),
+
+  'GET users/me/twofactor/setup': ({ database, user }) => offerSecret(database, user),
+  'PUT users/me/twofactor/setup': async call => {
+    const { database, user, body } = call
+    await confirmPassword(call, body.password)
+    let backupCodes: string[] = []
+    const changed = await changeAccount(call, user.id, () => {
+      backupCodes = acceptSecret(database, user.id, body.token)
+    })
+    return { user: changed, backupCodes }
+  },
+  'DELETE users/me/twofactor/setup': async call => {
+    const { database, user, body } = call
+    await confirmPassword(call, body.password)
+    const giveBack = countAttempt(call, `#${user.id}`)
+    const changed = await changeAccount(call, user.id, () => {
+      takeCode(database, user.id, body.token)
+      removeSecondFactor(database, user.id)
+    })
+    giveBack()
+    return changed
+  },
+
+  'POST users/me/apps': ({ act, body }) => act('INSTALL_APP', {}, body),
+  'DELETE users/me/apps/:appType': async call => {
+    const { database, user, path, body } = call
+    await confirmPassword(call, body.password)
+    const left = (user.appInstances ?? []).map(({ appType }) => appType).filter(appType => appType !== path.appType)
+    return changeAccount(call, user.id, () => keepApps(database, user.id, left))
+  },
+  'DELETE users/me': async call => {
+    const { database, user, body, headers, request } = call
+    await confirmPassword(call, body.password)
+    await changeAccount(call, user.id, now => forgetPerson(database, user.id, now))
+    headers.append('set-cookie', tokenCookie('', request))
+  },
+})

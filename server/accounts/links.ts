@@ -1,0 +1,16 @@
+/** Addresses of the screens that people reach from a mail or from the console. */
+import { accountStates } from '#contract/accounts'
+import { installation } from '../mail'
+import type { AnyCall } from '../routes'
+
+export function pathTo(state: keyof typeof accountStates, values: Record<string, string | number>): string {
+  const [path = ''] = accountStates[state].url.split('?')
+  const query = new URLSearchParams()
+  for (const [name, value] of Object.entries(values)) if (!path.includes(`:${name}`)) query.set(name, String(value))
+  const written = path.replace(/:(\w+)/g, (_, name) => encodeURIComponent(String(values[name])))
+  return query.size ? `${written}?${query}` : written
+}
+
+/** Only mails that stay in a file may begin with the address of the request, which whoever asks can make up. */
+export const linkTo = ({ runtime, request }: AnyCall, ...screen: Parameters<typeof pathTo>): string =>
+  (installation(runtime).address ?? new URL(request.url).origin) + pathTo(...screen)

@@ -1,0 +1,70 @@
+/** How a password is changed by who knows the old one, and chosen anew by who does not. */
+import type { BodyOf } from '#contract/define'
+import type { User } from '#contract/users'
+import { TavrikError } from '#shared/errors'
+import { limits, networkOf } from '../limits'
+import { mailer, writeLetter } from '../mail'
+import type { AnyCall } from '../routes'
+import type { Database } from '../runtime'
+import { changeAccount } from './change'
+import { issueKey, takeKey, withdrawKeys } from './keys'
+import { linkTo, pathTo } from './links'
+import { checkNewPassword, hashPassword } from './passwords'
+import { findByAddress, findByName, readAccount } from './people'
+import { endSessionsOf } from './sessions'
+import { confirmPassword, letIn } from './sign-in'
+
+/** Every other device has to sign in again. */
+export async function changePassword(call: AnyCall & { user: User }, { oldPassword, ...chosen }: BodyOf<'PUT users/me/password'>): Promise<{ token: string }> {
+  checkChosen(chosen)
+  await confirmPassword(call, oldPassword)
+  const hashed = await hashPassword(chosen.newPassword)
+  const user = await changeAccount(call, call.user.id, () => setPassword(call.database, call.user.id, hashed))
+  return { token: letIn(call, user).token }
+}
+
+/** Says the same for every address: only its owner learns whether it has an account. */
+export function sendResetLink(call: AnyCall, email: string): void {
+  const { runtime, database } = call
+  limits(runtime).count('mailFromNetwork', networkOf(call.address))
+  limits(runtime).count('mailToAddress', email)
+  mailer(runtime).sendLater(() => {
+    const userId = findByAddress(database, email)
+    const user = userId && readAccount(database, userId)
+    if (!user) return undefined
+    const link = linkTo(call, 'passwordresetFinish', { userShortId: user.shortId, hash: issueKey(database, 'password', user.id) })
+    return { to: email, ...writeLetter(user.settings.language, 'resetPassword', { name: user.fullname }, link) }
+  })
+}
+
+/** For the console of whoever runs the server. */
+export function makeResetPath(database: Database, emailOrUsername: string): string {
+  const userId = findByName(database, emailOrUsername) ?? findByAddress(database, emailOrUsername)
+  const user = userId && readAccount(database, userId)
+  if (!user) throw new TavrikError('NOT_FOUND', `There is no account ${emailOrUsername}`)
+  return pathTo('passwordresetFinish', { userShortId: user.shortId, hash: issueKey(database, 'password', user.id) })
+}
+
+export async function resetPassword(call: AnyCall, { userShortId, hash, ...chosen }: BodyOf<'POST auth/passwordreset/finish'>): Promise<void> {
+  checkChosen(chosen)
+  const { database } = call
+  const hashed = await hashPassword(chosen.newPassword)
+  const { id } = (database.prepare('SELECT id FROM users WHERE shortId = ?').get(userShortId) ?? {}) as { id?: number }
+  if (id === undefined) throw new TavrikError('HASH_INVALID')
+  await changeAccount(call, id, () => {
+    if (takeKey(database, 'password', hash) !== id) throw new TavrikError('HASH_INVALID')
+    setPassword(database, id, hashed)
+  })
+}
+
+function checkChosen({ newPassword, newPasswordConfirmation }: { newPassword: string; newPasswordConfirmation: string }): void {
+  if (newPassword !== newPasswordConfirmation) throw new TavrikError('API_VALIDATION_FAILED', 'newPasswordConfirmation differs from newPassword')
+  checkNewPassword(newPassword)
+}
+
+/** Whoever got in with the old one, or has a link to choose another, is out. */
+function setPassword(database: Database, userId: number, hashed: string): void {
+  database.prepare('INSERT INTO credentials (userId, password) VALUES (?, ?) ON CONFLICT DO UPDATE SET password = excluded.password').run(userId, hashed)
+  endSessionsOf(database, userId)
+  withdrawKeys(database, 'password', userId)
+}

@@ -1,0 +1,125 @@
+/**
+ * How people get an account. Whether an address has one already is told to its owner only, by mail: what was asked for
+ * lies apart until somebody comes with the link. A server that sends no mails has to say it, and makes the account at once.
+ */
+import type { Account } from '#contract/accounts'
+import type { BodyOf } from '#contract/define'
+import { requestHeaders } from '#contract/socket'
+import { fullnameMaximumLength } from '#contract/users'
+import { findApp } from '#shared/apps'
+import { TavrikError } from '#shared/errors'
+import { getLocalizedUserSettings } from '#shared/settings'
+import { validateFullname } from '#shared/text/names'
+import { limits, networkOf } from '../limits'
+import { mailer, writeLetter } from '../mail'
+import type { AnyCall } from '../routes'
+import type { Database } from '../runtime'
+import { changed } from './change'
+import { issueKey, takeKey } from './keys'
+import { linkTo } from './links'
+import { checkNewPassword, hashPassword } from './passwords'
+import { addPerson, findByAddress, makeShortId } from './people'
+
+interface Application {
+  email: string
+  fullname: string
+  /** Hashed. */
+  password: string
+  settings: string
+  timezone: string | null
+  appType: string
+}
+/** One that waits for its link to be opened. */
+export interface Registration extends Application {
+  id: number
+  shortId: string
+}
+const waitsFor = 7 * 86_400_000
+
+export async function register(call: AnyCall, { email, hash, ...given }: BodyOf<'POST auth/register'>) {
+  const { runtime, database, write } = call
+  const fullname = given.fullname.trim()
+  if (validateFullname(fullname) || fullname.length > fullnameMaximumLength)
+    throw new TavrikError('API_VALIDATION_FAILED', 'fullname did not pass custom check')
+  checkNewPassword(given.password)
+  limits(runtime).count('mailFromNetwork', networkOf(call.address))
+  const appType = call.request.headers.get(requestHeaders.appType) ?? ''
+  const application = {
+    fullname,
+    password: await hashPassword(given.password),
+    settings: JSON.stringify(getLocalizedUserSettings(given.language ?? 'en')),
+    timezone: given.timezone ?? null,
+    appType: findApp(appType) ? appType : 'base',
+  }
+
+  if (hash) {
+    return write(({ now }) => open(database, { ...application, email: addressOf(database, takeKey(database, 'invitation', hash)) }, now))
+  }
+  if (!email) throw new TavrikError('MISSING_PARAMETERS')
+  if (!mailer(runtime).reachesPeople) return write(({ now }) => open(database, { ...application, email }, now))
+  sendRegistrationLink(call, keep(database, { ...application, email }))
+  return { fullname, emails: [{ email, isVerified: false }] }
+}
+
+/** Makes the account of a registration whose link was opened. */
+export const completeRegistration = ({ write, database }: AnyCall, key: string): Promise<Account> =>
+  write(({ now }) => {
+    const registration = readRegistration(database, 'id', takeKey(database, 'registration', key))
+    if (!registration) throw new TavrikError('HASH_INVALID')
+    database.prepare('DELETE FROM registrations WHERE email = ?').run(registration.email)
+    return open(database, registration, now)
+  })
+
+/** Answers in the same way for an address that has an account: its owner gets another letter. */
+export function sendRegistrationLink(call: AnyCall, { id, shortId, email, fullname, settings }: Registration): void {
+  const { runtime, database } = call
+  limits(runtime).count('mailToAddress', email)
+  const { language } = JSON.parse(settings)
+  mailer(runtime).sendLater(() => {
+    if (findByAddress(database, email))
+      return { to: email, ...writeLetter(language, 'alreadyRegistered', { name: fullname }, linkTo(call, 'login', { email })) }
+    const link = linkTo(call, 'verifyEmail', {
+      emailShortId: shortId,
+      timestamp: Date.now(),
+      hash: issueKey(database, 'registration', id),
+      didRegister: 'true',
+    })
+    return { to: email, ...writeLetter(language, 'confirmRegistration', { name: fullname }, link) }
+  })
+}
+
+function keep(database: Database, { email, fullname, password, settings, timezone, appType }: Application): Registration {
+  database.prepare('DELETE FROM registrations WHERE created_at < ?').run(Date.now() - waitsFor)
+  return database
+    .prepare(
+      'INSERT INTO registrations (shortId, email, fullname, password, settings, timezone, appType, created_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?) RETURNING *',
+    )
+    .get(makeShortId(), email, fullname, password, settings, timezone, appType, Date.now()) as unknown as Registration
+}
+
+/** The latest one, when asked by address: only its password counts. */
+export const readRegistration = (database: Database, by: 'id' | 'shortId' | 'email', value: number | string): Registration | undefined =>
+  database.prepare(`SELECT * FROM registrations WHERE ${by} = ? ORDER BY id DESC LIMIT 1`).get(value) as Registration | undefined
+
+/** Whoever was invited under this address has an account already, with all that was shared with it, and now comes in. */
+function open(database: Database, { email, shortId, fullname, password, settings, timezone, appType }: Application & { shortId?: string }, now: string) {
+  if (findByAddress(database, email)) throw new TavrikError('RESOURCE_ALREADY_EXISTS')
+  const isFirst = !database.prepare('SELECT 1 FROM users WHERE isSample = 0 AND registered_at IS NOT NULL AND deprecated_at IS NULL').get()
+  const id = findInvited(database, email) ?? addPerson(database, { fullname, email }, now)
+  return changed(database, id, now, () => {
+    database
+      .prepare('UPDATE users SET fullname = ?, settings = ?, timezone = ?, appTypes = ?, isSuperAdmin = ?, registered_at = ? WHERE id = ?')
+      .run(fullname, settings, timezone, JSON.stringify([appType]), Number(isFirst), now, id)
+    database.prepare('UPDATE emails SET isVerified = 1, shortId = coalesce(?, shortId) WHERE userId = ?').run(shortId ?? null, id)
+    database.prepare('INSERT INTO credentials (userId, password) VALUES (?, ?)').run(id, password)
+  })
+}
+
+export const findInvited = (database: Database, email: string) =>
+  (
+    database.prepare('SELECT users.id FROM users JOIN emails ON userId = users.id WHERE email = ? AND registered_at IS NULL').get(email) as
+      | { id: number }
+      | undefined
+  )?.id
+
+const addressOf = (database: Database, userId: number) => (database.prepare('SELECT email FROM emails WHERE userId = ?').get(userId) as { email: string }).email

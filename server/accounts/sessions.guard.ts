@@ -1,0 +1,18 @@
+import { TavrikError } from '#shared/errors'
+import { defineGuard } from '../routes'
+import { tokenCookie } from './sessions'
+
+/** By these one gets in, or out, whatever token is left over. */
+const isDoor = (name: string) => /^\w+ (auth\/(?!currentuser)|emails\/:emailAllId\/verify)/.test(name)
+
+/**
+ * Whoever names a session that has ended is told so, and not answered as a guest: a store would take the refusal for a
+ * final one, and drop what its person has written.
+ */
+export default defineGuard(({ name, caller, request, headers }) => {
+  const token = request.headers.get('authorization')?.replace(/^Bearer\s*/i, '')
+  if (!token) return
+  if (!caller.sessionId && !isDoor(name)) throw new TavrikError('UNAUTHENTICATED')
+  const asksForCookie = name === 'GET auth/currentuser' && new URL(request.url).searchParams.get('setCookie') === 'true'
+  if (asksForCookie) headers.append('set-cookie', tokenCookie(token, request))
+})

@@ -1,0 +1,76 @@
+/** How people get in, and how they show that they are still the same. */
+import type { Account, SignedIn } from '#contract/accounts'
+import type { BodyOf } from '#contract/define'
+import type { User } from '#contract/users'
+import { TavrikError } from '#shared/errors'
+import { limits, networkOf } from '../limits'
+import type { AnyCall } from '../routes'
+import type { Database } from '../runtime'
+import { takeKey } from './keys'
+import { isPasswordRight } from './passwords'
+import { findByAddress, findByName, readAccount } from './people'
+import { readRegistration, sendRegistrationLink } from './registration'
+import { takeCode } from './second-factor'
+import { openSession, tokenCookie } from './sessions'
+
+/** A wrong name and a wrong password have the same answer, and take equally long. */
+export async function signIn(call: AnyCall, { emailOrUsername, password, token }: BodyOf<'POST auth/login'>): Promise<SignedIn> {
+  const { database } = call
+  const name = emailOrUsername.trim()
+  const giveBack = countAttempt(call, name)
+  const userId = findByAddress(database, name) ?? findByName(database, name)
+  const registration = readRegistration(database, 'email', name)
+  const [isRight, isWaiting] = await Promise.all([isPasswordRight(password, passwordOf(database, userId)), isPasswordRight(password, registration?.password)])
+  if (registration && isWaiting && !isRight) {
+    giveBack()
+    sendRegistrationLink(call, registration)
+    throw new TavrikError('FORBIDDEN', undefined, 'Please confirm your e-mail address first. We have sent you the link again.')
+  }
+  const user = userId && isRight && readAccount(database, userId)
+  if (!user) throw new TavrikError('PASSWORD_MISMATCH')
+  if (user.isTwoFactorAuthenticationEnabled) {
+    if (!token) {
+      giveBack()
+      throw new TavrikError('TWO_FA_NO_TOKEN')
+    }
+    takeCode(database, user.id, token)
+  }
+  giveBack()
+  return letIn(call, user)
+}
+
+export function signInWithKey(call: AnyCall, key: string): SignedIn {
+  const user = readAccount(call.database, takeKey(call.database, 'session', key))
+  if (!user) throw new TavrikError('HASH_INVALID')
+  return letIn(call, user)
+}
+
+export function letIn({ database, request, headers }: AnyCall, user: Account, accessUuid?: string): SignedIn {
+  const token = openSession(database, { userId: user.id, accessUuid, device: request.headers.get('user-agent') ?? '' })
+  headers.append('set-cookie', tokenCookie(token, request))
+  return { token, user }
+}
+
+/** Before whatever a found telephone must not be enough for. Whoever never chose a password has none to type. */
+export async function confirmPassword(call: AnyCall & { user: User }, password: string): Promise<void> {
+  const { id, isPasswordGenerated } = call.user
+  if (isPasswordGenerated && password === '') return
+  const giveBack = countAttempt(call, `#${id}`)
+  if (!(await isPasswordRight(password, passwordOf(call.database, id)))) throw new TavrikError('PASSWORD_MISMATCH')
+  giveBack()
+}
+
+/** Counted beforehand, since many may be tried at the same time. Returns how to take it back. */
+export function countAttempt({ runtime, address }: AnyCall, account: string): () => void {
+  const { count, giveBack } = limits(runtime)
+  const network = networkOf(address)
+  count('signInFromNetwork', network)
+  count('signInToAccount', account)
+  return () => {
+    giveBack('signInFromNetwork', network)
+    giveBack('signInToAccount', account)
+  }
+}
+
+const passwordOf = (database: Database, userId = 0) =>
+  (database.prepare('SELECT password FROM credentials WHERE userId = ?').get(userId) as { password: string | null } | undefined)?.password

@@ -1,0 +1,36 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { migrate, openDatabase } from '../database'
+import type { Runtime } from '../runtime'
+import { limits, networkOf } from '.'
+import tables from './limits.tables'
+
+test('what was counted drains evenly, for each alone, and outlives the server', () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const database = openDatabase(':memory:')
+  migrate(database, [tables])
+  const start = () => limits({ database } as Runtime)
+  const countUntilRefused = ({ count }: ReturnType<typeof start>, who: string) => {
+    for (let number = 0; ; number++) {
+      try {
+        count('signInToAccount', who)
+      } catch {
+        return number
+      }
+    }
+  }
+  const first = start()
+  expect([countUntilRefused(first, 'anja'), countUntilRefused(first, 'Anja '), countUntilRefused(first, 'jonas')]).toEqual([10, 0, 10])
+  first.giveBack('signInToAccount', 'anja')
+  expect(countUntilRefused(start(), 'anja')).toBe(1)
+  vi.advanceTimersByTime(3 * 60_000)
+  expect(countUntilRefused(start(), 'anja')).toBe(2)
+})
+
+test.each([
+  ['192.0.2.7', '192.0.2.7'],
+  ['::ffff:192.0.2.7', '192.0.2.7'],
+  ['2001:db8:1:2:3:4:5:6', '2001:db8:1:2'],
+  ['2001:db8::6', '2001:db8:0:0'],
+  ['::1', '0:0:0:0'],
+])('%s counts as %s', (address, network) => expect(networkOf(address)).toBe(network))
