@@ -13,7 +13,7 @@ export interface BoxProps {
   isReadOnly?: boolean
 }
 
-interface CheckProps extends BoxProps {
+interface CheckboxProps extends BoxProps {
   /** Round: it completes a task. */
   isTask?: boolean
   /** Some are chosen and some are not. */
@@ -22,7 +22,7 @@ interface CheckProps extends BoxProps {
   children?: ComponentChildren
 }
 
-/** Takes effect at once. In a form that is saved use a `Check`. */
+/** Takes effect at once. In a form that is saved use a `Checkbox`. */
 export const Switch = bound<boolean, BoxProps>(
   component<BoundInside<boolean> & BoxProps>('tavrikUiSwitch', props => () => (
     <input
@@ -38,8 +38,8 @@ export const Switch = bound<boolean, BoxProps>(
 )
 
 /** Square, it answers yes or no or selects. */
-export const Check = bound<boolean, CheckProps>(
-  component<BoundInside<boolean> & CheckProps>('tavrikUiCheckbox', props => () => (
+export const Checkbox = bound<boolean, CheckboxProps>(
+  component<BoundInside<boolean> & CheckboxProps>('tavrikUiCheckbox', props => () => (
     <Beside words={props.children$.getValue()}>
       <input
         type="checkbox"

@@ -1,5 +1,5 @@
 import { ObservableValue } from '#client/core'
-import { Check, Switch } from './box'
+import { Checkbox, Switch } from './box'
 import { Radio, Radios } from './radio'
 import { Range } from './range'
 import { Slider } from './slider'
@@ -12,20 +12,20 @@ const access$ = ObservableValue('team')
 export const states = {
   'Off and on': () => (
     <div class="ui-line">
-      <Check label="No" value$={isOff$} />
-      <Check label="Yes" value$={isOn$} />
-      <Check label="Some" value={false} isMixed />
-      <Check label="Open" value$={isOff$} isTask />
-      <Check label="Done" value$={isOn$} isTask />
+      <Checkbox label="No" value$={isOff$} />
+      <Checkbox label="Yes" value$={isOn$} />
+      <Checkbox label="Some" value={false} isMixed />
+      <Checkbox label="Open" value$={isOff$} isTask />
+      <Checkbox label="Done" value$={isOn$} isTask />
       <Switch label="Off" value$={isOff$} />
       <Switch label="On" value$={isOn$} />
-      <Check label="Disabled" value={true} isDisabled />
+      <Checkbox label="Disabled" value={true} isDisabled />
       <Switch label="Disabled" value={true} isDisabled />
     </div>
   ),
   'With words': () => (
     <div class="ui-choices">
-      <Check value$={isOn$}>Send me a copy</Check>
+      <Checkbox value$={isOn$}>Send me a copy</Checkbox>
       <Radios label="Who can see it" value$={access$}>
         <Radio of="me">Only me</Radio>
         <Radio of="team">Everyone in the team</Radio>

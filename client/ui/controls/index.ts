@@ -1,5 +1,5 @@
 export type { Bound } from './bound'
-export { Check, Switch } from './box'
+export { Checkbox, Switch } from './box'
 export { Radio, Radios } from './radio'
 export { Range } from './range'
 export { Slider } from './slider'

@@ -1,1 +1,4 @@
-export { TextField } from './text-field'
+export { Field, type FieldProps } from './field'
+export { type FieldAround, fieldAround } from './field-around'
+export { Form, FormContext, type FormController, makeForm, SubmitButton } from './form'
+export { TextAreaField, TextField } from './text-field'

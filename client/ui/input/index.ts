@@ -1,1 +1,6 @@
-export {}
+export { type Autofocus, autofocused } from './autofocus'
+export { DynamicInput } from './dynamic-input'
+export { Input, SearchField } from './input'
+export { DecimalFormatContext, NumberInput, readNumber, writeNumber } from './number-input'
+export { PasswordInput } from './password-input'
+export { Select, type SelectOption } from './select'

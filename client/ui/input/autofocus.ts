@@ -1,0 +1,37 @@
+import { directive, type Scope, tavrikIsOnMobile } from '#client/core'
+
+interface AutofocusOptions {
+  /** Phones and tablets open their keyboard for it, so there it has to be asked for. */
+  onMobile?: boolean
+  onDesktop?: boolean
+  /** In milliseconds: for a field that comes in with an animation. */
+  delay?: number
+  delayOnMobile?: number
+  selectText?: boolean
+  /** False: leaves the focus where somebody already types. */
+  stealFocus?: boolean
+}
+/** True is enough for the usual case. */
+export type Autofocus = boolean | AutofocusOptions
+
+const writable = 'input, textarea, [contenteditable]'
+
+export const wantsFocus = (wish: Autofocus | undefined): boolean =>
+  Boolean(wish) &&
+  (tavrikIsOnMobile ? wish !== true && Boolean((wish as AutofocusOptions).onMobile) : wish === true || (wish as AutofocusOptions).onDesktop !== false)
+
+/** Focuses the element, or the first field in it, when it appears. */
+export function autofocused(scope: Scope, wish: Autofocus | undefined) {
+  const { delay = 0, delayOnMobile = delay, selectText, stealFocus = true } = typeof wish === 'object' ? wish : {}
+  return directive<HTMLElement>(element => {
+    if (!wantsFocus(wish)) return undefined
+    const focus = () => {
+      if (!stealFocus && document.activeElement?.matches(writable)) return
+      const field = element.matches(writable) ? element : element.querySelector<HTMLElement>(writable)
+      field?.focus()
+      if (selectText && (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) field.select()
+    }
+    // Even without a delay: only after this drawing the element stands on the page.
+    return scope.after(tavrikIsOnMobile ? delayOnMobile : delay, focus)
+  })
+}
