@@ -1,0 +1,102 @@
+/**
+ * When a date of an entry begins and ends, and which days it covers.
+ * A date without a time is a day of the calendar, not a moment: it begins when that day begins in `timezone`. So an entry of today
+ * is today's wherever its reader is, as long as the question and the range that it is compared with name the same zone.
+ * Without a zone the device's own holds.
+ */
+import type { ListElement } from '#contract/lists'
+import { validateParameters } from '../validate'
+import { addToDay, addToMoment, countUnits, findDurationUnit, isCalendarUnit, splitDurationString } from './durations'
+import { dayAt, getZone, readMoment, type Zone } from './zones'
+
+export interface DateOfEntry {
+  listEntry: object
+  listElement: Pick<ListElement, 'uuid'>
+  timezone?: string | null
+}
+
+interface DateValue {
+  date: string | null | undefined
+  endDate: string | null | undefined
+  duration: string | null | undefined
+  hasTime: boolean | null | undefined
+}
+function dateValueOf({ listEntry, listElement: { uuid } }: DateOfEntry): DateValue {
+  const values = listEntry as Record<string, never>
+  return { date: values[`${uuid}_date`], endDate: values[`${uuid}_endDate`], duration: values[`${uuid}_duration`], hasTime: values[`${uuid}_hasTime`] }
+}
+
+/** The moment that a stored date means. */
+export function getDateInUserTimezone({
+  dateString,
+  hasTime,
+  timezone,
+}: {
+  dateString: string | null | undefined
+  hasTime?: boolean | null
+  timezone?: string | null
+}): number | null {
+  return dateString ? readMoment(dateString, getZone(timezone), hasTime) : null
+}
+
+const startOf = ({ date, hasTime }: DateValue, zone: Zone) => (date ? readMoment(date, zone, hasTime) : null)
+
+/** The end that a duration gives. A day that lasts one day ends where it began. */
+function endByDuration(start: number, { duration, hasTime }: DateValue, zone: Zone): number | null {
+  const [number, unit] = splitDurationString(duration) ?? []
+  if (number === undefined || unit === undefined) return null
+  if (hasTime || !isCalendarUnit(unit)) return addToMoment(start, number, unit, zone)
+  const behind = addToDay(dayAt(zone.wallClock(start)), number, unit)
+  return behind === null ? null : zone.startOf(behind - 1)
+}
+
+function endOf(value: DateValue, zone: Zone): number | null {
+  const start = startOf(value, zone)
+  if (start === null) return null
+  const end = value.duration ? endByDuration(start, value, zone) : null
+  return end ?? (value.endDate ? readMoment(value.endDate, zone, value.hasTime) : null) ?? start
+}
+
+export const getStartDate = (question: DateOfEntry): number | null => startOf(dateValueOf(question), getZone(question.timezone))
+
+/** A duration decides before an end date; without both a date ends where it starts. */
+export const getEndDate = (question: DateOfEntry): number | null => endOf(dateValueOf(question), getZone(question.timezone))
+
+const dateOfEntry = { listEntry: { type: 'object' }, listElement: { type: 'object' }, timezone: { type: ['string', 'null', 'absent'] } } as const
+const durationOfEntry = { ...dateOfEntry, unit: { type: 'string', default: 'ms' } } as const
+
+/** Whole units from start to end. */
+export function getDurationDiff(question: DateOfEntry & { unit?: string }): number {
+  const { unit } = validateParameters(question, durationOfEntry)
+  const zone = getZone(question.timezone)
+  const value = dateValueOf(question)
+  const [start, end] = [startOf(value, zone), endOf(value, zone)]
+  return start === null || end === null ? 0 : countUnits(start, end, findDurationUnit(unit) ?? 'millisecond', zone)
+}
+
+/** How many days of a calendar the date touches. An end at midnight doesn't touch the day that begins there. */
+export function getNumberOfSpanningDays(question: DateOfEntry): number {
+  validateParameters(question, dateOfEntry)
+  const zone = getZone(question.timezone)
+  const value = dateValueOf(question)
+  const [start, end] = [startOf(value, zone), endOf(value, zone)]
+  if (start === null || end === null) return 0
+  const startDay = dayAt(zone.wallClock(start))
+  if (dayAt(zone.wallClock(end)) === startDay) return 1
+  if (end < start) {
+    console.warn('getNumberOfSpanningDays: endDate is before startDate.', (question.listEntry as { uuid?: string }).uuid, question.listElement.uuid)
+    return 0
+  }
+  return dayAt(zone.wallClock(value.hasTime ? end - 1000 : end)) - startDay + 1
+}
+
+/** The first moments of the first and the last day, for grids of days. */
+export function getTimeSpanInDays(question: DateOfEntry): { start: Temporal.ZonedDateTime; end: Temporal.ZonedDateTime } | { start: null; end: null } {
+  const zone = getZone(question.timezone)
+  const value = dateValueOf(question)
+  const [start, end] = [startOf(value, zone), endOf(value, zone)]
+  if (start === null || end === null) return { start: null, end: null }
+  const day = dayAt(zone.wallClock(start))
+  const days = Math.max(countUnits(start, end, 'day', zone), 0)
+  return { start: zone.dateTime(zone.startOf(day)), end: zone.dateTime(zone.startOf(day + days)) }
+}
