@@ -2,6 +2,7 @@ import type { UIRouter } from '@uirouter/core'
 import type { DeviceShell } from './device-shell'
 import type { ApplicationEventBus } from './events/application-events'
 import type { TavrikGlobalEventService } from './events/global-event-service'
+import type { Logger } from './logger'
 import type { Observable } from './reactive/observable'
 import type { Injector } from './reactive/scope'
 import type { ItemStorage } from './reactive/storage'
@@ -17,6 +18,7 @@ export interface Services {
   /** For looking a service up late, such as one that needs this one too. */
   Injector: Injector
   LocalStorageService: ItemStorage
+  Logger: Logger
   SessionStorageService: ItemStorage
   TavrikGlobalEventService: TavrikGlobalEventService
   /** Provided by the start. */

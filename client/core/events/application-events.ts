@@ -1,6 +1,7 @@
 /** What one part of the page tells all others, whoever they are. Nobody is obliged to listen. */
+
+import { type CallbackSet, ChangeCallbackMixin } from '#shared/callbacks'
 import type { Stop } from '../reactive/observable'
-import { type CallbackSet, TavrikChangeCallbackMixin } from './callbacks'
 
 /** Every event with its arguments; each area adds its own by declaration merging. */
 export interface ApplicationEvents {
@@ -20,7 +21,7 @@ export function makeApplicationEventBus(): ApplicationEventBus {
   return {
     emit: (name, ...given) => void listeners.get(name)?.triggerChange(given as never),
     on(name, listener) {
-      const those = listeners.get(name) ?? TavrikChangeCallbackMixin<never>({ onLastSubscriptionRemoved: () => listeners.delete(name) })
+      const those = listeners.get(name) ?? ChangeCallbackMixin<never>({ onLastSubscriptionRemoved: () => listeners.delete(name) })
       listeners.set(name, those)
       return those.onChange(given => listener(...given))
     },

@@ -5,8 +5,9 @@
  * on a yes. An event that the top one has no use for goes to those below, as a list gets the arrows that a search
  * field above it declines.
  */
+
+import { ChangeCallbackMixin } from '#shared/callbacks'
 import type { Stop } from '../reactive/observable'
-import { TavrikChangeCallbackMixin } from './callbacks'
 
 export interface KeyListener {
   readonly identifier: string
@@ -15,7 +16,7 @@ export interface KeyListener {
 
 export function makeKeyAccess() {
   let stack: readonly KeyListener[] = []
-  const changes = TavrikChangeCallbackMixin()
+  const changes = ChangeCallbackMixin()
   const without = (identifier: string) => stack.filter(listener => listener.identifier !== identifier)
 
   function change(next: readonly KeyListener[]): void {

@@ -1,0 +1,17 @@
+import { makeLogger } from './logger'
+import { module } from './module'
+
+declare global {
+  var tavrikApi: unknown
+}
+
+export default module('mobrin.utils', { requires: ['tavgular'] })
+  .factory('Logger', ['globals'], makeLogger)
+  .run(['Injector'], ({ Injector }) => {
+    // Nobody types into the console before the page stands there.
+    const whenIdle = globalThis.requestIdleCallback ?? setTimeout
+    whenIdle(async () => {
+      const { makeScriptInterface } = await import('./script-interface')
+      globalThis.tavrikApi = makeScriptInterface(Injector)
+    })
+  })

@@ -1,0 +1,26 @@
+/** Copying text, also where the browser keeps its clipboard for secure pages. */
+
+export async function copyToClipboard(text: string): Promise<void> {
+  if (text === '') throw new Error('The text to copy was empty')
+  try {
+    await navigator.clipboard.writeText(text)
+  } catch {
+    // Missing on plain http, refused in phone apps.
+    if (!copyBySelection(text)) throw new Error('Copy to clipboard failed')
+  }
+}
+
+function copyBySelection(text: string): boolean {
+  const focused = document.activeElement
+  const field = document.createElement('textarea')
+  field.value = text
+  Object.assign(field.style, { position: 'fixed', inset: '0 auto auto 0', opacity: 0 })
+  // An open dialog would not let the focus out.
+  const place = focused?.closest('dialog, [role=dialog]') ?? document.body
+  place.append(field)
+  field.select()
+  const isCopied = document.execCommand('copy')
+  field.remove()
+  if (focused instanceof HTMLElement) focused.focus({ preventScroll: true })
+  return isCopied
+}

@@ -1,0 +1,25 @@
+/** Texts that follow from records and states. */
+import { getEnrichmentSummary } from '#shared/enrichment-summary'
+import { getListEntryNameForList as nameOfEntries } from '#shared/text/names'
+import { text } from '../text/texts'
+
+/** What the entries of a list are called: by the list, else by the language. */
+export const getListEntryNameForList = (given: Parameters<typeof nameOfEntries>[0] = {}): string =>
+  nameOfEntries({
+    defaultName: text('LIST_ENTRIES.DEFAULT_ENTRY_NAME_SINGULAR'),
+    defaultNamePlural: text('LIST_ENTRIES.DEFAULT_ENTRY_NAME_PLURAL'),
+    ...given,
+  })
+
+export function getEnrichmentSummaryDisplayString(enrichments: Parameters<typeof getEnrichmentSummary>[0]): string {
+  const { translateId, translateValues } = getEnrichmentSummary(enrichments)
+  return text(translateId, translateValues)
+}
+
+const connectionTexts = { 408: 'CONNECTION.TIMEOUT', [-1]: 'CONNECTION.OFFLINE' } as const
+
+/** What is wrong with the connection to the server, by the status of the last attempt. */
+export function stringifyConnection({ status }: { status: number }): string {
+  if (status === 200) return ''
+  return text(connectionTexts[status as keyof typeof connectionTexts] ?? 'CONNECTION.SERVICE_UNAVAILABLE')
+}
