@@ -61,14 +61,10 @@ export function addToDay(day: number, number: number, unit: CalendarUnit): numbe
   if (isLongerThanCalendar(number, unit)) return null
   const { days, months } = calendarUnits[unit]
   let later = day + number * days
-  if (months)
-    later = dayAt(
-      Date.parse(
-        Temporal.PlainDate.from(writeDay(day))
-          .add({ months: number * months })
-          .toString(),
-      ),
-    )
+  if (months) {
+    const date = Temporal.PlainDate.from(writeDay(day)).add({ months: number * months })
+    later = Date.UTC(date.year, date.month - 1, date.day) / dayLength
+  }
   return isInCalendar(later * dayLength) ? later : null
 }
 
