@@ -1,1 +1,2 @@
-export {}
+export { ActionSheet } from './action-sheet'
+export { MenuDialog, type MenuItem, type MenuItems, MenuToggle } from './menu'

@@ -92,6 +92,11 @@ export class DialogContainer {
     return this.dialogConfig.options.dockableAs
   }
 
+  /** To what had it before this opened. */
+  returnFocus(): void {
+    returnFocus(this.element, this.base.focusedBefore ?? this.dialogConfig.options.toggleElement)
+  }
+
   async join(dialog: OpenDialog): Promise<void> {
     this.#takeFocus(dialog)
     await this.pages.join(dialog)
@@ -187,7 +192,7 @@ export class DialogContainer {
     const { element, dockableAs } = this
     const isInline = peek(this.#mode$) === 'inline'
     const wasKeyboardOpen = isKeyboardOpen()
-    returnFocus(element, closed[0]?.focusedBefore ?? this.dialogConfig.options.toggleElement)
+    this.returnFocus()
     if (wasKeyboardOpen) await delay(keyboardTime)
     this.pages.transition$.setValue(undefined)
     if (!isInline && !this.#events.userPrefersReducedMotion()) {

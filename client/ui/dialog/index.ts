@@ -13,4 +13,6 @@ export {
 } from './dialog'
 export type { DialogService } from './dialog-service'
 export type { DimensionsService } from './dimensions'
+export { InlineDialog } from './inline-dialog'
 export { DialogContent, DialogFooter, DialogHeader } from './page-parts'
+export { DialogToggle } from './toggle'

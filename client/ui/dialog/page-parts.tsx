@@ -27,7 +27,7 @@ export const DialogHeader = component<DialogHeaderProps>('tavrikUiDialogHeader',
   const isOnShow$ = scope.ComputedObservableValue(() => isMaster$.getValue() || currentDialog$.getValue()?.id === $dialog.id)
 
   const submit = (word: string) => (
-    <Button kind="primary" size="l" isBusy={inProgress$.getValue() === 'submit'} onPress={() => void $dialog.submit(reasonsToCloseDialog.submitButtonClicked)}>
+    <Button kind="primary" isBusy={inProgress$.getValue() === 'submit'} onPress={() => void $dialog.submit(reasonsToCloseDialog.submitButtonClicked)}>
       {word}
     </Button>
   )

@@ -1,0 +1,133 @@
+/** A menu of actions beside a control. On phones it is a sheet from the bottom edge. */
+import './menu.css'
+import type { ComponentChildren, VNode } from 'preact'
+import { component, device, directive, text } from '#client/core'
+import { DialogContainerContext } from '../dialog/container'
+import { defineDialog } from '../dialog/dialog'
+import { DialogToggle } from '../dialog/toggle'
+import { Icon } from '../icons/icon'
+import type { IconName } from '../icons/names'
+import { Key } from '../marks/count'
+import { classes } from '../styles/classes'
+import { moveByKeys } from './move-by-keys'
+
+export interface MenuItem {
+  title: string
+  onPress?: () => void
+  icon?: IconName
+  /** A name of the palette or a stored colour, for the icon. */
+  color?: string
+  /** A second line that explains it. */
+  subtitle?: string
+  /** At the end: the present value. */
+  value?: string
+  /** The keys that do the same, where there is a keyboard. */
+  keys?: string
+  /** For one of several to choose from: whether it is the present one. */
+  isSelected?: boolean
+  isDisabled?: boolean
+  /** It removes work. */
+  isDanger?: boolean
+  /** It leads on to another dialog. */
+  hasMore?: boolean
+  staysOpen?: boolean
+}
+/** What is false is left out, and so is a line that would part nothing. */
+export type MenuItems = readonly (MenuItem | 'line' | false | null | undefined)[]
+
+interface MenuProps {
+  /** Called while the menu is drawn, so that it follows what it reads. */
+  items: () => MenuItems
+  /** On phones, where the sheet lies far from what it is about. */
+  heading?: ComponentChildren
+}
+
+/** For code without a control of its own: `dialogs.show(MenuDialog, { items }, { toggleElement })`. */
+export const MenuDialog = defineDialog<MenuProps>(
+  'tavrikUiMenu',
+  {
+    mode: 'dropdown',
+    showHeader: false,
+    showDropdownArrow: false,
+    maxWidthInDropdownMode: device.isPhone ? null : 350,
+    windowClassNames: ['tavrik-ui-action-sheet-window'],
+  },
+  ({ items, heading$ }, scope, $dialog) => {
+    const container = scope.find(DialogContainerContext)
+    const press = ({ staysOpen, onPress }: MenuItem) => {
+      if (!staysOpen) {
+        // Now, and not when the menu is gone: the action may open a dialog, which gives the focus back one day.
+        container?.returnFocus()
+        void $dialog.cancel()
+      }
+      onPress?.()
+    }
+    const moves = directive(moveByKeys)
+    return () => {
+      const shown = withoutLooseLines(items())
+      return (
+        <div class="tavrik-ui-menu" role="menu" ref={moves}>
+          {device.isPhone && heading$.getValue() && <header class="tavrik-ui-menu__heading">{heading$.getValue()}</header>}
+          {shown.map((item, index) => (item === 'line' ? <hr key={index} /> : <Item key={item.title} {...item} onPress={() => press(item)} />))}
+          {device.isPhone && <CancelItem onPress={() => void $dialog.cancel()} />}
+        </div>
+      )
+    }
+  },
+)
+
+function withoutLooseLines(items: MenuItems): readonly (MenuItem | 'line')[] {
+  const present = items.filter(item => item !== null && item !== undefined && item !== false)
+  return present.filter((item, index) => item !== 'line' || (index > 0 && index < present.length - 1 && present[index - 1] !== 'line'))
+}
+
+function Item({ title, onPress, icon, color, subtitle, value, keys, isSelected, isDisabled, isDanger, hasMore }: MenuItem) {
+  return (
+    <button
+      type="button"
+      {...(isSelected === undefined ? { role: 'menuitem' } : { role: 'menuitemradio', 'aria-checked': isSelected })}
+      class={classes('ui-menu__item', isDanger && 'ui-menu__item--danger')}
+      disabled={isDisabled}
+      onClick={onPress}
+    >
+      {icon && <Icon name={icon} color={color} />}
+      <span class="tavrik-ui-menu__text" dir="auto">
+        {title}
+        {subtitle && <span class="tavrik-ui-menu__subtitle">{subtitle}</span>}
+      </span>
+      {value && <span class="ui-key">{value}</span>}
+      {keys && !device.isPhone && <Key>{keys}</Key>}
+      {isSelected && <Icon name="check" />}
+      {hasMore && <Icon name="chevron-right" />}
+    </button>
+  )
+}
+
+/** A sheet covers what people came from: here is the way back, within reach of the thumb. */
+export const CancelItem = ({ onPress }: { onPress: () => void }) => (
+  <button type="button" class="tavrik-ui-menu__cancel" onClick={onPress}>
+    {text('BUTTONS.CANCEL')}
+  </button>
+)
+
+interface MenuToggleProps extends MenuProps {
+  /** The control: one element or a `Button`. */
+  children: VNode
+  /** At the pointer, for a right click on the control. */
+  isContextMenu?: boolean
+}
+
+/**
+ *     <MenuToggle items={() => [{ title: text('RENAME'), icon: 'pencil', onPress: rename }, 'line', canArchive && archiveItem]}>
+ *       <Button icon="dots" label={text('MORE')} />
+ *     </MenuToggle>
+ */
+export const MenuToggle = component<MenuToggleProps>('tavrikUiMenuToggle', ({ items, heading$, children$, isContextMenu$ }, scope) => {
+  const dialogs = scope.service('TavrikUiDialogService')
+  const opens = () => dialogs.createDialog(MenuDialog, { items, heading: heading$.getValue() })
+  return () => (
+    <DialogToggle opens={opens} on={isContextMenu$.getValue() ? 'pointer' : 'press'}>
+      {children$.getValue()}
+    </DialogToggle>
+  )
+})
