@@ -8,7 +8,7 @@ export interface Figure {
   note?: string
 }
 
-const median = (values: number[]): number => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] as number
+export const median = (values: number[]): number => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] as number
 
 /** Milliseconds, the median of some runs. */
 export async function time(run: () => unknown, runs = 5): Promise<number> {

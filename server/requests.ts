@@ -1,8 +1,6 @@
 /** How requests are read and answered, whatever they ask: who asks, formats, errors, repeats. The areas' files hold the rest. */
 import type { IncomingMessage } from 'node:http'
-import { decode, encode } from '@msgpack/msgpack'
 import { type Context, Hono } from 'hono'
-import { cors } from 'hono/cors'
 import { routePath } from 'hono/route'
 import { checked } from '#contract/check'
 import { findRequest } from '#contract/define'
@@ -12,8 +10,8 @@ import type { Acting } from './acting'
 import { batchRoute } from './batch'
 import type { Commits } from './commits'
 import { ConnectionCut, type Faults } from './faults'
+import { encoded, readBody, readQuery } from './formats'
 import { log } from './log'
-import { readQuery } from './query'
 import type { AnyCall, Guard, HttpCall, HttpRoutes, RouteCall, Routes } from './routes'
 import type { Accounts, Runtime } from './runtime'
 import type { Sockets } from './socket/sockets'
@@ -24,7 +22,15 @@ const httpRoutes: HttpRoutes = Object.assign({}, ...filesOf(import.meta.glob<Htt
 const guards = filesOf(import.meta.glob<Guard>('./**/*.guard.ts', { eager: true, import: 'default' }))
 
 const apiPath = '/api/v1/'
-const longestBody = 20 * 1024 * 1024
+
+/** The phone app and pages of other origins use the API with their token: these go with every answer. */
+export const sharedHeaders = { 'access-control-allow-origin': '*', 'access-control-expose-headers': 'date' } as const
+/** What a browser wants to know before it sends such a request. */
+const admittance = {
+  'access-control-allow-methods': 'GET, POST, PUT, DELETE',
+  'access-control-allow-headers': ['authorization', 'content-type', ...Object.values(requestHeaders)].join(', '),
+  'access-control-max-age': '86400',
+}
 
 type Http = { Bindings: { incoming: IncomingMessage } }
 
@@ -63,7 +69,7 @@ export function makeApp({ runtime, accounts, acting, commits, sockets, faults }:
       tell,
     }
     for (const guard of guards) await guard(call)
-    const path = Object.entries(context.req.param()).map(([key, value]) => [key, /^\d+$/.test(value) ? Number(value) : value])
+    const path = Object.entries(context.req.param()).map(([key, value]) => [key, /^\d{1,15}$/.test(value) ? Number(value) : value])
     return { call, path: Object.fromEntries(path) }
   }
 
@@ -78,7 +84,7 @@ export function makeApp({ runtime, accounts, acting, commits, sockets, faults }:
     const description = findRequest(name)
     if (!call.caller.user && !description?.isOpenToGuests) throw new TavrikError('UNAUTHENTICATED')
     const query = readQuery(context.req.query(), description?.query)
-    const given = description && ('body' in description || 'anyBody' in description) ? await readBody(context) : undefined
+    const given = description && ('body' in description || 'anyBody' in description) ? await readBody(context.env.incoming) : undefined
     const body = description?.body ? checked(given, description.body) : given
     const result = await (routes[name] as (call: RouteCall) => unknown)({ ...call, user: call.caller.user, path, query, body } as unknown as RouteCall)
     await close(name)
@@ -93,8 +99,7 @@ export function makeApp({ runtime, accounts, acting, commits, sockets, faults }:
     return response
   }
 
-  const shared = cors({ allowHeaders: ['authorization', 'content-type', ...Object.values(requestHeaders)], exposeHeaders: ['date'], maxAge: 86_400 })
-  for (const path of ['/api/*', '/alive']) app.use(path, shared)
+  app.options('/api/*', () => new Response(null, { status: 204, headers: admittance }))
   for (const name of [...Object.keys(routes), ...Object.keys(httpRoutes)].sort(literalsFirst)) {
     const [method = '', path = ''] = name.split(' ')
     const address = path.startsWith('/') ? path : apiPath + path.replace(/\/$/, '')
@@ -136,27 +141,4 @@ function tokenOf({ headers, method }: IncomingMessage): string | undefined {
 function addressOf({ headers, socket }: IncomingMessage, isBehindProxy?: boolean): string {
   const forwarded = isBehindProxy && headers['x-forwarded-for']?.toString().split(',').at(-1)?.trim()
   return forwarded || (socket.remoteAddress ?? '')
-}
-
-async function readBody(context: Context<Http>): Promise<unknown> {
-  const { headers } = context.env.incoming
-  // Whoever does not tell the length may send without end.
-  if (headers['transfer-encoding'] || Number(headers['content-length'] ?? 0) > longestBody) {
-    throw new TavrikError('API_VALIDATION_FAILED', `The body must tell its length and have at most ${longestBody} bytes`)
-  }
-  try {
-    if (headers['content-type'] === 'application/msgpack') return decode(new Uint8Array(await context.req.arrayBuffer()))
-    const text = await context.req.text()
-    // SQLite would end the text at a zero character.
-    return text ? JSON.parse(text, text.includes('\\u0000') ? (_, value) => (typeof value === 'string' ? value.replaceAll('\0', '') : value) : undefined) : {}
-  } catch {
-    throw new TavrikError('API_VALIDATION_FAILED', 'The body is neither JSON nor MessagePack')
-  }
-}
-
-function encoded(answer: unknown, accept: string | undefined, headers: Headers): Response {
-  if (answer === undefined || answer === null) return new Response(null, { status: 204, headers })
-  const isPacked = accept === 'application/msgpack'
-  headers.set('content-type', isPacked ? 'application/msgpack' : 'application/json')
-  return new Response(isPacked ? encode(answer, { ignoreUndefined: true }) : JSON.stringify(answer), { headers })
 }

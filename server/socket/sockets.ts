@@ -8,13 +8,15 @@ import { pingEvery, type ToClient, type ToServer } from '#contract/socket'
 import { TavrikError } from '#shared/errors'
 import { log } from '../log'
 import { findResource } from '../records'
-import type { Accounts, Runtime, Tell } from '../runtime'
+import type { Accounts, Caller, Runtime, Tell } from '../runtime'
 import type { HandledPushes } from './client-pushes'
 import { frameOf, type Listening, makeOutbox, type Source } from './outbox'
 
 const pushes: HandledPushes = Object.assign({}, ...Object.values(import.meta.glob<HandledPushes>('../**/*.pushes.ts', { eager: true, import: 'default' })))
 
 const longestMessage = 10 * 1024 * 1024
+/** How long a session is taken to go on. Asking for hundreds of them with every message would take a fifth of the time. */
+const trustedFor = 1000
 /** Whoever leaves this much unread is gone, or too slow to keep everything for. */
 const mostUnread = 50 * 1024 * 1024
 
@@ -23,6 +25,9 @@ interface Connection {
   socket: WebSocket
   appType: string
   token?: string
+  caller?: Caller
+  /** When the token was last found to hold. */
+  checkedAt: number
   hearsAll: boolean
   rooms: Set<string>
   hasAnswered: boolean
@@ -35,18 +40,26 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
   const oldStores = new Set<WebSocket>()
   const outbox = makeOutbox(listening)
 
-  /** Everybody, as the tokens stand now: after the end of a session its socket hears nothing more. */
+  /** Everybody whose session holds, or who never had one. */
   function* listening(): Iterable<Listening> {
-    for (const { id, socket, appType, token, hearsAll, rooms } of connections) {
-      const caller = token ? accounts.findCaller(token) : {}
-      if (!caller) continue
+    for (const connection of connections) {
+      const { id, socket, appType, token, hearsAll, rooms } = connection
+      if (token && performance.now() - connection.checkedAt > trustedFor) recognise(connection, token)
+      if (!connection.caller) continue
       const send = (frame: Uint8Array) => (socket.bufferedAmount > mostUnread ? socket.terminate() : socket.send(frame))
-      yield { listener: { ...caller, appType }, id, token, follows: topic => hearsAll || rooms.has(topic), send }
+      yield { listener: { ...connection.caller, appType }, id, token, follows: topic => hearsAll || rooms.has(topic), send }
     }
   }
 
+  function recognise(connection: Connection, token: string | undefined): Caller | undefined {
+    connection.token = token
+    connection.caller = token ? accounts.findCaller(token) : {}
+    connection.checkedAt = performance.now()
+    return connection.caller
+  }
+
   function listen(socket: WebSocket, appType: string): void {
-    const connection: Connection = { id: randomUUID(), socket, appType, hearsAll: false, rooms: new Set(), hasAnswered: true }
+    const connection: Connection = { id: randomUUID(), socket, appType, checkedAt: 0, hearsAll: false, rooms: new Set(), hasAnswered: true }
     connections.add(connection)
     socket.on('close', () => connections.delete(connection))
     socket.on('error', () => socket.terminate())
@@ -73,9 +86,8 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
       reply(connection, { messagetype: 'connectionId', id: connection.id })
       return
     }
-    const caller = message.accessToken ? accounts.findCaller(message.accessToken) : {}
+    const caller = recognise(connection, message.accessToken)
     if (!caller) throw new TavrikError('UNAUTHENTICATED')
-    connection.token = message.accessToken
     // Whoever joins a room that is not for him hears nothing there: rights are asked when something is said.
     if (message.messagetype === 'joinRoomsForMe') connection.hearsAll = true
     else if (message.messagetype === 'push') {

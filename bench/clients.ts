@@ -1,0 +1,58 @@
+/** People at work, in a thread of their own: so they take no time from the server that is measured. */
+import { Worker } from 'node:worker_threads'
+
+export interface Clients {
+  url: string
+  tokens: string[]
+  /** How many write at the same time, each its next one as soon as the last was answered. */
+  writers: number
+  sockets: number
+  milliseconds: number
+}
+
+/** Writes answered a second, and how many messages the sockets heard. */
+export function work(clients: Clients): Promise<{ perSecond: number; heard: number }> {
+  const worker = new Worker(script, { eval: true, workerData: clients })
+  return new Promise((resolve, reject) => worker.once('message', resolve).once('error', reject))
+}
+
+const script = `
+const { Agent, request } = require('node:http')
+const { parentPort, workerData: { url, tokens, writers, sockets, milliseconds } } = require('node:worker_threads')
+const { encode } = require('@msgpack/msgpack')
+const { WebSocket } = require('ws')
+const agent = new Agent({ keepAlive: true, maxSockets: writers })
+
+const write = (token, fullname) => new Promise((resolve, reject) => {
+  const body = JSON.stringify({ fullname })
+  const headers = { authorization: 'Bearer ' + token, 'content-type': 'application/json', 'content-length': Buffer.byteLength(body), 'tavrik-action-uuid': crypto.randomUUID() }
+  request(url + '/api/v1/users/me', { agent, method: 'PUT', headers }, answer => {
+    if (answer.statusCode !== 200) reject(new Error('Answered with ' + answer.statusCode))
+    answer.on('end', resolve).resume()
+  }).on('error', reject).end(body)
+})
+
+let heard = 0
+const listen = token => new Promise((resolve, reject) => {
+  const socket = new WebSocket(url.replace('http', 'ws') + '/api/socket?appType=base')
+  socket.on('message', () => heard++).on('error', reject).on('open', () => {
+    socket.send(encode({ messagetype: 'joinRoomsForMe', accessToken: token }))
+    resolve(socket)
+  })
+})
+
+async function run() {
+  const open = await Promise.all(Array.from({ length: sockets }, (_, index) => listen(tokens[index % tokens.length])))
+  await Promise.all(tokens.map(token => write(token, 'Ready')))
+  const began = performance.now()
+  let count = 0
+  await Promise.all(Array.from({ length: writers }, async (_, index) => {
+    for (; performance.now() - began < milliseconds; count++) await write(tokens[index % tokens.length], 'Name ' + count)
+  }))
+  const perSecond = (count * 1000) / (performance.now() - began)
+  for (const socket of open) socket.terminate()
+  agent.destroy()
+  parentPort.postMessage({ perSecond, heard })
+}
+run()
+`

@@ -1,0 +1,13 @@
+/** Rows into SQLite, one commit each, as fast as one connection can. */
+import { DatabaseSync } from '@photostructure/sqlite'
+
+export function writeRows(file: string, milliseconds: number): number {
+  const database = new DatabaseSync(file)
+  database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; CREATE TABLE entries (id INTEGER PRIMARY KEY, uuid TEXT, title TEXT) STRICT')
+  const insert = database.prepare('INSERT INTO entries (uuid, title) VALUES (?, ?)')
+  const began = performance.now()
+  let count = 0
+  for (; performance.now() - began < milliseconds; count++) insert.run(crypto.randomUUID(), `Entry ${count}`)
+  database.close()
+  return (count * 1000) / milliseconds
+}

@@ -1,0 +1,56 @@
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { makeClock } from './clock'
+import { migrate, openDatabase } from './database'
+import { defineTables } from './tables'
+
+function openFolder() {
+  const folder = mkdtempSync(join(tmpdir(), 'tavrik-test-'))
+  const database = openDatabase(join(folder, 'a.sqlite'))
+  onTestFinished(() => {
+    database.close()
+    rmSync(folder, { recursive: true })
+  })
+  return { folder, database, backup: join(folder, 'before.sqlite') }
+}
+
+const first = "CREATE TABLE people (id INTEGER PRIMARY KEY, name TEXT NOT NULL) STRICT; INSERT INTO people VALUES (1, 'Mara')"
+const referring = "CREATE TABLE pets (name TEXT, owner INTEGER REFERENCES people ON DELETE CASCADE) STRICT; INSERT INTO pets VALUES ('Rex', 1)"
+/** A table made anew is dropped in between, which must not take the rows that refer to it along. */
+const madeAnew = `CREATE TABLE others (id INTEGER PRIMARY KEY, name TEXT, age INTEGER) STRICT; INSERT INTO others SELECT id, name, 3 FROM people;
+  DROP TABLE people; ALTER TABLE others RENAME TO people`
+
+test('an update takes the missing steps and leaves the file as it was beside the new one', () => {
+  const { database, backup } = openFolder()
+  migrate(database, [defineTables('people', [first]), defineTables('pets', [referring])], backup)
+  migrate(database, [defineTables('people', [first, madeAnew]), defineTables('pets', [referring])], backup)
+  expect(database.prepare('SELECT pets.name, age FROM pets JOIN people ON owner = id').all()).toEqual([{ name: 'Rex', age: 3 }])
+  const old = openDatabase(backup)
+  onTestFinished(() => old.close())
+  expect(old.prepare('SELECT * FROM people').all()).toEqual([{ id: 1, name: 'Mara' }])
+})
+
+test.each([
+  ['a step that fails', [first, 'CREATE TABLE more (id INTEGER) STRICT; SELECT 1 FROM nowhere'], 'no such table'],
+  ['a step that leaves rows without those they refer to', [first, 'DELETE FROM people'], 'pets'],
+  ['an older program', [], 'newer version'],
+])('%s changes nothing', (_case, steps, message) => {
+  const { database, folder } = openFolder()
+  migrate(database, [defineTables('people', [first]), defineTables('pets', [referring])])
+  expect(() => migrate(database, [defineTables('people', steps), defineTables('pets', [referring])])).toThrow(message)
+  expect(database.prepare("SELECT name FROM sqlite_schema WHERE name = 'more'").all()).toEqual([])
+  expect(database.prepare('SELECT count(*) AS count FROM people').get()).toEqual({ count: 1 })
+  expect(readdirSync(folder).filter(name => name.endsWith('.sqlite'))).toEqual(['a.sqlite'])
+})
+
+test('each time is later than the one before, also after a restart', () => {
+  const { database } = openFolder()
+  database.exec('CREATE TABLE clock (last INTEGER); INSERT INTO clock VALUES (0)')
+  const clock = makeClock(database)
+  const times = Array.from({ length: 500 }, clock.next)
+  clock.save()
+  times.push(makeClock(database).next())
+  expect(times).toEqual([...new Set(times)].sort())
+})

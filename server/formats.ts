@@ -1,0 +1,63 @@
+/** What requests and answers look like on their way: JSON or MessagePack, and texts in the address. */
+import type { IncomingMessage } from 'node:http'
+import { decode, encode } from '@msgpack/msgpack'
+import { checked } from '#contract/check'
+import { TavrikError } from '#shared/errors'
+import type { Descriptions } from '#shared/validate'
+
+const longestBody = 20 * 1024 * 1024
+
+export async function readBody(incoming: IncomingMessage): Promise<unknown> {
+  const body = await readAll(incoming)
+  if (body.length === 0) return {}
+  try {
+    if (incoming.headers['content-type'] === 'application/msgpack') return decode(body)
+    const text = body.toString()
+    // SQLite would end the text at a zero character.
+    return JSON.parse(text, text.includes('\\u0000') ? (_, value) => (typeof value === 'string' ? value.replaceAll('\0', '') : value) : undefined)
+  } catch {
+    throw new TavrikError('API_VALIDATION_FAILED', 'The body is neither JSON nor MessagePack')
+  }
+}
+
+async function readAll(incoming: IncomingMessage): Promise<Buffer> {
+  const tooLong = new TavrikError('API_VALIDATION_FAILED', `The body has more than ${longestBody} bytes`)
+  if (Number(incoming.headers['content-length'] ?? 0) > longestBody) throw tooLong
+  const pieces: Buffer[] = []
+  let length = 0
+  for await (const piece of incoming) {
+    pieces.push(piece)
+    length += piece.length
+    // Leaving in the middle ends the connection, which serves whoever sends on and on without telling how much.
+    if (length > longestBody) throw tooLong
+  }
+  return Buffer.concat(pieces)
+}
+
+/** Addresses hold texts only: reads each as the type that its description names, and checks them. */
+export function readQuery(given: Record<string, string>, descriptions: Descriptions = {}): Record<string, unknown> {
+  const values = Object.entries(given).flatMap(([name, text]) => {
+    const description = descriptions[name]
+    return description ? [[name, readValue(name, text, [description.type ?? []].flat())]] : []
+  })
+  return checked(Object.fromEntries(values), descriptions)
+}
+
+function readValue(name: string, text: string, types: readonly string[]): unknown {
+  if (text === 'null' && types.includes('null')) return null
+  if (types.includes('string')) return text
+  if (types.includes('number')) return text.trim() === '' ? Number.NaN : Number(text)
+  try {
+    return JSON.parse(text)
+  } catch {
+    throw new TavrikError('API_VALIDATION_FAILED', `${name} can't be read`)
+  }
+}
+
+/** Nothing is told by an empty answer. */
+export function encoded(answer: unknown, accept: string | undefined, headers: Headers): Response {
+  if (answer === undefined || answer === null) return new Response(null, { status: 204, headers })
+  const isPacked = accept === 'application/msgpack'
+  headers.set('content-type', isPacked ? 'application/msgpack' : 'application/json')
+  return new Response(isPacked ? encode(answer, { ignoreUndefined: true }) : JSON.stringify(answer), { headers })
+}

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { startServer } from '../testing'
+
+const me = { messagetype: 'sync', modelName: 'me' }
+
+test('a change is heard by its person alone, not where silence was asked for, and not after the session', async () => {
+  const server = await startServer()
+  const [tokens, jonas] = [[server.signInSample(), server.signInSample()] as const, server.signInSample('jonas')]
+  const [here, there] = [await server.listen(tokens[0]), await server.listen(tokens[1])]
+  const stranger = await server.listen(jonas)
+
+  await server.signIn(tokens[0])('PUT users/me', { fullname: 'Mara Holm' })
+  await expect.poll(() => [here.heard, there.heard]).toEqual([[me], [me]])
+  await server.signIn(tokens[0], { quietConnection: here.id })('PUT users/me', { fullname: 'Mara Berg' })
+  await expect.poll(() => there.heard).toEqual([me, me])
+
+  await server.signIn(tokens[1])('POST auth/logout')
+  there.say({ messagetype: 'joinRoomsForMe', accessToken: tokens[1] })
+  await expect.poll(() => there.heard.at(-1)).toMatchObject({ messagetype: 'error', error: { code: 'UNAUTHENTICATED' } })
+  expect(JSON.stringify(there.heard)).not.toContain(tokens[1])
+  await server.signIn(tokens[0])('PUT users/me', { fullname: 'Mara Lund' })
+  await expect.poll(() => here.heard).toEqual([me, me])
+
+  await server.signIn(jonas)('PUT users/me', { fullname: 'Jo' })
+  await expect.poll(() => stranger.heard).toEqual([me])
+  expect([here.heard.length, there.heard.length]).toEqual([2, 3])
+})
+
+test('many changes at once are heard of a few times', async () => {
+  const server = await startServer()
+  const token = server.signInSample()
+  const listener = await server.listen(token)
+  const ask = server.signIn(token)
+  for (let count = 0; count < 50; count++) await ask('PUT users/me', { fullname: `Mara ${count}` })
+  await expect.poll(() => listener.heard.length).toBeGreaterThan(0)
+  expect(listener.heard.length).toBeLessThan(25)
+})
