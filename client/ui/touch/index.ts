@@ -1,1 +1,1 @@
-export {}
+export { showsTap } from './tapped'
