@@ -1,6 +1,6 @@
 /** Addresses of the screens that people reach from a mail or from the console. */
 import { accountStates } from '#contract/accounts'
-import { installation } from '../mail'
+import { installation } from '../mail/installation'
 import type { AnyCall } from '../routes'
 
 export function pathTo(state: keyof typeof accountStates, values: Record<string, string | number>): string {

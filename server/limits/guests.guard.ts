@@ -1,14 +1,18 @@
 /** Whoever does not sign in can't be asked to stop: what one network writes as a guest is limited. Reading is not. */
 import { defineGuard } from '../routes'
-import { limits, networkOf } from '.'
+import { limits, networkOf } from './limits'
 
 export default defineGuard(call => {
   if (call.caller.user) return
   const count = () => limits(call.runtime).count('writeAsGuest', networkOf(call.address))
   if (call.name === 'POST actions') count()
-  const { act } = call
-  call.act = ((...write: Parameters<typeof act>) => {
+  const { act, write } = call
+  call.act = ((...asked: Parameters<typeof act>) => {
     count()
-    return act(...write)
+    return act(...asked)
   }) as typeof act
+  call.write = change => {
+    count()
+    return write(change)
+  }
 })

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { migrate, openDatabase } from '../database'
 import type { Runtime } from '../runtime'
-import { limits, networkOf } from '.'
+import { limits, networkOf } from './limits'
 import tables from './limits.tables'
 
 test('what was counted drains evenly, for each alone, and outlives the server', () => {

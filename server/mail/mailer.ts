@@ -8,9 +8,6 @@ import { defineService } from '../service'
 import { installation } from './installation'
 import type { Letter } from './letters'
 
-export { installation } from './installation'
-export { writeLetter } from './letters'
-
 export interface Mail extends Letter {
   to: string
 }

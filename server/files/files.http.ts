@@ -1,0 +1,44 @@
+import { TavrikError } from '#shared/errors'
+import { changeAccount } from '../accounts/change'
+import { defineHttp, type HttpCall } from '../routes'
+import { isScalable, scale } from './pictures'
+import { pathOf, receiveFile } from './receive'
+import { findReadable } from './rights'
+import { sendFile } from './send'
+
+/** A file that lies here. Whoever opens a link goes to its address himself. */
+function findStored(call: HttpCall<'GET files/:fileAllId'>) {
+  const file = findReadable(call, call.path.fileAllId)
+  if (file.provider) throw new TavrikError('NOT_FOUND')
+  return { ...file, path: pathOf(call.runtime, file.uuid) }
+}
+
+const queryOf = ({ request }: HttpCall) => new URL(request.url).searchParams
+
+export default defineHttp({
+  'POST files': async call => {
+    if (!call.user) throw new TavrikError('UNAUTHENTICATED')
+    return Response.json(await receiveFile(call))
+  },
+  'POST users/me/image': async call => {
+    const { user, database } = call
+    if (!user) throw new TavrikError('UNAUTHENTICATED')
+    const { shortId } = await receiveFile(call, { isPublic: true, mustBePicture: true })
+    const change = () => database.prepare('UPDATE users SET imageLink = ?, isImagePreferred = 1 WHERE id = ?').run(shortId, user.id)
+    return Response.json(await changeAccount(call, user.id, change))
+  },
+
+  'GET files/:fileAllId': call => sendFile(call.request, { ...findStored(call), isDownload: queryOf(call).get('dl') === 'true' }),
+  'GET files/:fileAllId/convert': async call => {
+    const file = findStored(call)
+    const [width, height] = ['w', 'h'].map(side => Number(queryOf(call).get(side)) || undefined)
+    // Drawings scale by themselves, and browsers play the recordings that they make: both are sent as they are.
+    if (!isScalable(file.mimetype) || !(width || height)) return sendFile(call.request, file)
+    return sendFile(call.request, { ...file, mimetype: 'image/webp', path: await scale(file.path, { width, height, fit: 'cover' }) })
+  },
+  'GET files/:fileAllId/thumbnail': async call => {
+    const file = findStored(call)
+    if (!isScalable(file.mimetype)) throw new TavrikError('FILETYPE_NOT_SUPPORTED')
+    return sendFile(call.request, { ...file, mimetype: 'image/webp', path: await scale(file.path, { width: 400, height: 400, fit: 'inside' }) })
+  },
+})

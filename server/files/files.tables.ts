@@ -1,0 +1,11 @@
+import { defineTables } from '../tables'
+
+export default defineTables('files', [
+  `CREATE TABLE files (
+    id INTEGER PRIMARY KEY, uuid TEXT NOT NULL UNIQUE, shortId TEXT NOT NULL UNIQUE, fileName TEXT NOT NULL, mimetype TEXT, size INTEGER,
+    provider TEXT, fileUrl TEXT, width INTEGER, height INTEGER, userId INTEGER REFERENCES users, listId INTEGER, workspaceId INTEGER,
+    isPublic INTEGER NOT NULL DEFAULT 0, created_at TEXT NOT NULL, updated_at TEXT NOT NULL, deprecated_at TEXT) STRICT;
+  CREATE INDEX filesOfList ON files (listId);
+  CREATE INDEX filesOfWorkspace ON files (workspaceId);
+  CREATE INDEX filesOfUser ON files (userId)`,
+])

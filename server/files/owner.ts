@@ -1,0 +1,19 @@
+import type { Caller, Database } from '../runtime'
+
+export interface From {
+  database: Database
+  caller: Caller
+}
+
+export interface FileOwner {
+  /** Which of a file's fields names the owner. */
+  field: 'listId' | 'workspaceId'
+  mayRead(from: From, ownerId: number): boolean
+  mayChange(from: From, ownerId: number): boolean
+}
+
+/**
+ * Who may open a file is decided by what it belongs to. A file `<name>.file-owner.ts`, anywhere in the server, says it for
+ * lists or for workspaces, as its default export.
+ */
+export const defineFileOwner = (owner: FileOwner): FileOwner => owner

@@ -1,0 +1,63 @@
+/** Scales pictures, once for each size: what was made lies beside the file. */
+import { randomUUID } from 'node:crypto'
+import { existsSync } from 'node:fs'
+import { mkdir, readdir, rename, rm } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import sharp from 'sharp'
+import { TavrikError } from '#shared/errors'
+
+/** What people send may be a picture of a million by a million points: nothing larger is opened. */
+const mostPixels = 100_000_000
+const largestSide = 4096
+/** Whoever asks for ever other sizes shall not fill the disk: beyond this many, a file's begin anew. */
+const mostSizes = 30
+
+export interface Size {
+  width?: number
+  height?: number
+  /** Whether the picture fills both sides, and loses what stands over, or lies within them. */
+  fit: 'cover' | 'inside'
+}
+
+const readable = /^image\/(jpeg|png|webp|gif|tiff|avif)$/
+export const isScalable = (mimetype: string | null) => readable.test(mimetype ?? '')
+
+const open = (path: string) => sharp(path, { limitInputPixels: mostPixels, failOn: 'error' }).autoOrient()
+
+/** Width and height as people see the picture, or null for what is none. */
+export async function measure(path: string, mimetype: string | null): Promise<{ width: number; height: number } | null> {
+  if (!isScalable(mimetype)) return null
+  try {
+    const { autoOrient } = await sharp(path, { limitInputPixels: mostPixels }).metadata()
+    return autoOrient
+  } catch {
+    return null
+  }
+}
+
+const inWork = new Map<string, Promise<string>>()
+
+/** The path of the scaled picture, a WebP. Never larger than the original. */
+export function scale(path: string, size: Size): Promise<string> {
+  const [width, height] = [size.width, size.height].map(side => side && Math.min(largestSide, Math.max(1, Math.round(side))))
+  const name = `${width ?? ''}x${height ?? ''}-${size.fit}.webp`
+  const target = join(`${path}.sizes`, name)
+  const begun = inWork.get(target) ?? make(path, target, { width, height, fit: size.fit }).finally(() => inWork.delete(target))
+  inWork.set(target, begun)
+  return begun
+}
+
+async function make(path: string, target: string, { width, height, fit }: Size): Promise<string> {
+  if (existsSync(target)) return target
+  const folder = dirname(target)
+  await mkdir(folder, { recursive: true })
+  if ((await readdir(folder)).length >= mostSizes) await rm(folder, { recursive: true }).then(() => mkdir(folder))
+  const unfinished = join(folder, randomUUID())
+  try {
+    await open(path).resize({ width, height, fit, withoutEnlargement: true }).webp().toFile(unfinished)
+  } catch (error) {
+    throw new TavrikError('FILEPROCESSING_RESIZE_ERROR', error instanceof Error ? error.message : undefined)
+  }
+  await rename(unfinished, target)
+  return target
+}

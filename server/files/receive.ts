@@ -1,0 +1,77 @@
+/** Takes in what people bring along. A file lies under its uuid, never under a name from outside. */
+import { randomUUID } from 'node:crypto'
+import { mkdirSync, renameSync, rmSync } from 'node:fs'
+import { open, rm } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { checked } from '#contract/check'
+import { fileRequests, largestFile, type StoredFile } from '#contract/files'
+import { TavrikError } from '#shared/errors'
+import type { AnyCall } from '../routes'
+import type { Runtime } from '../runtime'
+import { defineService } from '../service'
+import { partsOf, textOf } from './multipart'
+import { measure } from './pictures'
+import { addFile, type Belonging, findFile } from './records'
+
+const folders = defineService(({ folder }) => {
+  // What a stopped server left here was never finished.
+  const unfinished = join(folder, 'files', 'unfinished')
+  rmSync(unfinished, { recursive: true, force: true })
+  mkdirSync(unfinished, { recursive: true })
+  return { unfinished }
+})
+
+export const pathOf = ({ folder }: Runtime, uuid: string): string => join(folder, 'files', uuid.slice(0, 2), uuid)
+
+/**
+ * Reads a form that holds a file, onto the disk. One that arrives again, because its answer was lost, is stored once.
+ * Who may bring files along is checked before.
+ */
+export async function receiveFile(call: AnyCall, { mustBePicture, ...belonging }: Belonging & { mustBePicture?: boolean } = {}): Promise<StoredFile> {
+  const { request, runtime, database, caller, write } = call
+  let uuid: string = randomUUID()
+  for await (const { name, fileName, mimetype = '', body } of partsOf(request.body ?? new ReadableStream(), request.headers.get('content-type') ?? '')) {
+    if (name === 'uuid') uuid = checked({ uuid: await textOf(body) }, fileRequests['POST files'].body).uuid?.toLowerCase() as string
+    if (fileName === undefined) continue
+
+    const path = join(folders(runtime).unfinished, randomUUID())
+    try {
+      const size = await keep(body, path)
+      const type = /^[\w.+-]+\/[\w.+-]+$/.test(mimetype) ? mimetype.toLowerCase() : null
+      const metadata = await measure(path, type)
+      if (mustBePicture && !metadata) throw new TavrikError('FILETYPE_NOT_SUPPORTED')
+      const record = { uuid, fileName: readableName(fileName), mimetype: type, size, metadata, ...belonging }
+      return await write(({ now }) => {
+        const known = findFile(database, uuid)
+        if (known && known.userId !== (caller.user?.id ?? null)) throw new TavrikError('RESOURCE_ALREADY_EXISTS')
+        if (known) return { result: known.file }
+        const target = pathOf(runtime, uuid)
+        mkdirSync(dirname(target), { recursive: true })
+        renameSync(path, target)
+        return { result: addFile(database, record, caller.user?.id, now) }
+      })
+    } finally {
+      await rm(path, { force: true })
+    }
+  }
+  throw new TavrikError('MISSING_PARAMETERS', 'The form holds no file')
+}
+
+async function keep(body: AsyncIterable<Buffer>, path: string): Promise<number> {
+  const file = await open(path, 'wx')
+  let size = 0
+  try {
+    for await (const piece of body) {
+      size += piece.length
+      if (size > largestFile) throw new TavrikError('BAD_REQUEST', undefined, `This file is too large: at most ${largestFile / 1024 ** 2} MB fit.`)
+      await file.write(piece)
+    }
+    await file.sync()
+  } finally {
+    await file.close()
+  }
+  return size
+}
+
+// biome-ignore lint/suspicious/noControlCharactersInRegex: these are taken out
+const readableName = (name: string) => name.replace(/[\u0000-\u001f\u007f]/g, '').slice(-255) || 'file'

@@ -1,0 +1,28 @@
+/** Who may open a file, and who may change it. */
+import type { AllId } from '#contract/define'
+import type { StoredFile } from '#contract/files'
+import { TavrikError } from '#shared/errors'
+import type { FileOwner, From } from './owner'
+import { type FoundFile, findFile } from './records'
+
+const owners = Object.values(import.meta.glob<FileOwner>('../**/*.file-owner.ts', { eager: true, import: 'default' }))
+
+/** Whoever may not see a file does not learn that there is one. */
+export function findReadable(from: From, allId: AllId): StoredFile {
+  const found = findFile(from.database, allId)
+  if (!found || found.file.deprecated_at || !(found.isPublic || may('mayRead', from, found))) throw new TavrikError('NOT_FOUND')
+  return found.file
+}
+
+export function findChangeable(from: From, allId: AllId): StoredFile {
+  const file = findReadable(from, allId)
+  if (!may('mayChange', from, findFile(from.database, file.id) as FoundFile)) throw new TavrikError('FORBIDDEN')
+  return file
+}
+
+function may(right: 'mayRead' | 'mayChange', from: From, { file, userId }: FoundFile): boolean {
+  const { listId, workspaceId } = file
+  if (listId === null && workspaceId === null) return userId !== null && userId === from.caller.user?.id
+  const owner = owners.find(({ field }) => file[field] !== null)
+  return owner?.[right](from, file[owner.field] as number) ?? false
+}
