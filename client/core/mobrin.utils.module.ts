@@ -1,3 +1,4 @@
+import { sanitizeHtml } from './html'
 import { makeLogger } from './logger'
 import { module } from './module'
 
@@ -11,6 +12,8 @@ export default module('mobrin.utils', { requires: ['tavgular'] })
     // Nobody types into the console before the page stands there.
     const whenIdle = globalThis.requestIdleCallback ?? setTimeout
     whenIdle(async () => {
+      // Most screens show markup sooner or later, and then at once.
+      void sanitizeHtml('')
       const { makeScriptInterface } = await import('./script-interface')
       globalThis.tavrikApi = makeScriptInterface(Injector)
     })

@@ -3,6 +3,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/element-categories'
 import { graphIntervals } from '#shared/formats/aggregations'
+import { categoryColors } from '#shared/formats/colors'
+import { createCategoryForListElement } from './categories'
 import { hexToRgba } from './colors'
 import { getReadableFormulaString } from './formulas'
 import { calculateMinimumAndMaximumDate } from './intervals'
@@ -107,4 +109,13 @@ test('a formula is written with the names of its fields, those of referenced ent
   const readable = await getReadableFormulaString({ formulaWithIds, listElements, loadElements })
   expect(readable).toBe('Price * {Due date} + sum({Parts:Cost}) - sum({Subtasks:Price}) + Price')
   await expect(getReadableFormulaString({ formulaWithIds: uuid(9), listElements, loadElements })).rejects.toThrow(uuid(9))
+})
+
+test('a new category stands behind the others, with the next colour, and comes back as it was saved', async () => {
+  const categories = Array.from({ length: categoryColors.length + 1 }, (_, index) => ({ uuid: `${index}`, name: `${index}`, colorHex: '#000' }))
+  const listElement: ListElement = { uuid: 'a', listId: 1, name: 'Stage', elementcategory: 1, elementData: { predefinedCategories: categories } }
+  const save = async (changed: ListElement) => structuredClone(changed)
+  const category = await createCategoryForListElement({ listElement, name: 'Review', save })
+  expect(category).toMatchObject({ name: 'Review', colorHex: categoryColors[1]?.colorHex, uuid: expect.stringMatching(/^[\da-f-]{36}$/) })
+  expect(listElement.elementData?.predefinedCategories).toHaveLength(categories.length)
 })
