@@ -1,13 +1,9 @@
 import './catalogue-page.css'
 import { component, type Draw, Drawn, ObservableValue, text } from '#client/core'
-import { Checkbox, Loaded, load, NothingFound, SearchField, Select } from '#client/ui'
+import { Checkbox, Loaded, load, NothingFound, SearchField, Tab, Tabs } from '#client/ui'
 import { loadSamples, type Sample, samplesMatching } from './samples'
 
 type Width = 'desktop' | 'mobile'
-const widths = (): { value: Width; title: string }[] => [
-  { value: 'desktop', title: text('CATALOGUE.DESKTOP') },
-  { value: 'mobile', title: text('CATALOGUE.PHONE') },
-]
 
 /** Every piece of the kit in its states, light beside dark, to look at while building and for checks to run over. */
 export const CataloguePage = component('tavrikCataloguePage', (_, scope) => {
@@ -22,10 +18,11 @@ export const CataloguePage = component('tavrikCataloguePage', (_, scope) => {
         <h1 class="ui-bar__title">{text('CATALOGUE.TITLE')}</h1>
         <span class="ui-push" />
         <Checkbox value$={isRightToLeft$}>{text('CATALOGUE.RIGHT_TO_LEFT')}</Checkbox>
-        <div class="tavrik-catalogue__choice">
-          <Select label={text('CATALOGUE.WIDTH')} value$={width$} options={widths()} />
-        </div>
-        <div class="tavrik-catalogue__choice">
+        <Tabs label={text('CATALOGUE.WIDTH')} value$={width$}>
+          <Tab of="desktop">{text('CATALOGUE.DESKTOP')}</Tab>
+          <Tab of="mobile">{text('CATALOGUE.PHONE')}</Tab>
+        </Tabs>
+        <div class="tavrik-catalogue__search">
           <SearchField placeholder={text('CATALOGUE.SEARCH')} value$={query$} />
         </div>
       </header>

@@ -17,10 +17,11 @@ export async function loadSamples(): Promise<Sample[]> {
   return samples.sort((a, b) => a.title.localeCompare(b.title))
 }
 
+/** Those with every word of the query in their title or states, at least as the beginning of one. */
 export function samplesMatching(samples: readonly Sample[], query: string): Sample[] {
   const words = query.toLowerCase().split(/\s+/)
   return samples.filter(({ title, states }) => {
-    const text = [title, ...Object.keys(states)].join(' ').toLowerCase()
-    return words.every(word => text.includes(word))
+    const text = ` ${[title, ...Object.keys(states)].join(' ').toLowerCase()}`
+    return words.every(word => text.includes(` ${word}`))
   })
 }

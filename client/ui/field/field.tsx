@@ -40,7 +40,8 @@ export function fieldState({ label$, error$, isRequired$, showErrors$ }: Live<Om
     follow: control => control$.setValue({ ...peek(control$), ...control }),
   }
   scope.offer(FieldContext, around)
-  return { ...around, errorMessage$, activeErrorMessage$ }
+  const isEmpty$ = scope.ComputedObservableValue(() => Boolean(control$.getValue().isEmpty$?.getValue()))
+  return { ...around, isEmpty$, activeErrorMessage$ }
 }
 
 /** A control with its name above, and below it what is wrong or good to know. Any control that asks `fieldAround` fits in. */

@@ -129,3 +129,26 @@ export const SubmitButton = component<{ children: ComponentChildren }>('tavrikUi
     </Button>
   )
 })
+
+interface FormErrorMessageProps {
+  message$: Observable<Message>
+  /** Instead of the message itself: a row or notice that says it. */
+  children?: ComponentChildren
+}
+
+/** An error that belongs to no single field. Shown when the form shows its errors, and it keeps the form from being saved. */
+export const FormErrorMessage = component<FormErrorMessageProps>('tavrikFormErrorMessage', ({ message$, children$ }, scope) => {
+  const form = scope.find(FormContext)
+  if (!form) throw new Error('A FormErrorMessage stands inside a Form')
+  scope.own(form.registerErrorMessage(`tavrik-form-error-${++count}`, message$))
+  return () => {
+    const message = message$.getValue()
+    if (!form.showErrors$.getValue() || !message) return null
+    return (
+      <div class="tavrik-form-error-message ui-field__error" role="alert">
+        {children$.getValue() ?? message}
+      </div>
+    )
+  }
+})
+let count = 0

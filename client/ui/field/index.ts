@@ -1,4 +1,4 @@
 export { Field, type FieldProps } from './field'
 export { type FieldAround, fieldAround } from './field-around'
-export { Form, FormContext, type FormController, makeForm, SubmitButton } from './form'
+export { Form, FormContext, type FormController, FormErrorMessage, makeForm, SubmitButton } from './form'
 export { TextAreaField, TextField } from './text-field'

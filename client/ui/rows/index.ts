@@ -1,2 +1,3 @@
 export { CheckboxRow, DisclosureIndicator, ListRow, type ListRowProps, SwitchRow } from './list-row'
+export { FieldRow, ListRowInput } from './list-row-input'
 export { List, ListSection } from './list-section'

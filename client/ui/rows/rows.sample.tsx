@@ -1,9 +1,11 @@
 import { ObservableValue } from '#client/core'
 import { Button } from '../button/button'
 import { Input } from '../input/input'
+import { NumberInput } from '../input/number-input'
 import { Select } from '../input/select'
 import { Avatar } from '../marks/people'
 import { CheckboxRow, ListRow, SwitchRow } from './list-row'
+import { FieldRow, ListRowInput } from './list-row-input'
 import { List, ListSection } from './list-section'
 
 export const title = 'Sections and rows'
@@ -32,6 +34,17 @@ export const states = {
         <ListRow kind="destructive" icon="archive" title="Archive this list" onPress={nothing} />
       </ListSection>
     </List>
+  ),
+  'Rows to type into': () => (
+    <ListSection>
+      <ListRowInput label="Name" value$={name$} />
+      <ListRowInput label="Address" icon="map-pin" value="" hint="Where invoices go" />
+      <ListRowInput label="E-mail" type="email" icon="mail" value="ana@otter" error="This address is not complete" />
+      <FieldRow label="Hours" right={<Button kind="quiet" icon="calculator" label="Work it out" />}>
+        <NumberInput value={80} />
+      </FieldRow>
+      <ListRowInput label="Note" value="" isMultiline />
+    </ListSection>
   ),
   People: () => (
     <ListSection

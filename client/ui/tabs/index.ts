@@ -1,1 +1,1 @@
-export {}
+export { Tab, Tabs } from './tabs'
