@@ -39,6 +39,6 @@ test('a field that people cannot set, or that has no choice, is no stage field',
   const computed: ListElement = { ...categories, formulaData: { expression: { type: 'categories-element-value' } } }
   const single: ListElement = { ...categories, elementData: { predefinedCategories: [category(1)] } }
   expect(getPossibleTaskElements({ listElements: [computed, single, dependencies, categories] })).toEqual([categories])
-  const isReadOnly = [1, 7, 8, 13, 17, 99].map(elementcategory => isEntryValueReadOnlyForElement({ elementcategory, formulaData: {} }))
-  expect(isReadOnly).toEqual([false, true, true, true, false, true])
+  const isReadOnly = ([1, 7, 8, 13, 17] as const).map(elementcategory => isEntryValueReadOnlyForElement({ elementcategory, formulaData: {} }))
+  expect(isReadOnly).toEqual([false, true, true, true, false])
 })

@@ -60,6 +60,14 @@ export interface PasswordAccess {
 /** One `@`, a domain with a dot in it, no blanks: whether somebody reads there shows only a mail. */
 export const isEmailAddress = (text: string) => text.length <= 254 && /^[^\s@<>(),;:"\\]+@[^\s@<>(),;:"\\.]+(\.[^\s@<>(),;:"\\.]+)+$/.test(text)
 
+const isTimezone = (name?: string) => {
+  try {
+    return Boolean(new Intl.DateTimeFormat('en', { timeZone: name }))
+  } catch {
+    return false
+  }
+}
+
 const secret = { type: 'string', isSecret: true } as const
 const optionalSecret = { type: ['string', 'absent'], isSecret: true } as const
 const optional = { type: ['string', 'absent'] } as const
@@ -94,7 +102,7 @@ export const accountRequests = requests({
       hash: optionalSecret,
       timestamp: { type: ['string', 'number', 'absent'] },
       language: optional,
-      timezone: optional,
+      timezone: { type: ['string', 'absent'], customCheck: isTimezone },
       marketingConsent: { type: ['boolean', 'absent'] },
     },
     answer: type<{ fullname: string; emails: Pick<EmailAddress, 'email' | 'isVerified'>[] }>(),
@@ -118,10 +126,13 @@ export const accountRequests = requests({
   'PUT emails/:emailAllId/setToPrimary': { body: { password: secret }, answer: type<{ user: User }>() },
   'POST emails/:emailAllId/verification': { answer: type<void>() },
 
+  /** The invitation's mail again, for somebody who has not come yet. */
+  'POST users/:userAllId/invitation': { answer: type<void>() },
+
   'POST users/me/emails': { body: accountActions.CREATE_EMAIL.payload, answer: type<User>() },
   'DELETE users/me/emails/:emailAllId': { answer: type<User>() },
   'PUT users/me/settings': { anyBody: type<StoredSettings>(), answer: type<User>() },
-  'PUT users/me/timezone': { body: { timezone: string }, answer: type<User>() },
+  'PUT users/me/timezone': { body: { timezone: { type: 'string', customCheck: isTimezone } }, answer: type<User>() },
   /** Every other device has to sign in anew; this one goes on with the new token. */
   'PUT users/me/password': { body: { oldPassword: secret, newPassword: secret, newPasswordConfirmation: secret }, answer: type<{ token: string }>() },
   'POST users/me/password/check': { body: { password: secret }, answer: type<void>() },

@@ -1,6 +1,7 @@
 /** The entries of a list: their records, every change that people make to them, and what the server answers about them. */
 import { type AllId, actions, integer, requests, resources, string, type } from '#contract/define'
 import type { List, Stored } from '#contract/lists'
+import type { ValueKey } from '#shared/element-categories'
 
 /** A short copy of an entry, kept inside entries that refer to it. */
 export interface EntryReference {
@@ -27,6 +28,7 @@ export interface EntryValueTypes {
   searchText: string | null
   textType: 'plain' | 'html' | 'markdown' | null
   number: number | null
+  numberText: string | null
   link: string | null
   /** YYYY-MM-DD while `hasTime` is false, else a moment in UTC. */
   date: string | null
@@ -42,6 +44,9 @@ export interface EntryValueTypes {
   filesData: object[] | null
   references: string[] | null
   references_sort: EntryReference[] | null
+  references_count: number | null
+  references_parents: string[] | null
+  references_parents_sort: EntryReference[] | null
   parents: string[] | null
   path: string | null
   sortOrder: number | null
@@ -51,7 +56,7 @@ export interface EntryValueTypes {
   value: unknown
   valueErrorMessage: string | null
 }
-export type EntryValues = { [Key in keyof EntryValueTypes & string as `${string}-${string}_${Key}`]?: EntryValueTypes[Key] }
+export type EntryValues = { [Key in ValueKey as `${string}_${Key}`]?: EntryValueTypes[Key] }
 
 export interface EntryRecord extends Stored {
   listId: number

@@ -1,5 +1,6 @@
 /** Workspaces, the lists in them, and the fields that a list gives its entries. */
 import { type AllId, integer, requests, resources, string, type } from '#contract/define'
+import type { FieldTypeId } from '#shared/element-categories'
 
 /** What every stored record has. `id` and `shortId` come from the server, `uuid` from whoever made the record. */
 export interface Stored {
@@ -28,7 +29,7 @@ export interface ListElement extends Stored {
   listId: number
   name: string
   description?: string | null
-  elementcategory: number
+  elementcategory: FieldTypeId
   isPrimary?: boolean
   sortOrder?: number
   resourceRole?: string | null
