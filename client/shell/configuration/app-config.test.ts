@@ -1,0 +1,38 @@
+import { expect, test, vi } from 'vitest'
+import { Application } from '#client/core'
+import { configure, makeAppConfig } from './app-config'
+
+declare module './app-config' {
+  interface Hooks {
+    canListBeShared: (context: { list: { isLocked: boolean } }) => boolean
+    startScreen: () => string
+  }
+}
+
+test('areas give defaults, and the product has the last word whatever the order of files', () => {
+  const steps = [
+    configure('forms', config => config.assign({ supportsChats: true, 'TavrikUiDialogService.defaultDockSettings': { chat: 1 } })),
+    configure('base', config => config.set('supportsWebhooks', false)),
+    configure(config => config.assign({ supportsChats: false, 'TavrikUiDialogService.defaultDockSettings': { list: 1 } })),
+  ]
+  const config = makeAppConfig('forms', steps, new Application())
+  expect(config.get('supportsChats')).toBe(true)
+  expect(config.get('supportsWebhooks')).toBe(true)
+  expect(config.get('TavrikUiDialogService.defaultDockSettings')).toEqual({ chat: 1 })
+  expect(config.get('supportsListAddon.colorfulEntries')).toBe(false)
+  expect(makeAppConfig('base', [], new Application()).get('supportsListAddon.colorfulEntries')).toBe(true)
+})
+
+test('a hook gets services and the context, runs anew for each question, and can be taken away', () => {
+  const ask = vi.fn(({ Elements }, { list }) => !list.isLocked && Elements.size === 0)
+  const application = new Application().provide('Elements', new Map())
+  const share = configure(config => config.setInContext('canListBeShared', ['Elements'], ask))
+  const config = makeAppConfig('base', [share], application)
+  expect([config.getInContext('canListBeShared', { list: { isLocked: true } }), config.getInContext('canListBeShared', { list: { isLocked: false } })]).toEqual(
+    [false, true],
+  )
+  expect(ask).toHaveBeenCalledTimes(2)
+  expect(config.getInContext('startScreen')).toBeNull()
+  const withoutHook = makeAppConfig('base', [share, configure('base', taken => taken.setInContext('canListBeShared', null))], application)
+  expect(withoutHook.getInContext('canListBeShared', { list: { isLocked: false } })).toBeNull()
+})

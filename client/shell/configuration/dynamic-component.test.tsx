@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import { Application, applicationScope, component, type Observable, ObservableValue } from '#client/core'
+import { drawn, show } from '../../core/testing'
+import { configure, makeAppConfig } from './app-config'
+import { DynamicComponent } from './dynamic-component'
+import type { ElementName } from './elements'
+
+const Named = (name: string) =>
+  component<{ count$?: Observable<number> }>(name, ({ count$ }) => () => <b>{`${name} ${count$.getValue() ?? ''}`}</b>)
+const elements = new Map(['tavrik-footer', 'tavrik-navigation'].map(name => [name, async () => Named(name)]))
+
+test('a part of the page is shown, replaced or left out, and a slow choice never takes the place of a newer one', async () => {
+  const answers: ((name: ElementName | null) => void)[] = []
+  const config = configure(config => config.transformComponent('tavrik-footer', [], () => new Promise(resolve => answers.push(resolve))))
+  const application = new Application().provide('Elements', elements)
+  application.provide('appConfig', makeAppConfig('base', [config], application))
+  const changed$ = ObservableValue(0)
+  const count$ = ObservableValue(1)
+  const place = show(
+    <>
+      <DynamicComponent component="tavrik-navigation" attributes={{ count$ }} />
+      <DynamicComponent component="tavrik-docked-chats" />
+      <DynamicComponent component="tavrik-footer" rerenderOnChange$={changed$} />
+    </>,
+    applicationScope(application),
+  )
+  await drawn()
+  expect(place.innerHTML).toBe('<b>tavrik-navigation 1</b>')
+  count$.setValue(2)
+  changed$.setValue(1)
+  const [older, newer] = answers
+  newer?.('tavrik-footer')
+  await drawn()
+  older?.('tavrik-navigation')
+  await drawn()
+  expect(place.innerHTML).toBe('<b>tavrik-navigation 2</b><b>tavrik-footer </b>')
+  changed$.setValue(2)
+  answers[2]?.(null)
+  await drawn()
+  expect(place.innerHTML).toBe('<b>tavrik-navigation 2</b>')
+})

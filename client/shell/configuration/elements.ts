@@ -1,0 +1,36 @@
+/**
+ * Components that are chosen by name while the page runs: parts of the page that a product may replace, and what a
+ * value decides. An area names its own in a file `<area>.elements.ts`; each is loaded when it is first shown.
+ *
+ *     const chatElements = defineElements({ 'tavrik-docked-chats': () => import('./docked/docked-chats').then(file => file.DockedChats) })
+ *     export default chatElements
+ *     declare module '#client/shell' { interface Elements extends ChatElements {} }
+ *     type ChatElements = typeof chatElements
+ */
+import type { ComponentProps, FunctionComponent } from 'preact'
+
+// biome-ignore lint/suspicious/noExplicitAny: whatever its props are
+type Open = () => Promise<FunctionComponent<any>>
+
+/** Parts of the page that may be missing in a product. */
+export interface Elements {
+  'tavrik-background': Open
+  'tavrik-navigation': Open
+  'tavrik-navigation-sidebar': Open
+  'tavrik-navigation-bar': Open
+  'tavrik-footer': Open
+  'tavrik-docked-chats': Open
+}
+export type ElementName = keyof Elements & string
+export type AttributesOf<Name extends ElementName> = ComponentProps<Awaited<ReturnType<Elements[Name] extends Open ? Elements[Name] : never>>>
+
+export const defineElements = <const E extends Partial<Record<`tavrik-${string}`, Open>>>(elements: E): E => elements
+
+/** Every element by its name, provided by the start. */
+export type ElementRegistry = ReadonlyMap<string, Open>
+
+declare module '#client/core' {
+  interface Services {
+    Elements: ElementRegistry
+  }
+}

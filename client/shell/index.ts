@@ -1,0 +1,26 @@
+/** The application shell: what areas need to take their place in the page. */
+import type texts from '#localization/en/shell.json'
+
+export { type AppConfig, configure, type Hooks } from './configuration/app-config'
+export { DynamicComponent } from './configuration/dynamic-component'
+export { defineElements, type Elements } from './configuration/elements'
+export type { Flags } from './configuration/flags'
+export type { DesktopMenuItem, DesktopShell } from './desktop/desktop-shell'
+export type * from './device/device-shell'
+export type { ErrorDialogService } from './errors/error-dialog-service'
+export type { HttpService } from './http/http-service'
+export type { TavrikLazyLoad } from './loading/lazy-load'
+export {
+  apiDocumentationContainerKey,
+  tavrikInWindowsStore,
+  tavrikIsInLegacyBrowser,
+  tavrikIsInsideAnIframe,
+  tavrikIsInsideDesktopShell,
+} from './platform/constants'
+export type { Globals } from './platform/globals'
+export { after, defineResolves, defineStates, type StandardResolves, type StateContext } from './routes/states'
+
+declare module '#client/core' {
+  interface Texts extends ShellTexts {}
+}
+type ShellTexts = typeof texts

@@ -1,0 +1,30 @@
+import './page.css'
+import { component, tavrikIsOnMobilePhone } from '#client/core'
+import { DynamicComponent } from '../configuration/dynamic-component'
+import { ErrorNotice } from '../errors/error-dialog-service'
+import { MainView } from '../routes/main-view'
+import { OfflineNotice } from './offline-notice'
+
+/** The frame of every screen: navigation around it, what concerns all screens above it. */
+export const Page = component('tavrikPage', () => () => (
+  <>
+    <DynamicComponent component="tavrik-background" />
+    <div class="tavrik-app-container ui-app">
+      {!tavrikIsOnMobilePhone && <DynamicComponent component="tavrik-navigation-sidebar" />}
+      <div class="tavrik-inner-app-container tavrik-mobile-transition-container">
+        <DynamicComponent component="tavrik-navigation-bar" />
+        <OfflineNotice />
+        <ErrorNotice />
+        <div class="tavrik-main-content">
+          <div class="tavrik-main-view-container">
+            <div class="tavrik-main-view">
+              <MainView />
+            </div>
+          </div>
+        </div>
+        <DynamicComponent component="tavrik-footer" />
+        <DynamicComponent component="tavrik-docked-chats" />
+      </div>
+    </div>
+  </>
+))

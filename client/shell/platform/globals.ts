@@ -1,0 +1,48 @@
+/**
+ * The settings of this build. They never change while the page lives.
+ * One build serves everywhere: whoever hosts it writes what is different there into the page, as JSON in the element `tavrik-globals`.
+ */
+import { type AppType, apps, type LegacyAppType, legacyApps } from '#shared/apps'
+import { validateParameters } from '#shared/validate'
+
+const environments = ['production', 'staging', 'development']
+const described = {
+  version: { type: 'string', default: import.meta.env.TAVRIK_VERSION },
+  environment: { type: 'string', default: import.meta.env.DEV ? 'development' : 'production', customCheck: (name: string) => environments.includes(name) },
+  serverUrl: { type: 'string', default: '', customCheck: (url: string) => url === '' || /^https?:\/\//.test(url) },
+  isMobileApp: { type: 'boolean', default: false },
+  pretendToBeOffline: { type: 'boolean', default: false },
+  appType: { type: 'string', default: 'base', customCheck: (type: string) => Object.hasOwn(apps, type) },
+  legacyAppType: { type: ['string', 'null'], default: null, customCheck: (type: string | null) => type === null || Object.hasOwn(legacyApps, type) },
+} as const
+
+export interface Globals {
+  readonly version: string
+  readonly environment: 'production' | 'staging' | 'development'
+  /** Where the platform answers, without a slash at the end. */
+  readonly serverUrl: string
+  /** The page lies in the phone app: its addresses are hash addresses, and the server is elsewhere. */
+  readonly isMobileApp: boolean
+  /** For trying out: requests fail as if there were no connection. */
+  readonly pretendToBeOffline: boolean
+  readonly appType: AppType
+  /** Takes the place of `appType` where devices register for push notifications. */
+  readonly legacyAppType: LegacyAppType | null
+}
+
+declare module '#client/core' {
+  interface Services {
+    globals: Globals
+  }
+}
+
+declare global {
+  /** Set by a start page for old browsers. */
+  var tavrikIsInLegacyBrowser: unknown
+}
+
+export function readGlobals(page: Document = document): Globals {
+  const written = page.getElementById('tavrik-globals')?.textContent?.trim() || '{}'
+  const { serverUrl, ...settings } = validateParameters(JSON.parse(written), described)
+  return { ...settings, serverUrl: (serverUrl || location.origin).replace(/\/+$/, '') } as Globals
+}

@@ -1,0 +1,57 @@
+import { memoryLocationPlugin } from '@uirouter/core'
+import { expect, test, vi } from 'vitest'
+import { Application, createRouter } from '#client/core'
+import { registerStates } from './register'
+import { after, type NamedState, type Resolves } from './states'
+
+function start(states: NamedState[], resolves: Resolves = {}, load = async () => ({})) {
+  const router = createRouter(memoryLocationPlugin)
+  const application = new Application().provide('tavrikLazyLoad', { load } as never).provide('Elements', new Map([['a', async () => () => null]]))
+  registerStates(router, application, { states, resolves })
+  router.stateService.defaultErrorHandler(() => {})
+  return { router, go: (state: string, params = {}) => router.stateService.go(state, params) }
+}
+
+test('a state waits for its module, for what every state knows, and for what its steps name', async () => {
+  const log: unknown[] = []
+  const standard: Resolves = {
+    authenticatedUser: async () => 'Mara',
+    isReady: after(['authenticatedUser'], (_, { authenticatedUser }) => log.push(`ready for ${authenticatedUser}`)),
+  }
+  const loadModule = async () => {
+    await new Promise(resolve => setTimeout(resolve))
+    log.push('module')
+    return {}
+  }
+  const list: NamedState = {
+    name: 'list',
+    url: '/lists/:listId',
+    module: 'tavrik.list',
+    resolve: {
+      list: ({ service, params }) => `list ${params.listId} of ${service('Elements').size}`,
+      entries: after(['list', 'authenticatedUser'], (_, { list, authenticatedUser }) => log.push(`entries of ${list} for ${authenticatedUser}`)),
+    },
+    onEnter: after(['list'], ({ state }, { list }) => {
+      log.push(`${state} shows ${list}`)
+      return () => log.push('left')
+    }) as NamedState['onEnter'],
+  }
+  const { go } = start([list, { name: 'home', url: '/' }], standard, loadModule)
+  await go('list', { listId: 7 })
+  await go('home')
+  expect(log).toEqual(['ready for Mara', 'module', 'entries of list 7 of 1 for Mara', 'list shows list 7 of 1', 'left', 'ready for Mara'])
+})
+
+test('redirects are given as they stand or worked out, and an address that nobody has leads to the start', async () => {
+  const { router, go } = start([
+    { name: 'start', url: '/', redirectTo: after(['isGuest'], (_, { isGuest }) => (isGuest ? 'login' : null)), resolve: { isGuest: async () => true } },
+    { name: 'login', url: '/login' },
+    { name: 'oldList', url: '/l/:id', redirectTo: ({ params }) => ({ state: 'list', params: { listId: params.id } }) },
+    { name: 'list', url: '/lists/:listId' },
+  ])
+  await go('oldList', { id: 3 })
+  expect(router.urlService.path()).toBe('/lists/3')
+  router.urlService.listen()
+  router.urlService.url('/nowhere')
+  await vi.waitFor(() => expect(router.globals.current.name).toBe('login'))
+})

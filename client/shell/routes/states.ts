@@ -1,0 +1,72 @@
+/**
+ * The screens that have an address. An area names its own in a file `<area>.states.ts`; names and addresses stand in
+ * the contract. A name with a dot is a state inside another one, and its address continues that one's.
+ *
+ *     export default defineStates(listStates, {
+ *       list: {
+ *         module: 'tavrik.list',
+ *         view: () => import('./list-page').then(file => file.ListPage),
+ *         resolve: {
+ *           list: ({ service, params }) => service('WorkspacesAndListsLiveCache').getList(params.listShortId),
+ *           entries: after(['list'], ({ service }, { list }) => service('TavrikStore').entries({ listId: list.id }).load()),
+ *         },
+ *       },
+ *     })
+ */
+import type { ParamDeclaration, TargetState, Transition } from '@uirouter/core'
+import type { FunctionComponent } from 'preact'
+import type { ServiceName, Services, Stop } from '#client/core'
+import type { StateName } from '#contract/define'
+
+/** What every state knows before it is entered; files `<area>.resolves.ts` add to it. */
+// biome-ignore lint/suspicious/noEmptyInterface: those files fill it
+export interface StandardResolves {}
+
+export interface StateContext {
+  service<Name extends ServiceName>(name: Name): Services[Name]
+  // biome-ignore lint/suspicious/noExplicitAny: what the address holds is checked by who uses it
+  readonly params: Readonly<Record<string, any>>
+  readonly transition: Transition
+  /** The state to which this belongs, which can be one around the target. */
+  readonly state: string
+}
+
+// biome-ignore lint/suspicious/noExplicitAny: the state's own resolves have no common type
+type Resolved<Name extends string> = { [N in Name]: N extends keyof StandardResolves ? StandardResolves[N] : any }
+type Step<T> = (context: StateContext) => T
+export interface Later<T> {
+  after: readonly string[]
+  step: (context: StateContext, resolved: Resolved<string>) => T
+}
+/** For a step that needs what others resolve, of this state or one around it. All others run side by side. */
+export const after = <const Name extends string, T>(names: readonly Name[], step: (context: StateContext, resolved: Resolved<Name>) => T): Later<T> => ({
+  after: names,
+  step,
+})
+
+type MaybeStop = Stop | undefined | Promise<Stop | undefined>
+type Target = string | { state: string; params?: object } | TargetState | null | undefined
+export interface StateScreen {
+  /** Its services are there before the state is entered. */
+  module?: string | readonly string[]
+  /** Gets what is resolved as props. A state without one changes the address beside the view that is shown. */
+  view?: () => Promise<FunctionComponent<never>>
+  resolve?: Readonly<Record<string, Step<unknown> | Later<unknown>>>
+  /** Parameters beside those in the address, or more about those. A change of a `dynamic` one does not enter the state anew. */
+  params?: Readonly<Record<string, ParamDeclaration>>
+  redirectTo?: string | { state: string; params?: object } | Step<Target | Promise<Target>> | Later<Target | Promise<Target>>
+  /** What it returns runs when the state is left. */
+  onEnter?: Step<MaybeStop> | Later<MaybeStop>
+}
+
+export interface NamedState extends StateScreen {
+  name: string
+  url?: string
+}
+
+export const defineStates = <S extends { [Name in StateName]?: { url: string } }>(described: S, screens: Record<keyof S & string, StateScreen>): NamedState[] =>
+  Object.entries<StateScreen>(screens).map(([name, screen]) => ({ name, url: described[name as StateName]?.url, ...screen }))
+
+export type Resolves = Readonly<Record<string, Step<unknown> | Later<unknown>>>
+/** For every state: `export default defineResolves({ authenticatedUser: after(['isAuthenticated'], …) })` */
+export const defineResolves = (resolves: Resolves): Resolves => resolves

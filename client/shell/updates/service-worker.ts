@@ -1,0 +1,44 @@
+/**
+ * Keeps whole builds, so that a page never gets files of two. Pages open with the newest one that is complete.
+ * Built to the root of the page: it rules over its own folder only.
+ */
+import { files, firstScript, version } from 'virtual:build'
+import { buildLock } from './build-lock'
+
+declare const self: ServiceWorkerGlobalScope
+
+self.addEventListener('install', event => event.waitUntil(keepBuild().then(() => self.skipWaiting())))
+self.addEventListener('activate', event => event.waitUntil(dropUnusedBuilds()))
+self.addEventListener('fetch', event => {
+  const { request } = event
+  const { origin, pathname } = new URL(request.url)
+  if (origin !== location.origin || pathname.startsWith('/api/')) return
+  // Only this build's page, but a page of an older one may still ask for its own files.
+  if (request.mode === 'navigate') event.respondWith(kept('/', request, { cacheName: version }))
+  else if (pathname.startsWith('/assets/')) event.respondWith(kept(pathname, request))
+})
+
+/** Files bear a hash of their content in their names: one that an older build had too is not fetched again. */
+async function keepBuild(): Promise<void> {
+  const page = await fetch('/', { cache: 'no-store' })
+  // The server may have the next build already. Then this one is of no use, and the browser soon finds the next worker.
+  if (!(await page.clone().text()).includes(firstScript)) throw new Error('The page belongs to another build')
+  const known = await Promise.all(files.map(async file => [file, await caches.match(file)] as const))
+  const cache = await caches.open(version)
+  await cache.addAll(known.flatMap(([file, response]) => (response ? [] : file)))
+  await Promise.all(known.map(([file, response]) => response && cache.put(file, response)))
+  await cache.put('/', page)
+}
+
+const kept = async (file: string, request: Request, where?: MultiCacheQueryOptions) => (await caches.match(file, where)) ?? fetch(request)
+
+async function dropUnusedBuilds(): Promise<void> {
+  const { held = [] } = await navigator.locks.query()
+  const scripts = held.flatMap(({ name }) => (name?.startsWith(buildLock) ? name.slice(buildLock.length) : []))
+  for (const name of await caches.keys()) {
+    if (name === version) continue
+    const cache = await caches.open(name)
+    const isInUse = await Promise.all(scripts.map(script => cache.match(script)))
+    if (!isInUse.some(Boolean)) await caches.delete(name)
+  }
+}
