@@ -1,0 +1,12 @@
+/** Everything that samples of the kit may ask for: the services of its modules, and every text in English. */
+import type { Application, Module } from '#client/core'
+
+const modules = import.meta.glob<Module>('/client/ui/**/*.module.ts', { eager: true, import: 'default' })
+const files = import.meta.glob<Record<string, string>>('/localization/en/*.json', { eager: true, import: 'default' })
+
+export const texts: Record<string, string> = Object.assign({}, ...Object.values(files))
+
+export function withKit(application: Application): Application {
+  application.add(Object.values(modules))
+  return application
+}
