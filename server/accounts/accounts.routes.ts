@@ -1,6 +1,7 @@
 import { defineRoutes } from '../routes'
 import { addAddress, findOwnAddress, makePrimary, proveAddress, sendAddressLink } from './addresses'
 import { changeAccount } from './change'
+import { inviteAgain } from './invitations'
 import { changePassword, resetPassword, sendResetLink } from './new-password'
 import { unlockAccess } from './password-accesses'
 import { forgetPerson, keepApps } from './people'
@@ -12,9 +13,9 @@ import { confirmPassword, countAttempt, letIn, signIn, signInWithKey } from './s
 export default defineRoutes({
   'POST auth/login': call => signIn(call, call.body),
   'POST auth/login/code': call => signInWithKey(call, call.body.code),
-  'POST auth/logout': ({ database, caller, headers, request }) => {
-    if (caller.sessionId) endSession(database, caller.sessionId)
-    headers.append('set-cookie', tokenCookie('', request))
+  'POST auth/logout': call => {
+    if (call.caller.sessionId) endSession(call.database, call.caller.sessionId)
+    call.headers.append('set-cookie', tokenCookie('', call))
   },
   'POST auth/logout/others': ({ database, user, caller }) => void endSessionsOf(database, user.id, caller.sessionId),
   'POST auth/register': call => register(call, call.body),
@@ -35,6 +36,8 @@ export default defineRoutes({
     return { user: await makePrimary(call, findOwnAddress(call.user, call.path.emailAllId)) }
   },
   'POST emails/:emailAllId/verification': call => sendAddressLink(call, findOwnAddress(call.user, call.path.emailAllId)),
+  'POST users/:userAllId/invitation': call => inviteAgain(call, call.path.userAllId),
+
   'POST users/me/emails': async call => {
     await confirmPassword(call, call.body.password)
     return addAddress(call, call.body.email)
@@ -79,9 +82,9 @@ export default defineRoutes({
     return changeAccount(call, user.id, () => keepApps(database, user.id, left))
   },
   'DELETE users/me': async call => {
-    const { database, user, body, headers, request } = call
+    const { database, user, body, headers } = call
     await confirmPassword(call, body.password)
     await changeAccount(call, user.id, now => forgetPerson(database, user.id, now))
-    headers.append('set-cookie', tokenCookie('', request))
+    headers.append('set-cookie', tokenCookie('', call))
   },
 })

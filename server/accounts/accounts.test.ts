@@ -6,7 +6,9 @@ import type { EmailAddress } from '#contract/accounts'
 import type { BodyOf } from '#contract/define'
 import { openDatabase } from '../database'
 import { receiveMails } from '../mail/testing'
+import type { AnyCall } from '../routes'
 import { type AskAs, startServer } from '../testing'
+import { invite } from './invitations'
 import { codeAt, stepAt } from './one-time-codes'
 import { protectAccess } from './password-accesses'
 import { findCaller } from './sessions'
@@ -211,4 +213,71 @@ test('a shared password lets guests and people in, until it is changed', async (
   await protectAccess(database, access, 'teapot')
   expect(findCaller(database, guest.token)).toBeUndefined()
   expect(findCaller(database, mara.token)).toMatchObject({ user: { username: 'mara' }, accessUuid: undefined })
+})
+
+test('an invited person comes in with what was shared with him, once', async () => {
+  const post = await receiveMails()
+  const { database, data, signIn, signInSample } = await openFolder()
+  const call = {
+    runtime: { database, folder: data, settings: {}, own: () => {} },
+    database,
+    caller: findCaller(database, signInSample()),
+    write: async (change: (step: { now: string }) => { result: unknown }) => change({ now: new Date().toISOString() }).result,
+  } as unknown as AnyCall
+  const { id } = await invite(call, { fullname: 'Anja from sales', email: anja.email })
+  const { subject, link } = await post.next()
+  expect([subject, link.pathname]).toEqual(['Mara Lindqvist invites you to Tavrik', '/register'])
+
+  const { hash, verify } = Object.fromEntries(link.searchParams)
+  const accept = () => signIn('')('POST auth/register', { fullname: anja.fullname, password: anja.password, hash, verify })
+  expect(await accept()).toMatchObject({ id, fullname: 'Anja Berg', emails: [{ email: anja.email, isVerified: true }] })
+  expect((await accept()).error?.code).toBe('E2')
+  expect((await signIn('')('POST auth/login', { emailOrUsername: anja.email, password: anja.password })).user.id).toBe(id)
+})
+
+test('settings merge by key, apps come and go, and a deleted account lets nobody in', async () => {
+  const { guest, enter } = await openServer()
+  await guest('POST auth/register', { ...anja, language: 'de' })
+  const { ask } = await enter('anja')
+  await ask('PUT users/me/settings', { startOfTheWeek: 'Sun' })
+  const { settings } = await ask('PUT users/me/settings', { soundEnabled: false })
+  expect(settings).toMatchObject({ language: 'de', startOfTheWeek: 'Sun', soundEnabled: false })
+  expect((await ask('PUT users/me/timezone', { timezone: 'Mars/Olympus' })).error?.code).toBe('C21')
+  expect((await ask('PUT users/me/timezone', { timezone: 'Europe/Berlin' })).timezone).toBe('Europe/Berlin')
+
+  await ask('POST users/me/apps', { appType: 'chat' })
+  expect((await ask('DELETE users/me/apps/:appType', { password: anja.password }, { appType: 'base' })).appInstances).toEqual([{ appType: 'chat' }])
+
+  expect((await ask('DELETE users/me', { password: 'wrong' })).error?.code).toBe('A9')
+  expect(await ask('DELETE users/me', { password: anja.password })).toBeUndefined()
+  expect((await ask('GET auth/currentuser')).error?.code).toBe('UNAUTHENTICATED')
+  await expect(enter('anja')).rejects.toThrow('A9')
+  expect(await guest('POST auth/register', anja)).toMatchObject({ emails: [{ isVerified: true }] })
+})
+
+test('a page gets the token as a cookie, and an ended session is never taken for a guest', async () => {
+  const { url, signIn, signInSample } = await openServer()
+  const token = signInSample()
+  const ask = (path: string, method = 'GET') => fetch(`${url}/api/v1/auth/${path}`, { method, headers: { authorization: `Bearer ${token}` } })
+  expect((await ask('currentuser')).headers.get('set-cookie')).toBeNull()
+  expect((await ask('currentuser?setCookie=true')).headers.get('set-cookie')).toMatch(`access_token=${token}; Path=/; SameSite=Lax`)
+  expect((await ask('logout', 'POST')).headers.get('set-cookie')).toMatch('access_token=; Path=/; SameSite=Lax; Max-Age=0')
+  expect((await signIn(token)('POST actions', { actions: [] })).error?.code).toBe('UNAUTHENTICATED')
+  expect((await signIn(token)('POST auth/login', { emailOrUsername: 'mara', password: 'wrong' })).error?.code).toBe('A9')
+})
+
+test('what the console prints lets in once', async () => {
+  const { people, url, signIn } = await openServer()
+  const offer = await people.offerSample()
+  const open = async () => (await fetch(url + offer?.path, { redirect: 'manual' })).headers.get('location')
+  const [, token] = (await open())?.split('#token=') ?? []
+  expect(await signIn(token)('GET auth/currentuser')).toMatchObject({ username: 'mara' })
+  expect(await open()).toBe('/')
+  expect((await signIn('')('POST auth/login', { emailOrUsername: 'mara', password: offer?.password as string })).user.username).toBe('mara')
+  expect((await people.offerSample())?.password).toBeUndefined()
+
+  const [userShortId = '', hash = ''] = people.resetPasswordLink('mara').split('/').slice(-2)
+  const chosen = { newPassword: 'red7kettle', newPasswordConfirmation: 'red7kettle' }
+  expect(await signIn('')('POST auth/passwordreset/finish', { userShortId, hash, ...chosen })).toBeUndefined()
+  expect(await (await startServer({ isOpen: true })).people.offerSample()).toBeUndefined()
 })

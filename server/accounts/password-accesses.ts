@@ -34,6 +34,6 @@ export async function unlockAccess(call: AnyCall, uuid: string, password: string
   giveBack()
   // The new token takes the place of the old one, so it stands for the same person.
   const token = openSession(database, { userId: caller.user?.id, accessUuid: uuid, device: request.headers.get('user-agent') ?? '' })
-  headers.append('set-cookie', tokenCookie(token, request))
+  headers.append('set-cookie', tokenCookie(token, call))
   return { token, access: readAccess(database, uuid) as PasswordAccess }
 }

@@ -9,10 +9,11 @@ const isDoor = (name: string) => /^\w+ (auth\/(?!currentuser)|emails\/:emailAllI
  * Whoever names a session that has ended is told so, and not answered as a guest: a store would take the refusal for a
  * final one, and drop what its person has written.
  */
-export default defineGuard(({ name, caller, request, headers }) => {
+export default defineGuard(call => {
+  const { name, caller, request, headers } = call
   const token = request.headers.get('authorization')?.replace(/^Bearer\s*/i, '')
   if (!token) return
   if (!caller.sessionId && !isDoor(name)) throw new TavrikError('UNAUTHENTICATED')
   const asksForCookie = name === 'GET auth/currentuser' && new URL(request.url).searchParams.get('setCookie') === 'true'
-  if (asksForCookie) headers.append('set-cookie', tokenCookie(token, request))
+  if (asksForCookie) headers.append('set-cookie', tokenCookie(token, call))
 })

@@ -1,4 +1,5 @@
 /** Who is signed in, one session a device. */
+import type { AnyCall } from '../routes'
 import type { Caller, Database } from '../runtime'
 import { readAccount } from './people'
 import { makeToken, readToken } from './tokens'
@@ -47,7 +48,7 @@ export const endSessionsOf = (database: Database, userId: number, exceptId = 0) 
  * The page's copy of the token, for pictures and downloads, and by which windows notice a sign-in elsewhere: so scripts
  * may read it. An empty token takes it away.
  */
-export function tokenCookie(token: string, request: Request): string {
-  const isSecure = new URL(request.url).protocol === 'https:'
+export function tokenCookie(token: string, { request, runtime }: AnyCall): string {
+  const isSecure = request.url.startsWith('https:') || (runtime.settings.isBehindProxy && request.headers.get('x-forwarded-proto') === 'https')
   return `access_token=${token}; Path=/; SameSite=Lax; Max-Age=${token ? restsFor / 1000 : 0}${isSecure ? '; Secure' : ''}`
 }

@@ -45,9 +45,10 @@ export function signInWithKey(call: AnyCall, key: string): SignedIn {
   return letIn(call, user)
 }
 
-export function letIn({ database, request, headers }: AnyCall, user: Account, accessUuid?: string): SignedIn {
-  const token = openSession(database, { userId: user.id, accessUuid, device: request.headers.get('user-agent') ?? '' })
-  headers.append('set-cookie', tokenCookie(token, request))
+export function letIn(call: AnyCall, user: Account): SignedIn {
+  const { database, request, headers } = call
+  const token = openSession(database, { userId: user.id, device: request.headers.get('user-agent') ?? '' })
+  headers.append('set-cookie', tokenCookie(token, call))
   return { token, user }
 }
 

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { migrate, openDatabase } from '../database'
 import type { Runtime } from '../runtime'
+import { startServer } from '../testing'
 import { limits, networkOf } from './limits'
 import tables from './limits.tables'
 
@@ -25,6 +26,8 @@ test('what was counted drains evenly, for each alone, and outlives the server', 
   expect(countUntilRefused(start(), 'anja')).toBe(1)
   vi.advanceTimersByTime(3 * 60_000)
   expect(countUntilRefused(start(), 'anja')).toBe(2)
+  vi.setSystemTime(0)
+  expect(countUntilRefused(start(), 'anja')).toBe(10)
 })
 
 test.each([
@@ -34,3 +37,12 @@ test.each([
   ['2001:db8::6', '2001:db8:0:0'],
   ['::1', '0:0:0:0'],
 ])('%s counts as %s', (address, network) => expect(networkOf(address)).toBe(network))
+
+test('guests may write so often; people and reading are not counted', async () => {
+  const server = await startServer()
+  const write = async (ask = server.signIn('')) => (await ask('POST actions', { actions: [] })).error?.code
+  for (let number = 0; number < 100; number++) expect(await write()).toBeUndefined()
+  expect(await write()).toBe('D2')
+  expect(await write(server.signIn())).toBeUndefined()
+  expect(await server.signIn('')('GET auth/ip')).toEqual({ ip: expect.stringMatching(/127\.0\.0\.1|::1/) })
+})

@@ -33,7 +33,9 @@ export const limits = defineService(({ database }): Limits => {
       | { level: number; counted_at: number }
       | undefined
     const { most, drainsIn } = kinds[kind]
-    return row ? Math.max(0, row.level - ((now - row.counted_at) / drainsIn) * most) : 0
+    // A clock that was set back must not shut people out until it has caught up.
+    if (!row || row.counted_at > now) return 0
+    return Math.max(0, row.level - ((now - row.counted_at) / drainsIn) * most)
   }
   function keep(kind: LimitKind, key: string, level: number, now: number): void {
     database.prepare('DELETE FROM limits WHERE counted_at < ?').run(now - longest)

@@ -46,6 +46,9 @@ export const mailer = defineService((runtime): Mailer => {
   }
 })
 
+/** Begins with the server, so that wrong settings are told at once. */
+export default mailer
+
 type Deliver = (mail: { from: string; to: string; subject: string; text: string; html: string }) => Promise<void>
 
 function overNetwork(smtp: string): Deliver {

@@ -1,0 +1,47 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import type { Runtime } from '../runtime'
+import { readInstallation } from './installation'
+import { writeLetter } from './letters'
+import { mailer } from './mailer.service'
+
+const openFolder = () => {
+  const folder = mkdtempSync(join(tmpdir(), 'tavrik-mail-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  return folder
+}
+
+test('whatever a name holds, it stays text', () => {
+  const name = '<a href="https://evil.example">&amp;</a>'
+  const { html, text } = writeLetter('en', 'invitation', { name, inviter: name }, 'https://tavrik.example.org/register?a=1&b="')
+  expect(text).toContain(`Hello ${name},`)
+  expect(html).not.toContain('<a href="https://evil')
+  expect(html.match(/<a [^>]*>/g)).toEqual([expect.stringContaining('href="https://tavrik.example.org/register?a=1&amp;b=&quot;"')])
+})
+
+test('without a mail server, mails lie in the data folder for its owner alone', async () => {
+  const folder = openFolder()
+  const post = mailer({ folder, own: () => {} } as unknown as Runtime)
+  await post.send({ to: 'anja@example.org', subject: 'Grüße', text: 'Hallo', html: '<p>Hallo</p>' })
+  const [name = ''] = readdirSync(join(folder, 'mails'))
+  const file = join(folder, 'mails', name)
+  expect(readFileSync(file, 'utf8')).toMatch(/^To: anja@example.org\r\nSubject: =\?UTF-8/m)
+  expect(statSync(file).mode & 0o077).toBe(0)
+  expect(post.reachesPeople).toBe(false)
+})
+
+test('settings come from the file, the environment wins, and mails need an address to lead to', () => {
+  const file = join(openFolder(), 'settings.json')
+  expect(readInstallation(file, {}).smtp).toBeUndefined()
+  writeFileSync(file, JSON.stringify({ smtp: 'smtp://mail.example.org', address: 'https://one.example.org/' }))
+  expect(readInstallation(file, {})).toEqual({
+    smtp: 'smtp://mail.example.org',
+    address: 'https://one.example.org',
+    sender: 'Tavrik <tavrik@one.example.org>',
+  })
+  expect(readInstallation(file, { TAVRIK_ADDRESS: 'https://two.example.org' }).address).toBe('https://two.example.org')
+  writeFileSync(file, JSON.stringify({ smtp: 'smtp://mail.example.org' }))
+  expect(() => readInstallation(file, {})).toThrow('TAVRIK_ADDRESS')
+})
