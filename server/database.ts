@@ -1,5 +1,6 @@
 /** The database file, and the steps that bring it to what the areas describe. */
 import { DatabaseSync } from '@photostructure/sqlite'
+import { SetupError } from './log'
 import type { Database } from './runtime'
 import type { Tables } from './tables'
 
@@ -15,6 +16,12 @@ class ReadyDatabase extends DatabaseSync {
     this.#known.set(text, statement)
     return statement
   }
+
+  /** The kept statements hold the log open, so it is emptied here: then the one file holds everything. */
+  override close() {
+    this.exec('PRAGMA wal_checkpoint(TRUNCATE)')
+    super.close()
+  }
 }
 
 export function openDatabase(file: string): Database {
@@ -22,8 +29,6 @@ export function openDatabase(file: string): Database {
   database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA busy_timeout = 5000')
   return database
 }
-
-export class NewerDataError extends Error {}
 
 /**
  * Takes all missing steps at once, or none. Whoever wants to go back to the version before finds the file as it was beside it.
@@ -35,7 +40,7 @@ export function migrate(database: Database, areas: readonly Tables[], backup?: s
   const done = new Map(rows.map(row => [row.area, row.done]))
   const known = new Map(areas.map(({ area, steps }) => [area, steps.length]))
   if (rows.some(row => row.done > (known.get(row.area) ?? 0))) {
-    throw new NewerDataError('A newer version of Tavrik has already changed this data. Start that version, or name another folder: --data')
+    throw new SetupError('A newer version of Tavrik has already changed this data. Start that version, or name another folder: --data')
   }
 
   const missing = areas.filter(({ area, steps }) => (done.get(area) ?? 0) < steps.length)

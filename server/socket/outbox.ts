@@ -49,11 +49,10 @@ export function makeOutbox(listening: () => Iterable<Listening>) {
       try {
         const isMeant = audiences.get(topic) ?? audience()
         audiences.set(topic, isMeant)
-        const shared = typeof message === 'function' ? undefined : frameOf(message)
+        const frameFor = framesOf(message)
         for (const each of everybody) {
-          if (isSource(each, message, source) || !each.follows(topic) || !isMeant(each.listener)) continue
-          const own = typeof message === 'function' ? message(each.listener) : undefined
-          const frame = own ? frameOf(own) : shared
+          const hears = each.follows(topic) && isMeant(each.listener) && !isSource(each, message, source)
+          const frame = hears && frameFor(each.listener)
           if (frame) each.send(frame)
         }
       } catch (error) {
@@ -75,6 +74,13 @@ export function makeOutbox(listening: () => Iterable<Listening>) {
     close: () => clearTimeout(timer),
   }
 }
+
+function framesOf(message: Message): (listener: Listener) => Uint8Array | undefined {
+  if (typeof message === 'function') return listener => ifTold(message(listener))
+  const frame = frameOf(message)
+  return () => frame
+}
+const ifTold = (message: ToClient | undefined) => message && frameOf(message)
 
 /** Typing and the like never comes back to its sender; other changes only where he asked for silence. */
 function isSource({ id, token }: Listening, message: Message, source: Source): boolean {
