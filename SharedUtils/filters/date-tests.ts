@@ -1,0 +1,73 @@
+/** Terms on dates. All days are those of the reader's zone, so that today's entries are today's on every device. */
+import type { NewEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { dateTimeFilterModi } from '../constants/data-model/filters'
+import { buildDateRange } from '../dates/date-range'
+import { getEndDate, getStartDate } from '../dates/entry-dates'
+import { dayAt, getZone, writeDay } from '../dates/zones'
+import { getStartOfTheWeek } from '../formats/dates'
+import type { EntryTest, FilterContext } from './context'
+import type { FilterTerm } from './filter-tree'
+
+/** Moments; an open side lies at infinity. */
+interface Span {
+  from: number
+  to: number
+}
+
+/** Undefined where no date can be meant. */
+function findSpan({ dateType = dateTimeFilterModi.EVERYTIME, dateFrom, dateTo }: FilterTerm, { currentUser, now }: FilterContext): Span | undefined {
+  const range = buildDateRange({
+    dateFilterType: dateType,
+    timezone: currentUser?.timezone,
+    startOfTheWeek: getStartOfTheWeek(currentUser?.settings?.startOfTheWeek),
+    dateFrom,
+    dateTo,
+    now,
+  })
+  if (!range?.from && !range?.to) return undefined
+  const span = { from: range.from?.epochMilliseconds ?? Number.NEGATIVE_INFINITY, to: range.to?.epochMilliseconds ?? Number.POSITIVE_INFINITY }
+  return span.from <= span.to ? span : undefined
+}
+
+/** Makes the test for a date that stands under `key`. */
+function compileDate(term: FilterTerm, context: FilterContext, key: keyof NewEntry, makeSpanTest: (span: Span) => EntryTest): EntryTest {
+  if (!term.dateType) return () => true
+  if (term.dateType === dateTimeFilterModi.EMPTY) return entry => !entry[key]
+  if (term.dateType === dateTimeFilterModi.FILLED) return entry => Boolean(entry[key])
+  const span = findSpan(term, context)
+  return span ? makeSpanTest(span) : () => false
+}
+
+/** When the entry itself was made, changed or archived. */
+export const compileTimestamp = (term: FilterTerm, context: FilterContext, key: 'created_at' | 'updated_at' | 'deprecated_at'): EntryTest =>
+  compileDate(term, context, key, ({ from, to }) => entry => {
+    const moment = Date.parse(entry[key] ?? '')
+    return moment >= from && moment <= to
+  })
+
+/** A date meets the span when any of it lies inside. */
+export function compileDateField(term: FilterTerm, context: FilterContext, listElement: ListElement): EntryTest {
+  const timezone = context.currentUser?.timezone
+  const keys = ['date', 'endDate', 'duration'].map(key => `${listElement.uuid}_${key}` as keyof NewEntry)
+  const [dateKey, endDateKey, durationKey] = keys as [keyof NewEntry, keyof NewEntry, keyof NewEntry]
+
+  return compileDate(term, context, dateKey, ({ from, to }) => {
+    // Most dates are single days. They compare as they are stored, twenty times as fast.
+    const zone = getZone(timezone)
+    const dayFrom = (moment: number) => {
+      const day = dayAt(zone.wallClock(moment))
+      return writeDay(zone.startOf(day) < moment ? day + 1 : day)
+    }
+    const firstDay = Number.isFinite(from) ? dayFrom(from) : ''
+    const lastDay = Number.isFinite(to) ? writeDay(dayAt(zone.wallClock(to))) : '9999-12-31'
+    return listEntry => {
+      const date = listEntry[dateKey] as string | null | undefined
+      if (!date) return false
+      if (date.length === 'YYYY-MM-DD'.length && !listEntry[endDateKey] && !listEntry[durationKey]) return date >= firstDay && date <= lastDay
+      const question = { listEntry, listElement, timezone }
+      const [start, end] = [getStartDate(question), getEndDate(question)]
+      return start !== null && end !== null && start <= to && end >= from
+    }
+  })
+}

@@ -1,0 +1,103 @@
+/** Gives a new entry the values that keep it in sight where people made it: in a filtered view, or in one of its groups. */
+import type { NewEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { allElementsFilterId, dateTimeFilterModi, type FilterTermModus, filterTermModi } from '../constants/data-model/filters'
+import { toISODateString } from '../dates/days'
+import { getUniversalDateTime } from '../dates/zones'
+import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '../element-categories'
+import { isEntryValueReadOnlyForElement } from '../elements'
+import { getPrimaryColumn } from '../sorting/element-columns'
+import { compileFieldTerm } from './field-tests'
+import { type FilterTerm, type FilterTree, getAllFilterTerms } from './filter-tree'
+import { getFilterKeyForTerm } from './filter-tree-builder'
+
+interface Surroundings {
+  /** For terms on whoever is asking. */
+  userId?: number
+  timezone?: string | null
+  now?: number
+}
+
+/** A term on them says nothing that could be written: a file's name, the length of a path. */
+const typesWithoutValue: ReadonlySet<FieldTypeName> = new Set(['Files', 'Hierarchy'])
+const { EMPTY, IN_RANGE, ...modesWithValue } = filterTermModi
+const fillingModes: ReadonlySet<FilterTermModus> = new Set(Object.values(modesWithValue))
+
+/** From now to a date that the mode means. The others mean any date, or none. */
+const distances: Readonly<Record<number, Temporal.DurationLike>> = {
+  [dateTimeFilterModi.TODAY]: { days: 0 },
+  [dateTimeFilterModi.THIS_WEEK]: { days: 0 },
+  [dateTimeFilterModi.THIS_MONTH]: { days: 0 },
+  [dateTimeFilterModi.THIS_YEAR]: { days: 0 },
+  [dateTimeFilterModi.FILLED]: { days: 0 },
+  [dateTimeFilterModi.YESTERDAY]: { days: -1 },
+  [dateTimeFilterModi.OVERDUE]: { days: -1 },
+  [dateTimeFilterModi.TOMORROW]: { days: 1 },
+  [dateTimeFilterModi.UPCOMING]: { days: 1 },
+  [dateTimeFilterModi.LAST_WEEK]: { weeks: -1 },
+  [dateTimeFilterModi.NEXT_WEEK]: { weeks: 1 },
+  [dateTimeFilterModi.LAST_MONTH]: { months: -1 },
+  [dateTimeFilterModi.NEXT_MONTH]: { months: 1 },
+  [dateTimeFilterModi.LAST_YEAR]: { years: -1 },
+  [dateTimeFilterModi.NEXT_YEAR]: { years: 1 },
+}
+
+function findDate({ dateType = dateTimeFilterModi.EVERYTIME, dateFrom, dateTo }: FilterTerm, { timezone, now = Date.now() }: Surroundings) {
+  const read = getUniversalDateTime({ timezone })
+  if (dateType === dateTimeFilterModi.CUSTOM) return read(dateFrom ?? dateTo ?? '')
+  const distance = distances[dateType]
+  return distance && read(now)?.add(distance)
+}
+
+/** Undefined where nothing should be written. */
+function findValue(term: FilterTerm, element: ListElement, entry: NewEntry, surroundings: Surroundings): unknown {
+  const type = elementcategoriesById[element.elementcategory as FieldTypeId]
+  const modus = term.modus ?? filterTermModi.EQUALS
+  if (modus === EMPTY && term.negated) return type.name === 'Textfield' ? 'Not Empty' : undefined
+  if (term.negated || !fillingModes.has(modus)) return undefined
+  if (type.name === 'Checkbox') return term.checked === 'selected'
+  if (type.name === 'Date') {
+    const hasTime = Boolean(entry[`${element.uuid}_hasTime` as keyof NewEntry] ?? element.businessData?.hasTime)
+    const date = findDate(term, surroundings)
+    return date ? toISODateString({ date: date.epochMilliseconds, hasTime, timezone: surroundings.timezone }) : undefined
+  }
+  if (modus === filterTermModi.CONTAINS_CURRENT_USER) return surroundings.userId === undefined ? undefined : [surroundings.userId]
+  const query = term[getFilterKeyForTerm(term, type)]
+  if (type.name === 'Number') return Number.isNaN(Number.parseFloat(String(query))) ? undefined : Number.parseFloat(String(query))
+  const isOneEnough = modus === filterTermModi.CONTAINS || element.elementData?.multiple === false
+  return Array.isArray(query) && isOneEnough ? query.slice(0, 1) : query
+}
+
+function canFill(term: FilterTerm, element: ListElement, entry: NewEntry): boolean {
+  if (isEntryValueReadOnlyForElement(element) || typesWithoutValue.has(elementcategoriesById[element.elementcategory as FieldTypeId].name)) return false
+  const held: unknown = entry[getPrimaryColumn({ listElement: element })]
+  if (held == null || held === '') return true
+  if (typeof held === 'object') return Object.keys(held).length === 0
+  // Numbers and ticks give way, unless they fit as they are.
+  return typeof held !== 'string' && !compileFieldTerm(term, element, { listElementsByUuid: {} })(entry)
+}
+
+/** A copy that meets the filter as far as its terms say how. What somebody chose for the entry stays. */
+export function tryToMatchEntryForFilter<Entry extends NewEntry>({
+  entry,
+  filter,
+  elementsById,
+  ...surroundings
+}: Surroundings & { entry: Entry; filter: FilterTree; elementsById: Readonly<Record<number, ListElement>> }): Entry {
+  const filled = { ...entry } as Entry & Record<string, unknown>
+  const findEmptyText = () =>
+    // Keys that are whole numbers come in ascending order.
+    Object.values(elementsById).find(
+      ({ uuid, elementcategory }) => elementcategoriesById[elementcategory as FieldTypeId].name === 'Textfield' && !filled[`${uuid}_text`],
+    )
+  for (const term of getAllFilterTerms(filter)) {
+    const element = term.elementId === allElementsFilterId ? findEmptyText() : elementsById[term.elementId ?? Number.NaN]
+    if (!element || !canFill(term, element, filled)) continue
+    const isSubentries = elementcategoriesById[element.elementcategory as FieldTypeId].name === 'Subentries'
+    const [column, value] = isSubentries
+      ? [`${element.uuid}_connected`, term.connected ?? undefined]
+      : [getPrimaryColumn({ listElement: element }), findValue(term, element, filled, surroundings)]
+    if (value !== undefined) Object.assign(filled, { [column]: value })
+  }
+  return filled
+}

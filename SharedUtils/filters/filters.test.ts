@@ -1,0 +1,114 @@
+import 'temporal-polyfill/global'
+import { expect, test } from 'vitest'
+import type { NewEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { dateTimeFilterModi } from '../constants/data-model/filters'
+import { elementcategoriesByName, type FieldTypeName } from '../element-categories'
+import type { FilterContext } from './context'
+import { compileFilter, filterListEntries } from './filter-entries'
+import type { FilterTerm, FilterTree } from './filter-tree'
+
+const types = {
+  title: 'Textfield',
+  notes: 'Textfield',
+  price: 'Number',
+  due: 'Date',
+  stage: 'Categories',
+  people: 'Persons',
+  paid: 'Checkbox',
+  papers: 'Files',
+  place: 'Hierarchy',
+  tree: 'Subentries',
+  archived: 'Deprecated_at',
+  author: 'Created_by',
+} as const satisfies Record<string, FieldTypeName>
+type Field = keyof typeof types
+const fields = Object.entries(types).map(
+  ([uuid, type], index): ListElement => ({ id: index + 1, uuid, listId: 1, name: uuid, elementcategory: elementcategoriesByName[type].id }),
+)
+const idOf = (field: Field) => fields.find(({ uuid }) => uuid === field)?.id as number
+
+const context: FilterContext = {
+  listElementsByUuid: Object.fromEntries(fields.map(field => [field.uuid, field])),
+  // There it is still Sunday, 9 March.
+  now: Date.parse('2031-03-10T03:00:00Z'),
+  currentUser: { id: 7, timezone: 'America/New_York', settings: { startOfTheWeek: 'Mon' } },
+  userTagAssignments: [{ listId: 1, listEntryId: 5, tagIds: [3, 4] }],
+}
+const meets = (tree: FilterTree, values: object) => compileFilter(tree, context)({ listId: 1, ...values } as NewEntry)
+
+/** The field, its term, values that meet it, values that don't. */
+const terms: [what: string, field: Field | null, term: FilterTerm, met: object[], unmet: object[]][] = [
+  ['texts in any case', 'title', { modus: 'contains', text: 'RED' }, [{ title_text: 'Tired' }], [{ title_text: 'Blue' }, {}]],
+  ['an absent text is an empty one', 'title', { modus: 'isEmpty' }, [{}, { title_text: '' }, { title_text: null }], [{ title_text: ' ' }]],
+  ['an absent number counts as 0', 'price', { modus: 'greaterOrEqual', numberFrom: -5 }, [{}, { price_number: 3 }], [{ price_number: -6 }]],
+  ['no number lies above nothing', 'price', { modus: 'greaterOrEqual', numberFrom: '' }, [], [{}, { price_number: 3 }]],
+  ['the upper bound has its own place', 'price', { modus: 'lessOrEqual', numberTo: '2.5' }, [{ price_number: 2.5 }], [{ price_number: 2.6 }]],
+  ['a number contains no text', 'price', { modus: 'contains', numberFrom: 3 }, [], [{ price_number: 3 }]],
+  ['equal sets', 'stage', { filterCategories: [1, 2] }, [{ stage_categories: [2, 1] }, { stage_categories: [1, 2, 2] }], [{ stage_categories: [1] }, {}]],
+  ['one of several', 'stage', { modus: 'contains', filterCategories: [1, 2] }, [{ stage_categories: [2, 3] }], [{ stage_categories: [3] }, {}]],
+  ['one of none asks for nothing', 'stage', { modus: 'contains', filterCategories: [] }, [{ stage_categories: [3] }, {}], []],
+  ['mine', 'people', { modus: 'containsCurrentUser' }, [{ people_persons: [6, 7] }], [{ people_persons: [6] }, {}]],
+  ['nobody made it', 'author', { modus: 'isEmpty' }, [{ created_by: null }], [{ created_by: 7 }]],
+  ['an absent tick is none', 'paid', { checked: 'notSelected' }, [{}, { paid_checked: false }], [{ paid_checked: true }]],
+  ['names of files', 'papers', { modus: 'contains', text: '.pdf' }, [{ papers_filesData: [{ fileName: 'A.PDF' }] }], [{}]],
+  ['any date is none, too', 'due', { dateType: dateTimeFilterModi.EVERYTIME }, [{}, { due_date: '2031-03-09' }], []],
+  [
+    "today is the reader's",
+    'due',
+    { dateType: dateTimeFilterModi.TODAY },
+    [
+      { due_date: '2031-03-09', due_hasTime: false },
+      { due_date: '2031-03-10T03:59:00.000Z', due_hasTime: true },
+    ],
+    [{ due_date: '2031-03-10', due_hasTime: false }, { due_date: '2031-03-10T04:00:00.000Z', due_hasTime: true }, {}],
+  ],
+  [
+    'a date meets every day that it covers',
+    'due',
+    { dateType: dateTimeFilterModi.CUSTOM, dateFrom: '2031-03-11T04:00:00.000Z', dateTo: '2031-03-12T03:59:59.999Z' },
+    [{ due_date: '2031-03-10', due_endDate: '2031-03-12' }, { due_date: '2031-03-10', due_duration: '2 days' }, { due_date: '2031-03-11' }],
+    [{ due_date: '2031-03-10' }, { due_date: '2031-03-10', due_duration: '1 day' }, { due_date: '2031-03-12', due_endDate: '2031-03-13' }],
+  ],
+  [
+    'a day begins before a later moment of it',
+    'due',
+    { dateType: dateTimeFilterModi.CUSTOM, dateFrom: '2031-03-11T12:00:00.000Z' },
+    [{ due_date: '2031-03-12' }],
+    [{ due_date: '2031-03-11' }],
+  ],
+  [
+    'when it was archived',
+    'archived',
+    { dateType: dateTimeFilterModi.YESTERDAY },
+    [{ deprecated_at: '2031-03-08T12:00:00.000Z' }],
+    [{ deprecated_at: '2031-03-09T12:00:00.000Z' }, { deprecated_at: null }],
+  ],
+  ['a level', 'place', { level: '1' }, [{ place_value: '00000001.00000002' }], [{ place_value: '00000001' }, {}]],
+  ['depths', 'tree', { lower: 1, upper: 1 }, [{ tree_path: '1.2' }], [{ tree_path: '1' }, { tree_path: '1.2.3' }, {}]],
+  ['below an entry', 'tree', { ancestorUuid: 'root' }, [{ tree_parents: ['root', 'x'] }], [{ uuid: 'root', tree_parents: [] }, {}]],
+  ['an entry and all below', 'tree', { ancestorUuid: 'root', includeAncestor: true }, [{ uuid: 'root' }, { tree_parents: ['root'] }], [{ uuid: 'x' }]],
+  ['outside the tree', 'tree', { connected: false }, [{ tree_connected: false }], [{ tree_connected: true }]],
+  ['my tags', null, { type: 'userTags', modus: 'contains', tagIds: [4] }, [{ id: 5 }], [{ id: 6 }, {}]],
+  ['a constant', null, { type: 'constant', value: true }, [{}], []],
+  ['any field', null, { elementId: 'ALL_ELEMENTS', modus: 'contains', text: 'an' }, [{ people_persons_sort: [{ initials: 'AN' }] }], [{ title_text: 'x' }]],
+]
+test.each(terms)('%s', (_what, field, given, met, unmet) => {
+  const term = field ? { elementId: idOf(field), ...given } : given
+  for (const [negated, yes, no] of [
+    [false, met, unmet],
+    [true, unmet, met],
+  ] as const) {
+    const filtered = (values: readonly object[]) => values.filter(entry => meets({ AND: { TERMS: [{ ...term, negated }] } }, entry))
+    expect([filtered(yes), filtered(no)]).toEqual([yes, []])
+  }
+})
+
+test('a term on a field that is gone is not met, negated or not', () => {
+  expect([false, true].map(negated => meets({ AND: { TERMS: [{ elementId: 99, negated }] } }, {}))).toEqual([false, false])
+})
+test('what a tree needs and does not get is said, not guessed', () => {
+  const tagged: FilterTree = { AND: { TERMS: [{ type: 'userTags', tagIds: [1] }] } }
+  expect(() => filterListEntries({ ...context, listEntries: [], filter: tagged, userTagAssignments: null })).toThrow('userTagAssignments are required')
+  expect(() => meets({ AND: { TERMS: [{ elementId: idOf('place') }] } }, {})).toThrow('Hierarchy Filter: level is required.')
+})

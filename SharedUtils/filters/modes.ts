@@ -1,0 +1,83 @@
+/** How a value is compared with what a filter term asks for. Upper and lower case never matter. */
+import type { FilterTermModus } from '../constants/data-model/filters'
+import type { ValueKind } from '../element-categories'
+
+export type ValueTest = (value: unknown) => boolean
+type Modes = { readonly [Modus in FilterTermModus]?: (query: unknown, treatNilAsZero: boolean) => ValueTest }
+
+const asText = (value: unknown) => String(value ?? '').toLowerCase()
+const asNumber = (value: unknown) => (typeof value === 'number' ? value : Number.parseFloat(String(value)))
+const asList = (value: unknown) => (value ?? []) as readonly unknown[]
+const asMember = (value: unknown) => (typeof value === 'string' ? value.toLowerCase() : value)
+
+const textModes: Modes = {
+  equals: query => {
+    const wanted = asText(query)
+    return value => asText(value) === wanted
+  },
+  contains: query => {
+    const wanted = asText(query)
+    return value => typeof value === 'string' && value.toLowerCase().includes(wanted)
+  },
+  startsWith: query => {
+    const wanted = asText(query)
+    return value => asText(value).startsWith(wanted)
+  },
+  endsWith: query => {
+    const wanted = asText(query)
+    return value => asText(value).endsWith(wanted)
+  },
+  isEmpty: () => value => asText(value) === '',
+}
+
+const listModes: Modes = {
+  equals: query => {
+    const wanted = new Set(asList(query).map(asMember))
+    return value => {
+      const held = asList(value).map(asMember)
+      return held.every(member => wanted.has(member)) && new Set(held).size === wanted.size
+    }
+  },
+  contains: query => {
+    const wanted = new Set(asList(query).map(asMember))
+    return value => wanted.size === 0 || asList(value).some(member => wanted.has(asMember(member)))
+  },
+  isEmpty: () => value => asList(value).length === 0,
+}
+
+const numberModes: Modes = {
+  ...textModes,
+  equals: query => {
+    const wanted = asNumber(query)
+    return value => asNumber(value) === wanted
+  },
+  contains: () => () => false,
+  greaterOrEqual: (query, treatNilAsZero) => {
+    const wanted = asNumber(query)
+    return value => (treatNilAsZero || value != null) && (asNumber(value) || 0) >= wanted
+  },
+  lessOrEqual: (query, treatNilAsZero) => {
+    const wanted = asNumber(query)
+    return value => (treatNilAsZero || value != null) && (asNumber(value) || 0) <= wanted
+  },
+  isEmpty: () => value => value == null,
+}
+
+export interface Comparison {
+  query: unknown
+  primaryType: ValueKind
+  modusServerName: string
+  /** Without it an absent number is neither above nor below anything. */
+  treatNilAsZero?: boolean
+}
+/** Works out once what many values are compared with. */
+export function compileModus({ query, primaryType, modusServerName, treatNilAsZero = true }: Comparison): ValueTest {
+  const modes = primaryType === 'array' ? listModes : primaryType === 'float' ? numberModes : textModes
+  const compile = modes[modusServerName as FilterTermModus]
+  if (compile) return compile(query, treatNilAsZero)
+  // No editor offers these; a stored filter that holds one loses no entries.
+  console.warn(`The filter mode ${modusServerName} means nothing for a value of the type ${primaryType}`)
+  return () => true
+}
+
+export const matchesInModus = ({ value, ...comparison }: Comparison & { value: unknown }): boolean => compileModus(comparison)(value)

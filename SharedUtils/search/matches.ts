@@ -1,0 +1,26 @@
+/** Finds a text in whatever an entry shows. */
+import type { NewEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { compileModus } from '../filters/modes'
+import { makeTextReader } from './readable-values'
+
+/** Makes the test whether any field of an entry meets the text. */
+export function compileSearch(query: string | undefined, modusServerName: string, listElements: readonly ListElement[]): (entry: NewEntry) => boolean {
+  const matches = compileModus({ query, primaryType: 'text', modusServerName })
+  const readers = listElements.map(element => makeTextReader(element))
+  // A field without a text of its own counts as an empty one.
+  if (readers.includes(undefined) && matches('')) return () => true
+  const reading = readers.filter(read => read !== undefined)
+  return entry => reading.some(read => read(entry).some(matches))
+}
+
+export function matchesSearchQuery(
+  listEntry: NewEntry,
+  query: string,
+  modusServerName: string,
+  listElementsByUuid: Readonly<Record<string, ListElement>> | null | undefined,
+): boolean {
+  if (listElementsByUuid) return compileSearch(query, modusServerName, Object.values(listElementsByUuid))(listEntry)
+  console.warn('Fields not cached.', listEntry.listId)
+  return true
+}

@@ -1,0 +1,38 @@
+/** How well an entry answers what somebody searched for. The title decides; only without a word in it do the other texts count. */
+import type { ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { makeTextReader } from './readable-values'
+
+export interface SearchQuery {
+  lowerQuery: string
+  lowerQueryWords: readonly string[]
+}
+export function readSearchQuery(query: string): SearchQuery {
+  const lowerQuery = query.toLowerCase()
+  return { lowerQuery, lowerQueryWords: lowerQuery.split(/\s+/).filter(Boolean) }
+}
+
+export function getScoreForText({ lowerQuery, lowerQueryWords, text }: SearchQuery & { text: string | null | undefined }): number {
+  if (!text) return 0
+  const lowerText = text.toLowerCase()
+  if (lowerText === lowerQuery) return 50
+  if (lowerQueryWords.length > 1 && lowerText.includes(lowerQuery)) return 10
+  return lowerQueryWords.reduce((score, word) => (lowerText.includes(word) ? score + 1 : score), 0)
+}
+
+/** Makes what scores many entries of one list. */
+export function compileScore(query: SearchQuery, elements: readonly ListElement[]): (entry: ListEntry) => number {
+  const scoreOf = (text: string | null | undefined) => getScoreForText({ ...query, text })
+  const readers = elements.flatMap(element => (element.isPrimary ? [] : (makeTextReader(element, 'initials') ?? [])))
+  return entry => {
+    const titleScore = scoreOf(entry.displayString)
+    if (titleScore > 0) return 100 * titleScore
+    let score = 0
+    for (const read of readers) for (const text of read(entry)) score += scoreOf(text)
+    for (const { items } of entry.checklists ?? []) for (const { text } of items) score += scoreOf(text)
+    return score
+  }
+}
+
+export const getScoreForEntry = ({ entry, elements, ...query }: SearchQuery & { entry: ListEntry; elements: readonly ListElement[] }): number =>
+  compileScore(query, elements)(entry)
