@@ -1,0 +1,1 @@
+export { EditUserProfileRows } from './edit-user-profile-rows'
