@@ -6,7 +6,9 @@ import { Icon } from '../icons/icon'
 import type { IconName } from '../icons/names'
 
 interface EmptyProps {
-  icon: IconName
+  icon?: IconName
+  /** Instead of an icon, where a whole screen is empty: a `PlaceholderImage`. */
+  image?: ComponentChildren
   title: string
   text?: string
   /** Buttons for the way on, the first one primary. */
@@ -15,9 +17,9 @@ interface EmptyProps {
 }
 
 /** Fills the place of content that is not there: what belongs here, and how it gets here. */
-export const Empty = ({ icon, title, text, children, role }: EmptyProps) => (
+export const Empty = ({ icon, image, title, text, children, role }: EmptyProps) => (
   <div class="ui-empty" role={role}>
-    <Icon name={icon} />
+    {icon ? <Icon name={icon} /> : image}
     <h3 class="ui-empty__title">{title}</h3>
     {text && <p class="ui-empty__text">{text}</p>}
     {children && <div class="ui-empty__actions">{children}</div>}

@@ -5,6 +5,7 @@ import { Empty, NothingFound } from './empty'
 import type { Load, Loading } from './load'
 import { Loaded } from './loaded'
 import { Notice } from './notice'
+import { PlaceholderImage } from './placeholder-image'
 import { Progress } from './progress'
 import { Spinner } from './spinner'
 
@@ -29,6 +30,29 @@ export const states = {
     >
       {() => null}
     </Loaded>
+  ),
+  'A whole empty screen': () => (
+    <Empty
+      image={<PlaceholderImage resourceType="list" listType="project" />}
+      title="Nothing planned yet"
+      text="Cards move from column to column as work goes on."
+    >
+      <Button kind="primary" icon="plus">
+        New task
+      </Button>
+    </Empty>
+  ),
+  Pictures: () => (
+    <div class="ui-line">
+      <PlaceholderImage resourceType="entry" />
+      <PlaceholderImage resourceType="list" listType="taskList" />
+      <PlaceholderImage resourceType="workspace" />
+      <PlaceholderImage resourceType="workspace" workspaceType="dashboards" />
+      <PlaceholderImage resourceType="workspace" workspaceType="document" />
+      <PlaceholderImage resourceType="workspace" workspaceType="groupChat" />
+      <PlaceholderImage resourceType="automation" />
+      <PlaceholderImage resourceType="notification" />
+    </div>
   ),
   'Nothing found': () => <NothingFound text="6 invoices are hidden by the filter “Unpaid, Otter & Finch”." onClear={() => {}} />,
   Failed: () => <Loaded of={failed('UNKNOWN_ERROR')}>{() => null}</Loaded>,

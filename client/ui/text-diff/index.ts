@@ -1,1 +1,2 @@
-export {}
+export { type Snippet, snippetsOf } from './snippets'
+export { TextSnippets } from './text-snippets'

@@ -1,1 +1,2 @@
+export { CustomCursor } from './custom-cursor'
 export { showsTap } from './tapped'
