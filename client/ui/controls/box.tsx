@@ -71,6 +71,7 @@ export function attributesOf({ label$, isDisabled$, isReadOnly$ }: Live<BoxProps
     'aria-label': label$.getValue(),
     disabled: isDisabled$.getValue(),
     tabIndex: isReadOnly ? -1 : undefined,
-    onClick: isReadOnly ? (event: Event) => event.preventDefault() : undefined,
+    // Let through to the row. A click that is taken and prevented would set the box back after the row has changed it.
+    style: isReadOnly ? { pointerEvents: 'none' as const } : undefined,
   }
 }

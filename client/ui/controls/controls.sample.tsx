@@ -1,5 +1,6 @@
 import { ObservableValue } from '#client/core'
 import { Checkbox, Switch } from './box'
+import { ColorPicker } from './color-picker'
 import { Radio, Radios } from './radio'
 import { Range } from './range'
 import { Slider } from './slider'
@@ -7,6 +8,7 @@ import { Slider } from './slider'
 export const title = 'Switches, checkboxes and sliders'
 
 const [isOff$, isOn$, size$, lower$, upper$] = [ObservableValue(false), ObservableValue(true), ObservableValue(20), ObservableValue(10), ObservableValue(90)]
+const color$ = ObservableValue<string | undefined>('#fa8b1d')
 const access$ = ObservableValue('team')
 
 export const states = {
@@ -35,6 +37,7 @@ export const states = {
       </Radios>
     </div>
   ),
+  Colour: () => <ColorPicker value$={color$} />,
   'Slider and range': () => (
     <div style={{ maxWidth: '240px' }}>
       <Slider label="Size" value$={size$} max={40} isInteger />

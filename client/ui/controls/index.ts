@@ -1,5 +1,6 @@
 export type { Bound } from './bound'
 export { Checkbox, Switch } from './box'
+export { ColorPicker } from './color-picker'
 export { Radio, Radios } from './radio'
 export { Range } from './range'
 export { Slider } from './slider'

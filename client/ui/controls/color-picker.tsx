@@ -1,0 +1,38 @@
+import './color-picker.css'
+import { component, text } from '#client/core'
+import { categoryColors } from '#shared/formats/colors'
+import { type BoundInside, bound, change } from './bound'
+
+interface ColorPickerProps {
+  label?: string
+  /** Black and white too. */
+  extendedPicker?: boolean
+}
+
+const first = categoryColors[0]?.colorHex
+
+/** A colour of the palette, as it is stored with categories and icons. */
+export const ColorPicker = bound<string | undefined, ColorPickerProps>(
+  component<BoundInside<string | undefined> & ColorPickerProps>('tavrikUiColorPicker', (props, scope) => {
+    const { value$, label$, extendedPicker$ } = props
+    const choose = async (toggleElement: HTMLElement) => {
+      const input = { selected: value$.getValue() ?? first, extendedPicker: extendedPicker$.getValue() }
+      const color = await scope.service('TavrikUiDialogService').show('TavrikUiColorSelectDialog', input, { toggleElement })
+      if (color) change(props, color)
+    }
+    return () => {
+      const label = label$.getValue() ?? text('UI.COLOR.CHOOSE')
+      return (
+        <button
+          type="button"
+          class="tavrik-ui-color-picker ui-swatch"
+          aria-label={label}
+          title={label}
+          aria-haspopup="dialog"
+          style={{ background: value$.getValue() ?? first }}
+          onClick={event => choose(event.currentTarget)}
+        />
+      )
+    }
+  }),
+)

@@ -1,0 +1,68 @@
+import './color-picker.css'
+import type { TargetedKeyboardEvent } from 'preact'
+import { text } from '#client/core'
+import { categoryColors } from '#shared/formats/colors'
+import { defineDialog } from '../dialog/dialog'
+import { Icon } from '../icons/icon'
+import { colorNames } from './color-names'
+
+interface ColorSelectInput {
+  selected?: string | null
+  /** Also offers no colour at all: the result is then null. */
+  nullable?: boolean
+  /** Black and white too. */
+  extendedPicker?: boolean
+}
+
+/** The palette, beside the control that asks for a colour. The first press chooses. */
+export const TavrikUiColorSelectDialog = defineDialog<ColorSelectInput, string | null>(
+  'TavrikUiColorSelectDialog',
+  { mode: 'dropdown', isForm: false },
+  ({ selected$, nullable$, extendedPicker$ }, _, $dialog) => {
+    const choose = (color: string | null) => void $dialog.finish(color)
+    const draw = (color: string | null) => {
+      const isSelected = color === (selected$.getValue() ?? null)
+      const name = color ? text(`UI.COLOR.${colorNames[color as keyof typeof colorNames]}`) : text('UI.COLOR.NONE')
+      return (
+        <button
+          key={color}
+          type="button"
+          class="ui-swatch"
+          style={{ background: color ?? undefined }}
+          aria-label={name}
+          title={name}
+          aria-pressed={isSelected}
+          autofocus={isSelected}
+          onClick={() => choose(color)}
+        >
+          {!color && <Icon name="circle-off" />}
+        </button>
+      )
+    }
+    return () => (
+      <div role="toolbar" class="ui-swatches" aria-label={text('UI.COLOR.CHOOSE')} onKeyDown={moveInGrid}>
+        {nullable$.getValue() && draw(null)}
+        {categoryColors.filter(({ showOnlyInExtendedPicker }) => !showOnlyInExtendedPicker || extendedPicker$.getValue()).map(({ colorHex }) => draw(colorHex))}
+      </div>
+    )
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    TavrikUiColorSelectDialog: typeof TavrikUiColorSelectDialog
+  }
+}
+
+/** The swatch in that direction, by where it stands: how many fit into a line is the style sheet's business. */
+function moveInGrid(event: TargetedKeyboardEvent<HTMLElement>): void {
+  const swatches = [...event.currentTarget.children] as HTMLElement[]
+  const present = swatches.indexOf(document.activeElement as HTMLElement)
+  const columns = getComputedStyle(event.currentTarget).gridTemplateColumns.split(' ').length
+  const forwards = getComputedStyle(event.currentTarget).direction === 'rtl' ? -1 : 1
+  const steps: Partial<Record<string, number>> = { ArrowRight: forwards, ArrowLeft: -forwards, ArrowDown: columns, ArrowUp: -columns }
+  const step = steps[event.key]
+  if (!step) return
+  event.preventDefault()
+  swatches[present + step]?.focus()
+}

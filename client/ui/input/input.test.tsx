@@ -1,0 +1,106 @@
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { applicationScope, component, ObservableValue, type Scope } from '#client/core'
+import { drawn, pageServices, show } from '../../core/testing'
+import { DynamicInput } from './dynamic-input'
+import { Input, type InputProps, SearchField } from './input'
+import { NumberInput } from './number-input'
+
+/** A page on which something below the fields listens too, as a dialog does. */
+function pageWithListener() {
+  const scope = applicationScope(pageServices())
+  const events = scope.service('TavrikGlobalEventService')
+  const heardBelow: string[] = []
+  events.requestExclusiveKeyListenerAccess('dialog')
+  scope.listen<KeyboardEvent>(window, 'keydown', event => {
+    if (events.hasKeyListenerAccess('dialog', event)) heardBelow.push(event.key)
+  })
+  return { scope, heardBelow }
+}
+
+async function open(tsx: preact.VNode, scope: Scope) {
+  const field = show(tsx, scope).querySelector('input, textarea') as HTMLInputElement
+  field.focus()
+  // The keyboard changes hands after the present event.
+  await drawn()
+  return field
+}
+const press = async (keys: string) => {
+  await userEvent.keyboard(keys)
+  await drawn()
+}
+
+test('one Escape empties a search, and only the next one reaches the dialog around', async () => {
+  const { scope, heardBelow } = pageWithListener()
+  const field = await open(<SearchField value="lind" />, scope)
+  await press('{Escape}')
+  expect([field.value, heardBelow]).toEqual(['', []])
+  await press('{Escape}')
+  expect(heardBelow).toEqual(['Escape'])
+})
+
+test.each<[string, Partial<InputProps>, string, string[]]>([
+  ['does nothing in a plain field', {}, 'a', ['Enter', 'Escape']],
+  ['leaves the field', { blurOnEnter: true, blurOnEsc: true }, 'a', []],
+  ['is heard', { onEnter: () => {}, onEsc: () => {} }, 'a', []],
+  ['empties a field', { resetOnEnter: true }, '', ['Escape']],
+])('who hears Enter and Escape below a field where it %s', async (_case, props, text, below) => {
+  const { scope, heardBelow } = pageWithListener()
+  const field = await open(<Input label="Name" value="a" {...props} />, scope)
+  for (const key of ['Enter', 'Escape']) {
+    field.focus()
+    await drawn()
+    await press(`{${key}}`)
+  }
+  expect([field.value, heardBelow]).toEqual([text, below])
+})
+
+test('Enter hands over what was typed, also from a field that it empties', async () => {
+  const onEnter = vi.fn()
+  const value$ = ObservableValue('')
+  await open(<Input label="Task" value$={value$} onEnter={onEnter} resetOnEnter />, pageWithListener().scope)
+  await press('Call Ana{Enter}')
+  expect(onEnter.mock.calls.map(([text]) => text)).toEqual(['Call Ana'])
+  expect(value$.getValue()).toBe('')
+})
+
+test('an Enter that ends a composition does nothing', async () => {
+  const onEnter = vi.fn()
+  const field = await open(<Input label="Name" value="に" onEnter={onEnter} />, pageWithListener().scope)
+  field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', keyCode: 229, isComposing: true, bubbles: true }))
+  window.dispatchEvent(new KeyboardEvent('keyup', { key: 'Enter', keyCode: 13 }))
+  expect(onEnter).not.toHaveBeenCalled()
+})
+
+test('text that grows: Shift and Enter breaks the line, a blank at the end stays under the hands, and the tab keeps it', async () => {
+  const { scope } = pageWithListener()
+  const onEnter = vi.fn()
+  const value$ = ObservableValue('')
+  const Note = component('note', () => () => <DynamicInput label="Note" value$={value$} onEnter={onEnter} resetOnEnter storageKey="note-test" />)
+  const field = await open(<Note />, scope)
+  await press('one{Shift>}{Enter}{/Shift}two ')
+  expect([field.value, value$.getValue(), onEnter.mock.calls.length]).toEqual(['one\ntwo ', 'one\ntwo', 0])
+
+  const again = await open(<DynamicInput label="Note" value="first" storageKey="note-test" />, scope)
+  expect(again.value).toBe('one\ntwo')
+  field.focus()
+  await drawn()
+  await press('{Enter}')
+  expect([onEnter.mock.calls[0]?.[0], value$.getValue(), sessionStorage.getItem('note-test')]).toEqual(['one\ntwo', '', ''])
+})
+
+test.each([
+  ['a decimal', '1.5', 1.5],
+  ['thousands', '1,234.5', 1234.5],
+  ['nothing', '', null],
+  ['something else', '12 pieces', null],
+])('a number field reads %s, and leaves alone what was typed', async (_case, typed, number) => {
+  const value$ = ObservableValue<number | null>(7)
+  const field = await open(<NumberInput label="Hours" value$={value$} />, pageWithListener().scope)
+  await userEvent.fill(field, typed)
+  await drawn()
+  expect([value$.getValue(), field.value]).toEqual([number, typed])
+  value$.setValue(0)
+  await drawn()
+  expect(field.value).toBe('0')
+})
