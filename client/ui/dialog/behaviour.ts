@@ -5,17 +5,20 @@ import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import type { DialogContainer } from './container'
 import { keepFocusInside } from './focus'
 
-/** Screens below a floating dialog hear no keys. */
+/** Screens below a floating dialog hear no keys but those that work everywhere. */
 export function listenForKeys(container: DialogContainer): void {
   const { scope, pages, mode$, element, dialogConfig } = container
   const events = scope.service('TavrikGlobalEventService')
+  const dialogs = scope.service('TavrikUiDialogService')
+  const { isGlobalShortcut } = scope.service('ShortcutService')
   const name = `tavrik-ui-dialog-${dialogConfig.id}`
   const leave = (reasonToClose: string) => {
     const top = peek(pages.topDialog$)
     if (top) void pages.cancel(top, reasonToClose)
   }
   const takeOrGiveBack = () => {
-    if (container.isFloating) events.requestExclusiveKeyListenerAccess(name, () => !container.isOver)
+    if (container.isFloating)
+      events.requestExclusiveKeyListenerAccess(name, event => !container.isOver && !(event instanceof KeyboardEvent && isGlobalShortcut(event)))
     else events.releaseExclusiveKeyListenerAccess(name)
   }
   scope.own(mode$.stream(takeOrGiveBack))
@@ -29,9 +32,10 @@ export function listenForKeys(container: DialogContainer): void {
   )
 
   scope.listen<KeyboardEvent>(window, 'keydown', event => {
-    if (!container.isFloating || event.defaultPrevented || !events.hasKeyListenerAccess(name, event)) return
-    if (event.key === 'Tab') keepFocusInside(element, event)
-    if (device.isPhone) return
+    if (event.defaultPrevented) return
+    // Whoever holds the keyboard, such as a field: where Tab leads, the dialog decides.
+    if (event.key === 'Tab' && dialogs.isDialogContainerOnTopOfTheStack(container)) keepFocusInside(element, event)
+    if (device.isPhone || !events.hasKeyListenerAccess(name, event)) return
     if (events.isEscapeKey(event)) {
       event.preventDefault()
       leave(reasonsToCloseDialog.escKeyPress)

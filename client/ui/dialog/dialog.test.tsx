@@ -1,29 +1,196 @@
 import '../styles/layers.css'
-import { expect, test } from 'vitest'
-import { ObservableValue } from '#client/core'
-import { drawn, pageServices } from '../../core/testing'
-import { defineDialog } from './dialog'
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { applicationScope, component, ObservableValue } from '#client/core'
+import { drawn, pageServices, painted, show } from '../../core/testing'
+import { MenuToggle } from '../action-sheet/menu'
+import { Button } from '../button/button'
+import { type DialogOptions, defineDialog } from './dialog'
 import { DialogContent, DialogHeader } from './page-parts'
 import { withDialogs } from './testing'
+import { DialogToggle } from './toggle'
 
 const Rename = defineDialog<{ name: string }, string>('Rename', ({ name$ }, _, $dialog) => {
   const typed$ = ObservableValue(name$.getValue())
-  $dialog.onSubmit(resolve => resolve(typed$.getValue()))
+  $dialog.onSubmit(resolve => typed$.getValue() && resolve(typed$.getValue()))
   return () => (
     <>
       <DialogHeader title="Rename" submit="Save" />
       <DialogContent>
-        <input value={typed$.getValue()} onInput={event => typed$.setValue(event.currentTarget.value)} />
+        <input aria-label="Name" value={typed$.getValue()} onInput={event => typed$.setValue(event.currentTarget.value)} />
       </DialogContent>
     </>
   )
 })
 
-test('a dialog answers with what was typed', async () => {
-  const dialogs = withDialogs(pageServices()).get('TavrikUiDialogService')
+function start() {
+  const application = withDialogs(pageServices())
+  const events = application.get('TavrikGlobalEventService')
+  events.userPrefersReducedMotion = () => true
+  return { scope: applicationScope(application), dialogs: application.get('TavrikUiDialogService') }
+}
+
+const boxes = () => [...document.querySelectorAll<HTMLElement>('.tavrik-ui-dialog')]
+const button = (name: string) => [...document.querySelectorAll('button')].find(each => each.textContent === name || each.ariaLabel === name) as HTMLElement
+const name = () => document.querySelector('[aria-label=Name]') as HTMLInputElement
+/** The keyboard changes hands, and what is closed goes, only after the present event. */
+const settled = async () => {
+  await painted()
+  await drawn()
+}
+const press = async (keys: string) => {
+  await userEvent.keyboard(keys)
+  await settled()
+}
+
+test('a dialog answers with what was typed, or with nothing when it is left, and stays open over nothing typed', async () => {
+  const { dialogs } = start()
   const answer = dialogs.show(Rename, { name: 'Rebrand' })
-  await drawn()
-  await drawn()
-  document.querySelector<HTMLElement>('.ui-button--primary')?.click()
-  expect(await answer).toBe('Rebrand')
+  await settled()
+  expect(document.activeElement).toBe(name())
+  await userEvent.fill(name(), '')
+  await userEvent.click(button('Save'))
+  await settled()
+  expect(boxes()).toHaveLength(1)
+  await userEvent.fill(name(), 'Fresh')
+  await userEvent.click(button('Save'))
+  expect(await answer).toBe('Fresh')
+
+  const dialog = dialogs.createDialog(Rename, { name: 'Rebrand' })
+  const left = dialog.open()
+  await settled()
+  await press('{Escape}')
+  await expect(left).rejects.toBe('escape key press')
+  expect(boxes()).toHaveLength(0)
+})
+
+test('Escape closes the front piece only, Tab stays inside it, and the focus returns to what opened it', async () => {
+  const { scope, dialogs } = start()
+  show(<Button onPress={() => void dialogs.show(Rename, { name: 'Rebrand' })}>Open</Button>, scope)
+  await userEvent.click(button('Open'))
+  await settled()
+  name().insertAdjacentHTML('afterend', '<button>More</button>')
+  button('More').onclick = () => void dialogs.show(Rename, { name: 'Inner' }, { mode: 'alert' })
+  await userEvent.click(button('More'))
+  await settled()
+  for (const _ of [1, 2, 3, 4]) {
+    await press('{Tab}')
+    expect(boxes()[1]?.contains(document.activeElement)).toBe(true)
+  }
+  await press('{Escape}')
+  expect(boxes()).toHaveLength(1)
+  expect(document.activeElement).toBe(button('More'))
+  await press('{Escape}')
+  expect(boxes()).toHaveLength(0)
+  expect(document.activeElement).toBe(button('Open'))
+})
+
+test('Enter submits where the dialog wants it, but on a button it presses that button', async () => {
+  const { dialogs } = start()
+  const Question = defineDialog('Question', { submitOnEnter: true, mode: 'alert' }, (_, __, $dialog) => () => (
+    <DialogContent>
+      <Button onPress={() => void $dialog.cancel()}>Keep it</Button>
+    </DialogContent>
+  ))
+  const archived = dialogs.show(Question)
+  await settled()
+  await press('{Enter}')
+  expect(await archived).toBe(null)
+  const kept = dialogs.show(Question)
+  await settled()
+  button('Keep it').focus()
+  await press('{Enter}')
+  expect(await kept).toBe(undefined)
+})
+
+test('a dropdown opens beside its toggle, where there is room; a click outside closes the newest only', async () => {
+  const { scope, dialogs } = start()
+  const Menus = component('menus', () => () => (
+    <div style="position: fixed; inset: auto 10px 10px auto">
+      <DialogToggle opens={() => dialogs.createDialog(Rename, { name: 'Outer' }, { mode: 'dropdown', showHeader: false })}>
+        <Button>Outer</Button>
+      </DialogToggle>
+    </div>
+  ))
+  show(<Menus />, scope)
+  await userEvent.click(button('Outer'))
+  await settled()
+  const [outer] = boxes()
+  await Promise.all(outer?.getAnimations().map(({ finished }) => finished) ?? [])
+  const [box, toggle] = [outer?.getBoundingClientRect(), button('Outer').getBoundingClientRect()]
+  expect(box?.right).toBe(toggle.right)
+  expect(box?.bottom).toBe(toggle.top - 15)
+  expect(button('Outer').ariaExpanded).toBe('true')
+
+  void dialogs.show(Rename, { name: 'Inner' }, { mode: 'dropdown', toggleElement: name() })
+  await settled()
+  document.body.click()
+  await settled()
+  expect(boxes()).toHaveLength(2) // the click may still belong to what opened them
+
+  await new Promise(resolve => setTimeout(resolve, 500))
+  document.body.click()
+  await settled()
+  expect(boxes()).toEqual([outer])
+  await userEvent.click(button('Outer'))
+  await settled()
+  expect(boxes()).toHaveLength(0)
+})
+
+test('an action of a menu runs with the focus back at the toggle, so that it returns there from the next dialog', async () => {
+  const { scope, dialogs } = start()
+  const rename = vi.fn(() => void dialogs.show(Rename, { name: 'Rebrand' }))
+  const items = () => [{ title: 'Open' }, false as const, 'line' as const, { title: 'Rename', onPress: rename }, 'line' as const]
+  show(
+    <MenuToggle items={items}>
+      <Button>More</Button>
+    </MenuToggle>,
+    scope,
+  )
+  await userEvent.click(button('More'))
+  await settled()
+  expect(document.querySelectorAll('[role=menu] hr')).toHaveLength(1)
+  await press('r')
+  await press('{Enter}')
+  expect(rename).toHaveBeenCalledOnce()
+  expect(boxes()).toHaveLength(1)
+  await press('{Escape}')
+  expect(document.activeElement).toBe(button('More'))
+})
+
+test('a hundred dialogs later nothing is left of them', async () => {
+  const { dialogs } = start()
+  const openAndClose = async (options: DialogOptions) => {
+    const dialog = dialogs.createDialog(Rename, { name: 'Rebrand' }, options)
+    void dialog.open()
+    await drawn()
+    await dialog.cancel()
+    await drawn()
+  }
+  await openAndClose({})
+  const count = () => document.querySelectorAll('*').length
+  const before = count()
+  const added = vi.spyOn(EventTarget.prototype, 'addEventListener')
+  const removed = vi.spyOn(EventTarget.prototype, 'removeEventListener')
+  for (let round = 0; round < 50; round++) {
+    await openAndClose({})
+    await openAndClose({ mode: 'dropdown', toggleElement: document.body })
+  }
+  expect(count()).toBe(before)
+  expect(dialogs.areThereOpenDialogs()).toBe(false)
+  const onPage = ({ mock }: typeof added | typeof removed) => mock.contexts.filter(target => target === window || target === document).length
+  expect(onPage(added)).toBe(onPage(removed))
+  vi.restoreAllMocks()
+})
+
+test('from the click to the painted dialog it takes three frames at most', async () => {
+  const { scope, dialogs } = start()
+  show(<Button onPress={() => void dialogs.show(Rename, { name: 'Rebrand' })}>Open</Button>, scope)
+  let frames = 0
+  button('Open').click()
+  while (!boxes()[0]?.checkVisibility()) {
+    await new Promise(requestAnimationFrame)
+    frames++
+  }
+  expect(frames).toBeLessThanOrEqual(2)
 })

@@ -88,7 +88,10 @@ export class DialogPages {
   async #request(dialog: OpenDialog, verb: Verb, reasonToClose?: string): Promise<void> {
     if (dialog.isClosed || peek(this.inProgress$)) return
     const all = peek(this.#all$)
-    if (await this.#cancelAll(all.slice(all.indexOf(dialog) + 1), reasonToClose)) await this.#ask(dialog, verb, reasonToClose)
+    const above = all.slice(all.indexOf(dialog) + 1)
+    // The first is asked at once, so that a second request finds it being asked.
+    if (above.length && !(await this.#cancelAll(above, reasonToClose))) return
+    await this.#ask(dialog, verb, reasonToClose)
   }
 
   /** False if one of them stayed open. */

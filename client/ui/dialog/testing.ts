@@ -1,10 +1,11 @@
 /** For tests that open dialogs: `withDialogs(pageServices())` has the services of the kit, and closes what is open at the end. */
 import { onTestFinished } from 'vitest'
 import type { Application } from '#client/core'
-import kit from './tavrik.ui.module'
+import keys from '../keys/tavrik.ui.module'
+import dialogs from './tavrik.ui.module'
 
 export function withDialogs(application: Application): Application {
-  application.add([kit])
+  application.add([dialogs, keys])
   onTestFinished(() => {
     for (const { controller } of application.get('TavrikUiDialogService').openDialogContainers$.getValue()) controller.scope.end()
   })
