@@ -1,8 +1,10 @@
 import { expect, test, vi } from 'vitest'
+import { makeRandom } from '#shared/random'
 import { Html, sanitizeHtml } from './html'
 import { ObservableValue } from './reactive/observable'
 import { component, mount } from './screen/component'
 import { drawn, show } from './testing'
+import { sanitizeHtml as sanitize } from './text/sanitize-html'
 
 test.each([
   ['a script shows as text', '<script>alert(1)</script>', '&lt;script>alert(1)&lt;/script>'],
@@ -18,9 +20,30 @@ test.each([
   ['styles keep to the text', '<i style="position: absolute; color: red; --ui: 1">a</i>', '<i style="color: red;">a</i>'],
   ['a place in the text', '<i style="position: relative; top: 1px">a</i>', '<i style="position: relative; top: 1px;">a</i>'],
   ['and tell nobody', '<i style="background-color: red; list-style-image: url(//a.b/c)">a</i>', '<i style="background-color: red;">a</i>'],
+  ['one for a drawing stays with it', '<svg><style>g { fill: red }</style></svg>', '<svg><style>@scope { g { fill: red; } }</style></svg>'],
   ['a style sheet for the page goes', 'a<style>body { color: red }</style>', 'a'],
 ])('%s', async (_case, html, expected) => {
   expect(await sanitizeHtml(html)).toBe(expected)
+})
+
+test('whatever the pieces are put together to, nothing that runs comes out', () => {
+  const attack = '<img src=x onerror=alert(1)>'
+  const tags = 'svg style title desc math mtext foreignobject p table td noscript textarea template form select xmp script defs g text switch metadata'
+  const pieces = [
+    ...tags.split(' ').flatMap(tag => [`<${tag}>`, `</${tag}>`]),
+    ...[attack, `</title>${attack}`, `[a="</style>${attack}"] { color: red }`, `title="-->${attack}"`, '&lt;img src=x onerror=alert(1)&gt;'],
+    ...['<a href="', 'href="javascript:alert(1)"', '<animatetransform attributename=href ', '<b ', '">', '>', "'", '<!--', '-->', '<![CDATA[', ']]>'],
+  ]
+  const { below, pick } = makeRandom(7)
+  const page = document.implementation.createHTMLDocument().body
+  for (let run = 0; run < 3000; run++) {
+    const html = Array.from({ length: 2 + below(8) }, () => pick(pieces)).join('')
+    page.innerHTML = sanitize(html)
+    // Read once more, since a browser may understand what it wrote itself in another way.
+    page.innerHTML = String(page.innerHTML)
+    const runs = page.querySelectorAll('script, template, form, math, foreignObject, [onerror], [href*="script:"]')
+    expect([...runs], html).toEqual([])
+  }
 })
 
 test('a drawing keeps its parts, and styles itself only', async () => {

@@ -98,8 +98,8 @@ function confineStyle(element: Element): void {
   sheet.replaceSync(element.textContent ?? '')
   const rules = [...sheet.cssRules].flatMap(rule => (rule instanceof CSSStyleRule ? `${rule.selectorText} { ${cleanStyle(rule.style)} }` : []))
   element.textContent = `@scope { ${rules.join(' ')} }`
-  // The rules hold inside the parent of their element.
-  drawing.prepend(element)
+  // The rules hold inside the parent of their element. One that is there already must stay: the walk would meet it again and again.
+  if (element.parentNode !== drawing) drawing.prepend(element)
 }
 
 const purifier = DOMPurify(window)
