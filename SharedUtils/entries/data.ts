@@ -2,25 +2,36 @@
  * What the rules for entries need to know of the data around them. The store and the server each have such a thing,
  * and run the same rules on it: so what a person sees at once equals what the server makes of it.
  */
+import type { PublicUser } from '#contract/accounts'
 import type { EntryMap, ListEntry } from '#contract/entries'
+import type { StoredFile } from '#contract/files'
 import type { List, ListElement } from '#contract/lists'
+import type { User } from '#contract/users'
+
+export type Person = Pick<PublicUser, 'id' | 'displayname' | 'initials'> & Partial<PublicUser>
 
 export interface EntryData {
   /** When the person did what is being carried out, ISO in UTC. */
   readonly now: string
   /** Who did it; nobody for the guest of a public form. */
-  readonly userId: number | null
+  readonly user: Pick<User, 'id' | 'timezone' | 'settings'> | null
   list(listId: number): List | undefined
   /** The live fields of a list, by uuid. */
   elements(listId: number): Readonly<Record<string, ListElement>> | undefined
+  /** As they are now: who writes in between asks again. */
   entries(listId: number): EntryMap | undefined
   /** How a person is shown inside an entry. */
-  person(userId: number): object | undefined
+  person(userId: number): Person | undefined
+  /** How a file is shown inside an entry, where that is known. Files that an entry holds already are taken from there. */
+  file(fileId: number): StoredFile | undefined
 }
 
-/** One change being made: reads see what it has written so far. */
+/** One change being made: reads see what it has written so far. When a rule throws, nothing of the step holds. */
 export interface EntryStep extends EntryData {
-  /** Adds the entry, or puts it in place of the one with its uuid. Nobody changes an entry in place. */
-  put(entry: ListEntry): void
+  /**
+   * Adds the entry, or puts it in place of the one with its uuid. Nobody changes an entry in place.
+   * Answers with it as it is held now: the server gives new ones their `id` and `shortId`.
+   */
+  put(entry: ListEntry): ListEntry
   remove(listId: number, uuid: string): void
 }

@@ -1,0 +1,45 @@
+/**
+ * A References field can have a mirror in the list that it refers to: when an entry here refers to one there, that one refers back.
+ * Each side holds a short copy of the other, which follows its title and whether it is archived.
+ */
+import { isEqual } from 'es-toolkit'
+import type { ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import type { EntryStep } from './data'
+import { getMinimalEntryForReferencesSort, type ReferenceKeys, referenceKeysOf, withoutReferences, withReferences } from './references'
+import { findEntries, type ListRules, typeNameOf, writeEntry } from './rules'
+
+interface Mirror {
+  readonly own: ReferenceKeys
+  /** The other list, and the field there. */
+  readonly listId: number
+  readonly theirs: ReferenceKeys
+}
+function mirrorOf(element: ListElement): Mirror | undefined {
+  const { childList, mirrorElementUUID } = element.elementData ?? {}
+  if (typeNameOf(element) !== 'References' || !childList || typeof mirrorElementUUID !== 'string') return undefined
+  return { own: referenceKeysOf(element), listId: childList.id, theirs: referenceKeysOf({ uuid: mirrorElementUUID }) }
+}
+
+/** Without `before` the entry is new, without `after` it is gone. */
+export function updateMirrorReferencesForEntry(step: EntryStep, { elements }: ListRules, before: ListEntry | undefined, after: ListEntry | undefined): void {
+  const copy = after && getMinimalEntryForReferencesSort(after)
+  const isCopyNew = !before || !isEqual(getMinimalEntryForReferencesSort(before), copy)
+
+  for (const { own, listId, theirs } of elements.flatMap(element => mirrorOf(element) ?? [])) {
+    const old = before?.[own.references] ?? []
+    const held = after?.[own.references] ?? []
+    const referring = held.filter(uuid => isCopyNew || !old.includes(uuid))
+    const left = old.filter(uuid => !held.includes(uuid))
+    if (copy) for (const other of findEntries(step, listId, referring)) writeEntry(step, other, withReferences(other, theirs, [copy]))
+    if (before) for (const other of findEntries(step, listId, left)) writeEntry(step, other, withoutReferences(other, theirs, [before.uuid]))
+  }
+}
+
+/** What an entry has left when it lets go of everything that its References fields hold. */
+export const withoutAllReferences = ({ elements }: ListRules): Partial<ListEntry> =>
+  Object.fromEntries(
+    elements
+      .filter(element => typeNameOf(element) === 'References')
+      .flatMap(element => Object.values(referenceKeysOf(element)).map(key => [key, [] as unknown[]])),
+  )

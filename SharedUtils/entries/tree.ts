@@ -1,0 +1,199 @@
+/**
+ * Keeps the tree of a list's entries while they come, go and move: who is whose child, and all that follows from it.
+ * What did not change is not written, and below the roots not even read.
+ */
+import { groupBy } from 'es-toolkit'
+import type { EntryValues, ListEntry } from '#contract/entries'
+import { compareRoots, evaluateSubentryPathsForElement, hasValues, makeHierarchyError, makeSegmentBetween, valuesBelow, valuesOfRoot } from '../subentry-paths'
+import type { EntryData, EntryStep } from './data'
+import { getReferenceInList, withoutReferences, withReferences } from './references'
+import { findEntries, findEntry, getEntry, readRules, type Tree, writeEntry } from './rules'
+
+export const findParent = (data: EntryData, tree: Tree, entry: ListEntry): ListEntry | undefined => findEntry(data, tree.listId, entry[tree.parents]?.at(-1))
+
+/** Everything below an entry, the upper levels first. */
+export function getAllChildrenOfListEntry(data: EntryData, tree: Tree, parentEntry: ListEntry): ListEntry[] {
+  const found = new Map([[parentEntry.uuid, parentEntry]])
+  // The walk goes on to what is added on the way.
+  for (const entry of found.values()) {
+    for (const child of findEntries(data, tree.listId, entry[tree.references] ?? [])) if (!found.has(child.uuid)) found.set(child.uuid, child)
+  }
+  return [...found.values()].slice(1)
+}
+
+/** Works out what follows for the entries below one, as far down as anything is other than before. */
+export function settleBelow(step: EntryStep, tree: Tree, entry: ListEntry): void {
+  const changed = [entry]
+  for (let parent = changed.pop(); parent; parent = changed.pop()) {
+    const ancestors = new Set([...(parent[tree.parents] ?? []), parent.uuid])
+    for (const [index, uuid] of (parent[tree.references] ?? []).entries()) {
+      if (ancestors.has(uuid)) throw makeHierarchyError()
+      const child = findEntry(step, tree.listId, uuid)
+      const values = valuesBelow(tree, parent, index + 1)
+      if (child && !hasValues(child, values)) changed.push(writeEntry(step, child, values))
+    }
+  }
+}
+
+/** Puts entries among the children of a parent; without a place they come last. Whose children they were before must have let them go. */
+export function addChildren(step: EntryStep, tree: Tree, parent: ListEntry, children: readonly ListEntry[], place?: number): ListEntry {
+  const copies = children.map(child => getReferenceInList(child, tree.taskData))
+  const changed = writeEntry(step, parent, withReferences(parent, tree, copies, place))
+  settleBelow(step, tree, changed)
+  return changed
+}
+
+const byParent = (tree: Tree, entries: readonly ListEntry[]) => Object.entries(groupBy(entries, entry => entry[tree.parents]?.at(-1) ?? ''))
+
+/** Takes entries from their parents. Who is put nowhere else becomes a root: see `settleRoots`. */
+export function removeFromParents(step: EntryStep, tree: Tree, entries: readonly ListEntry[]): void {
+  for (const [uuid, children] of byParent(tree, entries)) {
+    const parent = findEntry(step, tree.listId, uuid)
+    const uuids = children.map(child => child.uuid)
+    if (parent?.[tree.references]?.some(child => uuids.includes(child)))
+      settleBelow(step, tree, writeEntry(step, parent, withoutReferences(parent, tree, uuids)))
+  }
+}
+
+/** Lets the parents of changed entries show them as they are now. */
+export function refreshCopiesInParents(step: EntryStep, tree: Tree, entries: readonly ListEntry[]): void {
+  for (const [uuid, children] of byParent(tree, entries)) {
+    const parent = findEntry(step, tree.listId, uuid)
+    if (!parent) continue
+    const held = children.filter(child => parent[tree.references]?.includes(child.uuid))
+    const values = withReferences(
+      parent,
+      tree,
+      held.map(child => getReferenceInList(child, tree.taskData)),
+    )
+    if (!hasValues(parent, values)) writeEntry(step, parent, values)
+  }
+}
+
+/** Up to here the roots are numbered without gaps. Beyond, one entry that leaves would rewrite the whole list, for everybody who has it. */
+const mostNumberedRoots = 1000
+/** Each entry more at the same place makes paths longer: from here on all are numbered anew. */
+const longestSegment = 64
+
+/** Gives the roots their places after some came, moved or left. Who comes without a `sortOrder` stands behind those that are there. */
+export function settleRoots(step: EntryStep, tree: Tree, coming: readonly string[] = []): void {
+  // Where people read the places as numbers, a gap would show.
+  const isNumbered = tree.element.elementData?.showPath === true || !hasMore(rootsOf(step, tree), mostNumberedRoots)
+  if (!isNumbered && coming.length === 0) return
+
+  const isComing = new Set(coming)
+  const staying = [...rootsOf(step, tree)].filter(({ uuid }) => !isComing.has(uuid))
+  const placed = withOrders(
+    tree,
+    staying,
+    findEntries(step, tree.listId, coming).filter(entry => isRoot(tree, entry)),
+  )
+  const isUnnumbered = staying.some(root => !root[tree.path])
+  if (isNumbered || isUnnumbered || !placeBetween(step, tree, staying, placed)) numberRoots(step, tree, [...staying, ...placed])
+}
+
+const isRoot = (tree: Tree, entry: ListEntry) => !entry.deprecated_at && !entry[tree.parents]?.length
+function* rootsOf(data: EntryData, tree: Tree) {
+  for (const entry of data.entries(tree.listId)?.values() ?? []) if (isRoot(tree, entry)) yield entry
+}
+function hasMore(values: Iterable<unknown>, limit: number): boolean {
+  let count = 0
+  for (const _ of values) if (++count > limit) return true
+  return false
+}
+
+function withOrders(tree: Tree, staying: readonly ListEntry[], coming: readonly ListEntry[]): ListEntry[] {
+  const last = new Map<unknown, number>()
+  const lastOf = (root: ListEntry) => last.get(root[tree.connected]) ?? 0
+  for (const root of staying) last.set(root[tree.connected], Math.max(lastOf(root), root[tree.sortOrder] ?? 0))
+  return coming.map(root => {
+    if (typeof root[tree.sortOrder] === 'number') return root
+    last.set(root[tree.connected], lastOf(root) + 1)
+    return { ...root, [tree.sortOrder]: lastOf(root) }
+  })
+}
+
+function placeRoot(step: EntryStep, tree: Tree, root: ListEntry, values: EntryValues): ListEntry {
+  if (hasValues(root, values)) return root
+  const placed = writeEntry(step, root, values)
+  settleBelow(step, tree, placed)
+  return placed
+}
+
+function numberRoots(step: EntryStep, tree: Tree, roots: ListEntry[]): void {
+  let previous: ListEntry | undefined
+  for (const [index, root] of roots.sort(compareRoots(tree)).entries()) {
+    previous = placeRoot(step, tree, root, valuesOfRoot(tree, root, index + 1, previous))
+  }
+}
+
+/** Places a few among many that stay as they are. False where that would need too long paths. */
+function placeBetween(step: EntryStep, tree: Tree, staying: readonly ListEntry[], coming: readonly ListEntry[]): boolean {
+  const inOrder = coming.toSorted(compareRoots(tree))
+  const gaps = measureGaps(tree, staying, inOrder)
+  let last = ''
+  const segments = inOrder.map((_, place) => {
+    const behind = gaps.slice(place + 1).find(gap => gap.first)?.first
+    last = makeSegmentBetween(gaps[place]?.last || last, behind)
+    return last
+  })
+  if (segments.some(segment => segment.length > longestSegment)) return false
+  for (const [place, root] of inOrder.entries()) placeRoot(step, tree, root, { ...valuesOfRoot(tree, root, 0, undefined), [tree.path]: segments[place] })
+  return true
+}
+
+/** The first and the last path before, between and behind those that come. */
+function measureGaps(tree: Tree, staying: readonly ListEntry[], inOrder: readonly ListEntry[]) {
+  const compare = compareRoots(tree)
+  const gaps = Array.from({ length: inOrder.length + 1 }, () => ({ first: '', last: '' }))
+  for (const root of staying) {
+    let [from, to] = [0, inOrder.length]
+    while (from < to) {
+      const middle = (from + to) >> 1
+      if (compare(inOrder[middle] as ListEntry, root) < 0) from = middle + 1
+      else to = middle
+    }
+    const gap = gaps[from] as (typeof gaps)[number]
+    const path = root[tree.path] ?? ''
+    if (!gap.first || path < gap.first) gap.first = path
+    if (path > gap.last) gap.last = path
+  }
+  return gaps
+}
+
+/** Works out the trees of a list from what its entries refer to: for a field that is new, or shows its places from now on. */
+export function evaluateSubentryPathsForList(step: EntryStep, listId: number): void {
+  const { tree } = readRules(step, listId)
+  if (!tree) return
+  const live = new Map<string, ListEntry>()
+  for (const entry of step.entries(listId)?.values() ?? []) if (!entry.deprecated_at) live.set(entry.uuid, entry)
+  evaluateSubentryPathsForElement({
+    listElement: tree.element,
+    listEntriesByUuid: live,
+    markListEntryAsUpdated: entry => writeEntry(step, entry),
+    topLevelOrderWasAffected: true,
+  })
+}
+
+/** Entries that lose their parent stand at the top from now on, unconnected and behind the others. */
+export function makeRoots(step: EntryStep, tree: Tree, entries: readonly ListEntry[]): void {
+  const values: EntryValues = {}
+  values[tree.parents] = []
+  values[tree.path] = values[tree.sortOrder] = null
+  values[tree.connected] = false
+  for (const entry of entries) writeEntry(step, entry, values)
+}
+
+/** After an entry names other children than before: those that came leave their former parents, those that went become roots. */
+export function adoptChildren(step: EntryStep, tree: Tree, before: ListEntry | undefined, entry: ListEntry): void {
+  const old = before?.[tree.references] ?? []
+  const held = entry[tree.references] ?? []
+  const came = held.filter(uuid => !old.includes(uuid)).map(uuid => getEntry(step, tree.listId, uuid))
+  const went = old.filter(uuid => !held.includes(uuid))
+  if (came.some(({ uuid }) => uuid === entry.uuid || entry[tree.parents]?.includes(uuid))) throw makeHierarchyError()
+
+  removeFromParents(step, tree, came)
+  makeRoots(step, tree, findEntries(step, tree.listId, went))
+  settleBelow(step, tree, getEntry(step, tree.listId, entry.uuid))
+  if (went.length || came.some(child => !child[tree.parents]?.length)) settleRoots(step, tree, went)
+}

@@ -1,0 +1,103 @@
+/** What follows for an entry from the values that a person gives it: its title, and the records that ids stand for. */
+import type { EntryValues, ListEntry, NewEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { toISODateString } from '../dates/days'
+import { getZone, readMoment } from '../dates/zones'
+import { elementcategoriesById, type FieldTypeName, type ValueKey } from '../element-categories'
+import { unescapeHtml } from '../text/escape'
+import type { EntryData, Person } from './data'
+import { getMinimalEntryForReferencesSort, getReferenceInList, referenceKeysOf } from './references'
+import { findEntry, type ListRules, typeNameOf } from './rules'
+
+export const getPerson = (data: EntryData, id: number): Person => data.person(id) ?? { id, displayname: 'User not cached', initials: '' }
+
+/** Nobody decides on these, although they are stored. */
+const workedOut: readonly string[] = ['searchText', 'parents', 'path'] satisfies ValueKey[]
+
+/** Those of the given values that people decide on. */
+export function pickFieldValues(elements: readonly ListElement[], given: NewEntry): EntryValues {
+  const names = elements.flatMap(({ uuid, elementcategory }) =>
+    Object.entries(elementcategoriesById[elementcategory].businessDataDefinition)
+      .filter(([key, { createColumnInDatabase }]) => createColumnInDatabase && !workedOut.includes(key))
+      .map(([key]) => `${uuid}_${key}` as keyof EntryValues),
+  )
+  return Object.fromEntries(names.filter(name => given[name] !== undefined).map(name => [name, given[name]])) as EntryValues
+}
+
+interface Given {
+  data: EntryData
+  rules: ListRules
+  element: ListElement
+  /** The entry with its new values. */
+  entry: NewEntry
+  /** As it was; absent for a new one. */
+  before: ListEntry | undefined
+}
+
+/** The words of a text without its markup. */
+const asSearchText = (text: string, textType: unknown) =>
+  textType === 'html'
+    ? unescapeHtml(text.replace(/<[^>]*>|&nbsp;/g, ' '))
+        .replace(/\s+/g, ' ')
+        .trim()
+    : text
+
+const findAll = <T>(ids: readonly (number | string)[] | null | undefined, find: (id: never) => T | undefined): T[] =>
+  (ids ?? []).flatMap(id => find(id as never) ?? [])
+
+function copyReferences({ data, rules, element, entry }: Given, listId: number | undefined): object {
+  const keys = referenceKeysOf(element)
+  const copies = findAll(entry[keys.references], (uuid: string) => {
+    if (listId === undefined) return undefined
+    const other = findEntry(data, listId, uuid)
+    if (!other) return { uuid, listId, ACCESS_DENIED: true as const }
+    return typeNameOf(element) === 'References' ? getMinimalEntryForReferencesSort(other) : getReferenceInList(other, rules.taskData)
+  })
+  return { [keys.references_sort]: copies }
+}
+
+/** For each type what follows from its main values, for whoever shows, sorts or searches entries. */
+const deriveByType: { readonly [Name in FieldTypeName]?: (given: Given) => object } = {
+  Textfield({ element: { uuid, isPrimary }, entry }) {
+    const text = entry[`${uuid}_text`] ?? null
+    return { [`${uuid}_searchText`]: text && asSearchText(text, entry[`${uuid}_textType`]), ...(isPrimary && { displayString: text }) }
+  },
+  Persons: ({ data, element: { uuid }, entry }) => ({ [`${uuid}_persons_sort`]: findAll(entry[`${uuid}_persons`], (id: number) => getPerson(data, id)) }),
+  Categories: ({ element: { uuid, elementData }, entry }) => ({
+    [`${uuid}_categories_sort`]: findAll(entry[`${uuid}_categories`], (id: number) => elementData?.predefinedCategories?.find(category => category.id === id)),
+  }),
+  Files({ data, element: { uuid }, entry, before }) {
+    const held = (before?.[`${uuid}_filesData`] ?? []) as { id: number }[]
+    return { [`${uuid}_filesData`]: findAll(entry[`${uuid}_files`], (id: number) => held.find(file => file.id === id) ?? data.file(id)) }
+  },
+  References: given => copyReferences(given, given.element.elementData?.childList?.id),
+  Subentries: given => copyReferences(given, given.rules.listId),
+  Dependencies(given) {
+    const { uuid } = given.element
+    const references = given.entry[`${uuid}_references`] ?? []
+    const tags = Object.entries(given.entry[`${uuid}_tags`] ?? {}).filter(([other]) => references.includes(other))
+    return { ...copyReferences(given, given.rules.listId), [`${uuid}_tags`]: Object.fromEntries(tags) }
+  },
+  Date({ data, element: { uuid }, entry }) {
+    const hasTime = entry[`${uuid}_hasTime`]
+    if (typeof hasTime !== 'boolean') return {}
+    const dates = ([`${uuid}_date`, `${uuid}_endDate`] as const).filter(key => entry[key])
+    return Object.fromEntries(dates.map(key => [key, writeDate(entry[key] as string, hasTime, data.user?.timezone)]))
+  },
+}
+
+/** A day for a date without time, else a moment. What is no date stays as it is. */
+function writeDate(date: string, hasTime: boolean, timezone: string | null | undefined): string {
+  const moment = readMoment(date, getZone(timezone), hasTime)
+  return moment === null ? date : toISODateString({ date: moment, hasTime, timezone })
+}
+
+/** The changed values of an entry, with all that follows from them. */
+export function computeListEntryProperties(data: EntryData, rules: ListRules, before: ListEntry | undefined, values: EntryValues): Partial<ListEntry> {
+  const changed = new Set(Object.keys(values).map(key => key.slice(0, key.indexOf('_'))))
+  const entry = { ...before, ...values }
+  const derived = rules.elements
+    .filter(({ uuid }) => changed.has(uuid))
+    .map(element => deriveByType[typeNameOf(element)]?.({ data, rules, element, entry, before }))
+  return Object.assign({ ...values }, ...derived)
+}
