@@ -1,0 +1,60 @@
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { ObservableValue } from '#client/core'
+import { drawn, painted, show } from '../../core/testing'
+import { Tab, Tabs } from './tabs'
+
+function open(onChange?: (key: string) => unknown) {
+  const shown$ = ObservableValue('a')
+  const place = show(
+    <Tabs label="Shown" value$={shown$} onChange={onChange}>
+      {['a', 'b', 'c'].map(key => (
+        <Tab key={key} of={key} isDisabled={key === 'b'}>
+          {key.repeat(10)}
+        </Tab>
+      ))}
+    </Tabs>,
+  )
+  const tab = (key: string) => [...place.querySelectorAll('button')].find(({ textContent }) => textContent?.startsWith(key)) as HTMLElement
+  const selected = () => [...place.querySelectorAll('[aria-selected=true]')].map(({ textContent }) => textContent?.at(0)).join()
+  return { shown$, tab, selected, sliding: () => place.getAnimations({ subtree: true }) }
+}
+
+test('the chosen tab and a disabled one change nothing; the arrow keys pass the disabled one', async () => {
+  const onChange = vi.fn()
+  const { tab, selected } = open(onChange)
+  tab('a').click()
+  tab('b').click()
+  expect(onChange).not.toHaveBeenCalled()
+  tab('a').focus()
+  await userEvent.keyboard('{ArrowRight}')
+  await drawn()
+  expect([selected(), document.activeElement]).toEqual(['c', tab('c')])
+  await userEvent.keyboard('{ArrowRight}')
+  expect(onChange.mock.calls).toEqual([['c'], ['a']])
+})
+
+test('a choice that its owner refuses goes back', async () => {
+  const { tab, selected } = open(() => false)
+  tab('c').click()
+  await drawn()
+  expect(selected()).toBe('a')
+})
+
+test('the mark does not move at first, then slides to the last of several choices, and goes on from where it is', async () => {
+  const { shown$, tab, selected, sliding } = open()
+  await painted()
+  expect(sliding()).toHaveLength(0)
+  for (const key of ['b', 'a', 'c']) shown$.setValue(key)
+  await drawn()
+  await drawn()
+  expect([selected(), sliding().length]).toEqual(['c', 1])
+  // Turned back half-way, it starts from where it is, not from the tab that it never reached.
+  for (const slide of sliding()) slide.currentTime = 150
+  shown$.setValue('a')
+  await drawn()
+  await drawn()
+  const starts = sliding().map(({ effect }) => new DOMMatrix((effect as KeyframeEffect).getKeyframes()[0]?.transform as string).m41)
+  const share = (starts[0] ?? 0) / (tab('c').offsetLeft - tab('a').offsetLeft)
+  expect([starts.length, share > 0.5, share < 0.98]).toEqual([1, true, true])
+})
