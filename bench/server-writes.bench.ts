@@ -2,6 +2,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { accounts } from '../server/accounts'
 import { start } from '../server/server'
 import { work } from './clients'
 import { type Figure, median } from './measure'
@@ -15,7 +16,7 @@ export default async function serverWrites(): Promise<Figure[]> {
   for (let run = 0; run < 5; run++) {
     const data = mkdtempSync(join(tmpdir(), 'tavrik-bench-'))
     const server = await start({ port: 0, data })
-    const tokens = (['mara', 'jonas', 'amira', 'tomasz', 'chiara', 'kenji'] as const).map(name => server.people.signInSample(name))
+    const tokens = (['mara', 'jonas', 'amira', 'tomasz', 'chiara', 'kenji'] as const).map(name => accounts(server.runtime).signInSample(name))
     const { perSecond, heard } = await work({ url: `http://localhost:${server.port}`, tokens, writers: 16, sockets: 200, milliseconds })
     if (heard === 0) throw new Error('The sockets heard nothing')
     ours.push(perSecond)

@@ -6,20 +6,20 @@ import { checked } from '#contract/check'
 import { findRequest } from '#contract/define'
 import { requestHeaders } from '#contract/socket'
 import { TavrikError } from '#shared/errors'
+import { log } from '../log'
+import type { AnyCall, Guard, HttpCall, HttpRoutes, RouteCall, Routes } from '../routes'
+import type { Accounts, Runtime } from '../runtime'
+import type { Sockets } from '../socket/sockets'
 import type { Acting } from './acting'
 import { batchRoute } from './batch'
 import type { Commits } from './commits'
 import { ConnectionCut, type Faults } from './faults'
 import { encoded, readBody, readQuery } from './formats'
-import { log } from './log'
-import type { AnyCall, Guard, HttpCall, HttpRoutes, RouteCall, Routes } from './routes'
-import type { Accounts, Runtime } from './runtime'
-import type { Sockets } from './socket/sockets'
 
 const filesOf = <T>(files: Record<string, T>) => Object.values(files)
-const areaRoutes: Routes = Object.assign({}, ...filesOf(import.meta.glob<Routes>('./**/*.routes.ts', { eager: true, import: 'default' })))
-const httpRoutes: HttpRoutes = Object.assign({}, ...filesOf(import.meta.glob<HttpRoutes>('./**/*.http.ts', { eager: true, import: 'default' })))
-const guards = filesOf(import.meta.glob<Guard>('./**/*.guard.ts', { eager: true, import: 'default' }))
+export const areaRoutes: Routes = Object.assign({}, ...filesOf(import.meta.glob<Routes>('../**/*.routes.ts', { eager: true, import: 'default' })))
+const httpRoutes: HttpRoutes = Object.assign({}, ...filesOf(import.meta.glob<HttpRoutes>('../**/*.http.ts', { eager: true, import: 'default' })))
+const guards = filesOf(import.meta.glob<Guard>('../**/*.guard.ts', { eager: true, import: 'default' }))
 
 const apiPath = '/api/v1/'
 

@@ -1,11 +1,11 @@
 /** Reads any record as its caller may see it now, by what the areas' `*.resource.ts` say. */
 import { findIdentifiers, type ResourceName } from '#contract/define'
-import type { Change } from './action'
-import type { Resource } from './resource'
-import type { Caller, Database } from './runtime'
+import type { Change } from '../action'
+import type { Resource } from '../resource'
+import type { Caller, Database } from '../runtime'
 
-const files = import.meta.glob<Resource>('./**/*.resource.ts', { eager: true, import: 'default' })
-const resources = new Map<string, Resource>(Object.values(files).map(resource => [resource.name, resource]))
+const files = import.meta.glob<Resource>('../**/*.resource.ts', { eager: true, import: 'default' })
+export const resources = new Map<string, Resource>(Object.values(files).map(resource => [resource.name, resource]))
 
 /** Names one record. */
 export type RecordKey = readonly [resource: ResourceName, identifiers: object]

@@ -2,9 +2,9 @@
  * Remembers for 30 days which writes succeeded and which records they answered with. A client whose answer was lost sends
  * the write again: it gets these records as they are now, and nothing happens twice.
  */
-import type { Change } from './action'
+import type { Change } from '../action'
+import type { Caller, Database } from '../runtime'
 import { findResource, type RecordKey, readRecord } from './records'
-import type { Caller, Database } from './runtime'
 
 const keptFor = 30 * 24 * 60 * 60 * 1000
 

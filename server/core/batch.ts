@@ -1,9 +1,9 @@
 import { groupBy } from 'es-toolkit'
 import { checked } from '#contract/check'
 import type { ActionName, ResourceName, Resources } from '#contract/define'
+import type { Routes } from '../routes'
 import type { Acting } from './acting'
 import { readRecord } from './records'
-import type { Routes } from './routes'
 
 const described = { uuid: { type: 'string' }, action: { type: 'string' }, identifiers: { type: 'object' }, payload: { type: 'any' } } as const
 

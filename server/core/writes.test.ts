@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startServer } from './testing'
+import { startServer } from '../testing'
 
 const rename = (uuid: string, fullname: string) => ({
   uuid,

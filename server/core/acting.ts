@@ -2,18 +2,18 @@
 import { checkAction } from '#contract/check'
 import { type ActionName, findAction } from '#contract/define'
 import { TavrikError } from '#shared/errors'
-import type { Action, ActionCall, Change } from './action'
-import type { Clock } from './clock'
+import type { Action, ActionCall, Change } from '../action'
+import type { Clock } from '../clock'
+import type { Consequences } from '../consequences'
+import { log } from '../log'
+import type { Act, ActAlone, Caller, Runtime, Tell, Write } from '../runtime'
 import type { Commits } from './commits'
-import type { Consequences } from './consequences'
-import { log } from './log'
 import { keyOf, type RecordKey } from './records'
 import { makeRepeats, withPlaces, withRecords } from './repeats'
-import type { Act, ActAlone, Caller, Runtime, Tell, Write } from './runtime'
 
-const actionFiles = import.meta.glob<Action>('./**/*.action.ts', { eager: true, import: 'default' })
-const actions = new Map<string, Action>(Object.values(actionFiles).map(action => [action.name, action]))
-const consequences = Object.values(import.meta.glob<Consequences>('./**/*.consequences.ts', { eager: true, import: 'default' }))
+const actionFiles = import.meta.glob<Action>('../**/*.action.ts', { eager: true, import: 'default' })
+export const actions = new Map<string, Action>(Object.values(actionFiles).map(action => [action.name, action]))
+export const consequences = Object.values(import.meta.glob<Consequences>('../**/*.consequences.ts', { eager: true, import: 'default' }))
 
 /** Who acts, and the voice that tells the others of it. */
 export interface Origin {

@@ -1,6 +1,6 @@
 import { decode, encode } from '@msgpack/msgpack'
 import { expect, test } from 'vitest'
-import { startServer } from './testing'
+import { startServer } from '../testing'
 
 test('requests are understood and answered in every form that clients use', async () => {
   const server = await startServer()
