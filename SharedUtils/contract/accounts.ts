@@ -1,7 +1,9 @@
 /** Signing in, and what belongs to an account: addresses, password, second factor, settings. */
 import { actions, requests, states, string, type } from '#contract/define'
-import type { User } from '#contract/users'
+import { fullnameMaximumLength, type User } from '#contract/users'
+import { validUsernameRegex } from '#shared/formats/usernames'
 import type { StoredSettings } from '#shared/settings'
+import { replaceDiacriticsWithAsciiCharacters } from '#shared/text/ascii'
 
 export interface EmailAddress {
   id: number
@@ -60,6 +62,19 @@ export interface PasswordAccess {
 /** One `@`, a domain with a dot in it, no blanks: whether somebody reads there shows only a mail. */
 export const isEmailAddress = (text: string) => text.length <= 254 && /^[^\s@<>(),;:"\\]+@[^\s@<>(),;:"\\.]+(\.[^\s@<>(),;:"\\.]+)+$/.test(text)
 
+/** What people change of themselves. A user name may be typed with accents, and is kept without. */
+export const profileFields = {
+  fullname: { type: ['string', 'absent'], customCheck: (name?: string) => name === undefined || (name.trim() !== '' && name.length <= fullnameMaximumLength) },
+  username: {
+    type: ['string', 'absent'],
+    customCheck: (name?: string) => name === undefined || validUsernameRegex.test(replaceDiacriticsWithAsciiCharacters(name)),
+  },
+  initials: { type: ['string', 'absent'], customCheck: (letters?: string) => letters === undefined || /^\S{1,4}$/u.test(letters) },
+  /** Null takes the picture away. A new one is uploaded. */
+  imageLink: { type: ['null', 'absent'] },
+  isImagePreferred: { type: ['boolean', 'absent'] },
+} as const
+
 const isTimezone = (name?: string) => {
   try {
     return Boolean(new Intl.DateTimeFormat('en', { timeZone: name }))
@@ -75,6 +90,7 @@ const email = { type: 'string', customCheck: isEmailAddress } as const
 const currentUser = { resource: 'CURRENT_USER', identifiers: {}, result: type<User>() } as const
 
 export const accountActions = actions({
+  UPDATE_CURRENT_USER_PROFILE: { ...currentUser, payload: profileFields },
   UPDATE_CURRENT_USER_SETTINGS: { ...currentUser, anyPayload: type<StoredSettings>() },
   UPLOAD_PROFILE_IMAGE: { ...currentUser, payload: { file: { type: 'object' } } },
   INSTALL_APP: { ...currentUser, payload: { appType: string } },
@@ -91,7 +107,7 @@ export const accountRequests = requests({
   'POST auth/login/code': { isOpenToGuests: true, body: { code: secret }, answer: type<SignedIn>() },
   'POST auth/logout': { isOpenToGuests: true, answer: type<void>() },
   'POST auth/logout/others': { answer: type<void>() },
-  /** An invitation's link brings `verify`, `hash` and `timestamp`, and with them the address. */
+  /** An invitation's link brings `verify`, `hash` and `timestamp`, and with them the address. Consent to advertising is not kept: there is none. */
   'POST auth/register': {
     isOpenToGuests: true,
     body: {
@@ -131,6 +147,7 @@ export const accountRequests = requests({
 
   'POST users/me/emails': { body: accountActions.CREATE_EMAIL.payload, answer: type<User>() },
   'DELETE users/me/emails/:emailAllId': { answer: type<User>() },
+  'PUT users/me/profile': { body: profileFields, answer: type<User>() },
   'PUT users/me/settings': { anyBody: type<StoredSettings>(), answer: type<User>() },
   'PUT users/me/timezone': { body: { timezone: { type: 'string', customCheck: isTimezone } }, answer: type<User>() },
   /** Every other device has to sign in anew; this one goes on with the new token. */

@@ -1,3 +1,4 @@
+import { removeOwnFiles } from '../files/receive'
 import { defineRoutes } from '../routes'
 import { addAddress, findOwnAddress, makePrimary, proveAddress, sendAddressLink } from './addresses'
 import { changeAccount } from './change'
@@ -44,6 +45,7 @@ export default defineRoutes({
   },
   'DELETE users/me/emails/:emailAllId': ({ act, user, path }) => act('DEPRECATE_EMAIL', {}, { emailId: findOwnAddress(user, path.emailAllId).id }),
 
+  'PUT users/me/profile': ({ act, body }) => act('UPDATE_CURRENT_USER_PROFILE', {}, body),
   'PUT users/me/settings': ({ act, body }) => act('UPDATE_CURRENT_USER_SETTINGS', {}, body),
   'PUT users/me/timezone': call => {
     const { database, user, body } = call
@@ -85,6 +87,7 @@ export default defineRoutes({
     const { database, user, body, headers } = call
     await confirmPassword(call, body.password)
     await changeAccount(call, user.id, now => forgetPerson(database, user.id, now))
+    await removeOwnFiles(call, user.id)
     headers.append('set-cookie', tokenCookie('', call))
   },
 })

@@ -39,10 +39,12 @@ export function inviteAgain(call: AnyCall & { user: User }, userAllId: AllId): v
   sendInvitation(call, call.user, invited)
 }
 
-function sendInvitation(call: AnyCall, { fullname: inviter, settings }: User, { id, shortId, fullname, emails }: Account): void {
+function sendInvitation(call: AnyCall, { fullname: ownName, username, settings }: User, { id, shortId, fullname, emails }: Account): void {
   const { runtime, database } = call
   const [{ email }] = emails as [EmailAddress]
   limits(runtime).count('mailToAddress', email)
+  // Who sends mails to strangers must not advertise with his name.
+  const inviter = validateFullname(ownName) ? username : ownName
   const link = linkTo(call, 'register', { email, verify: shortId, hash: issueKey(database, 'invitation', id), timestamp: Date.now() })
   mailer(runtime).sendLater(() => ({ to: email, ...writeLetter(settings?.language, 'invitation', { name: fullname, inviter }, link) }))
 }

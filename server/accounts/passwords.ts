@@ -2,6 +2,7 @@
 import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 import { TavrikError } from '#shared/errors'
+import { passwordMinimumLength } from '#shared/formats/usernames'
 
 const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
 
@@ -46,7 +47,8 @@ const commonRuns = new Set([
 ])
 
 export function checkNewPassword(password: string): void {
-  if (password.length < 8 || /\s/.test(password) || !/[a-z]/i.test(password) || !/\d/.test(password)) throw new TavrikError('PASSWORD_CHECK_FAILED')
+  if (password.length < passwordMinimumLength || /\s/.test(password) || !/[a-z]/i.test(password) || !/\d/.test(password))
+    throw new TavrikError('PASSWORD_CHECK_FAILED')
   const plain = password.toLowerCase()
   if (commonRuns.has(plain) || commonBeginnings.has(plain.replace(/[\d\W_]+$/, ''))) throw new TavrikError('PASSWORD_BLACKLISTED')
 }

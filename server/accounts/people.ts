@@ -1,6 +1,7 @@
 /** People's records: how they are kept, what they themselves see, and what others see. */
 import { randomUUID } from 'node:crypto'
 import type { Account, EmailAddress, PublicUser } from '#contract/accounts'
+import { usernameDisallowedCharsRegex, usernameMaximumLength, usernameMinimumLength } from '#shared/formats/usernames'
 import { replaceDiacriticsWithAsciiCharacters } from '#shared/text/ascii'
 import type { Database } from '../runtime'
 import { randomBase32 } from './one-time-codes'
@@ -82,9 +83,9 @@ export function addPerson(database: Database, { fullname, email }: { fullname: s
 function freeUsername(database: Database, email: string): string {
   const base = replaceDiacriticsWithAsciiCharacters(email.split('@')[0] ?? '')
     .toLowerCase()
-    .replace(/[^a-z0-9_-]+/g, '-')
-    .slice(0, 90)
-    .padEnd(4, '_')
+    .replace(usernameDisallowedCharsRegex, '-')
+    .slice(0, usernameMaximumLength - 10)
+    .padEnd(usernameMinimumLength, '_')
   for (let number = 2, name = base; ; name = `${base}-${number++}`) if (findByAnyName(database, name) === undefined) return name
 }
 const findByAnyName = (database: Database, username: string) => database.prepare('SELECT id FROM users WHERE username = ?').get(username)

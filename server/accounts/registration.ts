@@ -54,10 +54,10 @@ export async function register(call: AnyCall, { email, hash, ...given }: BodyOf<
   }
 
   if (hash) {
-    return write(({ now }) => open(database, { ...application, email: addressOf(database, takeKey(database, 'invitation', hash)) }, now))
+    return write(({ now }) => openAccount(database, { ...application, email: addressOf(database, takeKey(database, 'invitation', hash)) }, now))
   }
   if (!email) throw new TavrikError('MISSING_PARAMETERS')
-  if (!mailer(runtime).reachesPeople) return write(({ now }) => open(database, { ...application, email }, now))
+  if (!mailer(runtime).reachesPeople) return write(({ now }) => openAccount(database, { ...application, email }, now))
   sendRegistrationLink(call, keep(database, { ...application, email }))
   return { fullname, emails: [{ email, isVerified: false }] }
 }
@@ -68,7 +68,7 @@ export const completeRegistration = ({ write, database }: AnyCall, key: string):
     const registration = readRegistration(database, 'id', takeKey(database, 'registration', key))
     if (!registration) throw new TavrikError('HASH_INVALID')
     database.prepare('DELETE FROM registrations WHERE email = ?').run(registration.email)
-    return open(database, registration, now)
+    return openAccount(database, registration, now)
   })
 
 /** Answers in the same way for an address that has an account: its owner gets another letter. */
@@ -103,7 +103,7 @@ export const readRegistration = (database: Database, by: 'id' | 'shortId' | 'ema
   database.prepare(`SELECT * FROM registrations WHERE ${by} = ? ORDER BY id DESC LIMIT 1`).get(value) as Registration | undefined
 
 /** Whoever was invited under this address has an account already, with all that was shared with it, and now comes in. */
-function open(database: Database, { email, shortId, fullname, password, settings, timezone, appType }: Application & { shortId?: string }, now: string) {
+function openAccount(database: Database, { email, shortId, fullname, password, settings, timezone, appType }: Application & { shortId?: string }, now: string) {
   if (findByAddress(database, email)) throw new TavrikError('RESOURCE_ALREADY_EXISTS')
   const isFirst = !database.prepare('SELECT 1 FROM users WHERE isSample = 0 AND registered_at IS NOT NULL AND deprecated_at IS NULL').get()
   const id = findInvited(database, email) ?? addPerson(database, { fullname, email }, now)

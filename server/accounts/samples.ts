@@ -1,9 +1,10 @@
 /** People to try everything with, without registering. */
 import { randomBytes } from 'node:crypto'
+import type { Account } from '#contract/accounts'
 import type { Database, Runtime } from '../runtime'
 import { issueKey } from './keys'
 import { hashPassword } from './passwords'
-import { addPerson, findByName } from './people'
+import { addPerson, readAccount } from './people'
 
 const sampleNames = {
   mara: 'Mara Lindqvist',
@@ -16,17 +17,22 @@ const sampleNames = {
 export type SampleName = keyof typeof sampleNames
 
 /** Made at first use, and at first without a password: then nobody gets in by one. */
-export function findSample(database: Database, username: SampleName): number {
-  const known = findByName(database, username)
+export function makeSample(database: Database, name: SampleName): number {
+  const known = findSample(database, name)
   if (known !== undefined) return known
   const now = new Date().toISOString()
-  const id = addPerson(database, { fullname: sampleNames[username], email: `${username}@example.org` }, now)
+  const id = addPerson(database, { fullname: sampleNames[name], email: `${name}@example.org` }, now)
   database
-    .prepare('UPDATE users SET username = ?, appTypes = ?, isSuperAdmin = ?, isSample = 1, registered_at = ? WHERE id = ?')
-    .run(username, '["base"]', Number(username === 'mara'), now, id)
-  database.prepare('UPDATE emails SET isVerified = 1 WHERE userId = ?').run(id)
+    .prepare('UPDATE users SET appTypes = ?, isSuperAdmin = ?, isSample = ?, registered_at = ? WHERE id = ?')
+    .run('["base"]', Number(name === 'mara'), numberOf(name), now, id)
+  database.prepare('UPDATE OR IGNORE emails SET isVerified = 1 WHERE userId = ?').run(id)
   return id
 }
+
+/** By this they are found again: names and addresses can be changed, and borne by others. */
+const numberOf = (name: SampleName) => Object.keys(sampleNames).indexOf(name) + 1
+const findSample = (database: Database, name: SampleName) =>
+  (database.prepare('SELECT id FROM users WHERE isSample = ? AND deprecated_at IS NULL').get(numberOf(name)) as { id: number } | undefined)?.id
 
 export interface SampleOffer {
   username: string
@@ -36,15 +42,17 @@ export interface SampleOffer {
   path: string
 }
 
-/** For whoever starts the server on his own machine. The password is a random one for each data folder. */
+/** For whoever tries the server on his own machine. The password is a random one for each data folder. */
 export async function offerSample({ database, settings }: Runtime): Promise<SampleOffer | undefined> {
-  if (settings.isOpen) return undefined
-  const userId = findSample(database, 'mara')
+  const isInUse = findSample(database, 'mara') === undefined && database.prepare('SELECT 1 FROM users WHERE registered_at IS NOT NULL').get()
+  if (settings.isOpen || isInUse) return undefined
+  const userId = makeSample(database, 'mara')
   const isNew = !database.prepare('SELECT 1 FROM credentials WHERE userId = ? AND password IS NOT NULL').get(userId)
   const password = randomBytes(9).toString('base64url').concat('1a')
   if (isNew) {
     const hashed = await hashPassword(password)
     database.prepare('INSERT INTO credentials (userId, password) VALUES (?, ?) ON CONFLICT DO UPDATE SET password = excluded.password').run(userId, hashed)
   }
-  return { username: 'mara', ...(isNew && { password }), path: `/api/v1/auth/login/${issueKey(database, 'session', userId)}` }
+  const { username } = readAccount(database, userId) as Account
+  return { username, ...(isNew && { password }), path: `/api/v1/auth/login/${issueKey(database, 'session', userId)}` }
 }

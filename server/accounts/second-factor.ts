@@ -20,7 +20,9 @@ export function offerSecret(database: Database, { id, username }: User): { secre
 
 /** Switches it on, and returns the backup codes, which nobody sees again. */
 export function acceptSecret(database: Database, userId: number, code: string): string[] {
-  const { offeredSecret, offered_at } = credentialsOf(database, userId)
+  const { twoFactorSecret, offeredSecret, offered_at } = credentialsOf(database, userId)
+  // Else a known password would be enough to put another telephone in place of the first.
+  if (twoFactorSecret) throw new TavrikError('NOT_ELIGIBLE')
   if (!offeredSecret || offered_at < Date.now() - offerHolds) throw new TavrikError('TWO_FA_SECRET_EXPIRED')
   const step = findStep(offeredSecret, code, Date.now(), 0)
   if (!step) throw new TavrikError('TWO_FA_INVALID_TOKEN')

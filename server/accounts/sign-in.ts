@@ -4,6 +4,7 @@ import type { BodyOf } from '#contract/define'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors'
 import { limits, networkOf } from '../limits/limits'
+import { mailer } from '../mail/mailer.service'
 import type { AnyCall } from '../routes'
 import type { Database } from '../runtime'
 import { takeKey } from './keys'
@@ -13,14 +14,17 @@ import { readRegistration, sendRegistrationLink } from './registration'
 import { takeCode } from './second-factor'
 import { openSession, tokenCookie } from './sessions'
 
-/** A wrong name and a wrong password have the same answer, and take equally long. */
+/** A wrong name and a wrong password have the same answer, and take equally long. So does a registration that waits for its mail. */
 export async function signIn(call: AnyCall, { emailOrUsername, password, token }: BodyOf<'POST auth/login'>): Promise<SignedIn> {
-  const { database } = call
+  const { runtime, database } = call
   const name = emailOrUsername.trim()
   const giveBack = countAttempt(call, name)
   const userId = findByAddress(database, name) ?? findByName(database, name)
   const registration = readRegistration(database, 'email', name)
-  const [isRight, isWaiting] = await Promise.all([isPasswordRight(password, passwordOf(database, userId)), isPasswordRight(password, registration?.password)])
+  const [isRight, isWaiting] = await Promise.all([
+    isPasswordRight(password, passwordOf(database, userId)),
+    mailer(runtime).reachesPeople && isPasswordRight(password, registration?.password),
+  ])
   if (registration && isWaiting && !isRight) {
     giveBack()
     sendRegistrationLink(call, registration)

@@ -1,3 +1,5 @@
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import type { StoredFile } from '#contract/files'
@@ -73,6 +75,17 @@ test("a person's picture is seen by all, and must be one", async () => {
   const { imageLink, isImagePreferred } = await send(picture)
   expect(isImagePreferred).toBe(true)
   expect((await person('').get(`${imageLink}/convert?w=40&h=40`)).status).toBe(200)
+})
+
+test('what belonged to one person alone goes with the account', async () => {
+  const { runtime, person, signIn, signInSample } = await openServer()
+  const token = signInSample()
+  const { shortId } = await person(token).upload(picture, 'sea.png', 'image/png', { uuid })
+  await person(token).get(`${shortId}/thumbnail`)
+  const left = () => readdirSync(join(runtime.folder, 'files', uuid.slice(0, 2)))
+  expect(left()).toHaveLength(2)
+  await signIn(token)('DELETE users/me', { password: '' })
+  expect(left()).toEqual([])
 })
 
 test('pictures are scaled, and what is none says so', async () => {

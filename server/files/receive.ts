@@ -57,6 +57,15 @@ export async function receiveFile(call: AnyCall, { mustBePicture, ...belonging }
   throw new TavrikError('MISSING_PARAMETERS', 'The form holds no file')
 }
 
+/** What belongs to one person alone goes when the person goes, from the disk too. */
+export async function removeOwnFiles({ database, runtime }: AnyCall, userId: number): Promise<void> {
+  const own = 'userId = ? AND listId IS NULL AND workspaceId IS NULL'
+  const files = database.prepare(`SELECT uuid FROM files WHERE ${own}`).all(userId) as { uuid: string }[]
+  database.prepare(`DELETE FROM files WHERE ${own}`).run(userId)
+  for (const path of files.map(({ uuid }) => pathOf(runtime, uuid)))
+    for (const each of [path, `${path}.sizes`]) await rm(each, { recursive: true, force: true })
+}
+
 async function keep(body: AsyncIterable<Buffer>, path: string): Promise<number> {
   const file = await open(path, 'wx')
   let size = 0

@@ -4,6 +4,7 @@
  */
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { SetupError } from '../log'
 import { defineService } from '../service'
 
 export interface Installation {
@@ -22,6 +23,6 @@ export function readInstallation(file: string, environment: NodeJS.ProcessEnv): 
   const read = (name: string): string | undefined => environment[`TAVRIK_${name.toUpperCase()}`] || written[name]
   const [address, smtp] = [read('address')?.replace(/\/+$/, ''), read('smtp')]
   // A link built from the request would lead wherever the sender of the request likes.
-  if (smtp && !address) throw new Error('Mails hold links: tell where people reach this server, too (TAVRIK_ADDRESS or "address" in settings.json)')
+  if (smtp && !address) throw new SetupError('Mails hold links: tell where people reach this server, too (TAVRIK_ADDRESS or "address" in settings.json)')
   return { address, smtp, sender: read('sender') ?? `Tavrik <tavrik@${address ? new URL(address).hostname : 'localhost'}>` }
 }

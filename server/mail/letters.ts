@@ -17,13 +17,13 @@ interface Written {
 const english = {
   confirmRegistration: ({ name }: { name: string }): Written => ({
     subject: 'Confirm your e-mail address',
-    before: [`Hello ${name},`, 'welcome to Tavrik. One click is left until you can begin:'],
+    before: [`Hello ${name},`, 'Welcome to Tavrik. One click is left until you can begin:'],
     link: 'Confirm and begin',
     after: ['The link holds for seven days. If you did not register, just leave this mail: nothing will happen.'],
   }),
   alreadyRegistered: ({ name }: { name: string }): Written => ({
     subject: 'You already have an account',
-    before: [`Hello ${name},`, 'somebody, probably you, wanted to register with this address. There is an account for it already, so you can simply sign in:'],
+    before: [`Hello ${name},`, 'Somebody, probably you, wanted to register with this address. There is an account for it already, so you can simply sign in:'],
     link: 'Sign in',
     after: ['Should you have forgotten the password, choose a new one there.'],
   }),
@@ -35,7 +35,7 @@ const english = {
   }),
   resetPassword: ({ name }: { name: string }): Written => ({
     subject: 'Choose a new password',
-    before: [`Hello ${name},`, 'here you can choose a new password for Tavrik:'],
+    before: [`Hello ${name},`, 'Here you can choose a new password for Tavrik:'],
     link: 'Choose a password',
     after: ['The link holds for two hours and works once. If you did not ask for it, your password stays as it is.'],
   }),
@@ -89,7 +89,7 @@ export function writeLetter<Kind extends LetterKind>(language: string | undefine
   const write = (language === 'de' ? german : english)[kind] as (values: LetterValues<Kind>) => Written
   const { subject, before, link, after } = write(values)
   const paragraphs = (texts: string[]) => texts.map(text => `<p style="margin:0 0 16px">${escapeHtml(text)}</p>`).join('\n')
-  const button = 'display:inline-block;padding:10px 18px;border-radius:6px;background:#2563eb;color:#ffffff;text-decoration:none;font-weight:600'
+  const button = 'display:inline-block;padding:10px 18px;border-radius:6px;background:#066e73;color:#ffffff;text-decoration:none;font-weight:600'
   return {
     subject,
     text: [...before, address, ...after].join('\n\n'),

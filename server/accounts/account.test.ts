@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest'
+import type { EmailAddress } from '#contract/accounts'
+import type { BodyOf } from '#contract/define'
+import { receiveMails } from '../mail/testing'
+import { anja, openServer } from './testing'
+
+test.each([
+  ['a name is taken over as typed, but for blanks around it', { fullname: ' Ada Łuk ' }, { fullname: 'Ada Łuk', displayname: 'Ada Łuk', initials: 'AŁ' }],
+  ['chosen initials stay', { initials: 'ml', fullname: 'Ada Luk' }, { initials: 'ml' }],
+  ['user names are written in plain letters', { username: 'Çelik_Ö' }, { username: 'Celik_O' }],
+  ['one that somebody has', { username: 'JONAS' }, { error: { code: 'C14' } }],
+  ['one that is too short', { username: 'ada' }, { error: { code: 'C21' } }],
+  ['a file that is no picture of the person', { imageLink: 'abc' }, { error: { code: 'C21' } }],
+] as [string, BodyOf<'PUT users/me/profile'>, object][])('profile: %s', async (_case, changes, expected) => {
+  const { signIn, signInSample } = await openServer()
+  signInSample('jonas')
+  expect(await signIn(signInSample())('PUT users/me/profile', changes)).toMatchObject(expected)
+})
+
+test('settings merge by key, apps come and go, and a deleted account lets nobody in', async () => {
+  const { guest, enter } = await openServer()
+  await guest('POST auth/register', { ...anja, language: 'de' })
+  const { ask } = await enter('anja')
+  await ask('PUT users/me/settings', { startOfTheWeek: 'Sun' })
+  const { settings } = await ask('PUT users/me/settings', { soundEnabled: false })
+  expect(settings).toMatchObject({ language: 'de', startOfTheWeek: 'Sun', soundEnabled: false })
+  expect((await ask('PUT users/me/timezone', { timezone: 'Mars/Olympus' })).error?.code).toBe('C21')
+  expect((await ask('PUT users/me/timezone', { timezone: 'Europe/Berlin' })).timezone).toBe('Europe/Berlin')
+
+  await ask('POST users/me/apps', { appType: 'chat' })
+  expect((await ask('DELETE users/me/apps/:appType', { password: anja.password }, { appType: 'base' })).appInstances).toEqual([{ appType: 'chat' }])
+
+  expect((await ask('DELETE users/me', { password: 'wrong' })).error?.code).toBe('A9')
+  expect(await ask('DELETE users/me', { password: anja.password })).toBeUndefined()
+  expect((await ask('GET auth/currentuser')).error?.code).toBe('UNAUTHENTICATED')
+  await expect(enter('anja')).rejects.toThrow('A9')
+  expect(await guest('POST auth/register', anja)).toMatchObject({ emails: [{ isVerified: true }] })
+})
+
+test('an added address counts once its owner has shown it, and never takes that of somebody else', async () => {
+  const post = await receiveMails()
+  const { signIn, signInSample } = await openServer()
+  const ask = signIn(signInSample())
+  const { emails } = await ask('POST users/me/emails', { email: 'mara@work.example.org', password: '' })
+  const added = emails?.[1] as EmailAddress
+  expect(added).toMatchObject({ isPrimary: false, isVerified: false })
+  const emailAllId = added.id
+  expect((await ask('PUT emails/:emailAllId/setToPrimary', { password: '' }, { emailAllId })).error?.code).toBe('E3')
+
+  const { searchParams } = (await post.next()).link
+  const proof = { timestamp: '', hash: searchParams.get('hash') as string }
+  expect(await signIn('')('PUT emails/:emailAllId/verify', proof, { emailAllId })).toMatchObject({ user: { username: 'mara' } })
+  const { user } = await ask('PUT emails/:emailAllId/setToPrimary', { password: '' }, { emailAllId })
+  expect(user.emails?.map(({ isPrimary }) => isPrimary)).toEqual([false, true])
+  expect((await ask('DELETE users/me/emails/:emailAllId', { emailAllId })).error?.code).toBe('E3')
+  expect((await ask('DELETE users/me/emails/:emailAllId', { emailAllId: emails?.[0]?.id as number })).emails).toHaveLength(1)
+
+  const jonas = signIn(signInSample('jonas'))
+  expect((await jonas('DELETE users/me/emails/:emailAllId', { emailAllId })).error?.code).toBe('C2')
+  await jonas('POST users/me/emails', { email: 'mara@work.example.org', password: '' })
+  const stolen = { timestamp: '', hash: (await post.next()).link.searchParams.get('hash') as string }
+  const claimed = (await jonas('GET auth/currentuser')).emails?.[1]?.id as number
+  expect((await jonas('PUT emails/:emailAllId/verify', stolen, { emailAllId: claimed })).error?.code).toBe('C14')
+})

@@ -1,0 +1,44 @@
+import { expect, test, vi } from 'vitest'
+import { receiveMails } from '../mail/testing'
+import { anja, openServer } from './testing'
+
+test('a forgotten password is chosen anew, once, and ends every session', async () => {
+  const post = await receiveMails()
+  const { guest, enter, signInSample, signIn } = await openServer()
+  const before = signIn(signInSample())
+  expect(await guest('POST auth/passwordreset/init', { email: 'nobody@example.org' })).toBeUndefined()
+  expect(await guest('POST auth/passwordreset/init', { email: 'mara@example.org' })).toBeUndefined()
+  const mail = await post.next()
+  expect(mail.to).toBe('mara@example.org')
+
+  const [userShortId = '', hash = ''] = mail.link.pathname.split('/').slice(-2)
+  const choose = (newPassword: string, chosen = {}) =>
+    guest('POST auth/passwordreset/finish', { userShortId, hash, newPassword, newPasswordConfirmation: newPassword, ...chosen })
+  expect((await choose('green7kettle', { newPasswordConfirmation: 'blue7kettle' })).error?.code).toBe('C21')
+  expect((await choose('kettle')).error?.code).toBe('A3')
+  vi.useFakeTimers({ now: Date.now() + 3 * 3_600_000, toFake: ['Date'] })
+  expect((await choose('green7kettle')).error?.code).toBe('E1')
+  vi.useRealTimers()
+  expect(await choose('green7kettle')).toBeUndefined()
+  expect((await choose('red7kettle')).error?.code).toBe('E2')
+  expect((await before('GET auth/currentuser')).error?.code).toBe('UNAUTHENTICATED')
+  await enter('mara')
+})
+
+test('a changed password and a sign-out end the sessions that they should', async () => {
+  const { guest, enter, signIn } = await openServer()
+  await guest('POST auth/register', anja)
+  const [phone, laptop] = [await enter('anja'), await enter('anja')]
+  const isIn = async (ask: typeof guest) => (await ask('GET auth/currentuser')).error === undefined
+
+  const chosen = { newPassword: 'red7kettle', newPasswordConfirmation: 'red7kettle' }
+  expect((await laptop.ask('PUT users/me/password', { oldPassword: 'wrong', ...chosen })).error?.code).toBe('A9')
+  const renewed = signIn((await laptop.ask('PUT users/me/password', { oldPassword: anja.password, ...chosen })).token)
+  expect(await Promise.all([phone.ask, laptop.ask, renewed].map(isIn))).toEqual([false, false, true])
+
+  const other = await enter('anja', 'red7kettle')
+  await renewed('POST auth/logout/others')
+  expect(await Promise.all([other.ask, renewed].map(isIn))).toEqual([false, true])
+  await renewed('POST auth/logout')
+  expect(await isIn(renewed)).toBe(false)
+})

@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest'
+import type { BodyOf } from '#contract/define'
+import { receiveMails } from '../mail/testing'
+import type { AnyCall } from '../routes'
+import { invite } from './invitations'
+import { findCaller } from './sessions'
+import { anja, openServer } from './testing'
+
+test('whoever registers first runs the server, and everybody gets in by name or address', async () => {
+  const { guest, enter } = await openServer()
+  expect(await guest('POST auth/register', anja)).toMatchObject({ emails: [{ email: anja.email, isVerified: true }] })
+  await guest('POST auth/register', { ...anja, fullname: 'Anja Second', email: 'ANJA@elsewhere.org' })
+  expect((await guest('POST auth/register', { ...anja, email: 'Anja@Example.org' })).error?.code).toBe('C14')
+
+  expect((await enter('anja')).user).toMatchObject({ fullname: 'Anja Berg', isSuperAdmin: true, initials: 'AB', username: 'anja' })
+  expect((await enter('ANJA@elsewhere.org')).user).toMatchObject({ isSuperAdmin: false, username: 'anja-2' })
+  await expect(enter('anja', 'green7kettles')).rejects.toThrow('A9')
+  await expect(enter('nobody')).rejects.toThrow('A9')
+})
+
+test.each([
+  ['a short password', { password: 'green7' }, 'A3'],
+  ['no digit', { password: 'greenkettle' }, 'A3'],
+  ['a blank', { password: 'green 7 kettle' }, 'A3'],
+  ['a password that everybody tries', { password: 'Password2031!' }, 'A8'],
+  ['a name that is an address', { fullname: 'www.cheap-pills.com' }, 'C21'],
+  ['no address', { email: undefined }, 'C5'],
+  ['half an address', { email: 'anja@example' }, 'C21'],
+] as [string, Partial<BodyOf<'POST auth/register'>>, string][])('%s is refused', async (_case, wrong, code) => {
+  const { guest } = await openServer()
+  expect((await guest('POST auth/register', { ...anja, ...wrong })).error?.code).toBe(code)
+})
+
+test('with mails, nobody learns whether an address has an account but its owner', async () => {
+  const post = await receiveMails()
+  const { guest, enter } = await openServer()
+  expect(await guest('POST auth/register', { ...anja, language: 'de' })).toEqual({ fullname: 'Anja Berg', emails: [{ email: anja.email, isVerified: false }] })
+  const { link } = await post.next()
+
+  // Who can't wait for the mail gets it again, and only with the right password.
+  await expect(enter(anja.email, 'blue7kettle')).rejects.toThrow('A9')
+  await expect(enter(anja.email)).rejects.toThrow('A5')
+  expect((await post.next()).subject).toBe('Bestätige deine E-Mail-Adresse')
+
+  const emailAllId = link.pathname.split('/').at(-1) as string
+  const proof = { timestamp: link.searchParams.get('timestamp') as string, hash: link.searchParams.get('hash') as string }
+  expect((await guest('PUT emails/:emailAllId/verify', { ...proof, hash: 'wrong' }, { emailAllId })).error?.code).toBe('E2')
+  const { user, token } = await guest('PUT emails/:emailAllId/verify', proof, { emailAllId })
+  expect(user).toMatchObject({ isSuperAdmin: true, settings: { language: 'de' }, emails: [{ shortId: emailAllId, isVerified: true }] })
+  expect(token).toBeTruthy()
+  expect((await guest('PUT emails/:emailAllId/verify', proof, { emailAllId })).error?.code).toBe('E3')
+  await enter(anja.email)
+
+  expect(await guest('POST auth/register', anja)).toEqual({ fullname: 'Anja Berg', emails: [{ email: anja.email, isVerified: false }] })
+  expect(await post.next()).toMatchObject({ subject: 'You already have an account', link: { pathname: '/login' } })
+})
+
+test('an invited person comes in with what was shared with him, once', async () => {
+  const post = await receiveMails()
+  const { runtime, database, signIn, signInSample } = await openServer()
+  const call = {
+    runtime,
+    database,
+    caller: findCaller(database, signInSample()),
+    write: async (change: (step: { now: string }) => { result: unknown }) => change({ now: new Date().toISOString() }).result,
+  } as unknown as AnyCall
+  const { id } = await invite(call, { fullname: 'Anja from sales', email: anja.email })
+  const { subject, link } = await post.next()
+  expect([subject, link.pathname]).toEqual(['Mara Lindqvist invites you to Tavrik', '/register'])
+
+  const { hash, verify } = Object.fromEntries(link.searchParams)
+  const accept = () => signIn('')('POST auth/register', { fullname: anja.fullname, password: anja.password, hash, verify })
+  expect(await accept()).toMatchObject({ id, fullname: 'Anja Berg', emails: [{ email: anja.email, isVerified: true }] })
+  expect((await accept()).error?.code).toBe('E2')
+  expect((await signIn('')('POST auth/login', { emailOrUsername: anja.email, password: anja.password })).user.id).toBe(id)
+})

@@ -1,0 +1,84 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { receiveMails } from '../mail/testing'
+import { type AskAs, startServer } from '../testing'
+import { accounts } from '.'
+import { protectAccess } from './password-accesses'
+import { findCaller } from './sessions'
+import { anja, openServer } from './testing'
+
+test('guessing passwords comes to an end, for this name only', async () => {
+  const { guest, enter } = await openServer()
+  await guest('POST auth/register', anja)
+  const guesses = Array.from({ length: 11 }, () => enter('anja', 'wrong').catch(error => error.message))
+  expect((await Promise.all(guesses)).sort()).toEqual([...Array(10).fill('A9'), 'D2'])
+  await expect(enter(' ANJA')).rejects.toThrow('D2')
+  await enter(anja.email)
+})
+
+test('a page gets the token as a cookie, and an ended session is never taken for a guest', async () => {
+  const { url, signIn, signInSample } = await openServer()
+  const token = signInSample()
+  const ask = (path: string, method = 'GET') => fetch(`${url}/api/v1/auth/${path}`, { method, headers: { authorization: `Bearer ${token}` } })
+  expect((await ask('currentuser')).headers.get('set-cookie')).toBeNull()
+  expect((await ask('currentuser?setCookie=true')).headers.get('set-cookie')).toMatch(`access_token=${token}; Path=/; SameSite=Lax`)
+  expect((await ask('logout', 'POST')).headers.get('set-cookie')).toMatch('access_token=; Path=/; SameSite=Lax; Max-Age=0')
+  expect((await signIn(token)('POST actions', { actions: [] })).error?.code).toBe('UNAUTHENTICATED')
+  expect((await signIn(token)('POST auth/login', { emailOrUsername: 'mara', password: 'wrong' })).error?.code).toBe('A9')
+})
+
+test('what the console prints lets in once', async () => {
+  const { runtime, url, signIn } = await openServer()
+  const people = accounts(runtime)
+  const offer = await people.offerSample()
+  const open = async () => (await fetch(url + offer?.path, { redirect: 'manual' })).headers
+  const [, token] = /access_token=([^;]+)/.exec((await open()).get('set-cookie') ?? '') ?? []
+  expect(await signIn(token)('GET auth/currentuser')).toMatchObject({ username: 'mara' })
+  expect([(await open()).get('location'), (await open()).get('set-cookie')]).toEqual(['/', null])
+  expect((await signIn('')('POST auth/login', { emailOrUsername: 'mara', password: offer?.password as string })).user.username).toBe('mara')
+  expect((await people.offerSample())?.password).toBeUndefined()
+
+  const [userShortId = '', hash = ''] = people.resetPasswordLink('mara').split('/').slice(-2)
+  const chosen = { newPassword: 'red7kettle', newPasswordConfirmation: 'red7kettle' }
+  expect(await signIn('')('POST auth/passwordreset/finish', { userShortId, hash, ...chosen })).toBeUndefined()
+  expect(await accounts((await startServer({ isOpen: true })).runtime).offerSample()).toBeUndefined()
+})
+
+test('a real person is never taken for the sample account of that name', async () => {
+  const { runtime, guest, signIn, signInSample, enter } = await openServer()
+  await guest('POST auth/register', { ...anja, email: 'mara@example.com' })
+  expect((await enter('mara')).user.fullname).toBe('Anja Berg')
+  expect(await accounts(runtime).offerSample()).toBeUndefined()
+  expect(await signIn(signInSample())('GET auth/currentuser')).toMatchObject({ fullname: 'Mara Lindqvist', username: 'mara-2' })
+})
+
+test('nothing that lets somebody in lies readable in the database', async () => {
+  const post = await receiveMails()
+  const { runtime, database, signIn, signInSample } = await openServer()
+  await signIn('')('POST auth/register', anja)
+  const secrets = [anja.password, signInSample().split('.')[1], (await post.next()).link.searchParams.get('hash')?.split('.')[1]]
+  const file = join(runtime.folder, 'all')
+  database.prepare('VACUUM INTO ?').run(file)
+  const all = readFileSync(file, 'latin1')
+  expect(all).toContain(anja.email)
+  for (const secret of secrets) expect(all).not.toContain(secret)
+})
+
+test('a shared password lets guests and people in, until it is changed', async () => {
+  const { database, signIn, signInSample } = await openServer()
+  const access = { uuid: 'a1', name: 'Press', resourceType: 'List', resourceId: 5, roleId: 'listReader' } as const
+  await protectAccess(database, access, 'kettle')
+  const unlock = (ask: AskAs, password: string) => ask('PUT auth/accesses/:accessAllId/password', { password }, { accessAllId: 'a1' })
+
+  expect((await unlock(signIn(''), 'wrong')).error?.code).toBe('A9')
+  const guest = await unlock(signIn(''), 'kettle')
+  expect(guest.access).toEqual(access)
+  expect(findCaller(database, guest.token)).toMatchObject({ user: undefined, accessUuid: 'a1' })
+  const mara = await unlock(signIn(signInSample()), 'kettle')
+  expect(findCaller(database, mara.token)).toMatchObject({ user: { username: 'mara' }, accessUuid: 'a1' })
+
+  await protectAccess(database, access, 'teapot')
+  expect(findCaller(database, guest.token)).toBeUndefined()
+  expect(findCaller(database, mara.token)).toMatchObject({ user: { username: 'mara' }, accessUuid: undefined })
+})
