@@ -1,5 +1,6 @@
 /** What one part of the page tells all others, whoever they are. Nobody is obliged to listen. */
 
+import { untracked } from '@preact/signals-core'
 import { type CallbackSet, ChangeCallbackMixin } from '#shared/callbacks'
 import type { Stop } from '../reactive/observable'
 
@@ -19,7 +20,8 @@ export interface ApplicationEventBus {
 export function makeApplicationEventBus(): ApplicationEventBus {
   const listeners = new Map<string, CallbackSet<never>>()
   return {
-    emit: (name, ...given) => void listeners.get(name)?.triggerChange(given as never),
+    // Whoever tells this from within an effect does not depend on what others read when they hear it.
+    emit: (name, ...given) => untracked(() => void listeners.get(name)?.triggerChange(given as never)),
     on(name, listener) {
       const those = listeners.get(name) ?? ChangeCallbackMixin<never>({ onLastSubscriptionRemoved: () => listeners.delete(name) })
       listeners.set(name, those)

@@ -1,4 +1,5 @@
 /** Copying text, also where the browser keeps its clipboard for secure pages. */
+import { text as write } from '../text/texts'
 
 export async function copyToClipboard(text: string): Promise<void> {
   if (text === '') throw new Error('The text to copy was empty')
@@ -9,6 +10,18 @@ export async function copyToClipboard(text: string): Promise<void> {
     if (!copyBySelection(text)) throw new Error('Copy to clipboard failed')
   }
 }
+
+/** What this asks of `ToastService`. */
+interface Toasts {
+  create(toast: { type: 'success' | 'error'; message: string; timeout?: number; showOkayButton?: boolean }): unknown
+}
+
+/** Tells people how it went, and never fails. */
+export const copyToClipboardWithToast = (text: string, ToastService: Toasts): Promise<void> =>
+  copyToClipboard(text).then(
+    () => void ToastService.create({ type: 'success', message: write('COPY_TO_CLIPBOARD_SUCCESS'), timeout: 2500 }),
+    () => void ToastService.create({ type: 'error', message: write('COPY_TO_CLIPBOARD_FAILED'), showOkayButton: true }),
+  )
 
 function copyBySelection(text: string): boolean {
   const focused = document.activeElement

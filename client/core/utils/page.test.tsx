@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { show } from '../testing'
-import { copyToClipboard } from './clipboard'
+import { copyToClipboard, copyToClipboardWithToast } from './clipboard'
 import { openPostMessagePopup } from './popups'
 import { scrollIntoView } from './scrolling'
 import { tween } from './tween'
@@ -16,7 +16,9 @@ test('text is copied where the browser keeps its clipboard to itself, and the fo
   await userEvent.click(place.firstElementChild as Element)
   await vi.waitFor(() => expect(copied).toHaveBeenCalled())
   expect([text, document.activeElement]).toEqual(['a link', place.firstElementChild])
-  await expect(copyToClipboard('')).rejects.toThrow('The text to copy was empty')
+  const create = vi.fn()
+  await copyToClipboardWithToast('', { create })
+  expect(create).toHaveBeenCalledExactlyOnceWith({ type: 'error', message: 'COPY_TO_CLIPBOARD_FAILED', showOkayButton: true })
 })
 
 test.each([
