@@ -71,7 +71,7 @@ export function ListRow(props: ListRowProps) {
       {icon ? <Icon name={icon} /> : left}
       <span class="ui-row__main">
         {superTitle && <span class="ui-row__sub">{superTitle}</span>}
-        <span class="ui-row__title" dir="auto">
+        <span class="ui-row__title ui-edge" dir="auto">
           {title}
         </span>
         {children}
