@@ -35,6 +35,13 @@ export function Icon({ name, size, color, label }: IconProps) {
   )
 }
 
+/** Fetches every icon there is, for people who look for one, and answers with their names. */
+export async function loadAllIcons(): Promise<IconName[]> {
+  const files = await Promise.all(Object.values(others).map(open => open()))
+  Object.assign(used, ...files.map(({ default: drawings }) => drawings))
+  return Object.keys(used) as IconName[]
+}
+
 /** One that no source names: its drawing is fetched first, and kept for all that follow. */
 const RareIcon = component<IconProps>('tavrikUiRareIcon', ({ name$, size$, color$, label$ }) => {
   const name = name$.getValue()

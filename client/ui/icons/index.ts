@@ -1,3 +1,3 @@
 export { iconOf } from './class-names.mjs'
-export { Icon } from './icon'
+export { Icon, loadAllIcons } from './icon'
 export type { IconName } from './names'

@@ -7,6 +7,7 @@ import { Avatar } from '../marks/people'
 import { CheckboxRow, ListRow, SwitchRow } from './list-row'
 import { FieldRow, ListRowInput } from './list-row-input'
 import { List, ListSection } from './list-section'
+import { SavedTextRow } from './saved-text-row'
 
 export const title = 'Sections and rows'
 
@@ -38,6 +39,7 @@ export const states = {
   'Rows to type into': () => (
     <ListSection>
       <ListRowInput label="Name" value$={name$} />
+      <SavedTextRow label="Full name, saved when it is left" value="Mara Lindqvist" onSave={() => Promise.reject(new Error('The server is away'))} />
       <ListRowInput label="Address" icon="map-pin" value="" hint="Where invoices go" />
       <ListRowInput label="E-mail" type="email" icon="mail" value="ana@otter" error="This address is not complete" />
       <FieldRow label="Hours" right={<Button kind="quiet" icon="calculator" label="Work it out" />}>

@@ -1,13 +1,14 @@
 import '../styles/layers.css'
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { ObservableValue, setTexts } from '#client/core'
+import { component, ObservableValue, setTexts } from '#client/core'
 import texts from '#localization/en/ui.json'
 import { drawn, painted, show } from '../../core/testing'
 import { Button } from '../button/button'
 import { ListRow, type ListRowProps, SwitchRow } from './list-row'
 import { ListRowInput } from './list-row-input'
 import { ListSection } from './list-section'
+import { SavedTextRow } from './saved-text-row'
 
 test.each<[string, ListRowProps, string, string | null]>([
   ['with an address is a link', { href: '/list/7' }, 'A', '/list/7'],
@@ -66,4 +67,42 @@ test('the name of a row that is typed into moves up for a value or the focus, an
   await drawn()
   expect([label.textContent, place.querySelector('[role=alert]')]).toEqual(['Name', null])
   expect(input.labels?.[0]).toBe(label)
+})
+
+test('a text that is saved by itself: what fails stays and can be tried again, Escape takes back, and nobody types over it', async () => {
+  setTexts(texts)
+  const name$ = ObservableValue('Mara')
+  let isAway = true
+  const save = vi.fn(async (name: string) => {
+    if (isAway) throw new Error('The server is away')
+    name$.setValue(name)
+  })
+  const Row = component('row', () => () => <SavedTextRow label="Name" value={name$.getValue()} onSave={save} />)
+  const place = show(<Row />)
+  const input = place.querySelector('input') as HTMLInputElement
+  const tryAgain = () => [...place.querySelectorAll('button')].find(({ textContent }) => textContent === texts['UI.LOADED.TRY_AGAIN'])
+
+  await userEvent.fill(input, 'Mara Holm ')
+  name$.setValue('Mara L.')
+  await drawn()
+  expect(input.value).toBe('Mara Holm ')
+  input.blur()
+  await drawn()
+  await drawn()
+  expect([input.value, place.querySelector('[role=alert]')?.textContent]).toEqual(['Mara Holm', texts['UI.FORM.NOT_SAVED']])
+  isAway = false
+  tryAgain()?.click()
+  await drawn()
+  await drawn()
+  expect([name$.getValue(), tryAgain(), place.querySelector('[role=alert]')]).toEqual(['Mara Holm', undefined, null])
+
+  await userEvent.fill(input, 'Something')
+  await userEvent.keyboard('{Escape}')
+  await drawn()
+  input.blur()
+  await drawn()
+  expect([input.value, save.mock.calls.length]).toEqual(['Mara Holm', 2])
+  name$.setValue('From elsewhere')
+  await drawn()
+  expect(input.value).toBe('From elsewhere')
 })
