@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { makeClock } from './clock'
-import { migrate, openDatabase } from './database'
+import { holdData, migrate, openDatabase } from './database'
 import { defineTables } from './tables'
 
 function openFolder() {
@@ -53,4 +53,12 @@ test('each time is later than the one before, also after a restart', () => {
   clock.save()
   times.push(makeClock(database).next())
   expect(times).toEqual([...new Set(times)].sort())
+})
+
+test('two servers never share their data', () => {
+  const { folder } = openFolder()
+  const letGo = holdData(folder)
+  expect(() => holdData(folder)).toThrow('--data')
+  letGo()
+  holdData(folder)()
 })

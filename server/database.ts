@@ -1,4 +1,6 @@
 /** The database file, and the steps that bring it to what the areas describe. */
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
 import { DatabaseSync } from '@photostructure/sqlite'
 import { SetupError } from './log'
 import type { Database } from './runtime'
@@ -28,6 +30,22 @@ export function openDatabase(file: string): Database {
   const database = new ReadyDatabase(file)
   database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA busy_timeout = 5000')
   return database
+}
+
+/**
+ * Two servers on the same data would not know of each other's changes. The system itself lets go when the process ends.
+ * Returns how to let go before.
+ */
+export function holdData(folder: string): () => void {
+  mkdirSync(folder, { recursive: true })
+  const lock = new DatabaseSync(join(folder, 'tavrik.lock'), { timeout: 0 })
+  try {
+    lock.exec('BEGIN EXCLUSIVE')
+  } catch {
+    lock.close()
+    throw new SetupError('Another server works with this data already. Stop it, or name another folder: npm start -- --data another')
+  }
+  return () => lock.close()
 }
 
 /**

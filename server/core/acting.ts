@@ -80,13 +80,14 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
     const about = { runtime, database, changes, user: caller.user, now }
     const change = () => {
       const result = work({ ...makeStep(caller, now, changes), now, changes })
-      for (const { record } of consequences) if (record && changes.length) changes.push(...record(about))
+      if (changes.length) for (const { record } of consequences) changes.push(...(record?.(about) ?? []))
       return result
     }
     const follow = () => {
-      for (const { tell: begin } of consequences) {
+      if (changes.length === 0) return
+      for (const consequence of consequences) {
         try {
-          if (changes.length) begin?.({ ...about, tell })
+          consequence.tell?.({ ...about, tell })
         } catch (error) {
           // The change is saved: whoever made it must not be told that it failed.
           log('What follows from a change', error)

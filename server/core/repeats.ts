@@ -39,11 +39,11 @@ export function makeRepeats(database: Database) {
 
 /** Puts places where the answer holds records that the action changed. */
 export function withPlaces(action: string, answer: unknown, changes: readonly Change[]): unknown {
-  const places = new Map(changes.flatMap(({ resource, after }, $record) => (after && 'uuid' in after ? [[after.uuid as string, { $record, resource }]] : [])))
+  const places = new Map(changes.map(({ resource, after }, $record) => [(after as { uuid?: string } | undefined)?.uuid, { $record, resource }]))
   const replace = (value: unknown): unknown => {
     if (typeof value !== 'object' || value === null) return value
     if (Array.isArray(value)) return value.map(replace)
-    const place = 'uuid' in value && places.get(value.uuid as string)
+    const place = 'uuid' in value && typeof value.uuid === 'string' ? places.get(value.uuid) : undefined
     if (place) {
       findResource(place.resource)
       return { $record: place.$record }

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { startServer } from '../testing'
 
 const rename = (uuid: string, fullname: string) => ({
@@ -56,10 +56,14 @@ test('a write that fails takes none of those along that share its commit', async
 test('what could not be saved is told as a failure, to readers too, and can be sent again', async () => {
   const server = await startServer()
   const ask = server.signIn(undefined, { actionUuid: 'one' })
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const forget = vi.fn()
+  server.runtime.onLoss(forget)
   server.faults.fillDisk(true)
   const answers = await Promise.all([ask('PUT users/me', { fullname: 'Mara Holm' }), ask('PUT users/me', { fullname: 'Mara Holm' })])
   expect(answers.map(({ error }) => error?.code)).toEqual(['S1', 'S1'])
   expect(await ask('GET auth/currentuser')).toMatchObject({ fullname: 'Mara Lindqvist' })
+  expect(forget).toHaveBeenCalled()
   server.faults.fillDisk(false)
   expect(await ask('PUT users/me', { fullname: 'Mara Holm' })).toMatchObject({ fullname: 'Mara Holm' })
 })

@@ -100,9 +100,9 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
   /** A connection that did not answer the last ping is gone, whatever the network says. */
   function ping(): void {
     for (const connection of connections) {
-      if (!connection.hasAnswered) connection.socket.terminate()
+      if (connection.hasAnswered) reply(connection, { messagetype: 'ping' })
+      else connection.socket.terminate()
       connection.hasAnswered = false
-      reply(connection, { messagetype: 'ping' })
     }
   }
   const pinging = setInterval(ping, pingEvery)
@@ -141,7 +141,12 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
     close(): void {
       clearInterval(pinging)
       outbox.close()
-      for (const socket of [...oldStores, ...[...connections].map(each => each.socket)]) socket.close(1001, 'The server stops')
+      for (const socket of server.clients) {
+        socket.removeAllListeners('message')
+        socket.close(1001, 'The server stops')
+        // Whoever does not say goodbye holds nobody up.
+        setTimeout(() => socket.terminate(), 1000).unref()
+      }
       server.close()
     },
   }
