@@ -16,6 +16,8 @@ export interface BoxProps {
 interface CheckboxProps extends BoxProps {
   /** Round: it completes a task. */
   isTask?: boolean
+  /** Standing on its corner: a task that marks a date. */
+  isMilestone?: boolean
   /** Some are chosen and some are not. */
   isMixed?: boolean
   /** The words beside it, which can be pressed as well. */
@@ -43,7 +45,7 @@ export const Checkbox = bound<boolean, CheckboxProps>(
     <Beside words={props.children$.getValue()}>
       <input
         type="checkbox"
-        class={classes('tavrik-ui-checkbox ui-check', props.isTask$.getValue() && 'ui-check--task')}
+        class={classes('tavrik-ui-checkbox ui-check', props.isTask$.getValue() && 'ui-check--task', props.isMilestone$.getValue() && 'ui-check--milestone')}
         checked={props.value$.getValue()}
         indeterminate={Boolean(props.isMixed$.getValue())}
         {...attributesOf(props)}
@@ -69,6 +71,7 @@ export function attributesOf({ label$, isDisabled$, isReadOnly$ }: Live<BoxProps
   const isReadOnly = isReadOnly$.getValue()
   return {
     'aria-label': label$.getValue(),
+    title: label$.getValue(),
     disabled: isDisabled$.getValue(),
     tabIndex: isReadOnly ? -1 : undefined,
     // Let through to the row. A click that is taken and prevented would set the box back after the row has changed it.

@@ -1,4 +1,5 @@
 import { ObservableValue } from '#client/core'
+import { Button } from '../button/button'
 import { Checkbox, Switch } from './box'
 import { ColorPicker } from './color-picker'
 import { Radio, Radios } from './radio'
@@ -21,6 +22,9 @@ export const states = {
       <Checkbox label="Done" value$={isOn$} isTask />
       <Switch label="Off" value$={isOff$} />
       <Switch label="On" value$={isOn$} />
+      <Checkbox label="Milestone" value$={isOff$} isTask isMilestone />
+      <Checkbox label="Milestone, reached" value$={isOn$} isTask isMilestone />
+      <Button class="ui-check-blocked" kind="quiet" size="s" icon="hourglass" label="Waits for another task" />
       <Checkbox label="Disabled" value={true} isDisabled />
       <Switch label="Disabled" value={true} isDisabled />
     </div>

@@ -1,0 +1,80 @@
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { applicationScope, ObservableValue, setTexts } from '#client/core'
+import type { ListEntry } from '#contract/entries'
+import texts from '#localization/en/ui.json'
+import type { TaskData } from '#shared/tasks'
+import { drawn, pageServices, show } from '../../core/testing'
+import { TaskCheckbox } from './task-checkbox'
+
+const [todo, done] = [7, 9]
+const taskData = {
+  listElement: { id: 3, uuid: 'stage-1' },
+  listElementKey: 'stage-1_categories',
+  todo: { id: todo, name: 'To do' },
+  done: { id: done, name: 'Done' },
+  dependencyElement: { uuid: 'waits' },
+} as unknown as TaskData
+const entry = (stage: number[], more: object = {}) => ({ listId: 1, uuid: 'e', 'stage-1_categories': stage, ...more }) as unknown as ListEntry
+const after = (...stages: number[]) => ({ waits_references_sort: stages.map(stage => entry([stage])) })
+
+/** A store that takes every action in at once. */
+function open(present: ListEntry, props: { reorderOnCheck?: boolean } = {}) {
+  setTexts(texts)
+  const entry$ = ObservableValue(present)
+  const dispatch = vi.fn(async ({ payload }: { payload: object }) => entry$.setValue({ ...entry$.getValue(), ...payload }))
+  const [onBlocked, onChange] = [vi.fn(), vi.fn()]
+  const application = pageServices().provide('TavrikStore', { dispatch } as never)
+  const place = show(
+    <TaskCheckbox entry$={entry$} taskData$={ObservableValue(taskData)} onBlocked={onBlocked} onChange={onChange} {...props} />,
+    applicationScope(application),
+  )
+  const box = () => place.querySelector('input')
+  const press = async () => {
+    await userEvent.click(place.querySelector('input, button') as Element)
+    await drawn()
+  }
+  return { entry$, dispatch, onBlocked, onChange, box, press }
+}
+
+test.each([
+  ['done', [done], true],
+  ['done and something else', [done, todo], false],
+  ['open', [todo], false],
+])('an entry whose stage is %s', (_case, stage, isChecked) => expect(open(entry(stage)).box()?.checked).toBe(isChecked))
+
+test('ticking off changes the stage, and tells of it', async () => {
+  const { dispatch, onChange, box, press } = open(entry([todo]))
+  await press()
+  expect(dispatch.mock.calls[0]?.[0]).toEqual({ action: 'UPDATE_LIST_ENTRY', identifiers: { listId: 1, uuid: 'e' }, payload: { 'stage-1_categories': [done] } })
+  expect([box()?.checked, onChange.mock.calls]).toEqual([true, [[true]]])
+})
+
+test('where entries are grouped by stage, one that is opened again goes to the end of its group', async () => {
+  const { dispatch, press } = open(entry([done]), { reorderOnCheck: true })
+  await press()
+  expect(dispatch.mock.calls[0]?.[0]).toMatchObject({ action: 'REORDER_LIST_ENTRY', payload: { valuesX: [todo], elementIdX: 3, shouldBeLastInGroup: true } })
+})
+
+test('a task that waits for another says so and stays open, until that one is done', async () => {
+  const { entry$, dispatch, onBlocked, box, press } = open(entry([todo], after(todo, done)))
+  expect(box()).toBeNull()
+  await press()
+  expect([dispatch.mock.calls.length, onBlocked.mock.calls]).toEqual([0, [['One task has to be done first']]])
+  entry$.setValue(entry([todo], after(done, done)))
+  await drawn()
+  await press()
+  expect(dispatch).toHaveBeenCalledOnce()
+})
+
+test('a finished task can be opened again whatever it waited for', async () => {
+  const { dispatch, press } = open(entry([done], after(todo)))
+  await press()
+  expect(dispatch).toHaveBeenCalledOnce()
+})
+
+test('a repetition that is no entry of its own yet is left alone', async () => {
+  const { dispatch, box, press } = open(entry([todo], { occurrence: { date: '2031-03-03' } }))
+  await press()
+  expect([dispatch.mock.calls.length, box()?.checked]).toEqual([0, false])
+})
