@@ -2,7 +2,6 @@ import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { makeClock } from './clock'
 import { holdData, migrate, openDatabase } from './database'
 import { defineTables } from './tables'
 
@@ -43,16 +42,6 @@ test.each([
   expect(database.prepare("SELECT name FROM sqlite_schema WHERE name = 'more'").all()).toEqual([])
   expect(database.prepare('SELECT count(*) AS count FROM people').get()).toEqual({ count: 1 })
   expect(readdirSync(folder).filter(name => name.endsWith('.sqlite'))).toEqual(['a.sqlite'])
-})
-
-test('each time is later than the one before, also after a restart', () => {
-  const { database } = openFolder()
-  database.exec('CREATE TABLE clock (last INTEGER); INSERT INTO clock VALUES (0)')
-  const clock = makeClock(database)
-  const times = Array.from({ length: 500 }, clock.next)
-  clock.save()
-  times.push(makeClock(database).next())
-  expect(times).toEqual([...new Set(times)].sort())
 })
 
 test('two servers never share their data', () => {

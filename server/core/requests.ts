@@ -1,6 +1,7 @@
 /** How requests are read and answered, whatever they ask: who asks, formats, errors, repeats. The areas' files hold the rest. */
 import type { IncomingMessage } from 'node:http'
 import { type Context, Hono } from 'hono'
+import { compress } from 'hono/compress'
 import { routePath } from 'hono/route'
 import { checked } from '#contract/check'
 import { findRequest } from '#contract/define'
@@ -45,6 +46,8 @@ interface Parts {
 
 export function makeApp({ runtime, accounts, acting, commits, sockets, faults }: Parts): Hono<Http> {
   const app = new Hono<Http>({ strict: false })
+  // On this machine it would only cost time.
+  if (runtime.settings.isOpen) app.use(compress())
   const routes = { ...areaRoutes, ...batchRoute(acting) } as Record<string, (call: RouteCall) => unknown>
 
   async function open(name: string, context: Context<Http>): Promise<{ call: AnyCall; path: Record<string, string | number> }> {
