@@ -1,6 +1,6 @@
 /** Tells which entries meet a filter tree: the same ones on the page, in the store and on the server. */
 import type { NewEntry } from '#contract/entries'
-import { allElementsFilterId, filterTermModi } from '../constants/data-model/filters'
+import { allElementsFilterId, type FilterOperator, filterTermModi } from '../constants/data-model/filters'
 import { compileSearch } from '../search/matches'
 import type { EntryTest, FilterContext } from './context'
 import { compileFieldTerm } from './field-tests'
@@ -33,29 +33,28 @@ function compileNegatableTerm(term: FilterTerm, context: FilterContext): EntryTe
   return term.negated && meets !== never ? entry => !meets(entry) : meets
 }
 
-/** Nothing to meet is met. */
-function join(operator: 'AND' | 'OR', tests: readonly EntryTest[]): EntryTest {
-  const [only] = tests
-  if (!only) return () => true
-  if (tests.length === 1) return only
-  return operator === 'AND' ? entry => tests.every(meets => meets(entry)) : entry => tests.some(meets => meets(entry))
+/** Where nothing is asked, everything meets it. */
+function join(operator: FilterOperator, tests: readonly EntryTest[]): EntryTest {
+  if (tests.length < 2) return tests[0] ?? (() => true)
+  const deciding = operator === 'OR'
+  return entry => {
+    for (const meets of tests) if (meets(entry) === deciding) return deciding
+    return !deciding
+  }
 }
 
-function compileNode(node: FilterNode, operator: 'AND' | 'OR', context: FilterContext): EntryTest {
-  const operands = Object.entries(node).flatMap(([key, value]) => {
-    if (key === 'AND' || key === 'OR') return [compileNode(value, key, context)]
-    if (key === 'TERMS') {
-      return [
-        join(
-          operator,
-          (value as FilterTerm[]).map(term => compileNegatableTerm(term, context)),
-        ),
-      ]
-    }
-    console.warn('Unexpected key:', key)
-    return []
-  })
-  return join(operator, operands)
+/** Reading texts takes longest, so it is left to the entries that the other terms have not decided. */
+const readsText = ({ text, link }: FilterTerm) => Number(Boolean(text ?? link))
+
+function compileNode(node: FilterNode, operator: FilterOperator, context: FilterContext): EntryTest {
+  const { TERMS, AND, OR, ...unknown } = node
+  for (const key of Object.keys(unknown)) console.warn('Unexpected key:', key)
+  const terms = TERMS?.toSorted((term, other) => readsText(term) - readsText(other)).map(term => compileNegatableTerm(term, context))
+  const operands = [terms && join(operator, terms), AND && compileNode(AND, 'AND', context), OR && compileNode(OR, 'OR', context)]
+  return join(
+    operator,
+    operands.filter(test => test !== undefined),
+  )
 }
 
 /** Works out once what many entries are asked, and gives the test for one of them. */

@@ -4,9 +4,11 @@ import type { NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { dateTimeFilterModi } from '../constants/data-model/filters'
 import { elementcategoriesByName, type FieldTypeName } from '../element-categories'
+import { makeRandom } from '../random'
 import type { FilterContext } from './context'
+import { tryToMatchEntryForFilter } from './fill-entry'
 import { compileFilter, filterListEntries } from './filter-entries'
-import type { FilterTerm, FilterTree } from './filter-tree'
+import { combineFilterTrees, type FilterNode, type FilterTerm, type FilterTree } from './filter-tree'
 
 const types = {
   title: 'Textfield',
@@ -111,4 +113,116 @@ test('what a tree needs and does not get is said, not guessed', () => {
   const tagged: FilterTree = { AND: { TERMS: [{ type: 'userTags', tagIds: [1] }] } }
   expect(() => filterListEntries({ ...context, listEntries: [], filter: tagged, userTagAssignments: null })).toThrow('userTagAssignments are required')
   expect(() => meets({ AND: { TERMS: [{ elementId: idOf('place') }] } }, {})).toThrow('Hierarchy Filter: level is required.')
+})
+
+/** Trees, entries, and a plain reading of what the one asks of the other. */
+function makeModel(seed: number) {
+  const { below, pick } = makeRandom(seed)
+  const some = <T>(limit: number, make: () => T) => Array.from({ length: below(limit + 1) }, make)
+  const day = () => `2031-03-0${1 + below(9)}`
+  const word = () => pick(['', 'a', 'B', 'ab', 'Bab'])
+  const start = (day: string) => `${day}T05:00:00.000Z`
+
+  const term = (): FilterTerm => ({
+    negated: below(3) === 0,
+    ...pick<() => FilterTerm>([
+      () => ({ elementId: idOf('title'), modus: pick(['contains', 'startsWith', 'equals'] as const), text: word() }),
+      () => ({ elementId: idOf('price'), modus: 'greaterOrEqual', numberFrom: below(4) - 1 }),
+      () => ({ elementId: idOf('stage'), modus: pick(['contains', 'equals'] as const), filterCategories: some(2, () => below(3)) }),
+      () => ({ elementId: idOf('due'), dateType: dateTimeFilterModi.CUSTOM, dateFrom: start(day()) }),
+      () => ({ elementId: idOf('paid'), checked: pick(['selected', 'notSelected'] as const) }),
+    ])(),
+  })
+  const node = (depth: number): FilterNode => ({
+    TERMS: some(3, term),
+    ...(depth && below(2) ? { AND: node(depth - 1) } : {}),
+    ...(depth && below(2) ? { OR: node(depth - 1) } : {}),
+  })
+  const entry = () => ({
+    title_text: word(),
+    price_number: pick([null, -1, 0, 1, 2]),
+    stage_categories: some(2, () => below(3)),
+    due_date: pick([null, day()]),
+    paid_checked: pick([true, false, null]),
+  })
+  return { tree: (): FilterTree => ({ [pick(['AND', 'OR'])]: node(2) }), entry }
+}
+type ModelEntry = ReturnType<ReturnType<typeof makeModel>['entry']>
+
+function meetsTerm(term: FilterTerm, entry: ModelEntry): boolean {
+  const [text, query] = [entry.title_text.toLowerCase(), (term.text ?? '').toLowerCase()]
+  const [held, wanted] = [entry.stage_categories, term.filterCategories ?? []]
+  if (term.elementId === idOf('title'))
+    return term.modus === 'equals' ? text === query : term.modus === 'startsWith' ? text.startsWith(query) : text.includes(query)
+  if (term.elementId === idOf('price')) return (entry.price_number ?? 0) >= Number(term.numberFrom)
+  if (term.elementId === idOf('due')) return entry.due_date !== null && entry.due_date >= String(term.dateFrom).slice(0, 10)
+  if (term.elementId === idOf('paid')) return (entry.paid_checked === true) === (term.checked === 'selected')
+  if (term.modus === 'contains') return wanted.length === 0 || held.some(id => wanted.includes(id))
+  return held.every(id => wanted.includes(id)) && wanted.every(id => held.includes(id))
+}
+function meetsNode(node: FilterNode, operator: 'AND' | 'OR', entry: ModelEntry): boolean {
+  const terms = (node.TERMS ?? []).map(term => meetsTerm(term, entry) !== Boolean(term.negated))
+  const all = [
+    terms.length === 0 || (operator === 'AND' ? !terms.includes(false) : terms.includes(true)),
+    ...(node.AND ? [meetsNode(node.AND, 'AND', entry)] : []),
+    ...(node.OR ? [meetsNode(node.OR, 'OR', entry)] : []),
+  ]
+  return operator === 'AND' ? !all.includes(false) : all.includes(true)
+}
+const meetsTree = ({ AND, OR }: FilterTree, entry: ModelEntry) => (AND ? meetsNode(AND, 'AND', entry) : meetsNode(OR ?? {}, 'OR', entry))
+
+test.each([1, 2, 3])('random trees, alone and combined, find what a plain reading of them finds (seed %i)', seed => {
+  const model = makeModel(seed)
+  const entries = Array.from({ length: 50 }, model.entry)
+  for (let round = 0; round < 300; round++) {
+    const [a, b] = [model.tree(), model.tree()]
+    for (const [filter, expected] of [
+      [a, (entry: ModelEntry) => meetsTree(a, entry)],
+      [combineFilterTrees(a, b), (entry: ModelEntry) => meetsTree(a, entry) && meetsTree(b, entry)],
+    ] as const) {
+      const found = filterListEntries({ ...context, listEntries: entries as NewEntry[], filter })
+      expect(found, JSON.stringify(filter)).toEqual(entries.filter(expected))
+    }
+  }
+})
+
+const fill = (entry: object, terms: readonly FilterTerm[]) =>
+  tryToMatchEntryForFilter({
+    entry: entry as NewEntry,
+    filter: { AND: { TERMS: terms } },
+    elementsById: Object.fromEntries(fields.map(field => [field.id, field])),
+    timezone: context.currentUser?.timezone,
+    now: context.now,
+    userId: 7,
+  })
+
+test.each<[what: string, field: Field | null, term: FilterTerm, entry: object, filled: object]>([
+  [
+    'the first empty text takes what is searched anywhere',
+    null,
+    { elementId: 'ALL_ELEMENTS', modus: 'contains', text: 'x' },
+    { title_text: 'a' },
+    { notes_text: 'x' },
+  ],
+  ['a text that must not be empty', 'title', { modus: 'isEmpty', negated: true }, {}, { title_text: 'Not Empty' }],
+  ['of several categories the first', 'stage', { modus: 'contains', filterCategories: [2, 3] }, {}, { stage_categories: [2] }],
+  ['all categories where all are asked for', 'stage', { filterCategories: [2, 3] }, { stage_categories: [] }, { stage_categories: [2, 3] }],
+  ['what somebody chose stays', 'stage', { filterCategories: [2] }, { stage_categories: [1] }, {}],
+  ['a number that fits stays', 'price', { modus: 'greaterOrEqual', numberFrom: '10' }, { price_number: 20 }, {}],
+  ['a number that does not fit gives way', 'price', { modus: 'greaterOrEqual', numberFrom: '10' }, { price_number: 5 }, { price_number: 10 }],
+  ['nothing for what is ruled out', 'title', { modus: 'contains', negated: true, text: 'x' }, {}, {}],
+  ['nothing for what the system writes', 'author', { filterPersons: [7] }, {}, {}],
+  ['into the tree', 'tree', { connected: true, lower: 0 }, {}, { tree_connected: true }],
+])('fills in %s', (_what, field, term, entry, filled) => {
+  expect(fill(entry, [field ? { elementId: idOf(field), ...term } : term])).toEqual({ ...entry, ...filled })
+})
+
+test('a new entry stays in the view in which it was made, whatever date the view asks for', () => {
+  const [dateFrom, dateTo] = ['2031-05-01T04:00:00.000Z', '2031-05-03T03:59:59.999Z']
+  const dates = [...Object.values(dateTimeFilterModi).map(dateType => ({ dateType, dateFrom })), { dateType: dateTimeFilterModi.CUSTOM, dateTo }]
+  const mine: FilterTerm = { elementId: idOf('people'), modus: 'containsCurrentUser' }
+  for (const date of dates) {
+    const terms = [mine, { elementId: idOf('due'), ...date }]
+    for (const due_hasTime of [true, false]) expect(meets({ AND: { TERMS: terms } }, fill({ due_hasTime }, terms)), JSON.stringify(date)).toBe(true)
+  }
 })

@@ -30,17 +30,18 @@ const textModes: Modes = {
   isEmpty: () => value => asText(value) === '',
 }
 
+const makeMemberTest = (query: unknown) => {
+  const wanted = new Set(asList(query).map(asMember))
+  return { wanted, isWanted: (member: unknown) => wanted.has(asMember(member)) }
+}
 const listModes: Modes = {
   equals: query => {
-    const wanted = new Set(asList(query).map(asMember))
-    return value => {
-      const held = asList(value).map(asMember)
-      return held.every(member => wanted.has(member)) && new Set(held).size === wanted.size
-    }
+    const { wanted, isWanted } = makeMemberTest(query)
+    return value => asList(value).every(isWanted) && new Set(asList(value).map(asMember)).size === wanted.size
   },
   contains: query => {
-    const wanted = new Set(asList(query).map(asMember))
-    return value => wanted.size === 0 || asList(value).some(member => wanted.has(asMember(member)))
+    const { wanted, isWanted } = makeMemberTest(query)
+    return value => wanted.size === 0 || asList(value).some(isWanted)
   },
   isEmpty: () => value => asList(value).length === 0,
 }

@@ -12,7 +12,7 @@ export function readSearchQuery(query: string): SearchQuery {
   return { lowerQuery, lowerQueryWords: lowerQuery.split(/\s+/).filter(Boolean) }
 }
 
-export function getScoreForText({ lowerQuery, lowerQueryWords, text }: SearchQuery & { text: string | null | undefined }): number {
+function scoreText({ lowerQuery, lowerQueryWords }: SearchQuery, text: string | null | undefined): number {
   if (!text) return 0
   const lowerText = text.toLowerCase()
   if (lowerText === lowerQuery) return 50
@@ -20,16 +20,17 @@ export function getScoreForText({ lowerQuery, lowerQueryWords, text }: SearchQue
   return lowerQueryWords.reduce((score, word) => (lowerText.includes(word) ? score + 1 : score), 0)
 }
 
+export const getScoreForText = ({ text, ...query }: SearchQuery & { text: string | null | undefined }): number => scoreText(query, text)
+
 /** Makes what scores many entries of one list. */
 export function compileScore(query: SearchQuery, elements: readonly ListElement[]): (entry: ListEntry) => number {
-  const scoreOf = (text: string | null | undefined) => getScoreForText({ ...query, text })
   const readers = elements.flatMap(element => (element.isPrimary ? [] : (makeTextReader(element, 'initials') ?? [])))
   return entry => {
-    const titleScore = scoreOf(entry.displayString)
+    const titleScore = scoreText(query, entry.displayString)
     if (titleScore > 0) return 100 * titleScore
     let score = 0
-    for (const read of readers) for (const text of read(entry)) score += scoreOf(text)
-    for (const { items } of entry.checklists ?? []) for (const { text } of items) score += scoreOf(text)
+    for (const read of readers) for (const text of read(entry)) score += scoreText(query, text)
+    for (const { items } of entry.checklists ?? []) for (const { text } of items) score += scoreText(query, text)
     return score
   }
 }

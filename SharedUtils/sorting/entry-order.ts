@@ -1,10 +1,13 @@
 /** Sorts entries, whole lists of them and one among many. */
 import { memoize } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
+import type { User } from '#contract/users'
+import { getLanguageForTag, languages } from '../formats/languages'
 import { compareHeld } from './held-order'
 import {
   getListEntrySortingHandler,
   getListEntrySortingHandlerForSources,
+  lastText,
   type OrderBy,
   type SortContext,
   type SortingHandler,
@@ -24,44 +27,58 @@ export interface EntryOrder {
 /** Making one costs as much as thousands of comparisons. */
 const collatorFor = memoize((locale: string) => new Intl.Collator(locale))
 
+/** Numbers stand before texts where the lists of a view are sorted by different things, and what is missing stands behind both. */
 const rankOf = (value: SortValue) => (typeof value === 'number' ? 0 : typeof value === 'string' ? 1 : 2)
 
-function makeOrder({ functions, directions }: SortingHandler, locale: string): EntryOrder {
-  const { compare: compareTexts } = collatorFor(locale)
-  const signs = directions.map(direction => (direction === 'desc' ? -1 : 1))
-  const valuesOf = (entry: ListEntry) => functions.map(read => read(entry))
+function makeOrder({ functions, directions }: SortingHandler, currentUser: Reader['currentUser']): EntryOrder {
+  const { compare: compareTexts } = collatorFor(languages[getLanguageForTag(currentUser?.settings?.language ?? '')].dateLocale)
 
-  const compareValues = (values: readonly SortValue[], others: readonly SortValue[]): number => {
-    for (const [index, sign] of signs.entries()) {
-      const value = values[index] as SortValue
-      const other = others[index] as SortValue
-      if (value === other) continue
-      const difference =
-        typeof value === 'string' && typeof other === 'string'
-          ? compareTexts(value, other)
-          : typeof value === 'number' && typeof other === 'number'
-            ? value - other
-            : rankOf(value) - rankOf(other)
-      if (difference) return sign * difference
+  const compareValues = (value: SortValue, other: SortValue): number => {
+    if (value === other) return 0
+    if (typeof value === 'string' && typeof other === 'string') {
+      // The collator would look them up among all the world's letters.
+      if (value === lastText) return 1
+      return other === lastText ? -1 : compareTexts(value, other)
     }
-    return 0
+    return typeof value === 'number' && typeof other === 'number' ? value - other : rankOf(value) - rankOf(other)
   }
+  const compareAt = (place: number, value: SortValue, other: SortValue) =>
+    directions[place] === 'desc' ? compareValues(other, value) : compareValues(value, other)
+
+  const compare = (entry: ListEntry, other: ListEntry): number => {
+    for (let place = 0; place < functions.length; place++) {
+      const read = functions[place] as SortingHandler['functions'][number]
+      const difference = compareAt(place, read(entry), read(other))
+      if (difference !== 0) return difference
+    }
+    return compareHeld(entry, other)
+  }
+
   return {
-    compare: (entry, other) => compareValues(valuesOf(entry), valuesOf(other)) || compareHeld(entry, other),
+    compare,
 
     sort(entries) {
-      const rows = Array.from(entries, entry => ({ entry, values: valuesOf(entry) }))
-      rows.sort((row, other) => compareValues(row.values, other.values) || compareHeld(row.entry, other.entry))
-      return rows.map(({ entry }) => entry)
+      const list = Array.from(entries)
+      // Worked out once an entry, and only for criteria that are needed to tell some apart.
+      const columns: SortValue[][] = []
+      const places = list.map((_, place) => place)
+      places.sort((one, other) => {
+        for (let place = 0; place < functions.length; place++) {
+          columns[place] ??= list.map(functions[place] as SortingHandler['functions'][number])
+          const column = columns[place] as SortValue[]
+          const difference = compareAt(place, column[one] as SortValue, column[other] as SortValue)
+          if (difference !== 0) return difference
+        }
+        return compareHeld(list[one] as ListEntry, list[other] as ListEntry)
+      })
+      return places.map(place => list[place] as ListEntry)
     },
 
     findPlace(sorted, entry) {
-      const values = valuesOf(entry)
       let [from, to] = [0, sorted.length]
       while (from < to) {
         const middle = (from + to) >> 1
-        const other = sorted[middle] as ListEntry
-        if ((compareValues(values, valuesOf(other)) || compareHeld(entry, other)) > 0) from = middle + 1
+        if (compare(entry, sorted[middle] as ListEntry) > 0) from = middle + 1
         else to = middle
       }
       return from
@@ -69,15 +86,15 @@ function makeOrder({ functions, directions }: SortingHandler, locale: string): E
   }
 }
 
-/** The reader's language decides between letters. Page, store and server must name the same one. */
+/** The reader's language decides between letters, on every device and on the server. */
 interface Reader {
-  locale?: string
+  currentUser?: Pick<User, 'settings'> | null
 }
-export const compileOrder = (orderBy: OrderBy | undefined, { locale = 'en', ...context }: SortContext & Reader): EntryOrder =>
-  makeOrder(getListEntrySortingHandler({ orderBy, ...context }), locale)
+export const compileOrder = (orderBy: OrderBy | undefined, { currentUser, ...context }: SortContext & Reader): EntryOrder =>
+  makeOrder(getListEntrySortingHandler({ orderBy, ...context }), currentUser)
 
-export const compileOrderForSources = ({ locale = 'en', ...context }: SourcesContext & Reader): EntryOrder =>
-  makeOrder(getListEntrySortingHandlerForSources(context), locale)
+export const compileOrderForSources = ({ currentUser, ...context }: SourcesContext & Reader): EntryOrder =>
+  makeOrder(getListEntrySortingHandlerForSources(context), currentUser)
 
 export const orderListEntries = ({
   listEntries,

@@ -26,9 +26,11 @@ export interface SortContext {
   sourceIndex?: number
 }
 
-/** What stands in for a missing value, so that it comes last whichever way the criterion runs. No text is greater than the last character. */
+/** No text is greater than the last character. */
+export const lastText = '\uffff'
+/** What stands in for a missing value, so that it comes last whichever way the criterion runs. */
 const lastOf = {
-  asc: { number: Number.POSITIVE_INFINITY, text: '\uffff' },
+  asc: { number: Number.POSITIVE_INFINITY, text: lastText },
   desc: { number: Number.NEGATIVE_INFINITY, text: '' },
 } as const
 

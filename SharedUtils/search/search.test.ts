@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import type { ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { elementcategoriesByName, type FieldTypeName } from '../element-categories'
+import { matchesSearchQuery } from './matches'
+import { getScoreForEntry, readSearchQuery } from './scores'
+
+const aField = (uuid: string, type: FieldTypeName, isPrimary = false): ListElement => ({
+  uuid,
+  listId: 1,
+  name: uuid,
+  elementcategory: elementcategoriesByName[type].id,
+  isPrimary,
+})
+const elements = [
+  aField('title', 'Textfield', true),
+  aField('notes', 'Textfield'),
+  aField('people', 'Persons'),
+  aField('stage', 'Categories'),
+  aField('price', 'Number'),
+  aField('due', 'Date'),
+]
+
+test.each<[query: string, entry: object, score: number]>([
+  ['red car', { displayString: 'Red Car', notes_text: 'red car' }, 5000],
+  ['red car', { displayString: 'the red cars' }, 1000],
+  ['red car', { displayString: 'a car painted red' }, 200],
+  ['car', { displayString: 'cars and cars' }, 100],
+  ['red car', { displayString: 'Bike', people_persons_sort: [{ username: 'redcar', displayname: 'Red Car', initials: 'red' }] }, 52],
+  ['red car', { title_text: 'red', notes_text: 'a red one', stage_categories_sort: [{ name: 'Car' }, { name: 'Red Car' }] }, 52],
+  ['12', { price_number: 12, checklists: [{ items: [{ text: '12 eggs' }, { text: 'milk' }] }] }, 51],
+  ['x', {}, 0],
+])('"%s" in %o scores %i', (query, entry, score) => {
+  expect(getScoreForEntry({ ...readSearchQuery(query), entry: entry as ListEntry, elements })).toBe(score)
+})
+
+test.each<[query: string, modus: string, entry: object, isFound: boolean]>([
+  ['re', 'contains', { people_persons_sort: [{ initials: 'RE' }] }, true],
+  ['12', 'startsWith', { price_number: 125 }, true],
+  ['ca', 'equals', { stage_categories_sort: [{ name: 'Car' }] }, false],
+  ['2031', 'contains', { due_date: '2031-03-01' }, false],
+  // A field without texts counts as an empty one.
+  ['', 'isEmpty', { notes_text: 'a' }, true],
+])('"%s" as %s in %o: %s', (query, modus, entry, isFound) => {
+  const byUuid = Object.fromEntries(elements.map(element => [element.uuid, element]))
+  expect(matchesSearchQuery(entry, query, modus, byUuid)).toBe(isFound)
+})
