@@ -23,6 +23,7 @@ export const states = {
         Open
         <Icon name="chevron-down" />
       </Button>
+      <Button kind="quiet" icon="pencil-plus" label="New task" keys="N" />
       <Button kind="quiet" icon="dots" label="More" />
     </div>
   ),

@@ -2,6 +2,7 @@ import './check.css'
 import './switch.css'
 import type { ComponentChildren } from 'preact'
 import { component, type Live } from '#client/core'
+import { tip } from '../marks/tooltip'
 import { classes } from '../styles/classes'
 import { type BoundInside, bound, change } from './bound'
 
@@ -71,7 +72,7 @@ export function attributesOf({ label$, isDisabled$, isReadOnly$ }: Live<BoxProps
   const isReadOnly = isReadOnly$.getValue()
   return {
     'aria-label': label$.getValue(),
-    title: label$.getValue(),
+    ...tip(label$.getValue()),
     disabled: isDisabled$.getValue(),
     tabIndex: isReadOnly ? -1 : undefined,
     // Let through to the row. A click that is taken and prevented would set the box back after the row has changed it.

@@ -1,6 +1,7 @@
 import './color-picker.css'
 import { component, text } from '#client/core'
 import { categoryColors } from '#shared/formats/colors'
+import { tip } from '../marks/tooltip'
 import { type BoundInside, bound, change } from './bound'
 
 interface ColorPickerProps {
@@ -27,7 +28,7 @@ export const ColorPicker = bound<string | undefined, ColorPickerProps>(
           type="button"
           class="tavrik-ui-color-picker ui-swatch"
           aria-label={label}
-          title={label}
+          {...tip(label)}
           aria-haspopup="dialog"
           style={{ background: value$.getValue() ?? first }}
           onClick={event => choose(event.currentTarget)}

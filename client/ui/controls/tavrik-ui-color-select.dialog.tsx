@@ -4,6 +4,7 @@ import { text } from '#client/core'
 import { categoryColors } from '#shared/formats/colors'
 import { defineDialog } from '../dialog/dialog'
 import { Icon } from '../icons/icon'
+import { tip } from '../marks/tooltip'
 import { colorNames } from './color-names'
 
 interface ColorSelectInput {
@@ -30,7 +31,7 @@ export const TavrikUiColorSelectDialog = defineDialog<ColorSelectInput, string |
           class="ui-swatch"
           style={{ background: color ?? undefined }}
           aria-label={name}
-          title={name}
+          {...tip(name)}
           aria-pressed={isSelected}
           autofocus={isSelected}
           onClick={() => choose(color)}

@@ -2,6 +2,7 @@ import './people.css'
 import { Icon } from '../icons/icon'
 import type { IconName } from '../icons/names'
 import { classes } from '../styles/classes'
+import { tip } from './tooltip'
 
 export interface Face {
   name: string
@@ -20,7 +21,7 @@ interface AvatarProps extends Face {
 }
 
 export function Avatar({ name, src, color, icon, size, isDecoration }: AvatarProps) {
-  const spoken = isDecoration ? { 'aria-hidden': true } : { role: 'img' as const, 'aria-label': name, title: name }
+  const spoken = isDecoration ? { 'aria-hidden': true } : { role: 'img' as const, 'aria-label': name, ...tip(name) }
   return (
     <span class={classes('ui-avatar', size && `ui-avatar--${size}`)} data-color={src ? undefined : (color ?? colorOf(name))} {...spoken}>
       {src ? <img src={src} alt="" /> : icon ? <Icon name={icon} /> : initialsOf(name)}
@@ -55,7 +56,7 @@ export function People({ people, size, max = 4 }: PeopleProps) {
         <Avatar key={index} {...person} size={size} />
       ))}
       {rest.length > 0 && (
-        <span class="ui-count" title={rest.map(({ name }) => name).join(', ')}>
+        <span class="ui-count" {...tip(rest.map(({ name }) => name).join(', '))}>
           +{rest.length}
         </span>
       )}
