@@ -20,6 +20,8 @@ const trustedFor = 1000
 /** Whoever leaves this much unread is gone, or too slow to keep everything for. */
 const mostUnread = 50 * 1024 * 1024
 
+type SentPush = Extract<ToServer, { messagetype: 'push' }>
+
 interface Connection {
   id: string
   socket: WebSocket
@@ -90,11 +92,15 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
     if (!caller) throw new TavrikError('UNAUTHENTICATED')
     // Whoever joins a room that is not for him hears nothing there: rights are asked when something is said.
     if (message.messagetype === 'joinRoomsForMe') connection.hearsAll = true
-    else if (message.messagetype === 'push') {
-      const handle = pushes[message.modelName]
-      if (!handle) throw new TavrikError('NOT_FOUND')
-      handle({ runtime, database: runtime.database, caller, message, reply: said => reply(connection, said) })
-    } else for (const room of message.rooms) connection.rooms[message.messagetype === 'joinRooms' ? 'add' : 'delete'](topicOf(room))
+    else if (message.messagetype === 'joinRooms') for (const room of message.rooms) connection.rooms.add(topicOf(room))
+    else if (message.messagetype === 'leaveRooms') for (const room of message.rooms) connection.rooms.delete(topicOf(room))
+    else takePush(connection, caller, message as SentPush)
+  }
+
+  function takePush(connection: Connection, caller: Caller, message: SentPush): void {
+    const handle = Object.hasOwn(pushes, message.modelName) && pushes[message.modelName]
+    if (!handle) throw new TavrikError('NOT_FOUND')
+    handle({ runtime, database: runtime.database, caller, message, reply: said => reply(connection, said) })
   }
 
   /** A connection that did not answer the last ping is gone, whatever the network says. */
@@ -117,15 +123,8 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
     /** A voice that does not come back to its source. */
     tellFrom: (source: Source): Tell => ({
       user(id, message) {
-        outbox.add({
-          topic: `user_${id}`,
-          audience:
-            () =>
-            ({ user }) =>
-              user?.id === id,
-          message,
-          source,
-        })
+        const isMeant = ({ user }: Caller) => user?.id === id
+        outbox.add({ topic: `user_${id}`, audience: () => isMeant, message, source })
         for (const socket of oldStores) socket.send('CURRENT_USER')
       },
       viewers(resource, identifiers, message) {
