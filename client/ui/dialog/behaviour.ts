@@ -1,8 +1,8 @@
 /** What makes open dialogs ask their pages to close, besides their own buttons: keys, clicks elsewhere, another screen. */
-import type { UIRouter } from '@uirouter/core'
 import { device, type Injector, peek, type Scope, type Stop } from '#client/core'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import type { DialogContainer } from './container'
+import { findService } from './find-service'
 import { keepFocusInside } from './focus'
 
 /** Screens below a floating dialog hear no keys but those that work everywhere. */
@@ -95,7 +95,7 @@ export function closeOnNavigation(scope: Scope, injector: Injector, getOpen: () 
     const goesWithScreen = isFloating || peek(docked$)
     if (goesWithScreen && base.options.shouldCloseOnStateChange()) void pages.cancel(base, reasonsToCloseDialog.stateChange)
   }
-  const stop = findRouter(injector)?.transitionService.onStart({}, transition => {
+  const stop = findService(injector, 'TavrikRouter')?.transitionService.onStart({}, transition => {
     const open = getOpen()
     transition.promise.then(
       () => transition.dynamic() || open.forEach(close),
@@ -103,13 +103,4 @@ export function closeOnNavigation(scope: Scope, injector: Injector, getOpen: () 
     )
   })
   if (stop) scope.own(stop as Stop)
-}
-
-/** The catalogue and the tests of single pieces have none: nobody navigates there. */
-function findRouter(injector: Injector): UIRouter | undefined {
-  try {
-    return injector.get('TavrikRouter')
-  } catch {
-    return undefined
-  }
 }

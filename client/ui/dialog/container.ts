@@ -180,6 +180,8 @@ export class DialogContainer {
       this.#dock$.setValue(next)
     }
     if (isOtherColumn) this.#events.triggerResize()
+    // From now on it is back whenever its toggle is.
+    if (anchor && this.dockableAs && !next.isOpen) this.#dialogs.updateDockSettings({ key: this.dockableAs, isOpen: true })
   }
 
   #moveBehind(anchor: Element | null): void {

@@ -5,6 +5,7 @@ import { type Docks, makeDocks } from '../dock/docks'
 import { closeOnClickOutside, closeOnNavigation } from './behaviour'
 import type { AnyDialog, Dialog, DialogName, DialogOptions, Given, ResultOf } from './dialog'
 import { loadDialog } from './dialog-files'
+import { findService } from './find-service'
 import { fillOptions, OpenDialog } from './open-dialog'
 import { type DialogRegistry, makeDialogRegistry } from './registry'
 import { openContainer } from './window'
@@ -77,8 +78,12 @@ export function makeDialogService({ Injector, TavrikGlobalEventService, Dimensio
     }
   }
 
+  const appConfig = findService(Injector, 'appConfig')
   const docks = makeDocks({
     scope,
+    isFramed: self !== top,
+    defaults: appConfig?.get('TavrikUiDialogService.defaultDockSettings'),
+    middleware: appConfig?.get('TavrikUiDialogService.dockSettingsMiddleware'),
     countDocked: dockMode => getContainers().filter(({ dockableAs }) => docks.getDockSettingsForKey(dockableAs).dockMode === dockMode).length,
     onResized: () => TavrikGlobalEventService.triggerResize(),
   })

@@ -2,7 +2,7 @@
  * People's choice of where their dialogs stand and how wide the columns are, kept on this device.
  * Inside a frame of another page the places are not kept: there they belong to that page.
  */
-import { debounce } from 'es-toolkit'
+import { debounce, toMerged } from 'es-toolkit'
 import { device, type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
 import { type DockChange, type DockMode, type DockSettings, type DockTable, defaultDockTable, dockModes, dockSettingsOf, withDockChange } from './dock-settings'
 
@@ -29,18 +29,23 @@ export interface Docks {
 
 interface Needed {
   scope: Scope
+  isFramed: boolean
+  /** What this product has otherwise. */
+  defaults?: Readonly<Record<string, Partial<DockSettings>>>
+  /** Every table goes through it. */
+  middleware?: (table: DockTable) => DockTable
   countDocked(dockMode: DockMode): number
   /** Called once the columns have kept their width for a while. */
   onResized(): void
 }
 
-export function makeDocks({ scope, countDocked, onResized }: Needed): Docks {
+export function makeDocks({ scope, isFramed, defaults = {}, middleware, countDocked, onResized }: Needed): Docks {
   const enabledDockModes$ = ObservableValue<readonly DockMode[]>(device.isPhone ? [] : dockModes)
   const dragInProgress$ = ObservableValue(false)
-  const isFramed = window.top !== window
 
-  const complete = (table: DockTable): DockTable => ({ ...defaultDockTable, ...table })
-  const dockSettings$ = ObservableValue(complete(isFramed ? {} : read<DockTable>('tavrikDockSettings')))
+  const defaultTable: DockTable = toMerged(defaultDockTable, defaults)
+  const complete = (table: DockTable): DockTable => ({ ...defaultTable, ...table })
+  const dockSettings$ = ObservableValue.withOptions(complete(isFramed ? {} : read<DockTable>('tavrikDockSettings')), { normalize: middleware })
   if (!isFramed) keep(scope, 'tavrikDockSettings', dockSettings$, table => table)
 
   const widths$ = ObservableValue<Widths>({ ...defaultWidths, ...read<Widths>('tavrikWidthPerDockMode') })

@@ -1,1 +1,3 @@
-export {}
+export { DockColumn } from './dock-column'
+export type { DockMode, DockSettings } from './dock-settings'
+export { DraggableEdge } from './draggable-edge'

@@ -1,4 +1,5 @@
 import type { Needs } from '#client/core'
+import { findService } from '../dialog/find-service'
 import type { GlobalAction } from './global-shortcuts'
 import { eventMatchesShortcutVariant, getReadableKeysFromVariant, scopesFor } from './match'
 import { type ShortcutScope, type ShortcutScopeName, shortcutScopes } from './shortcuts'
@@ -25,7 +26,8 @@ declare module '#client/core' {
 
 export function makeShortcutService({ Injector, GlobalShortcutsService }: Needs<'Injector' | 'GlobalShortcutsService'>): ShortcutService {
   const { getGlobalShortcuts } = GlobalShortcutsService
-  const { globalScope, ...others } = scopesFor(shortcutScopes)
+  const transform = findService(Injector, 'appConfig')?.get('ShortcutService.transformShortcutScopes') ?? (scopes => scopes)
+  const { globalScope, ...others } = transform(scopesFor(shortcutScopes))
   const isGlobal = (event: KeyboardEvent, wanted?: GlobalAction) =>
     getGlobalShortcuts().some(({ action, variants }) => (!wanted || action === wanted) && variants.some(variant => eventMatchesShortcutVariant(event, variant)))
   let opening: Promise<unknown> | undefined

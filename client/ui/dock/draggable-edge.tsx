@@ -1,0 +1,81 @@
+import './draggable-edge.css'
+import { component, type Scope, text } from '#client/core'
+
+type Side = 'left' | 'right' | 'top' | 'bottom'
+
+interface DraggableEdgeProps {
+  /** Of the box whose size it changes. */
+  position: Side
+  getCurrentSize: () => number
+  /** In pixels. They are asked when a drag begins. */
+  getMinSize: () => number
+  getMaxSize: () => number
+  onSizeChanged: (size: number) => void
+  onResizeStart?: () => void
+  onResizeEnd?: () => void
+}
+
+/** In pixels, for each press of an arrow. */
+const step = 20
+const arrows: Partial<Record<string, readonly [Side, Side]>> = {
+  ArrowLeft: ['left', 'right'],
+  ArrowRight: ['right', 'left'],
+  ArrowUp: ['top', 'bottom'],
+  ArrowDown: ['bottom', 'top'],
+}
+
+/** The edge of a box that people drag to make it larger or smaller. With the focus on it the arrows do the same. */
+export const DraggableEdge = component<DraggableEdgeProps>('tavrikDraggableEdge', (props, scope) => {
+  const { position$, getCurrentSize, getMinSize, getMaxSize, onSizeChanged, onResizeStart, onResizeEnd } = props
+  const { isRightClick } = scope.service('TavrikGlobalEventService')
+  let drag: Scope | undefined
+
+  const within = (size: number) => Math.min(Math.max(size, getMinSize()), getMaxSize())
+
+  function begin(press: MouseEvent): void {
+    if (drag || isRightClick(press)) return
+    press.preventDefault()
+    const [side, size, min, max] = [position$.getValue(), getCurrentSize(), getMinSize(), getMaxSize()]
+    const gain = (event: MouseEvent) => {
+      const [x, y] = [event.clientX - press.clientX, event.clientY - press.clientY]
+      return { left: -x, right: x, top: -y, bottom: y }[side]
+    }
+    drag = scope.child('drag')
+    // Nothing gets selected on the way, wherever the pointer goes.
+    document.body.classList.add('unselectable--forced')
+    drag.own(() => {
+      drag = undefined
+      document.body.classList.remove('unselectable--forced')
+      onResizeEnd()
+    })
+    drag.listen<MouseEvent>(document, 'mousemove', event => onSizeChanged(Math.min(Math.max(size + gain(event), min), max)))
+    drag.listen(document, 'mouseup', () => drag?.end())
+    onResizeStart()
+  }
+
+  function pressKey(event: KeyboardEvent): void {
+    const [larger, smaller] = arrows[event.key] ?? []
+    const side = position$.getValue()
+    if (side !== larger && side !== smaller) return
+    event.preventDefault()
+    onSizeChanged(within(getCurrentSize() + (side === larger ? step : -step)))
+  }
+
+  return () => {
+    const side = position$.getValue()
+    const isUpright = side === 'left' || side === 'right'
+    return (
+      // biome-ignore lint/a11y/useSemanticElements: a rule can't be dragged
+      <div
+        role="separator"
+        tabIndex={0}
+        aria-label={text('UI.DOCK.RESIZE')}
+        aria-orientation={isUpright ? 'vertical' : 'horizontal'}
+        aria-valuenow={getCurrentSize()}
+        class={`tavrik-draggable-edge tavrik-draggable-edge--${isUpright ? 'x' : 'y'} tavrik-draggable-edge--${side}`}
+        onMouseDown={begin}
+        onKeyDown={pressKey}
+      />
+    )
+  }
+})
