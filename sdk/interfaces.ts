@@ -55,11 +55,13 @@ export interface RecordChange<Name extends ResourceName = ResourceName> {
   after: Resources[Name] | undefined
 }
 
-/** Where a resource lies in the data, and in which form it is told to pages. Files `storage/<area>.resources.ts`. */
-export interface ResourceHandler<Name extends ResourceName = ResourceName> {
-  get(data: object, identifiers: IdentifiersFor<Name>): Resources[Name] | undefined
-  set(data: object, identifiers: IdentifiersFor<Name>, value: Resources[Name] | null): object
+export interface ChangeOrigin {
+  /** Who did it, where that is known. */
+  user?: User
+  /** Read from this device for the first time: it is new to memory, but to nobody else. */
+  isFromDevice?: boolean
 }
+export type ChangeListener = (changes: readonly RecordChange[], origin: ChangeOrigin) => void
 
 /** The confirmed data, and its copy on this device. Lists are read from there when they are first needed. */
 export interface InMemoryDb {
@@ -68,7 +70,7 @@ export interface InMemoryDb {
   /** Writes in memory at once, all of it or nothing; settles when the copy on the device has it too. */
   update(write: (step: Step) => void, options?: { forcePersist?: boolean; user?: User }): Promise<void>
   /** Told after every update, with all that it wrote. */
-  onChange(listener: (changes: readonly RecordChange[], user?: User) => void): Stop
+  onChange(listener: ChangeListener): Stop
   clear(options?: { stayLoggedIn?: boolean }): Promise<void>
   isListAvailableOffline(list: { listId: number }): boolean
   isWorkspaceAvailableOffline(workspace: { workspaceId: number }): boolean
@@ -132,7 +134,7 @@ export interface OptimisticState {
   initialLoad: Promise<void>
   getData(): Data
   /** Told after every change of what people see, with before and after. Kept results and events follow it. */
-  onChange(listener: (changes: readonly RecordChange[], user?: User) => void): Stop
+  onChange(listener: ChangeListener): Stop
   dispatch(action: DispatchedAction): Promise<unknown>
   onQueueChange(listener: (change: { set?: readonly QueuedAction[]; removed?: readonly string[] }) => void): Stop
   getQueue(): readonly QueuedAction[]

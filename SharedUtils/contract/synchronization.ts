@@ -1,0 +1,134 @@
+/** How the copy of lists and workspaces on a device is brought up to date, by marks that tell how far it has come. */
+import { commands, integer, requests, resources, type } from '#contract/define'
+import type { ListEntry } from '#contract/entries'
+
+/** The place after the last record that was copied. */
+export interface Watermark {
+  id: number
+  updated_at: string
+}
+
+export interface ListSynchronization {
+  listId: number
+  /** Another one than before: the copy starts over. */
+  syncId?: string
+  created_at?: string
+  last_completed_at?: string | null
+  /** From then on the list can be used offline. */
+  wasSynchronizedAtLeastOnce?: boolean
+  activitiesFilter?: number
+  wasCreatedAutomatically?: boolean
+  /** The person doesn't want this list here: nothing but this mark is kept. */
+  deactivated_at?: string
+  error?: object | null
+  nextWatermark?: Watermark
+  nextDeletedEntriesWatermark?: Watermark
+  nextActivitiesWatermark?: Watermark
+  nextElementWatermark?: string
+  nextCategorySortOrderWatermark?: string
+  nextViewWatermark?: string
+  nextFilterWatermark?: string
+  nextRecurrenceRuleWatermark?: string
+  nextListAccessesWatermark?: string
+}
+
+export interface WorkspaceSynchronization {
+  workspaceId: number
+  created_at?: string
+  last_completed_at?: string | null
+  wasSynchronizedAtLeastOnce?: boolean
+  activitiesFilter?: number
+  wasCreatedAutomatically?: boolean
+  error?: object | null
+  nextActivitiesWatermark?: Watermark
+  nextWorkspaceAccessesWatermark?: string
+  nextViewWatermark?: string
+}
+
+/** When something of each kind last changed; null: there is nothing of it. */
+export interface ListTimes {
+  listEntries: string | null
+  deletedListEntries: string | null
+  listElements: string | null
+  categorySortOrders: string | null
+  views: string | null
+  filters: string | null
+  recurrenceRules: string | null
+  activities: string | null
+  comments: string | null
+  chatActivities: string | null
+  privateChatActivities: string | null
+  listAccesses: string | null
+  listEntryCount: number
+  syncId?: string
+}
+export interface WorkspaceTimes {
+  activities: string | null
+  comments: string | null
+  chatActivities: string | null
+  privateChatActivities: string | null
+  accesses: string | null
+  views: string | null
+}
+
+/** One list or workspace in a run, by its key: "list-7" or "workspace-7". */
+export interface SyncItem {
+  key: string
+  listId?: number
+  workspaceId?: number
+}
+export interface SyncStatus {
+  inProgress: boolean
+  current: readonly SyncItem[]
+  todo: readonly SyncItem[]
+  done: readonly SyncItem[]
+  failed: readonly SyncItem[]
+}
+
+export const synchronizationResources = resources({
+  LIST_SYNCHRONIZATION: { listId: integer },
+  WORKSPACE_SYNCHRONIZATION: { workspaceId: integer },
+})
+
+const watermark = { type: ['object', 'absent'] } as const
+const page = { watermark, limit: { type: 'number', default: 5000 }, excludeDeprecatedBefore: { type: ['string', 'absent'] } } as const
+export const synchronizationRequests = requests({
+  /** A list that is missing or null is no longer for this person: the copy goes. */
+  'POST multiple-lists/updated-at': { body: { listIds: { type: 'array' } }, answer: type<Record<number, ListTimes | null>>() },
+  'POST multiple-workspaces/updated-at': { body: { workspaceIds: { type: 'array' } }, answer: type<Record<number, WorkspaceTimes | null>>() },
+  'POST lists/:listAllId/entries/sync': { body: page, answer: type<{ listEntries: ListEntry[]; nextWatermark: Watermark | null }>() },
+  'POST lists/:listAllId/deleted-entries/sync': {
+    body: { watermark, excludeDeletedBefore: { type: ['string', 'absent'] } },
+    answer: type<{ listEntries: { listId: number; uuid: string }[]; nextWatermark: Watermark | null }>(),
+  },
+})
+
+export const synchronizationCommands = commands({
+  /** Keeps a list on this device, or no longer. */
+  activateListSyncForList: { params: { listId: integer }, result: type<null>() },
+  deactivateListSyncForList: { params: { listId: integer }, result: type<null>() },
+  getSyncStatus: { result: type<SyncStatus>() },
+  triggerListSynchronization: { params: { listId: integer }, result: type<null>() },
+  startBackgroundSynchronization: { result: type<null>() },
+  triggerBackgroundSynchronization: { result: type<null>() },
+})
+
+declare module '#contract/define' {
+  interface Resources {
+    LIST_SYNCHRONIZATIONS: Readonly<Record<number, ListSynchronization>>
+    LIST_SYNCHRONIZATION: ListSynchronization
+    WORKSPACE_SYNCHRONIZATIONS: Readonly<Record<number, WorkspaceSynchronization>>
+    WORKSPACE_SYNCHRONIZATION: WorkspaceSynchronization
+  }
+  interface ResourceIdentifiers extends SynchronizationResources {}
+  interface Requests extends SynchronizationRequests {}
+  interface Commands extends SynchronizationCommands {}
+  interface StoreEvents {
+    syncStatusChanged: { syncStatus: SyncStatus }
+    listSynchronizationChanged: { listId: number; synchronization?: ListSynchronization }
+    workspaceSynchronizationChanged: { workspaceId: number; synchronization?: WorkspaceSynchronization }
+  }
+}
+type SynchronizationResources = typeof synchronizationResources
+type SynchronizationRequests = typeof synchronizationRequests
+type SynchronizationCommands = typeof synchronizationCommands

@@ -1,0 +1,183 @@
+/**
+ * The copy of the data on this device: one database, a store for each kind of record and one for single values.
+ * Every write is one transaction, and carries the term of the store that writes: a store that another one has replaced
+ * while it slept writes nothing.
+ */
+import { deleteDB, type IDBPDatabase, openDB } from 'idb'
+
+export type Key = string | number | (string | number)[]
+export type Write = { store: string } & (
+  | { key: Key /** Absent: the record goes. */; value?: unknown }
+  /** Takes away all whose key begins with this, or all there are. */
+  | { without: number | string | 'everything' }
+)
+
+/** Another store of this origin has taken over: this one must not write any more. */
+export class ReplacedStoreError extends Error {
+  override name = 'ReplacedStoreError'
+}
+
+/** Key fields of each store; the indices besides the one on these. */
+const stores: Record<string, { keyFields: readonly string[]; indices?: readonly (readonly string[])[] }> = {
+  accesses: { keyFields: ['resourceType', 'resourceId'] },
+  listEntries: { keyFields: ['listId', 'bucket'] },
+  listElements: { keyFields: ['listId', 'uuid'] },
+  listActivities: {
+    keyFields: ['listId', 'uuid'],
+    indices: [
+      ['listId', 'created_at'],
+      ['listId', 'listEntryUUID', 'created_at'],
+    ],
+  },
+  workspaceActivities: { keyFields: ['workspaceId', 'uuid'], indices: [['workspaceId', 'created_at']] },
+  documents: { keyFields: ['workspaceId'] },
+  listViews: { keyFields: ['listId', 'uuid'] },
+  workspaceViews: { keyFields: ['workspaceId', 'uuid'] },
+  userViews: { keyFields: ['uuid'] },
+  listFilters: { keyFields: ['listId', 'uuid'] },
+  recurrenceRules: { keyFields: ['listId', 'id'] },
+  listSynchronizations: { keyFields: ['listId'] },
+  workspaceSynchronizations: { keyFields: ['workspaceId'] },
+  backgrounds: { keyFields: ['id'] },
+  users: { keyFields: ['id'] },
+  groups: { keyFields: ['id'] },
+  userTags: { keyFields: ['id'] },
+  userTagAssignments: { keyFields: ['id'] },
+  notifications: { keyFields: ['id'] },
+  minimalNewNotifications: { keyFields: ['id'] },
+  /** Pages of a first synchronisation, as they came; they are laid into buckets after the last one. */
+  arrivedEntries: { keyFields: ['listId', 'page'] },
+}
+const values = 'keyValue'
+const storageVersion = 35
+/** What a reset leaves in place. */
+const lasting = ['access-token', 'writer-term', 'tavrik-offline-storage-queue']
+
+export interface OfflineDatabase {
+  /** False where the browser keeps nothing: then all of it lives in memory. */
+  isSupported(): Promise<boolean>
+  get(store: string, key: Key): Promise<unknown>
+  getValue(key: string): Promise<unknown>
+  /** All of a store, or those whose key begins with `first`, in the order of their keys. */
+  getAll(store: string, first?: number | string): Promise<unknown[]>
+  getAllWithKeys(store: string, first: number | string): Promise<[Key, unknown][]>
+  write(writes: readonly Write[]): Promise<void>
+  /** Empties all but the token, in one transaction. */
+  reset(): Promise<void>
+  /** From now on this store is the one that writes. */
+  takeOver(): Promise<void>
+}
+
+const startingWith = (first: number | string) => IDBKeyRange.bound([first], [first, []])
+
+export function makeOfflineDatabase(): OfflineDatabase {
+  let connection: Promise<IDBPDatabase> | undefined
+  let support: Promise<boolean> | undefined
+  let term = 0
+
+  const forget = () => {
+    connection = undefined
+  }
+  const open = () => {
+    connection ??= openDB('tavrik-offline-storage', 1, {
+      upgrade(database) {
+        for (const [name, { keyFields, indices = [] }] of Object.entries(stores)) {
+          const store = database.createObjectStore(name)
+          for (const fields of indices) store.createIndex(fields.join('-'), [...fields])
+          // Entries are read by key: an index over them costs more than it gives.
+          if (name !== 'listEntries' && name !== 'arrivedEntries')
+            store.createIndex(keyFields.join('-'), keyFields.length > 1 ? [...keyFields] : (keyFields[0] as string), { unique: true })
+        }
+        database.createObjectStore(values)
+      },
+      blocking: (_current, _blocked, event) => {
+        ;(event.target as IDBDatabase).close()
+        forget()
+      },
+      terminated: forget,
+    }).catch(error => {
+      forget()
+      throw error
+    })
+    return connection
+  }
+
+  /** One transaction over these stores; nothing of it lasts when it fails, or when another store writes by now. */
+  async function inTransaction(names: readonly string[], change: (transaction: { objectStore(name: string): ObjectStore }) => void): Promise<void> {
+    const database = await open()
+    const transaction = database.transaction([...new Set([...names, values])], 'readwrite', { durability: 'strict' })
+    const isReplaced = (((await transaction.objectStore(values).get('writer-term')) as number | undefined) ?? 0) > term
+    if (isReplaced) {
+      transaction.abort()
+      await transaction.done.catch(() => {})
+      throw new ReplacedStoreError('Another store writes to this device by now')
+    }
+    try {
+      change(transaction as never)
+    } catch (error) {
+      transaction.abort()
+      await transaction.done.catch(() => {})
+      throw error
+    }
+    await transaction.done
+  }
+
+  return {
+    isSupported() {
+      support ??= deleteDB('Tavrik Offline Storage')
+        .then(open)
+        .then(
+          () => true,
+          error => {
+            console.info('This browser keeps no data: lists are not available offline.', error)
+            return false
+          },
+        )
+      return support
+    },
+    get: async (store, key) => (await open()).get(store, key),
+    getValue: async key => (await open()).get(values, key),
+    getAll: async (store, first) => (await open()).getAll(store, first === undefined ? undefined : startingWith(first)),
+    async getAllWithKeys(store, first) {
+      const { store: read } = (await open()).transaction(store)
+      const [keys, records] = await Promise.all([read.getAllKeys(startingWith(first)), read.getAll(startingWith(first))])
+      return keys.map((key, index) => [key as Key, records[index]])
+    },
+    write: writes =>
+      inTransaction(
+        writes.map(write => write.store),
+        transaction => {
+          for (const write of writes) {
+            const store = transaction.objectStore(write.store)
+            if ('without' in write) write.without === 'everything' ? store.clear() : store.delete(startingWith(write.without))
+            else if (write.value === undefined) store.delete(write.key)
+            else store.put(write.value, write.key)
+          }
+        },
+      ),
+    reset: () =>
+      inTransaction(Object.keys(stores), transaction => {
+        for (const name of Object.keys(stores)) transaction.objectStore(name).clear()
+        const kept = transaction.objectStore(values)
+        kept.getAllKeys().then(keys => {
+          for (const key of keys) if (!lasting.includes(String(key))) kept.delete(key)
+          kept.put(storageVersion, 'db-version')
+        })
+      }),
+    async takeOver() {
+      const database = await open()
+      const transaction = database.transaction(values, 'readwrite')
+      term = (((await transaction.store.get('writer-term')) as number | undefined) ?? 0) + 1
+      await transaction.store.put(term, 'writer-term')
+      await transaction.done
+      if ((await database.get(values, 'db-version')) !== storageVersion) await this.reset()
+    },
+  }
+}
+
+interface ObjectStore {
+  put(value: unknown, key: Key): Promise<unknown>
+  delete(key: Key | IDBKeyRange): Promise<void>
+  clear(): Promise<void>
+  getAllKeys(): Promise<Key[]>
+}
