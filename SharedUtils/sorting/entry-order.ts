@@ -9,6 +9,7 @@ import {
   getListEntrySortingHandlerForSources,
   lastText,
   type OrderBy,
+  type ReadSortValue,
   type SortContext,
   type SortingHandler,
   type SortValue,
@@ -45,17 +46,20 @@ function makeOrder({ functions, directions }: SortingHandler, currentUser: Reade
   const compareAt = (place: number, value: SortValue, other: SortValue) =>
     directions[place] === 'desc' ? compareValues(other, value) : compareValues(value, other)
 
-  const compare = (entry: ListEntry, other: ListEntry): number => {
-    for (let place = 0; place < functions.length; place++) {
-      const read = functions[place] as SortingHandler['functions'][number]
-      const difference = compareAt(place, read(entry), read(other))
-      if (difference !== 0) return difference
+  /** Binds the entry's own values, for one that is compared with many. */
+  const compareWith = (entry: ListEntry) => {
+    const values = functions.map(read => read(entry))
+    return (other: ListEntry): number => {
+      for (let place = 0; place < functions.length; place++) {
+        const difference = compareAt(place, values[place] as SortValue, (functions[place] as ReadSortValue)(other))
+        if (difference !== 0) return difference
+      }
+      return compareHeld(entry, other)
     }
-    return compareHeld(entry, other)
   }
 
   return {
-    compare,
+    compare: (entry, other) => compareWith(entry)(other),
 
     sort(entries) {
       const list = Array.from(entries)
@@ -64,7 +68,7 @@ function makeOrder({ functions, directions }: SortingHandler, currentUser: Reade
       const places = list.map((_, place) => place)
       places.sort((one, other) => {
         for (let place = 0; place < functions.length; place++) {
-          columns[place] ??= list.map(functions[place] as SortingHandler['functions'][number])
+          columns[place] ??= list.map(functions[place] as ReadSortValue)
           const column = columns[place] as SortValue[]
           const difference = compareAt(place, column[one] as SortValue, column[other] as SortValue)
           if (difference !== 0) return difference
@@ -75,10 +79,11 @@ function makeOrder({ functions, directions }: SortingHandler, currentUser: Reade
     },
 
     findPlace(sorted, entry) {
+      const compare = compareWith(entry)
       let [from, to] = [0, sorted.length]
       while (from < to) {
         const middle = (from + to) >> 1
-        if (compare(entry, sorted[middle] as ListEntry) > 0) from = middle + 1
+        if (compare(sorted[middle] as ListEntry) > 0) from = middle + 1
         else to = middle
       }
       return from

@@ -11,7 +11,7 @@ export type SortCriterion = OrderCriterion & { value?: number | string }
 export type OrderBy = SortCriterion | readonly SortCriterion[] | null
 
 export type SortValue = number | string | null
-type ReadSortValue = (entry: ListEntry) => SortValue
+export type ReadSortValue = (entry: ListEntry) => SortValue
 type Direction = 'asc' | 'desc'
 export interface SortingHandler {
   functions: ReadSortValue[]

@@ -170,29 +170,36 @@ function makeModel(seed: number) {
 test.each([1, 2, 3])('a kept result equals one that is sorted anew, by the values that every view can sort by (seed %i)', seed => {
   const { below, entry, orderBy } = makeModel(seed)
   const isWanted = ({ price_number }: { price_number?: unknown }) => price_number !== 2
-  for (let round = 0; round < 20; round++) {
-    const criteria = orderBy()
-    const entries = new Map(Array.from({ length: 300 }, (_, id) => [id, entry(id)]))
-    const kept = keepEntries(entries.values(), compileOrder(criteria, { listElements }), isWanted as never)
-    for (let step = 0; step < 20; step++) {
-      // One at a time, or many at once.
-      const ids = new Set(Array.from({ length: below(4) ? 1 : 30 }, () => below(330)))
-      kept.change(
-        [...ids].map(id => {
-          const before = entries.get(id)
-          const after = below(4) ? entry(id) : undefined
-          if (after) entries.set(id, after)
-          else entries.delete(id)
-          return { before, after }
-        }),
-      )
-    }
-    const { functions, directions } = getListEntrySortingHandler({ orderBy: criteria, listElements })
+  const criteria = orderBy()
+  const entries = new Map<number, ListEntry>()
+  const kept = keepEntries(entries.values(), compileOrder(criteria, { listElements }), isWanted as never)
+
+  const { functions, directions } = getListEntrySortingHandler({ orderBy: criteria, listElements })
+  const sortAnew = () => {
     const held = [...entries.values()].filter(isWanted as never).sort((a, b) => Number(a.id) - Number(b.id))
-    expect(kept.entries.map(({ id }) => id)).toEqual(
-      localeAwareOrderBy(held, functions.length ? functions : ({ id }) => id, directions, 'en').map(({ id }) => id),
-    )
+    return localeAwareOrderBy(held, functions.length ? functions : 'id', directions, 'en')
   }
+  // The list grows to thousands of entries, then shrinks.
+  for (let step = 0; step < 300; step++) {
+    const ids = new Set(Array.from({ length: below(3) ? 60 : 1 }, () => below(4000)))
+    const changes = [...ids].map(id => {
+      const before = entries.get(id)
+      const after = below(10) < (step < 200 ? 9 : 1) ? entry(id) : undefined
+      if (after) entries.set(id, after)
+      else entries.delete(id)
+      return { before, after }
+    })
+    kept.change(changes)
+    if (step % 20 === 0) expect(kept.slice()).toEqual(sortAnew())
+  }
+  const sorted = sortAnew()
+  expect(kept.length).toBe(sorted.length)
+  for (const from of [0, 1, 499, 500, 777]) expect(kept.slice(from, from + 60)).toEqual(sorted.slice(from, from + 60))
+
+  for (const before of sorted) kept.change([{ before }])
+  kept.change([{ after: anEntry(1, {}) }])
+  expect(kept.slice()).toEqual([anEntry(1, {})])
+  expect(() => kept.change([{ before: anEntry(2, {}) }])).toThrow('is not where it was')
 })
 
 test('a field names its main value and the values of new entries', () => {
