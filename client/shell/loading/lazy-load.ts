@@ -1,6 +1,6 @@
 /**
  * `tavrikLazyLoad`: the one way into the modules that are not there from the start.
- * What failed to load, such as without a connection, can be asked for again.
+ * A script that did not come most browsers ask for again only when the page loads anew: the error that is shown offers that.
  */
 import type { Application, Module, ServiceName, Services } from '#client/core'
 import type { Dialog, DialogComponent, DialogName, Dialogs } from '#client/ui'

@@ -31,7 +31,13 @@ export function showFailedStates(scope: Scope, router: UIRouter, injector: Injec
     if (type !== RejectType.ERROR) return
     console.error(`The state ${transition.to().name} could not be entered`, detail)
     const error = TavrikError.from(detail)
-    const tryAgain = () => void router.stateService.go(transition.to().name ?? '', transition.params())
+    const tryAgain = () => {
+      const target = [transition.to().name ?? '', transition.params()] as const
+      if (error.key !== 'UNKNOWN_ERROR') return void router.stateService.go(...target)
+      // Browsers remember until the page goes that a script did not come, and ask for it no more.
+      history.replaceState(null, '', router.stateService.href(...target))
+      location.reload()
+    }
     if (peek(failure$) || !router.globals.current.name) failure$.setValue({ error, tryAgain })
     else injector.get('ErrorDialogService').openErrorDialog({ error, onTryAgain: tryAgain })
   }
