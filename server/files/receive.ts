@@ -73,7 +73,7 @@ async function keep(body: AsyncIterable<Buffer>, path: string): Promise<number> 
     for await (const piece of body) {
       size += piece.length
       if (size > largestFile) throw new TavrikError('BAD_REQUEST', undefined, `This file is too large: at most ${largestFile / 1024 ** 2} MB fit.`)
-      await file.write(piece)
+      await file.appendFile(piece)
     }
     await file.sync()
   } finally {
