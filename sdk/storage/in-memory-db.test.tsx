@@ -1,0 +1,141 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { ListEntry } from '#contract/entries'
+import type { RecordChange, Step } from '../interfaces'
+import { makeInMemoryDb } from './in-memory-db'
+import { makeOfflineDatabase, type OfflineDatabase, ReplacedStoreError } from './offline-database'
+
+const uuid = (number: number) => `${number.toString(16).padStart(8, '0').split('').reverse().join('')}-0000-4000-8000-000000000000`
+const anEntry = (number: number, values: Partial<ListEntry> = {}): ListEntry => ({
+  uuid: uuid(number),
+  listId: 7,
+  sortOrder: number,
+  displayString: `Entry ${number}`,
+  ...values,
+})
+
+const remove = () =>
+  new Promise<void>((resolve, reject) => {
+    const request = indexedDB.deleteDatabase('tavrik-offline-storage')
+    request.onsuccess = () => resolve()
+    request.onerror = () => reject(request.error)
+  })
+beforeEach(remove)
+afterEach(remove)
+
+function open(database: OfflineDatabase = makeOfflineDatabase()) {
+  const events: string[] = []
+  const db = makeInMemoryDb({ emitEvent: event => events.push(event.name === 'workerError' ? event.workerErrorType : event.name) }, database)
+  const changes: RecordChange[] = []
+  db.onChange(made => changes.push(...made))
+  const entry = (number: number) => db.getData().get('LIST_ENTRY', { listId: 7, uuid: uuid(number) })
+  const put = (...entries: ListEntry[]) =>
+    db.update(step => {
+      for (const entry of entries) putEntry(step, entry)
+    })
+  return { db, events, changes, entry, put, database }
+}
+const putEntry = (step: Step, entry: ListEntry) => step.set('LIST_ENTRY', { listId: entry.listId, uuid: entry.uuid }, entry)
+const keepOffline = ({ db }: ReturnType<typeof open>) =>
+  db.update(step => step.set('LIST_SYNCHRONIZATION', { listId: 7 }, { listId: 7, wasSynchronizedAtLeastOnce: true }))
+
+test('a list that is kept here is there after a restart, with each later change; another list is not', async () => {
+  const first = open()
+  await keepOffline(first)
+  await first.db.update(step => step.set('LIST_ENTRIES', { listId: 7 }, new Map([1, 2, 3].map(number => [uuid(number), anEntry(number)]))))
+  await first.put(anEntry(2, { displayString: 'Renamed' }), anEntry(4))
+  await first.db.update(step => step.set('LIST_ENTRY', { listId: 7, uuid: uuid(1) }, null))
+  await first.db.update(step => putEntry(step, anEntry(9, { listId: 8 })))
+
+  const again = open()
+  await again.db.ensureStatesAreLoaded({ listIds: [7, 8] })
+  const entries = again.db.getData().get('LIST_ENTRIES', { listId: 7 })
+  expect([...(entries?.values() ?? [])].map(entry => entry.displayString).sort()).toEqual(['Entry 3', 'Entry 4', 'Renamed'])
+  expect(entries?.size).toBe(3)
+  expect(again.db.getData().get('LIST_ENTRIES', { listId: 8 })).toBeUndefined()
+})
+
+test('whoever holds a state goes on reading it, and a change names each record once, before and after', async () => {
+  const { db, put, changes, entry } = open()
+  await put(anEntry(1))
+  const held = db.getData()
+  changes.length = 0
+  await put(anEntry(1, { displayString: 'b' }), anEntry(1, { displayString: 'c' }))
+  expect(held.get('LIST_ENTRY', { listId: 7, uuid: uuid(1) })?.displayString).toBe('Entry 1')
+  expect(entry(1)?.displayString).toBe('c')
+  expect(changes.map(({ before, after }) => [(before as ListEntry).displayString, (after as ListEntry).displayString])).toEqual([['Entry 1', 'c']])
+})
+
+test('a step that throws leaves nothing behind', async () => {
+  const { db, entry } = open()
+  const failing = db.update(step => {
+    putEntry(step, anEntry(1))
+    throw new Error('half way')
+  })
+  await expect(failing).rejects.toThrow('half way')
+  expect(entry(1)).toBeUndefined()
+})
+
+test('with a full disk only what could not be kept goes back, and people are told', async () => {
+  const database = makeOfflineDatabase()
+  const here = open(database)
+  await keepOffline(here)
+  await here.put(anEntry(1), anEntry(2))
+  const { write } = database
+  database.write = async () => {
+    throw new DOMException('full', 'QuotaExceededError')
+  }
+  const failing = here.put(anEntry(1, { displayString: 'lost' }))
+  const later = here.db.update(step => step.set('LIST_ENTRY', { listId: 8, uuid: uuid(5) }, anEntry(5, { listId: 8 })))
+  await expect(failing).rejects.toThrow('full')
+  await later
+  database.write = write
+  expect(here.events).toEqual(['QUOTA_EXCEEDED'])
+  expect(here.entry(1)?.displayString).toBe('Entry 1')
+  expect(here.db.getData().get('LIST_ENTRY', { listId: 8, uuid: uuid(5) })).toBeDefined()
+})
+
+test('a store that was replaced writes nothing any more', async () => {
+  const old = open()
+  await keepOffline(old)
+  await old.put(anEntry(1))
+  const next = open()
+  await next.db.initialLoad
+  await expect(old.put(anEntry(1, { displayString: 'late' }))).rejects.toBeInstanceOf(ReplacedStoreError)
+  await next.db.ensureListStateIsLoaded({ listId: 7 })
+  expect(next.entry(1)?.displayString).toBe('Entry 1')
+})
+
+test('another storage version empties the copy, but keeps who is signed in', async () => {
+  const first = open()
+  await keepOffline(first)
+  await first.db.update(step => step.set('ACCESS_TOKEN', {}, 'token'))
+  await first.database.write([{ store: 'keyValue', key: 'db-version', value: 34 }])
+  const again = open()
+  await again.db.initialLoad
+  expect(again.db.getData().get('ACCESS_TOKEN', {})).toBe('token')
+  expect(again.db.isListAvailableOffline({ listId: 7 })).toBe(false)
+})
+
+test('lists lie in their workspaces, in order, and move with their workspace id', async () => {
+  const { db } = open()
+  const list = (id: number, workspaceId: number, sortOrder: number) => ({
+    id,
+    uuid: `l${id}`,
+    name: `L${id}`,
+    workspaceId,
+    resourceType: 'list',
+    visibility: 0,
+    sortOrder,
+  })
+  const workspace = (id: number) => ({ id, uuid: `w${id}`, name: `W${id}`, resourceType: 'viewContainer', parentWorkspaceId: null, visibility: 0, lists: [] })
+  await db.update(step => {
+    step.set('WORKSPACES_WITH_LISTS', {}, [workspace(1), workspace(2)])
+    for (const one of [list(1, 1, 5), list(2, 1, 1), list(3, 1, 3)]) step.set('LIST', { id: one.id }, one)
+    step.set('LIST', { id: 2 }, list(2, 2, 1))
+  })
+  const ids = db
+    .getData()
+    .get('WORKSPACES_WITH_LISTS', {})
+    ?.map(({ lists }) => lists?.map(({ id }) => id))
+  expect(ids).toEqual([[3, 1], [2]])
+})
