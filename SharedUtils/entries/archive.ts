@@ -1,23 +1,34 @@
 /** Archiving entries with all that lies below them, bringing them back, and deleting archived ones for good. */
+import type { ActionObject } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
-import type { EntryStep } from './data'
+import type { EntryData, EntryStep } from './data'
 import { updateMirrorReferencesForEntry, withoutAllReferences } from './mirrors'
-import { byUser, findEntries, type ListRules, readRules, type Tree, writeEntry } from './rules'
-import { addChildren, findParent, getAllChildrenOfListEntry, makeRoots, refreshCopiesInParents, removeFromParents, settleRoots } from './tree'
+import { byUser, findEntries, findEntry, getEntry, type ListRules, readRules, type Tree, writeEntry } from './rules'
+import {
+  addChildren,
+  findParent,
+  findTops,
+  getAllChildrenOfListEntry,
+  makeRoots,
+  refreshCopiesInParents,
+  removeFromParents,
+  settleBelowAll,
+  settleRoots,
+} from './tree'
 
-function change(step: EntryStep, rules: ListRules, before: ListEntry, values: Partial<ListEntry>): void {
-  updateMirrorReferencesForEntry(step, rules, before, writeEntry(step, before, values))
+/** One by one, because a change of one can reach the next: they may refer to each other. */
+function changeEach(step: EntryStep, rules: ListRules, entries: readonly ListEntry[], values: Partial<ListEntry>): void {
+  for (const { uuid } of entries) {
+    const before = getEntry(step, rules.listId, uuid)
+    updateMirrorReferencesForEntry(step, rules, before, writeEntry(step, before, values))
+  }
 }
 
-/** The entries that stand for whole branches: none of the others lies above them. */
-function findTops(tree: Tree, entries: readonly ListEntry[]): ListEntry[] {
-  const uuids = new Set(entries.map(({ uuid }) => uuid))
-  return entries.filter(entry => !entry[tree.parents]?.some(uuid => uuids.has(uuid)))
-}
-
-interface Archiving {
+interface Named {
   listId: number
   listEntryUuids: readonly string[]
+}
+interface Archiving extends Named {
   /** Now, unless another time is given. */
   deprecatedAt?: string
   /** The entries let go of all that their References fields hold. */
@@ -31,12 +42,12 @@ export function archiveEntries(step: EntryStep, { listId, listEntryUuids, deprec
 
   const archived = { deprecated_at: deprecatedAt, ...byUser(step, 'deprecated') }
   const own = { ...archived, occurrence: null, ...(removeEntriesFromReferences && withoutAllReferences(rules)) }
-  for (const entry of named) change(step, rules, entry, own)
-  for (const entry of below) change(step, rules, entry, archived)
+  changeEach(step, rules, named, own)
+  changeEach(step, rules, below, archived)
   if (!tree) return
 
   const tops = findTops(tree, named)
-  removeFromParents(step, tree, tops)
+  settleBelowAll(step, tree, removeFromParents(step, tree, tops))
   refreshCopiesInParents(
     step,
     tree,
@@ -49,19 +60,30 @@ export function archiveEntries(step: EntryStep, { listId, listEntryUuids, deprec
   if (tops.some(entry => !entry[tree.parents]?.length)) settleRoots(step, tree)
 }
 
+/** Entries that were archived before stay so. */
+export function undoOfArchiveEntries(data: EntryData, { listId, listEntryUuids }: Named): ActionObject<'RESTORE_LIST_ENTRIES'> {
+  const live = listEntryUuids.filter(uuid => !findEntry(data, listId, uuid)?.deprecated_at)
+  return { action: 'RESTORE_LIST_ENTRIES', identifiers: { listId }, payload: { listEntryUuids: live } }
+}
+
+export function undoOfRestoreEntries(data: EntryData, { listId, listEntryUuids }: Named): ActionObject<'DEPRECATE_LIST_ENTRIES'> {
+  const archived = listEntryUuids.filter(uuid => (findEntry(data, listId, uuid) ?? { deprecated_at: 'unknown' }).deprecated_at)
+  return { action: 'DEPRECATE_LIST_ENTRIES', identifiers: { listId }, payload: { listEntryUuids: archived } }
+}
+
 /** What lies below the entries and is not among them. */
 function findBelow(step: EntryStep, tree: Tree, entries: readonly ListEntry[]): ListEntry[] {
   const named = new Set(entries.map(({ uuid }) => uuid))
   return findTops(tree, entries).flatMap(entry => getAllChildrenOfListEntry(step, tree, entry).filter(({ uuid }) => !named.has(uuid)))
 }
 
-export function restoreEntries(step: EntryStep, { listId, listEntryUuids }: Pick<Archiving, 'listId' | 'listEntryUuids'>): void {
+export function restoreEntries(step: EntryStep, { listId, listEntryUuids }: Named): void {
   const rules = readRules(step, listId)
   const { tree } = rules
   const named = findEntries(step, listId, listEntryUuids).filter(entry => entry.deprecated_at)
   const below = tree ? findBelow(step, tree, named).filter(entry => entry.deprecated_at) : []
   const restored = [...named, ...below]
-  for (const entry of restored) change(step, rules, entry, { deprecated_at: null, deprecated_by: null, deprecated_by_displayname: null })
+  changeEach(step, rules, restored, { deprecated_at: null, deprecated_by: null, deprecated_by_displayname: null })
   if (!tree) return
 
   // One after the other in the order of the tree, so that each finds its place again behind the one before.
@@ -93,17 +115,17 @@ function putBack(step: EntryStep, tree: Tree, { uuid }: ListEntry): boolean {
     return true
   }
   if (entry[tree.parents]?.length) {
-    removeFromParents(step, tree, [entry])
+    settleBelowAll(step, tree, removeFromParents(step, tree, [entry]))
     makeRoots(step, tree, [entry])
   }
   return false
 }
 
 /** Answers with those that were deleted. Live entries stay: they are archived first. */
-export function deleteEntries(step: EntryStep, { listId, listEntryUuids }: Pick<Archiving, 'listId' | 'listEntryUuids'>): { listId: number; uuid: string }[] {
+export function deleteEntries(step: EntryStep, { listId, listEntryUuids }: Named): { listId: number; uuid: string }[] {
   const rules = readRules(step, listId)
   const deleted = findEntries(step, listId, listEntryUuids).filter(entry => entry.deprecated_at)
-  if (rules.tree) removeFromParents(step, rules.tree, deleted)
+  if (rules.tree) settleBelowAll(step, rules.tree, removeFromParents(step, rules.tree, deleted))
   for (const entry of deleted) {
     step.remove(listId, entry.uuid)
     updateMirrorReferencesForEntry(step, rules, entry, undefined)

@@ -3,22 +3,25 @@ import { pick, uniq } from 'es-toolkit'
 import { type EntryRecord, type EntryValues, type ListEntry, type NewEntry, sortOrderOf } from '#contract/entries'
 import { TavrikError } from '../errors'
 import { listEntryReorderConfig } from '../formats/entries'
-import type { EntryStep } from './data'
+import { subentryPathToDepth } from '../subentry-paths'
+import type { EntryData, EntryStep } from './data'
 import { getEntryDefaultsForElement } from './defaults'
 import { refuseCyclicDependencies } from './dependencies'
 import { updateMirrorReferencesForEntry } from './mirrors'
-import { byUser, findEntry, getEntry, type ListRules, readRules, typeNameOf, writeEntry } from './rules'
-import { findOutermostOrders, stepFrom } from './sort-order'
-import { adoptChildren, settleRoots } from './tree'
+import { getReferenceInList, withReferences } from './references'
+import { byUser, findEntries, findEntry, getEntry, type ListRules, readRules, typeNameOf, writeEntry } from './rules'
+import { stepFrom } from './sort-order'
+import { addChildren, settleRoots } from './tree'
+import { changeValues } from './update'
 import { computeListEntryProperties, pickFieldValues } from './values'
 
-const { defaultStart } = listEntryReorderConfig
+const { step: orderStep, defaultStart } = listEntryReorderConfig
 
 /** What a new entry may bring along besides the values of its fields. */
 const ownKeys = ['checklists', 'originProvider', 'originData', 'origin_created_at', 'origin_updated_at', 'occurrence'] as const satisfies (keyof EntryRecord)[]
 
-type Ends = 'highest' | 'lowest'
-export type GivenEntry = Omit<NewEntry, 'sortOrder'> & { sortOrder?: NewEntry['sortOrder'] | Ends }
+/** Instead of a place in the order the end at which the entry shall stand. */
+export type GivenEntry = Omit<NewEntry, 'sortOrder'> & { sortOrder?: NewEntry['sortOrder'] | 'highest' | 'lowest' }
 
 const readOrder = ({ sortOrder }: GivenEntry) =>
   sortOrder === undefined || sortOrder === 'highest' || sortOrder === 'lowest' ? undefined : sortOrderOf({ sortOrder })
@@ -34,11 +37,13 @@ function assignCreator({ user }: EntryStep, { elements }: ListRules, values: Ent
 }
 
 /** Writes a new entry; its place in the tree is left to the caller. */
-export function writeNewEntry(step: EntryStep, rules: ListRules, uuid: string, given: NewEntry, fixed: Partial<EntryRecord>): ListEntry {
+export function writeNewEntry(step: EntryStep, rules: ListRules, uuid: string | undefined, given: GivenEntry, fixed: Partial<EntryRecord>): ListEntry {
   if (!uuid) throw new TavrikError('API_VALIDATION_FAILED', 'A new entry needs a uuid')
   if (findEntry(step, rules.listId, uuid)) throw new TavrikError('RESOURCE_ALREADY_EXISTS', `There is an entry ${uuid} already`)
   const defaults = Object.assign({}, ...rules.elements.map(element => getEntryDefaultsForElement(element, step)))
   const values = { ...defaults, ...pickFieldValues(rules.elements, given) }
+  // Children come by a change of the new entry: they have to leave their parents.
+  if (rules.tree) values[rules.tree.references] = []
   const entry: ListEntry = {
     ...pick(given, ownKeys),
     ...computeListEntryProperties(step, rules, undefined, assignCreator(step, rules, values)),
@@ -57,6 +62,18 @@ export function writeNewEntry(step: EntryStep, rules: ListRules, uuid: string, g
   return written
 }
 
+/** The ends of all that the list ever held. Undefined when no entry has a number. */
+function findOutermostOrders(data: EntryData, listId: number): { lowest: number; highest: number } | undefined {
+  let [lowest, highest] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
+  for (const entry of data.entries(listId)?.values() ?? []) {
+    const order = sortOrderOf(entry)
+    if (!order) continue
+    lowest = Math.min(lowest, order)
+    highest = Math.max(highest, order)
+  }
+  return lowest > highest ? undefined : { lowest, highest }
+}
+
 /** New entries go where the person wants new ones, unless a place is given. */
 function chooseOrder(step: EntryStep, listId: number, given: GivenEntry): number {
   const order = readOrder(given)
@@ -64,14 +81,86 @@ function chooseOrder(step: EntryStep, listId: number, given: GivenEntry): number
   const ends = findOutermostOrders(step, listId)
   if (!ends) return defaultStart
   const end = given.sortOrder ?? step.user?.settings?.defaultSortOrderForNewEntries
-  return end === 'highest' ? stepFrom(ends.highest, 1) : stepFrom(ends.lowest, -1)
+  return end === 'highest' ? stepFrom(ends.highest, orderStep) : stepFrom(ends.lowest, -orderStep)
 }
 
 export function createEntry(step: EntryStep, { listId, uuid, values }: { listId: number; uuid: string; values: GivenEntry }): ListEntry {
   const rules = readRules(step, listId)
-  const entry = writeNewEntry(step, rules, uuid, values as NewEntry, { sortOrder: chooseOrder(step, listId, values) })
-  if (!rules.tree) return entry
-  settleRoots(step, rules.tree, [uuid])
-  if (entry[rules.tree.references]?.length) adoptChildren(step, rules.tree, undefined, getEntry(step, listId, uuid))
+  const { tree } = rules
+  writeNewEntry(step, rules, uuid, values, { sortOrder: chooseOrder(step, listId, values) })
+  if (tree) {
+    settleRoots(step, tree, [uuid])
+    if (values[tree.references]?.length) changeValues(step, rules, getEntry(step, listId, uuid), pick(values, [tree.references]))
+  }
   return getEntry(step, listId, uuid)
+}
+
+/** Several at once stand behind all others, in their order, wherever the person wants single ones. */
+function writeNewEntries(step: EntryStep, rules: ListRules, entries: readonly GivenEntry[], own?: Partial<EntryRecord>): string[] {
+  const ends = findOutermostOrders(step, rules.listId)
+  const start = ends ? ends.highest + 1 : defaultStart
+  return entries.map((given, index) => writeNewEntry(step, rules, given.uuid, given, { ...own, sortOrder: start + index * orderStep }).uuid)
+}
+
+export function createEntries(step: EntryStep, { listId, entries }: { listId: number; entries: readonly GivenEntry[] }): ListEntry[] {
+  const rules = readRules(step, listId)
+  const uuids = writeNewEntries(step, rules, entries)
+  if (rules.tree) settleRoots(step, rules.tree, uuids)
+  return findEntries(step, listId, uuids)
+}
+
+interface BelowParent {
+  listId: number
+  /** The parent's. */
+  uuid: string
+  listElementUuid: string
+  /** The child to stand right behind; null: first, absent: last. */
+  beforeAnchorUuid?: string | null
+}
+
+function openParent(step: EntryStep, { listId, uuid, listElementUuid, beforeAnchorUuid }: BelowParent) {
+  const rules = readRules(step, listId)
+  const { tree } = rules
+  if (tree?.element.uuid !== listElementUuid) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
+  const parent = getEntry(step, listId, uuid)
+  const place = beforeAnchorUuid === undefined ? undefined : (parent[tree.references] ?? []).indexOf(beforeAnchorUuid ?? '') + 1
+  // Somebody may have archived the parent meanwhile: what was meant for it comes back with it.
+  return { rules, tree, parent, place, own: { deprecated_at: parent.deprecated_at ?? null } }
+}
+
+export function createSubentry(
+  step: EntryStep,
+  { subentry, ...where }: BelowParent & { subentry: GivenEntry },
+): { parentEntry: ListEntry; subentry: ListEntry } {
+  const { rules, tree, parent, place, own } = openParent(step, where)
+  const created = writeNewEntry(step, rules, subentry.uuid, subentry, { ...own, sortOrder: chooseOrder(step, rules.listId, subentry) })
+  addChildren(step, tree, parent, [created], place)
+  return { parentEntry: getEntry(step, rules.listId, parent.uuid), subentry: getEntry(step, rules.listId, created.uuid) }
+}
+
+export interface SubentryWrapper {
+  entry: GivenEntry
+  /** In the whole tree. Without one the entry goes right below the parent. */
+  targetDepth?: number
+}
+/** A run of entries, each at its own depth, as lines that are indented: each belongs to the nearest one before that is less deep. */
+export function createSubentries(
+  step: EntryStep,
+  { subentryWrappers, ...where }: BelowParent & { subentryWrappers: readonly SubentryWrapper[] },
+): { parentEntry: ListEntry; subentries: ListEntry[] } {
+  const { rules, tree, parent, place, own } = openParent(step, where)
+  const { listId } = rules
+  const given = subentryWrappers.map(({ entry }) => entry)
+  const created = findEntries(step, listId, writeNewEntries(step, rules, given, own))
+
+  const least = subentryPathToDepth(parent[tree.path]) + 1
+  const depths = subentryWrappers.map(({ targetDepth }, index) => (index === 0 ? least : Math.max(targetDepth ?? least, least)))
+  const parentOf = depths.map((depth, index) => depths.findLastIndex((other, before) => before < index && other < depth))
+  const childrenOf = (place: number) => created.filter((_, index) => parentOf[index] === place)
+  for (const [index, entry] of created.entries()) {
+    const copies = childrenOf(index).map(child => getReferenceInList(child, rules.taskData))
+    if (copies.length) writeEntry(step, entry, withReferences(entry, tree, copies))
+  }
+  addChildren(step, tree, parent, childrenOf(-1), place)
+  return { parentEntry: getEntry(step, listId, parent.uuid), subentries: created.map(({ uuid }) => getEntry(step, listId, uuid)) }
 }

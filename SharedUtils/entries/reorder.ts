@@ -1,13 +1,32 @@
-/** Moves an entry in the order made by hand and, on a board, into another column and row at the same time. */
-import type { PayloadOf } from '#contract/define'
-import type { EntryValues, ListEntry } from '#contract/entries'
+/** The manual order of a list. A move can take an entry to another column and row of a board at the same time. */
+import type { ActionObject, PayloadOf } from '#contract/define'
+import { type EntryValues, type ListEntry, sortOrderOf } from '#contract/entries'
 import { TavrikError } from '../errors'
-import type { EntryStep } from './data'
-import { getEntry, type ListRules, readRules, typeNameOf } from './rules'
-import { makeOrderAt } from './sort-order'
+import { listEntryReorderConfig } from '../formats/entries'
+import { compareHeld } from '../sorting/held-order'
+import type { EntryData, EntryStep } from './data'
+import { getEntry, type ListRules, readRules, typeNameOf, writeEntry } from './rules'
+import { makeOrderBehind, type Row } from './sort-order'
 import { changeValues } from './update'
 
-type Move = PayloadOf<'REORDER_LIST_ENTRY'>
+interface Move extends PayloadOf<'REORDER_LIST_ENTRY'> {
+  listId: number
+  uuid: string
+}
+
+export const compareOrder = (entry: ListEntry, other: ListEntry) => sortOrderOf(entry) - sortOrderOf(other) || compareHeld(entry, other)
+
+function* findNeighbours(data: EntryData, { listId, uuid }: Pick<Move, 'listId' | 'uuid'>) {
+  for (const entry of data.entries(listId)?.values() ?? []) if (entry.uuid !== uuid && !entry.deprecated_at) yield entry
+}
+
+const rowOf = (step: EntryStep, move: Move): Row => ({
+  neighbours: () => findNeighbours(step, move),
+  orderOf: sortOrderOf,
+  compare: compareOrder,
+  write: (entry, sortOrder) => void writeEntry(step, entry, { sortOrder }),
+  step: listEntryReorderConfig.step,
+})
 
 function valueKeyOf({ elements }: ListRules, elementId: number) {
   const element = elements.find(({ id }) => id === elementId)
@@ -18,12 +37,29 @@ function valueKeyOf({ elements }: ListRules, elementId: number) {
   throw new TavrikError('API_VALIDATION_FAILED', `Field type not supported. ${element.elementcategory}`)
 }
 
-export function reorderEntry(step: EntryStep, { listId, uuid, ...move }: { listId: number; uuid: string } & Move): ListEntry {
+export function reorderEntry(step: EntryStep, move: Move): ListEntry {
+  const { listId, uuid, beforeAnchorUuid, shouldBeLastInGroup, elementIdX, elementIdY } = move
   const rules = readRules(step, listId)
   const entry = getEntry(step, listId, uuid)
   const values: EntryValues = {}
-  if (move.elementIdX != null) values[valueKeyOf(rules, move.elementIdX)] = move.valuesX as number[]
-  if (move.elementIdY != null) values[valueKeyOf(rules, move.elementIdY)] = move.valuesY as number[]
-  changeValues(step, rules, entry, values, { sortOrder: makeOrderAt(step, listId, uuid, move) })
+  if (elementIdX != null) values[valueKeyOf(rules, elementIdX)] = move.valuesX as number[]
+  if (elementIdY != null) values[valueKeyOf(rules, elementIdY)] = move.valuesY as number[]
+  const anchor = beforeAnchorUuid ? getEntry(step, listId, beforeAnchorUuid) : undefined
+  changeValues(step, rules, entry, values, { sortOrder: makeOrderBehind(rowOf(step, move), anchor, shouldBeLastInGroup ? 'last' : 'first') })
   return getEntry(step, listId, uuid)
+}
+
+export function undoOfReorderEntry(data: EntryData, { listId, uuid, elementIdX, elementIdY }: Move): ActionObject<'REORDER_LIST_ENTRY'> {
+  const rules = readRules(data, listId)
+  const entry = getEntry(data, listId, uuid)
+  let before: ListEntry | undefined
+  for (const other of findNeighbours(data, { listId, uuid })) {
+    if (compareOrder(other, entry) < 0 && (!before || compareOrder(other, before) > 0)) before = other
+  }
+  const valuesOf = (elementId: number | null | undefined) => (elementId == null ? null : (entry[valueKeyOf(rules, elementId)] ?? []))
+  return {
+    action: 'REORDER_LIST_ENTRY',
+    identifiers: { listId, uuid },
+    payload: { beforeAnchorUuid: before?.uuid ?? null, elementIdX, elementIdY, valuesX: valuesOf(elementIdX), valuesY: valuesOf(elementIdY) },
+  }
 }

@@ -1,5 +1,5 @@
 /** What a list's fields ask of its entries, worked out once for each change. */
-import type { EntryRecord, ListEntry } from '#contract/entries'
+import type { EntryRecord, EntryValues, ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesById, type FieldTypeName } from '../element-categories'
 import { TavrikError } from '../errors'
@@ -40,6 +40,9 @@ export function readRules(data: EntryData, listId: number): ListRules {
     dependencies: elements.find(element => typeNameOf(element) === 'Dependencies'),
   }
 }
+
+/** One value, under the name that it has in entries. */
+export const toValue = <Key extends keyof EntryValues>(key: Key, value: EntryValues[Key]): EntryValues => ({ [key]: value }) as EntryValues
 
 export const findEntry = (data: EntryData, listId: number, uuid: string | undefined): ListEntry | undefined =>
   uuid === undefined ? undefined : data.entries(listId)?.get(uuid)

@@ -1,8 +1,8 @@
 /** In lists of tasks a task that is done takes its subtasks along, and a subtask that is opened again opens those above it. */
-import type { EntryValues, ListEntry } from '#contract/entries'
+import type { ListEntry } from '#contract/entries'
 import { isDone } from '../tasks'
 import type { EntryStep } from './data'
-import { findEntries, type ListRules, writeEntry } from './rules'
+import { findEntries, type ListRules, toValue, writeEntry } from './rules'
 import { getAllChildrenOfListEntry, refreshCopiesInParents } from './tree'
 import { computeListEntryProperties } from './values'
 
@@ -14,8 +14,7 @@ export function handleSubtasksAfterCategoryValueChanged(step: EntryStep, rules: 
   if (stage?.id === undefined) return
 
   const related = wasFinished ? getAllChildrenOfListEntry(step, tree, after) : findEntries(step, listId, after[tree.parents] ?? [])
-  const values: EntryValues = {}
-  values[taskData.listElementKey] = [stage.id]
+  const values = toValue(taskData.listElementKey, [stage.id])
   const changed = related
     .filter(entry => isDone(entry, taskData) !== wasFinished)
     .map(entry => writeEntry(step, entry, computeListEntryProperties(step, rules, entry, values)))

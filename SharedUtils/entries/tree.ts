@@ -11,6 +11,12 @@ import { findEntries, findEntry, getEntry, readRules, type Tree, writeEntry } fr
 
 export const findParent = (data: EntryData, tree: Tree, entry: ListEntry): ListEntry | undefined => findEntry(data, tree.listId, entry[tree.parents]?.at(-1))
 
+/** The entries that stand for whole branches: none of the others lies above them. */
+export function findTops(tree: Tree, entries: readonly ListEntry[]): ListEntry[] {
+  const uuids = new Set(entries.map(({ uuid }) => uuid))
+  return entries.filter(entry => !entry[tree.parents]?.some(uuid => uuids.has(uuid)))
+}
+
 /** Everything below an entry, the upper levels first. */
 export function getAllChildrenOfListEntry(data: EntryData, tree: Tree, parentEntry: ListEntry): ListEntry[] {
   const found = new Map([[parentEntry.uuid, parentEntry]])
@@ -36,23 +42,30 @@ export function settleBelow(step: EntryStep, tree: Tree, entry: ListEntry): void
 }
 
 /** Puts entries among the children of a parent; without a place they come last. Whose children they were before must have let them go. */
-export function addChildren(step: EntryStep, tree: Tree, parent: ListEntry, children: readonly ListEntry[], place?: number): ListEntry {
+export function addChildren(step: EntryStep, tree: Tree, parent: ListEntry, children: readonly ListEntry[], place?: number): void {
+  numberAtFirst(step, tree, parent)
+  const held = getEntry(step, tree.listId, parent.uuid)
   const copies = children.map(child => getReferenceInList(child, tree.taskData))
-  const changed = writeEntry(step, parent, withReferences(parent, tree, copies, place))
-  settleBelow(step, tree, changed)
-  return changed
+  settleBelow(step, tree, writeEntry(step, held, withReferences(held, tree, copies, place)))
 }
 
 const byParent = (tree: Tree, entries: readonly ListEntry[]) => Object.entries(groupBy(entries, entry => entry[tree.parents]?.at(-1) ?? ''))
 
-/** Takes entries from their parents. Who is put nowhere else becomes a root: see `settleRoots`. */
-export function removeFromParents(step: EntryStep, tree: Tree, entries: readonly ListEntry[]): void {
-  for (const [uuid, children] of byParent(tree, entries)) {
+/**
+ * Takes entries from their parents, and answers with these: whoever has put the entries elsewhere settles what stands there still.
+ * Until then nobody else is moved, so that an entry that changes its place among its siblings moves only those in between.
+ */
+export function removeFromParents(step: EntryStep, tree: Tree, entries: readonly ListEntry[]): string[] {
+  return byParent(tree, entries).flatMap(([uuid, children]) => {
     const parent = findEntry(step, tree.listId, uuid)
     const uuids = children.map(child => child.uuid)
-    if (parent?.[tree.references]?.some(child => uuids.includes(child)))
-      settleBelow(step, tree, writeEntry(step, parent, withoutReferences(parent, tree, uuids)))
-  }
+    if (!parent?.[tree.references]?.some(child => uuids.includes(child))) return []
+    writeEntry(step, parent, withoutReferences(parent, tree, uuids))
+    return [uuid]
+  })
+}
+export function settleBelowAll(step: EntryStep, tree: Tree, uuids: readonly string[]): void {
+  for (const uuid of uuids) settleBelow(step, tree, getEntry(step, tree.listId, uuid))
 }
 
 /** Lets the parents of changed entries show them as they are now. */
@@ -78,11 +91,11 @@ const longestSegment = 64
 /** Gives the roots their places after some came, moved or left. Who comes without a `sortOrder` stands behind those that are there. */
 export function settleRoots(step: EntryStep, tree: Tree, coming: readonly string[] = []): void {
   // Where people read the places as numbers, a gap would show.
-  const isNumbered = tree.element.elementData?.showPath === true || !hasMore(rootsOf(step, tree), mostNumberedRoots)
+  const isNumbered = tree.element.elementData?.showPath === true || !hasMore(findRoots(step, tree), mostNumberedRoots)
   if (!isNumbered && coming.length === 0) return
 
   const isComing = new Set(coming)
-  const staying = [...rootsOf(step, tree)].filter(({ uuid }) => !isComing.has(uuid))
+  const staying = [...findRoots(step, tree)].filter(({ uuid }) => !isComing.has(uuid))
   const placed = withOrders(
     tree,
     staying,
@@ -93,7 +106,7 @@ export function settleRoots(step: EntryStep, tree: Tree, coming: readonly string
 }
 
 const isRoot = (tree: Tree, entry: ListEntry) => !entry.deprecated_at && !entry[tree.parents]?.length
-function* rootsOf(data: EntryData, tree: Tree) {
+export function* findRoots(data: EntryData, tree: Tree) {
   for (const entry of data.entries(tree.listId)?.values() ?? []) if (isRoot(tree, entry)) yield entry
 }
 function hasMore(values: Iterable<unknown>, limit: number): boolean {
@@ -161,7 +174,7 @@ function measureGaps(tree: Tree, staying: readonly ListEntry[], inOrder: readonl
   return gaps
 }
 
-/** Works out the trees of a list from what its entries refer to: for a field that is new, or shows its places from now on. */
+/** Works out a list's tree from what its entries refer to: for a field that is new, or that shows its places from now on. */
 export function evaluateSubentryPathsForList(step: EntryStep, listId: number): void {
   const { tree } = readRules(step, listId)
   if (!tree) return
@@ -173,6 +186,11 @@ export function evaluateSubentryPathsForList(step: EntryStep, listId: number): v
     markListEntryAsUpdated: entry => writeEntry(step, entry),
     topLevelOrderWasAffected: true,
   })
+}
+
+/** Entries that are older than the field have no place in its tree before the first of them moves. */
+export function numberAtFirst(step: EntryStep, tree: Tree, entry: ListEntry): void {
+  if (!entry[tree.path] && !entry.deprecated_at) evaluateSubentryPathsForList(step, tree.listId)
 }
 
 /** Entries that lose their parent stand at the top from now on, unconnected and behind the others. */
@@ -192,8 +210,8 @@ export function adoptChildren(step: EntryStep, tree: Tree, before: ListEntry | u
   const went = old.filter(uuid => !held.includes(uuid))
   if (came.some(({ uuid }) => uuid === entry.uuid || entry[tree.parents]?.includes(uuid))) throw makeHierarchyError()
 
-  removeFromParents(step, tree, came)
+  const parents = removeFromParents(step, tree, came)
   makeRoots(step, tree, findEntries(step, tree.listId, went))
-  settleBelow(step, tree, getEntry(step, tree.listId, entry.uuid))
+  settleBelowAll(step, tree, [entry.uuid, ...parents])
   if (went.length || came.some(child => !child[tree.parents]?.length)) settleRoots(step, tree, went)
 }

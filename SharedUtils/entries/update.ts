@@ -16,7 +16,7 @@ export function updateEntry(step: EntryStep, { listId, uuid, values }: { listId:
 }
 
 /** Lists can say that subtasks are ticked one by one. */
-const areSubtasksChecked = ({ list }: ListRules) => list?.settings?.autoCheckSubentries !== false
+export const areSubtasksChecked = ({ list }: ListRules) => list?.settings?.autoCheckSubentries !== false
 
 /** `own`: what the entry itself has besides the values of fields. */
 export function changeValues(step: EntryStep, rules: ListRules, before: ListEntry, given: EntryValues, own: Partial<EntryRecord> = {}): void {

@@ -1,0 +1,132 @@
+/** Changes one field of many entries: sets a value, or adds, removes or replaces one. */
+import { difference, isEqual, union } from 'es-toolkit'
+import type { EntryValues, ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { toISODateString } from '../dates/days'
+import { getZone, readMoment } from '../dates/zones'
+import type { FieldTypeName, ValueKey } from '../element-categories'
+import { isEntryValueReadOnlyForElement } from '../elements'
+import { TavrikError } from '../errors'
+import { hasValues } from '../subentry-paths'
+import type { EntryData, EntryStep } from './data'
+import { findEntry, readRules, typeNameOf } from './rules'
+import { changeValues } from './update'
+
+/** What becomes of a held value. `given` is to be set, added or removed, or with "replace" looked for. */
+interface Ways<T> {
+  set?(held: T, given: T): T
+  add?(held: T, given: T): T
+  remove?(held: T, given: T): T
+  replace?(held: T, given: T, replaceWith: T): T
+}
+interface Bulk<T> {
+  key: ValueKey
+  /** Reads what entries hold, and what dialogs hand over. */
+  read(value: unknown, data: EntryData): T
+  ways: Ways<T>
+}
+
+/** Replaces a value as a whole. */
+const replaceSame = <T>(held: T, given: T, replaceWith: T): T => (isEqual(held, given) ? replaceWith : held)
+
+const asText = (value: unknown) => String(value ?? '')
+const texts: Ways<string> = {
+  set: (_held, text) => text,
+  add: (held, text) => [held, text].filter(Boolean).join(' '),
+  remove: (held, text) => (text ? held.replaceAll(text, '').trim() : held),
+  // Looking for nothing finds empty fields.
+  replace: (held, text, replaceWith) => (text ? held.split(text).join(replaceWith) : held || replaceWith),
+}
+
+const links: Ways<string> = { ...texts, add: (held, text) => held + text }
+
+const asNumber = (value: unknown) => (value == null || value === '' || Number.isNaN(Number(value)) ? null : Number(value))
+const numbers: Ways<number | null> = {
+  set: (_held, number) => number,
+  add: (held, number) => (number === null ? held : (held ?? 0) + number),
+  remove: (held, number) => (held === null ? null : held - (number ?? 0)),
+  replace: replaceSame,
+}
+
+const asList = (value: unknown) => [value ?? []].flat()
+const lists: Ways<unknown[]> = {
+  set: (_held, given) => given,
+  add: union,
+  remove: difference,
+  replace(held, given, replaceWith) {
+    const isFound = given.length ? given.some(id => held.includes(id)) : held.length === 0
+    return isFound ? union(difference(held, given), replaceWith) : held
+  },
+}
+
+const asBoolean = (value: unknown) => value === true
+
+/** The day that the person chose. */
+function asDay(value: unknown, { user }: EntryData): string | null {
+  const moment = value ? readMoment(value as string, getZone(user?.timezone)) : null
+  return moment === null ? null : toISODateString({ date: moment, timezone: user?.timezone })
+}
+
+const days: Ways<string | null> = { set: (_held, day) => day, replace: replaceSame }
+const flags: Ways<boolean> = { set: (_held, flag) => flag, replace: replaceSame }
+
+const bulkByType: { readonly [Name in FieldTypeName]?: Bulk<unknown> } = {
+  Textfield: { key: 'text', read: asText, ways: texts },
+  Link: { key: 'link', read: asText, ways: links },
+  Number: { key: 'number', read: asNumber, ways: numbers },
+  Categories: { key: 'categories', read: asList, ways: lists },
+  Persons: { key: 'persons', read: asList, ways: lists },
+  References: { key: 'references', read: asList, ways: lists },
+  Checkbox: { key: 'checked', read: asBoolean, ways: flags },
+  Date: { key: 'date', read: asDay, ways: days },
+  // Whether whole branches belong to the tree.
+  Subentries: { key: 'connected', read: asBoolean, ways: { set: flags.set } },
+}
+
+export interface BulkChange {
+  listId: number
+  listEntryUuids: readonly string[]
+  listElementId: number
+  bulkAction: string
+  value?: unknown
+  replaceWith?: unknown
+}
+
+/** Answers with the entries that are other than before. */
+export function changeValuesOfEntries(step: EntryStep, { listId, listEntryUuids, listElementId, ...change }: BulkChange): ListEntry[] {
+  const rules = readRules(step, listId)
+  const element = rules.elements.find(({ id }) => id === listElementId)
+  if (!element) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
+  const makeValues = compileChange(step, element, change)
+  return listEntryUuids.flatMap(uuid => {
+    const entry = findEntry(step, listId, uuid)
+    const values = entry && makeValues(entry)
+    if (values) changeValues(step, rules, entry, values)
+    return (values && findEntry(step, listId, uuid)) ?? []
+  })
+}
+
+/** Works out an entry's new values; undefined where it keeps its own. */
+function compileChange(
+  data: EntryData,
+  element: ListElement,
+  { bulkAction, value, replaceWith }: Omit<BulkChange, 'listId' | 'listEntryUuids' | 'listElementId'>,
+) {
+  const type = typeNameOf(element)
+  const bulk = bulkByType[type]
+  const way = bulk?.ways[bulkAction as keyof Ways<unknown>]
+  if (!way || isEntryValueReadOnlyForElement(element))
+    throw new TavrikError('API_VALIDATION_FAILED', `${type} fields can't be changed in bulk by "${bulkAction}"`)
+  const key = `${element.uuid}_${bulk.key}` as const
+  const [given, replacing] = [bulk.read(value, data), bulk.read(replaceWith, data)]
+  const isSingle = element.elementData?.multiple === false
+  return (entry: ListEntry): EntryValues | undefined => {
+    const held = bulk.read(entry[key as keyof EntryValues], data)
+    const changed = way(held, given, replacing)
+    if (bulkAction !== 'set' && isEqual(held, changed)) return undefined
+    // A day takes the place of whatever time and span was there.
+    const rest = type === 'Date' ? { [`${element.uuid}_hasTime`]: false, [`${element.uuid}_endDate`]: null, [`${element.uuid}_duration`]: null } : {}
+    const values = { ...rest, [key]: isSingle && Array.isArray(changed) ? changed.slice(-1) : changed } as EntryValues
+    return hasValues(entry, values) ? undefined : values
+  }
+}

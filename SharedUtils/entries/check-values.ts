@@ -1,0 +1,98 @@
+/** Tells which values that came from outside an entry can't hold: those of no live field, and those of the wrong form. */
+import type { Checklist, EntryRecord } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { elementcategoriesById, type ValueKey } from '../element-categories'
+
+type Test = (value: unknown) => boolean
+
+const isText: Test = value => typeof value === 'string'
+const isFlag: Test = value => typeof value === 'boolean'
+const isNumber: Test = value => typeof value === 'number' && Number.isFinite(value)
+const isRecord: Test = value => typeof value === 'object' && value !== null && !Array.isArray(value)
+const isListOf =
+  (isMember: Test): Test =>
+  value =>
+    Array.isArray(value) && value.every(isMember)
+
+/** A day, or a moment with its zone. Days that no month has are none: they would silently become others. */
+const isDate: Test = value => {
+  const [, day] = (typeof value === 'string' && /^(\d{4}-\d\d-\d\d)(T\d\d:\d\d(:\d\d(\.\d+)?)?(Z|[+-]\d\d:?\d\d))?$/.exec(value)) || []
+  return day !== undefined && !Number.isNaN(Date.parse(value as string)) && new Date(day).toISOString().startsWith(day)
+}
+
+const formOfValue: Readonly<Record<ValueKey, Test>> = {
+  text: isText,
+  searchText: isText,
+  textType: value => ['plain', 'html', 'markdown'].includes(value as string),
+  number: isNumber,
+  numberText: isText,
+  link: isText,
+  date: isDate,
+  endDate: isDate,
+  hasTime: isFlag,
+  duration: isText,
+  checked: isFlag,
+  categories: isListOf(Number.isInteger),
+  categories_sort: Array.isArray,
+  value: value => isText(value) || isNumber(value),
+  valueErrorMessage: isText,
+  persons: isListOf(Number.isInteger),
+  persons_sort: Array.isArray,
+  files: isListOf(Number.isInteger),
+  filesData: Array.isArray,
+  references: isListOf(isText),
+  references_sort: Array.isArray,
+  references_count: isNumber,
+  references_parents: isListOf(isText),
+  references_parents_sort: Array.isArray,
+  parents: isListOf(isText),
+  path: isText,
+  sortOrder: isNumber,
+  connected: isFlag,
+  tags: isRecord,
+  milestone: isFlag,
+}
+
+const isChecklist: Test = value => {
+  const { uuid, name, items } = (value ?? {}) as Partial<Checklist>
+  return isText(uuid) && isText(name) && isListOf(item => isRecord(item) && isText((item as { text: unknown }).text))(items)
+}
+export const isChecklists = isListOf(isChecklist)
+
+/** Beside the values of fields. Some of these are given but worked out anew. */
+const formOfRecord: { readonly [Key in keyof EntryRecord]-?: Test } = {
+  id: isNumber,
+  uuid: isText,
+  shortId: isText,
+  listId: isNumber,
+  displayString: isText,
+  sortOrder: value => value === 'highest' || value === 'lowest' || isNumber(Number(value)),
+  checklists: isChecklists,
+  comment_count: isNumber,
+  created_at: isDate,
+  updated_at: isDate,
+  deprecated_at: isDate,
+  created_by: isNumber,
+  updated_by: isNumber,
+  deprecated_by: isNumber,
+  created_by_displayname: isText,
+  updated_by_displayname: isText,
+  deprecated_by_displayname: isText,
+  originProvider: isText,
+  originData: isRecord,
+  origin_created_at: isDate,
+  origin_updated_at: isDate,
+  occurrence: isRecord,
+}
+
+/** The names of the wrong ones; none where all is well. Every value may be null. */
+export function checkEntryValues(values: object, fields: Readonly<Record<string, ListElement>>): string[] {
+  const findForm = (name: string): Test | undefined => {
+    if (Object.hasOwn(formOfRecord, name)) return formOfRecord[name as keyof EntryRecord]
+    const place = name.indexOf('_')
+    const [uuid, key] = [name.slice(0, place), name.slice(place + 1)]
+    const type = Object.hasOwn(fields, uuid) ? elementcategoriesById[(fields[uuid] as ListElement).elementcategory] : undefined
+    return type && Object.hasOwn(type.businessDataDefinition, key) ? formOfValue[key as ValueKey] : undefined
+  }
+  return Object.entries(values).flatMap(([name, value]) => (findForm(name)?.(value) || (value === null && findForm(name)) ? [] : name))
+}

@@ -1,0 +1,44 @@
+/** The checklists of an entry, which can become entries themselves. */
+import type { ActionObject } from '#contract/define'
+import type { Checklist, ListEntry } from '#contract/entries'
+import { TavrikError } from '../errors'
+import { createSubentries } from './create'
+import type { EntryData, EntryStep } from './data'
+import { getEntry, readRules, toValue, writeEntry } from './rules'
+import { makeUuidsFrom } from './uuids'
+
+interface OfEntry {
+  listId: number
+  uuid: string
+}
+
+export const updateChecklists = (step: EntryStep, { listId, uuid, checklists }: OfEntry & { checklists: Checklist[] }): ListEntry =>
+  writeEntry(step, getEntry(step, listId, uuid), { checklists })
+
+export const undoOfUpdateChecklists = (data: EntryData, { listId, uuid }: OfEntry): ActionObject<'UPDATE_CHECKLISTS_OF_LIST_ENTRY'> => ({
+  action: 'UPDATE_CHECKLISTS_OF_LIST_ENTRY',
+  identifiers: { listId, uuid },
+  payload: getEntry(data, listId, uuid).checklists ?? [],
+})
+
+/** Each item becomes a subentry, a checked one a task that is done. */
+export function convertChecklistToSubentries(
+  step: EntryStep,
+  { listId, uuid, checklistUuid, listElementUuid }: OfEntry & { checklistUuid: string; listElementUuid: string },
+): ListEntry {
+  const entry = getEntry(step, listId, uuid)
+  const checklist = entry.checklists?.find(checklist => checklist.uuid === checklistUuid)
+  if (!checklist) throw new TavrikError('NOT_FOUND', `Entry ${uuid} has no checklist ${checklistUuid}`)
+  const { elements, taskData } = readRules(step, listId)
+  const title = elements.find(element => element.isPrimary)
+  const makeUuid = makeUuidsFrom(checklistUuid)
+  const subentryWrappers = checklist.items.map(({ text, checked }) => ({
+    entry: {
+      uuid: makeUuid(),
+      ...(title && toValue(`${title.uuid}_text`, text)),
+      ...(checked && taskData?.done?.id !== undefined && toValue(taskData.listElementKey, [taskData.done.id])),
+    },
+  }))
+  writeEntry(step, entry, { checklists: entry.checklists?.filter(other => other !== checklist) })
+  return createSubentries(step, { listId, uuid, listElementUuid, subentryWrappers }).parentEntry
+}

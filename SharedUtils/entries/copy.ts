@@ -1,0 +1,198 @@
+/** Copies of entries: duplicates in their own list, and what arrives in another list when entries move there. */
+import { pick, uniq } from 'es-toolkit'
+import type { EntryRecord, EntryValues, ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { elementcategoriesById } from '../element-categories'
+import { TavrikError } from '../errors'
+import { createUUID } from '../random'
+import { archiveEntries } from './archive'
+import { writeNewEntry } from './create'
+import type { EntryStep } from './data'
+import { getReferenceInList, withReferences } from './references'
+import { compareOrder } from './reorder'
+import { findEntries, getEntry, type ListRules, readRules, type Tree, toValue, typeNameOf, writeEntry } from './rules'
+import { addChildren, findParent, findTops, getAllChildrenOfListEntry, settleRoots } from './tree'
+import { changeValues } from './update'
+
+type Pair = readonly [from: ListElement, to: ListElement]
+interface Copying {
+  from: ListRules
+  to: ListRules
+  /** Which field's values go to which field. Both have the same type. */
+  fields: readonly Pair[]
+  /** The copies' uuids, by those of the originals. */
+  uuids: ReadonlyMap<string, string>
+  ownValues(entry: ListEntry): Partial<EntryRecord>
+}
+
+/** The same stage or label there: by its role, else by its name. */
+function findCategory([from, to]: Pair, id: number): number | undefined {
+  const category = from.elementData?.predefinedCategories?.find(category => category.id === id)
+  const others = to.elementData?.predefinedCategories?.filter(other => !other.deprecated_at) ?? []
+  const same = others.find(other => category?.resourceRole && other.resourceRole === category.resourceRole)
+  return (same ?? others.find(({ name }) => name.toLowerCase() === category?.name.toLowerCase()))?.id
+}
+
+/** References among the entries are left out: they can only be made when all copies are there. */
+function translateValues(entry: ListEntry, pair: Pair): EntryValues {
+  const [from, to] = pair
+  const { name, businessDataDefinition } = elementcategoriesById[from.elementcategory]
+  const isInsideList = name === 'Subentries' || name === 'Dependencies'
+  const keys = Object.keys(businessDataDefinition).filter(key => !isInsideList || (key !== 'references' && key !== 'tags'))
+  const values = Object.fromEntries(keys.map(key => [`${to.uuid}_${key}`, entry[`${from.uuid}_${key}` as keyof ListEntry]])) as EntryValues
+  if (name !== 'Categories' || from === to) return values
+  const categories = uniq((entry[`${from.uuid}_categories`] ?? []).flatMap(id => findCategory(pair, id) ?? []))
+  // Without a counterpart the copy begins as any new entry.
+  return { ...values, [`${to.uuid}_categories`]: categories.length ? categories : undefined }
+}
+
+/** Writes the copies, and what they are to each other: none of them has a place in the tree yet. */
+function writeCopies(step: EntryStep, copying: Copying, originals: readonly ListEntry[]): void {
+  const { from, to, fields, uuids, ownValues } = copying
+  for (const entry of originals) {
+    const values = Object.assign({}, ...fields.map(pair => translateValues(entry, pair)))
+    writeNewEntry(step, to, uuids.get(entry.uuid), { ...values, checklists: entry.checklists }, ownValues(entry))
+  }
+  for (const [own, theirs] of fields) {
+    if (own === from.dependencies) for (const entry of originals) linkDependencies(step, copying, entry, own, theirs)
+    if (own === from.tree?.element) for (const entry of originals) linkChildren(step, copying, entry, own)
+  }
+}
+
+function linkDependencies(step: EntryStep, { from, to, uuids }: Copying, entry: ListEntry, own: ListElement, theirs: ListElement): void {
+  // A duplicate waits for the same entries as its original, unless these were copied, too.
+  const translate = (uuid: string) => uuids.get(uuid) ?? (from.listId === to.listId ? uuid : [])
+  const references = (entry[`${own.uuid}_references`] ?? []).flatMap(translate)
+  if (references.length === 0) return
+  const tags = Object.entries(entry[`${own.uuid}_tags`] ?? {}).flatMap(([uuid, tag]) => [translate(uuid)].flat().map(translated => [translated, tag]))
+  const values = { ...toValue(`${theirs.uuid}_references`, references), ...toValue(`${theirs.uuid}_tags`, Object.fromEntries(tags)) }
+  changeValues(step, to, getEntry(step, to.listId, uuids.get(entry.uuid) as string), values)
+}
+
+function linkChildren(step: EntryStep, { to, uuids }: Copying, entry: ListEntry, own: ListElement): void {
+  const children = findEntries(
+    step,
+    to.listId,
+    (entry[`${own.uuid}_references`] ?? []).flatMap(uuid => uuids.get(uuid) ?? []),
+  )
+  if (!to.tree || children.length === 0) return
+  const copy = getEntry(step, to.listId, uuids.get(entry.uuid) as string)
+  writeEntry(
+    step,
+    copy,
+    withReferences(
+      copy,
+      to.tree,
+      children.map(child => getReferenceInList(child, to.taskData)),
+    ),
+  )
+}
+
+interface Chosen {
+  listId: number
+  listEntryUuids: readonly string[]
+  /** Where store and server shall make the same copies: see `makeUuidsFrom`. */
+  makeUuid?: () => string
+}
+
+/** Duplicates entries with all that lies below them. Each stands right behind its original. */
+export function copyEntries(step: EntryStep, { listId, listEntryUuids, makeUuid = createUUID }: Chosen): ListEntry[] {
+  const rules = readRules(step, listId)
+  const { tree } = rules
+  const named = findEntries(step, listId, listEntryUuids)
+  const tops = tree ? findTops(tree, named) : named
+  const originals = tree ? uniq(tops.flatMap(entry => [entry, ...getAllChildrenOfListEntry(step, tree, entry)])) : named
+  const uuids = new Map(originals.map(({ uuid }) => [uuid, makeUuid()]))
+  const copyOf = ({ uuid }: ListEntry) => getEntry(step, listId, uuids.get(uuid) as string)
+  // The same number: of two that share one the newer stands behind.
+  const ownValues = ({ sortOrder }: ListEntry) => ({ sortOrder })
+  writeCopies(step, { from: rules, to: rules, fields: rules.elements.map(element => [element, element]), uuids, ownValues }, originals)
+
+  if (tree) {
+    const roots = tops.filter(entry => !placeBeside(step, tree, entry, copyOf(entry)))
+    settleRoots(
+      step,
+      tree,
+      roots.map(entry => copyOf(entry).uuid),
+    )
+  }
+  return originals.map(copyOf)
+}
+
+/** False for a root. */
+function placeBeside(step: EntryStep, tree: Tree, original: ListEntry, copy: ListEntry): boolean {
+  const parent = findParent(step, tree, original)
+  if (!parent || parent.deprecated_at) return false
+  addChildren(step, tree, parent, [copy], (parent[tree.references] ?? []).indexOf(original.uuid) + 1)
+  return true
+}
+
+export interface MoveToList extends Chosen {
+  targetListId: number
+  listEntryUuidMap?: Readonly<Record<string, string>> | null
+  suggestionsMap?: Readonly<Record<string, string | null>> | null
+  /** Moves the entries: these here are archived. Else they are copied. */
+  deprecateSourceEntries?: boolean
+}
+
+export function moveEntriesToList(step: EntryStep, move: MoveToList): ListEntry[] {
+  const { listId, listEntryUuids, targetListId, listEntryUuidMap, suggestionsMap, deprecateSourceEntries = false, makeUuid = createUUID } = move
+  const [from, to] = [readRules(step, listId), readRules(step, targetListId)]
+  const originals = findEntries(step, listId, listEntryUuids)
+    .filter(entry => !entry.deprecated_at)
+    .sort(compareOrder)
+  const uuids = new Map(originals.map(({ uuid }) => [uuid, listEntryUuidMap?.[uuid] ?? makeUuid()]))
+  const ownValues = (entry: ListEntry): Partial<EntryRecord> => ({
+    sortOrder: entry.sortOrder,
+    comment_count: entry.comment_count,
+    originProvider: 'tavrik',
+    originData: {
+      ...pick(entry, ['id', 'uuid', 'shortId', 'listId', 'displayString']),
+      listShortId: from.list?.shortId,
+      listName: from.list?.name,
+      listEntryShortId: entry.shortId,
+      listEntryDisplayString: entry.displayString,
+      isListEntryDeprecated: deprecateSourceEntries,
+    },
+    origin_created_at: entry.created_at,
+    origin_updated_at: entry.updated_at,
+  })
+  writeCopies(step, { from, to, fields: pairFields(from, to, suggestionsMap), uuids, ownValues }, originals)
+
+  const copies = originals.map(({ uuid }) => uuids.get(uuid) as string)
+  if (to.tree) {
+    const { tree } = to
+    const children = new Set(findEntries(step, targetListId, copies).flatMap(copy => copy[tree.references] ?? []))
+    settleRoots(
+      step,
+      tree,
+      copies.filter(uuid => !children.has(uuid)),
+    )
+  }
+  if (deprecateSourceEntries) archiveEntries(step, { listId, listEntryUuids: originals.map(({ uuid }) => uuid), removeEntriesFromReferences: true })
+  return findEntries(step, targetListId, copies)
+}
+
+/** As the person mapped them; else each field goes to the first of its type that is still free. */
+function pairFields(from: ListRules, to: ListRules, suggestionsMap: MoveToList['suggestionsMap']): Pair[] {
+  const suggested = Object.entries(suggestionsMap ?? {}).flatMap(([uuid, target]) => (target ? [[uuid, target] as const] : []))
+  if (suggestionsMap && Object.keys(suggestionsMap).length) {
+    if (new Set(suggested.map(([, target]) => target)).size < suggested.length) {
+      throw new TavrikError('API_VALIDATION_FAILED', 'MOVE_LIST_ENTRIES_TO_LIST: duplicate targetUuid in suggestionsMap')
+    }
+    const pairs = suggested.map(([uuid, target]) => [from.elements.find(own => own.uuid === uuid), to.elements.find(other => other.uuid === target)])
+    if (!pairs.flat().every(element => element)) {
+      throw new TavrikError('API_VALIDATION_FAILED', 'MOVE_LIST_ENTRIES_TO_LIST: could not find elements referenced by suggestionsMap')
+    }
+    return (pairs as [ListElement, ListElement][]).filter(([own, other]) => own.elementcategory === other.elementcategory)
+  }
+  const taken = new Set<ListElement>()
+  return from.elements.flatMap(own => {
+    const match = to.elements.find(other => !taken.has(other) && own !== from.tree?.element && isAlike(own, other))
+    if (match) taken.add(match)
+    return match ? [[own, match] as const] : []
+  })
+}
+
+const isAlike = (own: ListElement, other: ListElement) =>
+  own.elementcategory === other.elementcategory && (typeNameOf(own) !== 'References' || own.elementData?.childListUUID === other.elementData?.childListUUID)

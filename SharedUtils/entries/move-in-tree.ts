@@ -1,0 +1,115 @@
+/** Moves an entry, with all that lies below it, to another place in the tree. */
+import type { ActionObject, AllId, PayloadOf } from '#contract/define'
+import { type EntryValues, isSameEntry, type ListEntry } from '#contract/entries'
+import { hasAllId } from '#contract/lists'
+import { TavrikError } from '../errors'
+import { compareRoots, makeHierarchyError } from '../subentry-paths'
+import type { EntryData, EntryStep } from './data'
+import { findEntries, findEntry, getEntry, readRules, type Tree, toValue, writeEntry } from './rules'
+import { makeOrderBehind, type Row } from './sort-order'
+import { addChildren, findParent, findRoots, numberAtFirst, removeFromParents, settleBelow, settleBelowAll, settleRoots } from './tree'
+
+/** A place is told as people see it: right behind the entry above, at a depth. */
+interface Move extends PayloadOf<'UPDATE_PATH_OF_LIST_ENTRY'> {
+  listId: number
+  uuid: string
+}
+
+function getTree(data: EntryData, { listId, elementAllId }: Move): Tree {
+  const { tree } = readRules(data, listId)
+  if (!tree || !hasAllId(tree.element, elementAllId)) throw new TavrikError('LIST_ELEMENT_NOT_FOUND', `ListElement ${elementAllId} could not be found.`)
+  return tree
+}
+
+function getAnchor(data: EntryData, listId: number, allId: AllId | null | undefined): ListEntry | undefined {
+  if (allId == null) return undefined
+  const entries = data.entries(listId)
+  const anchor = entries?.get(String(allId)) ?? [...(entries?.values() ?? [])].find(entry => isSameEntry(entry, allId))
+  if (!anchor || anchor.deprecated_at) throw new TavrikError('NOT_FOUND', `BeforeAnchor ${allId} could not be found.`)
+  return anchor
+}
+
+export function moveInTree(step: EntryStep, move: Move): ListEntry {
+  const { listId, uuid, targetDepth } = move
+  const tree = getTree(step, move)
+  numberAtFirst(step, tree, getEntry(step, listId, uuid))
+  const anchor = getAnchor(step, listId, move.beforeAnchorAllId)
+  /** From the top down to the entry above. */
+  const above = anchor ? [...(anchor[tree.parents] ?? []), anchor.uuid] : []
+  const parent = targetDepth > 0 ? findEntry(step, listId, above[Math.min(targetDepth, above.length) - 1]) : undefined
+
+  if (parent) moveBelow(step, tree, uuid, parent, above[targetDepth])
+  else moveToTop(step, tree, uuid, findEntry(step, listId, above[0]), move.connected)
+  return getEntry(step, listId, uuid)
+}
+
+/** Right behind a sibling, without one as the first child. */
+function moveBelow(step: EntryStep, tree: Tree, uuid: string, parent: ListEntry, sibling: string | undefined): void {
+  if (sibling === uuid) return
+  if (parent.uuid === uuid || parent[tree.parents]?.includes(uuid)) throw makeHierarchyError()
+  const entry = getEntry(step, tree.listId, uuid)
+  const left = removeFromParents(step, tree, [entry])
+  const siblings = getEntry(step, tree.listId, parent.uuid)[tree.references] ?? []
+  addChildren(step, tree, parent, [entry], sibling === undefined ? 0 : siblings.indexOf(sibling) + 1)
+  settleBelowAll(step, tree, left)
+  if (!entry[tree.parents]?.length) settleRoots(step, tree)
+}
+
+/** How far beyond the last root the next one stands. */
+const rootStep = 1e-7
+
+/** Right behind another root, without one as the very first. Whether a root is connected says where it stands, so it follows its neighbour. */
+function moveToTop(step: EntryStep, tree: Tree, uuid: string, before: ListEntry | undefined, wanted: boolean | null | undefined): void {
+  if (before?.uuid === uuid) return
+  const compare = compareRoots(tree)
+  const others = () => [...findRoots(step, tree)].filter(root => root.uuid !== uuid)
+  const neighbour = before ?? minOf(others(), compare)
+  const connected = (before ? undefined : wanted) ?? neighbour?.[tree.connected] ?? false
+  const row: Row = {
+    neighbours: () => others().filter(root => root[tree.connected] === connected),
+    orderOf: root => root[tree.sortOrder] ?? 0,
+    compare,
+    write: (root, order) => void writeEntry(step, root, toValue(tree.sortOrder, order)),
+    step: rootStep,
+  }
+  const values: EntryValues = {}
+  values[tree.connected] = connected
+  values[tree.sortOrder] = makeOrderBehind(row, before)
+  values[tree.parents] = []
+  const entry = getEntry(step, tree.listId, uuid)
+  const left = removeFromParents(step, tree, [entry])
+  settleBelow(step, tree, writeEntry(step, entry, values))
+  settleBelowAll(step, tree, left)
+  settleRoots(step, tree, [uuid])
+}
+
+const minOf = <T>(values: readonly T[], compare: (value: T, other: T) => number): T | undefined =>
+  values.reduce<T | undefined>((least, value) => (least === undefined || compare(value, least) < 0 ? value : least), undefined)
+
+export function undoOfMoveInTree(data: EntryData, move: Move): ActionObject<'UPDATE_PATH_OF_LIST_ENTRY'> {
+  const { listId, uuid, elementAllId } = move
+  const tree = getTree(data, move)
+  const entry = getEntry(data, listId, uuid)
+  return {
+    action: 'UPDATE_PATH_OF_LIST_ENTRY',
+    identifiers: { listId, uuid },
+    payload: {
+      elementAllId,
+      beforeAnchorAllId: findAbove(data, tree, entry)?.uuid ?? null,
+      targetDepth: entry[tree.parents]?.length ?? 0,
+      connected: entry[tree.connected],
+    },
+  }
+}
+
+/** The sibling before the entry, or its parent where it is the first. */
+function findAbove(data: EntryData, tree: Tree, entry: ListEntry): ListEntry | undefined {
+  const parent = findParent(data, tree, entry)
+  if (parent) {
+    const siblings = parent[tree.references] ?? []
+    return findEntries(data, tree.listId, siblings.slice(0, siblings.indexOf(entry.uuid))).at(-1) ?? parent
+  }
+  const compare = compareRoots(tree)
+  const before = [...findRoots(data, tree)].filter(root => compare(root, entry) < 0)
+  return minOf(before, (root, other) => compare(other, root))
+}
