@@ -16,8 +16,8 @@ export interface BoundInside<T> {
   onChange?: (value: T) => unknown
 }
 
-/** Lets a component be used with either form. */
-export const bound = <T, P extends object = object>(control: FunctionComponent<BoundInside<T> & P>) => control as unknown as FunctionComponent<Bound<T> & P>
+/** A component that can be used with either form. A type alone: no part of the page waits for another to make it so. */
+export type BoundControl<T, P extends object = object> = FunctionComponent<Bound<T> & P>
 
 export async function change<T>({ value$, onChange }: Required<BoundInside<T>>, next: T): Promise<void> {
   const before = value$.getValue()

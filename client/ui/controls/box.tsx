@@ -4,7 +4,7 @@ import type { ComponentChildren } from 'preact'
 import { component, type Live } from '#client/core'
 import { tip } from '../marks/tooltip'
 import { classes } from '../styles/classes'
-import { type BoundInside, bound, change } from './bound'
+import { type BoundControl, type BoundInside, change } from './bound'
 
 export interface BoxProps {
   /** Names it where no word stands beside it and no row around it does. */
@@ -26,35 +26,31 @@ interface CheckboxProps extends BoxProps {
 }
 
 /** Takes effect at once. In a form that is saved use a `Checkbox`. */
-export const Switch = bound<boolean, BoxProps>(
-  component<BoundInside<boolean> & BoxProps>('tavrikUiSwitch', props => () => (
+export const Switch = component<BoundInside<boolean> & BoxProps>('tavrikUiSwitch', props => () => (
+  <input
+    type="checkbox"
+    role="switch"
+    class="tavrik-ui-switch ui-switch"
+    aria-checked={Boolean(props.value$.getValue())}
+    checked={props.value$.getValue()}
+    {...attributesOf(props)}
+    onChange={event => change(props, event.currentTarget.checked)}
+  />
+)) as BoundControl<boolean, BoxProps>
+
+/** Square, it answers yes or no or selects. */
+export const Checkbox = component<BoundInside<boolean> & CheckboxProps>('tavrikUiCheckbox', props => () => (
+  <Beside words={props.children$.getValue()}>
     <input
       type="checkbox"
-      role="switch"
-      class="tavrik-ui-switch ui-switch"
-      aria-checked={Boolean(props.value$.getValue())}
+      class={classes('tavrik-ui-checkbox ui-check', props.isTask$.getValue() && 'ui-check--task', props.isMilestone$.getValue() && 'ui-check--milestone')}
       checked={props.value$.getValue()}
+      indeterminate={Boolean(props.isMixed$.getValue())}
       {...attributesOf(props)}
       onChange={event => change(props, event.currentTarget.checked)}
     />
-  )),
-)
-
-/** Square, it answers yes or no or selects. */
-export const Checkbox = bound<boolean, CheckboxProps>(
-  component<BoundInside<boolean> & CheckboxProps>('tavrikUiCheckbox', props => () => (
-    <Beside words={props.children$.getValue()}>
-      <input
-        type="checkbox"
-        class={classes('tavrik-ui-checkbox ui-check', props.isTask$.getValue() && 'ui-check--task', props.isMilestone$.getValue() && 'ui-check--milestone')}
-        checked={props.value$.getValue()}
-        indeterminate={Boolean(props.isMixed$.getValue())}
-        {...attributesOf(props)}
-        onChange={event => change(props, event.currentTarget.checked)}
-      />
-    </Beside>
-  )),
-)
+  </Beside>
+)) as BoundControl<boolean, CheckboxProps>
 
 /** A control with its words: a press on either counts. */
 export const Beside = ({ words, children }: { words?: ComponentChildren; children: ComponentChildren }) =>

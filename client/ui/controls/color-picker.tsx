@@ -2,7 +2,7 @@ import './color-picker.css'
 import { component, text } from '#client/core'
 import { categoryColors } from '#shared/formats/colors'
 import { tip } from '../marks/tooltip'
-import { type BoundInside, bound, change } from './bound'
+import { type BoundControl, type BoundInside, change } from './bound'
 
 interface ColorPickerProps {
   label?: string
@@ -10,30 +10,28 @@ interface ColorPickerProps {
   extendedPicker?: boolean
 }
 
-const first = categoryColors[0]?.colorHex
+const firstColor = () => categoryColors[0]?.colorHex
 
 /** A colour of the palette, as it is stored with categories and icons. */
-export const ColorPicker = bound<string | undefined, ColorPickerProps>(
-  component<BoundInside<string | undefined> & ColorPickerProps>('tavrikUiColorPicker', (props, scope) => {
-    const { value$, label$, extendedPicker$ } = props
-    const choose = async (toggleElement: HTMLElement) => {
-      const input = { selected: value$.getValue() ?? first, extendedPicker: extendedPicker$.getValue() }
-      const color = await scope.service('TavrikUiDialogService').show('TavrikUiColorSelectDialog', input, { toggleElement })
-      if (color) change(props, color)
-    }
-    return () => {
-      const label = label$.getValue() ?? text('UI.COLOR.CHOOSE')
-      return (
-        <button
-          type="button"
-          class="tavrik-ui-color-picker ui-swatch"
-          aria-label={label}
-          {...tip(label)}
-          aria-haspopup="dialog"
-          style={{ background: value$.getValue() ?? first }}
-          onClick={event => choose(event.currentTarget)}
-        />
-      )
-    }
-  }),
-)
+export const ColorPicker = component<BoundInside<string | undefined> & ColorPickerProps>('tavrikUiColorPicker', (props, scope) => {
+  const { value$, label$, extendedPicker$ } = props
+  const choose = async (toggleElement: HTMLElement) => {
+    const input = { selected: value$.getValue() ?? firstColor(), extendedPicker: extendedPicker$.getValue() }
+    const color = await scope.service('TavrikUiDialogService').show('TavrikUiColorSelectDialog', input, { toggleElement })
+    if (color) change(props, color)
+  }
+  return () => {
+    const label = label$.getValue() ?? text('UI.COLOR.CHOOSE')
+    return (
+      <button
+        type="button"
+        class="tavrik-ui-color-picker ui-swatch"
+        aria-label={label}
+        {...tip(label)}
+        aria-haspopup="dialog"
+        style={{ background: value$.getValue() ?? firstColor() }}
+        onClick={event => choose(event.currentTarget)}
+      />
+    )
+  }
+}) as BoundControl<string | undefined, ColorPickerProps>

@@ -1,7 +1,7 @@
 import './slider.css'
 import { component, type ObservableValue } from '#client/core'
 import { classes } from '../styles/classes'
-import { type BoundInside, bound, change } from './bound'
+import { type BoundControl, type BoundInside, change } from './bound'
 import { clamp, keyStep, ratioOf, type Scale, valueAt } from './track'
 
 export interface TrackProps {
@@ -21,46 +21,44 @@ interface SliderProps extends TrackProps {
 }
 
 /** One value on a track from `min` to `max`, which is 1 unless given. */
-export const Slider = bound<number, SliderProps>(
-  component<BoundInside<number> & SliderProps>('tavrikUiSlider', props => {
-    const { value$, label$, min$, max$, isInteger$, isReadOnly$, isActive$, onRelease } = props
-    const scale = (): Scale => ({ min: min$.getValue() ?? 0, max: max$.getValue() ?? 1, isInteger: isInteger$.getValue() })
-    const press = (event: PointerEvent) => {
-      if (event.button === 0) isActive$.setValue(true)
-    }
-    const release = () => {
-      if (!isActive$.getValue()) return
-      isActive$.setValue(false)
-      onRelease(value$.getValue())
-    }
-    const step = (event: KeyboardEvent) => {
-      const next = steppedBy(event, value$.getValue() || 0, scale())
-      if (next !== undefined) change(props, next)
-    }
-    return () => {
-      const isReadOnly = isReadOnly$.getValue()
-      const { min, max } = scale()
-      return (
-        <input
-          type="range"
-          class={classes('tavrik-ui-slider ui-slider', isReadOnly && 'tavrik-ui-slider--readonly ui-slider--readonly')}
-          aria-label={label$.getValue()}
-          aria-readonly={isReadOnly}
-          min={min}
-          max={max}
-          step="any"
-          value={value$.getValue()}
-          style={{ '--ui-value': `${ratioOf(value$.getValue(), scale()) * 100}%` }}
-          onInput={event => change(props, valueAt(ratioOf(event.currentTarget.valueAsNumber, { min, max }), scale()))}
-          onKeyDown={isReadOnly ? event => event.key !== 'Tab' && event.preventDefault() : step}
-          onPointerDown={press}
-          onPointerUp={release}
-          onPointerCancel={release}
-        />
-      )
-    }
-  }),
-)
+export const Slider = component<BoundInside<number> & SliderProps>('tavrikUiSlider', props => {
+  const { value$, label$, min$, max$, isInteger$, isReadOnly$, isActive$, onRelease } = props
+  const scale = (): Scale => ({ min: min$.getValue() ?? 0, max: max$.getValue() ?? 1, isInteger: isInteger$.getValue() })
+  const press = (event: PointerEvent) => {
+    if (event.button === 0) isActive$.setValue(true)
+  }
+  const release = () => {
+    if (!isActive$.getValue()) return
+    isActive$.setValue(false)
+    onRelease(value$.getValue())
+  }
+  const step = (event: KeyboardEvent) => {
+    const next = steppedBy(event, value$.getValue() || 0, scale())
+    if (next !== undefined) change(props, next)
+  }
+  return () => {
+    const isReadOnly = isReadOnly$.getValue()
+    const { min, max } = scale()
+    return (
+      <input
+        type="range"
+        class={classes('tavrik-ui-slider ui-slider', isReadOnly && 'tavrik-ui-slider--readonly ui-slider--readonly')}
+        aria-label={label$.getValue()}
+        aria-readonly={isReadOnly}
+        min={min}
+        max={max}
+        step="any"
+        value={value$.getValue()}
+        style={{ '--ui-value': `${ratioOf(value$.getValue(), scale()) * 100}%` }}
+        onInput={event => change(props, valueAt(ratioOf(event.currentTarget.valueAsNumber, { min, max }), scale()))}
+        onKeyDown={isReadOnly ? event => event.key !== 'Tab' && event.preventDefault() : step}
+        onPointerDown={press}
+        onPointerUp={release}
+        onPointerCancel={release}
+      />
+    )
+  }
+}) as BoundControl<number, SliderProps>
 
 const directions: Partial<Record<string, 1 | -1>> = { ArrowUp: 1, ArrowDown: -1, ArrowRight: 1, ArrowLeft: -1 }
 

@@ -1,6 +1,6 @@
 import './input.css'
 import { component, directive, tavrikIsOnMobile } from '#client/core'
-import { type BoundInside, bound } from '../controls/bound'
+import type { Bound, BoundInside } from '../controls/bound'
 import { attributesFrom, fieldAround } from '../field/field-around'
 import { classes } from '../styles/classes'
 import { type Autofocus, autofocused, wantsFocus } from './autofocus'
@@ -93,10 +93,10 @@ const DynamicInputInside = component<BoundInside<string> & DynamicInputProps & H
 })
 
 /** Text of any length, in a field that grows with it. Only plain text gets in, whatever is pasted. */
-export const DynamicInput = bound<string, DynamicInputProps>(({ onEnterDesktop, ...props }) => {
+export function DynamicInput({ onEnterDesktop, ...props }: Bound<string> & DynamicInputProps) {
   const given = onEnterDesktop && !tavrikIsOnMobile ? { ...props, onEnter: onEnterDesktop } : props
-  return <DynamicInputInside {...given} {...heard(given)} />
-})
+  return <DynamicInputInside {...(given as BoundInside<string>)} {...heard(given)} />
+}
 
 /** For browsers that can't do it by style. */
 function growWithText(element: HTMLTextAreaElement): void {

@@ -1,7 +1,7 @@
 import './input.css'
 import type { ComponentChildren, InputHTMLAttributes, TargetedKeyboardEvent } from 'preact'
 import { component, tavrikIsOnMobile, text } from '#client/core'
-import { type BoundInside, bound } from '../controls/bound'
+import type { Bound, BoundControl, BoundInside } from '../controls/bound'
 import { attributesFrom, fieldAround } from '../field/field-around'
 import { Icon } from '../icons/icon'
 import type { IconName } from '../icons/names'
@@ -100,29 +100,31 @@ const InputInside = component<BoundInside<string> & InputProps & Heard>('tavrikU
 })
 
 /** One line of text. In a form it stands in a `Field`, or comes with one as `TextField`. */
-export const Input = bound<string, InputProps>(props => <InputInside {...props} {...heard(props)} />)
+export const Input = (props: Bound<string> & InputProps) => <InputInside {...(props as BoundInside<string>)} {...heard(props)} />
 
 interface SearchFieldProps extends Pick<InputProps, 'placeholder' | 'isLoading' | 'autofocus'> {}
 
 const searches: InputProps['attributes'] = { role: 'searchbox', enterKeyHint: 'search', autocomplete: 'off', spellcheck: false }
 
 /** Escape empties it. Where it is empty already, Escape goes on to the dialog around. */
-export const SearchField = bound<string, SearchFieldProps>(
-  component<BoundInside<string> & SearchFieldProps>('tavrikUiSearch', ({ value$, onChange, placeholder$, isLoading$, autofocus$ }) => () => {
-    const placeholder = placeholder$.getValue() ?? text('GLOBAL_SEARCH.SEARCH')
-    return (
-      <Input
-        value$={value$}
-        onChange={onChange}
-        icon="search"
-        label={placeholder}
-        placeholder={placeholder}
-        clearable
-        resetOnEsc
-        isLoading={isLoading$.getValue()}
-        autofocus={autofocus$.getValue()}
-        attributes={searches}
-      />
-    )
-  }),
-)
+export const SearchField = component<BoundInside<string> & SearchFieldProps>(
+  'tavrikUiSearch',
+  ({ value$, onChange, placeholder$, isLoading$, autofocus$ }) =>
+    () => {
+      const placeholder = placeholder$.getValue() ?? text('GLOBAL_SEARCH.SEARCH')
+      return (
+        <Input
+          value$={value$}
+          onChange={onChange}
+          icon="search"
+          label={placeholder}
+          placeholder={placeholder}
+          clearable
+          resetOnEsc
+          isLoading={isLoading$.getValue()}
+          autofocus={autofocus$.getValue()}
+          attributes={searches}
+        />
+      )
+    },
+) as BoundControl<string, SearchFieldProps>

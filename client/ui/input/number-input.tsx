@@ -1,6 +1,6 @@
 import { component, defineContext, getLanguage, type Observable, ObservableValue, type Scope, text } from '#client/core'
 import { type DecimalFormat, decimalFormats, decimalPatterns } from '#shared/formats/numbers'
-import { type BoundInside, bound } from '../controls/bound'
+import type { BoundControl, BoundInside } from '../controls/bound'
 import { fieldAround } from '../field/field-around'
 import { Input, type InputProps } from './input'
 
@@ -36,40 +36,38 @@ interface NumberInputProps extends Pick<InputProps, 'label' | 'placeholder' | 'i
 }
 
 /** A number, read as this person writes decimals. Null while it is empty or says something else. */
-export const NumberInput = bound<number | null, NumberInputProps>(
-  component<BoundInside<number | null> & NumberInputProps>('tavrikUiNumberInput', (props, scope) => {
-    const { value$, onChange, min$, max$, onCommit } = props
-    const read = () => readNumber(typed$.getValue(), decimalFormatOf(scope))
-    const write = () => writeNumber(value$.getValue(), decimalFormatOf(scope))
-    const typed$ = ObservableValue(write())
-    scope.own(
-      value$.onChange(number => {
-        if (number !== (read() ?? null)) typed$.setValue(write())
-      }),
-    )
-    fieldAround(scope)?.follow({
-      isEmpty$: scope.ComputedObservableValue(() => !typed$.getValue()),
-      problem$: scope.ComputedObservableValue(() => problemOf(read(), { min: min$.getValue(), max: max$.getValue() })),
-    })
-    return () => (
-      <Input
-        value$={typed$}
-        label={props.label$.getValue()}
-        placeholder={props.placeholder$.getValue()}
-        isDisabled={props.isDisabled$.getValue()}
-        autofocus={props.autofocus$.getValue()}
-        attributes={decimals}
-        onChange={() => {
-          value$.setValue(read() ?? null)
-          onChange(value$.getValue())
-        }}
-        onCommit={() => onCommit(value$.getValue())}
-      >
-        {props.children$.getValue()}
-      </Input>
-    )
-  }),
-)
+export const NumberInput = component<BoundInside<number | null> & NumberInputProps>('tavrikUiNumberInput', (props, scope) => {
+  const { value$, onChange, min$, max$, onCommit } = props
+  const read = () => readNumber(typed$.getValue(), decimalFormatOf(scope))
+  const write = () => writeNumber(value$.getValue(), decimalFormatOf(scope))
+  const typed$ = ObservableValue(write())
+  scope.own(
+    value$.onChange(number => {
+      if (number !== (read() ?? null)) typed$.setValue(write())
+    }),
+  )
+  fieldAround(scope)?.follow({
+    isEmpty$: scope.ComputedObservableValue(() => !typed$.getValue()),
+    problem$: scope.ComputedObservableValue(() => problemOf(read(), { min: min$.getValue(), max: max$.getValue() })),
+  })
+  return () => (
+    <Input
+      value$={typed$}
+      label={props.label$.getValue()}
+      placeholder={props.placeholder$.getValue()}
+      isDisabled={props.isDisabled$.getValue()}
+      autofocus={props.autofocus$.getValue()}
+      attributes={decimals}
+      onChange={() => {
+        value$.setValue(read() ?? null)
+        onChange(value$.getValue())
+      }}
+      onCommit={() => onCommit(value$.getValue())}
+    >
+      {props.children$.getValue()}
+    </Input>
+  )
+}) as BoundControl<number | null, NumberInputProps>
 
 const decimals: InputProps['attributes'] = { inputMode: 'decimal', autocomplete: 'off' }
 
