@@ -42,6 +42,12 @@ export interface Data {
   get<Name extends ResourceName>(resource: Name, identifiers: IdentifiersFor<Name>): Resources[Name] | undefined
 }
 
+/** From which further states can be made. */
+export interface DataState extends Data {
+  /** All that `write` does, or nothing when it throws. */
+  change(write: (step: Step) => void): { state: DataState; changes: RecordChange[] }
+}
+
 /** One change being made. Reads see what it has written so far; null takes a record away. */
 export interface Step extends Data {
   set<Name extends ResourceName>(resource: Name, identifiers: IdentifiersFor<Name>, value: Resources[Name] | null): void
@@ -66,7 +72,7 @@ export type ChangeListener = (changes: readonly RecordChange[], origin: ChangeOr
 /** The confirmed data, and its copy on this device. Lists are read from there when they are first needed. */
 export interface InMemoryDb {
   initialLoad: Promise<void>
-  getData(): Data
+  getData(): DataState
   /** Writes in memory at once, all of it or nothing; settles when the copy on the device has it too. */
   update(write: (step: Step) => void, options?: { forcePersist?: boolean; user?: User }): Promise<void>
   /** Told after every update, with all that it wrote. */
@@ -82,13 +88,14 @@ export interface InMemoryDb {
 
 /** The queue on disk, in a database of its own: one record an action, under a running number. */
 export interface QueueStorage {
+  /** From now on this store is the one that writes. Reads what the one before has left, in the order of the numbers. */
   load(): Promise<StoredAction[]>
-  /** All of these in one transaction. Without a number an action is appended. */
-  write(changes: { put?: readonly StoredAction[]; remove?: readonly number[] }): Promise<number[]>
+  /** All of these in one transaction. */
+  write(changes: { put?: readonly StoredAction[]; remove?: readonly number[] }): Promise<void>
 }
 export interface StoredAction {
-  number?: number
-  /** The queue belongs to one person on one server. */
+  number: number
+  /** The queue belongs to one person on one server; empty for guests. */
   owner: string
   action: QueuedAction
 }
@@ -147,8 +154,14 @@ export interface OptimisticState {
   commitTransaction(transaction: { transactionId: string; waitForServerResponse?: boolean }): Promise<null>
   rollbackTransaction(transaction: { transactionId: string }): Promise<null>
   getActionErrorDetails(action: { uuid: string }): Promise<ErrorMessage>
-  /** Sending stops, and goes on when this person and this person's queue are in place. */
+  /**
+   * Whose changes are made and sent from now on, such as "https://… 5"; null: a guest's. To be told at every start, and when a
+   * person comes or goes: null before another token is stored, and who it is as soon as that is known. Changes that one person
+   * has left wait for that person.
+   */
   setOwner(owner: string | null): Promise<void>
+  /** Drops all that is not sent yet, for whoever signs out and was asked. */
+  clearQueue(): Promise<void>
 }
 
 export interface ErrorMessage {
