@@ -3,6 +3,7 @@ import type { ComponentChildren } from 'preact'
 import { component, type Observable, TavPortal } from '#client/core'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { Button } from '../button/button'
+import { ScrollPane } from '../scroll/scroll-pane'
 import { classes } from '../styles/classes'
 import { DialogContainerContext } from './container'
 import { dialogAround } from './dialog'
@@ -58,9 +59,9 @@ interface PartProps {
 
 /** Scrolls when there is more than the window holds. */
 export const DialogContent = ({ children, class: added }: PartProps) => (
-  <div class={classes('tavrik-ui-dialog__content ui-scroll', added)} tavrik-ui-scrollpane="">
+  <ScrollPane axis="y" class={classes('tavrik-ui-dialog__content', added)}>
     {children}
-  </div>
+  </ScrollPane>
 )
 
 /** Buttons that belong to what stands above them, not to the whole dialog: those are in its head. */

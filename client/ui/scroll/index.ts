@@ -1,1 +1,8 @@
-export {}
+export { CustomScrollbar } from './custom-scrollbar'
+export { customScrolling } from './custom-scrolling'
+export { dragScrollable } from './drag-scrollable'
+export type { PrimaryScrollerService } from './primary-scroller'
+export { type ScrollDimensions, scrollDimensions } from './scroll-dimensions'
+export { ScrollPane } from './scroll-pane'
+export { type ScrollPosition, scrolledBy, scrollPositionOf } from './scroll-position'
+export { scrollSnapping } from './scroll-snapping'

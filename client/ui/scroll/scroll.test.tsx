@@ -1,0 +1,102 @@
+import { expect, test, vi } from 'vitest'
+import { applicationScope, directive, ObservableValue, Scope } from '#client/core'
+import { drawn, pageServices, painted, show } from '../../core/testing'
+import { customScrolling } from './custom-scrolling'
+import { dragScrollable } from './drag-scrollable'
+import { ScrollPane } from './scroll-pane'
+import kit from './tavrik.ui.module'
+
+function start() {
+  const application = pageServices()
+  application.add([kit])
+  return { scope: applicationScope(application), primary: application.get('PrimaryScrollerService') }
+}
+const pane = () => [...document.querySelectorAll<HTMLElement>('[tavrik-ui-scrollpane]')].at(-1) as HTMLElement
+const Inbox = ({ height }: { height: number }) => (
+  <div style="display: grid; grid-template-rows: 100px">
+    <ScrollPane isPrimary="inbox">
+      <div style={{ height: `${height}px` }} />
+    </ScrollPane>
+  </div>
+)
+
+test('the navigation bar follows the screen on show, and a screen comes back where it was scrolled to', async () => {
+  const { scope, primary } = start()
+  const inbox = new Scope('inbox', scope)
+  show(<Inbox height={500} />, inbox)
+  await painted()
+  pane().scrollTop = 400
+  await painted()
+  expect(primary.primaryScrollTop$.getValue()).toBe(400)
+  expect(primary.primaryScrollerReachedEnd$.getValue()).toBe(true)
+
+  // The next screen comes before this one has gone.
+  show(<Inbox height={1000} />, scope)
+  inbox.end()
+  await painted()
+  expect(pane().scrollTop).toBe(400)
+  expect(primary.primaryScrollTop$.getValue()).toBe(400)
+  expect(primary.primaryScrollerDimensions$.getValue()).toMatchObject({ height: 100, scrollHeight: 1000 })
+  expect(primary.primaryScrollerReachedEnd$.getValue()).toBe(false)
+  scope.end()
+  expect(primary.primaryScrollerDimensions$.getValue()).toBe(null)
+})
+
+test('a model is scrolled by the wheel and by a swipe that glides on; while it is disabled by neither', async () => {
+  const { scope } = start()
+  const [scrollTop$, scrollLeft$, isDisabled$] = [ObservableValue(0), ObservableValue(0), ObservableValue(false)]
+  const place = show(<div ref={directive(customScrolling(scope, { scrollTop$, scrollLeft$, isDisabled$ }))} />, scope)
+  const content = place.firstElementChild as HTMLElement
+  const wheel = () => content.dispatchEvent(new WheelEvent('wheel', { deltaY: 10, cancelable: true }))
+  const touch = (type: string, screenY?: number) => {
+    const touches = screenY === undefined ? [] : [new Touch({ identifier: 1, target: content, screenY })]
+    content.dispatchEvent(new TouchEvent(type, { touches }))
+  }
+  expect(wheel()).toBe(false)
+  expect(scrollTop$.getValue()).toBe(10)
+
+  touch('touchstart', 100)
+  await new Promise(resolve => setTimeout(resolve, 10))
+  touch('touchmove', 60)
+  expect(scrollTop$.getValue()).toBe(50)
+  touch('touchend')
+  await vi.waitUntil(() => scrollTop$.getValue() > 100)
+  touch('touchstart', 100) // a finger stops the glide
+  const stopped = scrollTop$.getValue()
+  isDisabled$.setValue(true)
+  touch('touchmove', 10)
+  expect(wheel()).toBe(true)
+  await new Promise(resolve => setTimeout(resolve, 40))
+  expect(scrollTop$.getValue()).toBe(stopped)
+})
+
+test('a board is moved by its ground, and the click at the end opens nothing', async () => {
+  const { scope } = start()
+  const open = vi.fn()
+  const moves = directive(dragScrollable(scope, { ignored: () => ['.handle'] }))
+  const place = show(
+    <div ref={moves} style="width: 100px; height: 100px; overflow: auto">
+      <button type="button" style="width: 500px; height: 500px" onClick={open}>
+        <i class="handle" />
+      </button>
+    </div>,
+    scope,
+  )
+  const [board, card, handle] = [place.firstElementChild, place.querySelector('button'), place.querySelector('i')] as HTMLElement[]
+  const mouse = (type: string, target: EventTarget | undefined, clientX: number) =>
+    target?.dispatchEvent(new MouseEvent(type, { clientX, bubbles: true, cancelable: true }))
+  const drag = (from: HTMLElement | undefined, to: number) => {
+    mouse('mousedown', from, 100)
+    for (let x = 99; x >= to; x--) mouse('mousemove', document, x)
+    mouse('mouseup', document, to)
+    mouse('click', card, to)
+  }
+  drag(card, 60)
+  expect(board?.scrollLeft).toBe(40)
+  expect(open).not.toHaveBeenCalled()
+  await drawn()
+  drag(card, 98)
+  expect(open).toHaveBeenCalledOnce()
+  drag(handle, 60)
+  expect(board?.scrollLeft).toBe(42)
+})
