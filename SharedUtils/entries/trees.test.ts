@@ -1,13 +1,13 @@
 /** Random changes of trees, beside a naive model: an outline, as people see it, of lines with their depths. */
 import { expect, test } from 'vitest'
 import type { ActionObject } from '#contract/define'
-import type { ListEntry } from '#contract/entries'
 import { makeRandom, type Random } from '../random'
 import { evaluateSubentryPathsForElement, subentryKeysOf } from '../subentry-paths'
 import { archiveEntries, deleteEntries, restoreEntries, undoOfArchiveEntries } from './archive'
 import { createEntries, createEntry, createSubentries, createSubentry } from './create'
 import { moveInTree, undoOfMoveInTree } from './move-in-tree'
-import { aField, openData, type TestData } from './testing'
+import { toValue } from './rules'
+import { openData, type TestData } from './testing'
 import { undoOfUpdateEntry } from './undo-update'
 import { updateEntry } from './update'
 
@@ -44,7 +44,7 @@ function move(lines: readonly Line[], uuid: string, anchor: string | null, depth
 /** Takes back what was done, as the undo says, on a copy. */
 function undo(data: TestData, { action, identifiers, payload }: ActionObject): Line[] {
   const copy = data.copy()
-  const given = { ...identifiers, ...(payload as object) } as never
+  const given = { ...identifiers, ...(payload as unknown as object) } as never
   if (action === 'UPDATE_PATH_OF_LIST_ENTRY') moveInTree(copy, given)
   else if (action === 'RESTORE_LIST_ENTRIES') restoreEntries(copy, given)
   else throw new Error(`Unexpected: ${action}`)
@@ -107,7 +107,7 @@ function changeSomething(data: TestData, random: Random, lines: readonly Line[])
       if (!child || endOf(lines, placeOf(lines, child.uuid)) > placeOf(lines, uuid)) return [...lines]
       const held = data.all().get(uuid)?.[keys.references] ?? []
       if (held.includes(child.uuid)) return [...lines]
-      const asked = { listId, uuid, values: { [keys.references]: [...held, child.uuid] } as Partial<ListEntry> }
+      const asked = { listId, uuid, values: toValue(keys.references, [...held, child.uuid]) }
       const way = undoOfUpdateEntry(data, asked)
       updateEntry(data, asked)
       expect(undo(data, way as ActionObject)).toEqual(lines)

@@ -33,7 +33,7 @@ function undoOfChild(data: EntryData, { listId, tree }: ListRules, entry: ListEn
 /** Subtasks that were ticked with their task, and tasks that were opened with a subtask, go back with it. */
 function undoOfStage(data: EntryData, rules: ListRules, entry: ListEntry, given: EntryValues, key: string | undefined): Undo | undefined {
   const { listId, tree, taskData } = rules
-  if (!tree || key !== taskData?.listElementKey || taskData.listElement.id === undefined || !areSubtasksChecked(rules)) return undefined
+  if (!tree || !taskData || key !== taskData.listElementKey || taskData.listElement.id === undefined || !areSubtasksChecked(rules)) return undefined
   const wasDone = isDone(entry, taskData)
   if (isDone(given, taskData) === wasDone) return undefined
   const related = wasDone ? findEntries(data, listId, entry[tree.parents] ?? []) : getAllChildrenOfListEntry(data, tree, entry)
