@@ -115,6 +115,23 @@ test('what a tree needs and does not get is said, not guessed', () => {
   expect(() => meets({ AND: { TERMS: [{ elementId: idOf('place') }] } }, {})).toThrow('Hierarchy Filter: level is required.')
 })
 
+test.each(['Africa/Cairo', 'Australia/Sydney', 'America/New_York'])('in %s a day and a span of one day meet the same ranges', timezone => {
+  const { below } = makeRandom(4)
+  const anyMoment = () => new Date(Date.parse('2025-01-01T00:00:00Z') + below(24 * 400) * 3_600_000 + below(2)).toISOString()
+  for (let round = 0; round < 2000; round++) {
+    const dateFrom = anyMoment()
+    const filter: FilterTree = {
+      AND: { TERMS: [{ elementId: idOf('due'), dateType: dateTimeFilterModi.CUSTOM, ...(below(2) ? { dateFrom } : { dateTo: dateFrom }) }] },
+    }
+    const isMet = compileFilter(filter, { ...context, currentUser: { id: 7, timezone } })
+    const [start, hours] = [Date.parse(dateFrom), 3_600_000]
+    for (const moment of [start - 24 * hours, start, start + 24 * hours]) {
+      const day = { due_date: new Date(moment).toISOString().slice(0, 10) }
+      expect(isMet(day as NewEntry), `${dateFrom} ${day.due_date}`).toBe(isMet({ ...day, due_duration: '1 day' } as NewEntry))
+    }
+  }
+})
+
 /** Trees, entries, and a plain reading of what the one asks of the other. */
 function makeModel(seed: number) {
   const { below, pick } = makeRandom(seed)
