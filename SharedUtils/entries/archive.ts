@@ -3,7 +3,7 @@ import type { ActionObject } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { EntryData, EntryStep } from './data'
 import { updateMirrorReferencesForEntry, withoutAllReferences } from './mirrors'
-import { byUser, findEntries, findEntry, getEntry, type ListRules, readRules, type Tree, writeEntry } from './rules'
+import { byUser, findEntries, findEntry, getEntry, type ListRules, readRules, type Tree, uuidsOf, writeEntry } from './rules'
 import {
   addChildren,
   findParent,
@@ -48,15 +48,7 @@ export function archiveEntries(step: EntryStep, { listId, listEntryUuids, deprec
 
   const tops = findTops(tree, named)
   settleBelowAll(step, tree, removeFromParents(step, tree, tops))
-  refreshCopiesInParents(
-    step,
-    tree,
-    findEntries(
-      step,
-      listId,
-      [...named, ...below].map(({ uuid }) => uuid),
-    ),
-  )
+  refreshCopiesInParents(step, tree, uuidsOf([...named, ...below]))
   if (tops.some(entry => !entry[tree.parents]?.length)) settleRoots(step, tree)
 }
 
@@ -73,7 +65,7 @@ export function undoOfRestoreEntries(data: EntryData, { listId, listEntryUuids }
 
 /** What lies below the entries and is not among them. */
 function findBelow(step: EntryStep, tree: Tree, entries: readonly ListEntry[]): ListEntry[] {
-  const named = new Set(entries.map(({ uuid }) => uuid))
+  const named = new Set(uuidsOf(entries))
   return findTops(tree, entries).flatMap(entry => getAllChildrenOfListEntry(step, tree, entry).filter(({ uuid }) => !named.has(uuid)))
 }
 
@@ -87,28 +79,15 @@ export function restoreEntries(step: EntryStep, { listId, listEntryUuids }: Name
   if (!tree) return
 
   // One after the other in the order of the tree, so that each finds its place again behind the one before.
-  const tops = findTops(tree, named).sort((entry, other) => ((entry[tree.path] ?? '') < (other[tree.path] ?? '') ? -1 : 1))
-  const roots = tops.filter(entry => !putBack(step, tree, entry))
-  refreshCopiesInParents(
-    step,
-    tree,
-    findEntries(
-      step,
-      listId,
-      restored.map(({ uuid }) => uuid),
-    ),
-  )
-  if (roots.length)
-    settleRoots(
-      step,
-      tree,
-      roots.map(({ uuid }) => uuid),
-    )
+  const inOrder = named.sort((entry, other) => ((entry[tree.path] ?? '') < (other[tree.path] ?? '') ? -1 : 1))
+  const roots = inOrder.filter(entry => !putBack(step, tree, entry))
+  refreshCopiesInParents(step, tree, uuidsOf(restored))
+  if (roots.length) settleRoots(step, tree, uuidsOf(roots))
 }
 
 /** Puts an entry back to where it stood below its parent. False where there is no parent, or it is still archived: then the entry stands at the top. */
 function putBack(step: EntryStep, tree: Tree, { uuid }: ListEntry): boolean {
-  const [entry] = findEntries(step, tree.listId, [uuid]) as [ListEntry]
+  const entry = getEntry(step, tree.listId, uuid)
   const parent = findParent(step, tree, entry)
   if (parent && !parent.deprecated_at) {
     if (!parent[tree.references]?.includes(uuid)) addChildren(step, tree, parent, [entry], Number(entry[tree.path]?.split('.').at(-1)) - 1)

@@ -10,7 +10,7 @@ import { writeNewEntry } from './create'
 import type { EntryStep } from './data'
 import { getReferenceInList, withReferences } from './references'
 import { compareOrder } from './reorder'
-import { findEntries, getEntry, type ListRules, readRules, type Tree, toValue, typeNameOf, writeEntry } from './rules'
+import { findEntries, getEntry, type ListRules, readRules, type Tree, toValue, typeNameOf, uuidsOf, writeEntry } from './rules'
 import { addChildren, findParent, findTops, getAllChildrenOfListEntry, settleRoots } from './tree'
 import { changeValues } from './update'
 
@@ -70,22 +70,11 @@ function linkDependencies(step: EntryStep, { from, to, uuids }: Copying, entry: 
 }
 
 function linkChildren(step: EntryStep, { to, uuids }: Copying, entry: ListEntry, own: ListElement): void {
-  const children = findEntries(
-    step,
-    to.listId,
-    (entry[`${own.uuid}_references`] ?? []).flatMap(uuid => uuids.get(uuid) ?? []),
-  )
+  const children = (entry[`${own.uuid}_references`] ?? []).flatMap(uuid => uuids.get(uuid) ?? [])
   if (!to.tree || children.length === 0) return
   const copy = getEntry(step, to.listId, uuids.get(entry.uuid) as string)
-  writeEntry(
-    step,
-    copy,
-    withReferences(
-      copy,
-      to.tree,
-      children.map(child => getReferenceInList(child, to.taskData)),
-    ),
-  )
+  const references = findEntries(step, to.listId, children).map(child => getReferenceInList(child, to.taskData))
+  writeEntry(step, copy, withReferences(copy, to.tree, references))
 }
 
 interface Chosen {
@@ -110,11 +99,7 @@ export function copyEntries(step: EntryStep, { listId, listEntryUuids, makeUuid 
 
   if (tree) {
     const roots = tops.filter(entry => !placeBeside(step, tree, entry, copyOf(entry)))
-    settleRoots(
-      step,
-      tree,
-      roots.map(entry => copyOf(entry).uuid),
-    )
+    settleRoots(step, tree, uuidsOf(roots.map(copyOf)))
   }
   return originals.map(copyOf)
 }
@@ -163,13 +148,10 @@ export function moveEntriesToList(step: EntryStep, move: MoveToList): ListEntry[
   if (to.tree) {
     const { tree } = to
     const children = new Set(findEntries(step, targetListId, copies).flatMap(copy => copy[tree.references] ?? []))
-    settleRoots(
-      step,
-      tree,
-      copies.filter(uuid => !children.has(uuid)),
-    )
+    const roots = copies.filter(uuid => !children.has(uuid))
+    settleRoots(step, tree, roots)
   }
-  if (deprecateSourceEntries) archiveEntries(step, { listId, listEntryUuids: originals.map(({ uuid }) => uuid), removeEntriesFromReferences: true })
+  if (deprecateSourceEntries) archiveEntries(step, { listId, listEntryUuids: uuidsOf(originals), removeEntriesFromReferences: true })
   return findEntries(step, targetListId, copies)
 }
 

@@ -32,7 +32,9 @@ function getAnchor(data: EntryData, listId: number, allId: AllId | null | undefi
 export function moveInTree(step: EntryStep, move: Move): ListEntry {
   const { listId, uuid, targetDepth } = move
   const tree = getTree(step, move)
-  numberAtFirst(step, tree, getEntry(step, listId, uuid))
+  const entry = getEntry(step, listId, uuid)
+  if (entry.deprecated_at) throw new TavrikError('NOT_FOUND', `ListEntry ${uuid} could not be found.`)
+  numberAtFirst(step, tree, entry)
   const anchor = getAnchor(step, listId, move.beforeAnchorAllId)
   /** From the top down to the entry above. */
   const above = anchor ? [...(anchor[tree.parents] ?? []), anchor.uuid] : []

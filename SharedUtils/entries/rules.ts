@@ -53,6 +53,8 @@ export function getEntry(data: EntryData, listId: number, uuid: string): ListEnt
   return entry
 }
 
+export const uuidsOf = (entries: readonly { uuid: string }[]): string[] => entries.map(({ uuid }) => uuid)
+
 /** Those of the given entries that there are. */
 export const findEntries = (data: EntryData, listId: number, uuids: readonly string[]): ListEntry[] =>
   uuids.flatMap(uuid => findEntry(data, listId, uuid) ?? [])

@@ -2,7 +2,7 @@
 import type { ListEntry } from '#contract/entries'
 import { isDone } from '../tasks'
 import type { EntryStep } from './data'
-import { findEntries, type ListRules, toValue, writeEntry } from './rules'
+import { findEntries, type ListRules, toValue, uuidsOf, writeEntry } from './rules'
 import { getAllChildrenOfListEntry, refreshCopiesInParents } from './tree'
 import { computeListEntryProperties } from './values'
 
@@ -18,5 +18,5 @@ export function handleSubtasksAfterCategoryValueChanged(step: EntryStep, rules: 
   const changed = related
     .filter(entry => isDone(entry, taskData) !== wasFinished)
     .map(entry => writeEntry(step, entry, computeListEntryProperties(step, rules, entry, values)))
-  refreshCopiesInParents(step, tree, changed)
+  refreshCopiesInParents(step, tree, uuidsOf(changed))
 }

@@ -7,13 +7,13 @@ import type { EntryValues, ListEntry } from '#contract/entries'
 import { compareRoots, evaluateSubentryPathsForElement, hasValues, makeHierarchyError, makeSegmentBetween, valuesBelow, valuesOfRoot } from '../subentry-paths'
 import type { EntryData, EntryStep } from './data'
 import { getReferenceInList, withoutReferences, withReferences } from './references'
-import { findEntries, findEntry, getEntry, readRules, type Tree, writeEntry } from './rules'
+import { findEntries, findEntry, getEntry, readRules, type Tree, uuidsOf, writeEntry } from './rules'
 
 export const findParent = (data: EntryData, tree: Tree, entry: ListEntry): ListEntry | undefined => findEntry(data, tree.listId, entry[tree.parents]?.at(-1))
 
 /** The entries that stand for whole branches: none of the others lies above them. */
 export function findTops(tree: Tree, entries: readonly ListEntry[]): ListEntry[] {
-  const uuids = new Set(entries.map(({ uuid }) => uuid))
+  const uuids = new Set(uuidsOf(entries))
   return entries.filter(entry => !entry[tree.parents]?.some(uuid => uuids.has(uuid)))
 }
 
@@ -58,7 +58,7 @@ const byParent = (tree: Tree, entries: readonly ListEntry[]) => Object.entries(g
 export function removeFromParents(step: EntryStep, tree: Tree, entries: readonly ListEntry[]): string[] {
   return byParent(tree, entries).flatMap(([uuid, children]) => {
     const parent = findEntry(step, tree.listId, uuid)
-    const uuids = children.map(child => child.uuid)
+    const uuids = uuidsOf(children)
     if (!parent?.[tree.references]?.some(child => uuids.includes(child))) return []
     writeEntry(step, parent, withoutReferences(parent, tree, uuids))
     return [uuid]
@@ -69,16 +69,12 @@ export function settleBelowAll(step: EntryStep, tree: Tree, uuids: readonly stri
 }
 
 /** Lets the parents of changed entries show them as they are now. */
-export function refreshCopiesInParents(step: EntryStep, tree: Tree, entries: readonly ListEntry[]): void {
-  for (const [uuid, children] of byParent(tree, entries)) {
+export function refreshCopiesInParents(step: EntryStep, tree: Tree, uuids: readonly string[]): void {
+  for (const [uuid, children] of byParent(tree, findEntries(step, tree.listId, uuids))) {
     const parent = findEntry(step, tree.listId, uuid)
     if (!parent) continue
-    const held = children.filter(child => parent[tree.references]?.includes(child.uuid))
-    const values = withReferences(
-      parent,
-      tree,
-      held.map(child => getReferenceInList(child, tree.taskData)),
-    )
+    const copies = children.filter(child => parent[tree.references]?.includes(child.uuid)).map(child => getReferenceInList(child, tree.taskData))
+    const values = withReferences(parent, tree, copies)
     if (!hasValues(parent, values)) writeEntry(step, parent, values)
   }
 }
@@ -96,11 +92,8 @@ export function settleRoots(step: EntryStep, tree: Tree, coming: readonly string
 
   const isComing = new Set(coming)
   const staying = [...findRoots(step, tree)].filter(({ uuid }) => !isComing.has(uuid))
-  const placed = withOrders(
-    tree,
-    staying,
-    findEntries(step, tree.listId, coming).filter(entry => isRoot(tree, entry)),
-  )
+  const arrived = findEntries(step, tree.listId, coming).filter(entry => isRoot(tree, entry))
+  const placed = withOrders(tree, staying, arrived)
   const isUnnumbered = staying.some(root => !root[tree.path])
   if (isNumbered || isUnnumbered || !placeBetween(step, tree, staying, placed)) numberRoots(step, tree, [...staying, ...placed])
 }

@@ -102,6 +102,15 @@ function changeSomething(data: TestData, random: Random, lines: readonly Line[])
       if (random.next() < 0.5) deleteEntries(data, { listId, listEntryUuids })
       return listEntryUuids.reduce<readonly Line[]>((left, archived) => (placeOf(left, archived) < 0 ? left : without(left, archived)), lines) as Line[]
     },
+    function restoreSome() {
+      const archived = [...data.all().values()].filter(entry => entry.deprecated_at)
+      const listEntryUuids = archived.filter(() => random.next() < 0.3).map(entry => entry.uuid)
+      restoreEntries(data, { listId, listEntryUuids })
+      const outline = readOutline(data)
+      // Where they stand is checked by what holds for every tree.
+      expect(listEntryUuids.every(restored => placeOf(outline, restored) >= 0)).toBe(true)
+      return outline
+    },
     function adopt() {
       const [child] = without(lines, uuid)
       if (!child || endOf(lines, placeOf(lines, child.uuid)) > placeOf(lines, uuid)) return [...lines]
