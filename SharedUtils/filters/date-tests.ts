@@ -53,7 +53,7 @@ export function compileDateField(term: FilterTerm, context: FilterContext, listE
   const [dateKey, endDateKey, durationKey] = keys as [keyof NewEntry, keyof NewEntry, keyof NewEntry]
 
   return compileDate(term, context, dateKey, ({ from, to }) => {
-    // Most dates are single days. They compare as they are stored, twenty times as fast.
+    // Most dates are single days, which compare as they are stored, without asking the zone.
     const zone = getZone(timezone)
     const dayFrom = (moment: number) => {
       const day = dayAt(zone.wallClock(moment))

@@ -4,7 +4,8 @@ import type { ListElement } from '#contract/lists'
 import { filterTermModi } from '../constants/data-model/filters'
 import { elementcategoriesById, type FieldTypeId, type FieldTypeName, type ValueKey } from '../element-categories'
 import { baseLengthOfHierarchyValue } from '../formats/entries'
-import { getPrimaryColumn } from '../sorting/element-columns'
+import { getPrimaryColumn } from '../sorting/primary-column'
+import { subentryPathToDepth } from '../subentry-paths'
 import type { EntryTest, FilterContext } from './context'
 import { compileDateField, compileTimestamp } from './date-tests'
 import type { FilterTerm } from './filter-tree'
@@ -36,9 +37,6 @@ const comparingPerson =
     const matches = compileModus({ query: term.filterPersons, primaryType: 'array', modusServerName: modusOf(term) })
     return entry => matches(entry[key] == null ? [] : [entry[key]])
   }
-
-/** From 0 for an entry at the top of its tree. */
-export const getSubentriesPathDepth = (path: string | null | undefined): number => (path ? path.split('.').length - 1 : 0)
 
 const compileTermByType: { readonly [Name in FieldTypeName]?: CompileTerm } = {
   Date: (term, element, context) => compileDateField(term, context, element),
@@ -86,7 +84,7 @@ const compileTermByType: { readonly [Name in FieldTypeName]?: CompileTerm } = {
     const matches = path ? compileModus({ query: path, primaryType: 'text', modusServerName: modusOf(term) }) : undefined
     return entry => {
       if (typeof connected === 'boolean' && entry[connectedKey] !== connected) return false
-      const depth = getSubentriesPathDepth(entry[pathKey] as string | null | undefined)
+      const depth = subentryPathToDepth(entry[pathKey] as string | null | undefined)
       if (depth < lower || depth > upper) return false
       if (typeof ancestorUuid !== 'string') return matches?.(entry[pathKey]) ?? true
       return (includeAncestor === true && entry.uuid === ancestorUuid) || ((entry[parentsKey] ?? []) as readonly string[]).includes(ancestorUuid)

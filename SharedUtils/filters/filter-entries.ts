@@ -14,6 +14,7 @@ function compileUserTags({ tagIds, modus }: FilterTerm, { userTagAssignments }: 
     throw new Error('TavrikSharedUtils.filterListEntries: userTagAssignments are required if the filter contains a userTags term.')
   }
   const matches = compileModus({ query: tagIds, primaryType: 'array', modusServerName: modus ?? filterTermModi.EQUALS })
+  // The first assignment of an entry counts.
   const tagsOfEntries = new Map(userTagAssignments.toReversed().map(({ listId, listEntryId, tagIds }) => [`${listId} ${listEntryId}`, tagIds]))
   return ({ listId, id }) => matches(tagsOfEntries.get(`${listId} ${id}`) ?? [])
 }

@@ -1,9 +1,9 @@
 import 'temporal-polyfill/global'
 import { expect, test } from 'vitest'
 import type { NewEntry } from '#contract/entries'
-import type { ListElement } from '#contract/lists'
 import { dateTimeFilterModi } from '../constants/data-model/filters'
-import { elementcategoriesByName, type FieldTypeName } from '../element-categories'
+import type { FieldTypeName } from '../element-categories'
+import { aField } from '../entries/testing'
 import { makeRandom } from '../random'
 import type { FilterContext } from './context'
 import { tryToMatchEntryForFilter } from './fill-entry'
@@ -25,9 +25,7 @@ const types = {
   author: 'Created_by',
 } as const satisfies Record<string, FieldTypeName>
 type Field = keyof typeof types
-const fields = Object.entries(types).map(
-  ([uuid, type], index): ListElement => ({ id: index + 1, uuid, listId: 1, name: uuid, elementcategory: elementcategoriesByName[type].id }),
-)
+const fields = Object.entries(types).map(([uuid, type], index) => aField(type, uuid, { id: index + 1 }))
 const idOf = (field: Field) => fields.find(({ uuid }) => uuid === field)?.id as number
 
 const context: FilterContext = {

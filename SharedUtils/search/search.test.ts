@@ -1,24 +1,16 @@
 import { expect, test } from 'vitest'
 import type { ListEntry } from '#contract/entries'
-import type { ListElement } from '#contract/lists'
-import { elementcategoriesByName, type FieldTypeName } from '../element-categories'
+import { aField } from '../entries/testing'
 import { matchesSearchQuery } from './matches'
 import { getScoreForEntry, readSearchQuery } from './scores'
 
-const aField = (uuid: string, type: FieldTypeName, isPrimary = false): ListElement => ({
-  uuid,
-  listId: 1,
-  name: uuid,
-  elementcategory: elementcategoriesByName[type].id,
-  isPrimary,
-})
 const elements = [
-  aField('title', 'Textfield', true),
-  aField('notes', 'Textfield'),
-  aField('people', 'Persons'),
-  aField('stage', 'Categories'),
-  aField('price', 'Number'),
-  aField('due', 'Date'),
+  aField('Textfield', 'title', { isPrimary: true }),
+  aField('Textfield', 'notes'),
+  aField('Persons', 'people'),
+  aField('Categories', 'stage'),
+  aField('Number', 'price'),
+  aField('Date', 'due'),
 ]
 
 test.each<[query: string, entry: object, score: number]>([

@@ -1,35 +1,25 @@
-import 'temporal-polyfill/global'
 import { expect, test, vi } from 'vitest'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { localeAwareOrderBy } from '../collections'
-import { elementcategoriesByName, type FieldTypeName } from '../element-categories'
+import { aField } from '../entries/testing'
 import { makeRandom } from '../random'
-import { getEntryDefaultsForElement, getPrimaryColumn } from './element-columns'
 import { compileOrder, orderListEntries, orderListEntriesForSources } from './entry-order'
 import { keepEntries } from './kept-entries'
+import { getPrimaryColumn } from './primary-column'
 import { type EntrySource, getListEntrySortingHandler, type OrderBy } from './sorting-handler'
 
-const aField = (id: number, uuid: string, type: FieldTypeName, settings?: Partial<ListElement>): ListElement => ({
-  id,
-  uuid,
-  shortId: `short-${uuid}`,
-  listId: 1,
-  name: uuid,
-  elementcategory: elementcategoriesByName[type].id,
-  ...settings,
-})
 const someCategories = [31, 32, 33].map(id => ({ id, uuid: `${id}`, name: `${id}`, colorHex: '', resourceRole: id === 33 ? ('done' as const) : null }))
 const listElements = [
-  aField(1, 'title', 'Textfield'),
-  aField(2, 'price', 'Number'),
-  aField(3, 'due', 'Date'),
-  aField(4, 'paid', 'Checkbox'),
-  aField(5, 'stage', 'Categories', { resourceRole: 'stage', elementData: { predefinedCategories: someCategories } }),
-  aField(6, 'papers', 'References'),
-  aField(7, 'made', 'Created_at'),
-  aField(8, 'archiver', 'Deprecated_by'),
-  aField(9, 'rank', 'Number', { businessData: { number: 5 } }),
+  aField('Textfield', 'title', { id: 1 }),
+  aField('Number', 'price', { id: 2 }),
+  aField('Date', 'due', { id: 3 }),
+  aField('Checkbox', 'paid', { id: 4, shortId: 'short-paid' }),
+  aField('Categories', 'stage', { id: 5, resourceRole: 'stage', elementData: { predefinedCategories: someCategories } }),
+  aField('References', 'papers', { id: 6 }),
+  aField('Created_at', 'made', { id: 7 }),
+  aField('Deprecated_by', 'archiver', { id: 8 }),
+  aField('Number', 'rank', { id: 9, businessData: { number: 5 } }),
 ]
 const anEntry = (id: number, values: object) => ({ id, uuid: `uuid-${id}`, listId: 1, sortOrder: id, ...values }) as ListEntry
 /** Of the entries with these values, in their order: the places that they take. */
@@ -202,10 +192,9 @@ test.each([1, 2, 3])('a kept result equals one that is sorted anew, by the value
   expect(() => kept.change([{ before: anEntry(2, {}) }])).toThrow('is not where it was')
 })
 
-test('a field names its main value and the values of new entries', () => {
-  const due = aField(1, 'due', 'Date', { businessData: { date: 'now', hasTime: true, endDate: null } })
-  expect([due, aField(2, 'made', 'Created_at')].map(listElement => getPrimaryColumn({ listElement }))).toEqual(['due_date', 'created_at'])
-  const now = Date.parse('2031-01-01T12:00:00.000Z')
-  expect(getEntryDefaultsForElement(due, now)).toEqual({ due_date: '2031-01-01T12:00:00.000Z', due_hasTime: true, due_endDate: null })
-  expect(getEntryDefaultsForElement({ ...due, businessData: { date: 'now', hasTime: false } }, now)).toEqual({ due_date: '2031-01-01', due_hasTime: false })
+test('a field names its main value', () => {
+  expect([listElements[2], listElements[6]].map(listElement => getPrimaryColumn({ listElement: listElement as ListElement }))).toEqual([
+    'due_date',
+    'created_at',
+  ])
 })
