@@ -1,0 +1,147 @@
+/** What a change of one entry does to others: subtasks, references that point back, dependencies. */
+import 'temporal-polyfill/global'
+import { describe, expect, test } from 'vitest'
+import type { ActionObject } from '#contract/define'
+import { makeRandom } from '../random'
+import { archiveEntries, deleteEntries, restoreEntries } from './archive'
+import { changeValuesOfEntries } from './bulk'
+import { convertChecklistToSubentries, undoOfUpdateChecklists, updateChecklists } from './checklists'
+import { createEntry, createSubentries } from './create'
+import { getMinimalEntryForReferencesSort } from './references'
+import { aField, aList, openData, type TestData, taskFields } from './testing'
+import { undoOfUpdateEntry } from './undo-update'
+import { updateEntry } from './update'
+
+const listId = 1
+const elements = taskFields.map((element, index) => ({ ...element, id: index + 1 }))
+
+describe('in a list of tasks', () => {
+  /** a(b(c) d) */
+  function open(settings: Record<string, unknown> = {}): TestData {
+    const data = openData({ lists: [aList({ settings })], elements })
+    createEntry(data, { listId, uuid: 'a', values: { stage_categories: [1] } })
+    const depths = { b: 1, c: 2, d: 1 }
+    const subentryWrappers = Object.entries(depths).map(([uuid, targetDepth]) => ({ entry: { uuid, stage_categories: [1] }, targetDepth }))
+    createSubentries(data, { listId, uuid: 'a', listElementUuid: 'sub', subentryWrappers })
+    return data
+  }
+  const stagesOf = (data: TestData) => ['a', 'b', 'c', 'd'].map(uuid => data.all().get(uuid)?.stage_categories?.[0]).join('')
+  const setStage = (uuid: string, stage: number) => ({ listId, uuid, values: { stage_categories: [stage] } })
+
+  test.each<[string, Record<string, unknown>, [string, number][], string]>([
+    ['a task takes its subtasks along', {}, [['a', 3]], '3333'],
+    [
+      'a subtask that is opened opens those above it',
+      {},
+      [
+        ['a', 3],
+        ['c', 1],
+      ],
+      '1113',
+    ],
+    ['one in work is not finished with another', {}, [['b', 3]], '1331'],
+    ['each is ticked for itself where the list says so', { autoCheckSubentries: false }, [['a', 3]], '3111'],
+  ])('%s, and an undo brings all of them back', (_case, settings, changes, expected) => {
+    const data = open(settings)
+    for (const [uuid, stage] of changes) {
+      const before = stagesOf(data)
+      const undo = undoOfUpdateEntry(data, setStage(uuid, stage)) as ActionObject<'BULK_ACTION_LIST_ENTRIES'> | ActionObject<'UPDATE_LIST_ENTRY'>
+      updateEntry(data, setStage(uuid, stage))
+      const copy = data.copy()
+      if (undo.action === 'UPDATE_LIST_ENTRY') updateEntry(copy, { ...undo.identifiers, values: undo.payload })
+      else changeValuesOfEntries(copy, { ...undo.identifiers, ...undo.payload, listEntryUuids: undo.payload.listEntryUuids as string[] })
+      expect(stagesOf(copy)).toBe(before)
+    }
+    expect(stagesOf(data)).toBe(expected)
+    // Parents show the progress of their children by these.
+    expect(data.all().get('a')?.sub_references_sort).toMatchObject(['b', 'd'].map(uuid => ({ stage_categories: data.all().get(uuid)?.stage_categories })))
+  })
+
+  test('a checklist becomes subtasks, the same ones wherever it is worked out', () => {
+    const data = open()
+    const uuid = 'ffffffff-ffff-4fff-bfff-fffffffffffe'
+    const items = [
+      { text: 'Book', checked: true },
+      { text: 'Pack', checked: false },
+    ]
+    const undo = undoOfUpdateChecklists(data, { listId, uuid: 'c' })
+    updateChecklists(data, { listId, uuid: 'c', checklists: [{ uuid, name: 'Trip', items }] })
+    expect(undo.payload).toEqual([])
+    const entry = convertChecklistToSubentries(data, { listId, uuid: 'c', checklistUuid: uuid, listElementUuid: 'sub' })
+    expect(entry).toMatchObject({
+      checklists: [],
+      sub_references: ['ffffffff-ffff-4fff-bfff-ffffffffffff', 'ffffffff-ffff-4fff-bfff-000000000000'],
+      sub_references_sort: [{ displayString: 'Book', stage_categories: [3] }, { displayString: 'Pack' }],
+    })
+  })
+
+  test.each<[string, () => unknown]>([
+    ['its own child', () => updateEntry(open(), { listId, uuid: 'a', values: { sub_references: ['a'] } })],
+    ["its grandchild's child", () => updateEntry(open(), { listId, uuid: 'c', values: { sub_references: ['a'] } })],
+    ['its own predecessor', () => updateEntry(open(), { listId, uuid: 'a', values: { dep_references: ['a'] } })],
+    [
+      "its predecessor's predecessor",
+      () => {
+        const data = open()
+        updateEntry(data, { listId, uuid: 'a', values: { dep_references: ['b'] } })
+        updateEntry(data, { listId, uuid: 'b', values: { dep_references: ['c'] } })
+        updateEntry(data, { listId, uuid: 'c', values: { dep_references: ['a'] } })
+      },
+    ],
+  ])('nobody becomes %s', (_case, change) => expect(change).toThrow(expect.objectContaining({ key: 'DEPENDENCIES_CYCLE' })))
+})
+
+/** Orders refer to clients, clients back to orders, and orders to each other. */
+const mirrored = (uuid: string, own: number, other: number, mirrorElementUUID: string) =>
+  aField('References', uuid, { listId: own, elementData: { childList: { id: other }, mirrorElementUUID } })
+const pairs = [
+  { listId: 1, field: 'client', otherListId: 2, mirror: 'orders' },
+  { listId: 1, field: 'follows', otherListId: 1, mirror: 'leads' },
+] as const
+
+test.each([1, 2, 3])('references point back after whatever happens, seed %i', seed => {
+  const random = makeRandom(seed)
+  const data = openData({
+    lists: [aList(), aList({ id: 2 })],
+    elements: [
+      ...[1, 2].map(listId => aField('Textfield', `title${listId}`, { listId, isPrimary: true })),
+      aField('Subentries', 'sub'),
+      ...pairs.flatMap(({ listId, field, otherListId, mirror }) => [
+        mirrored(field, listId, otherListId, mirror),
+        mirrored(mirror, otherListId, listId, field),
+      ]),
+    ],
+  })
+  const uuidsOf = (listId: number) => [...data.all(listId).keys()]
+  for (let count = 0; count < 300; count++) {
+    const listId = random.pick([1, 2])
+    const some = (of = listId) => uuidsOf(of).filter(() => random.next() < 0.3)
+    const [uuid] = some()
+    const { listId: own, field, otherListId, mirror } = random.pick(pairs)
+    const steps = [
+      () => createEntry(data, { listId: 1, uuid: random.uuid(), values: { client_references: some(2), follows_references: some(1) } }),
+      () => createEntry(data, { listId: 2, uuid: random.uuid(), values: { title2_text: 'New' } }),
+      () => uuid && updateEntry(data, { listId, uuid, values: { [`title${listId}_text`]: `Title ${count}` } as object }),
+      () =>
+        some(own)[0] &&
+        updateEntry(data, { listId: own, uuid: some(own)[0] ?? uuidsOf(own)[0] ?? '', values: { [`${field}_references`]: some(otherListId) } as object }),
+      () =>
+        some(otherListId)[0] &&
+        updateEntry(data, { listId: otherListId, uuid: uuidsOf(otherListId)[0] ?? '', values: { [`${mirror}_references`]: some(own) } as object }),
+      () => archiveEntries(data, { listId, listEntryUuids: some().slice(0, 2), removeEntriesFromReferences: random.next() < 0.3 }),
+      () => restoreEntries(data, { listId, listEntryUuids: some() }),
+      () => deleteEntries(data, { listId, listEntryUuids: some().slice(0, 1) }),
+    ]
+    random.pick(steps)()
+
+    for (const { listId, field, otherListId, mirror } of pairs) {
+      const there = [...data.all(listId).values()].flatMap(entry => (entry[`${field}_references`] ?? []).map(uuid => `${entry.uuid} ${uuid}`))
+      const back = [...data.all(otherListId).values()].flatMap(entry => (entry[`${mirror}_references`] ?? []).map(uuid => `${uuid} ${entry.uuid}`))
+      expect(there.sort()).toEqual(back.sort())
+      for (const entry of data.all(listId).values()) {
+        const others = (entry[`${field}_references`] ?? []).flatMap(uuid => data.all(otherListId).get(uuid) ?? [])
+        expect(entry[`${field}_references_sort`] ?? []).toEqual(others.map(getMinimalEntryForReferencesSort))
+      }
+    }
+  }
+})
