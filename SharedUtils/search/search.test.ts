@@ -31,8 +31,8 @@ test.each<[query: string, modus: string, entry: object, isFound: boolean]>([
   ['12', 'startsWith', { price_number: 125 }, true],
   ['ca', 'equals', { stage_categories_sort: [{ name: 'Car' }] }, false],
   ['2031', 'contains', { due_date: '2031-03-01' }, false],
-  // A field without texts counts as an empty one.
-  ['', 'isEmpty', { notes_text: 'a' }, true],
+  // A date has no text of its own, which counts as an empty one.
+  ['', 'isEmpty', { title_text: 'a', notes_text: 'a', price_number: 1 }, true],
 ])('"%s" as %s in %o: %s', (query, modus, entry, isFound) => {
   const byUuid = Object.fromEntries(elements.map(element => [element.uuid, element]))
   expect(matchesSearchQuery(entry, query, modus, byUuid)).toBe(isFound)

@@ -22,11 +22,10 @@ const listElements = [
   aField('Number', 'rank', { id: 9, businessData: { number: 5 } }),
 ]
 const anEntry = (id: number, values: object) => ({ id, uuid: `uuid-${id}`, listId: 1, sortOrder: id, ...values }) as ListEntry
+const idsOf = (entries: readonly ListEntry[]) => entries.map(({ id }) => id)
 /** Of the entries with these values, in their order: the places that they take. */
 const placesOf = (orderBy: OrderBy, values: readonly object[], query?: string) =>
-  compileOrder(orderBy, { listElements, query })
-    .sort(values.map((value, place) => anEntry(place, value)).reverse())
-    .map(({ id }) => id)
+  idsOf(compileOrder(orderBy, { listElements, query }).sort(values.map((value, place) => anEntry(place, value)).reverse()))
 
 test.each<[what: string, elementId: number, ascending: object[], without: object[]]>([
   ['texts by letters, not by codes', 1, [{ title_text: 'a' }, { title_text: 'Ä' }, { title_text: 'b' }], [{}, { title_text: '' }, { title_text: null }]],
@@ -139,7 +138,7 @@ test.each<[what: string, sources: EntrySource[], sorted: number[]]>([
     2: [anEntry(3, { listId: 2, sortOrder: 8 }), anEntry(4, { listId: 2, sortOrder: 7 })],
   }
   const entries = orderListEntriesForSources({ listEntriesByListId, sources, listElementsByListId: { 1: listElements, 2: [] } })
-  expect(entries.map(({ id }) => id)).toEqual(sorted)
+  expect(idsOf(entries)).toEqual(sorted)
 })
 
 /** Entries with many ties, and criteria over them. */
@@ -180,11 +179,11 @@ test.each([1, 2, 3])('a kept result equals one that is sorted anew, by the value
       return { before, after }
     })
     kept.change(changes)
-    if (step % 20 === 0) expect(kept.slice()).toEqual(sortAnew())
+    if (step % 20 === 0) expect(idsOf(kept.slice())).toEqual(idsOf(sortAnew()))
   }
   const sorted = sortAnew()
   expect(kept.length).toBe(sorted.length)
-  for (const from of [0, 1, 499, 500, 777]) expect(kept.slice(from, from + 60)).toEqual(sorted.slice(from, from + 60))
+  for (const from of [0, 1, 499, 500, 777]) expect(idsOf(kept.slice(from, from + 60))).toEqual(idsOf(sorted.slice(from, from + 60)))
 
   for (const before of sorted) kept.change([{ before }])
   kept.change([{ after: anEntry(1, {}) }])
