@@ -1,5 +1,6 @@
 /** Workspaces, the lists in them, and the fields that a list gives its entries. */
-import { type AllId, integer, requests, resources, string, type } from '#contract/define'
+import { type AllId, actions, integer, type PayloadOf, requests, resources, string, type } from '#contract/define'
+import { listResourceTypes, workspaceResourceTypes } from '#shared/constants/data-model/resources'
 import type { FieldTypeId } from '#shared/element-categories'
 
 /** What every stored record has. `id` and `shortId` come from the server, `uuid` from whoever made the record. */
@@ -70,6 +71,8 @@ export interface List extends Stored {
   imageId?: number | null
   coverImageId?: number | null
   sortOrder: number
+  /** The owner. */
+  created_by?: number | null
 }
 
 export interface Workspace extends Stored {
@@ -85,6 +88,8 @@ export interface Workspace extends Stored {
   imageId?: number | null
   coverImageId?: number | null
   sortOrder?: number
+  /** The owner. */
+  created_by?: number | null
 }
 
 /** The order of a board's columns. Each column is a list of category ids. */
@@ -103,10 +108,103 @@ export const listResources = resources({
   CATEGORY_SORT_ORDER: { listId: integer, elementId: integer },
 })
 
+const isAmong = (values: object) => (value?: string) => value === undefined || Object.values(values).includes(value)
+const isName = (name?: string) => name === undefined || name.trim() !== ''
+const name = { type: 'string', customCheck: isName } as const
+const optionalText = { type: ['string', 'null', 'absent'] } as const
+const optionalObject = { type: ['object', 'null', 'absent'] } as const
+const settings = { type: ['object', 'absent'] } as const
+const visibility = { type: ['number', 'absent'], customCheck: (value?: number) => value === undefined || value === 0 || value === 1 } as const
+/** Given by whoever makes the record, so that nothing is made twice. */
+const uuid = { type: ['string', 'absent'] } as const
+
+/** What people change of a list. Settings are merged by top-level key. */
+const listFields = {
+  name: { type: ['string', 'absent'], customCheck: isName },
+  description: optionalText,
+  itemName: optionalText,
+  itemNamePlural: optionalText,
+  iconClassNames: optionalText,
+  iconColor: optionalText,
+  iconBackgroundColor: optionalText,
+  defaultViewModus: { type: ['number', 'absent'] },
+  settings,
+} as const
+
+const elementFields = {
+  name: { type: ['string', 'absent'], customCheck: isName },
+  description: optionalText,
+  businessData: optionalObject,
+  /** Categories are merged by `uuid`; only `deprecated_at` takes one away. */
+  elementData: optionalObject,
+  formulaData: optionalObject,
+} as const
+const elementIdentifiers = { listId: integer, uuid: string } as const
+
+export const listActions = actions({
+  CREATE_WORKSPACE: {
+    resource: 'WORKSPACE',
+    identifiers: {},
+    payload: {
+      uuid,
+      name,
+      description: optionalText,
+      resourceType: { type: ['string', 'absent'], customCheck: isAmong(workspaceResourceTypes) },
+      parentWorkspaceId: { type: ['number', 'null', 'absent'] },
+      organizationId: { type: ['number', 'null', 'absent'] },
+      visibility,
+      settings,
+    },
+    result: type<Workspace>(),
+  },
+  /** The list begins with the fields that its kind has. */
+  CREATE_LIST: {
+    resource: 'LIST',
+    identifiers: {},
+    payload: {
+      ...listFields,
+      uuid,
+      workspaceId: integer,
+      name,
+      resourceType: { type: ['string', 'absent'], customCheck: isAmong(listResourceTypes) },
+      visibility,
+    },
+    result: type<List>(),
+  },
+  UPDATE_LIST: { resource: 'LIST', identifiers: { id: integer }, payload: listFields, result: type<List>() },
+  CREATE_LIST_ELEMENT: {
+    resource: 'LIST_ELEMENT',
+    identifiers: elementIdentifiers,
+    payload: { ...elementFields, name, elementcategory: integer, resourceRole: optionalText },
+    result: type<ListElement>(),
+  },
+  UPDATE_LIST_ELEMENT: { resource: 'LIST_ELEMENT', identifiers: elementIdentifiers, payload: elementFields, result: type<ListElement>() },
+  /** Numbers the fields anew. -1 as the anchor: the field comes first. */
+  SORT_LIST_ELEMENT: {
+    resource: 'LIST_ELEMENTS',
+    identifiers: { listId: integer },
+    payload: { toSortId: { type: 'number' }, beforeAnchorId: { type: 'number' } },
+    result: type<ListElement[]>(),
+  },
+  DEPRECATE_LIST_ELEMENT: { resource: 'LIST_ELEMENT', identifiers: elementIdentifiers, payload: {}, result: type<ListElement[]>() },
+  RESTORE_LIST_ELEMENT: { resource: 'LIST_ELEMENT', identifiers: elementIdentifiers, payload: {}, result: type<ListElement>() },
+})
+
 export const listRequests = requests({
   'GET users/me/workspacesWithLists': { answer: type<Workspace[]>() },
+  'POST workspaces': { body: listActions.CREATE_WORKSPACE.payload, answer: type<Workspace>() },
+  'GET workspaces/:workspaceAllId': { answer: type<Workspace>() },
+  'GET workspaces/:workspaceAllId/lists': { answer: type<List[]>() },
+  'POST workspaces/:workspaceAllId/lists': { anyBody: type<Omit<PayloadOf<'CREATE_LIST'>, 'workspaceId'>>(), answer: type<List>() },
   'GET lists/:listAllId': { isOpenToGuests: true, answer: type<List>() },
+  'PUT lists/:listAllId': { body: listFields, answer: type<List>() },
+  /** Writes answer with all fields of the list, archived ones left out. */
   'GET lists/:listAllId/elements': { isOpenToGuests: true, answer: type<ListElement[]>() },
+  'POST lists/:listAllId/elements': { anyBody: type<(PayloadOf<'CREATE_LIST_ELEMENT'> & { uuid: string })[]>(), answer: type<ListElement[]>() },
+  'PUT lists/:listAllId/elements/sort': { body: listActions.SORT_LIST_ELEMENT.payload, answer: type<ListElement[]>() },
+  'PUT lists/:listAllId/elements/:elementAllId': { body: elementFields, answer: type<ListElement[]>() },
+  'DELETE lists/:listAllId/elements/:elementAllId': { answer: type<ListElement[]>() },
+  'PUT lists/:listAllId/elements/:elementAllId/restore': { answer: type<ListElement>() },
   'GET lists/:listAllId/deprecated-elements': { answer: type<ListElement[]>() },
   'POST lists/:listAllId/category-sort-orders': { body: {}, answer: type<CategorySortOrder[]>() },
 })
@@ -127,7 +225,9 @@ declare module '#contract/define' {
     CATEGORY_SORT_ORDER: CategorySortOrder
   }
   interface ResourceIdentifiers extends ListResources {}
+  interface Actions extends ListActions {}
   interface Requests extends ListRequests {}
 }
 type ListResources = typeof listResources
+type ListActions = typeof listActions
 type ListRequests = typeof listRequests
