@@ -28,7 +28,8 @@ import type {
 } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { CategorySortOrder, List, ListElement, Workspace } from '#contract/lists'
-import type { Changes, DispatchedAction, QueuedAction, StoreEvent } from '#contract/store'
+import type { ToClient, ToServer } from '#contract/socket'
+import type { Changes, DispatchedAction, QueuedAction, StoreEvent, WorkerErrorType } from '#contract/store'
 import type { User } from '#contract/users'
 import type { ErrorRecord, TavrikError } from '#shared/errors'
 
@@ -89,15 +90,32 @@ export interface InMemoryDb {
 /** The queue on disk, in a database of its own: one record an action, under a running number. */
 export interface QueueStorage {
   /** From now on this store is the one that writes. Reads what the one before has left, in the order of the numbers. */
-  load(): Promise<StoredAction[]>
-  /** All of these in one transaction. */
-  write(changes: { put?: readonly StoredAction[]; remove?: readonly number[] }): Promise<void>
+  load(): Promise<{ actions: StoredAction[]; changes: StoredChange[] }>
+  /** All of these in one transaction. Names what is to go by its number. */
+  write(writes: QueueWrites): Promise<void>
 }
-export interface StoredAction {
+export interface QueueWrites {
+  actions?: readonly (StoredAction | number)[]
+  changes?: readonly (StoredChange | number)[]
+}
+interface Numbered {
   number: number
   /** The queue belongs to one person on one server; empty for guests. */
   owner: string
+}
+export interface StoredAction extends Numbered {
   action: QueuedAction
+  /** What can't be sent again without being typed again. */
+  secretFields?: readonly string[]
+}
+/** One of the last changes, sent or not, as undo needs it. */
+export interface StoredChange extends Numbered {
+  uuid: string
+  transactionId?: string
+  /** Takes the change back once the server has it. Null: nothing does. */
+  undo: (AnyAction & { uuid: string }) | null
+  /** It was taken back before it was sent, or refused for good. With it went these; redoing it dispatches them again. */
+  dropped?: readonly QueuedAction[]
 }
 
 // ---- Transport
@@ -107,30 +125,59 @@ export type Ask = <Name extends RequestName>(request: Name, ...asked: AskArgumen
 
 export interface TavrikFetch extends Ask {
   /**
-   * Asks on behalf of one action. The server knows a repeat by its uuid, and the requests of one save by their number.
+   * Asks on behalf of one action, anew for each attempt. The server knows a repeat by the action's uuid and by what is asked.
    * `isQuiet`: the change is not pushed back to this store.
    */
   forAction(action: Pick<QueuedAction, 'uuid' | 'captcha'>, options?: { isQuiet?: boolean }): Ask
+  /** For what holds bytes. */
+  inMessagePack: Ask
   /** The server's time, as far as its answers tell. A lower bound for what changed since is two seconds earlier. */
   serverTime(): Date
 }
 
+/** Whether the server answered the last check, and how: 408 when it took too long, -1 when it did not at all. */
+export interface ConnectionState {
+  onLine: boolean
+  status: number
+}
 export interface ConnectionChecker {
   isOnline(): boolean
-  onConnectionChanged(listener: (state: { onLine: boolean; status: number }) => void): Stop
+  getConnection(): ConnectionState
+  /** Told after every check, whatever it found. */
+  onConnectionChanged(listener: (state: ConnectionState) => void): Stop
+  /** Settles when it is known. */
   checkConnection(): Promise<void>
 }
 
+type Told = Extract<ToClient, { messagetype: 'sync' | 'push' | 'broadcast' }>
+/** What the socket tells the store, with its detail. What the server said has its kind and subject in the name. */
+export type SocketEvents = { [Message in Told as `socket::${Message['messagetype']}::${Message['modelName']}`]: Message } & {
+  online: undefined
+  offline: undefined
+  /** It was open once, and has been closed for 30 seconds. */
+  disconnected: undefined
+  /** After `disconnected` only. */
+  reconnected: undefined
+  error: { workerErrorType: WorkerErrorType; data: unknown }
+}
+export type SocketEventName = keyof SocketEvents
+export type SocketHandlers = { [Name in SocketEventName]?: (detail: SocketEvents[Name]) => void }
+/** What follows from these events. Files `<area>.sockets.ts`, in any folder of the store. */
+export const defineSocketHandlers = (make: (collaborators: Collaborators) => SocketHandlers) => make
+
 export interface SocketService {
-  on(type: string, listener: (event: { type: string; detail?: unknown }) => void): Stop
+  on<Name extends SocketEventName>(name: Name, listener: (detail: SocketEvents[Name]) => void): Stop
   isOnline(): boolean
-  write(message: object): Promise<void>
-  joinRoomsForMe(): Promise<void>
-  requestRoom(base: string, id?: number | string, postfix?: string): void
-  releaseRoom(base: string, id?: number | string, postfix?: string): void
+  /** Leaves at once, or when the connection is there: then with the token of whoever is signed in by that time. */
+  write(message: ToServer): void
+  joinRoomsForMe(): void
+  requestRoom(base: string, id: number | string, postfix?: string): void
+  releaseRoom(base: string, id: number | string, postfix?: string): void
+  /** By which name the server knows this connection; nothing while there is none. */
   getSparkId(): Promise<string | undefined>
   startup(): void
   reconnect(): void
+  /** Also forgets what waited to be sent. */
   close(): void
 }
 
@@ -169,6 +216,8 @@ export interface ErrorMessage {
   translateValues?: Record<string, string | number>
 }
 
+export type AnyAction = { [Name in ActionName]: ActionObject<Name> }[ActionName]
+
 /** An action as its handler sees it. Whatever it sets to "now" has its `timestamp`. */
 export type Acted<Name extends ActionName> = { identifiers: IdentifiersOf<Name>; payload: PayloadOf<Name>; timestamp: string; uuid: string }
 
@@ -184,7 +233,7 @@ export interface ActionHandler<Name extends ActionName = ActionName> {
   /** Lays the server's answer into the confirmed data; else the answer is the action's own record. */
   merge?(step: Step, result: ResultOf<Name>, action: Acted<Name>): void
   /** Worked out before the action applies. Null: it can't be undone. */
-  getUndoAction?(data: Data, action: Acted<Name>): ActionObject | null
+  getUndoAction?(data: Data, action: Acted<Name>): AnyAction | null
   /** A later action of the same name on the same record makes this one needless: it is laid under that one. */
   isReplacedByLater?: boolean
   getErrorMessage?(data: Data, action: Acted<Name>, error: ErrorRecord): ErrorMessage
@@ -206,11 +255,11 @@ export type LoaderFunctions<R extends LoadedResource> = {
   [Name in LoaderName<R>]?: (identifiers: LoadIdentifiersOf<R, Name>, params: LoadParamsOf<R, Name>) => Promise<LoadedOf<R, Name>> | LoadedOf<R, Name>
 }
 export type Loaders = { [R in LoadedResource]?: LoaderFunctions<R> }
-/** Files `loaders/<area>.loaders.ts`. */
+/** Files `<area>.loaders.ts`, in any folder of the store. */
 export const defineLoaders = (make: (collaborators: Collaborators) => Loaders) => make
 
 export type CommandTable = { [Name in CommandName]?: (params: CommandParamsOf<Name>) => Promise<CommandResultOf<Name>> | CommandResultOf<Name> }
-/** Files `host/<area>.commands.ts`. */
+/** Files `<area>.commands.ts`, in any folder of the store. */
 export const defineCommands = (make: (collaborators: Collaborators) => CommandTable) => make
 
 /** What the server sends enters here, and only here: it is laid into the confirmed data, and pages hear what changed for them. */
@@ -260,6 +309,12 @@ export interface Collaborators {
   emitEvent(event: StoreEvent): void
   /** Runs one of the commands from inside the store. */
   command<Name extends CommandName>(name: Name, params: CommandParamsOf<Name>): Promise<CommandResultOf<Name>>
+  /** Fires when another store of this origin took over: from then on this one sends, stores and tells nothing. */
+  ended: AbortSignal
 }
+
+/** How the parts are made. A file `parts.ts` in any folder of the store names those that lie there; each is made when first needed. */
+export type Parts = { [Name in keyof Collaborators]?: (collaborators: Collaborators) => Collaborators[Name] }
+export const defineParts = (parts: Parts): Parts => parts
 
 export type { Changes, TavrikError }

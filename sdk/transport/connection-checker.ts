@@ -1,0 +1,55 @@
+/**
+ * Whether the server can be reached, found out by asking it: a browser calls itself online as soon as there is any network.
+ * Asks all the time, seldom while all is well and often at first when it is not.
+ */
+import { ChangeCallbackMixin } from '#shared/callbacks'
+import type { Collaborators, ConnectionChecker, ConnectionState } from '../interfaces'
+
+const longestWait = 5000
+const longestPause = 15_000
+const firstPause = 200
+
+export function makeConnectionChecker({ settings, emitEvent, ended }: Pick<Collaborators, 'settings' | 'emitEvent' | 'ended'>): ConnectionChecker {
+  const changes = ChangeCallbackMixin<ConnectionState>()
+  const isSurelyOffline = settings.pretendToBeOffline || globalThis.navigator?.onLine === false
+  let state: ConnectionState = isSurelyOffline ? { onLine: false, status: -1 } : { onLine: true, status: 200 }
+  /** Only the latest chain goes on after its check. */
+  let chain = 0
+
+  async function ask(): Promise<ConnectionState> {
+    const late = new AbortController()
+    const timer = setTimeout(() => late.abort(), longestWait)
+    try {
+      const { ok, status } = await fetch(`${settings.serverUrl}/alive`, { cache: 'no-store', signal: late.signal })
+      return { onLine: ok, status }
+    } catch {
+      return { onLine: false, status: late.signal.aborted ? 408 : -1 }
+    } finally {
+      clearTimeout(timer)
+    }
+  }
+
+  async function check(number: number, failures: number): Promise<void> {
+    state = await ask()
+    if (ended.aborted) return
+    changes.triggerChange(state)
+    if (number !== chain) return
+    const pause = state.onLine ? longestPause : Math.min(firstPause * 2 ** failures, longestPause)
+    setTimeout(() => number === chain && !ended.aborted && check(number, state.onLine ? 0 : failures + 1), pause)
+  }
+
+  const checkConnection = async () => {
+    if (!settings.pretendToBeOffline) await check(++chain, 0)
+  }
+  changes.onChange(connection => emitEvent({ name: 'onlineStatusChanged', ...connection }))
+  void checkConnection()
+  // The network itself changed: what was found out before says nothing any more.
+  for (const type of ['online', 'offline']) globalThis.addEventListener?.(type, checkConnection, { signal: ended })
+
+  return {
+    isOnline: () => state.onLine,
+    getConnection: () => state,
+    onConnectionChanged: listener => changes.onChange(listener),
+    checkConnection,
+  }
+}

@@ -1,0 +1,100 @@
+/**
+ * The one socket of this store, over which the server tells what changed. Each message becomes an event, such as
+ * "socket::sync::entries"; what follows from it is written in the files `*.sockets.ts`.
+ */
+import { socketPath, type ToClient } from '#contract/socket'
+import { type CallbackSet, ChangeCallbackMixin } from '#shared/callbacks'
+import type { Collaborators, SocketEventName, SocketEvents, SocketService } from '../interfaces'
+import { makeReconnectingSocket } from './reconnecting-socket'
+import { makeRooms, roomName } from './rooms'
+
+/** People hear of a lost connection only when it stays lost for so long. */
+const grace = 30_000
+/** A save does not wait longer to learn under which name the server knows this connection. */
+const longestWaitForId = 50
+
+type Needed = Pick<Collaborators, 'settings' | 'inMemoryDb' | 'connectionChecker' | 'ended'>
+
+export function makeSocketService({ settings, inMemoryDb, connectionChecker, ended }: Needed): SocketService {
+  const listeners = new Map<string, CallbackSet<unknown>>()
+  const emit = <Name extends SocketEventName>(name: Name, detail?: SocketEvents[Name]) => void listeners.get(name)?.triggerChange(detail)
+  const getToken = () => inMemoryDb.getData().get('ACCESS_TOKEN', {})
+  const rooms = makeRooms(message => socket.send(message))
+  let goneTimer: ReturnType<typeof setTimeout> | undefined
+  let isGone = false
+  let connectionId: Promise<string> | undefined
+  let takeId = (_id: string) => {}
+
+  const socket = makeReconnectingSocket({
+    address: `${(settings.serverUrl || location.origin).replace(/^http/, 'ws')}${socketPath}?appType=${encodeURIComponent(settings.appType)}`,
+    // Whoever is signed in by then, not whoever was when it was written.
+    sign: message => ({ ...message, accessToken: getToken() }),
+    onMessage: hear,
+    onOpen() {
+      clearTimeout(goneTimer)
+      connectionId = new Promise(resolve => {
+        takeId = resolve
+      })
+      socket.send({ messagetype: 'connectionId' })
+      emit('online')
+      if (isGone) emit('reconnected')
+      isGone = false
+      rooms.joinAgain()
+      joinRoomsForMe()
+    },
+    onLost() {
+      if (!connectionId) return
+      connectionId = undefined
+      emit('offline')
+      goneTimer = setTimeout(() => {
+        isGone = true
+        emit('disconnected')
+      }, grace)
+    },
+  })
+
+  function hear(message: ToClient): void {
+    const { messagetype } = message
+    if (messagetype === 'connectionId') takeId(message.id)
+    else if (messagetype === 'error') reportError(message)
+    else if (messagetype === 'sync' || messagetype === 'push' || messagetype === 'broadcast')
+      emit(`socket::${messagetype}::${message.modelName}` as 'socket::sync::me', message as SocketEvents['socket::sync::me'])
+    else if (!messagetype) console.error('SocketService :: Socket message was malformed and could not be read!')
+  }
+
+  function reportError(message: ToClient & { messagetype: 'error' }): void {
+    const { accessToken: _, ...incomingMessage } = message.incomingMessage as Record<string, unknown>
+    const told = { ...message, incomingMessage }
+    console.error('Received error message via sockets.', told.error, incomingMessage.messagetype, incomingMessage.modelName)
+    if (incomingMessage.modelName === 'document') emit('error', { workerErrorType: 'DOCUMENT_SYNC_ERROR', data: told })
+  }
+
+  function joinRoomsForMe(): void {
+    // Else it is sent when the connection is there.
+    if (socket.isOpen() && getToken()) socket.send({ messagetype: 'joinRoomsForMe' })
+  }
+
+  const startup = () => {
+    if (!settings.pretendToBeOffline && !ended.aborted) socket.open()
+  }
+  // The server answers again: the socket need not wait for the end of its pause.
+  connectionChecker.onConnectionChanged(({ onLine }) => onLine && startup())
+  ended.addEventListener('abort', socket.end)
+
+  return {
+    on(name, listener) {
+      const those = listeners.get(name) ?? ChangeCallbackMixin<unknown>()
+      listeners.set(name, those)
+      return those.onChange(detail => listener(detail as SocketEvents[typeof name]))
+    },
+    isOnline: socket.isOpen,
+    write: socket.send,
+    joinRoomsForMe,
+    requestRoom: (base, id, postfix) => rooms.request(roomName(base, id, postfix)),
+    releaseRoom: (base, id, postfix) => rooms.release(roomName(base, id, postfix)),
+    getSparkId: async () => connectionId && Promise.race([connectionId, new Promise<undefined>(resolve => setTimeout(resolve, longestWaitForId))]),
+    startup,
+    reconnect: socket.renew,
+    close: socket.end,
+  }
+}
