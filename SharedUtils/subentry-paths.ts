@@ -9,6 +9,7 @@ import type { EntryMap, EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { TavrikError } from './errors'
 import { baseLengthOfHierarchyValue } from './formats/entries'
+import { compareHeld } from './sorting/held-order'
 
 /** The names of an entry's values for such a field. */
 export const subentryKeysOf = ({ uuid }: Pick<ListElement, 'uuid'>) =>
@@ -35,17 +36,14 @@ export const makeHierarchyError = () => new TavrikError('DEPENDENCIES_CYCLE', 'C
 
 const ranks = [undefined, null, true]
 const rankOf = (connected: unknown) => (ranks.includes(connected as null) ? ranks.indexOf(connected as null) : ranks.length)
-const compareNumbers = (value: number | null | undefined, other: number | null | undefined) =>
-  value === other ? 0 : (value ?? Number.POSITIVE_INFINITY) - (other ?? Number.POSITIVE_INFINITY) || 0
 
 /** The order of the roots: connected ones first, then as people moved them, then by age. */
 export const compareRoots =
   ({ connected, sortOrder }: SubentryKeys) =>
   (entry: ListEntry, other: ListEntry): number =>
     rankOf(entry[connected]) - rankOf(other[connected]) ||
-    compareNumbers(entry[sortOrder], other[sortOrder]) ||
-    compareNumbers(entry.id, other.id) ||
-    (entry.uuid < other.uuid ? -1 : Number(entry.uuid > other.uuid))
+    (entry[sortOrder] ?? Number.POSITIVE_INFINITY) - (other[sortOrder] ?? Number.POSITIVE_INFINITY) ||
+    compareHeld(entry, other)
 
 /** What follows for a child from its parent and its place there, from 1. */
 export function valuesBelow(keys: SubentryKeys, parent: ListEntry, place: number): EntryValues {

@@ -114,8 +114,8 @@ function compileChange(
 ) {
   const type = typeNameOf(element)
   const bulk = bulkByType[type]
-  const way = bulk?.ways[bulkAction as keyof Ways<unknown>]
-  if (!way || isEntryValueReadOnlyForElement(element))
+  const way = bulk && Object.hasOwn(bulk.ways, bulkAction) ? bulk.ways[bulkAction as keyof Ways<unknown>] : undefined
+  if (!bulk || !way || isEntryValueReadOnlyForElement(element))
     throw new TavrikError('API_VALIDATION_FAILED', `${type} fields can't be changed in bulk by "${bulkAction}"`)
   const key = `${element.uuid}_${bulk.key}` as const
   const [given, replacing] = [bulk.read(value, data), bulk.read(replaceWith, data)]

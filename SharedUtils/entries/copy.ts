@@ -11,7 +11,7 @@ import type { EntryStep } from './data'
 import { getReferenceInList, withReferences } from './references'
 import { compareOrder } from './reorder'
 import { findEntries, getEntry, type ListRules, readRules, type Tree, toValue, typeNameOf, uuidsOf, writeEntry } from './rules'
-import { addChildren, findParent, findTops, getAllChildrenOfListEntry, settleRoots } from './tree'
+import { addChildren, findParent, findTops, getAllChildrenOfListEntry, settleBelowAll, settleRoots } from './tree'
 import { changeValues } from './update'
 
 type Pair = readonly [from: ListElement, to: ListElement]
@@ -99,9 +99,15 @@ export function copyEntries(step: EntryStep, { listId, listEntryUuids, makeUuid 
 
   if (tree) {
     const roots = tops.filter(entry => !placeBeside(step, tree, entry, copyOf(entry)))
-    settleRoots(step, tree, uuidsOf(roots.map(copyOf)))
+    placeBranches(step, tree, uuidsOf(roots.map(copyOf)))
   }
   return originals.map(copyOf)
+}
+
+function placeBranches(step: EntryStep, tree: Tree, roots: readonly string[]): void {
+  // What lies below them must not be taken for roots itself.
+  settleBelowAll(step, tree, roots)
+  settleRoots(step, tree, roots)
 }
 
 /** False for a root. */
@@ -149,7 +155,7 @@ export function moveEntriesToList(step: EntryStep, move: MoveToList): ListEntry[
     const { tree } = to
     const children = new Set(findEntries(step, targetListId, copies).flatMap(copy => copy[tree.references] ?? []))
     const roots = copies.filter(uuid => !children.has(uuid))
-    settleRoots(step, tree, roots)
+    placeBranches(step, tree, roots)
   }
   if (deprecateSourceEntries) archiveEntries(step, { listId, listEntryUuids: uuidsOf(originals), removeEntriesFromReferences: true })
   return findEntries(step, targetListId, copies)

@@ -116,18 +116,17 @@ test.each([1, 2, 3])('references point back after whatever happens, seed %i', se
   for (let count = 0; count < 300; count++) {
     const listId = random.pick([1, 2])
     const some = (of = listId) => uuidsOf(of).filter(() => random.next() < 0.3)
-    const [uuid] = some()
+    const update = (listId: number, values: object) =>
+      some(listId)
+        .slice(0, 1)
+        .map(uuid => updateEntry(data, { listId, uuid, values }))
     const { listId: own, field, otherListId, mirror } = random.pick(pairs)
     const steps = [
       () => createEntry(data, { listId: 1, uuid: random.uuid(), values: { client_references: some(2), follows_references: some(1) } }),
       () => createEntry(data, { listId: 2, uuid: random.uuid(), values: { title2_text: 'New' } }),
-      () => uuid && updateEntry(data, { listId, uuid, values: { [`title${listId}_text`]: `Title ${count}` } as object }),
-      () =>
-        some(own)[0] &&
-        updateEntry(data, { listId: own, uuid: some(own)[0] ?? uuidsOf(own)[0] ?? '', values: { [`${field}_references`]: some(otherListId) } as object }),
-      () =>
-        some(otherListId)[0] &&
-        updateEntry(data, { listId: otherListId, uuid: uuidsOf(otherListId)[0] ?? '', values: { [`${mirror}_references`]: some(own) } as object }),
+      () => update(listId, { [`title${listId}_text`]: `Title ${count}` }),
+      () => update(own, { [`${field}_references`]: some(otherListId) }),
+      () => update(otherListId, { [`${mirror}_references`]: some(own) }),
       () => archiveEntries(data, { listId, listEntryUuids: some().slice(0, 2), removeEntriesFromReferences: random.next() < 0.3 }),
       () => restoreEntries(data, { listId, listEntryUuids: some() }),
       () => deleteEntries(data, { listId, listEntryUuids: some().slice(0, 1) }),
