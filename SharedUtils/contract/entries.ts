@@ -1,5 +1,5 @@
 /** The entries of a list: their records, every change that people make to them, and what the server answers about them. */
-import { type AllId, actions, integer, requests, resources, string, type } from '#contract/define'
+import { type AllId, actions, integer, loaders, requests, resources, string, type } from '#contract/define'
 import type { List, Stored } from '#contract/lists'
 import type { ValueKey } from '#shared/element-categories'
 
@@ -316,6 +316,38 @@ export const entryRequests = requests({
   'POST lists/:listAllId/filter/listEntryIds': { body: { listEntryIds: { type: 'array' }, filter }, answer: type<number[]>() },
 })
 
+const loadFromCache = { type: 'boolean', default: false } as const
+export const entryLoaders = loaders({
+  LIST_ENTRIES: {
+    load: {
+      identifiers: listIdentifiers,
+      params: { ...entryRequests['POST lists/:listAllId/entries/filter'].body, loadFromCache },
+      result: type<ListEntry[]>(),
+    },
+    /** All that match, page by page from one state of the list. A later call with the same key ends this one. */
+    loadAll: {
+      identifiers: listIdentifiers,
+      params: { filter, orderBy, loadFromCache, abortKey: { type: ['string', 'null'], default: null } },
+      result: type<ListEntry[]>(),
+    },
+    count: { identifiers: listIdentifiers, params: { filter, allowDeprecated: flag }, result: type<{ total: number; filteredTotal: number }>() },
+    loadViaUUID: { identifiers: listIdentifiers, params: { uuids: { type: 'array' }, allowDeprecated: flag }, result: type<ListEntry[]>() },
+    loadEntryUsingAllId: { identifiers: listIdentifiers, params: { listEntryAllId: { type: ['string', 'number'] } }, result: type<ListEntry>() },
+    search: {
+      identifiers: listIdentifiers,
+      params: { elementId: integer, query: string, limit: { type: 'number', default: 5 } },
+      result: type<ListEntry[]>(),
+    },
+    applyFilter: { identifiers: listIdentifiers, params: { listEntries: { type: 'array' }, filter }, result: type<ListEntry[]>() },
+    tryToMatchFilter: {
+      identifiers: listIdentifiers,
+      params: { listEntry: { type: 'object' }, filter: { type: 'object' }, userId: { type: ['number', 'absent'] } },
+      result: type<ListEntry>(),
+    },
+  },
+  LIST_ENTRY: { load: { identifiers: entryIdentifiers, params: { loadFromCache: { type: ['boolean', 'absent'] } }, result: type<ListEntry>() } },
+})
+
 /** What several actions of a transaction carry to the server at once; all of them happen, or none. */
 export interface BatchAnswer {
   entriesPerList?: Record<number, ListEntry[] | null>
@@ -332,7 +364,9 @@ declare module '#contract/define' {
   interface ResourceIdentifiers extends EntryResources {}
   interface Actions extends EntryActions {}
   interface Requests extends EntryRequests {}
+  interface Loaders extends EntryLoaders {}
 }
 type EntryResources = typeof entryResources
 type EntryActions = typeof entryActions
 type EntryRequests = typeof entryRequests
+type EntryLoaders = typeof entryLoaders

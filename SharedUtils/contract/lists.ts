@@ -1,5 +1,5 @@
 /** Workspaces, the lists in them, and the fields that a list gives its entries. */
-import { type AllId, actions, integer, type PayloadOf, requests, resources, string, type } from '#contract/define'
+import { type AllId, actions, integer, loaders, type PayloadOf, requests, resources, string, type } from '#contract/define'
 import { listResourceTypes, workspaceResourceTypes } from '#shared/constants/data-model/resources'
 import type { FieldTypeId } from '#shared/element-categories'
 
@@ -209,6 +209,16 @@ export const listRequests = requests({
   'POST lists/:listAllId/category-sort-orders': { body: {}, answer: type<CategorySortOrder[]>() },
 })
 
+export const listLoaders = loaders({
+  WORKSPACES_WITH_LISTS: { load: { identifiers: {}, result: type<readonly Workspace[]>() } },
+  LIST: { load: { identifiers: { id: integer }, result: type<List>() } },
+  LIST_ELEMENTS: {
+    load: { identifiers: { listId: integer }, result: type<ListElement[]>() },
+    loadDeprecated: { identifiers: { listId: integer }, result: type<ListElement[]>() },
+  },
+  LIST_ELEMENT: { load: { identifiers: { listId: integer, uuid: string }, result: type<ListElement>() } },
+})
+
 /** The record that an id, a short id or a uuid names. */
 export const hasAllId = (record: { id?: number; uuid: string; shortId?: string }, allId: AllId): boolean =>
   record.id === allId || record.uuid === allId || record.shortId === allId
@@ -227,7 +237,9 @@ declare module '#contract/define' {
   interface ResourceIdentifiers extends ListResources {}
   interface Actions extends ListActions {}
   interface Requests extends ListRequests {}
+  interface Loaders extends ListLoaders {}
 }
 type ListResources = typeof listResources
 type ListActions = typeof listActions
 type ListRequests = typeof listRequests
+type ListLoaders = typeof listLoaders
