@@ -37,6 +37,11 @@ export function makeDialogService({ Injector, TavrikGlobalEventService, Dimensio
   closeOnClickOutside(scope, getContainers)
   closeOnNavigation(scope, Injector, getContainers)
 
+  function isThereEnoughSpaceForMasterAndDetails(): boolean {
+    const { width, height } = DimensionsService.app$.getValue()
+    return width > 650 && height > 500
+  }
+
   /** Of the options, the first that are given count most. */
   async function open(dialog: DialogName | AnyDialog, input: unknown, ...given: (DialogOptions | undefined)[]): Promise<OpenDialog> {
     const Page: AnyDialog = typeof dialog === 'string' ? await loadDialog(dialog) : dialog
@@ -44,6 +49,8 @@ export function makeDialogService({ Injector, TavrikGlobalEventService, Dimensio
     const { mode, toggleElement, inlineContainer }: DialogOptions = findByKey(given[0]?.containerKey)?.base.options ?? {}
     const options = fillOptions({ mode, toggleElement, inlineContainer }, ...given, Page.options)
     if (options.toggleElement === null) throw new Error('toggleElement could not be found.')
+    // Without room for both, the master is simply the first page and its details the next one.
+    options.useAsMaster &&= isThereEnoughSpaceForMasterAndDetails()
     const opened = new OpenDialog(Page, ((await input) ?? {}) as object, options)
 
     const joined = findByKey(options.containerKey)
@@ -98,10 +105,7 @@ export function makeDialogService({ Injector, TavrikGlobalEventService, Dimensio
     },
     getAnchorForDockedDialog: ({ dockMode, sortOrder }) =>
       document.querySelector(`tavrik-ui-dockable-dialogs-container[dock-mode=${dockMode}] [sort-order-anchor="${sortOrder}"]`),
-    isThereEnoughSpaceForMasterAndDetails() {
-      const { width, height } = DimensionsService.app$.getValue()
-      return width > 650 && height > 500
-    },
+    isThereEnoughSpaceForMasterAndDetails,
   }
 }
 

@@ -64,7 +64,9 @@ export const DialogToggle = component<DialogToggleProps<unknown>>('tavrikUiDialo
 
   function tell(isOpen: boolean): void {
     isOpen$.setValue(isOpen)
-    control?.setAttribute(isInMaster ? 'aria-current' : 'aria-expanded', String(isOpen))
+    if (!isInMaster) control?.setAttribute('aria-expanded', String(isOpen))
+    else if (isOpen) control?.setAttribute('aria-current', 'true')
+    else control?.removeAttribute('aria-current')
   }
 
   function press(event: MouseEvent): void {

@@ -1,6 +1,6 @@
 /** The head above the pages of a dialog: leaving at the start, the title in the middle, what finishes at the end. */
 import type { ComponentChildren } from 'preact'
-import { component, PortalsContext, type Scope, TavPortalHost, text } from '#client/core'
+import { component, device, PortalsContext, type Scope, TavPortalHost, text } from '#client/core'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { Button } from '../button/button'
 import { DockButtons } from '../dock/dock-buttons'
@@ -25,10 +25,11 @@ export function headerOf({ pages, mode$, docked$ }: DialogContainer, scope: Scop
     const { title } = (pages.currentDialog$.getValue() ?? pages.masterDialog$.getValue())?.options ?? {}
     return (typeof title === 'function' ? title() : title) || undefined
   }
-  /** Dropdowns go with a click beside them, and what is part of a screen goes with the screen. */
+  /** Dropdowns go with a click beside them, for which phones leave little room; what is part of a screen goes with the screen. */
   const needsCross = () => {
     const mode = mode$.getValue()
-    return mode === 'inline' ? docked$.getValue() : mode !== 'dropdown'
+    if (mode === 'inline') return docked$.getValue()
+    return mode !== 'dropdown' || (device.isPhone && Boolean(title()))
   }
   const isShown$ = scope.ComputedObservableValue(() => {
     const page = pages.currentDialog$.getValue() ?? pages.masterDialog$.getValue()
@@ -48,15 +49,10 @@ export const WindowHeader = component<WindowHeaderProps>('tavrikUiDialogWindowHe
   const { isFilled, title, masterTitle, needsCross } = header$.getValue()
   const container = container$.getValue()
   const { pages } = container
+  const close = () => void pages.cancel(container.base, reasonsToCloseDialog.cancelButtonClicked)
   const leave = () => {
     if (isFilled('cancel-button')) return <TavPortalHost name={placeOf('cancel-button')} />
-    if (pages.previousDialog$.getValue()) {
-      if (isFilled('back-button')) return <TavPortalHost name={placeOf('back-button')} />
-      const className = 'tavrik-ui-dialog__back-button'
-      return <Button kind="quiet" icon="chevron-left" label={text('UI.DIALOG.BACK')} class={className} onPress={() => void pages.goBack()} />
-    }
     if (!needsCross()) return null
-    const close = () => void pages.cancel(container.base, reasonsToCloseDialog.cancelButtonClicked)
     if (!isFilled('submit-button')) return <Button kind="quiet" icon="x" label={text('UI.DIALOG.CLOSE')} onPress={close} />
     return (
       <Button kind="quiet" onPress={close}>
@@ -64,18 +60,31 @@ export const WindowHeader = component<WindowHeaderProps>('tavrikUiDialogWindowHe
       </Button>
     )
   }
+  const goBack = () => {
+    if (isFilled('back-button')) return <TavPortalHost name={placeOf('back-button')} />
+    return <Button kind="quiet" icon="chevron-left" label={text('UI.DIALOG.BACK')} class="tavrik-ui-dialog__back-button" onPress={() => void pages.goBack()} />
+  }
 
-  return () => (
-    <header class="tavrik-ui-dialog__header">
-      {pages.masterDialog$.getValue() && <h2 class="tavrik-ui-dialog__master-header tavrik-ui-dialog__title">{masterTitle()}</h2>}
-      <div class="tavrik-ui-dialog__header__left">{leave()}</div>
-      <h2 class="tavrik-ui-dialog__header__center tavrik-ui-dialog__title" id={titleId$.getValue()}>
-        {title()}
-      </h2>
-      <div class="tavrik-ui-dialog__header__right">
-        <DockButtons container={container} />
-        <TavPortalHost name={placeOf('submit-button')} />
-      </div>
-    </header>
-  )
+  return () => {
+    const hasMaster = Boolean(pages.masterDialog$.getValue())
+    const canGoBack = Boolean(pages.previousDialog$.getValue())
+    return (
+      <header class="tavrik-ui-dialog__header">
+        {hasMaster && (
+          <div class="tavrik-ui-dialog__master-header">
+            {leave()}
+            <h2 class="tavrik-ui-dialog__title">{masterTitle()}</h2>
+          </div>
+        )}
+        <div class="tavrik-ui-dialog__header__left">{canGoBack ? goBack() : !hasMaster && leave()}</div>
+        <h2 class="tavrik-ui-dialog__header__center tavrik-ui-dialog__title" id={titleId$.getValue()}>
+          {title()}
+        </h2>
+        <div class="tavrik-ui-dialog__header__right">
+          <DockButtons container={container} />
+          <TavPortalHost name={placeOf('submit-button')} />
+        </div>
+      </header>
+    )
+  }
 })

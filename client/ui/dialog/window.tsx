@@ -83,7 +83,7 @@ const DialogBox = component<{ container: DialogContainer }>('tavrikUiDialogBox',
           arrow$.getValue(),
         )}
       >
-        {device.isPhone && mode !== 'inline' && <span class="tavrik-ui-dialog__grabber" />}
+        {device.isPhone && mode !== 'inline' && mode !== 'overlay' && <span class="tavrik-ui-dialog__grabber" />}
         {isHeaderShown && <WindowHeader container={container} header={header} titleId={titleId} />}
         <div class="tavrik-ui-dialog__master-and-details">
           {master && (
