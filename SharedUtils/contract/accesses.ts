@@ -30,7 +30,7 @@ export interface Access extends Stored {
   entryRestrictions?: EntryRestrictions | null
 }
 /** What people know of their own accesses. */
-export type OwnAccess = Pick<Access, 'resourceType' | 'resourceId' | 'roleId' | 'updated_at'>
+export type OwnAccess = Pick<Access, 'resourceType' | 'resourceId' | 'userId' | 'roleId' | 'updated_at'>
 
 export interface Accesses {
   accesses: Access[]

@@ -1,0 +1,59 @@
+/** What the settings of a field hold besides what people choose: ids of categories, the list that references lead to. */
+import { pick } from 'es-toolkit'
+import type { Category, ElementData, ListElement } from '#contract/lists'
+import { dateElementBusinessDataNow } from '#shared/constants/data-model/fields'
+import { elementcategoriesByName } from '#shared/element-categories'
+import { checkEntryValues } from '#shared/entries/check-values'
+import { TavrikError } from '#shared/errors'
+import { createUUID } from '#shared/random'
+import type { Database } from '../runtime'
+import { findRecords } from './records'
+import { listPlace, requireRight, type Writing } from './rights'
+
+type Element = Pick<ListElement, 'uuid' | 'elementcategory' | 'elementData'>
+
+/** New entries begin with them, so they have to be of the form that entries hold. */
+export function refuseWrongDefaults({ uuid, elementcategory }: Element, businessData: object | null | undefined): void {
+  const values = Object.entries(businessData ?? {}).filter(([key, value]) => !(key === 'date' && value === dateElementBusinessDataNow))
+  const named = Object.fromEntries(values.map(([key, value]) => [`${uuid}_${key}`, value]))
+  const wrong = checkEntryValues(named, { [uuid]: { uuid, elementcategory } as ListElement })
+  if (wrong.length) throw new TavrikError('API_VALIDATION_FAILED', 'businessData does not fit the type of the field')
+}
+
+export function completeElementData(writing: Writing, { elementcategory, elementData: held }: Element, given: ElementData): ElementData {
+  if (elementcategory === elementcategoriesByName.Categories.id) {
+    return { ...given, predefinedCategories: mergeCategories(writing, given.predefinedCategories ?? [], held?.predefinedCategories ?? []) }
+  }
+  return elementcategory === elementcategoriesByName.References.id ? { ...given, ...findChildList(writing, given, held) } : given
+}
+
+/** In the order given. Nobody loses a category by not knowing of it: only `deprecated_at` takes one away. */
+function mergeCategories({ database, now }: Writing, given: unknown, held: readonly Category[]): Category[] {
+  const isCategory = (category: Partial<Category> | null) => typeof category?.name === 'string' && typeof category.colorHex === 'string'
+  if (!Array.isArray(given) || !given.every(isCategory)) throw new TavrikError('API_VALIDATION_FAILED', 'predefinedCategories is no list of categories')
+  const named = (given as Category[]).map(category => {
+    const before = held.find(({ id, uuid }) => uuid === category.uuid || id === category.id)
+    return {
+      ...before,
+      ...pick(category, ['name', 'colorHex']),
+      id: before?.id ?? nextCategoryId(database),
+      uuid: before?.uuid ?? category.uuid ?? createUUID(),
+      resourceRole: category.resourceRole ?? before?.resourceRole ?? null,
+      deprecated_at: category.deprecated_at ? (before?.deprecated_at ?? now) : null,
+    }
+  })
+  const others = held.filter(({ id }) => !named.some(category => category.id === id))
+  return [...named, ...others].map((category, sortOrder) => ({ ...category, sortOrder }))
+}
+
+const nextCategoryId = (database: Database) => (database.prepare('UPDATE lastCategory SET id = id + 1 RETURNING id').get() as { id: number }).id
+
+/** Entries here show titles of that list, and with a mirror write into it: so whoever leads a field there needs these rights. */
+function findChildList(writing: Writing, { childListUUID, mirrorElementUUID }: ElementData, held: ElementData | null | undefined): ElementData {
+  const [list] = childListUUID ? findRecords(writing.database, 'lists', 'uuid = ?', childListUUID) : []
+  if (!list) return { childListUUID: undefined, childList: undefined, mirrorElementUUID: undefined }
+  const place = listPlace(list.id as number)
+  if (childListUUID !== held?.childListUUID) requireRight(writing, place, 'getListEntries')
+  if (mirrorElementUUID && mirrorElementUUID !== held?.mirrorElementUUID) requireRight(writing, place, 'updateListElements')
+  return { childList: { id: list.id as number, uuid: list.uuid } }
+}

@@ -1,0 +1,74 @@
+/** The fields of a list: how they are read, and what becomes of what people say about them. */
+import type { AllId, PayloadOf } from '#contract/define'
+import { type ElementData, hasAllId, type ListElement } from '#contract/lists'
+import { elementcategoriesById, type FieldTypeId } from '#shared/element-categories'
+import { TavrikError } from '#shared/errors'
+import type { Database } from '../runtime'
+import { completeElementData, refuseWrongDefaults } from './element-data'
+import { addRecord, changeRecord, findRecords } from './records'
+import type { Writing } from './rights'
+
+const longestDescription = 65_535
+
+/** In their order. */
+export const readElements = (database: Database, listId: number): ListElement[] =>
+  findRecords(database, 'elements', 'listId = ? AND deprecated_at IS NULL ORDER BY sortOrder, id', listId)
+export const readArchivedElements = (database: Database, listId: number): ListElement[] =>
+  findRecords(database, 'elements', 'listId = ? AND deprecated_at IS NOT NULL ORDER BY deprecated_at DESC, id', listId)
+
+export function getElement(database: Database, listId: number, allId: AllId): ListElement {
+  const element = findRecords(database, 'elements', 'listId = ?', listId).find(each => hasAllId(each, allId))
+  if (!element) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
+  return element
+}
+
+function getType(id: number) {
+  if (!Object.hasOwn(elementcategoriesById, id)) throw new TavrikError('API_VALIDATION_FAILED', 'elementcategory names no field type')
+  return elementcategoriesById[id as FieldTypeId]
+}
+
+/** A list has one field of some types at most. */
+export function refuseSecond(others: readonly ListElement[], elementcategory: number): void {
+  const { singleton, name } = getType(elementcategory)
+  if (singleton && others.some(other => other.elementcategory === elementcategory)) {
+    throw new TavrikError('NOT_ELIGIBLE', `A list has one ${name} field at most`)
+  }
+}
+
+/** Behind the others. The first text field holds the titles of the entries. */
+export function addElement(writing: Writing, listId: number, uuid: string, given: PayloadOf<'CREATE_LIST_ELEMENT'>): ListElement {
+  const { database, now } = writing
+  const { id, name, businessDataDefaults, elementDataDefaults } = getType(given.elementcategory)
+  const others = readElements(database, listId)
+  refuseSecond(others, id)
+  const businessData = { ...businessDataDefaults, ...given.businessData }
+  const elementData = { ...elementDataDefaults, ...given.elementData }
+  return addRecord(database, 'elements', {
+    uuid,
+    listId,
+    elementcategory: id,
+    isPrimary: name === 'Textfield' && !others.some(({ isPrimary }) => isPrimary),
+    sortOrder: Math.max(-1, ...others.map(({ sortOrder }) => sortOrder ?? 0)) + 1,
+    resourceRole: given.resourceRole,
+    ...describe(writing, { uuid, elementcategory: id }, { ...given, businessData, elementData }),
+    name: given.name.trim(),
+    created_at: now,
+    updated_at: now,
+  })
+}
+
+export const changeElement = (writing: Writing, element: ListElement, given: PayloadOf<'UPDATE_LIST_ELEMENT'>): ListElement =>
+  changeRecord(writing.database, 'elements', element.id as number, { ...describe(writing, element, given), updated_at: writing.now })
+
+function describe(writing: Writing, element: Pick<ListElement, 'uuid' | 'elementcategory' | 'elementData'>, given: PayloadOf<'UPDATE_LIST_ELEMENT'>) {
+  const { name, description, businessData, elementData, formulaData } = given
+  if ((description?.length ?? 0) > longestDescription) throw new TavrikError('LIST_ELEMENT_DESCRIPTION_TOO_LONG')
+  refuseWrongDefaults(element, businessData)
+  return {
+    name: name?.trim(),
+    description,
+    businessData: businessData as ListElement['businessData'],
+    elementData: elementData && completeElementData(writing, element, elementData as ElementData),
+    formulaData,
+  }
+}

@@ -1,0 +1,69 @@
+/** The fields with which a new list begins, in the language of whoever makes it. Their roles let the apps find them. */
+import type { PayloadOf } from '#contract/define'
+import type { ListResourceType } from '#shared/constants/data-model/resources'
+import { elementcategoriesByName, type FieldTypeName } from '#shared/element-categories'
+import { categoryColors } from '#shared/formats/colors'
+
+const english = {
+  title: 'Title',
+  stage: 'Status',
+  todo: 'To do',
+  doing: 'In progress',
+  done: 'Done',
+  assignments: 'Assigned to',
+  dueDate: 'Due',
+  notes: 'Notes',
+  tags: 'Labels',
+  files: 'Files',
+  subtasks: 'Subtasks',
+  dependencies: 'Waits for',
+}
+const german: typeof english = {
+  title: 'Titel',
+  stage: 'Status',
+  todo: 'Offen',
+  doing: 'In Arbeit',
+  done: 'Erledigt',
+  assignments: 'Zuständig',
+  dueDate: 'Fällig',
+  notes: 'Notizen',
+  tags: 'Labels',
+  files: 'Dateien',
+  subtasks: 'Teilaufgaben',
+  dependencies: 'Wartet auf',
+}
+
+const colorOf = (use: 'taskAddonTodoColor' | 'taskAddonInProgressColor' | 'taskAddonDoneColor') => categoryColors.find(color => color[use])?.colorHex
+
+const types = {
+  title: 'Textfield',
+  stage: 'Categories',
+  assignments: 'Persons',
+  dueDate: 'Date',
+  notes: 'Textfield',
+  tags: 'Categories',
+  files: 'Files',
+  subtasks: 'Subentries',
+  dependencies: 'Dependencies',
+} as const satisfies Record<string, FieldTypeName>
+type Role = keyof typeof types
+
+const ofTasks: readonly Role[] = ['title', 'stage', 'assignments', 'dueDate', 'tags', 'notes', 'files', 'subtasks', 'dependencies']
+const ofOthers: readonly Role[] = ['title', 'notes']
+const rolesByKind: { readonly [Kind in ListResourceType]?: readonly Role[] } = { taskList: ofTasks, project: ofTasks }
+
+export function firstElements(kind: string, language: string | undefined): PayloadOf<'CREATE_LIST_ELEMENT'>[] {
+  const texts = language === 'de' ? german : english
+  const stages = [
+    { name: texts.todo, colorHex: colorOf('taskAddonTodoColor'), resourceRole: 'todo' },
+    { name: texts.doing, colorHex: colorOf('taskAddonInProgressColor') },
+    { name: texts.done, colorHex: colorOf('taskAddonDoneColor'), resourceRole: 'done' },
+  ]
+  return (rolesByKind[kind as ListResourceType] ?? ofOthers).map(role => ({
+    name: texts[role],
+    elementcategory: elementcategoriesByName[types[role]].id,
+    resourceRole: role,
+    ...(role === 'stage' && { elementData: { predefinedCategories: stages, multiple: false } }),
+    ...(role === 'notes' && { businessData: { textType: 'html' } }),
+  }))
+}

@@ -1,0 +1,12 @@
+import { defineAction } from '../action'
+import { getElement, readElements, refuseSecond } from './elements'
+import { changeRecord } from './records'
+import { listPlace, requireRight } from './rights'
+
+export default defineAction('RESTORE_LIST_ELEMENT', ({ database, caller, now, identifiers: { listId, uuid } }) => {
+  requireRight({ database, caller }, listPlace(listId), 'deprecateListElements')
+  const before = getElement(database, listId, uuid)
+  if (before.deprecated_at) refuseSecond(readElements(database, listId), before.elementcategory)
+  const after = changeRecord(database, 'elements', before.id as number, { updated_at: now, deprecated_at: null })
+  return { result: after, changes: [{ resource: 'LIST_ELEMENT', before, after }] }
+})

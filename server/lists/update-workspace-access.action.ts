@@ -1,0 +1,10 @@
+import { pick } from 'es-toolkit'
+import { defineAction } from '../action'
+import { readAccessAgain, updateAccess } from './accesses'
+import { workspacePlace } from './rights'
+
+export default defineAction(
+  'UPDATE_WORKSPACE_ACCESS',
+  ({ identifiers: { workspaceId }, payload, ...call }) => updateAccess(call, workspacePlace(workspaceId), pick(payload, ['uuid', 'roleId'])),
+  { onRepeat: ({ database, payload }) => readAccessAgain(database, payload.uuid) },
+)
