@@ -23,13 +23,6 @@ export function listenForKeys(container: DialogContainer): void {
   }
   scope.own(mode$.stream(takeOrGiveBack))
   scope.own(() => events.releaseExclusiveKeyListenerAccess(name))
-  scope.own(
-    events.registerAndroidBackbuttonHandler(() => {
-      const isFront = container.isFloating && !container.isOver
-      if (isFront) void pages.goBack()
-      return isFront
-    }),
-  )
 
   scope.listen<KeyboardEvent>(window, 'keydown', event => {
     if (event.defaultPrevented) return
@@ -42,6 +35,30 @@ export function listenForKeys(container: DialogContainer): void {
     }
     if (events.isEnterKey(event)) submitByEnter(container, event)
   })
+}
+
+/** To the page below, and from the first one out. The phone app tells of the button itself, browsers through a watcher. */
+export function followBackButton(container: DialogContainer): void {
+  const { scope, pages } = container
+  const isFront = () => container.isFloating && !container.isOver
+  const goBack = () => {
+    const wasFront = isFront()
+    if (wasFront) void pages.goBack()
+    return wasFront
+  }
+  scope.own(scope.service('TavrikGlobalEventService').registerAndroidBackbuttonHandler(goBack))
+
+  // A watcher hears one press, so a dialog that is still there needs the next one.
+  const watch = () => {
+    const watcher = new CloseWatcher()
+    const destroy = scope.own(() => watcher.destroy())
+    watcher.onclose = async () => {
+      destroy()
+      await pages.goBack()
+      if (isFront()) watch()
+    }
+  }
+  if (device.isPhone && 'CloseWatcher' in window && isFront()) watch()
 }
 
 function submitByEnter({ pages }: DialogContainer, event: KeyboardEvent): void {

@@ -1,7 +1,8 @@
 import '../styles/layers.css'
-import { expect, test, vi } from 'vitest'
+import { memoryLocationPlugin } from '@uirouter/core'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { applicationScope, component, ObservableValue } from '#client/core'
+import { applicationScope, component, createRouter, device, ObservableValue } from '#client/core'
 import { drawn, pageServices, painted, show } from '../../core/testing'
 import { MenuToggle } from '../action-sheet/menu'
 import { Button } from '../button/button'
@@ -23,8 +24,8 @@ const Rename = defineDialog<{ name: string }, string>('Rename', ({ name$ }, _, $
   )
 })
 
-function start() {
-  const application = withDialogs(pageServices())
+function start(services = pageServices()) {
+  const application = withDialogs(services)
   const events = application.get('TavrikGlobalEventService')
   events.userPrefersReducedMotion = () => true
   return { scope: applicationScope(application), dialogs: application.get('TavrikUiDialogService') }
@@ -156,6 +157,44 @@ test('an action of a menu runs with the focus back at the toggle, so that it ret
   expect(boxes()).toHaveLength(1)
   await press('{Escape}')
   expect(document.activeElement).toBe(button('More'))
+})
+
+test('on a phone the back button leads to the page below, and from the first one out', async () => {
+  device.isPhone = true
+  onTestFinished(() => {
+    device.isPhone = false
+  })
+  const { dialogs } = start()
+  const outer = dialogs.show(Rename, { name: 'Outer' }, { containerKey: 'both' })
+  await settled()
+  const inner = dialogs.show(Rename, { name: 'Inner' }, { containerKey: 'both' })
+  await settled()
+  // Browsers tell of both in the same way.
+  await press('{Escape}')
+  expect(await inner).toBe('Inner')
+  expect(boxes()).toHaveLength(1)
+  await press('{Escape}')
+  expect(await outer).toBe(undefined)
+})
+
+test('another screen closes what the last one opened, not what it opens itself', async () => {
+  const router = createRouter(memoryLocationPlugin)
+  onTestFinished(() => router.dispose())
+  const { dialogs } = start(pageServices().provide('TavrikRouter', router))
+  const ends: unknown[] = []
+  const open = (name: string, options?: DialogOptions) =>
+    void dialogs
+      .createDialog(Rename, { name }, options)
+      .open()
+      .catch(reason => ends.push([name, reason]))
+  router.stateRegistry.register({ name: 'list', url: '/list', onEnter: () => open('new') })
+  open('old')
+  open('stays', { shouldCloseOnStateChange: () => false })
+  await settled()
+  await router.stateService.go('list')
+  await settled()
+  expect(ends).toEqual([['old', 'state change']])
+  expect(boxes()).toHaveLength(2)
 })
 
 test('a hundred dialogs later nothing is left of them', async () => {

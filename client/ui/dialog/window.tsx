@@ -1,7 +1,7 @@
 import './dialog.css'
 import { component, device, directive, mount, ObservableValue, type Scope, TavRepeat } from '#client/core'
 import { classes } from '../styles/classes'
-import { listenForKeys } from './behaviour'
+import { followBackButton, listenForKeys } from './behaviour'
 import { DialogContainer } from './container'
 import { followPageHeight } from './details-height'
 import { DialogHandleContext } from './dialog'
@@ -14,6 +14,7 @@ import { headerOf, WindowHeader } from './window-header'
 export function openContainer(dialog: OpenDialog, scope: Scope): void {
   const container = new DialogContainer(dialog, scope)
   listenForKeys(container)
+  followBackButton(container)
   mount(scope, container.element, <DialogWindow container={container} />)
 }
 
