@@ -6,7 +6,7 @@ import { delay } from 'es-toolkit'
 import { defineContext, type Observable, ObservableValue, Portals, PortalsContext, peek, type Scope, type Services } from '#client/core'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import type { DockSettings } from '../dock/dock-settings'
-import type { DialogHandle, DialogMode } from './dialog'
+import type { DialogMode } from './dialog'
 import { focusedElement, isKeyboardOpen, returnFocus } from './focus'
 import type { OpenDialog } from './open-dialog'
 import { DialogPages } from './pages'
@@ -36,13 +36,12 @@ export class DialogContainer {
   readonly mode$: Observable<DialogMode>
   readonly dockSettings$: Observable<DockSettings>
   readonly docked$: Observable<boolean>
-  readonly isLeaving$: Observable<boolean>
+  readonly isLeaving$ = ObservableValue(false)
 
   readonly #events: Services['TavrikGlobalEventService']
   readonly #dialogs: Services['TavrikUiDialogService']
   readonly #mode$: ObservableValue<DialogMode>
   readonly #dock$ = ObservableValue<DockSettings>({ dockMode: 'none', sortOrder: 0 })
-  readonly #isLeaving$ = ObservableValue(false)
   /** Each dialog that was the first page at some time is told of the end. */
   readonly #bases = new Set<OpenDialog>()
   #deregister = () => {}
@@ -56,7 +55,6 @@ export class DialogContainer {
     this.mode$ = this.#mode$.readOnly()
     this.dockSettings$ = this.#dock$.readOnly()
     this.docked$ = scope.ComputedObservableValue([this.#dock$], ({ dockMode }) => dockMode !== 'none')
-    this.isLeaving$ = this.#isLeaving$.readOnly()
     this.pages = new DialogPages(scope, base, (closed, reasonToClose) => void this.#leave(closed, reasonToClose))
 
     scope.own(() => this.element.remove())
@@ -110,46 +108,6 @@ export class DialogContainer {
     this.#register(dialog)
   }
 
-  handleOf(dialog: OpenDialog): DialogHandle<unknown> {
-    const { options } = dialog
-    const { pages, scope } = this
-    const updateDock = (dockMode: DockSettings['dockMode']) => {
-      const key = this.dockableAs
-      if (key) scope.after(0, () => this.#dialogs.updateDockSettings({ key, dockMode }))
-    }
-    const setCloseHandler: DialogHandle<unknown>['setCloseHandler'] = handler => {
-      dialog.closeHandler = handler
-    }
-    return {
-      id: dialog.id,
-      mode: options.mode,
-      containerKey: this.base.options.containerKey,
-      isMaster: peek(pages.masterDialog$) === dialog,
-      docked$: this.docked$,
-      dockableAs: options.dockableAs,
-      windowClassNames: options.windowClassNames,
-      dialogClassNames: options.dialogClassNames,
-      reasonsToClose: reasonsToCloseDialog,
-
-      setCloseHandler,
-      onSubmit: answer => setCloseHandler(({ isSubmit, resolve, reject, reasonToClose }) => (isSubmit ? answer(resolve, reasonToClose) : reject())),
-      finish(result) {
-        const { closeHandler } = dialog
-        dialog.closeHandler = ({ resolve }) => resolve(result)
-        return pages.submit(dialog, reasonsToCloseDialog.submitButtonClicked).finally(() => setCloseHandler(closeHandler))
-      },
-      submit: reasonToClose => pages.submit(dialog, reasonToClose),
-      cancel: reasonToClose => pages.cancel(dialog, reasonToClose),
-
-      setHeaderVisibility: isVisible => dialog.isHeaderVisible$.setValue(isVisible),
-      dock: () => updateDock(this.dialogConfig.options.preferredDockMode),
-      undock: () => updateDock('none'),
-      updateScrollbar: () => {
-        for (const pane of this.element.querySelectorAll('[tavrik-ui-scrollpane]')) pane.dispatchEvent(new Event('tavrik-ui-scrollpane-update'))
-      },
-    }
-  }
-
   #takeFocus(dialog: OpenDialog): void {
     dialog.focusedBefore = focusedElement()
     if (this.element.contains(dialog.focusedBefore)) dialog.focusedBefore?.blur()
@@ -198,7 +156,7 @@ export class DialogContainer {
     if (wasKeyboardOpen) await delay(keyboardTime)
     this.pages.transition$.setValue(undefined)
     if (!isInline && !this.#events.userPrefersReducedMotion()) {
-      this.#isLeaving$.setValue(true)
+      this.isLeaving$.setValue(true)
       await this.#events.awaitTransitionEnd({ element, eventFilter: isOfBox, maxTransitionTime: longestLeave })
     }
     for (const { options } of this.#bases) options.onBeforeDestroy()

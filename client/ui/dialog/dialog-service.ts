@@ -26,9 +26,9 @@ declare module '#client/core' {
   }
 }
 
-type Needed = Needs<'Injector' | 'TavrikGlobalEventService' | 'DimensionsService'>
+type Needed = Needs<'Injector' | 'TavrikGlobalEventService' | 'DimensionsService' | 'LocalStorageService'>
 
-export function makeDialogService({ Injector, TavrikGlobalEventService, DimensionsService }: Needed): DialogService {
+export function makeDialogService({ Injector, TavrikGlobalEventService, DimensionsService, LocalStorageService }: Needed): DialogService {
   const { registry, getOpen, findByKey } = makeDialogRegistry()
   const getContainers = () => getOpen().map(({ controller }) => controller)
   // Dialogs outlive the screens that open them, so they belong to the page.
@@ -88,6 +88,7 @@ export function makeDialogService({ Injector, TavrikGlobalEventService, Dimensio
   const appConfig = findService(Injector, 'appConfig')
   const docks = makeDocks({
     scope,
+    storage: LocalStorageService,
     isFramed: self !== top,
     defaults: appConfig?.get('TavrikUiDialogService.defaultDockSettings'),
     middleware: appConfig?.get('TavrikUiDialogService.dockSettingsMiddleware'),

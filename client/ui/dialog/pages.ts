@@ -31,6 +31,7 @@ export class DialogPages {
   readonly #all$: ObservableValue<readonly OpenDialog[]>
   readonly #onLastClosed: (closed: readonly OpenDialog[], reasonToClose?: string) => void
   readonly #beganAt = performance.now()
+  #asked: OpenDialog | undefined
   #sweep: Stop | undefined
 
   constructor(scope: Scope, base: OpenDialog, onLastClosed: (closed: readonly OpenDialog[], reasonToClose?: string) => void) {
@@ -84,14 +85,24 @@ export class DialogPages {
     return this.#request(top, peek(this.previousDialog$) ? 'submit' : 'cancel', reasonsToCloseDialog.backButtonClicked)
   }
 
+  /** Answers with this result, without asking the page itself. */
+  async finish(dialog: OpenDialog, result: unknown): Promise<void> {
+    const reasonToClose = reasonsToCloseDialog.submitButtonClicked
+    if (await this.#cancelAll(this.#above(dialog), reasonToClose)) this.#close(dialog, () => this.#resolve(dialog, result, 'submit'), reasonToClose)
+  }
+
   /** The pages above go first. One that stays open, such as over unsaved changes, keeps those below it. */
   async #request(dialog: OpenDialog, verb: Verb, reasonToClose?: string): Promise<void> {
     if (dialog.isClosed || peek(this.inProgress$)) return
-    const all = peek(this.#all$)
-    const above = all.slice(all.indexOf(dialog) + 1)
+    const above = this.#above(dialog)
     // The first is asked at once, so that a second request finds it being asked.
     if (above.length && !(await this.#cancelAll(above, reasonToClose))) return
     await this.#ask(dialog, verb, reasonToClose)
+  }
+
+  #above(dialog: OpenDialog): readonly OpenDialog[] {
+    const all = peek(this.#all$)
+    return all.slice(all.indexOf(dialog) + 1)
   }
 
   /** False if one of them stayed open. */
@@ -105,25 +116,27 @@ export class DialogPages {
 
   async #ask(dialog: OpenDialog, verb: Verb, reasonToClose?: string): Promise<void> {
     if (dialog.isClosed) return
-    // Whoever waits for the result may want to close another page with it: by then this one is not in progress any more.
-    const close = (settle: () => void) => {
-      if (dialog.isClosed) return
-      this.inProgress$.setValue(undefined)
-      settle()
-      this.#sweep ??= this.#scope.after(0, () => this.#takeAwayClosed(reasonToClose))
-    }
+    this.#asked = dialog
     this.inProgress$.setValue(verb)
     try {
       await dialog.closeHandler({
         reasonToClose,
         isSubmit: verb === 'submit',
         isCancel: verb === 'cancel',
-        resolve: result => close(() => this.#resolve(dialog, result, verb)),
-        reject: value => close(() => dialog.reject(value ?? reasonToClose)),
+        resolve: result => this.#close(dialog, () => this.#resolve(dialog, result, verb), reasonToClose),
+        reject: value => this.#close(dialog, () => dialog.reject(value ?? reasonToClose), reasonToClose),
       })
     } finally {
       if (!dialog.isClosed) this.inProgress$.setValue(undefined)
     }
+  }
+
+  #close(dialog: OpenDialog, settle: () => void, reasonToClose?: string): void {
+    if (dialog.isClosed) return
+    // Whoever waits for the result may want to close another page with it: by then this one is not in progress any more.
+    if (this.#asked === dialog) this.inProgress$.setValue(undefined)
+    settle()
+    this.#sweep ??= this.#scope.after(0, () => this.#takeAwayClosed(reasonToClose))
   }
 
   #resolve(dialog: OpenDialog, result: unknown, verb: Verb): void {

@@ -7,6 +7,7 @@ import { followPageHeight } from './details-height'
 import { DialogHandleContext } from './dialog'
 import { beside } from './dropdown'
 import { focusInto, returnFocus } from './focus'
+import { makeHandle } from './handle'
 import type { OpenDialog } from './open-dialog'
 import { dismissBySwipe } from './swipe-to-dismiss'
 import { headerOf, WindowHeader } from './window-header'
@@ -22,12 +23,12 @@ export function openContainer(dialog: OpenDialog, scope: Scope): void {
 const DialogWindow = component<{ container: DialogContainer }>('tavrikUiDialog', ({ container$ }) => {
   const container = container$.getValue()
   const { pages, mode$, isLeaving$ } = container
-  const swipes = directive(dismissBySwipe(container))
+  const opens = directive(staysAbove(container.dialogConfig), dismissBySwipe(container))
   return () => {
     const inProgress = pages.inProgress$.getValue()
     return (
       <div
-        ref={swipes}
+        ref={opens}
         class={classes(
           'tavrik-ui-dialog-window',
           `tavrik-ui-dialog-window--${mode$.getValue()}`,
@@ -41,6 +42,15 @@ const DialogWindow = component<{ container: DialogContainer }>('tavrikUiDialog',
     )
   }
 })
+
+/** A dropdown of an alert would else lie behind it: each mode has its own level. */
+const staysAbove =
+  ({ options, focusedBefore }: OpenDialog) =>
+  (window: HTMLElement): undefined => {
+    const opener = (options.toggleElement ?? focusedBefore)?.closest('.tavrik-ui-dialog-window')
+    const levelOf = (element: Element) => Number.parseInt(getComputedStyle(element).zIndex, 10) || 0
+    if (opener && levelOf(opener) > levelOf(window)) window.style.zIndex = String(levelOf(opener))
+  }
 
 const attributes = {
   modal: { role: 'dialog', 'aria-modal': true },
@@ -108,7 +118,7 @@ const DialogPage = component<{ dialog: OpenDialog; container: DialogContainer }>
   const { Page, input, isScrolled$ } = dialog
   const { mode$ } = container
   const { masterDialog$, currentDialog$ } = container.pages
-  scope.offer(DialogHandleContext, container.handleOf(dialog) as never)
+  scope.offer(DialogHandleContext, makeHandle(container, dialog) as never)
   scope.own(() => {
     if (!container.isOver) returnFocus(container.element, dialog.focusedBefore)
   })

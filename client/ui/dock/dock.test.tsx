@@ -67,7 +67,7 @@ test('what people choose is stored once they rest, widths only where they differ
   onTestFinished(() => void vi.useRealTimers())
   const start = (isFramed = false) => {
     const onResized = vi.fn()
-    return { docks: makeDocks({ scope: new Scope('test'), isFramed, countDocked: () => 0, onResized }), onResized }
+    return { docks: makeDocks({ scope: new Scope('test'), storage: localStorage, isFramed, countDocked: () => 0, onResized }), onResized }
   }
   const stored = (key: string) => JSON.parse(localStorage.getItem(key) ?? 'null')
 

@@ -3,7 +3,7 @@
  * Inside a frame of another page the places are not kept: there they belong to that page.
  */
 import { debounce, toMerged } from 'es-toolkit'
-import { device, type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
+import { device, type ItemStorage, type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
 import { type DockChange, type DockMode, type DockSettings, type DockTable, defaultDockTable, dockModes, dockSettingsOf, withDockChange } from './dock-settings'
 
 type Widths = Readonly<Partial<Record<DockMode, number>>>
@@ -27,8 +27,12 @@ export interface Docks {
   setWidthForDockMode(dockMode: DockMode, width: number): void
 }
 
+/** In milliseconds. */
+const restingTime = 500
+
 interface Needed {
   scope: Scope
+  storage: ItemStorage
   isFramed: boolean
   /** What this product has otherwise. */
   defaults?: Readonly<Record<string, Partial<DockSettings>>>
@@ -39,17 +43,29 @@ interface Needed {
   onResized(): void
 }
 
-export function makeDocks({ scope, isFramed, defaults = {}, middleware, countDocked, onResized }: Needed): Docks {
+export function makeDocks({ scope, storage, isFramed, defaults = {}, middleware, countDocked, onResized }: Needed): Docks {
+  /** Written once a burst of changes is over. */
+  const keep = <T>(key: string, value$: Observable<T>, toStored: (value: T) => object) =>
+    scope.own(value$.onChange(debounce((value: T) => storage.setItem(key, JSON.stringify(toStored(value))), restingTime)))
+  const read = <T extends object>(key: string): T => {
+    try {
+      return JSON.parse(storage.getItem(key) ?? '{}')
+    } catch (error) {
+      console.error(`What is stored as ${key} can not be read`, error)
+      return {} as T
+    }
+  }
+
   const enabledDockModes$ = ObservableValue<readonly DockMode[]>(device.isPhone ? [] : dockModes)
   const dragInProgress$ = ObservableValue(false)
 
   const defaultTable: DockTable = toMerged(defaultDockTable, defaults)
   const complete = (table: DockTable): DockTable => ({ ...defaultTable, ...table })
   const dockSettings$ = ObservableValue.withOptions(complete(isFramed ? {} : read<DockTable>('tavrikDockSettings')), { normalize: middleware })
-  if (!isFramed) keep(scope, 'tavrikDockSettings', dockSettings$, table => table)
+  if (!isFramed) keep('tavrikDockSettings', dockSettings$, table => table)
 
   const widths$ = ObservableValue<Widths>({ ...defaultWidths, ...read<Widths>('tavrikWidthPerDockMode') })
-  keep(scope, 'tavrikWidthPerDockMode', widths$, withoutDefaults)
+  keep('tavrikWidthPerDockMode', widths$, withoutDefaults)
   scope.own(widths$.onChange(debounce(onResized, restingTime)))
 
   const getDockSettingsForKey = (key: string | undefined) => dockSettingsOf(key, dockSettings$.getValue(), enabledDockModes$.getValue())
@@ -75,19 +91,3 @@ export function makeDocks({ scope, isFramed, defaults = {}, middleware, countDoc
 }
 
 const withoutDefaults = (widths: Widths) => Object.fromEntries(Object.entries(widths).filter(([mode, width]) => defaultWidths[mode as DockMode] !== width))
-
-const restingTime = 500
-
-/** Written once a burst of changes is over. */
-function keep<T>(scope: Scope, key: string, value$: Observable<T>, toStored: (value: T) => object): void {
-  scope.own(value$.onChange(debounce((value: T) => localStorage.setItem(key, JSON.stringify(toStored(value))), restingTime)))
-}
-
-function read<T extends object>(key: string): T {
-  try {
-    return JSON.parse(localStorage.getItem(key) ?? '{}')
-  } catch (error) {
-    console.error(`What is stored as ${key} can not be read`, error)
-    return {} as T
-  }
-}
