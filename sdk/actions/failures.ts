@@ -1,0 +1,33 @@
+/** What becomes of an action whose save failed. */
+import type { QueuedAction } from '#contract/store'
+import { type ErrorKey, TavrikError } from '#shared/errors'
+import { OfflineError } from '../transport/tavrik-fetch'
+
+export type Verdict =
+  /** It is sent when the connection is back. */
+  | 'wait'
+  /** It is sent when its person has signed in again. */
+  | 'sign-in'
+  /** It is sent again at once. */
+  | 'retry'
+  /** It stays with its error, until somebody tries again or drops it. */
+  | 'keep'
+  /** It goes, and its change with it. */
+  | 'drop'
+
+const signInErrors: readonly ErrorKey[] = ['SESSION_EXPIRED', 'UNAUTHENTICATED']
+/** They would come again. */
+const lastingErrors: readonly ErrorKey[] = ['API_LIMIT_EXCEEDED', 'LIST_ELEMENT_DESCRIPTION_TOO_LONG', 'RESOURCE_ALREADY_EXISTS', 'DEPENDENCIES_CYCLE']
+
+export function judgeFailure(action: QueuedAction, error: unknown, { isOnline, isGuest }: { isOnline: boolean; isGuest: boolean }): Verdict {
+  const { key } = TavrikError.from(error)
+  if (error instanceof OfflineError && !isOnline && action.availableOffline) return 'wait'
+  if (signInErrors.includes(key) && !isGuest) return 'sign-in'
+  const isRetryOfUse = !lastingErrors.includes(key) && (isOnline || !(error instanceof OfflineError))
+  if (isRetryOfUse && !action.manualErrorHandling && action.retryCount < 1) return 'retry'
+  // Who waits and shows the failure himself still has what was typed.
+  return action.failSilently || (action.manualErrorHandling && action.waitForServerResponse) ? 'drop' : 'keep'
+}
+
+/** Whether the server said that it did nothing. Of an unknown failure nobody knows how far it came. */
+export const isRefusal = (error: unknown): boolean => error instanceof TavrikError && !(error instanceof OfflineError) && error.key !== 'UNKNOWN_ERROR'

@@ -1,0 +1,38 @@
+/** Finds what the areas say about their actions, in files `<area>.handlers.ts`. */
+import type { QueuedAction } from '#contract/store'
+import type { ErrorRecord } from '#shared/errors'
+import type { ActionHandlers, AnyAction, Ask, Collaborators, Data, ErrorMessage, Step } from '../interfaces'
+
+/** An action as those see it who carry out any of them. */
+export interface AnyActed {
+  identifiers: object
+  payload: unknown
+  timestamp: string
+  uuid: string
+}
+/** `ActionHandler` for the same eyes. */
+export interface AnyHandler {
+  optimistic?(step: Step, action: AnyActed): void
+  isOptimisticUpdatePossible?(data: Data, action: AnyActed): boolean
+  optimisticServerResponse?(data: Data, action: AnyActed): unknown
+  save(call: AnyActed & { data: Data; ask: Ask; askQuietly: Ask; updatePayload(payload: unknown): Promise<void> }): Promise<unknown>
+  merge?(step: Step, result: unknown, action: AnyActed): void
+  getUndoAction?(data: Data, action: AnyActed): AnyAction | null
+  isReplacedByLater?: boolean
+  getErrorMessage?(data: Data, action: AnyActed, error: ErrorRecord): ErrorMessage
+}
+export type Handlers = ReadonlyMap<string, AnyHandler>
+
+// The stand-in for the host still has a file of its own.
+const files = import.meta.glob<(collaborators: Collaborators) => ActionHandlers>(['./*.handlers.ts', '!./users.handlers.ts'], {
+  eager: true,
+  import: 'default',
+})
+
+export const makeHandlers = (collaborators: Collaborators): Handlers =>
+  new Map(Object.values(files).flatMap(make => Object.entries(make(collaborators)) as [string, AnyHandler][]))
+
+export const actedOf = ({ identifiers, payload, timestamp, uuid }: QueuedAction): AnyActed => ({ identifiers, payload, timestamp, uuid })
+
+export const canBeShown = (handler: AnyHandler, data: Data, action: QueuedAction): boolean =>
+  Boolean(handler.optimistic) && handler.isOptimisticUpdatePossible?.(data, actedOf(action)) !== false

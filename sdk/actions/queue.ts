@@ -1,0 +1,106 @@
+/**
+ * The changes that the server has not confirmed, in the order in which they were made.
+ *
+ * Always true: what stands in here also stands on this device, but for the changes of transactions that are still open.
+ * A queue belongs to one person; those of others are kept beside it and wait.
+ */
+import type { QueuedAction } from '#contract/store'
+import { ChangeCallbackMixin } from '#shared/callbacks'
+import type { OptimisticState, QueueStorage, QueueWrites, StoredAction, StoredChange } from '../interfaces'
+import type { Secrets } from './secrets'
+
+type Kept = StoredAction & { secrets?: Secrets | undefined }
+type QueueListener = Parameters<OptimisticState['onQueueChange']>[0]
+
+export interface Queue {
+  load(): Promise<StoredChange[]>
+  setOwner(owner: string): void
+  getAll(): readonly QueuedAction[]
+  find(uuid: string): QueuedAction | undefined
+  getSecrets(uuid: string): Secrets | undefined
+  /** Gives the next change its place. */
+  reserve(): { number: number; owner: string }
+  /** The action is in the queue as soon as it is stored. */
+  add(action: StoredAction, secrets?: Secrets, change?: StoredChange): Promise<void>
+  /** Replaces queued actions by their uuid. `isQuiet`: nobody needs to know. */
+  update(actions: readonly QueuedAction[], options?: { isQuiet?: boolean }): Promise<void>
+  remove(uuids: readonly string[], changes?: QueueWrites['changes']): Promise<void>
+  onChange: OptimisticState['onQueueChange']
+}
+
+/** Until its transaction is committed, an action is neither stored nor sent. */
+export const isOpen = ({ transactionId, dependentOnTransactionId, committed }: QueuedAction): boolean =>
+  Boolean((transactionId || dependentOnTransactionId) && !committed)
+
+export function makeQueue(storage: QueueStorage): Queue {
+  let kept = new Map<string, Kept>()
+  let others: Kept[] = []
+  let all: readonly QueuedAction[] | undefined
+  let owner = ''
+  let lastNumber = 0
+  const listeners = ChangeCallbackMixin<Parameters<QueueListener>[0]>()
+
+  const tell = (change: Parameters<QueueListener>[0]) => {
+    all = undefined
+    listeners.triggerChange(change)
+  }
+  const toStored = ({ number, owner, action, secrets }: Kept): StoredAction => ({
+    number,
+    owner,
+    action,
+    ...(secrets && { secretFields: [...Object.keys(secrets.payload), ...(secrets.captcha ? ['captcha'] : [])] }),
+  })
+
+  return {
+    async load() {
+      const { actions, changes } = await storage.load()
+      others = actions
+      lastNumber = Math.max(0, ...[...actions, ...changes].map(({ number }) => number))
+      return changes
+    },
+    setOwner(next) {
+      const everything = [...kept.values(), ...others].sort((one, other) => one.number - other.number)
+      const removed = [...kept.keys()]
+      owner = next
+      kept = new Map(everything.filter(each => each.owner === owner).map(each => [each.action.uuid, each]))
+      others = everything.filter(each => each.owner !== owner)
+      tell({ removed, set: [...kept.values()].map(({ action }) => action) })
+    },
+    getAll() {
+      all ??= [...kept.values()].map(({ action }) => action)
+      return all
+    },
+    find: uuid => kept.get(uuid)?.action,
+    getSecrets: uuid => kept.get(uuid)?.secrets,
+    reserve: () => ({ number: ++lastNumber, owner }),
+    async add(stored, secrets, change) {
+      const added: Kept = { ...stored, secrets }
+      if (!isOpen(added.action)) await storage.write({ actions: [toStored(added)], changes: change ? [change] : [] })
+      if (added.owner !== owner) {
+        others.push(added)
+        return
+      }
+      kept.set(added.action.uuid, added)
+      tell({ set: [added.action] })
+    },
+    async update(actions, { isQuiet = false } = {}) {
+      const updated = actions.flatMap(action => {
+        const former = kept.get(action.uuid)
+        if (!former) return []
+        const next = { ...former, action }
+        kept.set(action.uuid, next)
+        return [next]
+      })
+      all = undefined
+      if (!isQuiet) tell({ set: updated.map(({ action }) => action) })
+      await storage.write({ actions: updated.filter(({ action }) => !isOpen(action)).map(toStored) })
+    },
+    async remove(uuids, changes = []) {
+      const removed = uuids.flatMap(uuid => kept.get(uuid) ?? [])
+      for (const { action } of removed) kept.delete(action.uuid)
+      if (removed.length) tell({ removed: removed.map(({ action }) => action.uuid) })
+      await storage.write({ actions: removed.map(({ number }) => number), changes })
+    },
+    onChange: listener => listeners.onChange(listener),
+  }
+}

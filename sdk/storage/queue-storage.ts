@@ -1,0 +1,98 @@
+/**
+ * The queue on disk. It has a database of its own, which no reset, sign-out or new version of the other one touches.
+ * Every write is one transaction and carries the term of the store that writes: one that was replaced writes nothing.
+ */
+import { type IDBPDatabase, openDB } from 'idb'
+import type { QueueStorage, QueueWrites, StoredAction, StoredChange } from '../interfaces'
+import { type Key, ReplacedStoreError } from './offline-database'
+import { makeWriter } from './writer'
+
+const termKey = 'writer-term'
+
+export function makeQueueStorage(): QueueStorage {
+  let connection: Promise<IDBPDatabase> | undefined
+  let term = 0
+  let isSupported = true
+
+  const forget = () => {
+    connection = undefined
+  }
+  function open(): Promise<IDBPDatabase> {
+    connection ??= openDB('tavrik-queue', 1, {
+      upgrade(database) {
+        for (const name of ['actions', 'changes', 'values']) database.createObjectStore(name)
+      },
+      blocking: (_current, _blocked, event) => {
+        ;(event.target as IDBDatabase).close()
+        forget()
+      },
+      terminated: forget,
+    }).catch(error => {
+      forget()
+      throw error
+    })
+    return connection
+  }
+
+  async function takeOver(): Promise<void> {
+    const transaction = (await open()).transaction('values', 'readwrite')
+    term = ((await transaction.store.get(termKey)) ?? 0) + 1
+    await transaction.store.put(term, termKey)
+    await transaction.done
+  }
+
+  /** One that can't be read, such as a file that is gone, keeps nobody from the others, and stays where it is. */
+  async function readAll(name: string): Promise<unknown[]> {
+    const database = await open()
+    try {
+      return await database.getAll(name)
+    } catch {
+      const records: unknown[] = []
+      for (const key of await database.getAllKeys(name)) {
+        const record = await database.get(name, key).catch(error => console.error('A change that was kept here can not be read', key, error))
+        if (record) records.push(record)
+      }
+      return records
+    }
+  }
+
+  const writer = makeWriter({
+    async write(writes) {
+      const transaction = (await open()).transaction(['actions', 'changes', 'values'], 'readwrite', { durability: 'strict' })
+      // Each request fails with its transaction, and only that one tells why.
+      const ignore = () => {}
+      transaction.done.catch(ignore)
+      try {
+        if (((await transaction.objectStore('values').get(termKey)) ?? 0) > term) throw new ReplacedStoreError('Another store writes to this device by now')
+        for (const write of writes) {
+          const store = transaction.objectStore(write.store)
+          const { key, value } = write as { key: Key; value?: unknown }
+          ;(value === undefined ? store.delete(key) : store.put(value, key)).catch(ignore)
+        }
+      } catch (error) {
+        transaction.abort()
+        throw error
+      }
+      await transaction.done
+    },
+  })
+
+  return {
+    async load() {
+      try {
+        await takeOver().catch(takeOver)
+        return { actions: (await readAll('actions')) as StoredAction[], changes: (await readAll('changes')) as StoredChange[] }
+      } catch (error) {
+        isSupported = false
+        console.info('This browser keeps no data: changes are lost when it ends before they are sent.', error)
+        return { actions: [], changes: [] }
+      }
+    },
+    write: async writes => {
+      if (isSupported) await writer.write([...writesTo('actions', writes), ...writesTo('changes', writes)])
+    },
+  }
+}
+
+const writesTo = (store: keyof QueueWrites, writes: QueueWrites) =>
+  (writes[store] ?? []).map(record => (typeof record === 'number' ? { store, key: record } : { store, key: record.number, value: record }))
