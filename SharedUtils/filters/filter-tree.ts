@@ -10,6 +10,8 @@ export interface FilterTerm {
   /** Absent for a term on a field. */
   type?: 'userTags' | 'constant'
   elementId?: number | typeof allElementsFilterId
+  /** Instead of the id, while a tree speaks of several lists at once. No entry meets it before it names a field. */
+  elementKey?: string
   /** Without one a term asks for equal values. */
   modus?: FilterTermModus | null
   negated?: boolean

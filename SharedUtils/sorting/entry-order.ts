@@ -3,6 +3,7 @@ import { memoize } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import type { User } from '#contract/users'
 import { getLanguageForTag, languages } from '../formats/languages'
+import { type ComparePlaces, makeColumnCompare } from './column-order'
 import { compareHeld } from './held-order'
 import {
   getListEntrySortingHandler,
@@ -64,14 +65,13 @@ function makeOrder({ functions, directions }: SortingHandler, currentUser: Reade
     sort(entries) {
       const list = Array.from(entries)
       // Worked out once an entry, and only for criteria that are needed to tell some apart.
-      const columns: SortValue[][] = []
+      const columns: ComparePlaces[] = []
       const places = list.map((_, place) => place)
       places.sort((one, other) => {
         for (let place = 0; place < functions.length; place++) {
-          columns[place] ??= list.map(functions[place] as ReadSortValue)
-          const column = columns[place] as SortValue[]
-          const difference = compareAt(place, column[one] as SortValue, column[other] as SortValue)
-          if (difference !== 0) return difference
+          columns[place] ??= makeColumnCompare(list.map(functions[place] as ReadSortValue), compareValues)
+          const difference = (columns[place] as ComparePlaces)(one, other)
+          if (difference !== 0) return directions[place] === 'desc' ? -difference : difference
         }
         return compareHeld(list[one] as ListEntry, list[other] as ListEntry)
       })

@@ -3,6 +3,7 @@ import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { localeAwareOrderBy } from '../collections'
 import { aField } from '../entries/testing'
+import { languages } from '../formats/languages'
 import { makeRandom } from '../random'
 import { compileOrder, orderListEntries, orderListEntriesForSources } from './entry-order'
 import { keepEntries } from './kept-entries'
@@ -196,4 +197,41 @@ test('a field names its main value', () => {
     'due_date',
     'created_at',
   ])
+})
+
+test.each(Object.values(languages))('texts stand as $name has them', ({ key, dateLocale }) => {
+  const { below, pick } = makeRandom(5)
+  // The same beginnings again and again, letters with accents in one piece and in two, other scripts, marks that others leave out.
+  const pieces = [
+    'a',
+    'n',
+    'n\u0303',
+    'o',
+    'z',
+    '0',
+    '9',
+    ' ',
+    '-',
+    '.',
+    'é',
+    'ñ',
+    'ß',
+    'ch',
+    'll',
+    'й',
+    'я',
+    '字',
+    'あ',
+    '가',
+    '\u0301',
+    '\u00ad',
+    'plain text',
+  ]
+  const texts = Array.from({ length: 1500 }, () => Array.from({ length: below(8) }, () => pick(pieces)).join('')).filter(Boolean)
+  const { compare } = new Intl.Collator(dateLocale)
+  const sorted = compileOrder({ elementId: 1, direction: 'asc' }, { listElements, currentUser: { settings: { language: key } } }).sort(
+    texts.map((title_text, id) => anEntry(id, { title_text })),
+  )
+  const places = texts.map((_, id) => id).sort((one, other) => compare(texts[one] as string, texts[other] as string))
+  expect(idsOf(sorted)).toEqual(places)
 })
