@@ -34,8 +34,7 @@ export const writeSegment = (place: number): string => String(place).padStart(ba
 
 export const makeHierarchyError = () => new TavrikError('DEPENDENCIES_CYCLE', 'Cyclic hierarchy detected', 'Cyclic hierarchy detected')
 
-const ranks = [undefined, null, true]
-const rankOf = (connected: unknown) => (ranks.includes(connected as null) ? ranks.indexOf(connected as null) : ranks.length)
+const rankOf = (connected: boolean | null | undefined) => (connected ? 2 : connected === undefined ? 0 : connected === null ? 1 : 3)
 
 /** The order of the roots: connected ones first, then as people moved them, then by age. */
 export const compareRoots =

@@ -6,7 +6,7 @@ import { elementcategoriesById } from '../element-categories'
 import { TavrikError } from '../errors'
 import { createUUID } from '../random'
 import { archiveEntries } from './archive'
-import { writeNewEntry } from './create'
+import { openNewEntries } from './create'
 import type { EntryStep } from './data'
 import { getReferenceInList, withReferences } from './references'
 import { compareOrder } from './reorder'
@@ -22,7 +22,7 @@ interface Copying {
   fields: readonly Pair[]
   /** The copies' uuids, by those of the originals. */
   uuids: ReadonlyMap<string, string>
-  ownValues(entry: ListEntry): Partial<EntryRecord>
+  ownValues(entry: ListEntry): Partial<EntryRecord> & Pick<EntryRecord, 'sortOrder'>
 }
 
 /** The same stage or label there: by its role, else by its name. */
@@ -49,9 +49,10 @@ function translateValues(entry: ListEntry, pair: Pair): EntryValues {
 /** Writes the copies, and what they are to each other: none of them has a place in the tree yet. */
 function writeCopies(step: EntryStep, copying: Copying, originals: readonly ListEntry[]): void {
   const { from, to, fields, uuids, ownValues } = copying
+  const write = openNewEntries(step, to)
   for (const entry of originals) {
     const values = Object.assign({}, ...fields.map(pair => translateValues(entry, pair)))
-    writeNewEntry(step, to, uuids.get(entry.uuid), { ...values, checklists: entry.checklists }, ownValues(entry))
+    write(uuids.get(entry.uuid), { ...values, checklists: entry.checklists }, ownValues(entry))
   }
   for (const [own, theirs] of fields) {
     if (own === from.dependencies) for (const entry of originals) linkDependencies(step, copying, entry, own, theirs)
@@ -133,7 +134,7 @@ export function moveEntriesToList(step: EntryStep, move: MoveToList): ListEntry[
     .filter(entry => !entry.deprecated_at)
     .sort(compareOrder)
   const uuids = new Map(originals.map(({ uuid }) => [uuid, listEntryUuidMap?.[uuid] ?? makeUuid()]))
-  const ownValues = (entry: ListEntry): Partial<EntryRecord> => ({
+  const ownValues = (entry: ListEntry) => ({
     sortOrder: entry.sortOrder,
     comment_count: entry.comment_count,
     originProvider: 'tavrik',

@@ -36,30 +36,32 @@ function assignCreator({ user }: EntryStep, { elements }: ListRules, values: Ent
   return assigned
 }
 
-/** Writes a new entry; its place in the tree is left to the caller. */
-export function writeNewEntry(step: EntryStep, rules: ListRules, uuid: string | undefined, given: GivenEntry, fixed: Partial<EntryRecord>): ListEntry {
-  if (!uuid) throw new TavrikError('API_VALIDATION_FAILED', 'A new entry needs a uuid')
-  if (findEntry(step, rules.listId, uuid)) throw new TavrikError('RESOURCE_ALREADY_EXISTS', `There is an entry ${uuid} already`)
-  const defaults = Object.assign({}, ...rules.elements.map(element => getEntryDefaultsForElement(element, step)))
-  const values = { ...defaults, ...pickFieldValues(rules.elements, given) }
-  // Children come by a change of the new entry: they have to leave their parents.
-  if (rules.tree) values[rules.tree.references] = []
-  const entry: ListEntry = {
-    ...pick(given, ownKeys),
-    ...computeListEntryProperties(step, rules, undefined, assignCreator(step, rules, values)),
-    uuid,
-    listId: rules.listId,
-    // When the person made it, unless that clock is ahead.
-    created_at: given.created_at && Date.parse(given.created_at) < Date.parse(step.now) ? given.created_at : step.now,
-    ...byUser(step, 'created'),
-    deprecated_at: null,
-    sortOrder: defaultStart,
-    ...fixed,
+/** Makes what writes new entries of a list; their places in the tree are left to the caller. */
+export function openNewEntries(step: EntryStep, rules: ListRules) {
+  const { listId, elements, tree } = rules
+  const defaults: EntryValues = Object.assign({}, ...elements.map(element => getEntryDefaultsForElement(element, step)))
+  return (uuid: string | undefined, given: GivenEntry, own: Partial<EntryRecord> & Pick<EntryRecord, 'sortOrder'>): ListEntry => {
+    if (!uuid) throw new TavrikError('API_VALIDATION_FAILED', 'A new entry needs a uuid')
+    if (findEntry(step, listId, uuid)) throw new TavrikError('RESOURCE_ALREADY_EXISTS', `There is an entry ${uuid} already`)
+    const values = { ...defaults, ...pickFieldValues(elements, given) }
+    // Children come by a change of the new entry: they have to leave their parents.
+    if (tree) values[tree.references] = []
+    const entry: ListEntry = {
+      ...pick(given, ownKeys),
+      ...computeListEntryProperties(step, rules, undefined, assignCreator(step, rules, values)),
+      uuid,
+      listId,
+      // When the person made it, unless that clock is ahead.
+      created_at: given.created_at && Date.parse(given.created_at) < Date.parse(step.now) ? given.created_at : step.now,
+      ...byUser(step, 'created'),
+      deprecated_at: null,
+      ...own,
+    }
+    refuseCyclicDependencies(step, rules, entry)
+    const written = writeEntry(step, entry)
+    updateMirrorReferencesForEntry(step, rules, undefined, written)
+    return written
   }
-  refuseCyclicDependencies(step, rules, entry)
-  const written = writeEntry(step, entry)
-  updateMirrorReferencesForEntry(step, rules, undefined, written)
-  return written
 }
 
 /** The ends of all that the list ever held. Undefined when no entry has a number. */
@@ -87,7 +89,7 @@ function chooseOrder(step: EntryStep, listId: number, given: GivenEntry): number
 export function createEntry(step: EntryStep, { listId, uuid, values }: { listId: number; uuid: string; values: GivenEntry }): ListEntry {
   const rules = readRules(step, listId)
   const { tree } = rules
-  writeNewEntry(step, rules, uuid, values, { sortOrder: chooseOrder(step, listId, values) })
+  openNewEntries(step, rules)(uuid, values, { sortOrder: chooseOrder(step, listId, values) })
   if (tree) {
     settleRoots(step, tree, [uuid])
     if (values[tree.references]?.length) changeValues(step, rules, getEntry(step, listId, uuid), pick(values, [tree.references]))
@@ -99,7 +101,8 @@ export function createEntry(step: EntryStep, { listId, uuid, values }: { listId:
 function writeNewEntries(step: EntryStep, rules: ListRules, entries: readonly GivenEntry[], own?: Partial<EntryRecord>): string[] {
   const ends = findOutermostOrders(step, rules.listId)
   const start = ends ? ends.highest + 1 : defaultStart
-  return entries.map((given, index) => writeNewEntry(step, rules, given.uuid, given, { ...own, sortOrder: start + index * orderStep }).uuid)
+  const write = openNewEntries(step, rules)
+  return entries.map((given, index) => write(given.uuid, given, { ...own, sortOrder: start + index * orderStep }).uuid)
 }
 
 export function createEntries(step: EntryStep, { listId, entries }: { listId: number; entries: readonly GivenEntry[] }): ListEntry[] {
@@ -133,7 +136,7 @@ export function createSubentry(
   { subentry, ...where }: BelowParent & { subentry: GivenEntry },
 ): { parentEntry: ListEntry; subentry: ListEntry } {
   const { rules, tree, parent, place, own } = openParent(step, where)
-  const created = writeNewEntry(step, rules, subentry.uuid, subentry, { ...own, sortOrder: chooseOrder(step, rules.listId, subentry) })
+  const created = openNewEntries(step, rules)(subentry.uuid, subentry, { ...own, sortOrder: chooseOrder(step, rules.listId, subentry) })
   addChildren(step, tree, parent, [created], place)
   return { parentEntry: getEntry(step, rules.listId, parent.uuid), subentry: getEntry(step, rules.listId, created.uuid) }
 }

@@ -94,8 +94,7 @@ export function settleRoots(step: EntryStep, tree: Tree, coming: readonly string
   const staying = [...findRoots(step, tree)].filter(({ uuid }) => !isComing.has(uuid))
   const arrived = findEntries(step, tree.listId, coming).filter(entry => isRoot(tree, entry))
   const placed = withOrders(tree, staying, arrived)
-  const isUnnumbered = staying.some(root => !root[tree.path])
-  if (isNumbered || isUnnumbered || !placeBetween(step, tree, staying, placed)) numberRoots(step, tree, [...staying, ...placed])
+  if (isNumbered || !placeBetween(step, tree, staying, placed)) numberRoots(step, tree, [...staying, ...placed])
 }
 
 const isRoot = (tree: Tree, entry: ListEntry) => !entry.deprecated_at && !entry[tree.parents]?.length
@@ -133,14 +132,16 @@ function numberRoots(step: EntryStep, tree: Tree, roots: ListEntry[]): void {
   }
 }
 
-/** Places a few among many that stay as they are. False where that would need too long paths. */
+/** Places a few among many that stay as they are. False where all have to be numbered for that. */
 function placeBetween(step: EntryStep, tree: Tree, staying: readonly ListEntry[], coming: readonly ListEntry[]): boolean {
   const inOrder = coming.toSorted(compareRoots(tree))
   const gaps = measureGaps(tree, staying, inOrder)
+  if (!gaps) return false
+  // Where nobody stays between two that come, both stand before the same neighbour.
+  for (const [place, gap] of [...gaps.entries()].reverse()) gap.first ||= gaps[place + 1]?.first ?? ''
   let last = ''
   const segments = inOrder.map((_, place) => {
-    const behind = gaps.slice(place + 1).find(gap => gap.first)?.first
-    last = makeSegmentBetween(gaps[place]?.last || last, behind)
+    last = makeSegmentBetween(gaps[place]?.last || last, gaps[place + 1]?.first)
     return last
   })
   if (segments.some(segment => segment.length > longestSegment)) return false
@@ -148,11 +149,13 @@ function placeBetween(step: EntryStep, tree: Tree, staying: readonly ListEntry[]
   return true
 }
 
-/** The first and the last path before, between and behind those that come. */
+/** The first and the last path before, between and behind those that come. Undefined where somebody has none. */
 function measureGaps(tree: Tree, staying: readonly ListEntry[], inOrder: readonly ListEntry[]) {
   const compare = compareRoots(tree)
   const gaps = Array.from({ length: inOrder.length + 1 }, () => ({ first: '', last: '' }))
   for (const root of staying) {
+    const path = root[tree.path]
+    if (!path) return undefined
     let [from, to] = [0, inOrder.length]
     while (from < to) {
       const middle = (from + to) >> 1
@@ -160,7 +163,6 @@ function measureGaps(tree: Tree, staying: readonly ListEntry[], inOrder: readonl
       else to = middle
     }
     const gap = gaps[from] as (typeof gaps)[number]
-    const path = root[tree.path] ?? ''
     if (!gap.first || path < gap.first) gap.first = path
     if (path > gap.last) gap.last = path
   }
