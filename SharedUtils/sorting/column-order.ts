@@ -6,7 +6,10 @@ import { lastText, type SortValue } from './sorting-handler'
 
 /** Every language of the interface has them in this order, and none lets what follows in a text change that. */
 const plainCharacters = ' 0123456789abcdefghijklmnopqrstuvwxyz'
-const places = new Map([...plainCharacters].map((character, index) => [character.charCodeAt(0), index + 1]))
+const base = plainCharacters.length + 1
+/** By character code, because every character of a column is looked up here. */
+const places: number[] = []
+for (let index = 0; index < plainCharacters.length; index++) places[plainCharacters.charCodeAt(index)] = index + 1
 /** What one number can hold exactly. */
 const charactersPerNumber = 10
 
@@ -15,8 +18,8 @@ function readNumber(text: string, start: number): number {
   if (text === lastText) return Number.POSITIVE_INFINITY
   let number = 0
   for (let index = start; index < start + charactersPerNumber; index++) {
-    const place = index < text.length ? (places.get(text.charCodeAt(index)) ?? Number.NaN) : 0
-    number = number * (places.size + 1) + place
+    const place = index < text.length ? (places[text.charCodeAt(index)] ?? Number.NaN) : 0
+    number = number * base + place
   }
   return number
 }
