@@ -66,9 +66,11 @@ export const MenuDialog = defineDialog<MenuProps>(
     return () => {
       const shown = withoutLooseLines(items())
       return (
-        <div class="tavrik-ui-menu" role="menu" ref={moves}>
+        <div class="tavrik-ui-menu">
           {device.isPhone && heading$.getValue() && <header class="tavrik-ui-menu__heading">{heading$.getValue()}</header>}
-          {shown.map((item, index) => (item === 'line' ? <hr key={index} /> : <Item key={item.title} {...item} onPress={() => press(item)} />))}
+          <div class="tavrik-ui-menu__items" role="menu" ref={moves}>
+            {shown.map((item, index) => (item === 'line' ? <hr key={index} /> : <Item key={item.title} {...item} onPress={() => press(item)} />))}
+          </div>
           {device.isPhone && <CancelItem onPress={() => void $dialog.cancel()} />}
         </div>
       )
@@ -78,7 +80,8 @@ export const MenuDialog = defineDialog<MenuProps>(
 
 function withoutLooseLines(items: MenuItems): readonly (MenuItem | 'line')[] {
   const present = items.filter(item => item !== null && item !== undefined && item !== false)
-  return present.filter((item, index) => item !== 'line' || (index > 0 && index < present.length - 1 && present[index - 1] !== 'line'))
+  const parts = (index: number) => index > 0 && present[index - 1] !== 'line' && present.slice(index).some(item => item !== 'line')
+  return present.filter((item, index) => item !== 'line' || parts(index))
 }
 
 function Item({ title, onPress, icon, color, subtitle, value, keys, isSelected, isDisabled, isDanger, hasMore }: MenuItem) {

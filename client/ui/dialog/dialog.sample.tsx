@@ -1,9 +1,8 @@
 import { component, ObservableValue } from '#client/core'
 import { Button } from '../button/button'
-import { Switch } from '../controls/box'
 import { DockColumn } from '../dock/dock-column'
 import { TextField } from '../field/text-field'
-import { ListRow } from '../rows/list-row'
+import { ListRow, SwitchRow } from '../rows/list-row'
 import { List, ListSection } from '../rows/list-section'
 import { type Dialog, defineDialog } from './dialog'
 import type { DialogService } from './dialog-service'
@@ -46,7 +45,7 @@ const Work = () => (
   <DialogContent>
     <List>
       <ListSection header="Work" footer="Guests see only the entries they are assigned to.">
-        <ListRow title="Entries can be completed" subTitle="Shows a round checkbox in every view" right={<Switch value$={ObservableValue(true)} />} />
+        <SwitchRow title="Entries can be completed" subTitle="Shows a round checkbox in every view" value$={ObservableValue(true)} />
         <ListRow title="First view" right="Table" opens="dropdown" onPress={() => {}} />
       </ListSection>
       <ListSection>

@@ -141,7 +141,7 @@ test('a dropdown opens beside its toggle, where there is room; a click outside c
 test('an action of a menu runs with the focus back at the toggle, so that it returns there from the next dialog', async () => {
   const { scope, dialogs } = start()
   const rename = vi.fn(() => void dialogs.show(Rename, { name: 'Rebrand' }))
-  const items = () => [{ title: 'Open' }, false as const, 'line' as const, { title: 'Rename', onPress: rename }, 'line' as const]
+  const items = () => [{ title: 'Open' }, false as const, 'line' as const, { title: 'Rename', onPress: rename }, 'line' as const, 'line' as const]
   show(
     <MenuToggle items={items}>
       <Button>More</Button>

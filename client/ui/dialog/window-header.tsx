@@ -22,8 +22,8 @@ export function headerOf({ pages, mode$, docked$ }: DialogContainer, scope: Scop
   const masterTitle = () => titleOf('title--master', pages.masterDialog$.getValue())
   /** What a dialog without a head is called, for people who can't see it. */
   const label = () => {
-    const { title } = (pages.currentDialog$.getValue() ?? pages.masterDialog$.getValue())?.options ?? {}
-    return (typeof title === 'function' ? title() : title) || undefined
+    const { title, toggleElement } = (pages.currentDialog$.getValue() ?? pages.masterDialog$.getValue())?.options ?? {}
+    return (typeof title === 'function' ? title() : title) || toggleElement?.ariaLabel || toggleElement?.textContent || undefined
   }
   /** Dropdowns go with a click beside them, for which phones leave little room; what is part of a screen goes with the screen. */
   const needsCross = () => {
