@@ -1,0 +1,9 @@
+import { archiveEntries } from '#shared/entries/archive'
+import { defineEntryAction } from '../entry-action'
+
+export default defineEntryAction('DEPRECATE_LIST_ENTRY', 'deprecateListEntries', (work, { identifiers: { listId, uuid }, payload }) => {
+  const { removeEntriesFromReferences } = payload
+  work.entry(uuid)
+  archiveEntries(work.step, { listId, listEntryUuids: [uuid], removeEntriesFromReferences })
+  return work.updated(uuid)
+})

@@ -1,0 +1,14 @@
+import { type MoveToList, moveEntriesToList } from '#shared/entries/copy'
+import { listPlace, requireRight } from '../../lists/rights'
+import { defineEntryAction } from '../entry-action'
+import { getSight } from '../sight'
+
+export default defineEntryAction('MOVE_LIST_ENTRIES_TO_LIST', 'getListEntries', (work, { identifiers: { listId }, payload, ...call }) => {
+  const { targetListId, shouldMoveAll = false, deprecateSourceEntries } = payload
+  const { listEntryUuidMap, suggestionsMap } = payload as Pick<MoveToList, 'listEntryUuidMap' | 'suggestionsMap'>
+  requireRight(call, listPlace(targetListId), 'createListEntries')
+  if (deprecateSourceEntries) requireRight(call, listPlace(listId), 'deprecateListEntries')
+  const listEntryUuids = work.select(payload, shouldMoveAll, entry => !entry.deprecated_at)
+  const created = moveEntriesToList(work.step, { listId, listEntryUuids, targetListId, listEntryUuidMap, suggestionsMap, deprecateSourceEntries })
+  return created.map(getSight(call, targetListId).show)
+})

@@ -1,0 +1,8 @@
+import { updateEntry } from '#shared/entries/update'
+import { defineEntryAction } from '../entry-action'
+
+export default defineEntryAction('UPDATE_LIST_ENTRY', 'updateListEntries', (work, { identifiers: { listId, uuid }, payload }) => {
+  work.entry(uuid)
+  updateEntry(work.step, { listId, uuid, values: work.values(payload) })
+  return work.updated(uuid)
+})

@@ -1,0 +1,97 @@
+/** Answers about the entries of one list: pages, counts, searches. All of them see the list as the person does who asks. */
+import { pick } from 'es-toolkit'
+import type { BodyOf, QueryOf } from '#contract/define'
+import type { ListEntry } from '#contract/entries'
+import { filterTermModi } from '#shared/constants/data-model/filters'
+import { toISODateString } from '#shared/dates/days'
+import { TavrikError } from '#shared/errors'
+import { compileFilter } from '#shared/filters/filter-entries'
+import type { FilterTree } from '#shared/filters/filter-tree'
+import { compileSearch } from '#shared/search/matches'
+import { compileOrder } from '#shared/sorting/entry-order'
+import type { KeptEntries } from '#shared/sorting/kept-entries'
+import type { OrderBy } from '#shared/sorting/sorting-handler'
+import { isFilterTree } from '../lists/filter-trees'
+import { type From, permits } from '../lists/rights'
+import { getSight, type Sight } from './sight'
+
+/** One answer never holds more. */
+const longestPage = 10_000
+
+interface Question {
+  filter?: object | null
+  orderBy?: object | null
+  allowDeprecated?: boolean
+  onlyDeprecated?: boolean
+}
+
+export function getReadableSight(from: From, listId: number): Sight {
+  const sight = getSight(from, listId)
+  if (!permits(sight.right, 'getListEntries')) throw new TavrikError('FORBIDDEN')
+  return sight
+}
+
+/** The whole answer, kept up for the next page. It is worked out anew for another reader, another day and other settings. */
+function answer({ caller: { user, accessUuid } }: From, sight: Sight, question: Question): KeptEntries {
+  const { filter = null, orderBy = null, allowDeprecated = false, onlyDeprecated = false } = question
+  const isOrder = [orderBy ?? []].flat().every(criterion => typeof criterion === 'object' && criterion !== null)
+  if (!isOrder || (filter && !isFilterTree(filter))) throw new TavrikError('API_VALIDATION_FAILED', 'filter or orderBy has no known form')
+  const settings = pick({ ...user?.settings }, ['language', 'startOfTheWeek'])
+  const today = toISODateString({ date: Date.now(), timezone: user?.timezone })
+  const reader = [user?.id, accessUuid, user?.timezone, settings, today, sight.right.roleId, sight.right.restrictionsId]
+
+  return sight.list.keep(JSON.stringify([reader, filter, orderBy, allowDeprecated, onlyDeprecated]), () => {
+    const context = { listElementsByUuid: sight.elementsByUuid, currentUser: user, userTagAssignments: [] }
+    const matches = compileFilter(filter as FilterTree | null, context)
+    const isMeant = (entry: ListEntry) => (entry.deprecated_at ? allowDeprecated : !(allowDeprecated && onlyDeprecated))
+    return {
+      // Without criteria the entries stand as they are held.
+      order: compileOrder((orderBy ?? []) as OrderBy, { listElements: sight.elements, currentUser: user }),
+      isWanted: entry => isMeant(entry) && sight.sees(entry) && matches(entry),
+    }
+  })
+}
+
+export function readPage(
+  from: From,
+  listId: number,
+  { limit = 100, skip = 0, excludeListEntryUUIDs = [], ...question }: BodyOf<'POST lists/:listAllId/entries/filter'>,
+) {
+  const sight = getReadableSight(from, listId)
+  const excluded = new Set(excludeListEntryUUIDs)
+  const entries = answer(from, sight, question).slice(excluded.size ? 0 : skip, skip + Math.min(limit, longestPage) + excluded.size)
+  const left = excluded.size ? entries.filter(({ uuid }) => !excluded.has(uuid)).slice(skip, skip + limit) : entries
+  return left.map(sight.show)
+}
+
+export function countEntries(from: From, listId: number, { filter, allowDeprecated }: BodyOf<'POST lists/:listAllId/entries/filter/total'>) {
+  const sight = getReadableSight(from, listId)
+  return { total: answer(from, sight, { allowDeprecated }).length, filteredTotal: answer(from, sight, { filter, allowDeprecated }).length }
+}
+
+export function readByUuids(from: From, listId: number, { uuids, allowDeprecated }: QueryOf<'GET lists/:listAllId/entriesViaUUIDs'>): ListEntry[] {
+  const { list, sees, show } = getReadableSight(from, listId)
+  const entries = uuids.flatMap(uuid => list.get(String(uuid)) ?? [])
+  return entries.filter(entry => sees(entry) && (allowDeprecated || !entry.deprecated_at)).map(show)
+}
+
+/** In the order made by hand, as a list on the device answers. */
+export function searchEntries(from: From, listId: number, { query, limit = 5 }: QueryOf<'GET lists/:listAllId/entries/search'>): ListEntry[] {
+  const sight = getReadableSight(from, listId)
+  const matches = query ? compileSearch(query, filterTermModi.CONTAINS, sight.elements) : () => true
+  const found: ListEntry[] = []
+  for (const entry of answer(from, sight, { orderBy: [{ column: 'sortOrder', direction: 'asc' }] }).slice()) {
+    if (found.length >= limit) break
+    if (matches(entry)) found.push(sight.show(entry))
+  }
+  return found
+}
+
+/** Which of these match. */
+export function filterIds(from: From, listId: number, { listEntryIds, filter }: BodyOf<'POST lists/:listAllId/filter/listEntryIds'>): number[] {
+  const sight = getReadableSight(from, listId)
+  const asked = new Set(listEntryIds)
+  const matching = new Set<unknown>()
+  for (const { id } of answer(from, sight, { filter, allowDeprecated: true }).slice()) if (asked.has(id)) matching.add(id)
+  return (listEntryIds as number[]).filter(id => matching.has(id))
+}

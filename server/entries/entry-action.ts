@@ -1,0 +1,105 @@
+/** What all changes of entries have in common: who may make them, which entries they may name, what they answer with. */
+import type { ActionName, ResultOf } from '#contract/define'
+import type { ListEntry, NewEntry, UpdatedEntry } from '#contract/entries'
+import { checkEntryValues } from '#shared/entries/check-values'
+import { getAffectedListEntryUuids } from '#shared/entries/selection'
+import { TavrikError } from '#shared/errors'
+import type { FilterTree } from '#shared/filters/filter-tree'
+import type { Permission } from '#shared/roles'
+import { type Action, type ActionCall, defineAction } from '../action'
+import { readArchivedElements } from '../lists/elements'
+import { isFilterTree } from '../lists/filter-trees'
+import { listPlace, permits, requireRight, type Writing } from '../lists/rights'
+import { findSight, getSight, type Sight } from './sight'
+import { changeEntries, type Step } from './step'
+
+/** When more change, they are not named one by one: whoever has the list loads what is new. */
+const mostNamed = 1000
+
+interface Selected {
+  listEntryUuids: readonly unknown[]
+  filter?: object | null
+}
+
+export class Work {
+  readonly step: Step
+  readonly sight: Sight
+  readonly #writing: Writing
+
+  constructor(writing: Writing, step: Step, listId: number) {
+    this.#writing = writing
+    this.step = step
+    this.sight = getSight(writing, listId)
+  }
+
+  /** Throws for what this person does not see. Who may only write goes on with what he wrote. */
+  entry(uuid: string): ListEntry {
+    const entry = this.sight.list.get(uuid)
+    const isOwn = entry && !permits(this.sight.right, 'getListEntries') && entry.created_by === this.step.user?.id
+    if (!entry || !(isOwn || this.sight.sees(entry))) throw new TavrikError('NOT_FOUND', 'There is no such entry')
+    return entry
+  }
+
+  /** Values that came from outside. A field may have been archived since somebody filled it in: that must not hold up the rest. */
+  values(given: object | undefined): NewEntry {
+    const isRecord = typeof given === 'object' && given !== null && !Array.isArray(given)
+    const wrong = isRecord ? checkEntryValues(given, this.sight.elementsByUuid) : ['values']
+    const archived = wrong.length ? readArchivedElements(this.#writing.database, this.sight.list.listId).map(({ uuid }) => uuid) : []
+    const left = wrong.filter(name => !archived.includes(name.slice(0, name.indexOf('_'))))
+    if (left.length) throw new TavrikError('API_VALIDATION_FAILED', `Not of the form that the field has: ${left.slice(0, 10).join(', ')}`)
+    return given as NewEntry
+  }
+
+  /** The entries that are meant: those named, or all that match the filter but those. */
+  select({ listEntryUuids, filter }: Selected, invert: boolean, isCandidate: (entry: ListEntry) => boolean = () => true): string[] {
+    const { sees, elementsByUuid, list } = this.sight
+    if (filter && !isFilterTree(filter)) throw new TavrikError('API_VALIDATION_FAILED', 'filter has no known form')
+    const isMeant = (entry: ListEntry | undefined) => entry !== undefined && sees(entry) && isCandidate(entry)
+    const selection = { listId: list.listId, listEntryUuids: listEntryUuids as string[], filter: filter as FilterTree | null, invert, isCandidate: isMeant }
+    const uuids = getAffectedListEntryUuids({ ...this.step, elements: () => elementsByUuid }, { ...selection, userTagAssignments: [] }) ?? []
+    return uuids.filter(uuid => isMeant(list.get(uuid)))
+  }
+
+  /** Everything that changed so far, as this person sees it. */
+  changed(): ListEntry[] {
+    const sights = new Map([[this.sight.list.listId, this.sight as Sight | undefined]])
+    return this.step.changes().flatMap(({ after }) => {
+      if (!after) return []
+      if (!sights.has(after.listId)) sights.set(after.listId, findSight(this.#writing, after.listId))
+      const sight = sights.get(after.listId)
+      return sight?.sees(after) ? sight.show(after) : []
+    })
+  }
+
+  /** Whoever changes an entry is told of it also when he does not see it any more. */
+  updated(uuid: string): UpdatedEntry {
+    const entries = this.changed().filter(entry => entry.uuid !== uuid)
+    return { entry: this.show(uuid), entries: entries.length > mostNamed ? null : entries }
+  }
+  changedHere(): ListEntry[] {
+    return this.changed()
+      .filter(({ listId }) => listId === this.sight.list.listId)
+      .slice(0, mostNamed)
+  }
+  show(uuid: string): ListEntry {
+    return this.sight.show(this.sight.list.get(uuid) as ListEntry)
+  }
+}
+
+type EntryActionName = { [Name in ActionName]: ActionCall<Name>['identifiers'] extends { listId: number } ? Name : never }[ActionName]
+
+export const defineEntryAction = <Name extends EntryActionName>(
+  name: Name,
+  permission: Permission,
+  run: (work: Work, call: ActionCall<Name>) => ResultOf<Name>,
+  options?: Pick<Action<Name>, 'onRepeat'>,
+): Action<Name> =>
+  defineAction(
+    name,
+    call => {
+      const { listId } = call.identifiers as unknown as { listId: number }
+      requireRight(call, listPlace(listId), permission)
+      return changeEntries(call, step => run(new Work(call, step, listId), call))
+    },
+    options,
+  )

@@ -1,0 +1,186 @@
+/**
+ * The entries of lists in use, in memory: read at first need, and left when nobody has asked for them for ten minutes.
+ *
+ * Always true: what lies here is what the database says. Whoever begins to read or write opens the list anew, and whatever
+ * an aborted write had changed is put right then. Nobody changes an entry in place.
+ */
+// Node.js has no dates of that kind yet, and filters and values rest on them.
+import 'temporal-polyfill/global'
+import type { EntryMap, ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import type { Person } from '#shared/entries/data'
+import type { EntryOrder } from '#shared/sorting/entry-order'
+import { type KeptEntries, keepEntries } from '#shared/sorting/kept-entries'
+import { readAccount, toPublicUser } from '../accounts/people'
+import { readElements } from '../lists/elements'
+import type { Database } from '../runtime'
+import { type Complete, completeWith, findChangeTime, readEntries, readEntry } from './rows'
+
+const minute = 60_000
+const listRests = 10 * minute
+const resultRests = minute
+
+/** A filtered and sorted list. What has changed since somebody last asked for it waits until the next one does. */
+interface Result {
+  kept: KeptEntries
+  /** Each entry as the result has it. */
+  waiting: Map<string, ListEntry | undefined>
+  usedAt: number
+}
+
+export class HeldList implements EntryMap {
+  readonly listId: number
+  readonly #database: Database
+  readonly #entries = new Map<string, ListEntry>()
+  readonly #results = new Map<string, Result>()
+  /** Changed by writes that may still be taken back. */
+  readonly #unsettled = new Set<string>()
+  #changedAt: string | null = null
+  #elementsChangedAt: string | null | undefined
+  #complete: Complete = entry => entry
+  /** The live fields, in their order. */
+  elements: readonly ListElement[] = []
+  elementsByUuid: Readonly<Record<string, ListElement>> = {}
+  usedAt = 0
+
+  constructor(database: Database, listId: number) {
+    this.#database = database
+    this.listId = listId
+  }
+
+  get size(): number {
+    return this.#entries.size
+  }
+  get(uuid: string): ListEntry | undefined {
+    return this.#entries.get(uuid)
+  }
+  values(): IterableIterator<ListEntry> {
+    return this.#entries.values()
+  }
+
+  /** Brings the list to what the database says now. */
+  renew(): void {
+    this.usedAt = performance.now()
+    this.#renewElements()
+    const changedAt = findChangeTime(this.#database, this.listId)
+    if (changedAt === this.#changedAt) return
+    // All changes are made here, too. So another time means that nothing was read yet, or that a write was taken back.
+    if (this.#changedAt === null) for (const entry of readEntries(this.#database, this.listId, this.#complete)) this.#put(entry.uuid, entry)
+    else for (const uuid of this.#unsettled) this.#put(uuid, readEntry(this.#database, this.listId, uuid, this.#complete))
+    this.#changedAt = changedAt
+  }
+
+  #renewElements(): void {
+    const { changedAt } = this.#database.prepare('SELECT MAX(updated_at) AS changedAt FROM elements WHERE listId = ?').get(this.listId) as {
+      changedAt: string | null
+    }
+    if (changedAt === this.#elementsChangedAt) return
+    this.#elementsChangedAt = changedAt
+    this.elements = readElements(this.#database, this.listId)
+    this.elementsByUuid = Object.fromEntries(this.elements.map(element => [element.uuid, element]))
+    this.#complete = completeWith(this.elements, makePersonReader(this.#database))
+    this.#results.clear()
+    for (const [uuid, entry] of this.#entries) this.#entries.set(uuid, this.#complete(entry))
+  }
+
+  /** A person bears another name than before. */
+  outdatePeople(): void {
+    this.#elementsChangedAt = undefined
+  }
+
+  /** Follows a write, which the database has to get as well. */
+  change(uuid: string, entry: ListEntry | undefined, now: string): void {
+    this.#put(uuid, entry)
+    this.#unsettled.add(uuid)
+    this.#changedAt = now
+  }
+  /** What was changed here never reached the database. */
+  takeBack(): void {
+    this.#changedAt = ''
+  }
+  /** What was written is saved for good. */
+  settle(): void {
+    this.#unsettled.clear()
+  }
+
+  #put(uuid: string, entry: ListEntry | undefined): void {
+    const before = this.#entries.get(uuid)
+    for (const { waiting } of this.#results.values()) if (!waiting.has(uuid)) waiting.set(uuid, before)
+    if (entry) this.#entries.set(uuid, entry)
+    else this.#entries.delete(uuid)
+  }
+
+  /** The entries that `choose` wants, in its order. The key stands for all that it depends on besides the entries and fields. */
+  keep(key: string, choose: () => { order: EntryOrder; isWanted: (entry: ListEntry) => boolean }): KeptEntries {
+    const result = this.#results.get(key) ?? this.#work(choose())
+    this.#results.set(key, result)
+    const changes = [...result.waiting].map(([uuid, before]) => ({ before, after: this.#entries.get(uuid) })).filter(({ before, after }) => before !== after)
+    result.kept.change(changes)
+    result.waiting.clear()
+    result.usedAt = performance.now()
+    return result.kept
+  }
+  #work({ order, isWanted }: { order: EntryOrder; isWanted: (entry: ListEntry) => boolean }): Result {
+    return { kept: keepEntries(this.values(), order, isWanted), waiting: new Map(), usedAt: 0 }
+  }
+
+  leaveUnusedResults(): void {
+    for (const [key, { usedAt }] of this.#results) if (usedAt < performance.now() - resultRests) this.#results.delete(key)
+  }
+}
+
+export function makePersonReader(database: Database): (id: number) => Person | undefined {
+  const people = new Map<number, Person | undefined>()
+  return id => {
+    if (!people.has(id)) {
+      const account = readAccount(database, id)
+      people.set(id, account && toPublicUser(account))
+    }
+    return people.get(id)
+  }
+}
+
+export class HeldLists {
+  readonly #database: Database
+  readonly #lists = new Map<number, HeldList>()
+  #lastEntryId = 0
+
+  constructor(database: Database) {
+    this.#database = database
+  }
+
+  open(listId: number): HeldList {
+    const list = this.#lists.get(listId) ?? new HeldList(this.#database, listId)
+    list.renew()
+    this.#lists.set(listId, list)
+    return list
+  }
+
+  /** Given at once, so that one new entry can refer to another before either is written. */
+  nextEntryId(): number {
+    const stored = this.#database.prepare("SELECT seq FROM sqlite_sequence WHERE name = 'entries'").get() as { seq: number } | undefined
+    this.#lastEntryId = Math.max(this.#lastEntryId, stored?.seq ?? 0) + 1
+    return this.#lastEntryId
+  }
+
+  settle(): void {
+    for (const list of this.#lists.values()) list.settle()
+  }
+  outdatePeople(): void {
+    for (const list of this.#lists.values()) list.outdatePeople()
+  }
+
+  leaveUnused(): void {
+    for (const [listId, list] of this.#lists) {
+      if (list.usedAt < performance.now() - listRests) this.#lists.delete(listId)
+      else list.leaveUnusedResults()
+    }
+  }
+}
+
+const known = new WeakMap<Database, HeldLists>()
+export function heldLists(database: Database): HeldLists {
+  const lists = known.get(database) ?? new HeldLists(database)
+  known.set(database, lists)
+  return lists
+}

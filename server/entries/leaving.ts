@@ -1,0 +1,40 @@
+/** Who sees only some entries has to hear when one of them turns into one of the others: to him it is deleted. */
+import { groupBy } from 'es-toolkit'
+import type { Access } from '#contract/accesses'
+import type { ListEntry } from '#contract/entries'
+import { compileFilter } from '#shared/filters/filter-entries'
+import { readAccount } from '../accounts/people'
+import type { Change } from '../action'
+import type { Consequence } from '../consequences'
+import { findRecords } from '../lists/records'
+import type { Database } from '../runtime'
+import { heldLists } from './held-lists'
+import { noteGone } from './rows'
+
+type EntryChange = Change & { resource: 'LIST_ENTRY' }
+
+export function noteLeaving({ database, now }: Pick<Consequence, 'database' | 'now'>, changes: readonly Change[]): void {
+  const ofEntries = changes.filter((change): change is EntryChange => change.resource === 'LIST_ENTRY')
+  for (const [listId, changed] of Object.entries(groupBy(ofEntries, ({ before, after }) => ((after ?? before) as ListEntry).listId))) {
+    for (const { sees, restrictionsId } of findRestricted(database, Number(listId))) {
+      for (const { before, after } of changed) if (before && after && sees(before) && !sees(after)) noteGone(database, after, now, restrictionsId)
+    }
+  }
+}
+
+function findRestricted(database: Database, listId: number) {
+  const accesses: (Access & { restrictionsId?: string | null })[] = findRecords(
+    database,
+    'accesses',
+    "resourceType = 'List' AND resourceId = ? AND entryRestrictions IS NOT NULL AND deprecated_at IS NULL",
+    listId,
+  )
+  return accesses.map(({ userId, entryRestrictions, restrictionsId }) => ({
+    restrictionsId,
+    sees: compileFilter(entryRestrictions?.filter, {
+      listElementsByUuid: heldLists(database).open(listId).elementsByUuid,
+      currentUser: readAccount(database, userId as number),
+      userTagAssignments: [],
+    }),
+  }))
+}

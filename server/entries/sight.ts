@@ -1,0 +1,80 @@
+/** What somebody sees of a list's entries. Whatever is answered, searched, filtered or counted goes through here. */
+import type { EntryReference, ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { elementcategoriesByName } from '#shared/element-categories'
+import { getMinimalEntryForReferencesSort } from '#shared/entries/references'
+import { TavrikError } from '#shared/errors'
+import { compileFilter } from '#shared/filters/filter-entries'
+import { readArchivedElements } from '../lists/elements'
+import { seesElement } from '../lists/restrictions'
+import { type From, findRight, listPlace, permits, type Right } from '../lists/rights'
+import { type HeldList, heldLists } from './held-lists'
+
+export interface Sight {
+  readonly right: Right
+  readonly list: HeldList
+  readonly elements: readonly ListElement[]
+  readonly elementsByUuid: Readonly<Record<string, ListElement>>
+  sees(entry: ListEntry): boolean
+  /** The entry without what is hidden from this person. */
+  show(entry: ListEntry): ListEntry
+}
+
+export function findSight(from: From, listId: number): Sight | undefined {
+  const right = findRight(from, listPlace(listId))
+  if (!right) return undefined
+  const list = heldLists(from.database).open(listId)
+  const elements = right.elementRestrictions ? list.elements.filter(element => seesElement(right, element)) : list.elements
+  const elementsByUuid = elements === list.elements ? list.elementsByUuid : Object.fromEntries(elements.map(element => [element.uuid, element]))
+  return { right, list, elements, elementsByUuid, sees: compileSees(from, right, list), show: compileShow(from, right, list, elements) }
+}
+
+export function getSight(from: From, listId: number): Sight {
+  const sight = findSight(from, listId)
+  if (!sight) throw new TavrikError('NOT_FOUND')
+  return sight
+}
+
+/** The entry as this person sees it, if he does. */
+export function readSeen(from: From, { listId, uuid }: Pick<ListEntry, 'listId' | 'uuid'>): ListEntry | undefined {
+  const sight = findSight(from, listId)
+  const entry = sight?.list.get(uuid)
+  return entry && sight?.sees(entry) ? sight.show(entry) : undefined
+}
+
+function compileSees({ caller }: From, right: Right, { elementsByUuid }: HeldList): Sight['sees'] {
+  if (!permits(right, 'getListEntries')) return () => false
+  return compileFilter(right.entryRestrictions?.filter, { listElementsByUuid: elementsByUuid, currentUser: caller.user, userTagAssignments: [] })
+}
+
+type Showing = (entry: ListEntry) => ListEntry
+function compileShow(from: From, right: Right, list: HeldList, elements: readonly ListElement[]): Showing {
+  const references = elements.filter(({ elementcategory }) => elementcategory === elementcategoriesByName.References.id)
+  const steps: Showing[] = []
+  if (right.elementRestrictions) steps.push(compileHiding([...list.elements, ...readArchivedElements(from.database, list.listId)], elements))
+  if (references.length) steps.push(compileReferences(from, references))
+  return entry => steps.reduce((shown, step) => step(shown), entry)
+}
+
+/** Also the values of archived fields are still there. */
+function compileHiding(all: readonly ListElement[], seen: readonly ListElement[]): Showing {
+  const hidden = new Set(all.filter(element => !seen.includes(element)).map(({ uuid }) => uuid))
+  const isSeen = (key: string) => !hidden.has(key.slice(0, key.indexOf('_')))
+  return entry => Object.fromEntries(Object.entries(entry).filter(([key]) => isSeen(key))) as unknown as ListEntry
+}
+
+/** Titles of other lists are told to those only who see the entries there, and as they are now. */
+function compileReferences(from: From, elements: readonly ListElement[]): Showing {
+  const sights = new Map<number, Sight | undefined>()
+  const show = ({ listId, uuid }: EntryReference): EntryReference => {
+    if (!sights.has(listId)) sights.set(listId, findSight(from, listId))
+    const sight = sights.get(listId)
+    const entry = sight?.list.get(uuid)
+    return entry && sight?.sees(entry) ? getMinimalEntryForReferencesSort(entry) : { listId, uuid, ACCESS_DENIED: true }
+  }
+  const keys = elements.map(({ uuid }) => `${uuid}_references_sort` as const)
+  return entry => {
+    const filled = keys.filter(key => entry[key]?.length)
+    return filled.length ? { ...entry, ...Object.fromEntries(filled.map(key => [key, entry[key]?.map(show)])) } : entry
+  }
+}

@@ -1,0 +1,49 @@
+import type { ListTimes, WorkspaceTimes } from '#contract/synchronization'
+import { getId } from '../lists/records'
+import { type From, findRight, listPlace, type Place, type Right, workspacePlace } from '../lists/rights'
+import type { Times } from '../lists/times'
+import { defineRoutes } from '../routes'
+import { readChangedEntries, readDeletedEntries } from './synchronization'
+
+const areas = Object.values(import.meta.glob<Times>('../**/*.times.ts', { eager: true, import: 'default' }))
+
+const noListTimes: ListTimes = {
+  listEntries: null,
+  deletedListEntries: null,
+  listElements: null,
+  categorySortOrders: null,
+  views: null,
+  filters: null,
+  recurrenceRules: null,
+  activities: null,
+  comments: null,
+  chatActivities: null,
+  privateChatActivities: null,
+  listAccesses: null,
+  listEntryCount: 0,
+}
+const noWorkspaceTimes: WorkspaceTimes = { activities: null, comments: null, chatActivities: null, privateChatActivities: null, accesses: null, views: null }
+
+/** Whatever this person does not see is left out. */
+function collect<T>(
+  { database, caller }: From,
+  ids: unknown[],
+  placeOf: (id: number) => Place,
+  read: (call: { id: number; right: Right } & From) => T,
+): Record<number, T> {
+  const found = ids.filter(Number.isInteger).flatMap(given => {
+    const id = given as number
+    const right = findRight({ database, caller }, placeOf(id))
+    return right ? [[id, read({ database, caller, id, right })] as const] : []
+  })
+  return Object.fromEntries(found)
+}
+
+export default defineRoutes({
+  'POST multiple-lists/updated-at': ({ body, ...from }) =>
+    collect(from, body.listIds, listPlace, call => Object.assign({ ...noListTimes }, ...areas.map(area => area.list?.(call)))),
+  'POST multiple-workspaces/updated-at': ({ body, ...from }) =>
+    collect(from, body.workspaceIds, workspacePlace, call => Object.assign({ ...noWorkspaceTimes }, ...areas.map(area => area.workspace?.(call)))),
+  'POST lists/:listAllId/entries/sync': ({ path, body, ...from }) => readChangedEntries(from, getId(from.database, 'lists', path.listAllId), body),
+  'POST lists/:listAllId/deleted-entries/sync': ({ path, body, ...from }) => readDeletedEntries(from, getId(from.database, 'lists', path.listAllId), body),
+})

@@ -1,0 +1,67 @@
+/** What has changed since a device last copied a list. Pages are read by the time of the change, and then by id. */
+
+import { checked } from '#contract/check'
+import type { BodyOf } from '#contract/define'
+import { integer } from '#contract/define'
+import type { ListEntry } from '#contract/entries'
+import type { Watermark } from '#contract/synchronization'
+import { TavrikError } from '#shared/errors'
+import type { From } from '../lists/rights'
+import { getReadableSight } from './answers'
+
+const watermark = { id: integer, updated_at: { type: 'string' } } as const
+const readWatermark = (given: object | undefined): Watermark => (given ? checked(given, watermark) : { id: 0, updated_at: '' })
+
+function readBound(given: string | undefined): string {
+  const time = given === undefined ? 0 : Date.parse(given)
+  if (Number.isNaN(time)) throw new TavrikError('API_VALIDATION_FAILED', 'The lower bound is no date')
+  return new Date(time).toISOString()
+}
+
+interface Row {
+  id: number
+  uuid: string
+  time: string
+}
+const markOf = (row: Row | undefined): Watermark | null => (row ? { id: row.id, updated_at: row.time } : null)
+
+export function readChangedEntries(from: From, listId: number, body: BodyOf<'POST lists/:listAllId/entries/sync'>) {
+  const { list, sees, show } = getReadableSight(from, listId)
+  const { limit = 5000 } = body
+  const find = from.database.prepare(
+    `SELECT id, uuid, updated_at AS time FROM entries WHERE listId = ? AND (updated_at, id) > (?, ?) AND (deprecated_at IS NULL OR deprecated_at >= ?)
+    ORDER BY updated_at, id LIMIT ?`,
+  )
+  const bound = readBound(body.excludeDeprecatedBefore)
+  const listEntries: ListEntry[] = []
+  let mark = readWatermark(body.watermark)
+  let nextWatermark: Watermark | null = null
+  // A page that is not full is taken for the last one, so what this person does not see is made up for.
+  for (let isLast = false; !isLast && listEntries.length < limit; ) {
+    const wanted = limit - listEntries.length
+    const rows = find.all(listId, mark.updated_at, mark.id, bound, wanted) as unknown as Row[]
+    const entries = rows.map(({ uuid }) => list.get(uuid) as ListEntry)
+    listEntries.push(...entries.filter(sees).map(show))
+    nextWatermark = markOf(rows.at(-1)) ?? nextWatermark
+    mark = nextWatermark ?? mark
+    isLast = rows.length < wanted
+  }
+  return { listEntries, nextWatermark }
+}
+
+export function readDeletedEntries(from: From, listId: number, body: BodyOf<'POST lists/:listAllId/deleted-entries/sync'>) {
+  const { list, sees, right } = getReadableSight(from, listId)
+  const mark = readWatermark(body.watermark)
+  const rows = from.database
+    .prepare(
+      `SELECT id, uuid, deleted_at AS time FROM deletedEntries WHERE listId = ? AND (deleted_at, id) > (?, ?) AND deleted_at >= ?
+      AND (restrictionsId IS NULL OR restrictionsId = ?) ORDER BY deleted_at, id`,
+    )
+    .all(listId, mark.updated_at, mark.id, readBound(body.excludeDeletedBefore), right.restrictionsId ?? '') as unknown as Row[]
+  /** Some came back since. */
+  const isGone = ({ uuid }: Row) => {
+    const entry = list.get(uuid)
+    return !entry || !sees(entry)
+  }
+  return { listEntries: rows.filter(isGone).map(({ uuid }) => ({ listId, uuid })), nextWatermark: markOf(rows.at(-1)) }
+}
