@@ -7,9 +7,16 @@ import { buildLock } from './build-lock'
 export async function followBuilds(): Promise<void> {
   const { serviceWorker, locks, userActivation } = navigator
   if (!serviceWorker) return
-  void locks.request(buildLock + new URL(import.meta.url).pathname, { mode: 'shared' }, () => new Promise(() => {}))
-  const isFirst = !serviceWorker.controller
-  // In a page that nobody has touched yet there is nothing to lose, and it shows the new build at once.
-  serviceWorker.addEventListener('controllerchange', () => !isFirst && !userActivation?.hasBeenActive && location.reload())
+  const { pathname: ownScript } = new URL(document.querySelector<HTMLScriptElement>('script[src]')?.src ?? '', location.href)
+  void locks.request(buildLock + ownScript, { mode: 'shared' }, () => new Promise(() => {}))
+
+  // The worker may have changed while the page was loading, so it is asked at once too.
+  const ask = () => serviceWorker.controller?.postMessage(ownScript)
+  serviceWorker.addEventListener('controllerchange', ask)
+  serviceWorker.addEventListener('message', ({ data }) => {
+    // In a page that nobody has touched yet there is nothing to lose, and it shows the new build at once.
+    if (data === 'there is a newer build' && !userActivation?.hasBeenActive) location.reload()
+  })
+  ask()
   await serviceWorker.register('/service-worker.js')
 }

@@ -9,6 +9,8 @@ declare const self: ServiceWorkerGlobalScope
 
 self.addEventListener('install', event => event.waitUntil(keepBuild().then(() => self.skipWaiting())))
 self.addEventListener('activate', event => event.waitUntil(dropUnusedBuilds()))
+/** Pages say which script they began with. */
+self.addEventListener('message', event => event.data !== firstScript && event.source?.postMessage('there is a newer build'))
 self.addEventListener('fetch', event => {
   const { request } = event
   const { origin, pathname } = new URL(request.url)

@@ -1,0 +1,57 @@
+import { cp, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { client, openApp } from './testing'
+
+test('an unknown address leads to the start, and what was blocked on the way can be tried again', async () => {
+  const app = await openApp()
+  const blocked = /profile-page/
+  const page = await app.visit('/nowhere/at-all', {}, page => page.route(blocked, route => route.abort()))
+  await page.getByText('This could not be loaded').waitFor()
+  await page.unroute(blocked)
+  await page.getByRole('button', { name: 'Try again' }).click()
+  expect(await page.getByLabel('Full name').inputValue()).toBe('Mara Lindqvist')
+})
+
+test('a newer build opens with the next page, also without the server, and open pages keep the files of theirs', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'tavrik-client-'))
+  onTestFinished(() => rm(folder, { recursive: true }))
+  await cp(client, folder, { recursive: true })
+  const app = await openApp({ client: folder })
+  const page = await app.visit('/profile')
+  await page.getByLabel('Full name').click()
+  await page.waitForFunction(async () => Boolean(await navigator.serviceWorker.ready))
+  await page.reload()
+  await page.getByLabel('Full name').click()
+
+  const [oldFile] = await readdir(join(folder, 'assets'))
+  await bringNewerBuild(folder)
+  const next = await page.context().newPage()
+  await next.goto(`${app.url}/profile`)
+  // Nobody has touched it, so it changes over by itself. Asking it anything would count as a touch.
+  await next.waitForEvent('load')
+  expect(await next.title()).toBe('Newer')
+  expect(await page.title()).toBe('Tavrik')
+  expect((await fetch(`${app.url}/assets/${oldFile}`)).status).toBe(404)
+  expect(await page.evaluate(async file => (await fetch(`/assets/${file}`)).status, oldFile)).toBe(200)
+
+  app.faults.cut(true)
+  await next.reload()
+  expect(await next.title()).toBe('Newer')
+  await next.getByRole('heading', { name: 'Profile' }).waitFor()
+})
+
+/** The same code under new names, as if something in every file had changed. */
+async function bringNewerBuild(folder: string): Promise<void> {
+  const assets = join(folder, 'assets')
+  const names = await readdir(assets)
+  const version = /["'`]([0-9a-f]{8})["'`]/.exec(await readFile(join(folder, 'service-worker.js'), 'utf8'))?.[1] ?? ''
+  const newer = (name: string) => name.replace(/-([\w-]{8})\./, (_, hash) => `-${[...hash].reverse().join('')}.`)
+  const paths = [...names.map(name => join(assets, name)), join(folder, 'index.html'), join(folder, 'service-worker.js')]
+  for (const path of paths.filter(path => /\.(js|css|html)$/.test(path))) {
+    const text = names.reduce((text, name) => text.replaceAll(name, newer(name)), await readFile(path, 'utf8'))
+    await writeFile(path, text.replace('<title>Tavrik<', '<title>Newer<').replaceAll(version, 'newer'))
+  }
+  for (const name of names) await rename(join(assets, name), join(assets, newer(name)))
+}
