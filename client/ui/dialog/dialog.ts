@@ -130,7 +130,7 @@ export interface DialogHandle<Result = null> {
 
 /** A dialog that is ready to be opened, once or many times. */
 export interface Dialog<Result = null> {
-  /** Rejects when it is cancelled, with the reason. Nobody has to catch that. */
+  /** Rejects with the reason when people leave it. Who doesn't wait for the end need not catch that. */
   open(options?: DialogOptions): Promise<Result>
   /** These two are for the opening that came last. */
   submit(reasonToClose?: string): Promise<void>
