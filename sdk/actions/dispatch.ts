@@ -3,74 +3,108 @@ import { checkAction } from '#contract/check'
 import { findAction } from '#contract/define'
 import type { DispatchedAction, QueuedAction } from '#contract/store'
 import { TavrikError } from '#shared/errors'
-import type { Collaborators, RecordChange } from '../interfaces'
+import { createUUID } from '#shared/random'
+import type { Collaborators, RecordChange, StoredChange } from '../interfaces'
 import type { Answers } from './answers'
+import type { Changes } from './changes'
+import { ensureStatesAreLoaded } from './ensure-states'
 import type { Flush } from './flush'
 import { type AnyHandler, actedOf, canBeShown } from './handlers'
 import type { Queue } from './queue'
 import { type Secrets, takeSecrets } from './secrets'
+import type { Transactions } from './transactions'
 import type { View } from './view'
 
 interface Parts {
   queue: Queue
+  changes: Changes
   view: View
   answers: Answers
+  transactions: Transactions
   flush: Flush
   getHandler(name: string): AnyHandler
   /** Settles when it is known whose changes these are. */
   ownerIsKnown: Promise<void>
 }
-/** What a redo gives besides. */
-type Given = DispatchedAction & Pick<Partial<QueuedAction>, 'committed'>
-export type Dispatch = (given: Given) => Promise<unknown>
+export type Dispatch = (given: DispatchedAction) => Promise<unknown>
 
-export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, { queue, view, answers, flush, getHandler, ownerIsKnown }: Parts): Dispatch {
+export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, parts: Parts): Dispatch {
+  const { queue, changes, view, answers, transactions, flush, getHandler, ownerIsKnown } = parts
   let turn: Promise<unknown> = ownerIsKnown
+
+  /** What a caller gets who does not wait for the server. */
+  function answerNow(action: QueuedAction, made: readonly RecordChange[]): unknown {
+    const { optimisticServerResponse } = getHandler(action.action)
+    if (!action.availableOffline) return null
+    if (optimisticServerResponse) return optimisticServerResponse(view.getData(), actedOf(action))
+    return action.resource === 'LIST_ENTRIES' ? changedEntries(action, made) : view.getData().get(action.resource, action.identifiers as never)
+  }
+
+  function findUndo(action: QueuedAction): StoredChange['undo'] {
+    try {
+      const undo = getHandler(action.action).getUndoAction?.(view.getData(), actedOf(action))
+      return undo ? { ...undo, uuid: createUUID() } : null
+    } catch (error) {
+      console.error('Error when preparing undo', action.action, action.uuid, error)
+      return null
+    }
+  }
 
   /** Shows the action. Nothing comes between what it finds and what it makes of that. */
   function enter(given: QueuedAction, secrets: Secrets | undefined) {
-    const handler = getHandler(given.action)
-    const action = { ...given, availableOffline: canBeShown(handler, view.getData(), given) }
-    const changes = view.add(action)
-    const answer = () => {
-      if (!action.availableOffline) return null
-      if (handler.optimisticServerResponse) return handler.optimisticServerResponse(view.getData(), actedOf(action))
-      return action.resource === 'LIST_ENTRIES' ? changedEntries(action, changes) : view.getData().get(action.resource, action.identifiers as never)
-    }
-    return { action, shown: answer(), stored: queue.add({ ...queue.reserve(), action }, secrets) }
+    const { uuid, transactionId } = given
+    const action = { ...given, availableOffline: canBeShown(getHandler(given.action), view.getData(), given) }
+    const place = queue.reserve()
+    const noted = changes.note({ ...place, uuid, ...(transactionId && { transactionId }), undo: findUndo(action) })
+    const made = view.add(action)
+    return { action, shown: answerNow(action, made), stored: queue.add({ ...place, action, secrets, changes: noted }) }
+  }
+
+  /** Another store had it, and its answer did not arrive. */
+  function answerRepeated({ uuid, identifiers, resource }: QueuedAction): unknown {
+    const queued = queue.find(uuid)
+    if (!queued) return view.getData().get(resource, identifiers as never) ?? null
+    return isWaiting(queued) ? answers.wait(uuid) : answerNow(queued, [])
   }
 
   return async function dispatch(given) {
     const { open, secrets } = takeSecrets(stamp(given))
+    const { uuid, transactionId, dependentOnTransactionId } = open
+    const transaction = transactionId ?? dependentOnTransactionId
+    if (transaction && !transactions.isOpen(transaction)) throw new TavrikError('BAD_REQUEST', `Transaction ${transaction} not in progress.`)
     // It could only be kept without its secret, and then never be sent.
     if (secrets && !connectionChecker.isOnline()) throw new TavrikError('NOT_AVAILABLE_OFFLINE')
 
     const entering = turn.then(async () => {
-      await ensureStatesAreLoaded(inMemoryDb, open)
-      return enter(open, secrets)
+      await ensureStatesAreLoaded(inMemoryDb, [open.identifiers, open.payload])
+      const known = changes.find(uuid)
+      return known && !known.dropped ? undefined : enter(open, secrets)
     })
     // In the order in which they were made, however long the lists take that they need.
     turn = entering.catch(() => {})
-    const { action, shown, stored } = await entering
+    const entered = await entering
+    if (!entered) return answerRepeated(open)
 
-    const { uuid, availableOffline, waitForServerResponse } = action
-    const isWaiting = waitForServerResponse || (!availableOffline && waitForServerResponse === undefined)
-    const answer = isWaiting && !action.transactionId ? answers.wait(uuid) : undefined
+    const { action, shown, stored } = entered
+    const answer = isWaiting(action) && !transactionId ? answers.wait(uuid) : undefined
     answer?.catch(() => {})
     try {
       await stored
     } catch (error) {
+      changes.noteDropped([action])
       view.remove([uuid])
       answers.reject(uuid, error)
       throw error
     }
     flush.start()
-    if (isWaiting && !answer) throw new TavrikError('BAD_REQUEST', 'Waiting for the server response is not supported within a transaction.')
+    if (isWaiting(action) && !answer) throw new TavrikError('BAD_REQUEST', 'Waiting for the server response is not supported within a transaction.')
     return answer ?? shown
   }
 }
 
-function stamp(given: Given): QueuedAction {
+const isWaiting = ({ availableOffline, waitForServerResponse }: QueuedAction) => waitForServerResponse ?? !availableOffline
+
+function stamp(given: DispatchedAction): QueuedAction {
   const { action, identifiers, payload } = checkAction(given)
   const { resource } = findAction(action) as { resource: QueuedAction['resource'] }
   const own = { resource, timestamp: new Date().toISOString(), retryCount: 0, attemptCount: 0, availableOffline: false, error: null }
@@ -82,13 +116,3 @@ const changedEntries = ({ identifiers }: QueuedAction, changes: readonly RecordC
   changes
     .filter(change => change.resource === 'LIST_ENTRY' && (change.identifiers as { listId: number }).listId === (identifiers as { listId: number }).listId)
     .flatMap(({ after }) => after ?? [])
-
-/** Lists and workspaces that an action touches are read from the device first. Without them it is sent, but not shown at once. */
-export async function ensureStatesAreLoaded(inMemoryDb: Collaborators['inMemoryDb'], { identifiers, payload }: DispatchedAction): Promise<void> {
-  const { listId, workspaceId } = identifiers as { listId?: number; workspaceId?: number }
-  const { targetListId } = ((payload as unknown) ?? {}) as { targetListId?: number }
-  const listIds = [listId, targetListId].filter(id => id !== undefined)
-  await inMemoryDb
-    .ensureStatesAreLoaded({ listIds, workspaceIds: workspaceId === undefined ? [] : [workspaceId] })
-    .catch(error => console.error('What an action needs could not be read', error))
-}

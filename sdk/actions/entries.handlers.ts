@@ -45,7 +45,9 @@ export default defineHandlers((collaborators: Collaborators) => {
     CREATE_LIST_ENTRY: {
       isOptimisticUpdatePossible: () => true,
       optimistic(step, { identifiers, payload, timestamp }) {
-        if (areFieldsHeld(step, identifiers)) createEntry(entryStep(step, { timestamp }), { ...identifiers, values: payload })
+        // Its answer may have been lost, and the entry come with all others.
+        const isThere = Boolean(step.get('LIST_ENTRY', identifiers))
+        if (!isThere && areFieldsHeld(step, identifiers)) createEntry(entryStep(step, { timestamp }), { ...identifiers, values: payload })
       },
       optimisticServerResponse: (data, { identifiers, payload }) =>
         data.get('LIST_ENTRY', identifiers) ?? ({ sortOrder: 0, ...payload, ...identifiers } as ListEntry),

@@ -4,15 +4,16 @@
  */
 import type { QueuedAction } from '#contract/store'
 import { TavrikError } from '#shared/errors'
-import type { Ask, Collaborators } from '../interfaces'
+import type { Collaborators } from '../interfaces'
 import { ReplacedStoreError } from '../storage/offline-database'
 import { OfflineError } from '../transport/tavrik-fetch'
 import type { Answers } from './answers'
+import { ensureStatesAreLoaded } from './ensure-states'
 import { isRefusal, judgeFailure } from './failures'
-import { type AnyHandler, actedOf } from './handlers'
+import type { AnyHandler } from './handlers'
 import { isOpen, type Queue } from './queue'
 import { refreshList } from './refresh-list'
-import { takeSecrets, withSecrets } from './secrets'
+import { makeSave, type Saved, type Together } from './save'
 import type { View } from './view'
 
 export interface Flush {
@@ -28,21 +29,29 @@ interface Parts {
   view: View
   answers: Answers
   getHandler(name: string): AnyHandler
-  /** Takes these out of the queue, and their changes back. */
-  drop(uuids: readonly string[], error: unknown): Promise<void>
+  /** Takes an action out of the queue, with all that has to go with it, and its change back. */
+  drop(uuid: string, error: unknown): Promise<void>
 }
 
 export function makeFlush(collaborators: Collaborators, { queue, view, answers, getHandler, drop }: Parts): Flush {
   const { connectionChecker, inMemoryDb, tavrikFetch, ended } = collaborators
+  const save = makeSave(collaborators, { queue, view, getHandler })
   const running = new Map<string, QueuedAction>()
   let session = { isGuest: true, isExpired: false }
   let isReplaced = false
 
   function findNext(): QueuedAction | undefined {
     const isOnline = connectionChecker.isOnline()
+    /** Transactions that failed, where the caller shows it. */
+    const skipped = new Set<string>()
     let first: QueuedAction | undefined
     for (const action of queue.getAll()) {
-      const isWaiting = isOpen(action) || (action.error && action.manualErrorHandling) || (action.availableOffline && !isOnline)
+      const { transactionId = '' } = action
+      if (action.error && action.manualErrorHandling) {
+        skipped.add(transactionId)
+        continue
+      }
+      const isWaiting = isOpen(action) || (transactionId && skipped.has(transactionId)) || (!isOnline && (action.availableOffline || transactionId))
       if (!isWaiting && (!first || priorityOf(action) > priorityOf(first))) first = action
     }
     if (!first || first.error) return undefined
@@ -52,102 +61,95 @@ export function makeFlush(collaborators: Collaborators, { queue, view, answers, 
 
   function start(): void {
     if (session.isExpired || isReplaced || ended.aborted) return
-    const action = findNext()
-    if (!action) return
-    running.set(action.uuid, action)
-    void send(action)
-      .catch(error => console.error('An action could not be sent', action.action, action.uuid, error))
+    const next = findNext()
+    if (!next) return
+    const actions = next.transactionId ? queue.getAll().filter(({ transactionId }) => transactionId === next.transactionId) : [next]
+    for (const action of actions) running.set(action.uuid, action)
+    void send(actions as unknown as Together)
+      .catch(error => console.error('An action could not be sent', next.action, next.uuid, error))
       .finally(() => {
-        running.delete(action.uuid)
+        for (const { uuid } of actions) running.delete(uuid)
         start()
       })
   }
 
-  async function send(action: QueuedAction): Promise<void> {
+  async function send(actions: Together): Promise<void> {
+    const [first] = actions
     const own = session
     const isOver = () => session !== own || isReplaced || ended.aborted
     try {
       if (!connectionChecker.isOnline()) throw new OfflineError()
-      if (action.attemptCount > 1 && !action.failSilently) throw new TavrikError('UNKNOWN_ERROR', 'Too many attempts without manual retry.')
-      await mark(action)
-      const result = await save(action, isOver)
-      if (!isOver()) await settle(action, result)
+      if (first.attemptCount > 1 && !first.failSilently) throw new TavrikError('UNKNOWN_ERROR', 'Too many attempts without manual retry.')
+      await mark(actions)
+      const saved = await save(actions, isOver)
+      if (!isOver()) await settle(actions, saved)
     } catch (error) {
-      if (!isOver()) await fail(action.uuid, error)
+      if (!isOver()) await fail(actions, error)
     }
   }
 
-  /** From here on the server may know of it, whatever happens to this store. */
-  async function mark(action: QueuedAction): Promise<void> {
+  /** From here on the server may know of them, whatever happens to this store. */
+  async function mark([first, ...others]: Together): Promise<void> {
+    const marked = [{ ...first, attemptCount: first.attemptCount + 1 }, ...others].map(action => ({ ...action, wasSent: true }))
     try {
-      await queue.update([{ ...action, wasSent: true, attemptCount: action.attemptCount + 1 }], { isQuiet: true })
+      await queue.update(marked, { isQuiet: true })
     } catch (error) {
       isReplaced = error instanceof ReplacedStoreError
-      // A full disk is one more reason to get rid of it.
+      // A full disk is one more reason to get rid of them.
       if (isReplaced) throw error
     }
   }
 
-  function save(action: QueuedAction, isOver: () => boolean): Promise<unknown> {
-    const sent = withSecrets(action, queue.getSecrets(action.uuid))
-    /** A save can ask several times: what belongs to one person never goes on as another. */
-    const askAs = (ask: Ask) => ((...asked: Parameters<Ask>) => (isOver() ? Promise.reject(new OfflineError()) : ask(...asked))) as Ask
-    return getHandler(action.action).save({
-      ...actedOf(sent),
-      data: view.getData(),
-      ask: askAs(tavrikFetch.forAction(sent)),
-      askQuietly: askAs(tavrikFetch.forAction(sent, { isQuiet: true })),
-      async updatePayload(payload) {
-        const queued = queue.find(action.uuid)
-        if (!queued) return
-        const { open: changed } = takeSecrets({ ...queued, payload } as QueuedAction)
-        view.replace(changed)
-        await queue.update([changed])
-      },
-    })
-  }
-
-  /** The answer takes the place of what the action showed. */
-  async function settle(action: QueuedAction, result: unknown): Promise<void> {
-    const { merge } = getHandler(action.action)
-    // A clock that is ahead must not make this newer than what the server sends later.
+  /** The answer takes the place of what the actions showed. */
+  async function settle(actions: Together, { result, merge }: Saved): Promise<void> {
+    // A clock that is ahead must not make these newer than what the server sends later.
     const now = tavrikFetch.serverTime().toISOString()
-    const acted = now < action.timestamp ? { ...action, timestamp: now } : action
+    const uuids = actions.map(({ uuid }) => uuid)
     try {
+      const answered = inMemoryDb.getData().change(merge).changes
+      await ensureStatesAreLoaded(
+        inMemoryDb,
+        [...actions, ...answered].map(({ identifiers }) => identifiers),
+      )
       await inMemoryDb.update(step =>
-        view.settle(acted, step, confirmed => {
-          if (merge) merge(confirmed, result, actedOf(acted))
-          else if (result) confirmed.set(action.resource, action.identifiers as never, result as never)
-        }),
+        view.settle(
+          actions.map(action => (now < action.timestamp ? { ...action, timestamp: now } : action)),
+          step,
+          merge,
+        ),
       )
     } catch (error) {
       // The server has it, so it is never sent again: what is held here is brought up to date.
-      console.error('An answer could not be kept', action.action, action.uuid, error)
-      refreshList(collaborators, action)
+      console.error('An answer could not be kept', actions[0].action, actions[0].uuid, error)
+      for (const action of actions) refreshList(collaborators, action)
     }
-    view.remove([action.uuid])
-    queue.remove([action.uuid]).catch(error => console.error('A saved action could not be taken off the device', action.uuid, error))
-    answers.resolve(action.uuid, result)
+    view.remove(uuids)
+    queue.remove(uuids).catch(error => console.error('A saved action could not be taken off the device', ...uuids, error))
+    for (const uuid of uuids) answers.resolve(uuid, result)
   }
 
-  async function fail(uuid: string, error: unknown): Promise<void> {
+  async function fail(actions: Together, error: unknown): Promise<void> {
     // Whether the connection broke is known only after another look.
     if (error instanceof OfflineError && connectionChecker.isOnline()) await connectionChecker.checkConnection()
-    const action = queue.find(uuid)
-    if (!action) return
-    const verdict = judgeFailure(action, error, { isOnline: connectionChecker.isOnline(), isGuest: session.isGuest })
-    const wasSent = Boolean(action.wasSent) && !isRefusal(error)
+    // Some may have been dropped meanwhile.
+    const [first, ...others] = actions.flatMap(({ uuid }) => queue.find(uuid) ?? [])
+    if (!first) return
+    const { uuid, manualErrorHandling, retryCount } = first
+    const verdict = judgeFailure(first, error, { isOnline: connectionChecker.isOnline(), isGuest: session.isGuest })
     if (verdict === 'drop') {
-      await drop([uuid], error)
-    } else if (verdict === 'keep') {
-      await queue.update([{ ...action, wasSent, error: TavrikError.from(error).toRecord() }])
-      if (action.manualErrorHandling) answers.reject(uuid, error)
-    } else if (verdict === 'retry') {
-      await queue.update([{ ...action, wasSent, retryCount: action.retryCount + 1 }])
-    } else {
-      await queue.update([{ ...action, wasSent, attemptCount: 0 }], { isQuiet: true })
-      if (verdict === 'sign-in') askToSignIn()
+      await drop(uuid, error)
+      return
     }
+    const outcome: Readonly<Record<typeof verdict, Partial<QueuedAction>>> = {
+      wait: { attemptCount: 0 },
+      'sign-in': { attemptCount: 0 },
+      retry: { retryCount: retryCount + 1 },
+      keep: { error: TavrikError.from(error).toRecord() },
+    }
+    const changed = [{ ...first, ...outcome[verdict] }, ...others]
+    if (verdict === 'sign-in') askToSignIn()
+    if (verdict === 'keep' && manualErrorHandling) answers.reject(uuid, error)
+    await queue.update(isRefusal(error) ? changed.map(action => ({ ...action, wasSent: false })) : changed)
   }
 
   function askToSignIn(): void {

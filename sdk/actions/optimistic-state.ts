@@ -4,15 +4,22 @@
  *
  * Always true: what `dispatch` has answered for is on this device or on the server, until somebody drops it.
  */
-import { isEqual } from 'es-toolkit'
+import { isEqual, omit } from 'es-toolkit'
+import type { QueuedAction } from '#contract/store'
 import { TavrikError } from '#shared/errors'
 import type { Collaborators, OptimisticState } from '../interfaces'
 import { makeAnswers } from './answers'
-import { ensureStatesAreLoaded, makeDispatch } from './dispatch'
+import { makeChanges } from './changes'
+import { makeDispatch } from './dispatch'
+import { ensureStatesAreLoaded } from './ensure-states'
+import { explainFailure } from './error-details'
 import { makeFlush } from './flush'
 import { type AnyHandler, type Handlers, makeHandlers } from './handlers'
 import { makeQueue } from './queue'
 import { refreshList } from './refresh-list'
+import { secretsFrom } from './secrets'
+import { findTogether, makeTransactions } from './transactions'
+import { makeUndo } from './undo'
 import { makeView } from './view'
 
 export function makeOptimisticState(collaborators: Collaborators, findHandlers: (collaborators: Collaborators) => Handlers = makeHandlers): OptimisticState {
@@ -24,10 +31,13 @@ export function makeOptimisticState(collaborators: Collaborators, findHandlers: 
   })
 
   const queue = makeQueue(queueStorage)
+  const changes = makeChanges()
   const answers = makeAnswers()
   const view = makeView(inMemoryDb, getHandler)
-  const flush = makeFlush(collaborators, { queue, view, answers, getHandler, drop })
-  const dispatch = makeDispatch(collaborators, { queue, view, answers, flush, getHandler, ownerIsKnown })
+  const flush = makeFlush(collaborators, { queue, view, answers, getHandler, drop: dropTogether })
+  const transactions = makeTransactions({ queue, answers, flush, drop })
+  const dispatch = makeDispatch(collaborators, { queue, changes, view, answers, transactions, flush, getHandler, ownerIsKnown })
+  const revertAction = makeUndo({ changes, queue, flush, transactions, dispatch, drop })
 
   /** Only now, since handlers may want to have parts that want to have this one. */
   function getHandler(name: string): AnyHandler {
@@ -37,48 +47,41 @@ export function makeOptimisticState(collaborators: Collaborators, findHandlers: 
     return handler
   }
 
+  /** Takes them out of the queue, and their changes back. `redoneBy`: the one that brings them all back. */
+  async function drop(actions: readonly QueuedAction[], error: unknown, redoneBy?: string): Promise<void> {
+    const uuids = actions.map(({ uuid }) => uuid)
+    await queue.remove(uuids, changes.noteDropped(actions, redoneBy))
+    view.remove(uuids)
+    for (const action of actions) {
+      // The server may have carried it out all the same.
+      if (action.wasSent) refreshList(collaborators, action)
+      answers.reject(action.uuid, error)
+    }
+    flush.start()
+  }
+  async function dropTogether(uuid: string, error: unknown): Promise<void> {
+    const action = queue.find(uuid)
+    if (action) await drop(findTogether(queue, action), error)
+  }
+
   async function start(): Promise<void> {
     await inMemoryDb.initialLoad.catch(error => console.error('The data on this device could not be read', error))
-    await queue.load()
-    // Guests have nobody to be told.
+    changes.load(await queue.load())
+    // Guests have nobody to be told of.
     if (!inMemoryDb.getData().get('ACCESS_TOKEN', {})) tellOwner()
     let wasOnline = connectionChecker.isOnline()
     connectionChecker.onConnectionChanged(({ onLine }) => {
-      if (onLine && !wasOnline) void clearOfflineErrors().then(flush.start)
+      if (onLine && !wasOnline) void clearOfflineErrors().finally(flush.start)
       wasOnline = onLine
     })
   }
   const initialLoad = start()
-  initialLoad.catch(error => console.error('The queue could not be read', error))
-
-  async function setOwner(owner: string | null): Promise<void> {
-    flush.changeOwner(owner ?? '')
-    await initialLoad
-    const former = queue.getAll()
-    queue.setOwner(owner ?? '')
-    view.remove(former.map(({ uuid }) => uuid))
-    for (const { uuid } of former) answers.reject(uuid, new TavrikError('UNAUTHENTICATED'))
-    await Promise.all(queue.getAll().map(action => ensureStatesAreLoaded(inMemoryDb, action)))
-    for (const action of queue.getAll()) view.add(action)
-    tellOwner()
-    if (owner !== null) flush.start()
-  }
+  initialLoad.catch(() => {})
 
   async function clearOfflineErrors(): Promise<void> {
-    const offline = new TavrikError('NOT_AVAILABLE_OFFLINE').toRecord().code
-    const waiting = queue.getAll().filter(({ error }) => error?.code === offline)
-    if (waiting.length) await queue.update(waiting.map(action => ({ ...action, error: null, attemptCount: 0 })))
-  }
-
-  async function drop(uuids: readonly string[], error: unknown): Promise<void> {
-    const dropped = uuids.flatMap(uuid => queue.find(uuid) ?? [])
-    await queue.remove(uuids)
-    view.remove(uuids)
-    for (const action of dropped) {
-      // The server may have it all the same.
-      if (action.wasSent) refreshList(collaborators, action)
-      answers.reject(action.uuid, error)
-    }
+    const { code } = new TavrikError('NOT_AVAILABLE_OFFLINE').toRecord()
+    const failed = queue.getAll().filter(({ error }) => error?.code === code)
+    if (failed.length) await queue.update(failed.map(action => ({ ...action, error: null, attemptCount: 0 })))
   }
 
   return {
@@ -90,33 +93,37 @@ export function makeOptimisticState(collaborators: Collaborators, findHandlers: 
     getQueue: queue.getAll,
     isQueueEmpty: () => queue.getAll().length === 0,
     isActionQueuedFor: ({ resource, identifiers }) => queue.getAll().some(action => action.resource === resource && isEqual(action.identifiers, identifiers)),
-    async retryAction({ uuid }) {
+    async retryAction({ uuid, secrets }) {
       const action = queue.find(uuid)
-      if (action) await queue.update([{ ...action, error: null, attemptCount: 0 }])
+      if (secrets) queue.giveSecrets(uuid, secretsFrom(secrets))
+      const isComplete = secrets || !action?.missingSecrets
+      if (action && isComplete) await queue.update([{ ...omit(action, ['missingSecrets']), error: null, attemptCount: 0 }])
       flush.start()
       return null
     },
     async dropAction({ uuid }) {
-      const action = queue.find(uuid)
-      if (action) await drop([uuid], action.error ? TavrikError.from(action.error) : new TavrikError('BAD_REQUEST', 'The change was dropped'))
-      flush.start()
+      const error = queue.find(uuid)?.error
+      await dropTogether(uuid, error ? TavrikError.from(error) : new TavrikError('BAD_REQUEST', 'The change was dropped.'))
       return null
     },
-    setOwner,
-    async clearQueue() {
-      await drop(
-        queue.getAll().map(({ uuid }) => uuid),
-        new TavrikError('UNAUTHENTICATED'),
-      )
+    revertAction,
+    ...transactions,
+    getActionErrorDetails: async ({ uuid }) => explainFailure(queue.find(uuid), view.getData(), getHandler),
+    async setOwner(owner) {
+      flush.changeOwner(owner ?? '')
+      await initialLoad
+      const former = queue.getAll()
+      queue.setOwner(owner ?? '')
+      view.remove(former.map(({ uuid }) => uuid))
+      for (const { uuid } of former) answers.reject(uuid, new TavrikError('UNAUTHENTICATED'))
+      for (const action of queue.getAll()) view.add(action)
+      tellOwner()
+      // The view takes the lists in as they come.
+      void ensureStatesAreLoaded(
+        inMemoryDb,
+        queue.getAll().map(({ identifiers }) => identifiers),
+      ).then(flush.start)
     },
-    revertAction: notYet,
-    beginTransaction: notYet,
-    commitTransaction: notYet,
-    rollbackTransaction: notYet,
-    getActionErrorDetails: notYet,
+    clearQueue: () => drop(queue.getAll(), new TavrikError('UNAUTHENTICATED')),
   }
-}
-
-function notYet(): never {
-  throw new TavrikError('NOT_FOUND', 'This is being built')
 }

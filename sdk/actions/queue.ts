@@ -6,10 +6,18 @@
  */
 import type { QueuedAction } from '#contract/store'
 import { ChangeCallbackMixin } from '#shared/callbacks'
-import type { OptimisticState, QueueStorage, QueueWrites, StoredAction, StoredChange } from '../interfaces'
+import { TavrikError } from '#shared/errors'
+import type { OptimisticState, QueueStorage, StoredAction, StoredChange } from '../interfaces'
+import type { ChangeWrites } from './changes'
 import type { Secrets } from './secrets'
 
-type Kept = StoredAction & { secrets?: Secrets | undefined }
+export type Addition = StoredAction & {
+  secrets?: Secrets | undefined
+  /** What is to be stored with it. */
+  changes: ChangeWrites
+}
+/** What was there before has nothing to add. */
+type Kept = StoredAction & Partial<Addition>
 type QueueListener = Parameters<OptimisticState['onQueueChange']>[0]
 
 export interface Queue {
@@ -21,16 +29,27 @@ export interface Queue {
   /** Gives the next change its place. */
   reserve(): { number: number; owner: string }
   /** The action is in the queue as soon as it is stored. */
-  add(action: StoredAction, secrets?: Secrets, change?: StoredChange): Promise<void>
+  add(action: Addition): Promise<void>
+  /** So are those of a transaction, and from then on they are sent. */
+  commit(actions: readonly QueuedAction[]): Promise<void>
+  /** Somebody typed them again. */
+  giveSecrets(uuid: string, secrets: Secrets): void
   /** Replaces queued actions by their uuid. `isQuiet`: nobody needs to know. */
   update(actions: readonly QueuedAction[], options?: { isQuiet?: boolean }): Promise<void>
-  remove(uuids: readonly string[], changes?: QueueWrites['changes']): Promise<void>
+  remove(uuids: readonly string[], changes?: ChangeWrites): Promise<void>
   onChange: OptimisticState['onQueueChange']
 }
 
 /** Until its transaction is committed, an action is neither stored nor sent. */
 export const isOpen = ({ transactionId, dependentOnTransactionId, committed }: QueuedAction): boolean =>
   Boolean((transactionId || dependentOnTransactionId) && !committed)
+
+/** Nobody but its person can complete it. */
+const withoutSecrets = (action: QueuedAction, missingSecrets: readonly string[]): QueuedAction => ({
+  ...action,
+  missingSecrets,
+  error: new TavrikError('MISSING_PARAMETERS').toRecord(),
+})
 
 export function makeQueue(storage: QueueStorage): Queue {
   let kept = new Map<string, Kept>()
@@ -51,10 +70,16 @@ export function makeQueue(storage: QueueStorage): Queue {
     ...(secrets && { secretFields: [...Object.keys(secrets.payload), ...(secrets.captcha ? ['captcha'] : [])] }),
   })
 
+  const store = (added: readonly Kept[]) => storage.write({ actions: added.map(toStored), changes: added.flatMap(({ changes }) => changes ?? []) })
+  const keep = (added: readonly Kept[]) => {
+    for (const each of added) kept.set(each.action.uuid, each)
+    tell({ set: added.map(({ action }) => action) })
+  }
+
   return {
     async load() {
       const { actions, changes } = await storage.load()
-      others = actions
+      others = actions.map(stored => ({ ...stored, action: stored.secretFields ? withoutSecrets(stored.action, stored.secretFields) : stored.action }))
       lastNumber = Math.max(0, ...[...actions, ...changes].map(({ number }) => number))
       return changes
     },
@@ -72,16 +97,23 @@ export function makeQueue(storage: QueueStorage): Queue {
     },
     find: uuid => kept.get(uuid)?.action,
     getSecrets: uuid => kept.get(uuid)?.secrets,
+    giveSecrets(uuid, secrets) {
+      const former = kept.get(uuid)
+      if (former) kept.set(uuid, { ...former, secrets })
+    },
     reserve: () => ({ number: ++lastNumber, owner }),
-    async add(stored, secrets, change) {
-      const added: Kept = { ...stored, secrets }
-      if (!isOpen(added.action)) await storage.write({ actions: [toStored(added)], changes: change ? [change] : [] })
-      if (added.owner !== owner) {
-        others.push(added)
-        return
-      }
-      kept.set(added.action.uuid, added)
-      tell({ set: [added.action] })
+    async add(addition) {
+      if (!isOpen(addition.action)) await store([addition])
+      if (addition.owner === owner) keep([addition])
+      else others.push(addition)
+    },
+    async commit(actions) {
+      const committed = actions.flatMap(action => {
+        const former = kept.get(action.uuid)
+        return former ? { ...former, action: { ...former.action, committed: true } } : []
+      })
+      await store(committed)
+      keep(committed)
     },
     async update(actions, { isQuiet = false } = {}) {
       const updated = actions.flatMap(action => {

@@ -23,3 +23,9 @@ export function takeSecrets<Action extends DispatchedAction>(action: Action): { 
 
 export const withSecrets = <Action extends DispatchedAction>(action: Action, secrets: Secrets | undefined): Action =>
   secrets ? { ...action, captcha: secrets.captcha, payload: { ...(action.payload as Fields | undefined), ...secrets.payload } } : action
+
+/** As a person gives them again: fields of the payload, and beside them the captcha. */
+export function secretsFrom(given: object): Secrets {
+  const { captcha = null, ...payload } = given as Fields & Pick<Secrets, 'captcha'>
+  return { captcha, payload }
+}

@@ -1,4 +1,5 @@
 /** A small working server in memory, which can refuse, lose answers and be out of reach, and a store that talks to it. */
+import 'temporal-polyfill/global'
 import '#contract/all'
 import { vi } from 'vitest'
 import type { EntryValues, ListEntry } from '#contract/entries'
@@ -11,10 +12,11 @@ import { aList, openData, taskFields } from '#shared/entries/testing'
 import { updateEntry } from '#shared/entries/update'
 import { type ErrorKey, TavrikError } from '#shared/errors'
 import { createUUID } from '#shared/random'
-import type { AnyAction, Ask, Collaborators, ConnectionState, QueueStorage, StoredAction, StoredChange } from '../interfaces'
+import type { AnyAction, Ask, Collaborators, ConnectionState, DataState, QueueStorage, StoredAction, StoredChange } from '../interfaces'
 import { makeInMemoryDb } from '../storage/in-memory-db'
 import { ReplacedStoreError } from '../storage/offline-database'
 import { OfflineError } from '../transport/tavrik-fetch'
+import { type AnyHandler, actedOf, canBeShown, makeHandlers } from './handlers'
 import { makeOptimisticState } from './optimistic-state'
 
 export const me = {
@@ -198,7 +200,8 @@ export async function openStore({ server = openServer(), disk = openDisk(), owne
     emitEvent,
     ended: end.signal,
   } as unknown as Collaborators
-  const store = makeOptimisticState(collaborators)
+  const handlers = makeHandlers(collaborators)
+  const store = makeOptimisticState(collaborators, () => handlers)
   await synchronize()
   await store.setOwner(owner)
 
@@ -214,6 +217,19 @@ export async function openStore({ server = openServer(), disk = openDisk(), owne
       store.dispatch({ ...action, ...options, uuid: createUUID() } as unknown as DispatchedAction),
     entry: (uuid: string) => store.getData().get('LIST_ENTRY', { listId: 1, uuid }),
     confirmed: () => inMemoryDb.getData(),
+    /** What people must see: all that is queued, applied anew, one after the other. */
+    workOut(): DataState {
+      let state = inMemoryDb.getData()
+      for (const action of store.getQueue()) {
+        const handler = handlers.get(action.action) as AnyHandler
+        try {
+          state = state.change(step => canBeShown(handler, step, action) && handler.optimistic?.(step, actedOf(action))).state
+        } catch {
+          // It changes nothing.
+        }
+      }
+      return state
+    },
     whenIdle: () =>
       vi.waitFor(() => {
         if (!store.isQueueEmpty()) throw new Error('Something is still queued')

@@ -33,10 +33,10 @@ export interface View {
   /** Takes back what these changed: they left the queue without an answer. */
   remove(uuids: Iterable<string>): void
   /**
-   * Lays an answer into the confirmed data, as a part of that step: the action leaves with it. What the answer does not name
-   * is written as the action makes it, since the server follows the same rules.
+   * Lays an answer into the confirmed data, as a part of that step: its actions leave with it. What the answer does not name
+   * is written as the actions make it, since the server follows the same rules.
    */
-  settle(action: QueuedAction, step: Step, merge: (step: Step) => void): void
+  settle(actions: readonly QueuedAction[], step: Step, merge: (step: Step) => void): void
 }
 
 const isWholeList = ({ resource }: Named) => resource === 'LIST_ENTRIES'
@@ -47,8 +47,8 @@ export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => A
   let shown = confirmed
   const layers = new Map<string, Layer>()
   const listeners = new Set<ChangeListener>()
-  /** Its answer is being laid into the confirmed data. */
-  let leaving: Layer | undefined
+  /** Their answer is being laid into the confirmed data. */
+  let leaving: Layer[] = []
 
   function apply(state: DataState, action: QueuedAction): { state: DataState; layer: Layer } {
     const reach = new Reach()
@@ -130,15 +130,16 @@ export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => A
   /** The confirmed data changed. */
   function follow(changes: readonly RecordChange[], origin: ChangeOrigin): void {
     const left = leaving
-    leaving = undefined
+    leaving = []
     confirmed = inMemoryDb.getData()
-    if (left) layers.delete(left.action.uuid)
-    else if (layers.size === 0) {
+    for (const layer of left) layers.delete(layer.action.uuid)
+    if (layers.size + left.length === 0) {
       shown = confirmed
       tell(changes, origin)
       return
     }
-    const records = [...changes, ...(left?.changes ?? [])]
+    const taken = left.flatMap(layer => layer.changes)
+    const records = [...changes, ...taken]
     if (layers.size === 0) {
       show(confirmed, records, origin)
       return
@@ -147,7 +148,7 @@ export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => A
     /** Each record as the actions that stay had found it. */
     const found = new Map<string, { record: Named; value: unknown }>()
     for (const change of changes) found.set(keyOf(change.resource, change.identifiers as never), { record: change, value: change.before })
-    for (const change of left?.changes ?? []) found.set(keyOf(change.resource, change.identifiers as never), { record: change, value: change.after })
+    for (const change of taken) found.set(keyOf(change.resource, change.identifiers as never), { record: change, value: change.after })
     const outdated = new Reach()
     const { state } = shown.change(step => {
       for (const { record, value } of found.values()) if (!layBeneath(step, record, value)) outdated.add(record.resource, record.identifiers)
@@ -194,20 +195,26 @@ export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => A
       const gone = [...uuids].flatMap(uuid => layers.get(uuid) ?? [])
       if (gone.length === 0) return
       for (const layer of gone) layers.delete(layer.action.uuid)
-      if (leaving && gone.includes(leaving)) leaving = undefined
+      leaving = leaving.filter(layer => !gone.includes(layer))
       const records = gone.flatMap(({ changes }) => changes)
       const replayed = replay(shown, reachOf(records))
       show(replayed.state, [...records, ...replayed.records])
     },
-    settle(action, step, merge) {
+    settle(actions, step, merge) {
       const held = inMemoryDb.getData()
       const answered = held.change(merge).changes
       const named = reachOf(answered)
-      const unnamed = apply(held, action).layer.changes.filter(change => !named.meets(reachOf([change])))
+      let made = held
+      const own = actions.flatMap(action => {
+        const { state, layer } = apply(made, action)
+        made = state
+        return layer.changes
+      })
+      const unnamed = own.filter(change => !named.meets(reachOf([change])))
       // Somebody else's later change may have arrived before this answer.
       const fresh = answered.filter(({ before, after }) => !isOutdated((after ?? {}) as Stored, before as Stored))
       for (const { resource, identifiers, after } of [...unnamed, ...fresh]) step.set(resource, identifiers, (after ?? null) as never)
-      leaving = layers.get(action.uuid)
+      leaving = actions.flatMap(({ uuid }) => layers.get(uuid) ?? [])
     },
   }
 }

@@ -1,0 +1,47 @@
+/** The last changes, with what takes each of them back. They lie beside the queue, so that undo goes on after a reload. */
+import type { QueuedAction } from '#contract/store'
+import type { QueueWrites, StoredChange } from '../interfaces'
+
+/** So many pages can take back, too. */
+const mostChanges = 1000
+
+export type ChangeWrites = NonNullable<QueueWrites['changes']>
+
+export interface Changes {
+  load(changes: readonly StoredChange[]): void
+  find(uuid: string): StoredChange | undefined
+  /** Those that were not dropped, the newest first. */
+  findOfTransaction(transactionId: string): StoredChange[]
+  /** Both answer with what is to be stored. */
+  note(change: StoredChange): ChangeWrites
+  /** These actions left the queue and were never carried out. A redo of `redoneBy` brings them back. */
+  noteDropped(actions: readonly QueuedAction[], redoneBy?: string): ChangeWrites
+}
+
+export function makeChanges(): Changes {
+  const changes = new Map<string, StoredChange>()
+  return {
+    load(stored) {
+      for (const change of stored) changes.set(change.uuid, change)
+    },
+    find: uuid => changes.get(uuid),
+    findOfTransaction: transactionId =>
+      [...changes.values()].filter(change => change.transactionId === transactionId && !change.dropped).sort((one, other) => other.number - one.number),
+    note(change) {
+      const former = changes.get(change.uuid)
+      changes.delete(change.uuid)
+      changes.set(change.uuid, change)
+      const [oldest] = changes.size > mostChanges ? changes.values() : []
+      if (oldest) changes.delete(oldest.uuid)
+      return [...[former, oldest].flatMap(gone => gone?.number ?? []), change]
+    },
+    noteDropped: (actions, redoneBy) =>
+      actions.flatMap(({ uuid }) => {
+        const change = changes.get(uuid)
+        if (!change) return []
+        const noted = { ...change, dropped: uuid === redoneBy ? actions : [] }
+        changes.set(uuid, noted)
+        return noted
+      }),
+  }
+}

@@ -1,0 +1,78 @@
+/** Asks the server for one action, or for all of a transaction at once. */
+import { uniqBy } from 'es-toolkit'
+import type { QueuedAction } from '#contract/store'
+import type { Ask, Collaborators, Step } from '../interfaces'
+import { OfflineError } from '../transport/tavrik-fetch'
+import { type AnyHandler, actedOf } from './handlers'
+import type { Queue } from './queue'
+import { takeSecrets, withSecrets } from './secrets'
+import type { View } from './view'
+
+/** One action, or the actions of one transaction in their order. */
+export type Together = readonly [QueuedAction, ...QueuedAction[]]
+
+export interface Saved {
+  /** For whoever waits for it. */
+  result: unknown
+  /** Lays the answer into the confirmed data. */
+  merge(step: Step): void
+}
+
+interface Parts {
+  queue: Queue
+  view: View
+  getHandler(name: string): AnyHandler
+}
+
+/** `isOver`: another person works here by now. */
+export function makeSave({ tavrikFetch }: Collaborators, { queue, view, getHandler }: Parts): (actions: Together, isOver: () => boolean) => Promise<Saved> {
+  async function saveAlone(action: QueuedAction, isOver: () => boolean): Promise<Saved> {
+    const { save, merge } = getHandler(action.action)
+    /** A save can ask several times: what belongs to one person never goes on as another. */
+    const whileHere = (ask: Ask) => ((...asked: Parameters<Ask>) => (isOver() ? Promise.reject(new OfflineError()) : ask(...asked))) as Ask
+    const result = await save({
+      ...actedOf(action),
+      data: view.getData(),
+      ask: whileHere(tavrikFetch.forAction(action)),
+      askQuietly: whileHere(tavrikFetch.forAction(action, { isQuiet: true })),
+      async updatePayload(payload) {
+        const queued = queue.find(action.uuid)
+        if (!queued) return
+        const { open } = takeSecrets({ ...queued, payload } as QueuedAction)
+        view.replace(open)
+        await queue.update([open])
+      },
+    })
+    return {
+      result,
+      merge(step) {
+        if (merge) merge(step, result, actedOf(action))
+        else if (result) step.set(action.resource, action.identifiers as never, result as never)
+      },
+    }
+  }
+
+  async function saveTogether(actions: Together): Promise<Saved> {
+    const captchas = uniqBy(
+      actions.flatMap(({ captcha }) => captcha ?? []),
+      ({ solution }) => solution,
+    )
+    if (captchas.length > 1) console.warn('Found more actions with a captcha solution than expected.')
+    const ask = tavrikFetch.forAction({ uuid: actions[0].uuid, captcha: captchas[0] ?? null })
+    const sent = actions.map(({ uuid, action, identifiers, payload }) => ({ uuid, action, identifiers, payload }))
+    const { entriesPerList, lists, currentUser } = await ask('POST actions', { actions: sent })
+    return {
+      result: null,
+      merge(step) {
+        for (const entry of Object.values(entriesPerList ?? {}).flat()) step.set('LIST_ENTRY', { listId: entry.listId, uuid: entry.uuid }, entry)
+        for (const list of lists ?? []) if (list.id !== undefined) step.set('LIST', { id: list.id }, list)
+        if (currentUser) step.set('CURRENT_USER', {}, currentUser)
+      },
+    }
+  }
+
+  return (actions, isOver) => {
+    const sent = actions.map(action => withSecrets(action, queue.getSecrets(action.uuid))) as unknown as Together
+    return sent[0].transactionId ? saveTogether(sent) : saveAlone(sent[0], isOver)
+  }
+}

@@ -1,0 +1,60 @@
+/** Changes that the server carries out together or not at all, such as the pages of one form. */
+import type { QueuedAction } from '#contract/store'
+import { TavrikError } from '#shared/errors'
+import { createUUID } from '#shared/random'
+import type { OptimisticState } from '../interfaces'
+import type { Answers } from './answers'
+import type { Flush } from './flush'
+import type { Queue } from './queue'
+
+export interface Transactions extends Pick<OptimisticState, 'commitTransaction' | 'rollbackTransaction'> {
+  /** `former`: its actions were taken back, and come again. */
+  beginTransaction(former?: string): { transactionId: string }
+  isOpen(transactionId: string): boolean
+}
+
+interface Parts {
+  queue: Queue
+  answers: Answers
+  flush: Flush
+  drop(actions: readonly QueuedAction[], error: unknown): Promise<void>
+}
+
+const belongsTo = (id: string | undefined) => (action: QueuedAction) =>
+  id !== undefined && (action.transactionId === id || action.dependentOnTransactionId === id)
+
+/** The action, or with it all of its committed transaction and what waited for that. */
+export const findTogether = (queue: Queue, action: QueuedAction): readonly QueuedAction[] =>
+  action.transactionId && action.committed ? queue.getAll().filter(belongsTo(action.transactionId)) : [action]
+
+export function makeTransactions({ queue, answers, flush, drop }: Parts): Transactions {
+  const open = new Set<string>()
+
+  const find = (transactionId: string) => {
+    if (!open.has(transactionId)) throw new TavrikError('BAD_REQUEST', `Transaction not in progress ${transactionId}.`)
+    return queue.getAll().filter(belongsTo(transactionId))
+  }
+
+  return {
+    isOpen: transactionId => open.has(transactionId),
+    beginTransaction(transactionId = createUUID()) {
+      open.add(transactionId)
+      return { transactionId }
+    },
+    async commitTransaction({ transactionId, waitForServerResponse }) {
+      await queue.commit(find(transactionId))
+      open.delete(transactionId)
+      const first = queue.getAll().find(action => action.transactionId === transactionId)
+      const answer = first && waitForServerResponse ? answers.wait(first.uuid) : null
+      flush.start()
+      await answer
+      return null
+    },
+    async rollbackTransaction({ transactionId }) {
+      await drop(find(transactionId), new TavrikError('BAD_REQUEST', 'Rollback'))
+      open.delete(transactionId)
+      flush.start()
+      return null
+    },
+  }
+}

@@ -1,0 +1,80 @@
+/**
+ * Takes changes back, and brings them back again: one request for both. What was never sent just leaves the queue. Of what
+ * the server has, or may have, the opposite is done, as a change like any other behind it.
+ */
+import { omit } from 'es-toolkit'
+import type { QueuedAction } from '#contract/store'
+import { TavrikError } from '#shared/errors'
+import type { OptimisticState, StoredChange } from '../interfaces'
+import type { Changes } from './changes'
+import type { Dispatch } from './dispatch'
+import type { Flush } from './flush'
+import type { Queue } from './queue'
+import { findTogether, type Transactions } from './transactions'
+
+interface Parts {
+  changes: Changes
+  queue: Queue
+  flush: Flush
+  transactions: Transactions
+  dispatch: Dispatch
+  drop(actions: readonly QueuedAction[], error: unknown, redoneBy: string): Promise<void>
+}
+
+type Given = Parameters<Dispatch>[0]
+const uuidsOf = (records: readonly { uuid: string }[]) => records.map(({ uuid }) => uuid)
+const makeLastingError = () => new TavrikError('BAD_REQUEST', 'This action cannot be undone.')
+
+export function makeUndo({ changes, queue, flush, transactions, dispatch, drop }: Parts): OptimisticState['revertAction'] {
+  const isOnServer = (action: QueuedAction) => action.wasSent || flush.isRunning(action.uuid)
+
+  /** All of them, or none. */
+  async function dispatchTogether(make: (transactionId: string) => readonly Given[], former?: string): Promise<void> {
+    const transaction = transactions.beginTransaction(former)
+    try {
+      for (const action of make(transaction.transactionId)) await dispatch({ ...action, waitForServerResponse: false })
+      await transactions.commitTransaction(transaction)
+    } catch (error) {
+      await transactions.rollbackTransaction(transaction)
+      throw error
+    }
+  }
+
+  async function bringBack(uuid: string, dropped: readonly QueuedAction[]) {
+    const again: Given[] = dropped.map(action =>
+      omit(action, ['timestamp', 'retryCount', 'attemptCount', 'availableOffline', 'error', 'committed', 'resource']),
+    )
+    const [first] = dropped
+    if (first?.committed) await dispatchTogether(() => again, first.transactionId)
+    else for (const action of again) await dispatch(isOpenStill(action) ? action : omit(action, ['transactionId', 'dependentOnTransactionId']))
+    // Of what nobody can bring back only the trace goes.
+    return { removeFromSourceStack: dropped.length ? uuidsOf(dropped) : [uuid], addToTargetStack: dropped.length ? [uuid] : [] }
+  }
+  const isOpenStill = ({ transactionId, dependentOnTransactionId }: Given) => transactions.isOpen(transactionId ?? dependentOnTransactionId ?? '')
+
+  async function takeBackTogether({ undo, transactionId = '' }: StoredChange) {
+    const all = changes.findOfTransaction(transactionId)
+    const undos = all.flatMap(change => change.undo ?? [])
+    if (!undo || undos.length < all.length) throw makeLastingError()
+    await dispatchTogether(transactionId => undos.map(undone => ({ ...undone, transactionId }) as unknown as Given))
+    return { removeFromSourceStack: uuidsOf(all), addToTargetStack: [undo.uuid] }
+  }
+
+  return async ({ uuid }) => {
+    const change = changes.find(uuid)
+    if (!change) throw new TavrikError('NOT_FOUND', 'Action not registered.')
+    if (change.dropped) return bringBack(uuid, change.dropped)
+
+    const queued = queue.find(uuid)
+    const together = queued ? findTogether(queue, queued) : []
+    if (queued && !together.some(isOnServer)) {
+      await drop(together, new TavrikError('BAD_REQUEST', 'Action was dropped via undo.'), uuid)
+      return { removeFromSourceStack: uuidsOf(together), addToTargetStack: [uuid] }
+    }
+    if (change.transactionId) return takeBackTogether(change)
+    if (!change.undo) throw makeLastingError()
+    // Behind what is still on its way, also where that waits for more urgent things.
+    await dispatch({ ...(change.undo as unknown as Given), priority: queued?.priority })
+    return { removeFromSourceStack: [uuid], addToTargetStack: [change.undo.uuid] }
+  }
+}
