@@ -29,7 +29,7 @@ import type {
 import type { ListEntry } from '#contract/entries'
 import type { CategorySortOrder, List, ListElement, Workspace } from '#contract/lists'
 import type { ToClient, ToServer } from '#contract/socket'
-import type { Changes, DispatchedAction, QueuedAction, StoreEvent, WorkerErrorType } from '#contract/store'
+import type { ActionErrorDetails, Changes, DispatchedAction, QueuedAction, StoreEvent, WorkerErrorType } from '#contract/store'
 import type { User } from '#contract/users'
 import type { ErrorRecord, TavrikError } from '#shared/errors'
 
@@ -194,13 +194,14 @@ export interface OptimisticState {
   getQueue(): readonly QueuedAction[]
   isQueueEmpty(): boolean
   isActionQueuedFor(record: { resource: ResourceName; identifiers: object }): boolean
-  retryAction(action: { uuid: string }): Promise<null>
+  /** `secrets`: those of its fields that were kept nowhere. */
+  retryAction(action: { uuid: string; secrets?: object }): Promise<null>
   dropAction(action: { uuid: string }): Promise<null>
   revertAction(action: { uuid: string }): Promise<{ removeFromSourceStack: string[]; addToTargetStack: string[] }>
   beginTransaction(): { transactionId: string }
   commitTransaction(transaction: { transactionId: string; waitForServerResponse?: boolean }): Promise<null>
   rollbackTransaction(transaction: { transactionId: string }): Promise<null>
-  getActionErrorDetails(action: { uuid: string }): Promise<ErrorMessage>
+  getActionErrorDetails(action: { uuid: string }): Promise<ActionErrorDetails>
   /**
    * Whose changes are made and sent from now on, such as "https://… 5"; null: a guest's. To be told at every start, and when a
    * person comes or goes: null before another token is stored, and who it is as soon as that is known. Changes that one person
@@ -285,6 +286,13 @@ export interface Synchronization {
   whenIdle(): Promise<void>
 }
 
+/** A load that a newer one under the same key makes needless. It asks between its steps, and gives up by itself. */
+export interface AbortRequestService {
+  start(request: { name: string; abortKey?: string | null | undefined }): { wasAborted(): boolean; getAbortError(): Error; end(): void }
+  abort(request: { abortKey: string }): void
+  isAbortError(error: unknown): boolean
+}
+
 // ---- The whole
 
 export interface Settings {
@@ -305,6 +313,7 @@ export interface Collaborators {
   optimisticState: OptimisticState
   merge: MergeHandlers
   synchronization: Synchronization
+  AbortRequestService: AbortRequestService
   /** To every page. */
   emitEvent(event: StoreEvent): void
   /** Runs one of the commands from inside the store. */

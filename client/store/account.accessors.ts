@@ -1,0 +1,60 @@
+import type { User } from '#contract/users'
+import type { Blocks } from './building-blocks'
+
+const makeAccountAccessors = ({ makeLoader, makeSubscribe, makeActionBuilder, makeCommands, getAccessToken }: Blocks) => {
+  const { logout, ...commands } = makeCommands(
+    'login',
+    'loginLocally',
+    'loginViaToken',
+    'loginWithTokenExchangeCode',
+    'logout',
+    'logoutOtherDevices',
+    'internalLogout',
+    'register',
+    'verifyEmail',
+    'completePasswordReset',
+    'finish2FASetup',
+    'setEmailToPrimary',
+    'changeTimezone',
+  )
+  return {
+    ...commands,
+    async logout() {
+      await logout()
+      // The server can't take it away from somebody who is offline.
+      // biome-ignore lint/suspicious/noDocumentCookie: nobody else writes it meanwhile
+      document.cookie = 'access_token=; Path=/; Max-Age=0'
+      return null
+    },
+
+    currentUser: () => ({
+      load: makeLoader('load', 'CURRENT_USER', {}, 'short'),
+      /** Hears null when nobody is signed in any more. */
+      subscribe: makeSubscribe({ resource: 'CURRENT_USER', identifiers: {}, transform: ({ changes }) => changes.changed as User }),
+      update: makeActionBuilder({}, 'UPDATE_CURRENT_USER'),
+      updateProfile: makeActionBuilder({}, 'UPDATE_CURRENT_USER_PROFILE'),
+      updateSettings: makeActionBuilder({}, 'UPDATE_CURRENT_USER_SETTINGS'),
+      uploadProfileImage: makeActionBuilder({}, 'UPLOAD_PROFILE_IMAGE'),
+      uploadFile: makeActionBuilder({}, 'UPLOAD_USER_FILE'),
+      installApp: makeActionBuilder({}, 'INSTALL_APP'),
+      uninstallApp: makeActionBuilder({}, 'UNINSTALL_APP'),
+      createEmail: makeActionBuilder({}, 'CREATE_EMAIL'),
+      deprecateEmail: makeActionBuilder({}, 'DEPRECATE_EMAIL'),
+      delete: makeActionBuilder({}, 'DELETE_CURRENT_USER'),
+    }),
+
+    accessToken: () => ({
+      load: async () => getAccessToken(),
+      get: getAccessToken,
+      /** The value of the `Authorization` header. */
+      getBearer: () => (getAccessToken() ? `Bearer ${getAccessToken()}` : undefined),
+      subscribe: makeSubscribe({ resource: 'ACCESS_TOKEN', identifiers: {}, transform: ({ changes }) => changes.changed as string | null }),
+    }),
+  }
+}
+export default makeAccountAccessors
+
+declare module '#client/store' {
+  interface TavrikStore extends AccountAccessors {}
+}
+type AccountAccessors = ReturnType<typeof makeAccountAccessors>

@@ -1,0 +1,102 @@
+/** What the store tells this page: kept where people ask for the latest, and passed on to those who follow it. */
+import { isEqual } from 'es-toolkit'
+import type { Stop } from '#client/core'
+import type { ResourceName } from '#contract/define'
+import type { BroadcastAddress, QueuedAction, ResourceChanged, StoreEvent } from '#contract/store'
+import { ChangeCallbackMixin } from '#shared/callbacks'
+import { applicationEventsOf, type Told } from './application-events'
+
+type Event<Name extends StoreEvent['name']> = Omit<Extract<StoreEvent, { name: Name }>, 'name'>
+
+export type StoreEvents = ReturnType<typeof makeStoreEvents>
+
+/** `dropLoads`: what was loaded of this resource is outdated. */
+export function makeStoreEvents(dropLoads: (resource: ResourceName) => void) {
+  let connection: Event<'onlineStatusChanged'> = { onLine: true, status: 200 }
+  let queue: readonly QueuedAction[] = []
+  let accessToken: string | null = null
+  let subscribers: readonly { resource: ResourceName; identifiers: object; tell(event: ResourceChanged): void }[] = []
+
+  const connectionChanges = ChangeCallbackMixin<typeof connection>()
+  const queueChanges = ChangeCallbackMixin<readonly QueuedAction[]>()
+  const reconnects = ChangeCallbackMixin()
+  const losses = ChangeCallbackMixin()
+  const workerErrors = ChangeCallbackMixin<Event<'workerError'>>()
+  const syncStatuses = ChangeCallbackMixin<Event<'syncStatusChanged'>['syncStatus']>()
+  const listSynchronizations = ChangeCallbackMixin<Event<'listSynchronizationChanged'>>()
+  const workspaceSynchronizations = ChangeCallbackMixin<Event<'workspaceSynchronizationChanged'>>()
+  const broadcasts = ChangeCallbackMixin<Event<'broadcastMessage'>>()
+  const applicationEvents = ChangeCallbackMixin<Told>()
+
+  /** In this order, so that whoever loads anew when he hears of it gets what is new. */
+  function changeResource(event: ResourceChanged): void {
+    if (event.resource === 'ACCESS_TOKEN') accessToken = event.changes.changed as string | null
+    dropLoads(event.resource)
+    for (const { resource, identifiers, tell } of subscribers) if (resource === event.resource && isEqual(identifiers, event.identifiers)) tell(event)
+    for (const told of applicationEventsOf(event)) applicationEvents.triggerChange(told)
+  }
+
+  /** The store names what is new in the queue; this page keeps the whole. */
+  function changeQueue({ queue: whole, set = [], removed = [] }: Event<'queueChanged'>): void {
+    const actions = new Map((whole ?? queue).map(action => [action.uuid, action]))
+    for (const action of set) actions.set(action.uuid, action)
+    for (const uuid of removed) actions.delete(uuid)
+    queue = [...actions.values()]
+    queueChanges.triggerChange(queue)
+  }
+
+  const follow: { [Name in StoreEvent['name']]: (event: Extract<StoreEvent, { name: Name }>) => unknown } = {
+    resourceChanged: changeResource,
+    queueChanged: changeQueue,
+    onlineStatusChanged({ onLine, status }) {
+      connection = { onLine, status }
+      connectionChanges.triggerChange(connection)
+    },
+    reconnectSucceeded: () => reconnects.triggerChange(),
+    reconnectFailed: () => losses.triggerChange(),
+    workerError: ({ workerErrorType, data }) => workerErrors.triggerChange({ workerErrorType, data }),
+    syncStatusChanged: ({ syncStatus }) => syncStatuses.triggerChange(syncStatus),
+    listSynchronizationChanged: ({ listId, synchronization }) => listSynchronizations.triggerChange({ listId, synchronization }),
+    workspaceSynchronizationChanged: ({ workspaceId, synchronization }) => workspaceSynchronizations.triggerChange({ workspaceId, synchronization }),
+    legacyEvent: ({ args }) => applicationEvents.triggerChange(args as unknown as Told),
+    broadcastMessage: event => broadcasts.triggerChange(event),
+  }
+
+  return {
+    handleEvent(event: StoreEvent): void {
+      if (Object.hasOwn(follow, event.name)) follow[event.name](event as never)
+      else console.warn('Unknown event name', event.name)
+    },
+    /** Another store answers from now on. What it told before it knew this page is not known here. */
+    loadAllAnew(): void {
+      const changed = new Map(subscribers.map(({ resource, identifiers }) => [resource + JSON.stringify(identifiers), { resource, identifiers }]))
+      for (const each of changed.values()) changeResource({ name: 'resourceChanged', ...each, changes: { reloadNeeded: true } })
+    },
+    subscribe(resource: ResourceName, identifiers: object, tell: (event: ResourceChanged) => void): Stop {
+      const subscriber = { resource, identifiers, tell }
+      subscribers = [...subscribers, subscriber]
+      return () => {
+        subscribers = subscribers.filter(each => each !== subscriber)
+      }
+    },
+    onBroadcastMessage: ({ resource, identifiers }: BroadcastAddress, callback: (message: object) => void): Stop =>
+      broadcasts.onChange(event => event.resource === resource && isEqual(event.identifiers, identifiers) && callback(event.message)),
+    getAccessToken: () => accessToken,
+    onApplicationEvent: applicationEvents.onChange,
+
+    /** What everybody may ask and follow. */
+    readers: {
+      isOnline: () => connection.onLine,
+      getConnection: () => connection,
+      onConnectionChanged: connectionChanges.onChange,
+      getQueue: () => queue,
+      onQueueChange: queueChanges.onChange,
+      onReconnectSucceeded: reconnects.onChange,
+      onReconnectFailed: losses.onChange,
+      onWorkerError: workerErrors.onChange,
+      onSyncStatusChanged: syncStatuses.onChange,
+      onListSynchronizationChanged: listSynchronizations.onChange,
+      onWorkspaceSynchronizationChanged: workspaceSynchronizations.onChange,
+    },
+  }
+}

@@ -1,0 +1,41 @@
+/** What this page has done, and can take back or do again. What taking back means is decided by the store. */
+import type { CommandResultOf } from '#contract/define'
+
+const mostKept = 1000
+
+export interface History {
+  note(uuid: string): void
+  undo(): Promise<null>
+  redo(): Promise<null>
+}
+
+export function makeHistory(revert: (action: { uuid: string }) => Promise<CommandResultOf<'revertAction'>>): History {
+  let done: string[] = []
+  let undone: string[] = []
+  let isReverting = false
+
+  async function move(uuid: string | undefined, direction: 'undo' | 'redo'): Promise<null> {
+    if (isReverting) throw new Error('Undo or redo in progress.')
+    if (!uuid) throw new Error(`Nothing to ${direction}.`)
+    isReverting = true
+    try {
+      const { removeFromSourceStack, addToTargetStack } = await revert({ uuid })
+      const without = (stack: string[]) => stack.filter(each => !removeFromSourceStack.includes(each))
+      // What was done meanwhile stays on its stack.
+      if (direction === 'undo') [done, undone] = [without(done), [...undone, ...addToTargetStack]]
+      else [done, undone] = [[...done, ...addToTargetStack], without(undone)]
+      return null
+    } finally {
+      isReverting = false
+    }
+  }
+
+  return {
+    note(uuid) {
+      done = [...done, uuid].slice(-mostKept)
+      undone = []
+    },
+    undo: () => move(done.at(-1), 'undo'),
+    redo: () => move(undone.at(-1), 'redo'),
+  }
+}

@@ -1,0 +1,138 @@
+/** Signing in and out, and what else changes who somebody is to the server. */
+import { isEqual } from 'es-toolkit'
+import { accountRequests } from '#contract/accounts'
+import { type AnswerOf, commands, string, type } from '#contract/define'
+import type { User } from '#contract/users'
+import { TavrikError } from '#shared/errors'
+import { type Collaborators, defineCommands } from '../interfaces'
+import { ownerOf } from './owner'
+
+const secret = { type: 'string', isSecret: true } as const
+
+export const accountCommands = commands({
+  login: { params: accountRequests['POST auth/login'].body, result: type<User>() },
+  loginWithTokenExchangeCode: { params: accountRequests['POST auth/login/code'].body, result: type<User>() },
+  loginViaToken: { params: { token: secret }, result: type<User>() },
+  /** For whoever has asked the server himself. */
+  loginLocally: { params: { user: { type: 'object' }, token: secret }, result: type<null>() },
+  /** Drops what is not sent yet: whoever calls it has asked. */
+  logout: { result: type<null>() },
+  logoutOtherDevices: { result: type<null>() },
+  /** Forgets the person here, and tells the server nothing. */
+  internalLogout: { result: type<null>() },
+  register: { params: accountRequests['POST auth/register'].body, result: type<AnswerOf<'POST auth/register'>>() },
+  verifyEmail: {
+    params: { emailAllId: { type: ['string', 'number'] }, ...accountRequests['PUT emails/:emailAllId/verify'].body },
+    result: type<AnswerOf<'PUT emails/:emailAllId/verify'>>(),
+  },
+  completePasswordReset: { params: accountRequests['POST auth/passwordreset/finish'].body, result: type<null>() },
+  finish2FASetup: { params: { token: secret, password: secret }, result: type<AnswerOf<'PUT users/me/twofactor/setup'>>() },
+  setEmailToPrimary: { params: { emailId: { type: ['number', 'string'] }, password: secret }, result: type<{ user: User }>() },
+  changeTimezone: { params: { timezone: string }, result: type<User>() },
+  syncCurrentUser: { result: type<User>() },
+})
+
+declare module '#contract/define' {
+  interface Commands extends AccountCommands {}
+}
+type AccountCommands = typeof accountCommands
+
+/** After these the server does not know the token any more, or has nobody for it. */
+const isRefused = (error: unknown) => error instanceof TavrikError && [401, 403].includes(error.toRecord().statusCode)
+
+export default defineCommands(collaborators => {
+  const { settings, inMemoryDb, optimisticState, tavrikFetch, emitEvent } = collaborators
+  const stored = () => ({ token: inMemoryDb.getData().get('ACCESS_TOKEN', {}), user: inMemoryDb.getData().get('CURRENT_USER', {}) })
+
+  const keepUser = async (user: User) => {
+    if (!isEqual(user, stored().user)) await inMemoryDb.update(step => step.set('CURRENT_USER', {}, user))
+    return user
+  }
+
+  /** From now on this person is the one who works here. What the one before has not sent waits for his return. */
+  async function enter({ token, user }: { token: string; user: User }): Promise<User> {
+    const before = stored().user
+    await optimisticState.setOwner(null)
+    if (before && before.uuid !== user.uuid) await inMemoryDb.clear()
+    await inMemoryDb.update(step => {
+      step.set('ACCESS_TOKEN', {}, token)
+      step.set('CURRENT_USER', {}, user)
+    })
+    await optimisticState.setOwner(ownerOf(user, settings))
+    beginSocketAnew(collaborators)
+    return user
+  }
+
+  async function internalLogout(): Promise<null> {
+    await optimisticState.clearQueue()
+    await optimisticState.setOwner(null)
+    await inMemoryDb.clear()
+    beginSocketAnew(collaborators)
+    emitEvent({ name: 'legacyEvent', args: ['tavrik-user-logged-out'] })
+    return null
+  }
+
+  return {
+    login: async params => enter(await tavrikFetch('POST auth/login', params)),
+    loginWithTokenExchangeCode: async params => enter(await tavrikFetch('POST auth/login/code', params)),
+    async loginLocally({ user, token }) {
+      await enter({ user: user as User, token })
+      return null
+    },
+    async loginViaToken({ token }) {
+      const before = stored()
+      // Each page that opens comes with the token of its browser.
+      if (before.token === token && before.user) return before.user
+      // Until it is known whose token it is, nothing of anybody is sent under it.
+      await optimisticState.setOwner(null)
+      await inMemoryDb.update(step => step.set('ACCESS_TOKEN', {}, token))
+      try {
+        return await enter({ token, user: await tavrikFetch('GET auth/currentuser') })
+      } catch (error) {
+        if (before.user || isRefused(error)) {
+          await inMemoryDb.update(step => step.set('ACCESS_TOKEN', {}, before.token ?? null))
+          await optimisticState.setOwner(before.user ? ownerOf(before.user, settings) : null)
+        }
+        throw error
+      }
+    },
+    async logout() {
+      // Whoever is offline signs out here at least. The server ends the session when nobody uses it.
+      await tavrikFetch('POST auth/logout').catch(() => {})
+      return internalLogout()
+    },
+    async logoutOtherDevices() {
+      await tavrikFetch('POST auth/logout/others')
+      return null
+    },
+    internalLogout,
+    register: params => tavrikFetch('POST auth/register', params),
+    async verifyEmail({ emailAllId, timestamp, hash }) {
+      const answer = await tavrikFetch('PUT emails/:emailAllId/verify', { timestamp, hash }, { emailAllId })
+      if (stored().user?.id === answer.user.id) await keepUser(answer.user)
+      return answer
+    },
+    async completePasswordReset(params) {
+      await tavrikFetch('POST auth/passwordreset/finish', params)
+      return null
+    },
+    async finish2FASetup(params) {
+      const answer = await tavrikFetch('PUT users/me/twofactor/setup', params)
+      await keepUser(answer.user)
+      return answer
+    },
+    async setEmailToPrimary({ emailId, password }) {
+      const answer = await tavrikFetch('PUT emails/:emailAllId/setToPrimary', { password }, { emailAllId: emailId })
+      await keepUser(answer.user)
+      return answer
+    },
+    changeTimezone: async params => keepUser(await tavrikFetch('PUT users/me/timezone', params)),
+    syncCurrentUser: async () => keepUser(await tavrikFetch('GET auth/currentuser')),
+  }
+})
+
+/** The server goes on telling a connection what its person may know, also when nobody of that name is here any more. */
+function beginSocketAnew({ SocketService }: Pick<Collaborators, 'SocketService'>): void {
+  SocketService.close()
+  SocketService.startup()
+}

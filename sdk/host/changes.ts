@@ -1,0 +1,74 @@
+/** Says in events what changed for people, so that pages need not ask for it. */
+import type { ResourceName } from '#contract/define'
+import type { Changes, StoreEvent } from '#contract/store'
+import type { ChangeOrigin, RecordChange } from '../interfaces'
+import { placeOf } from '../storage/state'
+
+/** Pages follow these through their collection, and hear of each record what became of it. Names that are still to come stand here too. */
+const toldByRecord = new Set<string>([
+  'ACTIVITIES',
+  'ACTIVITIES_PER_WORKSPACE',
+  'AUTOMATIONS',
+  'DOCUMENT_VERSIONS_PER_WORKSPACE',
+  'GROUPS',
+  'LIST_ELEMENTS',
+  'LIST_ENTRIES',
+  'LIST_FILTERS',
+  'NOTIFICATIONS',
+  'RECURRENCE_RULES',
+  'USER_VIEWS',
+  'VIEWS',
+  'WORKSPACE_VIEWS',
+])
+/** Pages follow each of these by itself, although it lies in a collection. */
+const toldAlone = new Set<string>(['ACCESS', 'CATEGORY_SORT_ORDER', 'LIST', 'ORGANIZATION', 'USER', 'WORKSPACE'])
+/** Naming more costs every page more than loading what it shows. */
+const mostNamed = 1000
+
+type Kind = 'added' | 'changed' | 'removed' | 'deleted'
+type Group = Record<Kind, unknown[]>
+const kinds = ['added', 'changed', 'removed', 'deleted'] as const
+
+const isLive = (record: unknown) => Boolean(record) && !(record as { deprecated_at?: string | null }).deprecated_at
+
+function kindOf({ before, after }: RecordChange): Kind {
+  if (isLive(after)) return isLive(before) ? 'changed' : 'added'
+  return after && before && !isLive(before) ? 'changed' : 'removed'
+}
+
+export function eventsOf(changes: readonly RecordChange[], { user, isFromDevice }: ChangeOrigin): StoreEvent[] {
+  if (isFromDevice) return []
+  const events: StoreEvent[] = []
+  const groups = new Map<string, { resource: ResourceName; identifiers: object; group: Group }>()
+  const tell = (resource: ResourceName, identifiers: object, changes: Changes) =>
+    events.push({ name: 'resourceChanged', resource, identifiers, changes: user ? { ...changes, user } : changes })
+
+  for (const change of changes) {
+    const { resource, identifiers } = change
+    const { before, after } = change as { before: unknown; after: unknown }
+    const { home, scope, cellOf } = placeOf(resource)
+    const cell = scope ? { [scope]: cellOf(identifiers as never) } : {}
+    if (resource === 'LIST_SYNCHRONIZATION' || resource === 'WORKSPACE_SYNCHRONIZATION') events.push(synchronizationEvent(change))
+    else if (toldAlone.has(resource)) tell(resource, identifiers, { [kindOf(change)]: after ?? before })
+    else if (!toldByRecord.has(home)) tell(home, cell, home === resource ? { changed: after ?? null } : { reloadNeeded: true })
+    else if (home !== resource) {
+      const key = `${home} ${Object.values(cell)}`
+      const group: Group = groups.get(key)?.group ?? { added: [], changed: [], removed: [], deleted: [] }
+      groups.set(key, { resource: home, identifiers: cell, group })
+      group[kindOf(change)].push(after ?? before)
+      if (resource === 'LIST_ENTRY' && !after) group.deleted.push(before)
+    } else if (after) tell(resource, identifiers, { reloadNeeded: true })
+  }
+
+  for (const { resource, identifiers, group } of groups.values()) {
+    const isTooMuch = kinds.reduce((sum, kind) => sum + group[kind].length, 0) > mostNamed
+    if (isTooMuch) tell(resource, identifiers, { reloadNeeded: true })
+    else for (const kind of kinds) if (group[kind].length) tell(resource, identifiers, { [kind]: group[kind] })
+  }
+  return events
+}
+
+function synchronizationEvent({ resource, identifiers, after }: RecordChange): StoreEvent {
+  const name = resource === 'LIST_SYNCHRONIZATION' ? 'listSynchronizationChanged' : 'workspaceSynchronizationChanged'
+  return { name, ...identifiers, synchronization: after } as StoreEvent
+}

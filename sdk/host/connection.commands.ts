@@ -1,0 +1,25 @@
+import { commands, string, type } from '#contract/define'
+import { defineCommands } from '../interfaces'
+
+export const connectionCommands = commands({
+  /** Asks the server at once whether it is there; the answer comes as an event. */
+  checkConnection: { result: type<null>() },
+  /** Whatever is being loaded under this key is no longer needed. */
+  abort: { params: { abortKey: string }, result: type<null>() },
+})
+
+declare module '#contract/define' {
+  interface Commands extends ConnectionCommands {}
+}
+type ConnectionCommands = typeof connectionCommands
+
+export default defineCommands(({ connectionChecker, AbortRequestService }) => ({
+  checkConnection() {
+    void connectionChecker.checkConnection()
+    return null
+  },
+  abort({ abortKey }) {
+    AbortRequestService.abort({ abortKey })
+    return null
+  },
+}))

@@ -1,0 +1,92 @@
+/** Serves pages over their lines: answers go to the page that asked, events to all. */
+import type { FromStore, ResponseType, StoreEvent, StoreRequest, ToStore } from '#contract/store'
+import { TavrikError } from '#shared/errors'
+import type { Stop } from '../interfaces'
+import { type FromLine, type Line, pageLock, type ToLine } from './lines'
+import type { Store } from './store'
+
+const responseTypes: Readonly<Record<string, ResponseType>> = {
+  dispatchRequest: 'dispatchResponse',
+  loadRequest: 'loadResponse',
+  commandRequest: 'commandResponse',
+  broadcastRequest: 'broadcastResponse',
+}
+
+export interface Endpoint {
+  hear(line: Line, message: unknown): void
+  emitEvent(event: StoreEvent): void
+  end: Stop
+}
+
+/** `onLeave`: a page is gone, and nobody speaks over its line any more. */
+export function makeEndpoint(store: Pick<Store, 'answer' | 'getState'>, onLeave: (page: string) => void): Endpoint {
+  const lines = new Map<Line, { page: string; watch: AbortController }>()
+  const say = (line: Line, message: FromLine) => line.postMessage(message)
+
+  async function greet(line: Line, page: string): Promise<void> {
+    lines.get(line)?.watch.abort()
+    const watch = new AbortController()
+    lines.set(line, { page, watch })
+    navigator.locks?.request(pageLock(page), { signal: watch.signal }, () => leave(line)).catch(() => {})
+    for (const event of await store.getState()) say(line, { sentByTavrikSDK: true, type: 'event', event })
+  }
+
+  function leave(line: Line): void {
+    const left = lines.get(line)
+    if (!left) return
+    lines.delete(line)
+    left.watch.abort()
+    onLeave(left.page)
+  }
+
+  async function serve(line: Line, request: ToStore): Promise<void> {
+    const type = responseTypes[request.type] as ResponseType
+    const reply = (answer: { result: unknown } | Pick<FromStore & { type: ResponseType }, 'error'>) =>
+      say(line, { sentByTavrikSDK: true, type, messageId: request.messageId, ...answer } as FromLine)
+    try {
+      // Some results can't leave the thread: that is a failure like any other.
+      reply({ result: await store.answer(request) })
+    } catch (error) {
+      const record = TavrikError.from(error).toRecord()
+      const isForeign = error instanceof Error && !(error instanceof TavrikError)
+      if (!isAbort(error)) console.error(...nameOf(request), error)
+      reply({ error: isForeign ? { ...record, name: error.name } : record })
+    }
+  }
+
+  return {
+    hear(line, message) {
+      const { type } = (message ?? {}) as ToLine
+      if (type === 'hello') void greet(line, (message as ToLine & { type: 'hello' }).page)
+      else if (type === 'ping') say(line, { type: 'pong' })
+      else if (type === 'disconnect') leave(line)
+      else if (isRequest(message)) void serve(line, message)
+    },
+    emitEvent(event) {
+      for (const line of lines.keys()) say(line, { sentByTavrikSDK: true, type: 'event', event })
+    },
+    end() {
+      for (const [line, { watch }] of lines) {
+        watch.abort()
+        say(line, { type: 'gone' })
+      }
+      lines.clear()
+    },
+  }
+}
+
+function isRequest(message: unknown): message is ToStore {
+  const { sentByTavrikSDK, type, messageId } = (message ?? {}) as Partial<ToStore>
+  if (sentByTavrikSDK !== true || !Object.hasOwn(responseTypes, String(type))) return false
+  if (messageId === undefined || messageId === null) console.error(`Got ${String(type).replace('Request', '')} request without messageId.`)
+  return messageId !== undefined && messageId !== null
+}
+
+const isAbort = (error: unknown) => (error as Error | undefined)?.name === 'AbortError'
+
+/** What was asked, and nothing of what it held: passwords and codes pass here too. */
+function nameOf(request: StoreRequest): unknown[] {
+  if (request.type === 'dispatchRequest') return ['Dispatch error', request.params?.action, request.params?.identifiers, request.params?.uuid]
+  if (request.type === 'loadRequest') return ['Load error', request.resource, request.function, request.identifiers]
+  return request.type === 'commandRequest' ? ['Command error', request.function] : ['broadcast error', request.resource, request.identifiers]
+}

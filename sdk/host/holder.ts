@@ -1,0 +1,108 @@
+/**
+ * Lets one thread of this origin keep the store at a time, wherever each of them runs. The next one begins as soon as the
+ * holder is gone, or at once where a page says that the holder no longer answers.
+ */
+import { openDB } from 'idb'
+import { createUUID } from '#shared/random'
+import type { Stop } from '../interfaces'
+import { storeName } from './lines'
+
+export interface Candidate {
+  /** Begins now, whoever holds the store. */
+  takeOver(): void
+  /** Nobody needs this thread any more. */
+  leave(): void
+}
+
+/** `begin` starts the store and returns how to end it. It may be called again later, after others had their turn. */
+export const holdStore = (begin: () => Stop): Candidate => (navigator.locks ? holdByLock(begin) : holdByRecord(begin))
+
+function holdByLock(begin: () => Stop): Candidate {
+  let queued = new AbortController()
+  /** From the moment in which this thread asked for the place of another one. */
+  let isHolding = false
+
+  async function hold(options: LockOptions): Promise<void> {
+    let end: Stop | undefined
+    const untilTaken = navigator.locks.request(storeName, options, () => {
+      isHolding = true
+      end = begin()
+      return new Promise<never>(() => {})
+    })
+    await untilTaken.catch(() => {})
+    if (!end) return
+    end()
+    isHolding = false
+    queue()
+  }
+  function queue(): void {
+    queued = new AbortController()
+    void hold({ signal: queued.signal })
+  }
+
+  queue()
+  return {
+    takeOver() {
+      if (isHolding) return
+      isHolding = true
+      queued.abort()
+      void hold({ steal: true })
+    },
+    // The lock goes with the thread.
+    leave() {},
+  }
+}
+
+const renewEvery = 1000
+/** A holder that has not renewed its record for so many looks is gone. */
+const mostLooks = 3
+
+interface HolderRecord {
+  holder: string
+  count: number
+}
+
+/** Pages on plain http have no locks. A record that the holder renews does the same, a little later. */
+function holdByRecord(begin: () => Stop): Candidate {
+  const me = createUUID()
+  const database = openDB('tavrik-holder', 1, { upgrade: opened => void opened.createObjectStore('holder') })
+  let end: Stop | undefined
+  let seen: HolderRecord | undefined
+  let looks = 0
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  /** Reads and writes in one transaction, so that two never begin together. */
+  async function look(isTakingOver = false): Promise<void> {
+    const { store, done } = (await database).transaction('holder', 'readwrite')
+    const record: HolderRecord | undefined = await store.get(storeName)
+    looks = record && record.holder === seen?.holder && record.count === seen.count ? looks + 1 : 0
+    seen = record
+    const isHeldHere = end !== undefined && (!record || record.holder === me)
+    const isFree = end === undefined && (!record || looks >= mostLooks || isTakingOver)
+    if (isHeldHere || isFree) await store.put({ holder: me, count: (record?.count ?? 0) + 1 }, storeName)
+    await done
+    if (isFree) end = begin()
+    else if (end && !isHeldHere) {
+      end()
+      end = undefined
+    }
+    clearTimeout(timer)
+    timer = setTimeout(look, renewEvery)
+  }
+
+  look().catch(error => {
+    // Where nothing can be kept, there is nothing to share either.
+    console.info('This browser keeps no data, so every page has a store of its own.', error)
+    end = begin()
+  })
+  return {
+    takeOver: () => void look(true),
+    async leave() {
+      if (!end) return
+      const transaction = (await database).transaction('holder', 'readwrite')
+      void transaction.store.delete(storeName)
+      // Without waiting for an answer: the thread may be gone by then.
+      transaction.commit()
+    },
+  }
+}

@@ -1,0 +1,44 @@
+/**
+ * How a page and the store of its origin find each other, and what they say besides requests, answers and events.
+ *
+ * Each page starts a thread for the store, but only one thread of an origin holds the lock and keeps the store. Pages whose
+ * own thread holds it speak to it over their port. All others call on a channel that everybody hears, and get a line.
+ */
+import type { FromStore, ToStore } from '#contract/store'
+import type { Settings } from '../interfaces'
+
+/** The lock of the one thread that keeps the store, and the channel on which pages and store find each other. */
+export const storeName = 'tavrik-store'
+/** Each page holds this lock for as long as it lives, so that the store notices when it went. */
+export const pageLock = (page: string): string => `tavrik-page ${page}`
+
+/** From a page to the thread that it started. */
+export type ToThread = { type: 'open'; page: string; settings: Settings } | { type: 'takeOver' }
+/** From that thread: it runs, and another one keeps the store; or it keeps the store itself. */
+export type FromThread = { type: 'waiting' } | Here
+/** `clientVersion` is that of the page which started the store. */
+interface Here {
+  type: 'here'
+  clientVersion: string
+}
+
+/** On the channel that everybody hears. */
+export type Call =
+  /** From a new store: whoever has no line to it, call. */
+  | { type: 'started' }
+  | { type: 'page'; page: string }
+  /** To that page: a channel of this name is open for it alone. */
+  | (Omit<Here, 'type'> & { type: 'line'; page: string; name: string })
+
+/** Over a line, a port or a channel alike. */
+export type ToLine = ToStore | { type: 'hello'; page: string } | { type: 'ping' } | { type: 'disconnect' }
+/** `gone`: another store has taken over. */
+export type FromLine = FromStore | { type: 'pong' } | { type: 'gone' }
+
+/** A port of a worker, a worker's own scope, or a channel. */
+export interface Line {
+  postMessage(message: unknown): void
+  addEventListener(type: 'message', listener: (event: MessageEvent) => void): void
+  start?(): void
+  close?(): void
+}

@@ -1,0 +1,12 @@
+import { defineCommands } from '../interfaces'
+
+export default defineCommands(({ optimisticState }) => ({
+  revertAction: action => optimisticState.revertAction(action),
+  retryAction: action => optimisticState.retryAction(action),
+  dropAction: action => optimisticState.dropAction(action),
+  getActionErrorDetails: action => optimisticState.getActionErrorDetails(action),
+  isQueueEmpty: () => optimisticState.isQueueEmpty(),
+  beginTransaction: () => optimisticState.beginTransaction(),
+  commitTransaction: transaction => optimisticState.commitTransaction(transaction),
+  rollbackTransaction: transaction => optimisticState.rollbackTransaction(transaction),
+}))
