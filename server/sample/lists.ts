@@ -1,0 +1,58 @@
+/** Makes a list of the sample with its fields, and gives the names under which entries hold their values. */
+import type { PayloadOf } from '#contract/define'
+import type { NewEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { elementcategoriesByName, type FieldTypeName, type ValueKey } from '#shared/element-categories'
+import { createUUID } from '#shared/random'
+import { readElements } from '../lists/elements'
+import type { Act, Database } from '../runtime'
+import type { Text } from './texts'
+
+export interface Making {
+  act: Act
+  database: Database
+  words(text: Text): string
+}
+
+export class SampleList {
+  readonly listId: number
+  readonly #making: Making
+  readonly #fields = new Map<string, ListElement>()
+
+  constructor(making: Making, payload: PayloadOf<'CREATE_LIST'>) {
+    this.#making = making
+    this.listId = making.act('CREATE_LIST', {}, payload).id as number
+    for (const element of readElements(making.database, this.listId)) this.#fields.set(element.resourceRole ?? '', element)
+  }
+
+  field(name: string): ListElement {
+    return this.#fields.get(name) as ListElement
+  }
+
+  add(key: string, name: Text, type: FieldTypeName, elementData?: object): void {
+    const identifiers = { listId: this.listId, uuid: createUUID() }
+    const payload = { name: this.#making.words(name), elementcategory: elementcategoriesByName[type].id, elementData }
+    this.#fields.set(key, this.#making.act('CREATE_LIST_ELEMENT', identifiers, payload))
+  }
+  change(key: string, payload: PayloadOf<'UPDATE_LIST_ELEMENT'>): void {
+    this.#fields.set(key, this.#making.act('UPDATE_LIST_ELEMENT', { listId: this.listId, uuid: this.field(key).uuid }, payload))
+  }
+  /** Behind all others. */
+  moveToEnd(...keys: string[]): void {
+    for (const key of keys) {
+      const last = readElements(this.#making.database, this.listId).at(-1)
+      this.#making.act('SORT_LIST_ELEMENT', { listId: this.listId }, { toSortId: this.field(key).id as number, beforeAnchorId: last?.id as number })
+    }
+  }
+
+  /** The ids of a field's categories, in their order. */
+  categories(key: string): number[] {
+    return this.field(key).elementData?.predefinedCategories?.flatMap(({ id }) => id ?? []) ?? []
+  }
+
+  /** `values({ title: { text: 'Milk' } })` */
+  values(given: { readonly [field: string]: { readonly [Key in ValueKey]?: unknown } }): NewEntry {
+    const named = Object.entries(given).flatMap(([key, values]) => Object.entries(values).map(([name, value]) => [`${this.field(key).uuid}_${name}`, value]))
+    return Object.fromEntries(named.filter(([, value]) => value !== undefined)) as NewEntry
+  }
+}

@@ -1,0 +1,39 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import type { List } from '#contract/lists'
+import { elementcategoriesById } from '#shared/element-categories'
+import { type AskAs, startServer } from '../testing'
+
+function makeFolder() {
+  const data = mkdtempSync(join(tmpdir(), 'tavrik-sample-'))
+  onTestFinished(() => rmSync(data, { recursive: true }))
+  return { data }
+}
+const readLists = async (ask: AskAs) => (await ask('GET users/me/workspacesWithLists')).flatMap(({ lists = [] }) => lists)
+
+test('whoever is the first to come finds lists with fields of every kind that people fill, shared with colleagues, once', async () => {
+  const server = await startServer(makeFolder())
+  const ask = server.signIn()
+  const [lists] = await Promise.all([readLists(ask), ask('GET auth/currentuser')])
+  expect(lists.map(({ name }) => name)).toEqual(['Rebrand', 'Harbour Street café', 'Meeting notes', 'Suppliers'])
+  expect(await readLists(server.signIn(server.signInSample('amira')))).toEqual(lists)
+
+  const listAllId = (lists[0] as List).id as number
+  const elements = await ask('GET lists/:listAllId/elements', { listAllId })
+  const entries = await ask('POST lists/:listAllId/entries/filter', {}, { listAllId })
+  const filled = elements.filter(({ uuid, elementcategory }) => {
+    const { sortKey } = elementcategoriesById[elementcategory]
+    return entries.some(entry => [entry[`${uuid}_${sortKey}` as `${string}_value`]].flat().some(Boolean))
+  })
+  expect(filled).toEqual(elements)
+})
+
+test('the texts are in the language of the account', async () => {
+  const server = await startServer(makeFolder())
+  const { database } = server.runtime
+  const token = server.signInSample()
+  database.prepare(`UPDATE users SET settings = '{"language":"de"}'`).run()
+  expect((await readLists(server.signIn(token))).map(({ name }) => name)).toContain('Café am Hafen')
+})

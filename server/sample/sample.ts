@@ -1,0 +1,218 @@
+/** Makes the sample workspaces for somebody, by the actions that people use. */
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+import sharp from 'sharp'
+import type { NewEntry } from '#contract/entries'
+import type { User } from '#contract/users'
+import { toISODateString } from '#shared/dates/days'
+import { dayLength, getZone } from '#shared/dates/zones'
+import { createUUID } from '#shared/random'
+import { readAccount } from '../accounts/people'
+import { makeSample } from '../accounts/samples'
+import { pathOf } from '../files/receive'
+import { addFile } from '../files/records'
+import type { AnyCall } from '../routes'
+import { type Colleague, cafe, kinds, notes, phases, rebrand, stages, studio, suppliers, type Task } from './content'
+import { type Making, SampleList } from './lists'
+import { pictures } from './pictures'
+import { wordsIn } from './texts'
+
+interface Sample extends Making {
+  call: AnyCall
+  user: User
+  now: string
+  people: Readonly<Record<Colleague, number>>
+  /** The day so many days from today. */
+  day(days: number): string
+}
+
+/** All of it, or nothing. The texts are in the person's language, else in that of the browser. */
+export async function makeSampleWorkspaces(call: AnyCall, user: User): Promise<void> {
+  const drawn = await Promise.all(pictures.map(async ({ fileName, svg }) => ({ fileName, data: await sharp(Buffer.from(svg)).png().toBuffer() })))
+  await call.write(({ act, now }) => {
+    const { database } = call
+    const people = { me: user.id, jonas: makeSample(database, 'jonas'), amira: makeSample(database, 'amira'), tomasz: makeSample(database, 'tomasz') }
+    const day = (days: number) => toISODateString({ date: Date.parse(now) + days * dayLength, timezone: user.timezone })
+    const words = wordsIn(user.settings?.language ?? call.request.headers.get('accept-language'))
+    const sample: Sample = { call, database, act, now, user, people, day, words }
+
+    const clientId = makeWorkspace(sample, words(studio.client), words(studio.clientDescription))
+    const studioId = makeWorkspace(sample, words(studio.studio))
+    const supplierList = makeSuppliers(sample, studioId)
+    makeRebrand(sample, clientId, supplierList, drawn)
+    makeCafe(sample, clientId)
+    makeNotes(sample, clientId)
+    return { result: undefined }
+  })
+}
+
+function makeWorkspace({ act, database, people }: Sample, name: string, description?: string): number {
+  const workspaceId = act('CREATE_WORKSPACE', {}, { name, description }).id as number
+  const roles = { jonas: 'workspaceAdmin', amira: 'workspaceUser', tomasz: 'workspaceUser' } as const
+  for (const [colleague, roleId] of Object.entries(roles)) {
+    const userUUID = readAccount(database, people[colleague as Colleague])?.uuid
+    act('CREATE_WORKSPACE_ACCESS', { workspaceId }, { uuid: createUUID(), userUUID, roleId })
+  }
+  return workspaceId
+}
+
+const categoriesOf = ({ words }: Sample, table: typeof kinds | typeof phases) =>
+  Object.values(table).map(({ name, colorHex }) => ({ name: words(name), colorHex }))
+const placeIn = (table: object, key: string) => Object.keys(table).indexOf(key)
+
+/** Somebody wrote all of it down a month ago. */
+function fill({ act, now }: Sample, { listId }: SampleList, entries: NewEntry[]): void {
+  const created_at = new Date(Date.parse(now) - 30 * dayLength).toISOString()
+  act('CREATE_LIST_ENTRIES_BULK', { listId }, { entries: entries.map(entry => ({ ...entry, created_at })) })
+}
+
+/** Between open and done there is a stage for what somebody else has to look at. */
+function addReview({ words }: Sample, list: SampleList): void {
+  const [todo, doing, done] = list.field('stage').elementData?.predefinedCategories ?? []
+  const review = { name: words(stages.review), colorHex: '#ffb900' }
+  list.change('stage', { elementData: { ...list.field('stage').elementData, predefinedCategories: [todo, doing, review, done] } })
+}
+
+interface Supplied {
+  listUuid: string
+  uuids: readonly string[]
+}
+function makeSuppliers(sample: Sample, workspaceId: number): Supplied {
+  const { words } = sample
+  const { name, itemName, itemNamePlural, records } = suppliers
+  const names = { name: words(name), itemName: words(itemName), itemNamePlural: words(itemNamePlural) }
+  const listUuid = createUUID()
+  const list = new SampleList(sample, { ...names, uuid: listUuid, workspaceId, resourceType: 'database', iconClassNames: 'ti ti-truck-delivery' })
+  list.add('kind', ['Kind', 'Art'], 'Categories', { predefinedCategories: categoriesOf(sample, kinds), multiple: false })
+  list.add('link', ['Website', 'Webseite'], 'Link')
+  list.add('rate', ['Rate an hour', 'Stundensatz'], 'Number', { format: { name: 'currency' }, currencyFormat: { code: 'EUR' } })
+  list.add('contract', ['Contract', 'Vertrag'], 'Checkbox')
+  list.moveToEnd('notes')
+  const uuids = records.map(createUUID)
+  const entries = records.map((record, place) => ({
+    uuid: uuids[place],
+    ...list.values({
+      title: { text: words(record.name) },
+      kind: { categories: [list.categories('kind')[placeIn(kinds, record.kind)]] },
+      link: { link: record.link },
+      rate: { number: record.rate },
+      contract: { checked: record.contract },
+      notes: { text: `<p>${words(record.notes)}</p>`, textType: 'html' },
+    }),
+  }))
+  fill(sample, list, entries)
+  return { listUuid, uuids }
+}
+
+function makeRebrand(sample: Sample, workspaceId: number, supplied: Supplied, drawn: readonly Drawn[]): void {
+  const { words, people, day, act, user } = sample
+  const { name, description, tasks } = rebrand
+  const list = new SampleList(sample, {
+    name: words(name),
+    description: words(description),
+    workspaceId,
+    resourceType: 'taskList',
+    iconClassNames: 'ti ti-coffee',
+  })
+  addReview(sample, list)
+  list.change('tags', { name: words(['Type', 'Art']), elementData: { ...list.field('tags').elementData, predefinedCategories: categoriesOf(sample, kinds) } })
+  list.add('phase', ['Phase', 'Phase'], 'Categories', { predefinedCategories: categoriesOf(sample, phases), multiple: false })
+  list.add('budget', ['Budget', 'Budget'], 'Number', { format: { name: 'currency' }, currencyFormat: { code: 'EUR' } })
+  list.add('hours', ['Hours', 'Stunden'], 'Number', { format: { name: 'integer' } })
+  list.add('approved', ['Approved', 'Freigegeben'], 'Checkbox')
+  list.add('supplier', ['Supplier', 'Lieferant'], 'References', { childListUUID: supplied.listUuid })
+  list.add('link', ['Link', 'Link'], 'Link')
+  list.moveToEnd('notes', 'files', 'subtasks', 'dependencies')
+
+  const uuids = tasks.map(createUUID)
+  const atTime = (days: number, time: string) => {
+    const zone = getZone(user.timezone)
+    return new Date(zone.momentAt(Date.parse(`${day(days)}T${time}:00Z`))).toISOString()
+  }
+  const entries = tasks.map(
+    (task, place): NewEntry => ({
+      uuid: uuids[place],
+      ...(task.steps && { checklists: [stepsOf(sample, task.steps)] }),
+      ...list.values({
+        title: { text: words(task.title) },
+        stage: { categories: [list.categories('stage')[placeIn(stages, task.stage)]] },
+        assignments: { persons: task.owners.map(owner => people[owner]) },
+        dueDate: task.time ? { date: atTime(task.due, task.time), hasTime: true } : { date: day(task.due) },
+        tags: { categories: [list.categories('tags')[placeIn(kinds, task.kind)]] },
+        phase: { categories: [list.categories('phase')[placeIn(phases, task.phase)]] },
+        budget: { number: task.budget },
+        hours: { number: task.hours },
+        approved: { checked: task.approved ?? false },
+        supplier: { references: task.supplier === undefined ? [] : [supplied.uuids[task.supplier]] },
+        link: { link: task.link },
+        notes: { text: task.notes && `<p>${words(task.notes)}</p>`, textType: 'html' },
+        files: { files: task.hasPictures && drawn.map(picture => keepPicture(sample, list.listId, picture)) },
+        subtasks: { connected: true },
+        dependencies: { references: task.waitsFor?.map(other => uuids[other]) },
+      }),
+    }),
+  )
+  fill(sample, list, entries)
+  for (const [place, { subtasks }] of tasks.entries()) {
+    const subentryWrappers = subtasks?.map(title => ({ entry: { uuid: createUUID(), ...list.values({ title: { text: words(title) } }) } }))
+    const parent = { listId: list.listId, uuid: uuids[place] as string }
+    if (subentryWrappers) act('CREATE_SUBENTRIES_BULK', parent, { subentryWrappers, listElementUuid: list.field('subtasks').uuid })
+  }
+}
+
+const stepsOf = ({ words }: Sample, steps: NonNullable<Task['steps']>) => ({
+  uuid: createUUID(),
+  name: words(['Steps', 'Schritte']),
+  items: steps.map(({ text, checked }) => ({ text: words(text), checked })),
+})
+
+interface Drawn {
+  fileName: string
+  data: Buffer
+}
+function keepPicture({ call: { runtime, database }, user, now }: Sample, listId: number, { fileName, data }: Drawn): number {
+  const uuid = createUUID()
+  const path = pathOf(runtime, uuid)
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(path, data)
+  const metadata = { width: 1280, height: 640 }
+  return addFile(database, { uuid, fileName, mimetype: 'image/png', size: data.length, metadata, listId }, user.id, now).id
+}
+
+function makeCafe(sample: Sample, workspaceId: number): void {
+  const { words, people, day } = sample
+  const { name, description, steps } = cafe
+  const list = new SampleList(sample, {
+    name: words(name),
+    description: words(description),
+    workspaceId,
+    resourceType: 'project',
+    iconClassNames: 'ti ti-building-store',
+  })
+  addReview(sample, list)
+  const uuids = steps.map(createUUID)
+  const entries = steps.map((step, place) => ({
+    uuid: uuids[place],
+    ...list.values({
+      title: { text: words(step.title) },
+      stage: { categories: [list.categories('stage')[placeIn(stages, step.stage)]] },
+      assignments: { persons: step.owners.map(owner => people[owner]) },
+      dueDate: { date: day(step.from), endDate: step.to > step.from ? day(step.to) : undefined },
+      subtasks: { connected: true },
+      dependencies: { references: step.waitsFor?.map(other => uuids[other]), milestone: step.isMilestone },
+    }),
+  }))
+  fill(sample, list, entries)
+}
+
+function makeNotes(sample: Sample, workspaceId: number): void {
+  const { words, day } = sample
+  const { name, records } = notes
+  const list = new SampleList(sample, { name: words(name), workspaceId, resourceType: 'database', iconClassNames: 'ti ti-notes' })
+  list.add('day', ['Date', 'Datum'], 'Date')
+  const entries = records.map(record => ({
+    uuid: createUUID(),
+    ...list.values({ title: { text: words(record.title) }, day: { date: day(record.day) }, notes: { text: words(record.text), textType: 'html' } }),
+  }))
+  fill(sample, list, entries)
+}
