@@ -2,15 +2,18 @@
 import type { AnyDialog } from './dialog'
 
 const files = import.meta.glob<Record<string, AnyDialog>>('/client/**/*.dialog.tsx')
+
 const lettersOf = (name: string) =>
   name
     .replace(/\W/g, '')
     .toLowerCase()
     .replace(/dialog$/, '')
-const byLetters = new Map(Object.entries(files).map(([path, open]) => [lettersOf(path.replace(/^.*\/|\.tsx$/g, '')), open]))
+const paths = new Map(Object.keys(files).map(path => [lettersOf(path.replace(/^.*\/|\.tsx$/g, '')), path]))
+
+export const pathOfDialog = (name: string): string | undefined => paths.get(lettersOf(name))
 
 export async function loadDialog(name: string): Promise<AnyDialog> {
-  const dialog = (await byLetters.get(lettersOf(name))?.())?.[name]
+  const dialog = (await files[pathOfDialog(name) ?? '']?.())?.[name]
   if (!dialog) throw new Error(`No file ….dialog.tsx holds ${name}`)
   return dialog
 }

@@ -1,0 +1,10 @@
+import { expect, test } from 'vitest'
+import { pathOfDialog } from './dialog-files'
+
+const sources = import.meta.glob<string>('/client/**/*.dialog.tsx', { eager: true, query: '?raw', import: 'default' })
+
+test.each(Object.keys(sources))('%s is named after the dialog that it offers', path => {
+  const offered = sources[path]?.match(/interface Dialogs \{\s*(\w+)/)?.[1] ?? ''
+  expect(pathOfDialog(offered)).toBe(path)
+  expect(sources[path]).toContain(`export const ${offered} = defineDialog`)
+})
