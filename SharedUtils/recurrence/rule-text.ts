@@ -1,0 +1,35 @@
+import { recurrence } from '../constants/data-model/recurrence'
+import { dayLength } from '../dates/zones'
+import type { RecurrenceRule } from './rule'
+
+export type TranslateInstant = (translationId: string, interpolateParams?: Record<string, string | number>) => string
+
+const weekdays = Object.values(recurrence.weekdays)
+/** The 5th of January 1970 was a Monday. */
+const dayOfWeekday = (place: number) => (4 + place) * dayLength
+
+/** "Every 2 weeks on Monday, Friday", from the week's first day on. */
+function translateRepeat({ frequency, interval, byDay }: RecurrenceRule, translateInstant: TranslateInstant, locale: string): string {
+  const { format } = new Intl.DateTimeFormat(locale, { weekday: 'long', timeZone: 'UTC' })
+  const places = (byDay ?? []).map(({ weekday }) => weekdays.indexOf(weekday)).sort()
+  return translateInstant(`RECURRENCE.RULE_TO_TEXT.${frequency.toUpperCase()}${interval > 1 ? '_INTERVAL' : ''}`, {
+    ...(frequency === 'weekly' && { weekdays: places.map(place => format(dayOfWeekday(place))).join(', ') }),
+    ...(interval > 1 && { interval }),
+  })
+}
+
+/** A rule as people say it. `locale` writes weekdays and dates. */
+export function stringifyRecurrenceRule(rule: Partial<RecurrenceRule> | null | undefined, translateInstant: TranslateInstant, locale = 'en'): string {
+  if (!rule?.frequency) return translateInstant('RECURRENCE.INVALID_RULE')
+  const { count, until } = rule
+  const repeat = translateRepeat({ interval: 1, ...rule } as RecurrenceRule, translateInstant, locale)
+  if (Number.isInteger(count)) {
+    if (count === 1) return translateInstant('RECURRENCE.RULE_TO_TEXT.COUNT_ONCE')
+    return `${repeat}, ${translateInstant('RECURRENCE.RULE_TO_TEXT.COUNT_MULTIPLE', { count: count as number })}`
+  }
+  if (!until) return repeat
+  const lastDay = Date.parse(until.slice(0, 'YYYY-MM-DD'.length))
+  if (Number.isNaN(lastDay)) return translateInstant('RECURRENCE.INVALID_RULE')
+  const date = new Intl.DateTimeFormat(locale, { dateStyle: 'medium', timeZone: 'UTC' }).format(lastDay)
+  return `${repeat}, ${translateInstant('RECURRENCE.RULE_TO_TEXT.UNTIL_DATE', { date })}`
+}
