@@ -3,18 +3,9 @@ import type { ActionObject } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { EntryData, EntryStep } from './data'
 import { updateMirrorReferencesForEntry, withoutAllReferences } from './mirrors'
+import { makeRoots, settleRoots } from './roots'
 import { byUser, findEntries, findEntry, getEntry, type ListRules, readRules, type Tree, uuidsOf, writeEntry } from './rules'
-import {
-  addChildren,
-  findParent,
-  findTops,
-  getAllChildrenOfListEntry,
-  makeRoots,
-  refreshCopiesInParents,
-  removeFromParents,
-  settleBelowAll,
-  settleRoots,
-} from './tree'
+import { addChildren, findParent, findTops, getAllChildrenOfListEntry, refreshCopiesInParents, removeFromParents, settleBelowAll } from './tree'
 
 /** One by one, because a change of one can reach the next: they may refer to each other. */
 function changeEach(step: EntryStep, rules: ListRules, entries: readonly ListEntry[], values: Partial<ListEntry>): void {

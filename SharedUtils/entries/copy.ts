@@ -10,8 +10,9 @@ import { openNewEntries } from './create'
 import type { EntryStep } from './data'
 import { getReferenceInList, withReferences } from './references'
 import { compareOrder } from './reorder'
+import { settleRoots } from './roots'
 import { findEntries, getEntry, type ListRules, readRules, type Tree, toValue, typeNameOf, uuidsOf, writeEntry } from './rules'
-import { addChildren, findParent, findTops, getAllChildrenOfListEntry, settleBelowAll, settleRoots } from './tree'
+import { addChildren, findParent, findTops, getAllChildrenOfListEntry, settleBelowAll } from './tree'
 import { changeValues } from './update'
 
 type Pair = readonly [from: ListElement, to: ListElement]
@@ -91,7 +92,7 @@ export function copyEntries(step: EntryStep, { listId, listEntryUuids, makeUuid 
   const { tree } = rules
   const named = findEntries(step, listId, listEntryUuids)
   const tops = tree ? findTops(tree, named) : named
-  const originals = tree ? uniq(tops.flatMap(entry => [entry, ...getAllChildrenOfListEntry(step, tree, entry)])) : named
+  const originals = tree ? tops.flatMap(entry => [entry, ...getAllChildrenOfListEntry(step, tree, entry)]) : named
   const uuids = new Map(originals.map(({ uuid }) => [uuid, makeUuid()]))
   const copyOf = ({ uuid }: ListEntry) => getEntry(step, listId, uuids.get(uuid) as string)
   // The same number: of two that share one the newer stands behind.

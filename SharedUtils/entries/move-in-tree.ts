@@ -5,9 +5,10 @@ import { hasAllId } from '#contract/lists'
 import { TavrikError } from '../errors'
 import { compareRoots, makeHierarchyError } from '../subentry-paths'
 import type { EntryData, EntryStep } from './data'
+import { findRoots, settleRoots } from './roots'
 import { findEntries, findEntry, getEntry, readRules, type Tree, toValue, writeEntry } from './rules'
 import { makeOrderBehind, type Row } from './sort-order'
-import { addChildren, findParent, findRoots, numberAtFirst, removeFromParents, settleBelow, settleBelowAll, settleRoots } from './tree'
+import { addChildren, findParent, numberAtFirst, removeFromParents, settleBelow, settleBelowAll } from './tree'
 
 /** A place is told as people see it: right behind the entry above, at a depth. */
 interface Move extends PayloadOf<'UPDATE_PATH_OF_LIST_ENTRY'> {

@@ -7,7 +7,7 @@ import { archiveEntries, deleteEntries, restoreEntries, undoOfArchiveEntries } f
 import { createEntries, createEntry, createSubentries, createSubentry } from './create'
 import { moveInTree, undoOfMoveInTree } from './move-in-tree'
 import { toValue } from './rules'
-import { openData, type TestData } from './testing'
+import { aField, openData, type TestData } from './testing'
 import { undoOfUpdateEntry } from './undo-update'
 import { updateEntry } from './update'
 
@@ -180,4 +180,18 @@ test('a long list keeps its order, too, and only what moves is written', () => {
     step()
     expect(data.countWrites(), name).toBeLessThan(10)
   }
+})
+
+test('entries that are older than the field get their places when the first of them has a child', () => {
+  const entries = ['a', 'b'].map((uuid, index) => ({ uuid, listId, id: index + 1, sortOrder: 1 }))
+  const data = openData({ entries })
+  createSubentry(data, { listId, uuid: 'b', listElementUuid: 'sub', subentry: { uuid: 'c' } })
+  expect(readOutline(data).map(({ uuid, depth }) => `${uuid}${depth}`)).toEqual(['a0', 'b0', 'c1'])
+})
+
+test('where people read the places as numbers there are no gaps, however long the list', () => {
+  const data = openData({ elements: [aField('Subentries', 'sub', { elementData: { showPath: true } })] })
+  createEntries(data, { listId, entries: Array.from({ length: 1010 }, (_, index) => ({ uuid: `${index}` })) })
+  archiveEntries(data, { listId, listEntryUuids: ['0', '5'] })
+  expect(data.all().get('1009')).toMatchObject({ sub_path: '00001008' })
 })

@@ -5,9 +5,10 @@ import type { EntryStep } from './data'
 import { refuseCyclicDependencies } from './dependencies'
 import { updateMirrorReferencesForEntry } from './mirrors'
 import { getReferenceInList } from './references'
-import { findEntry, getEntry, type ListRules, readRules, writeEntry } from './rules'
+import { adoptChildren, settleRoots } from './roots'
+import { findEntry, getEntry, type ListRules, readRules, type Tree, writeEntry } from './rules'
 import { handleSubtasksAfterCategoryValueChanged } from './subtasks'
-import { adoptChildren, refreshCopiesInParents, settleBelow, settleRoots } from './tree'
+import { refreshCopiesInParents, settleBelow } from './tree'
 import { computeListEntryProperties, pickFieldValues } from './values'
 
 export function updateEntry(step: EntryStep, { listId, uuid, values }: { listId: number; uuid: string; values: EntryValues }): ListEntry {
@@ -20,26 +21,33 @@ export const areSubtasksChecked = ({ list }: ListRules) => list?.settings?.autoC
 
 /** `own`: what the entry itself has besides the values of fields. */
 export function changeValues(step: EntryStep, rules: ListRules, before: ListEntry, given: EntryValues, own: Partial<EntryRecord> = {}): void {
-  const { tree, taskData, elements, dependencies } = rules
+  const { tree, elements, dependencies } = rules
   const values = pickFieldValues(elements, given)
-  if (tree && before[tree.parents]?.length) {
-    // Below the roots these follow from the parent.
-    delete values[tree.connected]
-    delete values[tree.sortOrder]
-  }
-  // Somebody may have archived a child that was meant to come here.
-  if (tree && values[tree.references]) values[tree.references] = values[tree.references]?.filter(uuid => !findEntry(step, rules.listId, uuid)?.deprecated_at)
+  if (tree) dropForTree(step, tree, before, values)
   const after: ListEntry = { ...before, ...computeListEntryProperties(step, rules, before, values), ...own }
   if (dependencies && values[`${dependencies.uuid}_references`]) refuseCyclicDependencies(step, rules, after)
   const written = writeEntry(step, after)
   updateMirrorReferencesForEntry(step, rules, before, written)
-  if (!tree) return
+  if (tree) changeTree(step, rules, tree, before, written)
+}
 
-  if (!isEqual(getReferenceInList(before, taskData), getReferenceInList(written, taskData))) refreshCopiesInParents(step, tree, [written.uuid])
-  if (areSubtasksChecked(rules)) handleSubtasksAfterCategoryValueChanged(step, rules, before, written)
-  if (!isEqual(before[tree.references] ?? [], written[tree.references] ?? [])) adoptChildren(step, tree, before, written)
-  if (before[tree.connected] !== written[tree.connected] || before[tree.sortOrder] !== written[tree.sortOrder]) {
-    settleBelow(step, tree, getEntry(step, written.listId, written.uuid))
-    settleRoots(step, tree, [written.uuid])
+/** Leaves out what can't hold. */
+function dropForTree(step: EntryStep, tree: Tree, entry: ListEntry, values: EntryValues): void {
+  // Somebody may have archived a child that was meant to come here.
+  const children = values[tree.references]?.filter(uuid => !findEntry(step, tree.listId, uuid)?.deprecated_at)
+  if (children) values[tree.references] = children
+  if (!entry[tree.parents]?.length) return
+  // Below the roots these follow from the parent.
+  delete values[tree.connected]
+  delete values[tree.sortOrder]
+}
+
+function changeTree(step: EntryStep, rules: ListRules, tree: Tree, before: ListEntry, after: ListEntry): void {
+  if (!isEqual(getReferenceInList(before, tree.taskData), getReferenceInList(after, tree.taskData))) refreshCopiesInParents(step, tree, [after.uuid])
+  if (areSubtasksChecked(rules)) handleSubtasksAfterCategoryValueChanged(step, rules, before, after)
+  if (!isEqual(before[tree.references] ?? [], after[tree.references] ?? [])) adoptChildren(step, tree, before, after)
+  if (before[tree.connected] !== after[tree.connected] || before[tree.sortOrder] !== after[tree.sortOrder]) {
+    settleBelow(step, tree, getEntry(step, tree.listId, after.uuid))
+    settleRoots(step, tree, [after.uuid])
   }
 }
