@@ -7,7 +7,7 @@
  *     declare module '#client/shell' { interface Elements extends ChatElements {} }
  *     type ChatElements = typeof chatElements
  */
-import type { ComponentProps, FunctionComponent } from 'preact'
+import type { FunctionComponent } from 'preact'
 
 // biome-ignore lint/suspicious/noExplicitAny: whatever its props are
 type Open = () => Promise<FunctionComponent<any>>
@@ -22,7 +22,7 @@ export interface Elements {
   'tavrik-docked-chats': Open
 }
 export type ElementName = keyof Elements & string
-export type AttributesOf<Name extends ElementName> = ComponentProps<Awaited<ReturnType<Elements[Name] extends Open ? Elements[Name] : never>>>
+export type AttributesOf<Name extends ElementName> = Elements[Name] extends () => Promise<FunctionComponent<infer Props>> ? Props : never
 
 export const defineElements = <const E extends Partial<Record<`tavrik-${string}`, Open>>>(elements: E): E => elements
 
