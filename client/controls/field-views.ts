@@ -1,0 +1,13 @@
+/** Finds the views of the field types by the names of their files. */
+import type { ListElement } from '#contract/lists'
+import { elementcategoriesById, type FieldTypeId } from '#shared/element-categories'
+import type { FieldView, FieldViews } from './field-view'
+
+const files = import.meta.glob<FieldViews>('./*/*.field.tsx', { eager: true, import: 'default' })
+const views: FieldViews = Object.assign({}, ...Object.values(files))
+
+/** Of a type that this client does not know yet there is nothing to see. */
+const unknownType: FieldView = { iconClassNames: 'fa fa-question', Cell: () => null }
+
+export const fieldViewOf = ({ elementcategory }: Pick<ListElement, 'elementcategory'>): FieldView =>
+  views[elementcategoriesById[elementcategory as FieldTypeId]?.name] ?? unknownType

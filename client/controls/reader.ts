@@ -1,0 +1,39 @@
+import { getLanguage, type Observable, ObservableValue, type Scope } from '#client/core'
+import type { ListEntry, NewEntry } from '#contract/entries'
+import type { User } from '#contract/users'
+import { getLocalizedUserSettings, getUserSettingsWithDefaults } from '#shared/settings'
+import type { TaskData } from '#shared/tasks'
+import type { Reader } from './field-view'
+
+const minute = 60_000
+
+/** A value that changes with every full minute. */
+export function followNow(scope: Scope): Observable<number> {
+  const now$ = ObservableValue(Date.now())
+  const wait = () =>
+    scope.after(minute - (Date.now() % minute), () => {
+      now$.setValue(Date.now())
+      wait()
+    })
+  wait()
+  return now$.readOnly()
+}
+
+/** How the person at the screen reads values. Guests read them as people of their language do. */
+export function makeReader(scope: Scope, taskData$: Observable<TaskData | null>): Observable<Reader> {
+  const { currentUser, entry, dispatch } = scope.service('TavrikStore')
+  const user$ = ObservableValue<User | null>(null)
+  currentUser()
+    .load()
+    .then(user$.setValue.bind(user$), () => {})
+  scope.own(currentUser().subscribe(user => user$.setValue(user)))
+  const now$ = followNow(scope)
+  const save = ({ listId, uuid }: ListEntry, values: NewEntry) => dispatch(entry({ listId, uuid }).update(values))
+  return scope.ComputedObservableValue([user$, taskData$], (user, taskData) => ({
+    settings: getUserSettingsWithDefaults({ ...getLocalizedUserSettings(getLanguage()), ...user?.settings }),
+    timezone: user?.timezone,
+    taskData,
+    now$,
+    save,
+  }))
+}

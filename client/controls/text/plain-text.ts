@@ -1,0 +1,45 @@
+/** Texts with a form of their own, as the one line that a cell has room for. */
+import { memoize } from 'es-toolkit'
+import type { EntryValueTypes } from '#contract/entries'
+
+/** Parsing is dear, and the same cells are drawn again and again while people scroll. */
+const remembered = 500
+const cache = new Map<string, string>()
+const recent = {
+  get: (text: string) => cache.get(text),
+  has: (text: string) => cache.has(text),
+  set(text: string, plain: string) {
+    if (cache.size >= remembered) cache.clear()
+    cache.set(text, plain)
+  },
+  delete: (text: string) => cache.delete(text),
+  clear: () => cache.clear(),
+  get size() {
+    return cache.size
+  },
+}
+
+const inOneLine = (text: string) => text.replace(/\s+/g, ' ').trim()
+
+/** The parser runs no script and loads nothing. Blocks that follow each other are not one word. */
+const ofHtml = memoize(
+  (html: string) =>
+    inOneLine(
+      new DOMParser().parseFromString(html.replace(/<(?=\/?(?:p|div|li|h\d|br|td|th|tr|blockquote|pre)\b)/gi, ' <'), 'text/html').body.textContent ?? '',
+    ),
+  { cache: recent },
+)
+
+const ofMarkdown = (markdown: string) =>
+  inOneLine(
+    markdown
+      .replace(/^\s*(?:#{1,6}|>|[-*+]|\d+[.)])\s+(?:\[[ x]\]\s+)?/gm, '')
+      .replace(/!?\[([^\]]*)\]\([^)]*\)/g, '$1')
+      .replace(/(\*\*|__|~~|`+)(.+?)\1/g, '$2')
+      .replace(/(^|[\s(])([*_])(\S.*?)\2(?=[\s).,:;!?]|$)/g, '$1$3'),
+  )
+
+export function toPlainText(text: string, type: EntryValueTypes['textType'] | undefined): string {
+  if (!type || type === 'plain') return text
+  return type === 'html' ? ofHtml(text) : ofMarkdown(text)
+}

@@ -1,0 +1,48 @@
+/** Lets people scroll a model by the means of their device: wheel, fingers, keys and the browser's own scroll bar. */
+import { type ObservableValue, observeSize, peek, type Scope, type Stop } from '#client/core'
+import type { VirtualScrollerLogic } from './virtual-scroller-logic'
+
+interface Viewport {
+  viewportWidth$: ObservableValue<number>
+  viewportHeight$: ObservableValue<number>
+}
+
+/**
+ * For the element that scrolls. Its first child is the canvas, which becomes as large as the model says; the element's own
+ * size is the model's viewport. The model counts from the start of a line: from the right where people write from there.
+ */
+export const nativeScrolling =
+  (scope: Scope, scroller: VirtualScrollerLogic, { viewportWidth$, viewportHeight$ }: Viewport) =>
+  (element: HTMLElement): Stop => {
+    const life = scope.child('native scrolling')
+    const { scrollTop$, scrollLeft$, canvasHeight$, canvasWidth$ } = scroller
+    const canvas = element.firstElementChild as HTMLElement
+    const direction = getComputedStyle(element).direction === 'rtl' ? -1 : 1
+    // Kept here, since asking the element would lay out the page in the middle of a change.
+    let [top, left] = [0, 0]
+
+    const take = () => {
+      top = element.scrollTop
+      left = Math.abs(element.scrollLeft)
+      scrollTop$.setValue(top)
+      scrollLeft$.setValue(left)
+    }
+    const follow = () => {
+      // First the size: what has grown just now can be scrolled to at once.
+      canvas.style.height = `${peek(canvasHeight$)}px`
+      canvas.style.width = `${peek(canvasWidth$)}px`
+      const [wantedTop, wantedLeft] = [peek(scrollTop$), peek(scrollLeft$)]
+      // Browsers round positions: what differs by less than a pixel came from them.
+      if (Math.abs(wantedTop - top) >= 1) element.scrollTop = wantedTop
+      if (Math.abs(wantedLeft - left) >= 1) element.scrollLeft = direction * wantedLeft
+      top = wantedTop
+      left = wantedLeft
+    }
+    viewportWidth$.setValue(element.clientWidth)
+    viewportHeight$.setValue(element.clientHeight)
+    follow()
+    life.own(observeSize({ width$: viewportWidth$, height$: viewportHeight$ })(element))
+    for (const source$ of [scrollTop$, scrollLeft$, canvasHeight$, canvasWidth$]) life.own(source$.onChange(follow))
+    life.listen(element, 'scroll', take, { passive: true })
+    return () => life.end()
+  }

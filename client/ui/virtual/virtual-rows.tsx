@@ -1,0 +1,167 @@
+/**
+ * Draws those rows of a long list that its scroller's window shows. Their page elements are used again for others, so that
+ * scrolling makes none; only a row that holds the focus keeps its own, wherever it is scrolled or moved to.
+ * Stands in the canvas of a scrolled element, before everything else in there.
+ */
+import './virtual-rows.css'
+import type { ComponentChildren, RefCallback, VNode } from 'preact'
+import { component, Drawn, directive, type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import type { VirtualScrollerLogic } from './virtual-scroller-logic'
+
+interface VirtualRowsProps<T> {
+  scroller: VirtualScrollerLogic
+  /** As many as the scroller counts. */
+  rows$: Observable<readonly T[]>
+  /** The property that makes a row the same one after its record was replaced. */
+  by: keyof T & string
+  /** So many at the start and at the end stand still. Whoever uses this draws them. */
+  frozenRowCountTop?: number
+  frozenRowCountBottom?: number
+  /** The row's element takes `placed` as its `ref`, and the class `ui-virtual-rows__row`. */
+  children: (row$: Observable<T>, placed: RefCallback<HTMLElement>) => ComponentChildren
+}
+
+/** While whole pages fly by, nobody can read them: then so many milliseconds pass between two drawings. */
+const leastBetweenPages = 1000 / 30
+/** Browsers place elements in single precision. Beyond this distance from where they count, they would place them by parts of a pixel. */
+const farthest = 1_000_000
+
+type Row = Record<string, unknown>
+
+class Slot {
+  readonly row$: ObservableValue<Row>
+  readonly node: VNode
+  key: unknown
+  element: HTMLElement | null = null
+  #offset = 0
+  #height = 0
+
+  constructor(id: number, row: Row, children: (row$: Observable<never>, placed: RefCallback<HTMLElement>) => ComponentChildren) {
+    this.row$ = ObservableValue(row)
+    const placed = (element: HTMLElement | null) => {
+      this.element = element
+      this.#write()
+    }
+    this.node = <Drawn key={id} draw={() => children(this.row$ as never, placed)} />
+  }
+
+  show(row: Row, key: unknown): void {
+    this.key = key
+    if (peek(this.row$) !== row) this.row$.setValue(row)
+  }
+
+  place(offset: number, height: number): void {
+    if (offset === this.#offset && height === this.#height) return
+    this.#offset = offset
+    this.#height = height
+    this.#write()
+  }
+
+  /** Without height: it waits for its next row. */
+  rest(): void {
+    this.key = undefined
+    this.place(0, 0)
+  }
+
+  #write(): void {
+    const { element } = this
+    if (!element) return
+    element.hidden = this.#height === 0
+    element.style.transform = `translateY(${this.#offset}px)`
+    element.style.height = `${this.#height}px`
+  }
+}
+
+export const VirtualRows = component<VirtualRowsProps<Row>>('tavrikUiVirtualRows', (props, scope) => {
+  const { rows$, by$, children } = props
+  const scroller = peek(props.scroller$)
+  const slots$ = ObservableValue<readonly Slot[]>([])
+  let moved: HTMLElement | null = null
+  /** What is drawn at the moment, and from where its places are counted. */
+  let shown = { rows: [] as readonly Row[], first: 0, last: -1, origin: 0, at: 0 }
+
+  const drawLater = nextFrame(scope, () => draw())
+  const followScrolling = () => {
+    if (moved) moved.style.transform = `translateY(${shown.origin - peek(scroller.scrollTop$)}px)`
+  }
+
+  function draw(): void {
+    const rows = peek(rows$)
+    const first = Math.max(peek(scroller.firstRenderedRowIndex$), peek(props.frozenRowCountTop$) ?? 0)
+    const last = Math.min(peek(scroller.lastRenderedRowIndex$), rows.length - 1 - (peek(props.frozenRowCountBottom$) ?? 0))
+    const isScrolled = rows === shown.rows
+    const isOtherPage = first > shown.last || last < shown.first
+    if (isScrolled && isOtherPage && performance.now() - shown.at < leastBetweenPages) {
+      drawLater()
+      return
+    }
+    if (!isScrolled || first !== shown.first || last !== shown.last) {
+      const start = scroller.getOffsetY(first)
+      const origin = Math.abs(start - shown.origin) < farthest ? shown.origin : start
+      shown = { rows, first, last, origin, at: performance.now() }
+      fill(rows, first, last, origin)
+    }
+    followScrolling()
+  }
+
+  function fill(rows: readonly Row[], first: number, last: number, origin: number): void {
+    const by = peek(by$)
+    const place = (slot: Slot, index: number) => slot.place(scroller.getOffsetY(index) - origin, scroller.getOffsetY(index + 1, index))
+    const wanted = new Map<unknown, number>()
+    for (let index = first; index <= last; index++) wanted.set(rows[index]?.[by], index)
+
+    const free: Slot[] = []
+    for (const slot of peek(slots$)) {
+      const isPresent = wanted.has(slot.key)
+      const index = isPresent ? (wanted.get(slot.key) as number) : holdsFocus(slot) ? rows.findIndex(row => row[by] === slot.key) : -1
+      if (index < 0) free.push(slot)
+      else {
+        wanted.delete(slot.key)
+        slot.show(rows[index] as Row, slot.key)
+        place(slot, index)
+      }
+    }
+    const added: Slot[] = []
+    for (const [key, index] of wanted) {
+      const row = rows[index] as Row
+      let slot = free.pop()
+      if (!slot) {
+        slot = new Slot(peek(slots$).length + added.length, row, children)
+        added.push(slot)
+      }
+      slot.show(row, key)
+      place(slot, index)
+    }
+    for (const slot of free) slot.rest()
+    if (added.length) slots$.setValue([...peek(slots$), ...added])
+  }
+
+  scope.createEffect(() => {
+    for (const source$ of [rows$, scroller.firstRenderedRowIndex$, scroller.lastRenderedRowIndex$, scroller.scrollTop$]) source$.getValue()
+    draw()
+  })
+  const moves = directive((element: HTMLElement) => {
+    moved = element
+    followScrolling()
+    return undefined
+  })
+  return () => (
+    <div class="ui-virtual-rows" role="presentation">
+      <div class="ui-virtual-rows__moved" role="presentation" ref={moves}>
+        {slots$.getValue().map(slot => slot.node)}
+      </div>
+    </div>
+  )
+}) as unknown as <T extends object>(props: VirtualRowsProps<T>) => VNode
+
+const holdsFocus = ({ element }: Slot): boolean => element?.contains(document.activeElement) ?? false
+
+/** Runs `action` in the next frame, once however often it is asked for until then. */
+function nextFrame(scope: Scope, action: () => void): () => void {
+  let frame = 0
+  scope.own(() => cancelAnimationFrame(frame))
+  return () => {
+    cancelAnimationFrame(frame)
+    frame = requestAnimationFrame(action)
+  }
+}
