@@ -20,6 +20,7 @@ export interface Elements {
   'tavrik-navigation-bar': Open
   'tavrik-footer': Open
   'tavrik-docked-chats': Open
+  'tavrik-mobile-accessory-bar': Open
 }
 export type ElementName = keyof Elements & string
 export type AttributesOf<Name extends ElementName> = Elements[Name] extends () => Promise<FunctionComponent<infer Props>> ? Props : never

@@ -14,7 +14,7 @@ export const makeAddressesAbsolute =
 
 /** The token goes to the server only, never to another host. */
 export const addToken =
-  (serverUrl: string, getToken: () => string | undefined): RequestHook =>
+  (serverUrl: string, getToken: () => string | null): RequestHook =>
   ({ url, headers }) => {
     const token = getToken()
     const { origin } = new URL(url, location.href)
@@ -25,7 +25,7 @@ export const pretendToBeOffline: RequestHook = ({ url }) => {
   if (url.includes('/api/v1/')) throw new TavrikError('NOT_AVAILABLE_OFFLINE', 'Network request failed')
 }
 
-export const requestHooks = ({ serverUrl, pretendToBeOffline: pretends }: Globals, getToken: () => string | undefined): RequestHook[] => [
+export const requestHooks = ({ serverUrl, pretendToBeOffline: pretends }: Globals, getToken: () => string | null): RequestHook[] => [
   makeAddressesAbsolute(serverUrl),
   addToken(serverUrl, getToken),
   ...(pretends ? [pretendToBeOffline] : []),

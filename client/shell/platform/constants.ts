@@ -23,7 +23,7 @@ function isFramed(page: Page): boolean {
   }
 }
 
-const host = detectHost(globalThis)
+export const host = detectHost(globalThis)
 export const tavrikIsInsideDesktopShell: boolean = host.isInsideDesktopShell
 export const tavrikInWindowsStore: boolean = host.isInWindowsStore
 export const tavrikIsInLegacyBrowser: boolean = host.isInLegacyBrowser
