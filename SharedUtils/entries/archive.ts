@@ -29,7 +29,7 @@ export function archiveEntries(step: EntryStep, { listId, listEntryUuids, deprec
   const rules = readRules(step, listId)
   const { tree } = rules
   const named = findEntries(step, listId, listEntryUuids)
-  const below = tree ? findBelow(step, tree, named).filter(entry => !entry.deprecated_at) : []
+  const below = tree ? getAllChildrenOfListEntry(step, tree, ...named).filter(entry => !entry.deprecated_at) : []
 
   const archived = { deprecated_at: deprecatedAt, ...byUser(step, 'deprecated') }
   const own = { ...archived, occurrence: null, ...(removeEntriesFromReferences && withoutAllReferences(rules)) }
@@ -54,17 +54,11 @@ export function undoOfRestoreEntries(data: EntryData, { listId, listEntryUuids }
   return { action: 'DEPRECATE_LIST_ENTRIES', identifiers: { listId }, payload: { listEntryUuids: archived } }
 }
 
-/** What lies below the entries and is not among them. */
-function findBelow(step: EntryStep, tree: Tree, entries: readonly ListEntry[]): ListEntry[] {
-  const named = new Set(uuidsOf(entries))
-  return findTops(tree, entries).flatMap(entry => getAllChildrenOfListEntry(step, tree, entry).filter(({ uuid }) => !named.has(uuid)))
-}
-
 export function restoreEntries(step: EntryStep, { listId, listEntryUuids }: Named): void {
   const rules = readRules(step, listId)
   const { tree } = rules
   const named = findEntries(step, listId, listEntryUuids).filter(entry => entry.deprecated_at)
-  const below = tree ? findBelow(step, tree, named).filter(entry => entry.deprecated_at) : []
+  const below = tree ? getAllChildrenOfListEntry(step, tree, ...named).filter(entry => entry.deprecated_at) : []
   const restored = [...named, ...below]
   changeEach(step, rules, restored, { deprecated_at: null, deprecated_by: null, deprecated_by_displayname: null })
   if (!tree) return

@@ -98,11 +98,11 @@ function measureGaps(tree: Tree, staying: readonly ListEntry[], inOrder: readonl
   return gaps
 }
 
-/** Entries that lose their parent stand at the top from now on, unconnected and behind the others. */
+/** Entries that lose their parent stand at the top from now on, unconnected and behind the others. They still need places there. */
 export function makeRoots(step: EntryStep, tree: Tree, entries: readonly ListEntry[]): void {
   const values: EntryValues = {}
   values[tree.parents] = []
-  values[tree.path] = values[tree.sortOrder] = null
+  values[tree.sortOrder] = null
   values[tree.connected] = false
   for (const entry of entries) writeEntry(step, entry, values)
 }

@@ -55,9 +55,9 @@ export function getEntry(data: EntryData, listId: number, uuid: string): ListEnt
 
 export const uuidsOf = (entries: readonly { uuid: string }[]): string[] => entries.map(({ uuid }) => uuid)
 
-/** Those of the given entries that there are. */
+/** Those of the given entries that there are, each once. */
 export const findEntries = (data: EntryData, listId: number, uuids: readonly string[]): ListEntry[] =>
-  uuids.flatMap(uuid => findEntry(data, listId, uuid) ?? [])
+  [...new Set(uuids)].flatMap(uuid => findEntry(data, listId, uuid) ?? [])
 
 /** Every change of an entry is written here, also one that only follows from another: whoever synchronises has to hear of it. */
 export function writeEntry(step: EntryStep, entry: ListEntry, values: Partial<ListEntry> = {}): ListEntry {

@@ -17,14 +17,14 @@ export function findTops(tree: Tree, entries: readonly ListEntry[]): ListEntry[]
   return entries.filter(entry => !entry[tree.parents]?.some(uuid => uuids.has(uuid)))
 }
 
-/** Everything below an entry, the upper levels first. */
-export function getAllChildrenOfListEntry(data: EntryData, tree: Tree, parentEntry: ListEntry): ListEntry[] {
-  const found = new Map([[parentEntry.uuid, parentEntry]])
+/** Everything below one or several entries, the upper levels first. */
+export function getAllChildrenOfListEntry(data: EntryData, tree: Tree, ...parentEntries: readonly ListEntry[]): ListEntry[] {
+  const found = new Map(parentEntries.map(entry => [entry.uuid, entry]))
   // The walk goes on to what is added on the way.
   for (const entry of found.values()) {
     for (const child of findEntries(data, tree.listId, entry[tree.references] ?? [])) if (!found.has(child.uuid)) found.set(child.uuid, child)
   }
-  return [...found.values()].slice(1)
+  return [...found.values()].slice(parentEntries.length)
 }
 
 /** Works out what follows for the entries below one, as far down as anything is other than before. */

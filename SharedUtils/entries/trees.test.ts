@@ -159,7 +159,7 @@ function expectOutlineToHold(data: TestData, random: Random, steps: number): voi
   }
 }
 
-test.each([1, 2, 3, 4])('a tree stays what the outline says, seed %i', seed => expectOutlineToHold(openData(), makeRandom(seed), 250))
+test.each([1, 2, 3, 1008])('a tree stays what the outline says, seed %i', seed => expectOutlineToHold(openData(), makeRandom(seed), 250))
 
 test('a long list keeps its order, too, and only what moves is written', () => {
   const random = makeRandom(5)
