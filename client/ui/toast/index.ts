@@ -1,1 +1,1 @@
-export {}
+export type { Toast, ToastAction, ToastOptions, ToastService, ToastType } from './toast-service'

@@ -1,0 +1,151 @@
+import '../styles/layers.css'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { applicationScope, setTexts } from '#client/core'
+import texts from '#localization/en/ui.toast.json'
+import { drawn, pageServices, painted, show } from '../../core/testing'
+import { Button } from '../button/button'
+import { withDialogs } from '../dialog/testing'
+import { makeToastService, type ToastOptions } from './toast-service'
+import { Toasts } from './toasts'
+
+function start() {
+  setTexts(texts)
+  const application = withDialogs(pageServices())
+  const events = application.get('TavrikGlobalEventService')
+  const toasts = makeToastService({ TavrikGlobalEventService: events })
+  application.provide('ToastService', toasts)
+  const titles = () => toasts.toasts$.getValue().map(({ title }) => title)
+  return { toasts, titles, events, scope: applicationScope(application) }
+}
+
+function holdTime(): (milliseconds: number) => void {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  return milliseconds => void vi.advanceTimersByTime(milliseconds)
+}
+
+function draw(scope: ReturnType<typeof start>['scope']): HTMLElement {
+  return show(
+    <>
+      <Button>Elsewhere</Button>
+      <Toasts />
+    </>,
+    scope,
+  )
+}
+const button = (name: string) => [...document.querySelectorAll('button')].findLast(each => each.textContent === name || each.ariaLabel === name) as HTMLElement
+
+test('a key allows one toast, which stays as it is; each comes last unless it belongs on top', () => {
+  const { toasts, titles } = start()
+  const first = toasts.create({ title: 'Reminder', uniqueKey: 'reminder' })
+  expect(toasts.create({ title: 'Another', type: 'error', uniqueKey: 'reminder' })).toBe(first)
+  toasts.create({ title: 'Top', renderOnTop: true })
+  toasts.create({ title: 'Last' })
+  expect(titles()).toEqual(['Top', 'Reminder', 'Last'])
+  first.dismiss()
+  toasts.create({ title: 'Again', uniqueKey: 'reminder' })
+  expect(titles()).toEqual(['Top', 'Last', 'Again'])
+})
+
+test('what is under way becomes its result in the same place, and goes when the first of its timers ends', () => {
+  const pass = holdTime()
+  const { toasts, titles } = start()
+  const toast = toasts.create({ title: 'Exporting', showSpinner: true, timeout: 3000 })
+  toasts.create({ title: 'Other' })
+  pass(1000)
+  toast.update({ title: 'Exported', showSpinner: false })
+  toast.update({ type: 'success' })
+  toast.setToastTimeout(3000)
+  expect(toasts.toasts$.getValue()[0]).toMatchObject({ id: toast.id, title: 'Exported', showSpinner: false, type: 'success' })
+  pass(1999)
+  expect(titles()).toEqual(['Exported', 'Other'])
+  pass(1)
+  expect(titles()).toEqual(['Other'])
+})
+
+test('a toast that refuses to close outlives its timer, a click and its owner, and is asked each time', async () => {
+  const pass = holdTime()
+  const { toasts, titles, scope } = start()
+  const onClose = vi.fn((): unknown => false)
+  const toast = toasts.create({ title: 'Stays', timeout: 1000, onClose })
+  draw(scope)
+  pass(1000)
+  ;(document.querySelector('.ui-toast') as HTMLElement).click()
+  toast.dismiss()
+  expect(titles()).toEqual(['Stays'])
+  expect(onClose).toHaveBeenCalledTimes(3)
+  onClose.mockReturnValue(undefined)
+  toast.dismiss()
+  expect(titles()).toEqual([])
+})
+
+test('a spinner goes with its work, and whoever waits hears how that ended', async () => {
+  const { toasts, titles } = start()
+  let fail = (_: unknown) => {}
+  const work = new Promise<never>((_, reject) => (fail = reject))
+  const outcome = toasts.createSpinner(work, { title: 'Exporting' })
+  expect(titles()).toEqual(['Exporting'])
+  fail('disk full')
+  await expect(outcome).rejects.toBe('disk full')
+  expect(titles()).toEqual([])
+})
+
+type Case = ToastOptions & { isDrag?: boolean; closes?: boolean; keeps?: boolean }
+test.each<[string, Case, string, number]>([
+  ['a click closes a plain toast', {}, '.ui-toast', 0],
+  ['one that ends a drag does not', { isDrag: true }, '.ui-toast', 1],
+  ['some toasts ignore clicks', { onClick: false }, '.ui-toast', 1],
+  ['but their buttons work, and may close them', { onClick: false, closes: true }, '.ui-toast button', 0],
+  ['a button closes the others too', {}, '.ui-toast button', 0],
+  ['unless it wants to keep its toast', { keeps: true }, '.ui-toast button', 1],
+])('%s', async (_, { isDrag = false, closes = false, keeps = false, ...options }, clicked, left) => {
+  const { toasts, titles, scope, events } = start()
+  draw(scope)
+  const undo = vi.fn((event: MouseEvent) => {
+    if (closes) toast.dismiss()
+    if (keeps) event.preventDefault()
+  })
+  const toast = toasts.create({ title: 'Moved', showCustomButton: true, customButtonText: 'Undo', onCustomButtonClicked: undo, ...options })
+  await drawn()
+  events.didCursorMoveDuringLastClick = () => isDrag
+  document.querySelector(clicked)?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1 }))
+  expect(titles()).toHaveLength(left)
+  expect(undo).toHaveBeenCalledTimes(clicked.endsWith('button') ? 1 : 0)
+})
+
+test('by keyboard people reach a toast from anywhere, take their time, and are back where they were', async () => {
+  const { toasts, titles, scope } = start()
+  draw(scope)
+  const undo = vi.fn()
+  const toast = toasts.success('Moved', { action: { title: 'Undo', onPress: undo } })
+  await painted()
+  button('Elsewhere').focus()
+  await userEvent.keyboard('{F6}')
+  expect(document.activeElement).toBe(button('Close notice'))
+  await userEvent.keyboard('{F6}')
+  expect(document.activeElement).toBe(button('Undo'))
+
+  toast.setToastTimeout(0)
+  await painted()
+  expect(titles()).toEqual(['Moved'])
+  await userEvent.keyboard('{Enter}')
+  await painted()
+  expect(undo).toHaveBeenCalledOnce()
+  expect(titles()).toEqual([])
+  expect(document.activeElement).toBe(button('Elsewhere'))
+})
+
+test('a hundred toasts later nothing is left of them', async () => {
+  const { toasts, scope } = start()
+  const page = draw(scope)
+  await drawn()
+  const before = page.querySelectorAll('*').length
+  for (let round = 0; round < 100; round++) {
+    const toast = toasts.create({ title: 'Moved', customDropdown: { iconClass: 'ti ti-time', title: 'Later', options: [] } })
+    await drawn()
+    toast.dismiss()
+    await drawn()
+  }
+  await vi.waitFor(() => expect(page.querySelectorAll('*')).toHaveLength(before))
+})
