@@ -4,6 +4,10 @@ import { Worker } from 'node:worker_threads'
 export interface Clients {
   url: string
   tokens: string[]
+  /** Where they write, each time another entry, and the name of the value. */
+  listId: number
+  uuids: string[]
+  key: string
   /** How many write at the same time, each its next one as soon as the last was answered. */
   writers: number
   sockets: number
@@ -18,15 +22,17 @@ export function work(clients: Clients): Promise<{ perSecond: number; heard: numb
 
 const script = `
 const { Agent, request } = require('node:http')
-const { parentPort, workerData: { url, tokens, writers, sockets, milliseconds } } = require('node:worker_threads')
+const { parentPort, workerData: { url, tokens, listId, uuids, key, writers, sockets, milliseconds } } = require('node:worker_threads')
 const { encode } = require('@msgpack/msgpack')
 const { WebSocket } = require('ws')
 const agent = new Agent({ keepAlive: true, maxSockets: writers })
 
-const write = (token, fullname) => new Promise((resolve, reject) => {
-  const body = JSON.stringify({ fullname })
+let written = 0
+const write = (token, text) => new Promise((resolve, reject) => {
+  const body = JSON.stringify({ [key]: text })
+  const uuid = uuids[written++ % uuids.length]
   const headers = { authorization: 'Bearer ' + token, 'content-type': 'application/json', 'content-length': Buffer.byteLength(body), 'tavrik-action-uuid': crypto.randomUUID() }
-  request(url + '/api/v1/users/me', { agent, method: 'PUT', headers }, answer => {
+  request(url + '/api/v1/lists/' + listId + '/entries/' + uuid, { agent, method: 'PUT', headers }, answer => {
     if (answer.statusCode !== 200) reject(new Error('Answered with ' + answer.statusCode))
     answer.on('end', resolve).resume()
   }).on('error', reject).end(body)

@@ -10,4 +10,13 @@ export default defineTables('entries', [
   CREATE TABLE deletedEntries (
     id INTEGER PRIMARY KEY AUTOINCREMENT, listId INTEGER NOT NULL REFERENCES lists, uuid TEXT NOT NULL, deleted_at TEXT NOT NULL, restrictionsId TEXT) STRICT;
   CREATE INDEX deletedEntriesByTime ON deletedEntries (listId, deleted_at, id)`,
+
+  // From objects to lists of values, whose names stand in a form.
+  `CREATE TABLE entryForms (id INTEGER PRIMARY KEY, names TEXT NOT NULL UNIQUE) STRICT;
+  ALTER TABLE entries ADD COLUMN formId INTEGER REFERENCES entryForms;
+  CREATE TEMP VIEW named AS SELECT id, (SELECT group_concat(key) FROM (SELECT key FROM json_each(fields) ORDER BY key)) AS names FROM entries;
+  INSERT INTO entryForms (names) SELECT DISTINCT names FROM named;
+  UPDATE entries SET formId = (SELECT entryForms.id FROM entryForms JOIN named USING (names) WHERE named.id = entries.id);
+  UPDATE entries SET fields = (SELECT json_group_array(json(value)) FROM (SELECT fields -> key AS value FROM json_each(fields) ORDER BY key));
+  DROP VIEW named`,
 ])

@@ -9,7 +9,7 @@ import type { Permission } from '#shared/roles'
 import { type Action, type ActionCall, defineAction } from '../action'
 import { readArchivedElements } from '../lists/elements'
 import { isFilterTree } from '../lists/filter-trees'
-import { listPlace, permits, requireRight, type Writing } from '../lists/rights'
+import { permits, type Writing } from '../lists/rights'
 import { findSight, getSight, type Sight } from './sight'
 import { changeEntries, type Step } from './step'
 
@@ -98,8 +98,11 @@ export const defineEntryAction = <Name extends EntryActionName>(
     name,
     call => {
       const { listId } = call.identifiers as unknown as { listId: number }
-      requireRight(call, listPlace(listId), permission)
-      return changeEntries(call, step => run(new Work(call, step, listId), call))
+      return changeEntries(call, step => {
+        const work = new Work(call, step, listId)
+        if (!permits(work.sight.right, permission)) throw new TavrikError('FORBIDDEN')
+        return run(work, call)
+      })
     },
     options,
   )

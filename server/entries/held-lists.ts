@@ -6,15 +6,17 @@
  */
 // Node.js has no dates of that kind yet, and filters and values rest on them.
 import 'temporal-polyfill/global'
+import type { Account } from '#contract/accounts'
 import type { EntryMap, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import type { User } from '#contract/users'
 import type { Person } from '#shared/entries/data'
 import type { EntryOrder } from '#shared/sorting/entry-order'
 import { type KeptEntries, keepEntries } from '#shared/sorting/kept-entries'
 import { readAccount, toPublicUser } from '../accounts/people'
 import { readElements } from '../lists/elements'
 import type { Database } from '../runtime'
-import { type Complete, completeWith, findChangeTime, readEntries, readEntry } from './rows'
+import { type Complete, completeWith, Rows } from './rows'
 
 const minute = 60_000
 const listRests = 10 * minute
@@ -31,20 +33,22 @@ interface Result {
 export class HeldList implements EntryMap {
   readonly listId: number
   readonly #database: Database
+  readonly #rows: Rows
   readonly #entries = new Map<string, ListEntry>()
   readonly #results = new Map<string, Result>()
   /** Changed by writes that may still be taken back. */
   readonly #unsettled = new Set<string>()
   #changedAt: string | null = null
   #elementsChangedAt: string | null | undefined
-  #complete: Complete = entry => entry
+  #complete: Complete = () => {}
   /** The live fields, in their order. */
   elements: readonly ListElement[] = []
   elementsByUuid: Readonly<Record<string, ListElement>> = {}
   usedAt = 0
 
-  constructor(database: Database, listId: number) {
+  constructor(database: Database, rows: Rows, listId: number) {
     this.#database = database
+    this.#rows = rows
     this.listId = listId
   }
 
@@ -62,12 +66,17 @@ export class HeldList implements EntryMap {
   renew(): void {
     this.usedAt = performance.now()
     this.#renewElements()
-    const changedAt = findChangeTime(this.#database, this.listId)
+    const changedAt = this.#rows.findChangeTime(this.listId)
     if (changedAt === this.#changedAt) return
     // All changes are made here, too. So another time means that nothing was read yet, or that a write was taken back.
-    if (this.#changedAt === null) for (const entry of readEntries(this.#database, this.listId, this.#complete)) this.#put(entry.uuid, entry)
-    else for (const uuid of this.#unsettled) this.#put(uuid, readEntry(this.#database, this.listId, uuid, this.#complete))
+    this.#rows.forget()
+    if (this.#changedAt === null) for (const entry of this.#rows.readAll(this.listId)) this.#putRead(entry.uuid, entry)
+    else for (const uuid of this.#unsettled) this.#putRead(uuid, this.#rows.find(this.listId, uuid))
     this.#changedAt = changedAt
+  }
+  #putRead(uuid: string, entry: ListEntry | undefined): void {
+    if (entry) this.#complete(entry)
+    this.#put(uuid, entry)
   }
 
   #renewElements(): void {
@@ -80,7 +89,7 @@ export class HeldList implements EntryMap {
     this.elementsByUuid = Object.fromEntries(this.elements.map(element => [element.uuid, element]))
     this.#complete = completeWith(this.elements, makePersonReader(this.#database))
     this.#results.clear()
-    for (const [uuid, entry] of this.#entries) this.#entries.set(uuid, this.#complete(entry))
+    for (const entry of this.#entries.values()) this.#putRead(entry.uuid, { ...entry })
   }
 
   /** A person bears another name than before. */
@@ -129,8 +138,10 @@ export class HeldList implements EntryMap {
   }
 }
 
-export function makePersonReader(database: Database): (id: number) => Person | undefined {
+/** Reads each person once. Whoever is known already need not be read at all. */
+export function makePersonReader(database: Database, known?: User): (id: number) => Person | undefined {
   const people = new Map<number, Person | undefined>()
+  if (known) people.set(known.id, toPublicUser(known as Account))
   return id => {
     if (!people.has(id)) {
       const account = readAccount(database, id)
@@ -142,15 +153,17 @@ export function makePersonReader(database: Database): (id: number) => Person | u
 
 export class HeldLists {
   readonly #database: Database
+  readonly rows: Rows
   readonly #lists = new Map<number, HeldList>()
   #lastEntryId = 0
 
   constructor(database: Database) {
     this.#database = database
+    this.rows = new Rows(database)
   }
 
   open(listId: number): HeldList {
-    const list = this.#lists.get(listId) ?? new HeldList(this.#database, listId)
+    const list = this.#lists.get(listId) ?? new HeldList(this.#database, this.rows, listId)
     list.renew()
     this.#lists.set(listId, list)
     return list

@@ -1,13 +1,11 @@
-/**
- * How entries lie in their table: what the server itself asks for in columns, all the rest as JSON. What an entry shows of
- * people and categories is not stored: it is made when the entry is read, so that nobody sees an old name.
- */
+/** How entries lie in their table: what the server itself asks for in columns, all the rest as a list of values. */
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/element-categories'
 import type { EntryData } from '#shared/entries/data'
 import { getPerson } from '#shared/entries/values'
 import type { Database } from '../runtime'
+import { Forms } from './forms'
 
 interface Row {
   id: number
@@ -15,64 +13,88 @@ interface Row {
   shortId: string
   listId: number
   sortOrder: number
+  formId: number
   fields: string
   updated_at: string
   deprecated_at: string | null
 }
-const columns = new Set(['id', 'uuid', 'shortId', 'listId', 'sortOrder', 'updated_at', 'deprecated_at'])
-const isStored = (key: string) => !columns.has(key) && !key.endsWith('_categories_sort') && !key.endsWith('_persons_sort') && !key.endsWith('_by_displayname')
+type Values = Record<string, unknown>
 
-function writeFields(entry: ListEntry): string {
-  const fields: Record<string, unknown> = {}
-  for (const key in entry) if (isStored(key)) fields[key] = entry[key as keyof ListEntry]
-  return JSON.stringify(fields)
-}
+/** Adds to an entry that was just read what it shows of people and categories. */
+export type Complete = (entry: ListEntry) => void
 
-export function insertEntry(database: Database, entry: ListEntry): void {
-  const { id, uuid, shortId, listId, sortOrder, updated_at, deprecated_at = null } = entry as Row & ListEntry
-  database
-    .prepare('INSERT INTO entries (id, uuid, shortId, listId, sortOrder, fields, updated_at, deprecated_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?)')
-    .run(id, uuid, shortId, listId, sortOrder, writeFields(entry), updated_at, deprecated_at)
-}
-export function updateEntry(database: Database, entry: ListEntry): void {
-  const { id, sortOrder, updated_at, deprecated_at = null } = entry as Row & ListEntry
-  database
-    .prepare('UPDATE entries SET sortOrder = ?, fields = ?, updated_at = ?, deprecated_at = ? WHERE id = ?')
-    .run(sortOrder, writeFields(entry), updated_at, deprecated_at, id)
-}
-export function deleteEntry(database: Database, { id, listId, uuid }: ListEntry, now: string): void {
-  database.prepare('DELETE FROM entries WHERE id = ?').run(id as number)
-  noteGone(database, { listId, uuid }, now)
-}
-/** Whoever has a copy learns from this that the entry is not there any more. */
-export const noteGone = (database: Database, { listId, uuid }: Pick<ListEntry, 'listId' | 'uuid'>, now: string, restrictionsId: string | null = null) =>
-  database.prepare('INSERT INTO deletedEntries (listId, uuid, deleted_at, restrictionsId) VALUES (?, ?, ?, ?)').run(listId, uuid, now, restrictionsId)
+export class Rows {
+  readonly #database: Database
+  readonly #forms: Forms
 
-/** When anything about the entries of a list last changed. */
-export const findChangeTime = (database: Database, listId: number): string | null =>
-  (
-    database
+  constructor(database: Database) {
+    this.#database = database
+    this.#forms = new Forms(database)
+  }
+
+  /** A write was taken back. */
+  forget(): void {
+    this.#forms.forget()
+  }
+
+  /** The same entry as a small object. */
+  shape(entry: ListEntry): ListEntry {
+    return Object.assign({ ...this.#forms.of(entry).empty }, entry)
+  }
+
+  #write(entry: ListEntry): [formId: number, fields: string] {
+    const { id, stored } = this.#forms.of(entry)
+    return [id, JSON.stringify(stored.map(name => entry[name as keyof ListEntry]))]
+  }
+  insert(entry: ListEntry): void {
+    const { id, uuid, shortId, listId, sortOrder, updated_at, deprecated_at = null } = entry as ListEntry & Row
+    this.#database
+      .prepare('INSERT INTO entries (id, uuid, shortId, listId, sortOrder, formId, fields, updated_at, deprecated_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)')
+      .run(id, uuid, shortId, listId, sortOrder, ...this.#write(entry), updated_at, deprecated_at)
+  }
+  update(entry: ListEntry): void {
+    const { id, sortOrder, updated_at, deprecated_at = null } = entry as ListEntry & Row
+    this.#database
+      .prepare('UPDATE entries SET sortOrder = ?, formId = ?, fields = ?, updated_at = ?, deprecated_at = ? WHERE id = ?')
+      .run(sortOrder, ...this.#write(entry), updated_at, deprecated_at, id)
+  }
+  delete(entry: ListEntry, now: string): void {
+    this.#database.prepare('DELETE FROM entries WHERE id = ?').run(entry.id as number)
+    noteGone(this.#database, entry, now)
+  }
+
+  #read({ formId, fields, id, uuid, shortId, listId, sortOrder, updated_at, deprecated_at }: Row): ListEntry {
+    const { empty, stored } = this.#forms.get(formId)
+    const entry: Values = { ...empty }
+    const values = JSON.parse(fields)
+    for (let place = 0; place < stored.length; place++) entry[stored[place] as string] = values[place]
+    return Object.assign(entry, { id, uuid, shortId, listId, sortOrder, updated_at, deprecated_at }) as unknown as ListEntry
+  }
+  readAll(listId: number): ListEntry[] {
+    const rows = this.#database.prepare('SELECT * FROM entries WHERE listId = ? ORDER BY id').all(listId) as unknown as Row[]
+    return rows.map(row => this.#read(row))
+  }
+  find(listId: number, uuid: string): ListEntry | undefined {
+    const row = this.#database.prepare('SELECT * FROM entries WHERE listId = ? AND uuid = ?').get(listId, uuid) as Row | undefined
+    return row && this.#read(row)
+  }
+
+  /** When anything about the entries of a list last changed. */
+  findChangeTime(listId: number): string | null {
+    const { time } = this.#database
       .prepare(
         `SELECT MAX(time) AS time FROM (SELECT MAX(updated_at) AS time FROM entries WHERE listId = ?1
         UNION ALL SELECT MAX(deleted_at) FROM deletedEntries WHERE listId = ?1)`,
       )
       .get(listId) as { time: string | null }
-  ).time
-
-export type Complete = (entry: ListEntry) => ListEntry
-
-export function* readEntries(database: Database, listId: number, complete: Complete): Generator<ListEntry> {
-  for (const row of database.prepare('SELECT * FROM entries WHERE listId = ? ORDER BY id').all(listId)) yield complete(toEntry(row as unknown as Row))
-}
-export function readEntry(database: Database, listId: number, uuid: string, complete: Complete): ListEntry | undefined {
-  const row = database.prepare('SELECT * FROM entries WHERE listId = ? AND uuid = ?').get(listId, uuid) as Row | undefined
-  return row && complete(toEntry(row))
-}
-function toEntry({ id, uuid, shortId, listId, sortOrder, fields, updated_at, deprecated_at }: Row): ListEntry {
-  return Object.assign(JSON.parse(fields), { id, uuid, shortId, listId, sortOrder, updated_at, deprecated_at })
+    return time
+  }
 }
 
-/** Adds to an entry what it shows of people and categories, as these are now. */
+/** Whoever has a copy learns from this that the entry is not there any more. */
+export const noteGone = (database: Database, { listId, uuid }: Pick<ListEntry, 'listId' | 'uuid'>, now: string, restrictionsId: string | null = null) =>
+  database.prepare('INSERT INTO deletedEntries (listId, uuid, deleted_at, restrictionsId) VALUES (?, ?, ?, ?)').run(listId, uuid, now, restrictionsId)
+
 export function completeWith(elements: readonly ListElement[], person: EntryData['person']): Complete {
   const ofType = (name: 'Categories' | 'Persons') => elements.filter(({ elementcategory }) => elementcategory === elementcategoriesByName[name].id)
   const categories = ofType('Categories').map(({ uuid, elementData }) => ({
@@ -84,13 +106,10 @@ export function completeWith(elements: readonly ListElement[], person: EntryData
   const nameOf = (id: number | null | undefined) => (id == null ? null : (person(id)?.displayname ?? null))
 
   return entry => {
-    const completed = { ...entry }
-    for (const { ids, records, byId } of categories) if (entry[ids] !== undefined) completed[records] = (entry[ids] ?? []).flatMap(id => byId.get(id) ?? [])
-    for (const { ids, records } of persons)
-      if (entry[ids] !== undefined) completed[records] = (entry[ids] ?? []).map(id => getPerson({ person } as EntryData, id))
-    completed.created_by_displayname = nameOf(entry.created_by)
-    completed.updated_by_displayname = nameOf(entry.updated_by)
-    if (entry.deprecated_by !== undefined) completed.deprecated_by_displayname = nameOf(entry.deprecated_by)
-    return completed
+    for (const { ids, records, byId } of categories) if (entry[ids] !== undefined) entry[records] = (entry[ids] ?? []).flatMap(id => byId.get(id) ?? [])
+    for (const { ids, records } of persons) if (entry[ids] !== undefined) entry[records] = (entry[ids] ?? []).map(id => getPerson({ person } as EntryData, id))
+    entry.created_by_displayname = nameOf(entry.created_by)
+    entry.updated_by_displayname = nameOf(entry.updated_by)
+    if (entry.deprecated_by !== undefined) entry.deprecated_by_displayname = nameOf(entry.deprecated_by)
   }
 }

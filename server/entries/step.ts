@@ -9,7 +9,6 @@ import { findReadable } from '../files/rights'
 import { findRecord } from '../lists/records'
 import type { Writing } from '../lists/rights'
 import { type HeldList, heldLists, makePersonReader } from './held-lists'
-import { deleteEntry, insertEntry, updateEntry } from './rows'
 
 export interface Step extends EntryStep {
   entries(listId: number): HeldList
@@ -47,7 +46,7 @@ export function changeEntries<T>(writing: Writing, change: (step: Step) => T): {
     },
     elements: listId => open(listId).elementsByUuid,
     entries: open,
-    person: makePersonReader(database),
+    person: makePersonReader(database, caller.user),
     file(fileId) {
       try {
         return findReadable(writing, fileId)
@@ -58,7 +57,7 @@ export function changeEntries<T>(writing: Writing, change: (step: Step) => T): {
     },
     put(entry) {
       const { id = held.nextEntryId(), shortId = makeShortId() } = open(entry.listId).get(entry.uuid) ?? {}
-      const after = { ...entry, id, shortId, sortOrder: Number(entry.sortOrder), updated_at: now }
+      const after = held.rows.shape({ ...entry, id, shortId, sortOrder: Number(entry.sortOrder), updated_at: now })
       write(entry.listId, entry.uuid, after)
       return after
     },
@@ -69,9 +68,9 @@ export function changeEntries<T>(writing: Writing, change: (step: Step) => T): {
   try {
     const result = change(step)
     for (const { before, after } of changes()) {
-      if (!after) deleteEntry(database, before as ListEntry, now)
-      else if (before) updateEntry(database, after)
-      else insertEntry(database, after)
+      if (!after) held.rows.delete(before as ListEntry, now)
+      else if (before) held.rows.update(after)
+      else held.rows.insert(after)
     }
     return { result, changes: changes() }
   } catch (error) {

@@ -38,6 +38,8 @@ export function refuseSecond(others: readonly ListElement[], elementcategory: nu
 /** Behind the others. The first text field holds the titles of the entries. */
 export function addElement(writing: Writing, listId: number, uuid: string, given: PayloadOf<'CREATE_LIST_ELEMENT'>): ListElement {
   const { database, now } = writing
+  // Entries name their values by it.
+  if (!/^[\da-f-]{36}$/i.test(uuid)) throw new TavrikError('API_VALIDATION_FAILED', 'A new field needs a uuid')
   const { id, name, businessDataDefaults, elementDataDefaults } = getType(given.elementcategory)
   const others = readElements(database, listId)
   refuseSecond(others, id)
