@@ -1,5 +1,5 @@
 /** Workspaces, the lists in them, and the fields that a list gives its entries. */
-import { type AllId, actions, integer, loaders, type PayloadOf, requests, resources, string, type } from '#contract/define'
+import { type AllId, actions, integer, loaders, type PayloadOf, requests, resources, states, string, type } from '#contract/define'
 import { listResourceTypes, workspaceResourceTypes } from '#shared/constants/data-model/resources'
 import type { FieldTypeId } from '#shared/element-categories'
 
@@ -219,6 +219,12 @@ export const listLoaders = loaders({
   LIST_ELEMENT: { load: { identifiers: { listId: integer, uuid: string }, result: type<ListElement>() } },
 })
 
+/** The start, and one list with its entries. The name in a list's address is for people; its short id alone finds it. */
+export const listStates = states({
+  index: { url: '/' },
+  list: { url: '/c/:listShortId/:listName?v&a&hide&dockLeft&dockRight&iframesource&activity&openChat' },
+})
+
 /** The record that an id, a short id or a uuid names. */
 export const hasAllId = (record: { id?: number; uuid: string; shortId?: string }, allId: AllId): boolean =>
   record.id === allId || record.uuid === allId || record.shortId === allId
@@ -238,8 +244,10 @@ declare module '#contract/define' {
   interface Actions extends ListActions {}
   interface Requests extends ListRequests {}
   interface Loaders extends ListLoaders {}
+  interface States extends ListStates {}
 }
 type ListResources = typeof listResources
 type ListActions = typeof listActions
 type ListRequests = typeof listRequests
 type ListLoaders = typeof listLoaders
+type ListStates = typeof listStates
