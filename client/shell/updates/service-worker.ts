@@ -16,19 +16,27 @@ self.addEventListener('fetch', event => {
   const { origin, pathname } = new URL(request.url)
   if (origin !== location.origin || pathname.startsWith('/api/')) return
   // Only this build's page, but a page of an older one may still ask for its own files.
-  if (request.mode === 'navigate') event.respondWith(kept('/', request, { cacheName: version }))
-  else if (pathname.startsWith('/assets/')) event.respondWith(kept(pathname, request))
+  if (request.mode === 'navigate') {
+    event.respondWith(kept('/', request, { cacheName: version }))
+    event.waitUntil(keepPage().catch(() => {}))
+  } else if (pathname.startsWith('/assets/')) event.respondWith(kept(pathname, request))
 })
 
 /** Files bear a hash of their content in their names: one that an older build had too is not fetched again. */
 async function keepBuild(): Promise<void> {
-  const page = await fetch('/', { cache: 'no-store' })
-  // The server may have the next build already. Then this one is of no use, and the browser soon finds the next worker.
-  if (!(await page.clone().text()).includes(firstScript)) throw new Error('The page belongs to another build')
   const known = await Promise.all(files.map(async file => [file, await caches.match(file)] as const))
   const cache = await caches.open(version)
   await cache.addAll(known.flatMap(([file, response]) => (response ? [] : file)))
   await Promise.all(known.map(([file, response]) => response && cache.put(file, response)))
+  await keepPage()
+}
+
+/** Whoever hosts the page may change the settings in it, so it is kept anew each time that it opens. */
+async function keepPage(): Promise<void> {
+  const page = await fetch('/', { cache: 'no-store' })
+  // The server may have the next build already. The browser soon finds the worker of that one.
+  if (!(await page.clone().text()).includes(firstScript)) throw new Error('The page belongs to another build')
+  const cache = await caches.open(version)
   await cache.put('/', page)
 }
 
