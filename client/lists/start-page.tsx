@@ -1,0 +1,56 @@
+import './start-page.css'
+import { component, text } from '#client/core'
+import { Empty, Loaded, load, PlaceholderImage } from '#client/ui'
+import type { List, Workspace } from '#contract/lists'
+import { normalizeStringForLink } from '#shared/text/link'
+import { ListTile } from './list-tile'
+
+/** Every list that this person can open, by workspace. */
+export const StartPage = component('tavrikStartPage', (_, scope) => {
+  const { loadWorkspaces } = scope.service('ListDirectory')
+  const router = scope.service('TavrikRouter')
+  const workspaces = load(scope, async () => (await loadWorkspaces()).filter(({ lists }) => lists?.length))
+  scope.own(scope.service('ApplicationEventBus').on('tavrik-workspaces-with-lists-changed', workspaces.reload))
+
+  const drawList = (list: List) => (
+    <li key={list.uuid}>
+      <a class="tavrik-start-page__list" href={router.stateService.href('list', { listShortId: list.shortId, listName: normalizeStringForLink(list.name) })}>
+        <ListTile list={list} size="l" />
+        <span class="tavrik-start-page__names">
+          <span class="ui-truncate" dir="auto">
+            {list.name}
+          </span>
+          {list.description && (
+            <span class="tavrik-start-page__description ui-truncate" dir="auto">
+              {list.description}
+            </span>
+          )}
+        </span>
+      </a>
+    </li>
+  )
+  const drawWorkspace = ({ uuid, name, lists = [] }: Workspace) => (
+    <section key={uuid} aria-labelledby={`workspace-${uuid}`}>
+      <h2 id={`workspace-${uuid}`} class="tavrik-start-page__workspace" dir="auto">
+        {name}
+      </h2>
+      <ul class="tavrik-start-page__lists">{lists.toSorted((one, other) => one.sortOrder - other.sortOrder).map(drawList)}</ul>
+    </section>
+  )
+
+  return () => (
+    <main class="ui-sheet">
+      <header class="ui-bar ui-bar--line">
+        <h1 class="ui-bar__title">{text('START.TITLE')}</h1>
+      </header>
+      <div class="ui-scroll tavrik-start-page">
+        <Loaded
+          of={workspaces}
+          empty={<Empty image={<PlaceholderImage resourceType="workspace" />} title={text('START.EMPTY.TITLE')} text={text('START.EMPTY.TEXT')} />}
+        >
+          {found => found.map(drawWorkspace)}
+        </Loaded>
+      </div>
+    </main>
+  )
+})

@@ -1,0 +1,56 @@
+/** Where the keys lead from one cell of a table to the next. Pure. */
+import type { TableViewColumn } from './columns'
+import type { TableViewRow } from './rows'
+
+export interface Cell {
+  rowKey: string
+  columnKey: string
+}
+export interface Move {
+  /** Rows and columns; infinite for the last one that way. */
+  down?: number
+  along?: number
+  /** At the end of a row it goes on in the next one. */
+  wraps?: boolean
+}
+
+const canHold = ({ type }: TableViewRow) => type === 'entryRow' || type === 'addEntryRow'
+
+/** The next row that can be selected, that many on; as far as there are any. */
+function moveDown(rows: readonly TableViewRow[], from: number, distance: number): number {
+  const step = Math.sign(distance)
+  let [last, left] = [from, Math.abs(distance)]
+  for (let index = from + step; left > 0 && rows[index]; index += step) {
+    if (!canHold(rows[index] as TableViewRow)) continue
+    last = index
+    left--
+  }
+  return last
+}
+
+/** Null where the table has no cells. Without a cell to begin with it is the first one. */
+export function moveCell(
+  cell: Cell | null,
+  { down = 0, along = 0, wraps }: Move,
+  rows: readonly TableViewRow[],
+  columns: readonly TableViewColumn[],
+): Cell | null {
+  const fields = columns.filter(({ type }) => type === 'elementColumn')
+  const rowIndex = cell ? rows.findIndex(({ key }) => key === cell.rowKey) : -1
+  const firstRow = rows.findIndex(canHold)
+  if (!fields[0] || firstRow < 0) return null
+  if (!cell || rowIndex < 0) return { rowKey: (rows[firstRow] as TableViewRow).key, columnKey: fields[0].key }
+
+  const place = Math.max(
+    fields.findIndex(({ key }) => key === cell.columnKey),
+    0,
+  )
+  let [nextRow, nextPlace] = [moveDown(rows, rowIndex, down), place + along]
+  if (wraps && !fields[nextPlace]) {
+    const below = moveDown(rows, rowIndex, along)
+    nextPlace = below === rowIndex ? place : along > 0 ? 0 : fields.length - 1
+    nextRow = below
+  }
+  const column = fields[Math.min(Math.max(nextPlace, 0), fields.length - 1)]
+  return { rowKey: (rows[nextRow] as TableViewRow).key, columnKey: (column as TableViewColumn).key }
+}

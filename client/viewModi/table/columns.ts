@@ -1,0 +1,68 @@
+/** The columns of a table: which there are, how wide, and which of them stand still. */
+import { sortBy } from 'es-toolkit'
+import { elementConfigOf, type ViewSettings } from '#client/lists'
+import type { ListElement } from '#contract/lists'
+import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '#shared/element-categories'
+
+export interface TableViewColumn {
+  key: string
+  type: 'rowNumberColumn' | 'elementColumn' | 'spacerColumn'
+  listId: number
+  /** Of a field's column. */
+  element?: ListElement
+  width: number
+}
+
+export const rowNumberKey = 'row-number'
+export const leastWidth = 40
+const otherWidth = 150
+/** A title has most to say. Where there is little room, it leaves some to the next column. */
+const titleWidth = { usual: 284, onPhones: 190 }
+/** What usually stands in them fits. */
+const usualWidths: { readonly [Name in FieldTypeName]?: number } = {
+  Textfield: 220,
+  Link: 180,
+  Number: 112,
+  Formula: 112,
+  Date: 168,
+  Checkbox: 112,
+  Categories: 136,
+  Persons: 156,
+}
+
+interface TableSettings {
+  elementOrder?: readonly string[]
+  frozenColumnCount?: number
+  rowNumberColumnWidth?: number
+}
+const settingsOf = (settings: ViewSettings) => settings as TableSettings
+
+function widthOf(element: ListElement, settings: ViewSettings, isNarrow: boolean): number {
+  const stored = Number.parseFloat(elementConfigOf(settings, element).width ?? '')
+  if (Number.isFinite(stored)) return Math.max(stored, leastWidth)
+  if (element.isPrimary) return isNarrow ? titleWidth.onPhones : titleWidth.usual
+  return usualWidths[elementcategoriesById[element.elementcategory as FieldTypeId]?.name] ?? otherWidth
+}
+
+/** Fields in the order of the view; new ones, which it does not know yet, behind the others. */
+export function buildColumns(listId: number, elements: readonly ListElement[], settings: ViewSettings, isNarrow: boolean): TableViewColumn[] {
+  const { elementOrder = [], rowNumberColumnWidth } = settingsOf(settings)
+  const placeOf = ({ uuid }: ListElement) => elementOrder.indexOf(uuid) + 1 || Number.POSITIVE_INFINITY
+  const shown = elements.filter(element => !elementConfigOf(settings, element).isHidden)
+  const columns = sortBy(shown, [placeOf]).map(
+    (element): TableViewColumn => ({ key: element.uuid, type: 'elementColumn', listId, element, width: widthOf(element, settings, isNarrow) }),
+  )
+  const rowNumbers: TableViewColumn = { key: rowNumberKey, type: 'rowNumberColumn', listId, width: rowNumberColumnWidth ?? 48 }
+  return isNarrow ? columns : [rowNumbers, ...columns]
+}
+
+/** What stands still must leave room for what moves. */
+const largestShare = 0.65
+
+export function countFrozenColumns(columns: readonly TableViewColumn[], settings: ViewSettings, viewportWidth: number): number {
+  const first = columns[0]?.type === 'rowNumberColumn' ? 2 : 1
+  let count = Math.min(settingsOf(settings).frozenColumnCount ?? first, columns.length)
+  const widthOfFrozen = () => columns.slice(0, count).reduce((sum, { width }) => sum + width, 0)
+  while (count > 0 && viewportWidth > 0 && widthOfFrozen() > viewportWidth * largestShare) count--
+  return count
+}

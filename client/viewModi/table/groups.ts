@@ -1,0 +1,202 @@
+/**
+ * Divides a table's entries into groups, one level for every grouping field, and says by which filter an entry belongs to one.
+ * Pure: the same entries always give the same groups under the same keys.
+ */
+import { groupBy } from 'es-toolkit'
+import { ControlService } from '#client/controls'
+import type { EntryReference, ListEntry } from '#contract/entries'
+import type { Category, ListElement } from '#contract/lists'
+import { filterTermModi } from '#shared/constants/data-model/filters'
+import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '#shared/element-categories'
+import type { FilterTree } from '#shared/filters/filter-tree'
+import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
+import type { DecimalFormat } from '#shared/formats/numbers'
+import { getFormattedNumberText } from '#shared/numbers'
+
+export const rootGroupKey = 'root-group'
+
+/** Holds either entries or further groups. */
+export interface TableViewGroup {
+  key: string
+  /** None for the root group. */
+  title?: string
+  isRoot: boolean
+  topLevelEntries?: readonly ListEntry[]
+  subGroups?: readonly TableViewGroup[]
+  sortOrder?: number | string
+  groupElementId?: number
+  groupElementValue?: string | number | null | readonly (string | number)[]
+  /** What the ids in the value stand for, in the same order. */
+  groupElementValueResources?: readonly Resource[]
+}
+type Resource = Category | Person | EntryReference
+interface Person {
+  id: number
+  displayname: string
+}
+
+export interface Grouping {
+  elements: readonly ListElement[]
+  /** Everybody whom a field of the list can name. */
+  users: readonly Person[]
+  decimalFormat: DecimalFormat
+  texts: { noValue(element: ListElement): string; untitled(): string }
+}
+
+type Division = Omit<TableViewGroup, 'key' | 'isRoot' | 'groupElementId' | 'subGroups'> & { valueText: string }
+type Divide = (entries: readonly ListEntry[], element: ListElement, grouping: Grouping) => Division[]
+
+const byText =
+  <T>(textOf: (one: T) => string) =>
+  (one: T, other: T) =>
+    textOf(one) < textOf(other) ? -1 : Number(textOf(one) > textOf(other))
+const typeNameOf = ({ elementcategory }: ListElement): FieldTypeName => elementcategoriesById[elementcategory as FieldTypeId].name
+const primaryValue = (entry: ListEntry, element: ListElement) => entry[ControlService.getPrimaryKey(element)]
+/** Behind every text that people write. */
+const lastText = '\uffff'
+const inOrder = (divisions: readonly Division[]) =>
+  divisions.toSorted(({ sortOrder: one = 0 }, { sortOrder: other = 0 }) => {
+    // Who has no value has a number instead of a name, and comes last.
+    if (typeof one !== typeof other) return typeof one === 'number' ? 1 : -1
+    return one < other ? -1 : Number(one > other)
+  })
+
+const byPrimitive: Divide = (entries, element, { decimalFormat, texts }) => {
+  const isNumber = ['Number', 'Formula'].includes(typeNameOf(element))
+  const valueTextOf = (entry: ListEntry) => String(primaryValue(entry, element) ?? '')
+  const divisions = Object.entries(groupBy(entries, valueTextOf)).map(([valueText, topLevelEntries]): Division => {
+    const number = valueText === '' ? null : Number(valueText)
+    const shown = isNumber ? getFormattedNumberText({ number, listElement: element, decimalFormat }) : valueText
+    return {
+      valueText,
+      topLevelEntries,
+      title: valueText === '' ? texts.noValue(element) : shown,
+      sortOrder: isNumber ? (number ?? Number.POSITIVE_INFINITY) : valueText || lastText,
+      groupElementValue: isNumber ? number : valueText,
+    }
+  })
+  return inOrder(divisions)
+}
+
+const byIds =
+  <Named extends { id?: number }>(
+    resourcesOf: (element: ListElement, grouping: Grouping) => readonly Named[],
+    nameOf: (resource: Named) => string,
+    sortOrderOf: (ids: readonly number[], resources: readonly Named[], names: readonly string[]) => number | string,
+  ): Divide =>
+  (entries, element, grouping) => {
+    const resources = resourcesOf(element, grouping)
+    const byId = new Map(resources.map(resource => [resource.id, resource]))
+    const idsOf = (entry: ListEntry) => [...((primaryValue(entry, element) ?? []) as number[])].sort((one, other) => one - other)
+    const divisions = Object.entries(groupBy(entries, entry => idsOf(entry).join('-') || 'empty')).map(([valueText, topLevelEntries]): Division => {
+      const known = valueText === 'empty' ? [] : valueText.split('-').map(Number)
+      const ids = known.toSorted(byText(id => (byId.has(id) ? nameOf(byId.get(id) as Named) : lastText)))
+      const found = ids.flatMap(id => byId.get(id) ?? [])
+      const names = found.map(nameOf)
+      return {
+        valueText,
+        topLevelEntries,
+        title: names.join(', ') || grouping.texts.noValue(element),
+        sortOrder: ids.length ? sortOrderOf(ids, resources, names) : resources.length,
+        groupElementValue: ids,
+        groupElementValueResources: found as object[] as Resource[],
+      }
+    })
+    return inOrder(divisions)
+  }
+
+/** The place of the first category counts most, then that of the second. */
+const byCategories = byIds(
+  ({ elementData }) => elementData?.predefinedCategories ?? [],
+  category => category?.name ?? '',
+  (ids, categories) => ids.reduce((sum, id, place) => sum + categories.findIndex(category => category.id === id) * 10 ** -place, 0),
+)
+const byPersons = byIds(
+  (_element, { users }) => users,
+  person => person?.displayname ?? '',
+  (_ids, _persons, names) => names.join(','),
+)
+
+const byReferences: Divide = (entries, element, { texts }) => {
+  const records = new Map<string, EntryReference>()
+  const recordsOf = (entry: ListEntry) => entry[`${element.uuid}_references_sort` as `${string}_references_sort`] ?? []
+  for (const entry of entries) for (const record of recordsOf(entry)) records.set(record.uuid, record)
+  const nameOf = (uuid: string) => records.get(uuid)?.displayString ?? ''
+  const uuidsOf = (entry: ListEntry) => ((primaryValue(entry, element) ?? []) as string[]).toSorted()
+  const divisions = Object.entries(groupBy(entries, entry => uuidsOf(entry).join('/') || 'empty')).map(([valueText, topLevelEntries]): Division => {
+    const uuids = valueText === 'empty' ? [] : valueText.split('/').toSorted(byText(nameOf))
+    const names = uuids.map(nameOf).filter(Boolean).join(', ')
+    return {
+      valueText,
+      topLevelEntries,
+      title: uuids.length ? names || texts.untitled() : texts.noValue(element),
+      groupElementValue: uuids,
+      groupElementValueResources: uuids.flatMap(uuid => records.get(uuid) ?? []),
+    }
+  })
+  const isEmpty = ({ groupElementValue }: Division) => (groupElementValue as readonly string[]).length === 0
+  const ordered = divisions.toSorted(byText(division => (isEmpty(division) ? lastText : (division.title ?? ''))))
+  return ordered.map((division, sortOrder) => ({ ...division, sortOrder }))
+}
+
+const divisions: { readonly [Name in FieldTypeName]?: Divide } = {
+  Textfield: byPrimitive,
+  Link: byPrimitive,
+  Number: byPrimitive,
+  Formula: byPrimitive,
+  Categories: byCategories,
+  Persons: byPersons,
+  References: byReferences,
+}
+export const canGroupBy = (element: ListElement): boolean => Object.hasOwn(divisions, typeNameOf(element))
+
+function divide(group: TableViewGroup, element: ListElement, grouping: Grouping): TableViewGroup {
+  if (group.subGroups) return { ...group, subGroups: group.subGroups.map(subGroup => divide(subGroup, element, grouping)) }
+  const divideBy = divisions[typeNameOf(element)]
+  if (!divideBy) throw new Error('Unsupported groupBy element')
+  const { topLevelEntries = [], ...parent } = group
+  const subGroups = divideBy(topLevelEntries, element, grouping).map(({ valueText, ...division }) => ({
+    ...division,
+    key: `${group.key}-${element.uuid}-${valueText}`,
+    isRoot: false,
+    groupElementId: element.id,
+  }))
+  return { ...parent, subGroups }
+}
+
+/** Those of the first level; without grouping fields the root group alone. */
+export function groupEntries(topLevelEntries: readonly ListEntry[], grouping: Grouping): readonly TableViewGroup[] {
+  const root: TableViewGroup = { key: rootGroupKey, isRoot: true, topLevelEntries }
+  if (!grouping.elements.length) return [root]
+  return grouping.elements.reduce((group, element) => divide(group, element, grouping), root).subGroups ?? []
+}
+
+export const getAllGroupKeys = (groups: readonly TableViewGroup[]): string[] =>
+  groups.flatMap(({ key, subGroups = [] }) => [key, ...getAllGroupKeys(subGroups)])
+
+/** From the first level down to the group with this key; empty where there is none. */
+function pathTo(key: string, groups: readonly TableViewGroup[]): TableViewGroup[] {
+  for (const group of groups) {
+    if (group.key === key) return [group]
+    const below = pathTo(key, group.subGroups ?? [])
+    if (below.length) return [group, ...below]
+  }
+  return []
+}
+export const findGroup = (key: string, groups: readonly TableViewGroup[]): TableViewGroup | null => pathTo(key, groups).at(-1) ?? null
+
+interface Filtered {
+  groups: readonly TableViewGroup[]
+  listElements: readonly ListElement[]
+  /** The table's own. */
+  filterTree: FilterTree | null
+}
+/** What the entries of a group have in common. */
+export function buildFilterForGroup(groupKey: string, { groups, listElements, filterTree }: Filtered): FilterTree | null {
+  if (groupKey === rootGroupKey) return filterTree
+  const { term, filterTree: build } = makeFilterTreeBuilder({ listElements })
+  const terms = pathTo(groupKey, groups).map(({ groupElementId, groupElementValue }) =>
+    term({ elementId: groupElementId as number, modus: filterTermModi.EQUALS, value: groupElementValue }),
+  )
+  return build({ terms, baseTree: filterTree ?? {} })
+}

@@ -1,0 +1,59 @@
+/** Columns are made wider at their far border, in the header. */
+import { peek, type Scope, type Stop } from '#client/core'
+import { leastWidth } from './columns'
+import { getColumnIndexWithHoveredBorder, getRowDataFromPoint, type Point } from './hit-testing'
+import type { TableController } from './table-controller'
+
+/** For the table's scroll container. */
+export const resizable =
+  (scope: Scope, { scroller, rows$, columns$, frozenColumnCount$, heights, view }: TableController) =>
+  (element: HTMLElement): Stop => {
+    const life = scope.child('resizing')
+    const isFromRight = getComputedStyle(element).direction === 'rtl'
+    const pointOf = ({ clientX, clientY }: PointerEvent): Point => {
+      const { left, right, top } = element.getBoundingClientRect()
+      return { x: isFromRight ? right - clientX : clientX - left, y: clientY - top }
+    }
+    const borderAt = (event: PointerEvent): number | null => {
+      const point = pointOf(event)
+      const columns = peek(columns$)
+      const totalWidthOfFrozenColumns = scroller.getOffsetX(peek(frozenColumnCount$))
+      const table = { scroller, rows: peek(rows$), columns, headerRowHeight: heights.header, totalWidthOfFrozenColumns }
+      return getRowDataFromPoint(point, table)?.rowIndex === 0 ? getColumnIndexWithHoveredBorder(point, table) : null
+    }
+
+    life.listen<PointerEvent>(element, 'pointermove', event => element.toggleAttribute('data-at-border', !event.buttons && borderAt(event) !== null), {
+      passive: true,
+    })
+    life.listen<PointerEvent>(
+      element,
+      'pointerdown',
+      event => {
+        const index = event.button === 0 ? borderAt(event) : null
+        const column = index === null ? undefined : peek(columns$)[index]
+        if (!column) return
+        // The press is not meant for the header's menu, nor does it begin to scroll.
+        event.preventDefault()
+        event.stopPropagation()
+        const gesture = life.child('gesture')
+        const start = pointOf(event).x
+        element.setAttribute('data-resizes', '')
+        gesture.own(() => element.removeAttribute('data-resizes'))
+        gesture.listen<PointerEvent>(document, 'pointermove', moved => {
+          const width = Math.max(column.width + pointOf(moved).x - start, leastWidth)
+          if (column.element) view.setWidthOfElement(column.element, `${width}px`)
+          else view.extendSettings({ rowNumberColumnWidth: width })
+        })
+        for (const end of ['pointerup', 'pointercancel']) {
+          gesture.listen(document, end, () => {
+            gesture.end()
+            void view.save()
+          })
+        }
+        // Its click would open the menu of the column.
+        document.addEventListener('click', click => click.stopPropagation(), { capture: true, once: true })
+      },
+      { capture: true },
+    )
+    return () => life.end()
+  }
