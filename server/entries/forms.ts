@@ -43,7 +43,8 @@ export class Forms {
   }
 
   of(entry: ListEntry): Form {
-    const names = Object.keys(entry).sort().join()
+    const given = Object.keys(entry).filter(name => entry[name as keyof ListEntry] !== undefined)
+    const names = given.sort().join()
     return this.#byNames.get(names) ?? this.#find(names)
   }
   #find(names: string): Form {

@@ -37,9 +37,11 @@ export class Rows {
     this.#forms.forget()
   }
 
-  /** The same entry as a small object. */
+  /** The same entry as a small object, just as it will be read. */
   shape(entry: ListEntry): ListEntry {
-    return Object.assign({ ...this.#forms.of(entry).empty }, entry)
+    const shaped: Values = { ...this.#forms.of(entry).empty }
+    for (const name in shaped) shaped[name] = entry[name as keyof ListEntry]
+    return shaped as unknown as ListEntry
   }
 
   #write(entry: ListEntry): [formId: number, fields: string] {

@@ -1,16 +1,9 @@
-import type { ListEntry } from '#contract/entries'
 import { restoreEntries } from '#shared/entries/archive'
 import { defineEntryAction } from '../entry-action'
-import { readSeen } from '../sight'
 
-export default defineEntryAction(
-  'RESTORE_LIST_ENTRY',
-  'deprecateListEntries',
-  (work, { identifiers: { listId, uuid } }) => {
-    work.entry(uuid)
-    restoreEntries(work.step, { listId, listEntryUuids: [uuid] })
-    return work.updated(uuid)
-  },
-  // One that lives already stays as it is, so it is none of the changes.
-  { onRepeat: call => ({ entry: readSeen(call, call.identifiers) as ListEntry, entries: null }) },
-)
+export default defineEntryAction('RESTORE_LIST_ENTRY', 'deprecateListEntries', (work, { identifiers: { listId, uuid } }) => {
+  // One that lives already is written as it is: so it belongs to what changed, and a repeat can answer with it.
+  work.step.put(work.entry(uuid))
+  restoreEntries(work.step, { listId, listEntryUuids: [uuid] })
+  return work.updated(uuid)
+})

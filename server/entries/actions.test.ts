@@ -1,0 +1,143 @@
+/** Every change of entries by its own address: once, and again as if the answer had been lost. */
+import { expect, test } from 'vitest'
+import type { ListEntry } from '#contract/entries'
+import { toValue } from '#shared/entries/rules'
+import { createUUID, makeRandom } from '#shared/random'
+import { openList } from '../lists/testing'
+import type { AskAs } from '../testing'
+
+const { uuid } = makeRandom(1)
+const [milk, bread, jam, butter, tea, coffee, form] = Array.from({ length: 7 }, uuid) as [string, string, string, string, string, string, string]
+
+async function openKitchen() {
+  const opened = await openList()
+  const { ask, list, field, signIn, signInSample, workspaceId } = opened
+  const [title, due, tree, waits] = ['title', 'dueDate', 'subtasks', 'dependencies'].map(role => field(role).uuid) as [string, string, string, string]
+  const named = (entryAllId: string) => ({ ...list, entryAllId })
+  const other = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Cellar', resourceType: 'taskList' }, { workspaceAllId: workspaceId })
+  const entry = (id: string, name: string, more: object = {}) => ({ uuid: id, ...toValue(`${title}_text`, name), ...more })
+  const read = async (listAllId = list.listAllId) => {
+    const entries = await ask('POST lists/:listAllId/entries/filter', { orderBy: { column: 'sortOrder', direction: 'asc' } }, { listAllId })
+    return entries.map(({ displayString }) => displayString)
+  }
+  /** As a store sends it: with the action's uuid. */
+  const twice = async <T>(send: (ask: AskAs) => Promise<T>): Promise<T> => {
+    const sender = signIn(signInSample(), { actionUuid: createUUID() })
+    const first = await send(sender)
+    expect(first).not.toHaveProperty('error')
+    expect(await send(sender)).toEqual(first)
+    return first
+  }
+  return { ...opened, title, due, tree, waits, named, entry, read, twice, other: other.id as number }
+}
+
+test('entries are made, sorted, archived, restored, copied and moved to other lists', async () => {
+  const { list, named, entry, read, twice, other, field, stages } = await openKitchen()
+  await twice(ask => ask('POST lists/:listAllId/entries', entry(milk, 'Milk'), list))
+  await twice(ask => ask('POST lists/:listAllId/entries-bulk', [entry(bread, 'Bread'), entry(jam, 'Jam')], list))
+  await twice(ask => ask('POST lists/:listAllId/forms/:viewAllId/entries', entry(form, 'Form'), { ...list, viewAllId: 1 }))
+  expect(await read()).toEqual(['Form', 'Milk', 'Bread', 'Jam'])
+
+  await twice(ask => ask('PUT lists/:listAllId/entries/:entryAllId', entry(form, 'Salt'), named(form)))
+  const sorted = await twice(ask => ask('PUT lists/:listAllId/entries/:entryAllId/sort', { beforeAnchorUuid: bread }, named(form)))
+  expect(sorted).toMatchObject({ entry: { displayString: 'Salt' }, entries: [] })
+  await twice(ask => ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', {}, named(milk)))
+  expect(await read()).toEqual(['Bread', 'Salt', 'Jam'])
+  await twice(ask => ask('PUT lists/:listAllId/deprecated-entries/:entryAllId/restore', named(milk)))
+  await twice(ask => ask('PUT lists/:listAllId/deprecated-entries/:entryAllId/restore', named(milk)))
+
+  const changed = await twice(ask =>
+    ask(
+      'PUT lists/:listAllId/elements/:elementAllId/entries/filter/:bulkAction',
+      { selectAll: true, listEntryUuids: [milk], value: [stages[2]] },
+      { ...list, elementAllId: field('stage').uuid, bulkAction: 'set' },
+    ),
+  )
+  expect(changed).toHaveLength(3)
+  await twice(ask => ask('PUT lists/:listAllId/entries/sort', { orderBy: [{ elementId: field('title').id, direction: 'asc' }] }, list))
+  expect(await read()).toEqual(['Bread', 'Jam', 'Milk', 'Salt'])
+
+  await twice(ask => ask('PUT lists/:listAllId/entries-bulk/copy', { listEntryUuids: [jam] }, list))
+  expect(await read()).toEqual(['Bread', 'Jam', 'Jam', 'Milk', 'Salt'])
+  await twice(ask => ask('PUT lists/:listAllId/entries-bulk/move', { listEntryUuids: [jam, milk], targetListId: other, deprecateSourceEntries: true }, list))
+  expect([await read(), await read(other)]).toEqual([
+    ['Bread', 'Jam', 'Salt'],
+    ['Jam', 'Milk'],
+  ])
+
+  await twice(ask => ask('PUT lists/:listAllId/entries-bulk/deprecate', { listEntryUuids: [], shouldDeleteAll: true }, list))
+  await twice(ask => ask('PUT lists/:listAllId/entries-bulk/restore', { listEntryUuids: [bread] }, list))
+  await twice(ask => ask('DELETE lists/:listAllId/deprecated-entries/:entryAllId', named(milk)))
+  expect(await twice(ask => ask('PUT lists/:listAllId/entries-bulk/delete', { listEntryUuids: [jam, bread] }, list))).toEqual([
+    { listId: list.listAllId, uuid: jam },
+  ])
+  expect(await read()).toEqual(['Bread'])
+})
+
+test('entries lie below each other, and checklists become such', async () => {
+  const { ask, list, named, entry, twice, tree } = await openKitchen()
+  const pathsOf = async () => (await ask('POST lists/:listAllId/entries/filter', {}, list)).map((each: ListEntry) => [each.displayString, each[`${tree}_path`]])
+  const below = { ...list, parentEntryAllId: bread, elementAllId: tree }
+  await ask('POST lists/:listAllId/entries', entry(bread, 'Breakfast'), list)
+  await twice(ask => ask('POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries', entry(jam, 'Jam'), below))
+  await twice(ask =>
+    ask('POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries', entry(butter, 'Butter'), { ...below, beforeAnchorUuid: 'null' }),
+  )
+  const lines = [{ entry: entry(tea, 'Drinks') }, { entry: entry(coffee, 'Coffee'), targetDepth: 2 }]
+  await twice(ask => ask('POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries-bulk', lines, below))
+  const moved = await twice(ask =>
+    ask('PUT lists/:listAllId/entries/:entryAllId/path', { elementAllId: tree, beforeAnchorAllId: null, targetDepth: 0 }, named(jam)),
+  )
+  expect(moved.entries.length).toBeGreaterThan(1)
+  const checklist = { uuid: milk, name: 'Extras', items: [{ text: 'Honey', checked: false }] }
+  await twice(ask => ask('PUT lists/:listAllId/entries/:entryAllId/checklists', [checklist], named(jam)))
+  const conversion = { ...named(jam), checklistUuid: milk, elementAllId: tree }
+  const { listEntry } = await twice(ask =>
+    ask('PUT lists/:listAllId/entries/:entryAllId/checklists/:checklistUuid/convert-to-subentries/:elementAllId', conversion),
+  )
+  expect(listEntry.checklists).toEqual([])
+  expect(await pathsOf()).toEqual([
+    ['Breakfast', '00000002'],
+    ['Jam', '00000001'],
+    ['Butter', '00000002.00000001'],
+    ['Drinks', '00000002.00000002'],
+    ['Coffee', '00000002.00000002.00000001'],
+    ['Honey', '00000001.00000001'],
+  ])
+})
+
+test('what begins too early moves as far as what it waits for asks, and takes along what waits for it', async () => {
+  const { ask, list, entry, due, waits, twice } = await openKitchen()
+  const on = (date: string, endDate: string | null, awaited: string[], tags = {}) => ({
+    ...toValue(`${due}_date`, date),
+    ...toValue(`${due}_endDate`, endDate),
+    ...toValue(`${waits}_references`, awaited),
+    ...toValue(`${waits}_tags`, tags),
+  })
+  await ask(
+    'POST lists/:listAllId/entries-bulk',
+    [
+      entry(milk, 'First', on('2031-03-03', '2031-03-05', [])),
+      entry(bread, 'Too early', on('2031-03-04', '2031-03-06', [milk])),
+      entry(jam, 'Two days after that', on('2031-03-07', null, [bread], { [bread]: { type: 'sf', lag: '2 days' } })),
+      entry(tea, 'Late enough', on('2031-04-01', null, [milk])),
+      entry(coffee, 'Starts with the first', on('2031-03-01', null, [milk], { [milk]: { type: 'ss' } })),
+    ],
+    list,
+  )
+  await twice(ask =>
+    ask(
+      'PUT lists/:listAllId/dependencies/:dependencyElementAllId/dates/:dateElementAllId',
+      {},
+      { ...list, dependencyElementAllId: waits, dateElementAllId: due },
+    ),
+  )
+  const entries = await ask('POST lists/:listAllId/entries/filter', {}, list)
+  expect(entries.map(each => [each[`${due}_date`], each[`${due}_endDate`]])).toEqual([
+    ['2031-03-03', '2031-03-05'],
+    ['2031-03-06', '2031-03-08'],
+    ['2031-03-11', null],
+    ['2031-04-01', null],
+    ['2031-03-03', null],
+  ])
+})
