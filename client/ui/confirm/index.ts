@@ -1,1 +1,2 @@
-export {}
+export type { ConfirmOptions } from './confirm-dialog'
+export { type ConfirmService, isConfirmed } from './confirm-service'
