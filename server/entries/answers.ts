@@ -1,6 +1,6 @@
 /** Answers about the entries of one list: pages, counts, searches. All of them see the list as the person does who asks. */
 import { pick } from 'es-toolkit'
-import type { BodyOf, QueryOf } from '#contract/define'
+import type { AllId, BodyOf, QueryOf } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import { filterTermModi } from '#shared/constants/data-model/filters'
 import { toISODateString } from '#shared/dates/days'
@@ -12,7 +12,9 @@ import { compileOrder } from '#shared/sorting/entry-order'
 import type { KeptEntries } from '#shared/sorting/kept-entries'
 import type { OrderBy } from '#shared/sorting/sorting-handler'
 import { isFilterTree } from '../lists/filter-trees'
-import { type From, permits } from '../lists/rights'
+import { getId } from '../lists/records'
+import { type From, listPlace, requireRight } from '../lists/rights'
+import { heldLists } from './held-lists'
 import { getSight, type Sight } from './sight'
 
 /** One answer never holds more. */
@@ -25,10 +27,12 @@ interface Question {
   onlyDeprecated?: boolean
 }
 
-export function getReadableSight(from: From, listId: number): Sight {
-  const sight = getSight(from, listId)
-  if (!permits(sight.right, 'getListEntries')) throw new TavrikError('FORBIDDEN')
-  return sight
+/** The list that somebody asks about. A long one is read in pieces, so that nobody else has to wait for it. */
+export async function openForReading(from: From, listAllId: AllId): Promise<Sight> {
+  const listId = getId(from.database, 'lists', listAllId)
+  requireRight(from, listPlace(listId), 'getListEntries')
+  await heldLists(from.database).prepare(listId)
+  return getSight(from, listId)
 }
 
 /** The whole answer, kept up for the next page. It is worked out anew for another reader, another day and other settings. */
@@ -54,30 +58,26 @@ function answer({ caller: { user, accessUuid } }: From, sight: Sight, question: 
 
 export function readPage(
   from: From,
-  listId: number,
+  sight: Sight,
   { limit = 100, skip = 0, excludeListEntryUUIDs = [], ...question }: BodyOf<'POST lists/:listAllId/entries/filter'>,
 ) {
-  const sight = getReadableSight(from, listId)
   const excluded = new Set(excludeListEntryUUIDs)
   const entries = answer(from, sight, question).slice(excluded.size ? 0 : skip, skip + Math.min(limit, longestPage) + excluded.size)
   const left = excluded.size ? entries.filter(({ uuid }) => !excluded.has(uuid)).slice(skip, skip + limit) : entries
   return left.map(sight.show)
 }
 
-export function countEntries(from: From, listId: number, { filter, allowDeprecated }: BodyOf<'POST lists/:listAllId/entries/filter/total'>) {
-  const sight = getReadableSight(from, listId)
+export function countEntries(from: From, sight: Sight, { filter, allowDeprecated }: BodyOf<'POST lists/:listAllId/entries/filter/total'>) {
   return { total: answer(from, sight, { allowDeprecated }).length, filteredTotal: answer(from, sight, { filter, allowDeprecated }).length }
 }
 
-export function readByUuids(from: From, listId: number, { uuids, allowDeprecated }: QueryOf<'GET lists/:listAllId/entriesViaUUIDs'>): ListEntry[] {
-  const { list, sees, show } = getReadableSight(from, listId)
+export function readByUuids({ list, sees, show }: Sight, { uuids, allowDeprecated }: QueryOf<'GET lists/:listAllId/entriesViaUUIDs'>): ListEntry[] {
   const entries = uuids.flatMap(uuid => list.get(String(uuid)) ?? [])
   return entries.filter(entry => sees(entry) && (allowDeprecated || !entry.deprecated_at)).map(show)
 }
 
 /** In the order made by hand, as a list on the device answers. */
-export function searchEntries(from: From, listId: number, { query, limit = 5 }: QueryOf<'GET lists/:listAllId/entries/search'>): ListEntry[] {
-  const sight = getReadableSight(from, listId)
+export function searchEntries(from: From, sight: Sight, { query, limit = 5 }: QueryOf<'GET lists/:listAllId/entries/search'>): ListEntry[] {
   const matches = query ? compileSearch(query, filterTermModi.CONTAINS, sight.elements) : () => true
   const found: ListEntry[] = []
   for (const entry of answer(from, sight, { orderBy: [{ column: 'sortOrder', direction: 'asc' }] }).slice()) {
@@ -88,8 +88,7 @@ export function searchEntries(from: From, listId: number, { query, limit = 5 }: 
 }
 
 /** Which of these match. */
-export function filterIds(from: From, listId: number, { listEntryIds, filter }: BodyOf<'POST lists/:listAllId/filter/listEntryIds'>): number[] {
-  const sight = getReadableSight(from, listId)
+export function filterIds(from: From, sight: Sight, { listEntryIds, filter }: BodyOf<'POST lists/:listAllId/filter/listEntryIds'>): number[] {
   const asked = new Set(listEntryIds)
   const matching = new Set<unknown>()
   for (const { id } of answer(from, sight, { filter, allowDeprecated: true }).slice()) if (asked.has(id)) matching.add(id)

@@ -6,7 +6,7 @@ import { getElement } from '../lists/elements'
 import { getId } from '../lists/records'
 import type { From } from '../lists/rights'
 import { defineRoutes } from '../routes'
-import { countEntries, filterIds, getReadableSight, readByUuids, readPage, searchEntries } from './answers'
+import { countEntries, filterIds, openForReading, readByUuids, readPage, searchEntries } from './answers'
 import { findSight, readSeen } from './sight'
 
 const listIdOf = ({ database }: From, { listAllId }: { listAllId: AllId }) => getId(database, 'lists', listAllId)
@@ -23,18 +23,17 @@ function entryOf(from: From, path: { listAllId: AllId }, allId: AllId): { listId
 const readAnchor = (uuid: string | undefined) => (uuid === 'null' ? null : uuid)
 
 export default defineRoutes({
-  'GET lists/:listAllId/entries/:entryAllId'(call) {
-    const named = entryOf(call, call.path, call.path.entryAllId)
-    getReadableSight(call, named.listId)
-    const entry = readSeen(call, named)
+  async 'GET lists/:listAllId/entries/:entryAllId'(call) {
+    await openForReading(call, call.path.listAllId)
+    const entry = readSeen(call, entryOf(call, call.path, call.path.entryAllId))
     if (!entry) throw new TavrikError('NOT_FOUND')
     return entry
   },
-  'GET lists/:listAllId/entriesViaUUIDs': call => readByUuids(call, listIdOf(call, call.path), call.query),
-  'GET lists/:listAllId/entries/search': call => searchEntries(call, listIdOf(call, call.path), call.query),
-  'POST lists/:listAllId/entries/filter': call => readPage(call, listIdOf(call, call.path), call.body),
-  'POST lists/:listAllId/entries/filter/total': call => countEntries(call, listIdOf(call, call.path), call.body),
-  'POST lists/:listAllId/filter/listEntryIds': call => filterIds(call, listIdOf(call, call.path), call.body),
+  'GET lists/:listAllId/entriesViaUUIDs': async call => readByUuids(await openForReading(call, call.path.listAllId), call.query),
+  'GET lists/:listAllId/entries/search': async call => searchEntries(call, await openForReading(call, call.path.listAllId), call.query),
+  'POST lists/:listAllId/entries/filter': async call => readPage(call, await openForReading(call, call.path.listAllId), call.body),
+  'POST lists/:listAllId/entries/filter/total': async call => countEntries(call, await openForReading(call, call.path.listAllId), call.body),
+  'POST lists/:listAllId/filter/listEntryIds': async call => filterIds(call, await openForReading(call, call.path.listAllId), call.body),
 
   'POST lists/:listAllId/entries': ({ act, body, ...call }) =>
     act('CREATE_LIST_ENTRY', { listId: listIdOf(call, call.path), uuid: body.uuid ?? createUUID() }, body),

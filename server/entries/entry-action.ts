@@ -25,11 +25,13 @@ export class Work {
   readonly step: Step
   readonly sight: Sight
   readonly #writing: Writing
+  readonly #sights: Map<number, Sight | undefined>
 
   constructor(writing: Writing, step: Step, listId: number) {
     this.#writing = writing
     this.step = step
     this.sight = getSight(writing, listId)
+    this.#sights = new Map([[listId, this.sight]])
   }
 
   /** Throws for what this person does not see. Who may only write goes on with what he wrote. */
@@ -60,14 +62,18 @@ export class Work {
     return uuids.filter(uuid => isMeant(list.get(uuid)))
   }
 
+  /** What this person sees of another list that has to do with it, too. */
+  #sightOf(listId: number): Sight | undefined {
+    this.step.save()
+    if (!this.#sights.has(listId)) this.#sights.set(listId, findSight(this.#writing, listId))
+    return this.#sights.get(listId)
+  }
+
   /** Everything that changed so far, as this person sees it. */
   changed(): ListEntry[] {
-    const sights = new Map([[this.sight.list.listId, this.sight as Sight | undefined]])
     return this.step.changes().flatMap(({ after }) => {
-      if (!after) return []
-      if (!sights.has(after.listId)) sights.set(after.listId, findSight(this.#writing, after.listId))
-      const sight = sights.get(after.listId)
-      return sight?.sees(after) ? sight.show(after) : []
+      const sight = after && this.#sightOf(after.listId)
+      return after && sight?.sees(after) ? sight.show(after) : []
     })
   }
 
@@ -81,28 +87,25 @@ export class Work {
       .filter(({ listId }) => listId === this.sight.list.listId)
       .slice(0, mostNamed)
   }
-  show(uuid: string): ListEntry {
-    return this.sight.show(this.sight.list.get(uuid) as ListEntry)
+  show(uuid: string, listId = this.sight.list.listId): ListEntry {
+    const sight = this.#sightOf(listId) as Sight
+    return sight.show(sight.list.get(uuid) as ListEntry)
   }
 }
 
 type EntryActionName = { [Name in ActionName]: ActionCall<Name>['identifiers'] extends { listId: number } ? Name : never }[ActionName]
 
+/** A change of one list's entries, for whoever has this right there. */
 export const defineEntryAction = <Name extends EntryActionName>(
   name: Name,
   permission: Permission,
   run: (work: Work, call: ActionCall<Name>) => ResultOf<Name>,
-  options?: Pick<Action<Name>, 'onRepeat'>,
 ): Action<Name> =>
-  defineAction(
-    name,
-    call => {
-      const { listId } = call.identifiers as unknown as { listId: number }
-      return changeEntries(call, step => {
-        const work = new Work(call, step, listId)
-        if (!permits(work.sight.right, permission)) throw new TavrikError('FORBIDDEN')
-        return run(work, call)
-      })
-    },
-    options,
-  )
+  defineAction(name, call => {
+    const { listId } = call.identifiers as unknown as { listId: number }
+    return changeEntries(call, step => {
+      const work = new Work(call, step, listId)
+      if (!permits(work.sight.right, permission)) throw new TavrikError('FORBIDDEN')
+      return run(work, call)
+    })
+  })

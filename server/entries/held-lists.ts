@@ -9,6 +9,7 @@ import 'temporal-polyfill/global'
 import type { Account } from '#contract/accounts'
 import type { EntryMap, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import type { Watermark } from '#contract/synchronization'
 import type { User } from '#contract/users'
 import type { Person } from '#shared/entries/data'
 import type { EntryOrder } from '#shared/sorting/entry-order'
@@ -21,6 +22,8 @@ import { type Complete, completeWith, Rows } from './rows'
 const minute = 60_000
 const listRests = 10 * minute
 const resultRests = minute
+/** Reading so many entries at once holds nobody up. */
+const pieceLength = 2000
 
 /** A filtered and sorted list. What has changed since somebody last asked for it waits until the next one does. */
 interface Result {
@@ -38,6 +41,7 @@ export class HeldList implements EntryMap {
   readonly #results = new Map<string, Result>()
   /** Changed by writes that may still be taken back. */
   readonly #unsettled = new Set<string>()
+  #readTo: Watermark | 'end' = { updated_at: '', id: 0 }
   #changedAt: string | null = null
   #elementsChangedAt: string | null | undefined
   #complete: Complete = () => {}
@@ -66,13 +70,24 @@ export class HeldList implements EntryMap {
   renew(): void {
     this.usedAt = performance.now()
     this.#renewElements()
+    while (this.readOn());
     const changedAt = this.#rows.findChangeTime(this.listId)
     if (changedAt === this.#changedAt) return
-    // All changes are made here, too. So another time means that nothing was read yet, or that a write was taken back.
+    // All changes are made here, too. So another time means that a write was taken back.
     this.#rows.forget()
-    if (this.#changedAt === null) for (const entry of this.#rows.readAll(this.listId)) this.#putRead(entry.uuid, entry)
-    else for (const uuid of this.#unsettled) this.#putRead(uuid, this.#rows.find(this.listId, uuid))
+    for (const uuid of this.#unsettled) this.#putRead(uuid, this.#rows.find(this.listId, uuid))
     this.#changedAt = changedAt
+  }
+
+  /** Reads a piece of the list. False when there is no more. */
+  readOn(): boolean {
+    if (this.#readTo === 'end') return false
+    if (this.#elementsChangedAt === undefined) this.#renewElements()
+    const entries = this.#rows.readAfter(this.listId, this.#readTo, pieceLength)
+    for (const entry of entries) this.#putRead(entry.uuid, entry)
+    this.#readTo = entries.length < pieceLength ? 'end' : (entries.at(-1) as Watermark)
+    if (this.#readTo === 'end') this.#changedAt = this.#rows.findChangeTime(this.listId)
+    return this.#readTo !== 'end'
   }
   #putRead(uuid: string, entry: ListEntry | undefined): void {
     if (entry) this.#complete(entry)
@@ -162,11 +177,19 @@ export class HeldLists {
     this.rows = new Rows(database)
   }
 
-  open(listId: number): HeldList {
+  #hold(listId: number): HeldList {
     const list = this.#lists.get(listId) ?? new HeldList(this.#database, this.rows, listId)
-    list.renew()
     this.#lists.set(listId, list)
     return list
+  }
+  open(listId: number): HeldList {
+    const list = this.#hold(listId)
+    list.renew()
+    return list
+  }
+  /** Lets others have their turn while a long list is read. */
+  async prepare(listId: number): Promise<void> {
+    while (this.#hold(listId).readOn()) await new Promise(resolve => setImmediate(resolve))
   }
 
   /** Given at once, so that one new entry can refer to another before either is written. */

@@ -1,6 +1,7 @@
 /** How entries lie in their table: what the server itself asks for in columns, all the rest as a list of values. */
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import type { Watermark } from '#contract/synchronization'
 import { elementcategoriesByName } from '#shared/element-categories'
 import type { EntryData } from '#shared/entries/data'
 import { getPerson } from '#shared/entries/values'
@@ -72,9 +73,12 @@ export class Rows {
     for (let place = 0; place < stored.length; place++) entry[stored[place] as string] = values[place]
     return Object.assign(entry, { id, uuid, shortId, listId, sortOrder, updated_at, deprecated_at }) as unknown as ListEntry
   }
-  readAll(listId: number): ListEntry[] {
-    const rows = this.#database.prepare('SELECT * FROM entries WHERE listId = ? ORDER BY id').all(listId) as unknown as Row[]
-    return rows.map(row => this.#read(row))
+  /** By the time of their last change. */
+  readAfter(listId: number, { updated_at, id }: Watermark, limit: number): ListEntry[] {
+    const rows = this.#database
+      .prepare('SELECT * FROM entries WHERE listId = ? AND (updated_at, id) > (?, ?) ORDER BY updated_at, id LIMIT ?')
+      .all(listId, updated_at, id, limit)
+    return rows.map(row => this.#read(row as unknown as Row))
   }
   find(listId: number, uuid: string): ListEntry | undefined {
     const row = this.#database.prepare('SELECT * FROM entries WHERE listId = ? AND uuid = ?').get(listId, uuid) as Row | undefined

@@ -1,5 +1,6 @@
-/** One change of entries, as the shared rules make it: in memory at once, in the database when the rules are done. */
+/** One change of entries, as the shared rules make it: in memory at once, in the database when they are done. */
 import type { ListEntry } from '#contract/entries'
+import type { StoredFile } from '#contract/files'
 import type { List } from '#contract/lists'
 import type { EntryStep } from '#shared/entries/data'
 import { TavrikError } from '#shared/errors'
@@ -7,74 +8,103 @@ import { makeShortId } from '../accounts/people'
 import type { Change } from '../action'
 import { findReadable } from '../files/rights'
 import { findRecord } from '../lists/records'
-import type { Writing } from '../lists/rights'
-import { type HeldList, heldLists, makePersonReader } from './held-lists'
+import type { From, Writing } from '../lists/rights'
+import { type HeldList, type HeldLists, heldLists, makePersonReader } from './held-lists'
 
-export interface Step extends EntryStep {
-  entries(listId: number): HeldList
-  /** What it did so far, one change an entry. */
-  changes(): (Change & { resource: 'LIST_ENTRY' })[]
+interface Touched {
+  before: ListEntry | undefined
+  after: ListEntry | undefined
+  /** As the database has it. */
+  saved: ListEntry | undefined
+}
+
+/** What one change writes. */
+function makeWrites(held: HeldLists, now: string) {
+  const opened = new Map<number, HeldList>()
+  const touched = new Map<string, Touched>()
+  const unsaved = new Set<Touched>()
+  /** Once each, because a list that is opened anew forgets what the database does not have yet. */
+  const entries = (listId: number): HeldList => {
+    const list = opened.get(listId) ?? held.open(listId)
+    opened.set(listId, list)
+    return list
+  }
+
+  return {
+    entries,
+    write(listId: number, uuid: string, after: ListEntry | undefined): void {
+      const list = entries(listId)
+      const key = `${listId} ${uuid}`
+      const before = list.get(uuid)
+      const each = touched.get(key) ?? { before, saved: before, after }
+      each.after = after
+      touched.set(key, each)
+      unsaved.add(each)
+      list.change(uuid, after, now)
+    },
+    /** What it did so far, one change an entry. */
+    changes: (): (Change & { resource: 'LIST_ENTRY' })[] =>
+      [...touched.values()].flatMap(({ before, after }) => (before || after ? [{ resource: 'LIST_ENTRY', before, after }] : [])),
+    /** Writes to the database what is not there yet: before anybody opens the lists on another way. */
+    save(): void {
+      for (const each of unsaved) {
+        const { saved, after } = each
+        if (after && saved) held.rows.update(after)
+        else if (after) held.rows.insert(after)
+        else if (saved) held.rows.delete(saved, now)
+        each.saved = after
+      }
+      unsaved.clear()
+    },
+    takeBack(): void {
+      for (const list of opened.values()) list.takeBack()
+    },
+  }
+}
+
+export type Step = EntryStep & Omit<ReturnType<typeof makeWrites>, 'write' | 'takeBack'>
+
+/** A file that the person may open. Nobody learns of others by putting them into an entry. */
+function findFile(from: From, id: number): StoredFile | undefined {
+  try {
+    return findReadable(from, id)
+  } catch (error) {
+    if (error instanceof TavrikError) return undefined
+    throw error
+  }
 }
 
 /** All that `change` does, or nothing when it throws. */
 export function changeEntries<T>(writing: Writing, change: (step: Step) => T): { result: T; changes: Change[] } {
   const { database, caller, now } = writing
   const held = heldLists(database)
-  const opened = new Map<number, HeldList>()
+  const { write, takeBack, ...writes } = makeWrites(held, now)
   const lists = new Map<number, List | undefined>()
-  const touched = new Map<string, { before: ListEntry | undefined; after: ListEntry | undefined }>()
-
-  const open = (listId: number) => {
-    const list = opened.get(listId) ?? held.open(listId)
-    opened.set(listId, list)
-    return list
-  }
-  const write = (listId: number, uuid: string, after: ListEntry | undefined) => {
-    const list = open(listId)
-    const key = `${listId} ${uuid}`
-    touched.set(key, { before: touched.has(key) ? touched.get(key)?.before : list.get(uuid), after })
-    list.change(uuid, after, now)
-  }
-  const changes = () => [...touched.values()].filter(({ before, after }) => before || after).map(each => ({ resource: 'LIST_ENTRY' as const, ...each }))
-
   const step: Step = {
+    ...writes,
     now,
     user: caller.user ?? null,
     list(listId) {
       if (!lists.has(listId)) lists.set(listId, findRecord(database, 'lists', listId))
       return lists.get(listId)
     },
-    elements: listId => open(listId).elementsByUuid,
-    entries: open,
+    elements: listId => writes.entries(listId).elementsByUuid,
     person: makePersonReader(database, caller.user),
-    file(fileId) {
-      try {
-        return findReadable(writing, fileId)
-      } catch (error) {
-        if (error instanceof TavrikError) return undefined
-        throw error
-      }
-    },
+    file: fileId => findFile(writing, fileId),
     put(entry) {
-      const { id = held.nextEntryId(), shortId = makeShortId() } = open(entry.listId).get(entry.uuid) ?? {}
+      const { id = held.nextEntryId(), shortId = makeShortId() } = writes.entries(entry.listId).get(entry.uuid) ?? {}
       const after = held.rows.shape({ ...entry, id, shortId, sortOrder: Number(entry.sortOrder), updated_at: now })
       write(entry.listId, entry.uuid, after)
       return after
     },
     remove: (listId, uuid) => write(listId, uuid, undefined),
-    changes,
   }
-
   try {
     const result = change(step)
-    for (const { before, after } of changes()) {
-      if (!after) held.rows.delete(before as ListEntry, now)
-      else if (before) held.rows.update(after)
-      else held.rows.insert(after)
-    }
-    return { result, changes: changes() }
+    writes.save()
+    return { result, changes: writes.changes() }
   } catch (error) {
-    for (const list of opened.values()) list.takeBack()
+    takeBack()
     throw error
   }
 }

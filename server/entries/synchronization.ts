@@ -7,7 +7,7 @@ import type { ListEntry } from '#contract/entries'
 import type { Watermark } from '#contract/synchronization'
 import { TavrikError } from '#shared/errors'
 import type { From } from '../lists/rights'
-import { getReadableSight } from './answers'
+import type { Sight } from './sight'
 
 const watermark = { id: integer, updated_at: { type: 'string' } } as const
 const readWatermark = (given: object | undefined): Watermark => (given ? checked(given, watermark) : { id: 0, updated_at: '' })
@@ -25,10 +25,9 @@ interface Row {
 }
 const markOf = (row: Row | undefined): Watermark | null => (row ? { id: row.id, updated_at: row.time } : null)
 
-export function readChangedEntries(from: From, listId: number, body: BodyOf<'POST lists/:listAllId/entries/sync'>) {
-  const { list, sees, show } = getReadableSight(from, listId)
+export function readChangedEntries({ database }: From, { list, sees, show }: Sight, body: BodyOf<'POST lists/:listAllId/entries/sync'>) {
   const { limit = 5000 } = body
-  const find = from.database.prepare(
+  const find = database.prepare(
     `SELECT id, uuid, updated_at AS time FROM entries WHERE listId = ? AND (updated_at, id) > (?, ?) AND (deprecated_at IS NULL OR deprecated_at >= ?)
     ORDER BY updated_at, id LIMIT ?`,
   )
@@ -39,7 +38,7 @@ export function readChangedEntries(from: From, listId: number, body: BodyOf<'POS
   // A page that is not full is taken for the last one, so what this person does not see is made up for.
   for (let isLast = false; !isLast && listEntries.length < limit; ) {
     const wanted = limit - listEntries.length
-    const rows = find.all(listId, mark.updated_at, mark.id, bound, wanted) as unknown as Row[]
+    const rows = find.all(list.listId, mark.updated_at, mark.id, bound, wanted) as unknown as Row[]
     const entries = rows.map(({ uuid }) => list.get(uuid) as ListEntry)
     listEntries.push(...entries.filter(sees).map(show))
     nextWatermark = markOf(rows.at(-1)) ?? nextWatermark
@@ -49,10 +48,10 @@ export function readChangedEntries(from: From, listId: number, body: BodyOf<'POS
   return { listEntries, nextWatermark }
 }
 
-export function readDeletedEntries(from: From, listId: number, body: BodyOf<'POST lists/:listAllId/deleted-entries/sync'>) {
-  const { list, sees, right } = getReadableSight(from, listId)
+export function readDeletedEntries({ database }: From, { list, sees, right }: Sight, body: BodyOf<'POST lists/:listAllId/deleted-entries/sync'>) {
   const mark = readWatermark(body.watermark)
-  const rows = from.database
+  const { listId } = list
+  const rows = database
     .prepare(
       `SELECT id, uuid, deleted_at AS time FROM deletedEntries WHERE listId = ? AND (deleted_at, id) > (?, ?) AND deleted_at >= ?
       AND (restrictionsId IS NULL OR restrictionsId = ?) ORDER BY deleted_at, id`,

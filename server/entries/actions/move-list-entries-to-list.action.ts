@@ -1,7 +1,6 @@
 import { type MoveToList, moveEntriesToList } from '#shared/entries/copy'
 import { listPlace, requireRight } from '../../lists/rights'
 import { defineEntryAction } from '../entry-action'
-import { getSight } from '../sight'
 
 export default defineEntryAction('MOVE_LIST_ENTRIES_TO_LIST', 'getListEntries', (work, { identifiers: { listId }, payload, ...call }) => {
   const { targetListId, shouldMoveAll = false, deprecateSourceEntries } = payload
@@ -10,5 +9,5 @@ export default defineEntryAction('MOVE_LIST_ENTRIES_TO_LIST', 'getListEntries', 
   if (deprecateSourceEntries) requireRight(call, listPlace(listId), 'deprecateListEntries')
   const listEntryUuids = work.select(payload, shouldMoveAll, entry => !entry.deprecated_at)
   const created = moveEntriesToList(work.step, { listId, listEntryUuids, targetListId, listEntryUuidMap, suggestionsMap, deprecateSourceEntries })
-  return created.map(getSight(call, targetListId).show)
+  return created.map(({ uuid }) => work.show(uuid, targetListId))
 })
