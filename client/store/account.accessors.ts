@@ -1,5 +1,5 @@
 import type { User } from '#contract/users'
-import type { Blocks } from './building-blocks'
+import { type Blocks, unconcerned } from './building-blocks'
 
 const makeAccountAccessors = ({ makeLoader, makeSubscribe, makeActionBuilder, makeCommands, getAccessToken }: Blocks) => {
   const { logout, ...commands } = makeCommands(
@@ -29,8 +29,8 @@ const makeAccountAccessors = ({ makeLoader, makeSubscribe, makeActionBuilder, ma
 
     currentUser: () => ({
       load: makeLoader('load', 'CURRENT_USER', {}, 'short'),
-      /** Hears null when nobody is signed in any more. */
-      subscribe: makeSubscribe({ resource: 'CURRENT_USER', identifiers: {}, transform: ({ changes }) => changes.changed as User }),
+      /** Of a sign-out hears who follows the token. */
+      subscribe: makeSubscribe({ resource: 'CURRENT_USER', identifiers: {}, transform: ({ changes }) => (changes.changed as User | null) ?? unconcerned }),
       update: makeActionBuilder({}, 'UPDATE_CURRENT_USER'),
       updateProfile: makeActionBuilder({}, 'UPDATE_CURRENT_USER_PROFILE'),
       updateSettings: makeActionBuilder({}, 'UPDATE_CURRENT_USER_SETTINGS'),

@@ -18,24 +18,27 @@ export interface Candidate {
 export const holdStore = (begin: () => Stop): Candidate => (navigator.locks ? holdByLock(begin) : holdByRecord(begin))
 
 function holdByLock(begin: () => Stop): Candidate {
-  let queued = new AbortController()
-  /** From the moment in which this thread asked for the place of another one. */
-  let isHolding = false
+  let end: Stop | undefined
+  /** Which of this thread's requests has the lock: it can take it from itself. */
+  let holder: symbol | undefined
+  let queued: AbortController | undefined
 
   async function hold(options: LockOptions): Promise<void> {
-    let end: Stop | undefined
+    const request = Symbol()
     const untilTaken = navigator.locks.request(storeName, options, () => {
-      isHolding = true
-      end = begin()
+      holder = request
+      end ??= begin()
       return new Promise<never>(() => {})
     })
     await untilTaken.catch(() => {})
-    if (!end) return
-    end()
-    isHolding = false
+    if (holder !== request) return
+    holder = undefined
+    end?.()
+    end = undefined
     queue()
   }
   function queue(): void {
+    queued?.abort()
     queued = new AbortController()
     void hold({ signal: queued.signal })
   }
@@ -43,9 +46,8 @@ function holdByLock(begin: () => Stop): Candidate {
   queue()
   return {
     takeOver() {
-      if (isHolding) return
-      isHolding = true
-      queued.abort()
+      if (holder) return
+      queued?.abort()
       void hold({ steal: true })
     },
     // The lock goes with the thread.

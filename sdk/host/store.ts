@@ -88,10 +88,17 @@ export function makeStore(settings: Settings, emitEvent: Collaborators['emitEven
     },
     async getState() {
       await started
+      const told = (resource: 'ACCESS_TOKEN' | 'CURRENT_USER'): StoreEvent => ({
+        name: 'resourceChanged',
+        resource,
+        identifiers: {},
+        changes: { changed: optimisticState.getData().get(resource, {}) ?? null },
+      })
       return [
         { name: 'onlineStatusChanged', ...connectionChecker.getConnection() },
         { name: 'queueChanged', queue: optimisticState.getQueue() },
-        { name: 'resourceChanged', resource: 'ACCESS_TOKEN', identifiers: {}, changes: { changed: inMemoryDb.getData().get('ACCESS_TOKEN', {}) ?? null } },
+        told('ACCESS_TOKEN'),
+        told('CURRENT_USER'),
       ]
     },
     end: () => end.abort(),
