@@ -1,0 +1,128 @@
+import { expect, test, vi } from 'vitest'
+import type { StoreRequest } from '#contract/store'
+import { makeBlocks, makeLoads } from './building-blocks'
+import makeEntryAccessors from './entries.accessors'
+import { makeStoreEvents } from './events'
+import makeListAccessors from './lists.accessors'
+import { makeTransactions } from './transactions'
+import { makeHistory } from './undo'
+
+/** The page's side, over a store that answers each question with its own number, or with one record of that uuid. */
+function open() {
+  const asked: StoreRequest[] = []
+  const ask = vi.fn(async (request: StoreRequest): Promise<unknown> => {
+    const number = asked.push(request)
+    return 'resource' in request && request.resource === 'LIST_ELEMENTS' ? [{ uuid: number }] : number
+  })
+  const loads = makeLoads(ask, 'page')
+  const events = makeStoreEvents(loads.drop)
+  const blocks = makeBlocks({ ask }, events, loads)
+  const change = (resource: 'LIST' | 'LIST_ENTRIES' | 'LIST_ELEMENTS', identifiers: object, changes: object) =>
+    events.handleEvent({ name: 'resourceChanged', resource, identifiers, changes })
+  return { asked, ask, events, change, ...makeListAccessors(blocks), ...makeEntryAccessors(blocks) }
+}
+const settled = () => new Promise(resolve => setTimeout(resolve))
+
+test('equal questions share an answer, until something of their kind changes or they fail', async () => {
+  const { ask, change, list, entry, entries } = open()
+  const load = (id: number) => list({ id }).load()
+  expect(await Promise.all([load(1), load(1), load(2)])).toEqual([1, 1, 2])
+  change('LIST', { id: 2 }, { changed: {} })
+  expect([await load(1), await load(1)]).toEqual([3, 3])
+
+  const { load: loadEntry } = entry({ listId: 1, uuid: 'e' })
+  expect(await Promise.all([loadEntry(), loadEntry({ loadFromCache: true }), loadEntry()])).toEqual([4, 5, 4])
+  expect(await loadEntry()).toBe(6)
+  expect(await Promise.all([entries({ listId: 1 }).load(), entries({ listId: 1 }).load()])).toEqual([7, 8])
+
+  change('LIST', {}, {})
+  ask.mockRejectedValueOnce(new Error('no connection'))
+  await expect(load(1)).rejects.toThrow('no connection')
+  expect(await load(1)).toBe(9)
+})
+
+test('each hears of its own records, with what is new already there, and a failing one stops nobody', async () => {
+  const { change, entry, entries, elements, events } = open()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const heard: unknown[] = []
+  const hear = (name: string) => (value: unknown) => void heard.push([name, value])
+  const one = { listId: 1, uuid: 'a' }
+  entry(one).subscribe(() => {
+    throw new Error('on this screen')
+  })
+  entry(one).subscribe(hear('entry'))
+  entries({ listId: 1 }).subscribe(hear('entries'))
+  entries({ listId: 1 }).onReloadNeeded(hear('reload'))
+  events.onApplicationEvent(([name]) => heard.push(name))
+
+  change('LIST_ENTRIES', { listId: 1 }, { changed: [{ listId: 1, uuid: 'b' }] })
+  change('LIST_ENTRIES', { listId: 2 }, { changed: [one] })
+  change('LIST_ENTRIES', { listId: 1 }, { removed: [one] })
+  change('LIST_ENTRIES', { listId: 1 }, { reloadNeeded: true, user: 'Mara' })
+  await settled()
+  expect(heard).toEqual([
+    'tavrik-collection-listentries-changed',
+    'tavrik-collection-listentries-changed',
+    'tavrik-collection-listentries-removed',
+    ['entries', { changed: [{ listId: 1, uuid: 'b' }] }],
+    ['entry', one],
+    ['entries', { removed: [one] }],
+    ['reload', 'Mara'],
+  ])
+
+  heard.length = 0
+  const { load, subscribe } = elements({ listId: 1 })
+  expect(await load()).toEqual([{ uuid: 1 }])
+  const stop = subscribe(hear('fields'))
+  change('LIST_ELEMENTS', { listId: 1 }, { added: [{ uuid: 2 }] })
+  stop()
+  change('LIST_ELEMENTS', { listId: 1 }, { removed: [{ uuid: 2 }] })
+  await settled()
+  expect(heard.slice(2)).toEqual([['fields', { added: [{ uuid: 2 }], elements: [{ uuid: 2 }], elementsMap: { 2: { uuid: 2 } } }]])
+})
+
+test('what is undone can be redone, until something else is done', async () => {
+  const revert = vi.fn(async ({ uuid }: { uuid: string }) => ({ removeFromSourceStack: [uuid], addToTargetStack: [`${uuid}'`] }))
+  const { note, undo, redo } = makeHistory(revert)
+  await expect(undo()).rejects.toThrow('Nothing to undo.')
+  note('a')
+  note('b')
+  const undoing = undo()
+  await expect(undo()).rejects.toThrow('Undo or redo in progress.')
+  await undoing
+  await redo()
+  await undo()
+  revert.mockRejectedValueOnce(new Error('This action cannot be undone.'))
+  await expect(undo()).rejects.toThrow('cannot be undone')
+  await undo()
+  note('c')
+  await expect(redo()).rejects.toThrow('Nothing to redo.')
+  expect(revert.mock.calls.map(([{ uuid }]) => uuid)).toEqual(['b', "b'", "b''", 'a', 'a'])
+})
+
+test('a transaction goes on in the store that takes over, with all that was done in it', async () => {
+  let store = 0
+  const done: unknown[] = []
+  const command = vi.fn(async (name: string, params: object | undefined) => {
+    const { params: sent } = transactions.complete({ type: 'commandRequest', function: name, params, messageId: 0, sentByTavrikSDK: true }) as {
+      params: object
+    }
+    done.push([name, ...Object.values(sent ?? {})])
+    return { transactionId: `in store ${store}` }
+  })
+  const dispatch = async (action: object) => done.push(['dispatch', ...Object.values(action)])
+  const transactions = makeTransactions({ command: command as never, dispatch: dispatch as never })
+
+  await transactions.runInTransaction(async ({ transactionId }) => {
+    await transactions.enter({ uuid: 'a', transactionId } as never)
+    store++
+    await transactions.renew()
+  })
+  expect(done).toEqual([['beginTransaction'], ['beginTransaction'], ['dispatch', 'a', 'in store 1'], ['commitTransaction', 'in store 1']])
+
+  const failing = transactions.runInTransaction(() => {
+    throw new Error('half way')
+  })
+  await expect(failing).rejects.toThrow('half way')
+  expect(done.at(-1)).toEqual(['rollbackTransaction', 'in store 1'])
+})
