@@ -56,7 +56,7 @@ const ToastBox = component<ToastBoxProps>('tavrikUiToast', ({ toast$, leadsBack 
     return (
       <div ref={appears} class={classes('tavrik-ui-toast ui-toast', type && `tavrik-ui-toast-${type} ui-toast--${type}`)} aria-atomic="true">
         {showSpinner ? <Spinner /> : <Icon name={type ? icons[type] : 'info-circle'} size="m" />}
-        <div class="ui-toast__main" dir="auto">
+        <div class="ui-toast__main ui-edge" dir="auto">
           {title && <div class="ui-toast__title">{title}</div>}
           {message && <div class={title && 'ui-secondary'}>{message}</div>}
         </div>
