@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest'
-import type { RecordChange } from '../interfaces'
+import type { ChangeOrigin, RecordChange } from '../interfaces'
 import { eventsOf } from './changes'
 
 const entry = (uuid: string, more: object = {}) => ({ uuid, listId: 7, ...more })
 const archived = { deprecated_at: '2031-01-01T00:00:00.000Z' }
 const entryChange = (before: object | undefined, after: object | undefined, listId = 7) =>
   ({ resource: 'LIST_ENTRY', identifiers: { listId, uuid: 'e' }, before, after }) as unknown as RecordChange
-const kindsOf = (changes: RecordChange[]) => eventsOf(changes, {}).flatMap(event => (event.name === 'resourceChanged' ? Object.keys(event.changes) : []))
+/** Every list but number 9 is kept on this device. */
+const tell = (changes: RecordChange[], origin: ChangeOrigin = {}) => eventsOf(changes, origin, listId => listId !== 9)
+const kindsOf = (changes: RecordChange[]) => tell(changes).flatMap(event => (event.name === 'resourceChanged' ? Object.keys(event.changes) : []))
 
 test.each([
   ['made', undefined, entry('e'), ['added']],
@@ -17,16 +19,23 @@ test.each([
   ['deleted', entry('e', archived), undefined, ['removed', 'deleted']],
 ])('an entry that was %s', (_case, before, after, kinds) => expect(kindsOf([entryChange(before, after)])).toEqual(kinds))
 
+test.each([
+  ['made here', entry('e'), ['added']],
+  ['read from the server', entry('e', { id: 3 }), []],
+])('an entry that was %s, in a list that is not kept on this device', (_case, after, kinds) =>
+  expect(kindsOf([entryChange(undefined, after, 9)])).toEqual(kinds),
+)
+
 test('entries are told once a list and kind, with who did it; too many are not named', () => {
   const user = { id: 3 } as never
   const made = [entry('a'), entry('b')]
   const changes = [entryChange(undefined, made[0]), entryChange(undefined, entry('c'), 8), entryChange(undefined, made[1])]
-  expect(eventsOf(changes, { user })).toEqual([
+  expect(tell(changes, { user })).toEqual([
     { name: 'resourceChanged', resource: 'LIST_ENTRIES', identifiers: { listId: 7 }, changes: { added: made, user } },
     { name: 'resourceChanged', resource: 'LIST_ENTRIES', identifiers: { listId: 8 }, changes: { added: [entry('c')], user } },
   ])
   expect(kindsOf(Array.from({ length: 1001 }, () => entryChange(undefined, entry('e'))))).toEqual(['reloadNeeded'])
-  expect(eventsOf(changes, { isFromDevice: true })).toEqual([])
+  expect(tell(changes, { isFromDevice: true })).toEqual([])
 })
 
 test.each([
@@ -34,5 +43,5 @@ test.each([
   ['nobody, once nobody is signed in', 'CURRENT_USER', {}, { id: 1 }, undefined, { changed: null }],
 ])('pages hear of %s', (_case, resource, identifiers, before, after, changes) => {
   const change = { resource, identifiers, before, after } as unknown as RecordChange
-  expect(eventsOf([change], {})).toEqual([{ name: 'resourceChanged', resource, identifiers, changes }])
+  expect(tell([change])).toEqual([{ name: 'resourceChanged', resource, identifiers, changes }])
 })

@@ -36,7 +36,15 @@ function kindOf({ before, after }: RecordChange): Kind {
   return after && before && !isLive(before) ? 'changed' : 'removed'
 }
 
-export function eventsOf(changes: readonly RecordChange[], { user, isFromDevice }: ChangeOrigin): StoreEvent[] {
+/**
+ * Of a list that is not kept on this device, memory has what people looked at. What comes to it with the id that only the server
+ * gives was read there just now: whoever asked has it, and to the others it is no news. Of what is new the server tells.
+ */
+const wasRead = (identifiers: object, before: unknown, after: unknown, isKept: (listId: number) => boolean) =>
+  before === undefined && (after as { id?: number } | undefined)?.id !== undefined && 'listId' in identifiers && !isKept(identifiers.listId as number)
+
+/** `isKept`: whether this device keeps the list. */
+export function eventsOf(changes: readonly RecordChange[], { user, isFromDevice }: ChangeOrigin, isKept: (listId: number) => boolean): StoreEvent[] {
   if (isFromDevice) return []
   const events: StoreEvent[] = []
   const groups = new Map<string, { resource: ResourceName; identifiers: object; group: Group }>()
@@ -52,6 +60,7 @@ export function eventsOf(changes: readonly RecordChange[], { user, isFromDevice 
     else if (toldAlone.has(resource)) tell(resource, identifiers, { [kindOf(change)]: after ?? before })
     else if (!toldByRecord.has(home)) tell(home, cell, home === resource ? { changed: after ?? null } : { reloadNeeded: true })
     else if (home !== resource) {
+      if (wasRead(identifiers, before, after, isKept)) continue
       const key = `${home} ${Object.values(cell)}`
       const group: Group = groups.get(key)?.group ?? { added: [], changed: [], removed: [], deleted: [] }
       groups.set(key, { resource: home, identifiers: cell, group })

@@ -70,7 +70,7 @@ export function makeStore(settings: Settings, emitEvent: Collaborators['emitEven
   }
 
   optimisticState.onChange((changes, origin) => {
-    for (const event of eventsOf(changes, origin)) collaborators.emitEvent(event)
+    for (const event of eventsOf(changes, origin, listId => inMemoryDb.isListAvailableOffline({ listId }))) collaborators.emitEvent(event)
   })
   optimisticState.onQueueChange(change => collaborators.emitEvent({ name: 'queueChanged', ...change }))
   for (const files of Object.values(socketFiles)) {

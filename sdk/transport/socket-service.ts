@@ -35,12 +35,13 @@ export function makeSocketService({ settings, inMemoryDb, connectionChecker, end
       connectionId = new Promise(resolve => {
         takeId = resolve
       })
+      // First, so that whoever knows the id hears everything from then on.
+      joinRoomsForMe()
       socket.send({ messagetype: 'connectionId' })
+      rooms.joinAgain()
       emit('online')
       if (isGone) emit('reconnected')
       isGone = false
-      rooms.joinAgain()
-      joinRoomsForMe()
     },
     onLost() {
       if (!connectionId) return
