@@ -34,14 +34,6 @@ export class Work {
     this.#sights = new Map([[listId, this.sight]])
   }
 
-  /** Throws for what this person does not see. Who may only write goes on with what he wrote. */
-  entry(uuid: string): ListEntry {
-    const entry = this.sight.list.get(uuid)
-    const isOwn = entry && !permits(this.sight.right, 'getListEntries') && entry.created_by === this.step.user?.id
-    if (!entry || !(isOwn || this.sight.sees(entry))) throw new TavrikError('NOT_FOUND', 'There is no such entry')
-    return entry
-  }
-
   /** Values that came from outside. A field may have been archived since somebody filled it in: that must not hold up the rest. */
   values(given: object | undefined): NewEntry {
     const isRecord = typeof given === 'object' && given !== null && !Array.isArray(given)

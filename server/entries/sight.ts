@@ -16,6 +16,8 @@ export interface Sight {
   readonly elements: readonly ListElement[]
   readonly elementsByUuid: Readonly<Record<string, ListElement>>
   sees(entry: ListEntry): boolean
+  /** An entry to be changed; throws for what this person does not see. Who may only write goes on with what he wrote. */
+  getEntry(uuid: string): ListEntry
   /** The entry without what is hidden from this person. */
   show(entry: ListEntry): ListEntry
 }
@@ -26,7 +28,14 @@ export function findSight(from: From, listId: number): Sight | undefined {
   const list = heldLists(from.database).open(listId)
   const elements = right.elementRestrictions ? list.elements.filter(element => seesElement(right, element)) : list.elements
   const elementsByUuid = elements === list.elements ? list.elementsByUuid : Object.fromEntries(elements.map(element => [element.uuid, element]))
-  return { right, list, elements, elementsByUuid, sees: compileSees(from, right, list), show: compileShow(from, right, list, elements) }
+  const sees = compileSees(from, right, list)
+  const getEntry = (uuid: string) => {
+    const entry = list.get(uuid)
+    const isOwn = entry && !permits(right, 'getListEntries') && entry.created_by === from.caller.user?.id
+    if (!entry || !(isOwn || sees(entry))) throw new TavrikError('NOT_FOUND', 'There is no such entry')
+    return entry
+  }
+  return { right, list, elements, elementsByUuid, sees, getEntry, show: compileShow(from, right, list, elements) }
 }
 
 export function getSight(from: From, listId: number): Sight {

@@ -7,7 +7,7 @@ export default defineEntryAction('CREATE_SUBENTRIES_BULK', 'createListEntries', 
     entry: work.values(wrapper?.entry),
     targetDepth: Number.isInteger(wrapper?.targetDepth) ? wrapper?.targetDepth : undefined,
   }))
-  work.entry(uuid)
+  work.sight.getEntry(uuid)
   const created = createSubentries(work.step, { listId, uuid, listElementUuid, beforeAnchorUuid, subentryWrappers })
   return { parentEntry: work.show(uuid), subentries: created.subentries.map(subentry => work.show(subentry.uuid)) }
 })

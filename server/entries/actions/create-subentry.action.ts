@@ -4,7 +4,7 @@ import { defineEntryAction } from '../entry-action'
 export default defineEntryAction('CREATE_SUBENTRY', 'createListEntries', (work, { identifiers: { listId, uuid }, payload }) => {
   const { listElementUuid, beforeAnchorUuid } = payload
   const subentry = work.values(payload.subentry)
-  work.entry(uuid)
+  work.sight.getEntry(uuid)
   const created = createSubentry(work.step, { listId, uuid, listElementUuid, beforeAnchorUuid, subentry })
   return { parentEntry: work.show(uuid), subentry: work.show(created.subentry.uuid) }
 })

@@ -4,7 +4,7 @@ import { defineEntryAction } from '../entry-action'
 
 export default defineEntryAction('DELETE_LIST_ENTRY', 'deprecateListEntries', (work, { identifiers: { listId, uuid } }) => {
   // It may be gone already: that is what was wanted.
-  if (work.sight.list.get(uuid) && !work.entry(uuid).deprecated_at) throw new TavrikError('NOT_ELIGIBLE', 'Only archived entries are deleted')
+  if (work.sight.list.get(uuid) && !work.sight.getEntry(uuid).deprecated_at) throw new TavrikError('NOT_ELIGIBLE', 'Only archived entries are deleted')
   deleteEntries(work.step, { listId, listEntryUuids: [uuid] })
   return { listId, uuid }
 })

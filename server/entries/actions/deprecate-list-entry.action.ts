@@ -3,7 +3,7 @@ import { defineEntryAction } from '../entry-action'
 
 export default defineEntryAction('DEPRECATE_LIST_ENTRY', 'deprecateListEntries', (work, { identifiers: { listId, uuid }, payload }) => {
   const { removeEntriesFromReferences } = payload
-  work.entry(uuid)
+  work.sight.getEntry(uuid)
   archiveEntries(work.step, { listId, listEntryUuids: [uuid], removeEntriesFromReferences })
   return work.updated(uuid)
 })

@@ -2,7 +2,7 @@ import { reorderEntry } from '#shared/entries/reorder'
 import { defineEntryAction } from '../entry-action'
 
 export default defineEntryAction('REORDER_LIST_ENTRY', 'updateListEntries', (work, { identifiers, payload }) => {
-  work.entry(identifiers.uuid)
+  work.sight.getEntry(identifiers.uuid)
   const { uuid } = reorderEntry(work.step, { ...payload, ...identifiers })
   work.values(work.show(uuid))
   return work.updated(uuid)

@@ -5,7 +5,7 @@ import { defineEntryAction } from '../entry-action'
 
 export default defineEntryAction('UPDATE_CHECKLISTS_OF_LIST_ENTRY', 'updateListEntries', (work, { identifiers: { listId, uuid }, payload: checklists }) => {
   if (!isChecklists(checklists)) throw new TavrikError('API_VALIDATION_FAILED', 'These are no checklists')
-  work.entry(uuid)
+  work.sight.getEntry(uuid)
   updateChecklists(work.step, { listId, uuid, checklists })
   return work.show(uuid)
 })

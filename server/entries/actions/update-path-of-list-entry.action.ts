@@ -2,7 +2,7 @@ import { moveInTree } from '#shared/entries/move-in-tree'
 import { defineEntryAction } from '../entry-action'
 
 export default defineEntryAction('UPDATE_PATH_OF_LIST_ENTRY', 'updateListEntries', (work, { identifiers, payload }) => {
-  work.entry(identifiers.uuid)
+  work.sight.getEntry(identifiers.uuid)
   moveInTree(work.step, { ...payload, ...identifiers })
   return { entries: work.changed() }
 })
