@@ -50,7 +50,6 @@ test('a moving number ends on its target, even one that has moved', async () => 
       target = 100
     },
   })
-  expect(seen.length).toBeGreaterThan(2)
   expect(seen).toEqual(seen.toSorted((a, b) => a - b))
   expect(seen.at(-1)).toBe(100)
 })

@@ -7,7 +7,7 @@ import { ScrollPane } from './scroll-pane'
 
 export const title = 'Scrolling'
 
-const rows = (count: number) => Array.from({ length: count }, (_, index) => <ListRow key={index} title={`Entry ${index + 1}`} />)
+const rows = (count: number) => Array.from({ length: count }, (_, index) => <ListRow key={index} title={`Entry ${index + 1}`} onPress={() => {}} />)
 
 const LongList = component('sampleLongList', (_, scope) => {
   const [height, all] = [200, 44_000]
