@@ -112,8 +112,8 @@ export interface StoredAction extends Numbered {
 export interface StoredChange extends Numbered {
   uuid: string
   transactionId?: string
-  /** Takes the change back once the server has it. Null: nothing does. */
-  undo: (AnyAction & { uuid: string }) | null
+  /** Take the change back once the server has it. Without any, nothing does. */
+  undos: readonly (AnyAction & { uuid: string })[]
   /** It was taken back before it was sent, or refused for good. With it went these; redoing it dispatches them again. */
   dropped?: readonly QueuedAction[]
 }
@@ -233,8 +233,8 @@ export interface ActionHandler<Name extends ActionName = ActionName> {
   save(call: SaveCall<Name>): Promise<ResultOf<Name> | null>
   /** Lays the server's answer into the confirmed data; else the answer is the action's own record. */
   merge?(step: Step, result: ResultOf<Name>, action: Acted<Name>): void
-  /** Worked out before the action applies. Null: it can't be undone. */
-  getUndoAction?(data: Data, action: Acted<Name>): AnyAction | null
+  /** Worked out before the action applies. Several are sent together. Null: it can't be undone. */
+  getUndoAction?(data: DataState, action: Acted<Name>): AnyAction | AnyAction[] | null
   /** A later action of the same name on the same record makes this one needless: it is laid under that one. */
   isReplacedByLater?: boolean
   getErrorMessage?(data: Data, action: Acted<Name>, error: ErrorRecord): ErrorMessage

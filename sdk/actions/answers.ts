@@ -3,6 +3,8 @@ export interface Answers {
   wait(uuid: string): Promise<unknown>
   resolve(uuid: string, result: unknown): void
   reject(uuid: string, error: unknown): void
+  /** Who waited for one gets the answer of the other. */
+  move(from: string, to: string): void
 }
 
 export function makeAnswers(): Answers {
@@ -23,5 +25,6 @@ export function makeAnswers(): Answers {
     reject: (uuid, error) => {
       for (const { reject } of take(uuid)) reject(error)
     },
+    move: (from, to) => void waiting.set(to, [...take(from), ...take(to)]),
   }
 }

@@ -36,12 +36,14 @@ export function makeChanges(): Changes {
       return [...[former, oldest].flatMap(gone => gone?.number ?? []), change]
     },
     noteDropped: (actions, redoneBy) =>
-      actions.flatMap(({ uuid }) => {
-        const change = changes.get(uuid)
-        if (!change) return []
-        const noted = { ...change, dropped: uuid === redoneBy ? actions : [] }
-        changes.set(uuid, noted)
-        return noted
-      }),
+      actions
+        .flatMap(({ uuid, joined = [] }) => [...joined, uuid])
+        .flatMap(uuid => {
+          const change = changes.get(uuid)
+          if (!change) return []
+          const noted = { ...change, dropped: uuid === redoneBy ? actions : [] }
+          changes.set(uuid, noted)
+          return noted
+        }),
   }
 }

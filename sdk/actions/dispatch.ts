@@ -40,13 +40,13 @@ export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, p
     return action.resource === 'LIST_ENTRIES' ? changedEntries(action, made) : view.getData().get(action.resource, action.identifiers as never)
   }
 
-  function findUndo(action: QueuedAction): StoredChange['undo'] {
+  function findUndos(action: QueuedAction): StoredChange['undos'] {
     try {
       const undo = getHandler(action.action).getUndoAction?.(view.getData(), actedOf(action))
-      return undo ? { ...undo, uuid: createUUID() } : null
+      return [undo ?? []].flat().map(each => ({ ...each, uuid: createUUID() }))
     } catch (error) {
       console.error('Error when preparing undo', action.action, action.uuid, error)
-      return null
+      return []
     }
   }
 
@@ -55,7 +55,7 @@ export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, p
     const { uuid, transactionId } = given
     const action = { ...given, availableOffline: canBeShown(getHandler(given.action), view.getData(), given) }
     const place = queue.reserve()
-    const noted = changes.note({ ...place, uuid, ...(transactionId && { transactionId }), undo: findUndo(action) })
+    const noted = changes.note({ ...place, uuid, ...(transactionId && { transactionId }), undos: findUndos(action) })
     const made = view.add(action)
     return { action, shown: answerNow(action, made), stored: queue.add({ ...place, action, secrets, changes: noted }) }
   }

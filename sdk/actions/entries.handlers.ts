@@ -1,97 +1,102 @@
 /** Changes of single entries. What they make of the data is written once, for store and server, in `SharedUtils/entries`. */
-import type { ListEntry, UpdatedEntry } from '#contract/entries'
-import { archiveEntries, restoreEntries, undoOfArchiveEntries, undoOfRestoreEntries } from '#shared/entries/archive'
-import { createEntry } from '#shared/entries/create'
+import type { ListEntry } from '#contract/entries'
+import { hasAllId } from '#contract/lists'
+import { archiveEntries, deleteEntries, restoreEntries, undoOfArchiveEntries, undoOfRestoreEntries } from '#shared/entries/archive'
+import { convertChecklistToSubentries, undoOfUpdateChecklists, updateChecklists } from '#shared/entries/checklists'
+import { moveInTree, undoOfMoveInTree } from '#shared/entries/move-in-tree'
 import { reorderEntry, undoOfReorderEntry } from '#shared/entries/reorder'
-import { reduceListEntryCreateOptionsToDatabaseRelevantData } from '#shared/entries/sent-values'
+import { findEntries } from '#shared/entries/rules'
 import { undoOfUpdateEntry } from '#shared/entries/undo-update'
 import { updateEntry } from '#shared/entries/update'
-import { TavrikError } from '#shared/errors'
-import { type Collaborators, type Data, defineHandlers, type Step } from '../interfaces'
+import { subentryKeysOf } from '#shared/subentry-paths'
+import { type Acted, type Data, defineHandlers } from '../interfaces'
 import { entryData, entryStep } from './entry-data'
-import { refreshList } from './refresh-list'
+import { at, isEntryHeld, isListKept, takeEntries, updatingOne } from './entry-rules'
+import { makeEntryTexts } from './entry-texts'
 
-interface EntryIdentifiers {
-  listId: number
-  uuid: string
-}
-type OfEntry = { identifiers: EntryIdentifiers }
+/** An entry here and one in another list that it refers to change together: without that list nothing can be shown. */
+const areReferredListsHeld = (data: Data, { identifiers: { listId }, payload }: Acted<'UPDATE_LIST_ENTRY'>): boolean =>
+  Object.keys(payload).every(name => {
+    const childList = data.get('LIST_ELEMENT', { listId, uuid: name.slice(0, name.indexOf('_')) })?.elementData?.childList
+    return !childList || isListKept(data, { listId: childList.id })
+  })
 
-const areFieldsHeld = (data: Data, { listId }: { listId: number }) => Object.keys(data.get('LIST_ELEMENTS', { listId }) ?? {}).length > 0
-const isEntryHeld = (data: Data, { identifiers }: OfEntry) => areFieldsHeld(data, identifiers) && Boolean(data.get('LIST_ENTRY', identifiers))
-
-/** The place of an entry in addresses. */
-const at = ({ listId, uuid }: EntryIdentifiers) => ({ listAllId: listId, entryAllId: uuid })
-
-const takeEntries = (step: Step, entries: readonly ListEntry[]) => {
-  for (const entry of entries) step.set('LIST_ENTRY', { listId: entry.listId, uuid: entry.uuid }, entry)
-}
-
-export default defineHandlers((collaborators: Collaborators) => {
-  /** What most changes of one entry answer with. */
-  const updatedEntry = {
-    isOptimisticUpdatePossible: isEntryHeld,
-    optimisticServerResponse: (data: Data, { identifiers }: OfEntry): UpdatedEntry => ({
-      entry: data.get('LIST_ENTRY', identifiers) as ListEntry,
-      entries: [],
-    }),
-    merge(step: Step, { entry, entries }: UpdatedEntry, action: OfEntry): void {
-      takeEntries(step, [entry, ...(entries ?? [])])
-      if (!entries) refreshList(collaborators, action)
-    },
-  }
-
+export default defineHandlers(collaborators => {
+  const updating = updatingOne(collaborators)
+  const texts = makeEntryTexts(collaborators)
   return {
-    CREATE_LIST_ENTRY: {
-      isOptimisticUpdatePossible: () => true,
-      optimistic(step, { identifiers, payload, timestamp }) {
-        // Its answer may have been lost, and the entry come with all others.
-        const isThere = Boolean(step.get('LIST_ENTRY', identifiers))
-        if (!isThere && areFieldsHeld(step, identifiers)) createEntry(entryStep(step, { timestamp }), { ...identifiers, values: payload })
-      },
-      optimisticServerResponse: (data, { identifiers, payload }) =>
-        data.get('LIST_ENTRY', identifiers) ?? ({ sortOrder: 0, ...payload, ...identifiers } as ListEntry),
-      getUndoAction: (_, { identifiers: { listId, uuid } }) => ({
-        action: 'DEPRECATE_LIST_ENTRIES',
-        identifiers: { listId },
-        payload: { listEntryUuids: [uuid] },
-      }),
-      async save({ data, ask, identifiers, payload }) {
-        const listAllId = identifiers.listId
-        const elements = areFieldsHeld(data, identifiers)
-          ? Object.values(data.get('LIST_ELEMENTS', identifiers) ?? {})
-          : await ask('GET lists/:listAllId/elements', { listAllId })
-        const sent = reduceListEntryCreateOptionsToDatabaseRelevantData({ ...payload, ...identifiers }, elements)
-        return ask('POST lists/:listAllId/entries', sent, { listAllId }).catch(error => {
-          if (TavrikError.from(error).key !== 'RESOURCE_ALREADY_EXISTS') throw error
-          return ask('GET lists/:listAllId/entries/:entryAllId', at(identifiers))
-        })
-      },
-    },
     UPDATE_LIST_ENTRY: {
-      ...updatedEntry,
+      ...updating,
+      isOptimisticUpdatePossible: (data, action) => isEntryHeld(data, action) && areReferredListsHeld(data, action),
       optimistic: (step, { identifiers, payload, timestamp }) => void updateEntry(entryStep(step, { timestamp }), { ...identifiers, values: payload }),
       getUndoAction: (data, { identifiers, payload }) => undoOfUpdateEntry(entryData(data), { ...identifiers, values: payload }),
       save: ({ ask, identifiers, payload }) => ask('PUT lists/:listAllId/entries/:entryAllId', payload, at(identifiers)),
+      getErrorMessage: texts.updating,
+    },
+    UPDATE_CHECKLISTS_OF_LIST_ENTRY: {
+      isOptimisticUpdatePossible: isEntryHeld,
+      optimistic: (step, { identifiers, payload, timestamp }) => void updateChecklists(entryStep(step, { timestamp }), { ...identifiers, checklists: payload }),
+      getUndoAction: (data, { identifiers }) => undoOfUpdateChecklists(entryData(data), identifiers),
+      save: ({ ask, identifiers, payload }) => ask('PUT lists/:listAllId/entries/:entryAllId/checklists', payload, at(identifiers)),
+      getErrorMessage: (data, { identifiers }) => texts.updating(data, { identifiers, payload: {} }),
+    },
+    CONVERT_CHECKLIST_OF_LIST_ENTRY_TO_SUBENTRIES: {
+      isOptimisticUpdatePossible: isEntryHeld,
+      optimistic: (step, { identifiers, payload, timestamp }) =>
+        void convertChecklistToSubentries(entryStep(step, { timestamp }), { ...identifiers, ...payload }),
+      async save({ ask, identifiers, payload: { checklistUuid, listElementUuid } }) {
+        const address = { ...at(identifiers), checklistUuid, elementAllId: listElementUuid }
+        const answer = await ask('PUT lists/:listAllId/entries/:entryAllId/checklists/:checklistUuid/convert-to-subentries/:elementAllId', address)
+        return answer.listEntry
+      },
+      getErrorMessage: (data, { identifiers }) => texts.updating(data, { identifiers, payload: {} }),
     },
     DEPRECATE_LIST_ENTRY: {
-      ...updatedEntry,
+      ...updating,
       optimistic: (step, { identifiers: { listId, uuid }, payload: { deprecated_at, removeEntriesFromReferences }, timestamp }) =>
         archiveEntries(entryStep(step, { timestamp }), { listId, listEntryUuids: [uuid], deprecatedAt: deprecated_at, removeEntriesFromReferences }),
       getUndoAction: (data, { identifiers: { listId, uuid } }) => undoOfArchiveEntries(entryData(data), { listId, listEntryUuids: [uuid] }),
       save: ({ ask, identifiers, payload }) => ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', payload, at(identifiers)),
+      getErrorMessage: texts.named('DEPRECATE_ENTRY_FAILED'),
     },
     RESTORE_LIST_ENTRY: {
-      ...updatedEntry,
+      ...updating,
       optimistic: (step, { identifiers: { listId, uuid }, timestamp }) => restoreEntries(entryStep(step, { timestamp }), { listId, listEntryUuids: [uuid] }),
       getUndoAction: (data, { identifiers: { listId, uuid } }) => undoOfRestoreEntries(entryData(data), { listId, listEntryUuids: [uuid] }),
       save: ({ ask, identifiers }) => ask('PUT lists/:listAllId/deprecated-entries/:entryAllId/restore', at(identifiers)),
+      getErrorMessage: texts.named('RESTORE_ENTRY_FAILED'),
+    },
+    DELETE_LIST_ENTRY: {
+      isOptimisticUpdatePossible: isEntryHeld,
+      optimistic: (step, { identifiers: { listId, uuid }, timestamp }) =>
+        void deleteEntries(entryStep(step, { timestamp }), { listId, listEntryUuids: [uuid] }),
+      optimisticServerResponse: (_, { identifiers }) => identifiers,
+      save: ({ ask, identifiers }) => ask('DELETE lists/:listAllId/deprecated-entries/:entryAllId', at(identifiers)),
+      merge: (step, _, { identifiers }) => step.set('LIST_ENTRY', identifiers, null),
+      getErrorMessage: texts.named('DELETE_ENTRY_FAILED'),
     },
     REORDER_LIST_ENTRY: {
-      ...updatedEntry,
+      ...updating,
       optimistic: (step, { identifiers, payload, timestamp }) => void reorderEntry(entryStep(step, { timestamp }), { ...identifiers, ...payload }),
       getUndoAction: (data, { identifiers, payload }) => undoOfReorderEntry(entryData(data), { ...identifiers, ...payload }),
       save: ({ ask, identifiers, payload }) => ask('PUT lists/:listAllId/entries/:entryAllId/sort', payload, at(identifiers)),
+      getErrorMessage: texts.named('REORDER_ENTRIES_FAILED'),
+    },
+    UPDATE_PATH_OF_LIST_ENTRY: {
+      isOptimisticUpdatePossible: isEntryHeld,
+      optimistic: (step, { identifiers, payload, timestamp }) => void moveInTree(entryStep(step, { timestamp }), { ...identifiers, ...payload }),
+      /** The entry, and its parent where it has one. */
+      optimisticServerResponse(data, { identifiers: { listId, uuid }, payload }) {
+        const element = Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {}).find(element => hasAllId(element, payload.elementAllId))
+        const entry = data.get('LIST_ENTRY', { listId, uuid }) as ListEntry
+        const parents = (element && entry[subentryKeysOf(element).parents]) ?? []
+        return { entries: [entry, ...findEntries(entryData(data), listId, parents.slice(-1))] }
+      },
+      getUndoAction: (data, { identifiers, payload }) => undoOfMoveInTree(entryData(data), { ...identifiers, ...payload }),
+      save: ({ data, ask, askQuietly, identifiers, payload }) =>
+        (isListKept(data, identifiers) ? askQuietly : ask)('PUT lists/:listAllId/entries/:entryAllId/path', payload, at(identifiers)),
+      merge: (step, { entries }) => takeEntries(step, entries),
+      getErrorMessage: texts.named('REORDER_ENTRIES_FAILED'),
     },
   }
 })

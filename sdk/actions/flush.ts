@@ -11,6 +11,7 @@ import type { Answers } from './answers'
 import { ensureStatesAreLoaded } from './ensure-states'
 import { isRefusal, judgeFailure } from './failures'
 import type { AnyHandler } from './handlers'
+import { joinRun } from './join-run'
 import { isOpen, type Queue } from './queue'
 import { refreshList } from './refresh-list'
 import { makeSave, type Saved, type Together } from './save'
@@ -61,16 +62,27 @@ export function makeFlush(collaborators: Collaborators, { queue, view, answers, 
 
   function start(): void {
     if (session.isExpired || isReplaced || ended.aborted) return
-    const next = findNext()
-    if (!next) return
+    const first = findNext()
+    if (!first) return
+    const next = getHandler(first.action).isReplacedByLater ? joinRun(queue.getAll(), first) : first
     const actions = next.transactionId ? queue.getAll().filter(({ transactionId }) => transactionId === next.transactionId) : [next]
     for (const action of actions) running.set(action.uuid, action)
-    void send(actions as unknown as Together)
+    const ready = next !== first ? join(next) : Promise.resolve()
+    void ready
+      .then(() => send(actions as unknown as Together))
       .catch(error => console.error('An action could not be sent', next.action, next.uuid, error))
       .finally(() => {
         for (const { uuid } of actions) running.delete(uuid)
         start()
       })
+  }
+
+  async function join(action: QueuedAction): Promise<void> {
+    const joined = action.joined ?? []
+    for (const uuid of joined) answers.move(uuid, action.uuid)
+    view.replace(action)
+    view.remove(joined)
+    await queue.join(action)
   }
 
   async function send(actions: Together): Promise<void> {
@@ -94,10 +106,15 @@ export function makeFlush(collaborators: Collaborators, { queue, view, answers, 
     try {
       await queue.update(marked, { isQuiet: true })
     } catch (error) {
-      isReplaced = error instanceof ReplacedStoreError
+      noteReplacement(error)
       // A full disk is one more reason to get rid of them.
       if (isReplaced) throw error
     }
+  }
+
+  function noteReplacement(error: unknown): void {
+    if (error instanceof ReplacedStoreError) isReplaced = true
+    else console.error('The queue could not be written', error)
   }
 
   /** The answer takes the place of what the actions showed. */
@@ -124,7 +141,8 @@ export function makeFlush(collaborators: Collaborators, { queue, view, answers, 
       for (const action of actions) refreshList(collaborators, action)
     }
     view.remove(uuids)
-    queue.remove(uuids).catch(error => console.error('A saved action could not be taken off the device', ...uuids, error))
+    // One that stays on the device is sent again some day, and the server knows it.
+    queue.remove(uuids).catch(noteReplacement)
     for (const uuid of uuids) answers.resolve(uuid, result)
   }
 
@@ -149,7 +167,9 @@ export function makeFlush(collaborators: Collaborators, { queue, view, answers, 
     const changed = [{ ...first, ...outcome[verdict] }, ...others]
     if (verdict === 'sign-in') askToSignIn()
     if (verdict === 'keep' && manualErrorHandling) answers.reject(uuid, error)
-    await queue.update(isRefusal(error) ? changed.map(action => ({ ...action, wasSent: false })) : changed)
+    // A refused repeat says nothing of the first attempt, whose answer was lost.
+    const isUnknownToServer = isRefusal(error) && !actions.some(({ wasSent }) => wasSent)
+    await queue.update(isUnknownToServer ? changed.map(action => ({ ...action, wasSent: false })) : changed)
   }
 
   function askToSignIn(): void {
@@ -161,6 +181,7 @@ export function makeFlush(collaborators: Collaborators, { queue, view, answers, 
     start,
     isRunning: uuid => running.has(uuid),
     changeOwner(owner) {
+      running.clear()
       session = { isGuest: owner === '', isExpired: false }
     },
   }

@@ -1,7 +1,7 @@
 /** Finds what the areas say about their actions, in files `<area>.handlers.ts`. */
 import type { QueuedAction } from '#contract/store'
 import type { ErrorRecord } from '#shared/errors'
-import type { ActionHandlers, AnyAction, Ask, Collaborators, Data, ErrorMessage, Step } from '../interfaces'
+import type { ActionHandlers, AnyAction, Ask, Collaborators, Data, DataState, ErrorMessage, Step } from '../interfaces'
 
 /** An action as those see it who carry out any of them. */
 export interface AnyActed {
@@ -17,17 +17,13 @@ export interface AnyHandler {
   optimisticServerResponse?(data: Data, action: AnyActed): unknown
   save(call: AnyActed & { data: Data; ask: Ask; askQuietly: Ask; updatePayload(payload: unknown): Promise<void> }): Promise<unknown>
   merge?(step: Step, result: unknown, action: AnyActed): void
-  getUndoAction?(data: Data, action: AnyActed): AnyAction | null
+  getUndoAction?(data: DataState, action: AnyActed): AnyAction | AnyAction[] | null
   isReplacedByLater?: boolean
   getErrorMessage?(data: Data, action: AnyActed, error: ErrorRecord): ErrorMessage
 }
 export type Handlers = ReadonlyMap<string, AnyHandler>
 
-// The stand-in for the host still has a file of its own.
-const files = import.meta.glob<(collaborators: Collaborators) => ActionHandlers>(['./*.handlers.ts', '!./users.handlers.ts'], {
-  eager: true,
-  import: 'default',
-})
+const files = import.meta.glob<(collaborators: Collaborators) => ActionHandlers>('./*.handlers.ts', { eager: true, import: 'default' })
 
 export const makeHandlers = (collaborators: Collaborators): Handlers =>
   new Map(Object.values(files).flatMap(make => Object.entries(make(collaborators)) as [string, AnyHandler][]))

@@ -37,6 +37,8 @@ export interface Queue {
   /** Replaces queued actions by their uuid. `isQuiet`: nobody needs to know. */
   update(actions: readonly QueuedAction[], options?: { isQuiet?: boolean }): Promise<void>
   remove(uuids: readonly string[], changes?: ChangeWrites): Promise<void>
+  /** Leaves this action in place of those that it holds. */
+  join(action: QueuedAction): Promise<void>
   onChange: OptimisticState['onQueueChange']
 }
 
@@ -132,6 +134,14 @@ export function makeQueue(storage: QueueStorage): Queue {
       for (const { action } of removed) kept.delete(action.uuid)
       if (removed.length) tell({ removed: removed.map(({ action }) => action.uuid) })
       await storage.write({ actions: removed.map(({ number }) => number), changes })
+    },
+    async join(action) {
+      const gone = (action.joined ?? []).flatMap(uuid => kept.get(uuid) ?? [])
+      for (const { action } of gone) kept.delete(action.uuid)
+      const joined = { ...(kept.get(action.uuid) as Kept), action }
+      kept.set(action.uuid, joined)
+      tell({ set: [action], removed: gone.map(({ action }) => action.uuid) })
+      await storage.write({ actions: [toStored(joined), ...gone.map(({ number }) => number)] })
     },
     onChange: listener => listeners.onChange(listener),
   }

@@ -8,46 +8,40 @@ import { openDisk, openServer, openStore } from './testing'
 
 const listId = 1
 const pause = () => new Promise(resolve => setTimeout(resolve))
+const entriesIn = (data: Data) => [...(data.get('LIST_ENTRIES', { listId })?.values() ?? [])].sort((one, other) => (one.uuid < other.uuid ? -1 : 1))
 
 async function run(seed: number): Promise<void> {
   const random = makeRandom(seed)
   const [server, disk] = [openServer(), openDisk()]
   for (const number of [1, 2, 3, 4]) server.create(random.uuid(), { title_text: `Task ${number}`, stage_categories: [1] })
   let here = await openStore({ server, disk })
-  let [undoable, redoable]: [string[], string[]] = [[], []]
-  /** Every change that somebody was told is kept. */
-  const made = new Set<string>()
+  const undoable: string[] = []
+  let redoable: string[] = []
+  /** What is to become of each change that somebody was told is kept. Of one that was sent and then dropped nobody knows. */
+  const changes = new Map<string, 'done' | 'gone' | 'unknown'>()
 
   const some = () => random.pick([...server.all().keys()])
-  const values = (): EntryValues =>
-    random.pick([
+  const values = () =>
+    random.pick<EntryValues>([
       { title_text: `Title ${random.below(100)}` },
       { stage_categories: [random.below(3) + 1] },
       { due_date: `2031-04-${random.below(20) + 10}`, due_hasTime: false },
       { people_persons: random.next() < 0.5 ? [1] : [] },
-    ] as EntryValues[])
-
-  async function dispatch(): Promise<void> {
-    const uuid = random.uuid()
-    const on = <Name extends string, Payload>(action: Name, payload: Payload, entry = some()) => ({
-      action,
-      identifiers: { listId, uuid: entry },
-      payload,
-      uuid,
-    })
-    const action = random.pick([
-      () => on('UPDATE_LIST_ENTRY', values()),
-      () => on('UPDATE_LIST_ENTRY', values()),
-      () => on('CREATE_LIST_ENTRY', values(), random.uuid()),
-      () => on('REORDER_LIST_ENTRY', { beforeAnchorUuid: random.next() < 0.3 ? null : some() }),
-      () => on('DEPRECATE_LIST_ENTRY', {}),
+    ])
+  const makeAction = () =>
+    random.pick([
+      () => ({ action: 'UPDATE_LIST_ENTRY', identifiers: { listId, uuid: some() }, payload: values() }),
+      () => ({ action: 'UPDATE_LIST_ENTRY', identifiers: { listId, uuid: some() }, payload: values() }),
+      () => ({ action: 'CREATE_LIST_ENTRY', identifiers: { listId, uuid: random.uuid() }, payload: values() }),
+      () => ({ action: 'REORDER_LIST_ENTRY', identifiers: { listId, uuid: some() }, payload: { beforeAnchorUuid: random.next() < 0.3 ? null : some() } }),
+      () => ({ action: 'DEPRECATE_LIST_ENTRY', identifiers: { listId, uuid: some() }, payload: {} }),
+      () => ({ action: 'RESTORE_LIST_ENTRY', identifiers: { listId, uuid: some() }, payload: {} }),
     ])()
-    const isKept = await here.store.dispatch(action as never).then(
-      () => true,
-      () => false,
-    )
-    if (!isKept) return
-    made.add(uuid)
+
+  async function dispatch(options: object = {}): Promise<void> {
+    const uuid = random.uuid()
+    await here.store.dispatch({ ...makeAction(), ...options, uuid } as never)
+    changes.set(uuid, 'done')
     undoable.push(uuid)
     redoable = []
   }
@@ -55,74 +49,88 @@ async function run(seed: number): Promise<void> {
   async function revert(from: string[], to: string[]): Promise<void> {
     const uuid = from.at(-1)
     if (!uuid) return
-    const answer = await here.store.revertAction({ uuid }).catch(() => undefined)
-    if (!answer) return
-    for (const gone of answer.removeFromSourceStack) from.splice(from.lastIndexOf(gone), 1)
-    to.push(...answer.addToTargetStack)
+    const { removeFromSourceStack, addToTargetStack } = await here.store.revertAction({ uuid })
+    for (const gone of removeFromSourceStack) {
+      if (from.includes(gone)) from.splice(from.lastIndexOf(gone), 1)
+      // It left the queue, or came back.
+      if (addToTargetStack.includes(uuid)) changes.set(gone, changes.get(gone) === 'gone' ? 'done' : 'gone')
+    }
+    for (const other of addToTargetStack) if (other !== uuid) changes.set(other, 'done')
+    to.push(...addToTargetStack)
   }
 
-  const steps = [
-    dispatch,
-    dispatch,
-    dispatch,
-    dispatch,
-    () => revert(undoable, redoable),
-    () => revert(redoable, undoable),
-    async function goOffline() {
+  const steps = {
+    change: dispatch,
+    changeAgain: dispatch,
+    andAgain: dispatch,
+    undo: () => revert(undoable, redoable),
+    redo: () => revert(redoable, undoable),
+    async changeTogether() {
+      const transaction = here.store.beginTransaction()
+      const before = undoable.length
+      for (let count = 0; count < 3; count++) await dispatch(transaction)
+      if (random.next() < 0.7) await here.store.commitTransaction(transaction)
+      else {
+        await here.store.rollbackTransaction(transaction)
+        for (const uuid of undoable.splice(before)) changes.set(uuid, 'gone')
+      }
+    },
+    async loseConnection() {
       server.cut(true)
       if (random.next() < 0.5) await here.look()
     },
-    async function comeBack() {
+    async connect() {
       server.cut(false)
       server.loseAnswers(false)
       await here.look()
     },
-    async function loseAnswers() {
-      server.loseAnswers(true)
-    },
-    async function refuse() {
-      server.refuseNext('API_LIMIT_EXCEEDED')
-    },
-    async function restart() {
+    loseAnswers: async () => server.loseAnswers(true),
+    refuse: async () => server.refuseNext('API_LIMIT_EXCEEDED'),
+    async restart() {
       here.end()
       here = await openStore({ server, disk })
     },
-    async function somebodyElse() {
+    async hearOfOthers() {
       server.change(some(), values())
       await here.synchronize()
     },
-    async function decide() {
+    async decide() {
       const failed = here.store.getQueue().find(({ error }) => error)
-      if (failed) await here.store[random.next() < 0.5 ? 'retryAction' : 'dropAction'](failed)
+      if (!failed) return
+      if (random.next() < 0.5) return void (await here.store.retryAction(failed))
+      const { transactionId } = failed
+      const dropped = transactionId ? here.store.getQueue().filter(action => action.transactionId === transactionId) : [failed]
+      for (const { uuid, wasSent } of dropped) changes.set(uuid, wasSent ? 'unknown' : 'gone')
+      await here.store.dropAction(failed)
     },
-    pause,
-    pause,
-  ]
-  const entriesIn = (data: Data) => [...(data.get('LIST_ENTRIES', { listId })?.values() ?? [])].sort((one, other) => (one.uuid < other.uuid ? -1 : 1))
+    wait: pause,
+    waitMore: pause,
+  }
+
   for (let count = 0; count < 120; count++) {
-    const step = random.pick(steps)
+    const [name, step] = random.pick(Object.entries(steps))
     await step()
     const isRight = () => isAsMade(entriesIn(here.store.getData()), entriesIn(here.workOut()))
     // For a moment an action has its answer, and still stands in the queue.
     for (let tries = 0; tries < 5 && !isRight(); tries++) await pause()
-    if (!isRight()) expect(entriesIn(here.store.getData()), `after ${step.name}, step ${count}`).toEqual(entriesIn(here.workOut()))
+    if (!isRight()) expect(entriesIn(here.store.getData()), `after "${name}", step ${count}`).toEqual(entriesIn(here.workOut()))
   }
 
-  server.cut(false)
-  server.loseAnswers(false)
-  await here.look()
+  await steps.connect()
   for (let tries = 0; !here.store.isQueueEmpty(); tries++) {
     const failed = here.store.getQueue().find(({ error }) => error)
     if (failed) await here.store.retryAction(failed)
     await pause()
     if (tries > 500) throw new Error(`Still queued: ${JSON.stringify(here.store.getQueue())}`)
   }
-  expect(disk.kept.actions.size).toBe(0)
 
-  const shown = (uuid: string) => here.entry(uuid) as ListEntry
-  for (const [uuid, entry] of server.all()) expect(isAsMade(shown(uuid), entry), `${uuid}: ${JSON.stringify([shown(uuid), entry])}`).toBe(true)
-  expect(here.store.getData().get('LIST_ENTRIES', { listId })?.size).toBe(server.all().size)
-  void made
+  expect(disk.kept.actions.size).toBe(0)
+  const carriedOut = new Set(server.carriedOut)
+  expect(server.carriedOut).toHaveLength(carriedOut.size)
+  for (const [uuid, became] of changes) if (became !== 'unknown') expect(carriedOut.has(uuid) ? 'done' : 'gone', uuid).toBe(became)
+  const shown = new Map(entriesIn(here.store.getData()).map(entry => [entry.uuid, entry]))
+  expect([...shown.keys()].sort()).toEqual([...server.all().keys()].sort())
+  for (const [uuid, entry] of server.all()) if (!isAsMade(shown.get(uuid), entry)) expect(shown.get(uuid)).toEqual(entry as ListEntry)
 }
 
 test.each(Array.from({ length: Number(process.env.RUNS ?? 30) }, (_, index) => index + 1))('whatever happens, both sides agree in the end, seed %i', run)

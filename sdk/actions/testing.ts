@@ -31,8 +31,18 @@ export const me = {
 }
 const fields = taskFields.filter(({ uuid }) => uuid !== 'sub')
 
-type Asked = { listAllId: number; entryAllId: string }
+interface OfEntry {
+  listId: number
+  uuid: string
+}
+interface Sent {
+  uuid: string
+  action: string
+  identifiers: OfEntry
+  payload: unknown
+}
 
+/** Answers every request once: when it comes again, with the records as they are by then. */
 export function openServer() {
   const data = openData({ elements: fields })
   let user = me
@@ -43,7 +53,7 @@ export function openServer() {
   const refusals: ErrorKey[] = []
   let isLosingAnswers = false
   let isOnline = true
-  let written: ListEntry[] = []
+  let written = new Set<string>()
 
   /** As the real one: it knows the time, and gives new entries their ids. */
   const step: EntryStep = {
@@ -52,34 +62,72 @@ export function openServer() {
       return new Date(clock).toISOString()
     },
     put(entry) {
-      const kept = data.put({ ...entry, id: entry.id ?? ++lastId, shortId: entry.shortId ?? `e${lastId}` })
-      written = [...written.filter(({ uuid }) => uuid !== kept.uuid), kept]
-      return kept
+      written.add(entry.uuid)
+      const id = entry.id ?? ++lastId
+      return data.put({ ...entry, id, shortId: `e${id}` })
     },
   }
-  const entryOf = ({ listAllId, entryAllId }: Asked) => data.all(listAllId).get(entryAllId) as ListEntry
-  const updated = (asked: Asked, change: (of: { listId: number; uuid: string }) => unknown) => {
-    change({ listId: asked.listAllId, uuid: asked.entryAllId })
-    const others = written.map(({ uuid }) => uuid).filter(uuid => uuid !== asked.entryAllId)
-    return () => ({ entry: entryOf(asked), entries: others.map(entryAllId => entryOf({ ...asked, entryAllId })) })
+  const find = (uuid: string) => data.all().get(uuid) as ListEntry
+
+  const actions: Record<string, (of: OfEntry, payload: never) => unknown> = {
+    CREATE_LIST_ENTRY: (of, values: EntryValues) => createEntry(step, { ...of, values }),
+    UPDATE_LIST_ENTRY: (of, values: EntryValues) => updateEntry(step, { ...of, values }),
+    REORDER_LIST_ENTRY: (of, move: object) => reorderEntry(step, { ...of, ...move }),
+    DEPRECATE_LIST_ENTRY: ({ listId, uuid }) => archiveEntries(step, { listId, listEntryUuids: [uuid] }),
+    RESTORE_LIST_ENTRY: ({ listId, uuid }) => restoreEntries(step, { listId, listEntryUuids: [uuid] }),
+    DEPRECATE_LIST_ENTRIES: ({ listId }, named: { listEntryUuids: string[] }) => archiveEntries(step, { listId, ...named }),
+    RESTORE_LIST_ENTRIES: ({ listId }, named: { listEntryUuids: string[] }) => restoreEntries(step, { listId, ...named }),
+    UPDATE_CURRENT_USER: (_, { fullname }: { fullname: string }) => {
+      user = { ...user, fullname }
+    },
+  }
+  /** Which action a request asks for, and with which of the changed entries it is answered. */
+  const one = (uuid: string, changed: string[]) => ({ entry: find(uuid), entries: changed.filter(other => other !== uuid).map(find) })
+  const all = (_: string, changed: string[]) => changed.map(find)
+  const routes: Record<string, [action: string, answer: (uuid: string, changed: string[]) => unknown]> = {
+    'POST lists/:listAllId/entries': ['CREATE_LIST_ENTRY', find],
+    'PUT lists/:listAllId/entries/:entryAllId': ['UPDATE_LIST_ENTRY', one],
+    'PUT lists/:listAllId/entries/:entryAllId/sort': ['REORDER_LIST_ENTRY', one],
+    'PUT lists/:listAllId/entries/:entryAllId/deprecate': ['DEPRECATE_LIST_ENTRY', one],
+    'PUT lists/:listAllId/deprecated-entries/:entryAllId/restore': ['RESTORE_LIST_ENTRY', one],
+    'PUT lists/:listAllId/entries-bulk/deprecate': ['DEPRECATE_LIST_ENTRIES', all],
+    'PUT lists/:listAllId/entries-bulk/restore': ['RESTORE_LIST_ENTRIES', all],
+    'PUT users/me': ['UPDATE_CURRENT_USER', () => user],
   }
 
-  /** Each carries out its request, and says how to read the answer, now and when the request comes again. */
-  const routes: Record<string, (...asked: never[]) => () => unknown> = {
-    'POST lists/:listAllId/entries': (values: EntryValues & { uuid: string }, asked: Asked) => {
-      createEntry(step, { listId: asked.listAllId, uuid: values.uuid, values })
-      return () => entryOf({ ...asked, entryAllId: values.uuid })
-    },
-    'PUT lists/:listAllId/entries/:entryAllId': (values: EntryValues, asked: Asked) => updated(asked, of => updateEntry(step, { ...of, values })),
-    'PUT lists/:listAllId/entries/:entryAllId/sort': (move: object, asked: Asked) => updated(asked, of => reorderEntry(step, { ...of, ...move })),
-    'PUT lists/:listAllId/entries/:entryAllId/deprecate': (_: object, asked: Asked) =>
-      updated(asked, ({ listId, uuid }) => archiveEntries(step, { listId, listEntryUuids: [uuid] })),
-    'PUT lists/:listAllId/deprecated-entries/:entryAllId/restore': (asked: Asked) =>
-      updated(asked, ({ listId, uuid }) => restoreEntries(step, { listId, listEntryUuids: [uuid] })),
-    'PUT users/me': ({ fullname }: { fullname: string }) => {
-      user = { ...user, fullname }
-      return () => user
-    },
+  /** All or none, and each once. */
+  function carryOut(sent: readonly Sent[]): string[] {
+    const [before, done] = [new Map(data.all()), [...carriedOut]]
+    clock += 1000
+    written = new Set()
+    try {
+      for (const { uuid, action, identifiers, payload } of sent) {
+        if (carriedOut.includes(uuid)) continue
+        actions[action]?.(identifiers, payload as never)
+        carriedOut.push(uuid)
+      }
+    } catch (error) {
+      const entries = data.all() as Map<string, ListEntry>
+      entries.clear()
+      for (const entry of before.values()) entries.set(entry.uuid, entry)
+      carriedOut.splice(0, carriedOut.length, ...done)
+      throw error
+    }
+    return [...written]
+  }
+
+  function answer(uuid: string, name: string, asked: readonly unknown[]): () => unknown {
+    if (name === 'POST actions') {
+      const changed = carryOut((asked[0] as { actions: Sent[] }).actions)
+      return () => ({ entriesPerList: { 1: changed.map(find) } })
+    }
+    const [action, read] = routes[name] ?? []
+    if (!action || !read) throw new Error(`The fake server does not know ${name}`)
+    const { listAllId, entryAllId } = asked.at(-1) as { listAllId: number; entryAllId?: string }
+    const payload = asked[0]
+    const of = { listId: listAllId, uuid: entryAllId ?? (payload as OfEntry).uuid }
+    const changed = carryOut([{ uuid, action, identifiers: of, payload }])
+    return () => read(of.uuid, changed)
   }
 
   return {
@@ -114,14 +162,7 @@ export function openServer() {
         const refusal = refusals.shift()
         if (refusal) throw new TavrikError(refusal)
         const key = `${uuid} ${name}`
-        if (!answered.has(key)) {
-          clock += 1000
-          written = []
-          const route = routes[name]
-          if (!route) throw new Error(`The fake server does not know ${name}`)
-          answered.set(key, route(...(asked as unknown as never[])))
-          carriedOut.push(uuid)
-        }
+        if (!answered.has(key)) answered.set(key, answer(uuid, name, asked))
         if (isLosingAnswers) throw new OfflineError()
         return structuredClone(answered.get(key)?.()) as never
       },

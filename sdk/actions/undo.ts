@@ -52,12 +52,11 @@ export function makeUndo({ changes, queue, flush, transactions, dispatch, drop }
   }
   const isOpenStill = ({ transactionId, dependentOnTransactionId }: Given) => transactions.isOpen(transactionId ?? dependentOnTransactionId ?? '')
 
-  async function takeBackTogether({ undo, transactionId = '' }: StoredChange) {
-    const all = changes.findOfTransaction(transactionId)
-    const undos = all.flatMap(change => change.undo ?? [])
-    if (!undo || undos.length < all.length) throw makeLastingError()
-    await dispatchTogether(transactionId => undos.map(undone => ({ ...undone, transactionId }) as unknown as Given))
-    return { removeFromSourceStack: uuidsOf(all), addToTargetStack: [undo.uuid] }
+  async function takeBackTogether({ undos }: StoredChange, all: readonly StoredChange[]) {
+    const [first] = undos
+    if (!first || all.some(change => change.undos.length === 0)) throw makeLastingError()
+    await dispatchTogether(transactionId => all.flatMap(change => change.undos.map(undo => ({ ...undo, transactionId }) as unknown as Given)))
+    return { removeFromSourceStack: uuidsOf(all), addToTargetStack: [first.uuid] }
   }
 
   return async ({ uuid }) => {
@@ -71,10 +70,12 @@ export function makeUndo({ changes, queue, flush, transactions, dispatch, drop }
       await drop(together, new TavrikError('BAD_REQUEST', 'Action was dropped via undo.'), uuid)
       return { removeFromSourceStack: uuidsOf(together), addToTargetStack: [uuid] }
     }
-    if (change.transactionId) return takeBackTogether(change)
-    if (!change.undo) throw makeLastingError()
+    if (change.transactionId) return takeBackTogether(change, changes.findOfTransaction(change.transactionId))
+    const [undo, ...others] = change.undos
+    if (!undo) throw makeLastingError()
+    if (others.length) return takeBackTogether(change, [change])
     // Behind what is still on its way, also where that waits for more urgent things.
-    await dispatch({ ...(change.undo as unknown as Given), priority: queued?.priority })
-    return { removeFromSourceStack: [uuid], addToTargetStack: [change.undo.uuid] }
+    await dispatch({ ...(undo as unknown as Given), priority: queued?.priority })
+    return { removeFromSourceStack: [uuid], addToTargetStack: [undo.uuid] }
   }
 }

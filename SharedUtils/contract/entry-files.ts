@@ -1,0 +1,33 @@
+/** Files that entries hold in their Files fields. */
+import { actions, integer, requests, string, type } from '#contract/define'
+import { entryResources, type ListEntry } from '#contract/entries'
+import { fileRequests, type StoredFile } from '#contract/files'
+
+const ofEntry = { resource: 'LIST_ENTRY', identifiers: entryResources.LIST_ENTRY, result: type<ListEntry>() } as const
+
+export const entryFileActions = actions({
+  /** Files that the server has already, such as links to other places. */
+  ADD_FILES_TO_LIST_ENTRY: { ...ofEntry, payload: { files: { type: 'array' }, elementUuid: string } },
+  UPLOAD_FILE_FOR_LIST_ENTRY: { ...ofEntry, payload: { uuid: string, file: { type: 'object' }, elementUUID: string } },
+  UPDATE_LIST_ENTRY_FILE: { ...ofEntry, payload: { fileId: integer, elementUuid: string, updateParams: { type: 'object' } } },
+  /** Takes the file from the entry. */
+  DEPRECATE_LIST_ENTRY_FILE: { ...ofEntry, payload: { fileId: integer, elementUuid: string } },
+})
+
+export const entryFileRequests = requests({
+  /** Stores the file and puts it into the entry. Sent twice under one uuid, it is there once. */
+  'POST lists/:listAllId/entries/:entryAllId/elements/:elementAllId/files': {
+    isUpload: true,
+    body: fileRequests['POST files'].body,
+    answer: type<StoredFile>(),
+  },
+  'POST lists/:listAllId/elements/:elementAllId/files/:fileAllId': { body: { updateParams: { type: 'object' } }, answer: type<StoredFile>() },
+  'DELETE lists/:listAllId/listentries/:entryAllId/elements/:elementAllId/files/:fileAllId': { answer: type<void>() },
+})
+
+declare module '#contract/define' {
+  interface Actions extends EntryFileActions {}
+  interface Requests extends EntryFileRequests {}
+}
+type EntryFileActions = typeof entryFileActions
+type EntryFileRequests = typeof entryFileRequests

@@ -1,0 +1,77 @@
+/** Files of entries. Whatever the server does with one, the whole entry is asked for afterwards. */
+import type { EntryValues, ListEntry } from '#contract/entries'
+import type { StoredFile } from '#contract/files'
+import { addFilesToEntry, removeFileFromEntry, updateFileOfEntry } from '#shared/entries/files'
+import { TavrikError } from '#shared/errors'
+import { type Ask, type Data, defineHandlers, type ErrorMessage } from '../interfaces'
+import { entryStep } from './entry-data'
+import { at, type EntryIdentifiers, isEntryHeld } from './entry-rules'
+
+const filesIn = (entry: ListEntry | undefined, elementUuid: string) => (entry?.[`${elementUuid}_filesData`] ?? []) as StoredFile[]
+const getEntry = (ask: Ask, identifiers: EntryIdentifiers) => ask('GET lists/:listAllId/entries/:entryAllId', at(identifiers))
+
+interface OfFile {
+  identifiers: EntryIdentifiers
+  payload: { elementUuid: string; fileId: number }
+}
+const namingFile =
+  (translateId: string, name: string) =>
+  (data: Data, { identifiers, payload: { elementUuid, fileId } }: OfFile): ErrorMessage => {
+    const file = filesIn(data.get('LIST_ENTRY', identifiers), elementUuid).find(({ id }) => id === fileId)
+    return { translateId, ...(file && { translateValues: { [name]: file.fileName } }) }
+  }
+
+export default defineHandlers(() => ({
+  ADD_FILES_TO_LIST_ENTRY: {
+    isOptimisticUpdatePossible: isEntryHeld,
+    optimistic: (step, { identifiers, payload: { files, elementUuid }, timestamp }) =>
+      void addFilesToEntry(entryStep(step, { timestamp }), { ...identifiers, elementUuid, files: files as StoredFile[] }),
+    getUndoAction(data, { identifiers, payload: { files, elementUuid } }) {
+      const held = filesIn(data.get('LIST_ENTRY', identifiers), elementUuid)
+      const added = (files as StoredFile[]).filter(file => !held.some(({ id }) => id === file.id))
+      return added.map(({ id: fileId }) => ({ action: 'DEPRECATE_LIST_ENTRY_FILE', identifiers, payload: { fileId, elementUuid } }))
+    },
+    async save({ data, ask, identifiers, payload: { files, elementUuid } }) {
+      const ids = [...filesIn(data.get('LIST_ENTRY', identifiers), elementUuid), ...(files as StoredFile[])].map(({ id }) => id)
+      const values: EntryValues = {}
+      values[`${elementUuid}_files`] = [...new Set(ids)]
+      return (await ask('PUT lists/:listAllId/entries/:entryAllId', values, at(identifiers))).entry
+    },
+  },
+  UPLOAD_FILE_FOR_LIST_ENTRY: {
+    async save({ ask, identifiers, payload: { uuid, file, elementUUID } }) {
+      const address = { ...at(identifiers), elementAllId: elementUUID }
+      await ask('POST lists/:listAllId/entries/:entryAllId/elements/:elementAllId/files', { uuid, file: file as File }, address).catch(error => {
+        // An earlier attempt got that far.
+        if (TavrikError.from(error).key !== 'RESOURCE_ALREADY_EXISTS') throw error
+      })
+      return getEntry(ask, identifiers)
+    },
+    getErrorMessage: (_, { payload }) => ({ translateId: 'STORE.ERROR_MESSAGES.UPLOAD_FILE_FAILED', translateValues: { file: (payload.file as File).name } }),
+  },
+  UPDATE_LIST_ENTRY_FILE: {
+    isOptimisticUpdatePossible: isEntryHeld,
+    optimistic: (step, { identifiers, payload, timestamp }) => void updateFileOfEntry(entryStep(step, { timestamp }), { ...identifiers, ...payload }),
+    async save({ ask, identifiers, payload: { fileId, elementUuid, updateParams } }) {
+      const address = { listAllId: identifiers.listId, elementAllId: elementUuid, fileAllId: fileId }
+      await ask('POST lists/:listAllId/elements/:elementAllId/files/:fileAllId', { updateParams }, address)
+      return getEntry(ask, identifiers)
+    },
+    getUndoAction(data, { identifiers, payload: { elementUuid, fileId } }) {
+      const file = filesIn(data.get('LIST_ENTRY', identifiers), elementUuid).find(({ id }) => id === fileId)
+      const updateParams = { fileName: file?.fileName }
+      return file ? { action: 'UPDATE_LIST_ENTRY_FILE', identifiers, payload: { elementUuid, fileId, updateParams } } : null
+    },
+    getErrorMessage: namingFile('CONTROLS.FILES.RENAMING_FILE_FAILED', 'fileName'),
+  },
+  DEPRECATE_LIST_ENTRY_FILE: {
+    isOptimisticUpdatePossible: isEntryHeld,
+    optimistic: (step, { identifiers, payload, timestamp }) => void removeFileFromEntry(entryStep(step, { timestamp }), { ...identifiers, ...payload }),
+    async save({ ask, identifiers, payload: { fileId, elementUuid } }) {
+      const address = { ...at(identifiers), elementAllId: elementUuid, fileAllId: fileId }
+      await ask('DELETE lists/:listAllId/listentries/:entryAllId/elements/:elementAllId/files/:fileAllId', address)
+      return getEntry(ask, identifiers)
+    },
+    getErrorMessage: namingFile('STORE.ERROR_MESSAGES.DEPRECATE_LIST_ENTRY_FILE_FAILED', 'file'),
+  },
+}))

@@ -1,0 +1,55 @@
+/** What the handlers of all changes to entries have in common. */
+import type { ListEntry, NewEntry, UpdatedEntry } from '#contract/entries'
+import { reduceListEntryCreateOptionsToDatabaseRelevantData } from '#shared/entries/sent-values'
+import { TavrikError } from '#shared/errors'
+import type { Ask, Collaborators, Data, Step } from '../interfaces'
+import { refreshList } from './refresh-list'
+
+export interface EntryIdentifiers {
+  listId: number
+  uuid: string
+}
+interface OfEntry {
+  identifiers: EntryIdentifiers
+}
+
+export const areFieldsHeld = (data: Data, { listId }: { listId: number }): boolean => Object.keys(data.get('LIST_ELEMENTS', { listId }) ?? {}).length > 0
+export const isEntryHeld = (data: Data, { identifiers }: OfEntry): boolean => areFieldsHeld(data, identifiers) && Boolean(data.get('LIST_ENTRY', identifiers))
+export const isListKept = (data: Data, { listId }: { listId: number }): boolean =>
+  Boolean(data.get('LIST_SYNCHRONIZATION', { listId })?.wasSynchronizedAtLeastOnce)
+
+/** The place of an entry in addresses. */
+export const at = ({ listId, uuid }: EntryIdentifiers) => ({ listAllId: listId, entryAllId: uuid })
+
+export function takeEntries(step: Step, entries: readonly ListEntry[]): void {
+  for (const entry of entries) step.set('LIST_ENTRY', { listId: entry.listId, uuid: entry.uuid }, entry)
+}
+
+/** For changes that answer with the entry and with those that changed with it. */
+export const updatingOne = (collaborators: Collaborators) => ({
+  isOptimisticUpdatePossible: isEntryHeld,
+  optimisticServerResponse: (data: Data, { identifiers }: OfEntry): UpdatedEntry => ({ entry: data.get('LIST_ENTRY', identifiers) as ListEntry, entries: [] }),
+  merge(step: Step, { entry, entries }: UpdatedEntry, action: OfEntry): void {
+    takeEntries(step, [entry, ...(entries ?? [])])
+    // Too many to name.
+    if (!entries) refreshList(collaborators, action)
+  },
+})
+
+/** Leaves out what the server works out itself. Without the list's fields nothing of an entry would be left, so they are asked for first. */
+export async function makeReduce(ask: Ask, data: Data, listId: number): Promise<(entry: NewEntry) => NewEntry> {
+  const elements = areFieldsHeld(data, { listId })
+    ? Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {})
+    : await ask('GET lists/:listAllId/elements', { listAllId: listId })
+  return entry => reduceListEntryCreateOptionsToDatabaseRelevantData(entry, elements)
+}
+
+/** An entry that the server has already was made by this very action. */
+export async function createOrGet(ask: Ask, identifiers: EntryIdentifiers, create: () => Promise<ListEntry>): Promise<ListEntry> {
+  try {
+    return await create()
+  } catch (error) {
+    if (TavrikError.from(error).key !== 'RESOURCE_ALREADY_EXISTS') throw error
+    return ask('GET lists/:listAllId/entries/:entryAllId', at(identifiers))
+  }
+}

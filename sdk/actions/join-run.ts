@@ -1,0 +1,27 @@
+/** Changes of one record that follow each other directly go to the server as one. */
+import { isEqual, isPlainObject } from 'es-toolkit'
+import type { QueuedAction } from '#contract/store'
+
+type Fields = Record<string, unknown>
+
+const isUntouched = ({ wasSent, error, transactionId, dependentOnTransactionId }: QueuedAction) =>
+  !wasSent && !error && !transactionId && !dependentOnTransactionId
+
+/** Each holds only what it changes. Settings are merged by key on the server, too. */
+function layUnder(earlier: QueuedAction, later: QueuedAction): QueuedAction {
+  const [under, over] = [earlier.payload, later.payload] as unknown as [Fields, Fields]
+  const payload: Fields = { ...under, ...over }
+  if (isPlainObject(under.settings) && isPlainObject(over.settings)) payload.settings = { ...under.settings, ...over.settings }
+  return { ...later, payload, joined: [...(earlier.joined ?? []), earlier.uuid, ...(later.joined ?? [])] } as unknown as QueuedAction
+}
+
+/** The last of the run that begins with this action, with all that the others change. The same action where there is no run. */
+export function joinRun(queue: readonly QueuedAction[], first: QueuedAction): QueuedAction {
+  if (!isUntouched(first)) return first
+  let joined = first
+  for (const next of queue.slice(queue.indexOf(first) + 1)) {
+    if (next.action !== first.action || !isEqual(next.identifiers, first.identifiers) || !isUntouched(next)) break
+    joined = layUnder(joined, next)
+  }
+  return joined
+}

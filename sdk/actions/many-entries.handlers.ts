@@ -1,0 +1,163 @@
+/** Changes of many entries of a list at once: those that are named, or all that match a filter. */
+import { isEqual } from 'es-toolkit'
+import type { EntryValues, ListEntry } from '#contract/entries'
+import { archiveEntries, deleteEntries, restoreEntries, undoOfArchiveEntries, undoOfRestoreEntries } from '#shared/entries/archive'
+import { changeValuesOfEntries } from '#shared/entries/bulk'
+import { type MoveToList, moveEntriesToList } from '#shared/entries/copy'
+import { findEntries } from '#shared/entries/rules'
+import { saveSortOrder } from '#shared/entries/save-sort-order'
+import { areAffectedListEntriesCached, getAffectedListEntryUuids, type Selection } from '#shared/entries/selection'
+import { pickFieldValues } from '#shared/entries/values'
+import type { FilterTree } from '#shared/filters/filter-tree'
+import type { OrderBy } from '#shared/sorting/sorting-handler'
+import { getListEntryNameForList } from '#shared/text/names'
+import { type Acted, type AnyAction, type Data, type DataState, defineHandlers, type Step } from '../interfaces'
+import { entryData, entryStep } from './entry-data'
+import { areFieldsHeld, isListKept, takeEntries } from './entry-rules'
+
+/** Archiving more is left to the server, and so is taking more changes back. */
+const mostAtOnce = 1000
+
+interface Selected {
+  listEntryUuids: readonly unknown[]
+  filter?: object | null | undefined
+}
+
+const isLive = (entry: ListEntry) => !entry.deprecated_at
+const isArchived = (entry: ListEntry) => Boolean(entry.deprecated_at)
+
+function selectionOf(data: Data, listId: number, { listEntryUuids, filter }: Selected, invert = false, isCandidate = isLive): Selection {
+  const named = { listEntryUuids: listEntryUuids as string[], filter: (filter ?? null) as FilterTree | null }
+  return { listId, ...named, invert, isCandidate, isListComplete: isListKept(data, { listId }) }
+}
+
+/** Nothing is changed as quickly here as there. */
+const canBeChanged = (data: Data, selection: Selection): boolean =>
+  (!selection.invert && selection.listEntryUuids.length === 0) || areAffectedListEntriesCached(entryData(data), selection)
+
+/** Sets the former values of everything that such a change changes. */
+function undoOfValues(data: DataState, listId: number, change: (step: Step) => unknown): AnyAction[] | null {
+  const elements = Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {})
+  const undos = data
+    .change(step => void change(step))
+    .changes.flatMap(({ resource, identifiers, before, after }): AnyAction[] => {
+      if (resource !== 'LIST_ENTRY') return []
+      const [old, now] = [before, after] as [ListEntry, ListEntry]
+      const changed = Object.entries(pickFieldValues(elements, now)).filter(([name, value]) => !isEqual(value, old[name as keyof EntryValues]))
+      const payload = Object.fromEntries(changed.map(([name]) => [name, old[name as keyof EntryValues] ?? null])) as EntryValues
+      return changed.length ? [{ action: 'UPDATE_LIST_ENTRY', identifiers: identifiers as { listId: number; uuid: string }, payload }] : []
+    })
+  return undos.length > mostAtOnce ? null : undos
+}
+
+export default defineHandlers(() => ({
+  DEPRECATE_LIST_ENTRIES: {
+    isOptimisticUpdatePossible: (data, { identifiers: { listId }, payload }) => canBeChanged(data, selectionOf(data, listId, payload, payload.shouldDeleteAll)),
+    optimistic(step, { identifiers: { listId }, payload, timestamp }) {
+      const { deprecatedAt, removeEntriesFromReferences, shouldDeleteAll } = payload
+      const listEntryUuids = getAffectedListEntryUuids(entryData(step, timestamp), selectionOf(step, listId, payload, shouldDeleteAll)) ?? []
+      if (listEntryUuids.length > mostAtOnce) return
+      archiveEntries(entryStep(step, { timestamp }), { listId, listEntryUuids, deprecatedAt, removeEntriesFromReferences })
+    },
+    getUndoAction(data, { identifiers: { listId }, payload }) {
+      const listEntryUuids = getAffectedListEntryUuids(entryData(data), selectionOf(data, listId, payload, payload.shouldDeleteAll))
+      return listEntryUuids && undoOfArchiveEntries(entryData(data), { listId, listEntryUuids })
+    },
+    save: ({ ask, identifiers: { listId }, payload }) => ask('PUT lists/:listAllId/entries-bulk/deprecate', payload, { listAllId: listId }),
+    merge: takeEntries,
+  },
+  RESTORE_LIST_ENTRIES: {
+    isOptimisticUpdatePossible: (data, { identifiers: { listId }, payload }) =>
+      canBeChanged(data, selectionOf(data, listId, payload, payload.shouldRestoreAll, isArchived)),
+    optimistic(step, { identifiers: { listId }, payload, timestamp }) {
+      const selection = selectionOf(step, listId, payload, payload.shouldRestoreAll, isArchived)
+      const listEntryUuids = getAffectedListEntryUuids(entryData(step, timestamp), selection) ?? []
+      restoreEntries(entryStep(step, { timestamp }), { listId, listEntryUuids })
+    },
+    getUndoAction(data, { identifiers: { listId }, payload }) {
+      const listEntryUuids = getAffectedListEntryUuids(entryData(data), selectionOf(data, listId, payload, payload.shouldRestoreAll, isArchived))
+      return listEntryUuids && undoOfRestoreEntries(entryData(data), { listId, listEntryUuids })
+    },
+    save: ({ ask, identifiers: { listId }, payload }) => ask('PUT lists/:listAllId/entries-bulk/restore', payload, { listAllId: listId }),
+    merge: takeEntries,
+  },
+  DELETE_LIST_ENTRIES: {
+    isOptimisticUpdatePossible: (data, { identifiers: { listId }, payload }) =>
+      canBeChanged(data, selectionOf(data, listId, payload, payload.shouldDeleteAll, isArchived)),
+    optimistic(step, { identifiers: { listId }, payload, timestamp }) {
+      const selection = selectionOf(step, listId, payload, payload.shouldDeleteAll, isArchived)
+      const listEntryUuids = getAffectedListEntryUuids(entryData(step, timestamp), selection) ?? []
+      deleteEntries(entryStep(step, { timestamp }), { listId, listEntryUuids })
+    },
+    optimisticServerResponse: (_, { identifiers: { listId }, payload }) => (payload.listEntryUuids as string[]).map(uuid => ({ listId, uuid })),
+    save: ({ ask, identifiers: { listId }, payload }) => ask('PUT lists/:listAllId/entries-bulk/delete', payload, { listAllId: listId }),
+    merge(step, deleted) {
+      for (const { listId, uuid } of deleted) step.set('LIST_ENTRY', { listId, uuid }, null)
+    },
+  },
+  MOVE_LIST_ENTRIES_TO_LIST: {
+    isOptimisticUpdatePossible: (data, { identifiers, payload: { shouldMoveAll, listEntryUuidMap, targetListId, listEntryUuids } }) =>
+      !shouldMoveAll &&
+      Object.keys(listEntryUuidMap ?? {}).length === listEntryUuids.length &&
+      [identifiers.listId, targetListId].every(listId => data.get('LIST', { id: listId }) && areFieldsHeld(data, { listId })),
+    optimistic: (step, { identifiers, payload, timestamp }) =>
+      void moveEntriesToList(entryStep(step, { timestamp }), { ...identifiers, ...(payload as Omit<MoveToList, 'listId'>) }),
+    /** What was made of them in the other list. */
+    optimisticServerResponse: (data, { payload: { listEntryUuidMap, targetListId } }) =>
+      findEntries(entryData(data), targetListId, Object.values((listEntryUuidMap ?? {}) as Record<string, string>)),
+    save: ({ ask, identifiers: { listId }, payload }) => ask('PUT lists/:listAllId/entries-bulk/move', payload, { listAllId: listId }),
+    merge: takeEntries,
+    getErrorMessage(data, { identifiers, payload: { listEntryUuids, shouldMoveAll, deprecateSourceEntries } }) {
+      const list = data.get('LIST', { id: identifiers.listId }) ?? null
+      const did = deprecateSourceEntries ? 'MOVING' : 'COPYING'
+      const translateValues = {
+        entryType: 'custom',
+        entryName: getListEntryNameForList({ list }),
+        entryNamePlural: getListEntryNameForList({ list, plural: true }),
+      }
+      return {
+        translateId: `LIST_ENTRIES.ERRORS.${did}_${shouldMoveAll || listEntryUuids.length > 1 ? 'MULTIPLE_ENTRIES' : 'ONE_ENTRY'}_FAILED`,
+        translateValues,
+      }
+    },
+  },
+  // The server names the copies, so nothing can be shown before.
+  COPY_LIST_ENTRIES: {
+    save: ({ ask, identifiers: { listId }, payload }) => ask('PUT lists/:listAllId/entries-bulk/copy', payload, { listAllId: listId }),
+    merge: takeEntries,
+  },
+  BULK_ACTION_LIST_ENTRIES: {
+    isOptimisticUpdatePossible: (data, { identifiers: { listId }, payload }) =>
+      areFieldsHeld(data, { listId }) && canBeChanged(data, selectionOf(data, listId, payload, payload.selectAll)),
+    optimistic: (step, action) => void changeInBulk(step, action),
+    getUndoAction: (data, action) => undoOfValues(data, action.identifiers.listId, step => changeInBulk(step, action)),
+    save({ ask, identifiers, payload: { listElementId, bulkAction, ...body } }) {
+      const address = { listAllId: identifiers.listId, elementAllId: listElementId, bulkAction }
+      return ask('PUT lists/:listAllId/elements/:elementAllId/entries/filter/:bulkAction', body, address)
+    },
+    merge: takeEntries,
+  },
+  // Only the server knows how the dates follow from each other.
+  ADJUST_DATES_FOR_DEPENDENCIES: {
+    save({ ask, identifiers, payload: { dependencyElementAllId, dateElementAllId, ...body } }) {
+      const address = { listAllId: identifiers.listId, dependencyElementAllId, dateElementAllId }
+      return ask('PUT lists/:listAllId/dependencies/:dependencyElementAllId/dates/:dateElementAllId', body, address)
+    },
+    merge: takeEntries,
+  },
+  SAVE_VOLATILE_LIST_SORT_ORDER: {
+    isOptimisticUpdatePossible: (data, { identifiers }) => isListKept(data, identifiers),
+    optimistic: (step, { identifiers, payload, timestamp }) =>
+      saveSortOrder(entryStep(step, { timestamp }), { ...identifiers, orderBy: payload.orderBy as OrderBy }),
+    optimisticServerResponse: () => ({ isSaved: true }),
+    save: ({ ask, identifiers: { listId }, payload }) => ask('PUT lists/:listAllId/entries/sort', payload, { listAllId: listId }),
+    // The entries are as the order made them.
+    merge() {},
+  },
+}))
+
+function changeInBulk(step: Step, { identifiers: { listId }, payload, timestamp }: Acted<'BULK_ACTION_LIST_ENTRIES'>): void {
+  const { listElementId, bulkAction, value, replaceWith, selectAll } = payload
+  const listEntryUuids = getAffectedListEntryUuids(entryData(step, timestamp), selectionOf(step, listId, payload, selectAll)) ?? []
+  changeValuesOfEntries(entryStep(step, { timestamp }), { listId, listEntryUuids, listElementId, bulkAction, value, replaceWith })
+}
