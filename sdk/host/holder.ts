@@ -97,14 +97,14 @@ function holdByRecord(begin: () => Stop): Candidate {
     console.info('This browser keeps no data, so every page has a store of its own.', error)
     end = begin()
   })
-  return {
-    takeOver: () => void look(true),
-    async leave() {
-      if (!end) return
-      const transaction = (await database).transaction('holder', 'readwrite')
-      void transaction.store.delete(storeName)
-      // Without waiting for an answer: the thread may be gone by then.
-      transaction.commit()
-    },
+  async function leave(): Promise<void> {
+    if (!end) return
+    const transaction = (await database).transaction('holder', 'readwrite')
+    void transaction.store.delete(storeName)
+    // Without waiting for an answer: the thread may be gone by then.
+    transaction.commit()
   }
+  // Where the thread is the page itself, nobody else will tell it.
+  globalThis.addEventListener('pagehide', leave)
+  return { takeOver: () => void look(true), leave }
 }
