@@ -141,3 +141,30 @@ test('what begins too early moves as far as what it waits for asks, and takes al
     ['2031-03-03', null],
   ])
 })
+
+test('entries follow what they refer to in other lists: its title, its archiving, its end', async () => {
+  const { ask, list, entry, named, other, addField } = await openKitchen()
+  const { uuid: childListUUID } = await ask('GET lists/:listAllId', { listAllId: other })
+  const { uuid: field } = await addField('References', { childListUUID })
+  const [title] = await ask('GET lists/:listAllId/elements', { listAllId: other })
+  const shelf = { listAllId: other, entryAllId: jam }
+  const titled = (text: string) => toValue(`${title?.uuid}_text`, text)
+  await ask('POST lists/:listAllId/entries', { uuid: jam, ...titled('Shelf') }, { listAllId: other })
+  await ask('POST lists/:listAllId/entries', entry(milk, 'Milk', toValue(`${field}_references`, [jam])), list)
+  const { nextWatermark } = await ask('POST lists/:listAllId/entries/sync', {}, list)
+  /** What a copy on a device gets. */
+  const readNew = async () => {
+    const { listEntries } = await ask('POST lists/:listAllId/entries/sync', { watermark: nextWatermark ?? undefined }, list)
+    return listEntries.map(each => each[`${field}_references_sort`]?.map(copy => [copy.displayString, Boolean(copy.deprecated_at)]))
+  }
+
+  await ask('PUT lists/:listAllId/entries/:entryAllId', {}, shelf)
+  expect(await readNew()).toEqual([])
+  await ask('PUT lists/:listAllId/entries/:entryAllId', titled('Upper shelf'), shelf)
+  expect(await readNew()).toEqual([[['Upper shelf', false]]])
+  await ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', {}, shelf)
+  expect(await readNew()).toEqual([[['Upper shelf', true]]])
+  await ask('DELETE lists/:listAllId/deprecated-entries/:entryAllId', shelf)
+  expect(await readNew()).toEqual([[]])
+  expect((await ask('GET lists/:listAllId/entries/:entryAllId', named(milk)))[`${field}_references`]).toEqual([])
+})

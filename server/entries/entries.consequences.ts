@@ -6,6 +6,7 @@ import { elementcategoriesByName } from '#shared/element-categories'
 import { evaluateSubentryPathsForList } from '#shared/entries/tree'
 import type { Change } from '../action'
 import { type Consequence, defineConsequences } from '../consequences'
+import { followReferences } from './follow-references'
 import { heldLists } from './held-lists'
 import { noteLeaving } from './leaving'
 import { changeEntries } from './step'
@@ -34,7 +35,7 @@ const nameKeys = ['username', 'fullname', 'displayname', 'initials', 'imageLink'
 
 export default defineConsequences({
   record(consequence) {
-    const followed = giveEntriesTheirPlaces(consequence)
+    const followed = [...giveEntriesTheirPlaces(consequence), ...followReferences(consequence)]
     noteLeaving(consequence, [...consequence.changes, ...followed])
     return followed
   },

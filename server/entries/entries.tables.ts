@@ -19,4 +19,10 @@ export default defineTables('entries', [
   UPDATE entries SET formId = (SELECT entryForms.id FROM entryForms JOIN named USING (names) WHERE named.id = entries.id);
   UPDATE entries SET fields = (SELECT json_group_array(json(value)) FROM (SELECT fields -> key AS value FROM json_each(fields) ORDER BY key));
   DROP VIEW named`,
+
+  // Who refers to an entry, by its uuid.
+  `CREATE TABLE entryReferences (uuid TEXT NOT NULL, entryId INTEGER NOT NULL REFERENCES entries ON DELETE CASCADE, PRIMARY KEY (uuid, entryId)) STRICT, WITHOUT ROWID;
+  CREATE INDEX referencesOfEntry ON entryReferences (entryId);
+  INSERT OR IGNORE INTO entryReferences SELECT item.value, entries.id FROM entries, json_each(fields) AS held,
+    json_each(CASE held.type WHEN 'array' THEN held.value ELSE '[]' END) AS item WHERE item.type = 'text'`,
 ])

@@ -68,7 +68,6 @@ export class HeldList implements EntryMap {
 
   /** Brings the list to what the database says now. */
   renew(): void {
-    this.usedAt = performance.now()
     this.#renewElements()
     while (this.readOn());
     const changedAt = this.#rows.findChangeTime(this.listId)
@@ -81,6 +80,7 @@ export class HeldList implements EntryMap {
 
   /** Reads a piece of the list. False when there is no more. */
   readOn(): boolean {
+    this.usedAt = performance.now()
     if (this.#readTo === 'end') return false
     if (this.#elementsChangedAt === undefined) this.#renewElements()
     const entries = this.#rows.readAfter(this.listId, this.#readTo, pieceLength)

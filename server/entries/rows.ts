@@ -1,4 +1,5 @@
 /** How entries lie in their table: what the server itself asks for in columns, all the rest as a list of values. */
+import { difference } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { Watermark } from '#contract/synchronization'
@@ -60,6 +61,17 @@ export class Rows {
     this.#database
       .prepare('UPDATE entries SET sortOrder = ?, formId = ?, fields = ?, updated_at = ?, deprecated_at = ? WHERE id = ?')
       .run(sortOrder, ...this.#write(entry), updated_at, deprecated_at, id)
+  }
+  /** Notes to whom an entry refers in other lists, so that it can follow when they change. */
+  refer({ id }: ListEntry, before: readonly string[], uuids: readonly string[]): void {
+    for (const uuid of difference(before, uuids)) this.#database.prepare('DELETE FROM entryReferences WHERE uuid = ? AND entryId = ?').run(uuid, id as number)
+    for (const uuid of difference(uuids, before)) this.#database.prepare('INSERT OR IGNORE INTO entryReferences VALUES (?, ?)').run(uuid, id as number)
+  }
+  /** Those that refer to this one. */
+  findReferring(uuid: string): Pick<ListEntry, 'listId' | 'uuid'>[] {
+    return this.#database
+      .prepare('SELECT listId, entries.uuid FROM entryReferences JOIN entries ON entries.id = entryId WHERE entryReferences.uuid = ?')
+      .all(uuid) as unknown as Pick<ListEntry, 'listId' | 'uuid'>[]
   }
   delete(entry: ListEntry, now: string): void {
     this.#database.prepare('DELETE FROM entries WHERE id = ?').run(entry.id as number)

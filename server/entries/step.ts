@@ -3,6 +3,7 @@ import type { ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
 import type { List } from '#contract/lists'
 import type { EntryStep } from '#shared/entries/data'
+import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors'
 import { makeShortId } from '../accounts/people'
 import type { Change } from '../action'
@@ -17,6 +18,9 @@ interface Touched {
   /** As the database has it. */
   saved: ListEntry | undefined
 }
+
+const referencesOf = ({ elements }: HeldList, entry: ListEntry | undefined): string[] =>
+  elements.flatMap(element => (typeNameOf(element) === 'References' && entry?.[`${element.uuid}_references`]) || [])
 
 /** What one change writes. */
 function makeWrites(held: HeldLists, now: string) {
@@ -52,6 +56,7 @@ function makeWrites(held: HeldLists, now: string) {
         if (after && saved) held.rows.update(after)
         else if (after) held.rows.insert(after)
         else if (saved) held.rows.delete(saved, now)
+        if (after) held.rows.refer(after, referencesOf(entries(after.listId), saved), referencesOf(entries(after.listId), after))
         each.saved = after
       }
       unsaved.clear()
@@ -62,7 +67,7 @@ function makeWrites(held: HeldLists, now: string) {
   }
 }
 
-export type Step = EntryStep & Omit<ReturnType<typeof makeWrites>, 'write' | 'takeBack'>
+export type Step = Omit<EntryStep, 'entries'> & Omit<ReturnType<typeof makeWrites>, 'write' | 'takeBack'>
 
 /** A file that the person may open. Nobody learns of others by putting them into an entry. */
 function findFile(from: From, id: number): StoredFile | undefined {

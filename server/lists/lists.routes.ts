@@ -6,12 +6,14 @@ import { defineRoutes } from '../routes'
 import { getElement, readArchivedElements, readElements } from './elements'
 import { getId, getRecord } from './records'
 import { seesElement } from './restrictions'
-import { type From, findRight, listPlace, type Right, requireRight, workspacePlace } from './rights'
+import { type From, listPlace, requireRight, workspacePlace } from './rights'
 import { readSeenLists, readWorkspacesWithLists } from './workspaces'
 
 /** The fields as this person sees them. */
-const readSeenElements = (from: From, listId: number): ListElement[] =>
-  readElements(from.database, listId).filter(element => seesElement(findRight(from, listPlace(listId)) as Right, element))
+function readSeenElements(from: From, listId: number): ListElement[] {
+  const right = requireRight(from, listPlace(listId), 'getListElements')
+  return readElements(from.database, listId).filter(element => seesElement(right, element))
+}
 
 const uuidOf = ({ database }: From, listId: number, allId: AllId) => getElement(database, listId, allId).uuid
 
@@ -39,11 +41,7 @@ export default defineRoutes({
   },
   'PUT lists/:listAllId': ({ act, database, path, body }) => act('UPDATE_LIST', { id: getId(database, 'lists', path.listAllId) }, body),
 
-  'GET lists/:listAllId/elements'(call) {
-    const listId = getId(call.database, 'lists', call.path.listAllId)
-    requireRight(call, listPlace(listId), 'getListElements')
-    return readSeenElements(call, listId)
-  },
+  'GET lists/:listAllId/elements': call => readSeenElements(call, getId(call.database, 'lists', call.path.listAllId)),
   'GET lists/:listAllId/deprecated-elements'(call) {
     const listId = getId(call.database, 'lists', call.path.listAllId)
     requireRight(call, listPlace(listId), 'getDeprecatedListElements')

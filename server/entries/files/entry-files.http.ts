@@ -1,0 +1,31 @@
+import { addFilesToEntry } from '#shared/entries/files'
+import { receiveFile } from '../../files/receive'
+import { getElement } from '../../lists/elements'
+import { getId } from '../../lists/records'
+import { listPlace, requireRight } from '../../lists/rights'
+import { defineHttp } from '../../routes'
+import { getSight } from '../sight'
+import { changeEntries } from '../step'
+import { requireFilesField } from './files-of-entries'
+
+export default defineHttp({
+  'POST lists/:listAllId/entries/:entryAllId/elements/:elementAllId/files': async call => {
+    const { database, caller, path, write } = call
+    const listId = getId(database, 'lists', path.listAllId)
+    requireRight(call, listPlace(listId), 'createListFiles')
+    const [uuid, elementUuid] = [String(path.entryAllId), getElement(database, listId, path.elementAllId).uuid]
+    // Before the file is read: whoever may not put it there shall not send it for nothing.
+    const check = () => {
+      const sight = getSight(call, listId)
+      sight.getEntry(uuid)
+      requireFilesField(sight, elementUuid)
+    }
+    check()
+    const file = await receiveFile(call, { listId })
+    await write(({ now }) => {
+      check()
+      return changeEntries({ database, caller, now }, step => void addFilesToEntry(step, { listId, uuid, elementUuid, files: [file] }))
+    })
+    return Response.json(file)
+  },
+})

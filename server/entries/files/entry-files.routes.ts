@@ -1,0 +1,23 @@
+import { findReadable } from '../../files/rights'
+import { getElement } from '../../lists/elements'
+import { getId } from '../../lists/records'
+import { defineRoutes } from '../../routes'
+import { renameFile } from './files-of-entries'
+
+export default defineRoutes({
+  'POST lists/:listAllId/elements/:elementAllId/files/:fileAllId'({ write, path, body: { updateParams }, ...from }) {
+    const listId = getId(from.database, 'lists', path.listAllId)
+    const elementUuid = getElement(from.database, listId, path.elementAllId).uuid
+    const { id: fileId } = findReadable(from, path.fileAllId)
+    return write(({ now }) => {
+      const { changes } = renameFile({ ...from, now }, { listId, elementUuid, fileId, updateParams })
+      return { result: findReadable(from, fileId), changes }
+    })
+  },
+  async 'DELETE lists/:listAllId/listentries/:entryAllId/elements/:elementAllId/files/:fileAllId'({ act, path, ...from }) {
+    const listId = getId(from.database, 'lists', path.listAllId)
+    const elementUuid = getElement(from.database, listId, path.elementAllId).uuid
+    const { id: fileId } = findReadable(from, path.fileAllId)
+    await act('DEPRECATE_LIST_ENTRY_FILE', { listId, uuid: String(path.entryAllId) }, { fileId, elementUuid })
+  },
+})

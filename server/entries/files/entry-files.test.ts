@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import type { StoredFile } from '#contract/files'
+import { createUUID } from '#shared/random'
+import { openList } from '../../lists/testing'
+
+test('files come into an entry, are renamed there, and leave it, seen by everybody on the list only', async () => {
+  const { ask, list, field, url, signInSample, share } = await openList()
+  const [entryAllId, elementAllId] = [createUUID(), field('files').uuid]
+  await ask('POST lists/:listAllId/entries', { uuid: entryAllId }, list)
+  const at = { ...list, entryAllId, elementAllId }
+  const upload = async (token: string, uuid: string): Promise<StoredFile & { error?: object }> => {
+    const body = new FormData()
+    body.set('uuid', uuid)
+    body.set('file', new File(['Milk'], 'list.txt', { type: 'text/plain' }))
+    const address = `${url}/api/v1/lists/${list.listAllId}/entries/${entryAllId}/elements/${elementAllId}/files`
+    return (await fetch(address, { method: 'POST', headers: { authorization: `Bearer ${token}` }, body })).json()
+  }
+  const readNames = async () => {
+    const entry = await ask('GET lists/:listAllId/entries/:entryAllId', at)
+    return (entry[`${elementAllId}_filesData`] as StoredFile[]).map(({ fileName }) => fileName)
+  }
+
+  const uuid = createUUID()
+  const file = await upload(signInSample(), uuid)
+  expect(await upload(signInSample(), uuid)).toEqual(file)
+  expect(await readNames()).toEqual(['list.txt'])
+
+  const jonas = await share('jonas')
+  expect(await upload(jonas.token, createUUID())).toMatchObject({ error: { code: 'C2' } })
+  expect(await jonas.ask('GET files/:fileAllId/model', { fileAllId: file.id })).toMatchObject({ error: { code: 'C2' } })
+  const amira = await share('amira', 'readOnlyListUser')
+  expect(await amira.ask('GET files/:fileAllId/model', { fileAllId: file.id })).toMatchObject({ fileName: 'list.txt' })
+
+  const named = { ...at, fileAllId: file.id }
+  await ask('POST lists/:listAllId/elements/:elementAllId/files/:fileAllId', { updateParams: { fileName: 'shopping.txt' } }, named)
+  expect(await readNames()).toEqual(['shopping.txt'])
+  await ask('DELETE lists/:listAllId/listentries/:entryAllId/elements/:elementAllId/files/:fileAllId', named)
+  expect(await readNames()).toEqual([])
+
+  const identifiers = { listId: list.listAllId, uuid: entryAllId }
+  const put = { uuid: createUUID(), action: 'ADD_FILES_TO_LIST_ENTRY', identifiers, payload: { files: [file], elementUuid: elementAllId } }
+  const rename = {
+    uuid: createUUID(),
+    action: 'UPDATE_LIST_ENTRY_FILE',
+    identifiers,
+    payload: { fileId: file.id, elementUuid: elementAllId, updateParams: { fileName: 'again.txt' } },
+  }
+  expect(await ask('POST actions', { actions: [put, rename] })).toMatchObject({ entriesPerList: { [list.listAllId]: [{ uuid: entryAllId }] } })
+  expect(await readNames()).toEqual(['again.txt'])
+})
