@@ -3,6 +3,7 @@ import type { EntryValues, ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
 import { addFilesToEntry, removeFileFromEntry, updateFileOfEntry } from '#shared/entries/files'
 import { TavrikError } from '#shared/errors'
+import { textEllipsis } from '#shared/formats/entries'
 import { type Ask, type Data, defineHandlers, type ErrorMessage } from '../interfaces'
 import { entryStep } from './entry-data'
 import { at, type EntryIdentifiers, isEntryHeld } from './entry-rules'
@@ -18,7 +19,7 @@ const namingFile =
   (translateId: string, name: string) =>
   (data: Data, { identifiers, payload: { elementUuid, fileId } }: OfFile): ErrorMessage => {
     const file = filesIn(data.get('LIST_ENTRY', identifiers), elementUuid).find(({ id }) => id === fileId)
-    return { translateId, ...(file && { translateValues: { [name]: file.fileName } }) }
+    return { translateId, translateValues: { [name]: file?.fileName ?? textEllipsis } }
   }
 
 export default defineHandlers(() => ({

@@ -1,6 +1,7 @@
 /** Why a change of entries failed, in words that name what it was about. */
 import type { EntryValues, ListEntry } from '#contract/entries'
 import { getTranslateValues } from '#shared/app-rules'
+import type { AppType } from '#shared/apps'
 import { getDateDisplayString } from '#shared/dates/display'
 import { type ErrorRecord, TavrikErrorCodes } from '#shared/errors'
 import { textEllipsis } from '#shared/formats/entries'
@@ -8,7 +9,8 @@ import { getUserSettingsWithDefaults } from '#shared/settings'
 import type { Collaborators, Data, ErrorMessage } from '../interfaces'
 
 const longestName = 100
-const shorten = (text = '') => (text.length > longestName ? `${text.slice(0, longestName - 1)}${textEllipsis}` : text)
+/** What has no name stands there as three dots. */
+const shorten = (text: string | null | undefined) => (text && text.length <= longestName ? text : `${text?.slice(0, longestName - 1) ?? ''}${textEllipsis}`)
 
 interface OfEntry {
   listId: number
@@ -16,8 +18,11 @@ interface OfEntry {
 }
 
 export function makeEntryTexts({ settings }: Pick<Collaborators, 'settings'>) {
-  const nameList = (data: Data, id: number) => getTranslateValues({ appType: settings.appType as never, list: data.get('LIST', { id }) ?? null })
-  const nameEntry = (data: Data, identifiers: OfEntry) => shorten(data.get('LIST_ENTRY', identifiers)?.displayString ?? '')
+  const nameList = (data: Data, id: number) => ({
+    list: textEllipsis,
+    ...getTranslateValues({ appType: settings.appType as AppType, list: data.get('LIST', { id }) ?? null }),
+  })
+  const nameEntry = (data: Data, identifiers: OfEntry) => data.get('LIST_ENTRY', identifiers)?.displayString
 
   /** With the entry's name where that is known. */
   const named =
@@ -26,7 +31,7 @@ export function makeEntryTexts({ settings }: Pick<Collaborators, 'settings'>) {
       const displayString = nameEntry(data, identifiers)
       return {
         translateId: `STORE.ERROR_MESSAGES.${key}${displayString ? '' : '_GENERIC'}`,
-        translateValues: { ...nameList(data, identifiers.listId), displayString },
+        translateValues: { ...nameList(data, identifiers.listId), displayString: shorten(displayString) },
       }
     }
 
@@ -45,7 +50,7 @@ export function makeEntryTexts({ settings }: Pick<Collaborators, 'settings'>) {
       const isShown = typeof value === 'string' || typeof value === 'number'
       return {
         translateId: `STORE.ERROR_MESSAGES.UPDATE_ENTRY_FAILED${isShown ? '_WITH_VALUE' : ''}`,
-        translateValues: { displayString: nameEntry(data, identifiers), ...(isShown && { value: shorten(writeValue(data, value)) }) },
+        translateValues: { displayString: shorten(nameEntry(data, identifiers)), ...(isShown && { value: shorten(writeValue(data, value)) }) },
       }
     },
   }

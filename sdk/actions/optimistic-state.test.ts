@@ -1,21 +1,243 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { EntryValues } from '#contract/entries'
-import { openStore } from './testing'
+import type { QueuedAction } from '#contract/store'
+import type { AnyAction } from '../interfaces'
+import { openDisk, openServer, openStore } from './testing'
 
 const listId = 1
-const update = (uuid: string, payload: EntryValues) => ({ action: 'UPDATE_LIST_ENTRY', identifiers: { listId, uuid }, payload }) as const
+const update = (payload: EntryValues, uuid = 'aa'): AnyAction => ({ action: 'UPDATE_LIST_ENTRY', identifiers: { listId, uuid }, payload })
+const rename = (title: string, uuid?: string) => update({ title_text: title }, uuid)
+const errorOf = (promise: Promise<unknown>) =>
+  promise.then(
+    () => undefined,
+    error => error.key ?? error.name,
+  )
+const pause = (milliseconds = 0) => new Promise(resolve => setTimeout(resolve, milliseconds))
 
-test('a change is shown at once, and stays while the answer takes its place', async () => {
-  const { store, dispatch, server, entry, whenIdle, synchronize, confirmed } = await openStore()
-  server.create('aa')
-  await synchronize()
-  const told: unknown[] = []
-  store.onChange(changes => told.push(...changes.map(({ after }) => (after as { title_text: string }).title_text)))
+/** With the entries "aa" and "bb". */
+async function open(given: Parameters<typeof openStore>[0] = {}) {
+  const server = given.server ?? openServer()
+  for (const uuid of ['aa', 'bb']) if (!server.all().has(uuid)) server.create(uuid, { title_text: uuid })
+  const here = await openStore({ ...given, server })
+  const told: string[] = []
+  here.store.onChange(changes => told.push(...changes.map(({ after }) => (after as { title_text?: string })?.title_text ?? 'gone')))
+  return { ...here, told, title: (uuid = 'aa') => here.entry(uuid)?.title_text }
+}
 
-  await dispatch(update('aa', { title_text: 'Bread' }))
-  expect(entry('aa')?.title_text).toBe('Bread')
+test('a change is shown at once, and the answer takes its place without a sign', async () => {
+  const { dispatch, server, entry, whenIdle, confirmed, told } = await open()
+  const release = server.hold()
+  expect(await dispatch(rename('Bread'))).toMatchObject({ entry: { title_text: 'Bread' } })
+  await dispatch(rename('Milk', 'bb'))
+  expect([entry('aa')?.title_text, server.all().get('aa')?.title_text]).toEqual(['Bread', 'aa'])
+  release()
   await whenIdle()
   expect(confirmed().get('LIST_ENTRY', { listId, uuid: 'aa' })).toEqual(server.all().get('aa'))
   expect(entry('aa')).toEqual(server.all().get('aa'))
-  expect(new Set(told)).toEqual(new Set(['Bread']))
+  expect(new Set(told)).toEqual(new Set(['Bread', 'Milk']))
+})
+
+test('what others change lies beneath what is not sent yet', async () => {
+  const { dispatch, server, entry, look, synchronize, whenIdle } = await open()
+  server.cut(true)
+  await look()
+  await dispatch(rename('Mine'))
+  server.change('aa', { title_text: 'Theirs', stage_categories: [2] })
+  await synchronize()
+  expect(entry('aa')).toMatchObject({ title_text: 'Mine', stage_categories: [2] })
+  server.cut(false)
+  await look()
+  await whenIdle()
+  expect(server.all().get('aa')).toMatchObject({ title_text: 'Mine', stage_categories: [2] })
+})
+
+test.each([
+  ['stays with its error, until somebody drops it', {}, { title: 'New', error: 'pending' }],
+  ['goes without a word', { failSilently: true }, { title: 'aa', error: 'API_LIMIT_EXCEEDED' }],
+  ['goes back to whoever waits for it and shows it', { manualErrorHandling: true }, { title: 'aa', error: 'API_LIMIT_EXCEEDED' }],
+])('a refused change %s', async (_case, options, { title: left, error }) => {
+  const { dispatch, store, server, title } = await open()
+  server.refuseNext('API_LIMIT_EXCEEDED')
+  const answer = errorOf(dispatch(rename('New'), { waitForServerResponse: true, ...options }))
+  expect(await Promise.race([answer, pause(50).then(() => 'pending')])).toBe(error)
+  expect(title()).toBe(left)
+
+  const [failed] = store.getQueue()
+  if (!failed) return
+  expect(await store.getActionErrorDetails(failed)).toMatchObject({
+    translateId: 'STORE.ERROR_MESSAGES.UPDATE_ENTRY_FAILED_WITH_VALUE',
+    translateValues: { displayString: 'New', value: 'New' },
+    code: 'D2',
+  })
+  await store.dropAction(failed)
+  expect([await answer, title(), store.isQueueEmpty()]).toEqual(['API_LIMIT_EXCEEDED', 'aa', true])
+})
+
+test('a failed change holds back the later ones, an upload does not, and a retry lets all go on', async () => {
+  const { dispatch, store, server, whenIdle } = await open()
+  const release = server.hold()
+  void dispatch({ action: 'UPLOAD_USER_FILE', identifiers: {}, payload: { file: new File([], 'a') } }, { priority: -1 })
+  await vi.waitFor(() => expect(server.heard).toHaveLength(1))
+  await dispatch(rename('One'))
+  await dispatch(rename('Two'))
+  await vi.waitFor(() => expect(server.heard).toHaveLength(2))
+  await pause(5)
+  expect(server.heard).toHaveLength(2)
+
+  server.refuseNext('LIST_ELEMENT_DESCRIPTION_TOO_LONG', 2)
+  release()
+  await vi.waitFor(() => expect(store.getQueue().some(({ error }) => error)).toBe(true))
+  await pause(5)
+  expect(server.carriedOut).toEqual([])
+  for (const { uuid } of store.getQueue()) await store.retryAction({ uuid })
+  await whenIdle()
+  expect(server.all().get('aa')?.title_text).toBe('Two')
+})
+
+test('nobody is told that a change is kept when the disk is full', async () => {
+  const { dispatch, disk, title, store, whenIdle } = await open()
+  disk.fill(true)
+  expect(await errorOf(dispatch(rename('Lost')))).toBe('QuotaExceededError')
+  expect([title(), store.isQueueEmpty()]).toEqual(['aa', true])
+  disk.fill(false)
+  await dispatch(rename('Kept'))
+  await whenIdle()
+  expect(title()).toBe('Kept')
+})
+
+test('after an expired session the changes of a person wait until that person is back', async () => {
+  const { dispatch, store, server, title, emitEvent, whenIdle, disk } = await open()
+  server.refuseNext('SESSION_EXPIRED')
+  await dispatch(rename('Mara'))
+  await vi.waitFor(() => expect(emitEvent).toHaveBeenCalledWith({ name: 'legacyEvent', args: ['tavrik-session-expired'] }))
+  expect(title()).toBe('Mara')
+
+  await store.setOwner(null)
+  await store.setOwner('jonas')
+  expect([title(), store.isQueueEmpty(), server.carriedOut]).toEqual(['aa', true, []])
+  const release = server.hold()
+  const answer = errorOf(dispatch(rename('Jonas'), { waitForServerResponse: true }))
+  await vi.waitFor(() => expect(server.heard).toHaveLength(2))
+
+  await store.setOwner('mara')
+  release()
+  expect(await answer).toBe('UNAUTHENTICATED')
+  await whenIdle()
+  expect([title(), disk.kept.actions.size]).toEqual(['Mara', 1])
+})
+
+const leaving = (password: string): AnyAction => ({ action: 'UNINSTALL_APP', identifiers: {}, payload: { appType: 'todos', password } })
+
+test('a secret is sent, but stands nowhere else, and is asked for again after a restart', async () => {
+  const disk = openDisk()
+  const { dispatch, store, server, look, end } = await open({ disk })
+  const seen: unknown[] = []
+  store.onQueueChange(change => seen.push(structuredClone(change)))
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  server.refuseNext('PASSWORD_CHECK_FAILED', 2)
+  void dispatch(leaving('hidden')).catch(() => {})
+  await vi.waitFor(() => expect(store.getQueue()[0]?.error).toBeTruthy())
+  expect(JSON.stringify(server.heard)).toContain('hidden')
+  expect(JSON.stringify([seen, store.getQueue(), [...disk.kept.actions.values()], [...disk.kept.changes.values()], log.mock.calls])).not.toContain('hidden')
+
+  end()
+  const again = await open({ disk, server })
+  const [waiting] = again.store.getQueue() as [QueuedAction]
+  expect(waiting).toMatchObject({ missingSecrets: ['password'], error: {} })
+  await again.store.retryAction(waiting)
+  expect(server.carriedOut).toEqual([])
+  await again.store.retryAction({ ...waiting, secrets: { password: 'right' } })
+  await again.whenIdle()
+  expect(JSON.stringify(server.heard.at(-1))).toContain('right')
+
+  server.cut(true)
+  await look()
+  expect(await errorOf(dispatch(leaving('hidden')))).toBe('NOT_AVAILABLE_OFFLINE')
+})
+
+test('a page that asks again, because another store took over, changes nothing twice', async () => {
+  const disk = openDisk()
+  const first = await open({ disk })
+  const given = { ...rename('Once'), uuid: 'the-same' } as never
+  first.server.cut(true)
+  await first.look()
+  await first.store.dispatch(given)
+  first.end()
+
+  const second = await open({ disk, server: first.server })
+  await second.store.dispatch(given)
+  expect(second.store.getQueue()).toHaveLength(1)
+  first.server.cut(false)
+  await second.look()
+  await second.whenIdle()
+  await second.store.dispatch(given)
+  expect([second.store.isQueueEmpty(), second.server.carriedOut]).toEqual([true, ['the-same']])
+})
+
+test('undo and redo go on after a restart, for what was sent, what was not, and what was done together', async () => {
+  const disk = openDisk()
+  const { dispatch, store, server, look, whenIdle, end } = await open({ disk })
+  const transaction = store.beginTransaction()
+  await dispatch(rename('One'), transaction)
+  await dispatch(rename('Two', 'bb'), transaction)
+  expect(disk.kept.actions.size).toBe(0)
+  await store.commitTransaction({ ...transaction, waitForServerResponse: true })
+  expect(server.heard.map(([name]) => name)).toEqual(['POST actions'])
+  await whenIdle()
+  const together = [...disk.kept.changes.values()].map(({ uuid }) => uuid) as [string, string]
+  server.cut(true)
+  await look()
+  await dispatch(rename('Unsent'))
+  end()
+
+  const again = await open({ disk, server })
+  const titles = () => [again.title('aa'), again.title('bb')]
+  expect(titles()).toEqual(['Unsent', 'Two'])
+  const [unsent] = again.store.getQueue() as [QueuedAction]
+  expect(await again.store.revertAction(unsent)).toEqual({ removeFromSourceStack: [unsent.uuid], addToTargetStack: [unsent.uuid] })
+  expect([titles(), disk.kept.actions.size]).toEqual([['One', 'Two'], 0])
+  await again.store.revertAction(unsent)
+  expect([titles(), disk.kept.actions.size]).toEqual([['Unsent', 'Two'], 1])
+  await again.store.revertAction(unsent)
+
+  server.cut(false)
+  await again.look()
+  const undone = await again.store.revertAction({ uuid: together[1] })
+  expect([titles(), new Set(undone.removeFromSourceStack)]).toEqual([['aa', 'bb'], new Set(together)])
+  await again.whenIdle()
+  await again.store.revertAction({ uuid: undone.addToTargetStack[0] as string })
+  await again.whenIdle()
+  expect([titles(), server.all().get('bb')?.title_text]).toEqual([['One', 'Two'], 'Two'])
+})
+
+test('changes of one record that follow each other go out as one, for all who wait, and are still taken back one by one', async () => {
+  const { dispatch, store, server, look, whenIdle, disk } = await open()
+  const choose = (payload: object): AnyAction => ({ action: 'UPDATE_CURRENT_USER_SETTINGS', identifiers: {}, payload })
+  server.cut(true)
+  await look()
+  const waiting = dispatch(choose({ language: 'de' }), { waitForServerResponse: true })
+  await dispatch(choose({ soundEnabled: false }))
+  await dispatch(choose({ soundEnabled: true }))
+  await dispatch(rename('Between'))
+  await dispatch(choose({ soundEnabled: false }))
+  for (const fullname of ['Ann', 'Bea']) await dispatch({ action: 'UPDATE_CURRENT_USER', identifiers: {}, payload: { fullname } })
+  const [ann, bea] = store.getQueue().slice(-2) as [QueuedAction, QueuedAction]
+  server.cut(false)
+  await look()
+  await whenIdle()
+  expect(await waiting).toBeTruthy()
+  expect(server.heard.map(([, body]) => body)).toEqual([
+    { language: 'de', soundEnabled: true },
+    { title_text: 'Between' },
+    { soundEnabled: false },
+    { fullname: 'Bea' },
+  ])
+  expect([store.isQueueEmpty(), disk.kept.actions.size]).toEqual([true, 0])
+
+  const names: unknown[] = []
+  for (const { uuid } of [bea, ann]) {
+    await store.revertAction({ uuid })
+    names.push(store.getData().get('CURRENT_USER', {})?.fullname)
+  }
+  expect(names).toEqual(['Ann', 'Mara'])
 })

@@ -51,8 +51,10 @@ export function openServer() {
   const answered = new Map<string, () => unknown>()
   const carriedOut: string[] = []
   const refusals: ErrorKey[] = []
+  const heard: unknown[][] = []
   let isLosingAnswers = false
   let isOnline = true
+  let held = Promise.resolve()
   let written = new Set<string>()
 
   /** As the real one: it knows the time, and gives new entries their ids. */
@@ -122,7 +124,10 @@ export function openServer() {
       return () => ({ entriesPerList: { 1: changed.map(find) } })
     }
     const [action, read] = routes[name] ?? []
-    if (!action || !read) throw new Error(`The fake server does not know ${name}`)
+    if (!action || !read) {
+      carriedOut.push(uuid)
+      return () => user
+    }
     const { listAllId, entryAllId } = asked.at(-1) as { listAllId: number; entryAllId?: string }
     const payload = asked[0]
     const of = { listId: listAllId, uuid: entryAllId ?? (payload as OfEntry).uuid }
@@ -137,7 +142,17 @@ export function openServer() {
     },
     /** The uuid of each action that was carried out, in order. */
     carriedOut,
-    refuseNext: (error: ErrorKey) => void refusals.push(error),
+    /** Every request that arrived, with what it carried. */
+    heard,
+    refuseNext: (error: ErrorKey, times = 1) => void refusals.push(...new Array<ErrorKey>(times).fill(error)),
+    /** Requests wait until the end of this is called. */
+    hold(): () => void {
+      let release = () => {}
+      held = new Promise(resolve => {
+        release = resolve
+      })
+      return release
+    },
     loseAnswers(value: boolean) {
       isLosingAnswers = value
     },
@@ -159,6 +174,8 @@ export function openServer() {
       async (name, ...asked) => {
         await Promise.resolve()
         if (!isOnline) throw new OfflineError()
+        heard.push([name, ...asked])
+        await held
         const refusal = refusals.shift()
         if (refusal) throw new TavrikError(refusal)
         const key = `${uuid} ${name}`
