@@ -1,0 +1,2 @@
+/** Signing in and all that leads there. Nobody else needs anything of it. */
+export {}
