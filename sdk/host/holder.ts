@@ -74,7 +74,7 @@ function holdByRecord(begin: () => Stop): Candidate {
   let timer: ReturnType<typeof setTimeout> | undefined
 
   /** Reads and writes in one transaction, so that two never begin together. */
-  async function look(isTakingOver = false): Promise<void> {
+  async function look(isTakingOver: boolean): Promise<void> {
     const { store, done } = (await database).transaction('holder', 'readwrite')
     const record: HolderRecord | undefined = await store.get(storeName)
     looks = record && record.holder === seen?.holder && record.count === seen.count ? looks + 1 : 0
@@ -88,15 +88,19 @@ function holdByRecord(begin: () => Stop): Candidate {
       end()
       end = undefined
     }
-    clearTimeout(timer)
-    timer = setTimeout(look, renewEvery)
   }
 
-  look().catch(error => {
-    // Where nothing can be kept, there is nothing to share either.
-    console.info('This browser keeps no data, so every page has a store of its own.', error)
-    end = begin()
-  })
+  async function follow(isTakingOver = false): Promise<void> {
+    try {
+      await look(isTakingOver)
+    } catch {
+      // Where nothing can be kept, there is nothing to share either: every page has a store of its own.
+      end ??= begin()
+    }
+    clearTimeout(timer)
+    timer = setTimeout(follow, renewEvery)
+  }
+
   async function leave(): Promise<void> {
     if (!end) return
     const transaction = (await database).transaction('holder', 'readwrite')
@@ -106,5 +110,6 @@ function holdByRecord(begin: () => Stop): Candidate {
   }
   // Where the thread is the page itself, nobody else will tell it.
   globalThis.addEventListener('pagehide', leave)
-  return { takeOver: () => void look(true), leave }
+  void follow()
+  return { takeOver: () => void follow(true), leave }
 }

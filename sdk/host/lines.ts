@@ -11,24 +11,28 @@ import type { Settings } from '../interfaces'
 export const storeName = 'tavrik-store'
 /** Each page holds this lock for as long as it lives, so that the store notices when it went. */
 export const pageLock = (page: string): string => `tavrik-page ${page}`
+/** The channel between one store and one page. */
+export const lineName = (store: string, page: string): string => `${storeName} ${store} ${page}`
+
+export interface StoreIdentity {
+  /** Another one with each store that takes over. */
+  store: string
+  /** Of the page that started it. */
+  clientVersion: string
+}
 
 /** From a page to the thread that it started. */
 export type ToThread = { type: 'open'; page: string; settings: Settings } | { type: 'takeOver' }
 /** From that thread: it runs, and another one keeps the store; or it keeps the store itself. */
-export type FromThread = { type: 'waiting' } | Here
-/** `clientVersion` is that of the page which started the store. */
-interface Here {
-  type: 'here'
-  clientVersion: string
-}
+export type FromThread = { type: 'waiting' } | ({ type: 'here' } & StoreIdentity)
 
 /** On the channel that everybody hears. */
 export type Call =
   /** From a new store: whoever has no line to it, call. */
   | { type: 'started' }
   | { type: 'page'; page: string }
-  /** To that page: a channel of this name is open for it alone. */
-  | (Omit<Here, 'type'> & { type: 'line'; page: string; name: string })
+  /** To that page: a line is open for it. */
+  | ({ type: 'line'; page: string } & StoreIdentity)
 
 /** Over a line, a port or a channel alike. */
 export type ToLine = ToStore | { type: 'hello'; page: string } | { type: 'ping' } | { type: 'disconnect' }

@@ -6,13 +6,13 @@ import { createUUID } from '#shared/random'
 import type { Settings, Stop } from '../interfaces'
 import { type Endpoint, makeEndpoint } from './endpoint'
 import { type Candidate, holdStore } from './holder'
-import { type Call, type FromThread, type Line, storeName, type ToThread } from './lines'
+import { type Call, type FromThread, type Line, lineName, type StoreIdentity, storeName, type ToThread } from './lines'
 import { makeStore } from './store'
 
 /** The ports of the pages that started this thread. */
 const ports = new Map<string, Line>()
 let candidate: Candidate | undefined
-let kept: { endpoint: Endpoint; settings: Settings } | undefined
+let kept: { endpoint: Endpoint; identity: StoreIdentity } | undefined
 
 export function serve(port: Line): void {
   port.addEventListener('message', ({ data }: MessageEvent<ToThread>) => {
@@ -26,15 +26,16 @@ export function serve(port: Line): void {
 function open(port: Line, { page, settings }: ToThread & { type: 'open' }): void {
   ports.set(page, port)
   candidate ??= holdStore(() => keep(settings))
-  tell(port)
+  introduce(port)
 }
 
-const tell = (port: Line) => port.postMessage((kept ? { type: 'here', clientVersion: kept.settings.clientVersion } : { type: 'waiting' }) satisfies FromThread)
+const introduce = (port: Line) => port.postMessage((kept ? { type: 'here', ...kept.identity } : { type: 'waiting' }) satisfies FromThread)
 
 /** Begins the store, and returns how to end it. */
 function keep(settings: Settings): Stop {
-  const channel = new BroadcastChannel(storeName)
-  const call = (message: Call) => channel.postMessage(message)
+  const identity: StoreIdentity = { store: createUUID(), clientVersion: settings.clientVersion }
+  const everybody = new BroadcastChannel(storeName)
+  const call = (message: Call) => everybody.postMessage(message)
   const lines = new Map<string, BroadcastChannel>()
   const store = makeStore(settings, event => endpoint.emitEvent(event))
   const endpoint = makeEndpoint(store, page => {
@@ -44,23 +45,24 @@ function keep(settings: Settings): Stop {
     if (ports.size === 0) candidate?.leave()
   })
 
-  channel.addEventListener('message', ({ data }: MessageEvent<Call>) => {
+  function openLine(page: string): void {
+    const line = new BroadcastChannel(lineName(identity.store, page))
+    line.addEventListener('message', ({ data }) => endpoint.hear(line, data))
+    lines.set(page, line)
+  }
+  everybody.addEventListener('message', ({ data }: MessageEvent<Call>) => {
     if (data.type !== 'page' || ports.has(data.page)) return
-    const name = `${storeName} ${createUUID()}`
-    const line = new BroadcastChannel(name)
-    lines.get(data.page)?.close()
-    lines.set(data.page, line)
-    line.addEventListener('message', event => endpoint.hear(line, event.data))
-    call({ type: 'line', page: data.page, name, clientVersion: settings.clientVersion })
+    if (!lines.has(data.page)) openLine(data.page)
+    call({ type: 'line', page: data.page, ...identity })
   })
 
-  kept = { endpoint, settings }
-  for (const port of ports.values()) tell(port)
+  kept = { endpoint, identity }
+  for (const port of ports.values()) introduce(port)
   call({ type: 'started' })
   return () => {
     kept = undefined
     endpoint.end()
     store.end()
-    for (const line of [channel, ...lines.values()]) line.close()
+    for (const channel of [everybody, ...lines.values()]) channel.close()
   }
 }
