@@ -21,6 +21,7 @@ interface Selected {
   filter?: object | null
 }
 
+/** What an action has at hand: the rules' step, and the list as its person sees it. */
 export class Work {
   readonly step: Step
   readonly sight: Sight
@@ -74,10 +75,12 @@ export class Work {
     const entries = this.changed().filter(entry => entry.uuid !== uuid)
     return { entry: this.show(uuid), entries: entries.length > mostNamed ? null : entries }
   }
+  /** What changed in the list itself, as far as one names it. */
   changedHere(): ListEntry[] {
-    return this.changed()
-      .filter(({ listId }) => listId === this.sight.list.listId)
-      .slice(0, mostNamed)
+    const { list, sees, show } = this.sight
+    this.step.save()
+    const changed = this.step.changes().flatMap(({ after }) => (after && after.listId === list.listId && sees(after) ? [after] : []))
+    return changed.slice(0, mostNamed).map(show)
   }
   show(uuid: string, listId = this.sight.list.listId): ListEntry {
     const sight = this.#sightOf(listId) as Sight
