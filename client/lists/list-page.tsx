@@ -1,7 +1,7 @@
 import './list-page.css'
 import { component, ObservableValue, peek, text } from '#client/core'
 import { DynamicComponent } from '#client/shell'
-import { Button, Icon, Loaded, SearchField } from '#client/ui'
+import { Button, Loaded, SearchField, Tab, Tabs } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement, Workspace } from '#contract/lists'
 import type { User } from '#contract/users'
@@ -15,7 +15,7 @@ import { makeLocalView } from './local-view'
 import { nameInSentence } from './name-in-sentence'
 import { openEntries } from './open-entries'
 import { RefusedChanges } from './refused-changes'
-import { UndoNotice } from './undo-notice'
+import { stateLink } from './state-link'
 
 interface ListPageProps {
   found: { list: List; workspace: Workspace | undefined }
@@ -25,6 +25,8 @@ interface ListPageProps {
 /** One list: where it lies, how its entries are shown, and the entries. */
 export const ListPage = component<ListPageProps>('tavrikListPage', (props, scope) => {
   const store = scope.service('TavrikStore')
+  const toasts = scope.service('ToastService')
+  const [router, events] = [scope.service('TavrikRouter'), scope.service('TavrikGlobalEventService')]
   const { list, workspace } = peek(props.found$)
   const listId = list.id as number
   const list$ = ObservableValue(list)
@@ -58,22 +60,25 @@ export const ListPage = component<ListPageProps>('tavrikListPage', (props, scope
 
   // ---- Selecting and archiving
   const selection$ = ObservableValue(noSelection)
-  const archived$ = ObservableValue<string | undefined>(undefined)
   const nameOf = (amount: number) => nameInSentence(peek(list$), amount)
   async function archive(leaving: readonly ListEntry[]): Promise<void> {
     const [only] = leaving
     if (!only) return
-    const action = leaving.length === 1 ? store.entry({ listId, uuid: only.uuid }).deprecate({}) : undefined
-    await store.dispatch(action ?? (store.entries({ listId }).deprecate({ listEntryUuids: leaving.map(({ uuid }) => uuid) }) as never))
+    const many = { listEntryUuids: leaving.map(({ uuid }) => uuid) }
+    const isOne = leaving.length === 1
+    const one = store.entry({ listId, uuid: only.uuid })
+    await store.dispatch(isOne ? one.deprecate({}) : store.entries({ listId }).deprecate(many))
     selection$.setValue(noSelection)
-    archived$.setValue(
-      leaving.length === 1
-        ? text('LIST.ARCHIVED_ONE', { name: only.displayString || nameOf(1) })
-        : text('LIST.ARCHIVED_MANY', { count: leaving.length, name: nameOf(2) }),
-    )
+    // These entries, whatever else was done since.
+    const bringBack = () => void store.dispatch(isOne ? one.restore() : store.entries({ listId }).restore(many))
+    const title = isOne
+      ? text('LIST.ARCHIVED_ONE', { name: only.displayString || nameOf(1) })
+      : text('LIST.ARCHIVED_MANY', { count: leaving.length, name: nameOf(leaving.length) })
+    toasts.success(title, { action: { title: text('LIST.UNDO'), onPress: bringBack } })
   }
   const archiveSelected = () => archive(peek(entries.entries$).filter(({ uuid }) => isSelected(peek(selection$), uuid)))
   const newEntry$ = ObservableValue(0)
+  const shownView$ = ObservableValue<string | number | undefined>('table')
 
   const drawSelectionTools = (count: number) => (
     <>
@@ -87,10 +92,11 @@ export const ListPage = component<ListPageProps>('tavrikListPage', (props, scope
   )
   const drawTools = () => (
     <>
-      <span class="ui-tab" aria-current="page">
-        <Icon name="table" />
-        {text('LIST.TABLE')}
-      </span>
+      <Tabs value$={shownView$} label={text('LIST.VIEWS')}>
+        <Tab of="table" icon="table">
+          {text('LIST.TABLE')}
+        </Tab>
+      </Tabs>
       <span class="ui-push" />
       <span class="tavrik-list-page__search">
         <SearchField value$={searched$} placeholder={text('LIST.SEARCH')} />
@@ -110,7 +116,7 @@ export const ListPage = component<ListPageProps>('tavrikListPage', (props, scope
         <header class="ui-bar">
           <ListTile list={list} />
           <span class="ui-path">
-            <a href="/">{workspace?.name ?? text('START.TITLE')}</a> /{' '}
+            <a {...stateLink(router, events, 'index')}>{workspace?.name ?? text('START.TITLE')}</a> /{' '}
             <h1 class="ui-bar__title" dir="auto">
               {list.name}
             </h1>
@@ -119,7 +125,6 @@ export const ListPage = component<ListPageProps>('tavrikListPage', (props, scope
         <div class="ui-bar ui-bar--line">{count ? drawSelectionTools(count) : drawTools()}</div>
         <RefusedChanges listId={listId} />
         <Loaded of={entries.loading}>{() => <DynamicComponent component="tavrik-table-view" attributes={attributes} />}</Loaded>
-        <UndoNotice title$={archived$} />
       </main>
     )
   }

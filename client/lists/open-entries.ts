@@ -30,7 +30,7 @@ export interface OpenEntries {
 }
 
 const firstPage = 100
-const pageLength = 10_000
+const pageLength = 5000
 
 export function openEntries(scope: Scope, store: Pick<Services['TavrikStore'], 'entries'>, listId: number, question$: Observable<EntryQuestion>): OpenEntries {
   const accessor = store.entries({ listId })
@@ -43,10 +43,12 @@ export function openEntries(scope: Scope, store: Pick<Services['TavrikStore'], '
   const gone = new Set<string>()
   let kept = keepEntries([], peek(question$).order)
   let latest = 0
+  let isFirst = true
 
+  /** The pages of a load come in order. Sorting each of them into the others would take longer than fetching them. */
   const publish = () => {
     total$.setValue(all.size)
-    entries$.setValue(kept.slice())
+    entries$.setValue(peek(isLoadingMore$) ? Array.from(all.values()).filter(isShown) : kept.slice())
   }
   const isShown = (entry: ListEntry) => held.has(entry.uuid) || peek(question$).isWanted(entry)
   function arrange(): void {
@@ -69,7 +71,7 @@ export function openEntries(scope: Scope, store: Pick<Services['TavrikStore'], '
     }
     leaving.forEach(remove)
     if (!changes.length) return
-    kept.change(changes)
+    if (!peek(isLoadingMore$)) kept.change(changes)
     publish()
   }
 
@@ -77,39 +79,46 @@ export function openEntries(scope: Scope, store: Pick<Services['TavrikStore'], '
     const question = ++latest
     const isOutdated = () => question !== latest || scope.isEnded
     const ask = (skip: number, limit: number) => accessor.load({ orderBy: peek(question$).orderBy as object | null, skip, limit })
-    const first = await ask(0, firstPage)
-    const others = async (found: (page: readonly ListEntry[]) => void) => {
-      isLoadingMore$.setValue(true)
-      for (let skip = 0; !isOutdated(); skip += pageLength) {
+    /** Page after page. False when meanwhile somebody has asked anew. */
+    async function loadAll(found: (page: readonly ListEntry[]) => void): Promise<boolean> {
+      for (let skip = 0; ; skip += pageLength) {
         const page = await ask(skip, pageLength)
-        if (isOutdated()) return
+        if (isOutdated()) return false
         found(page)
-        if (page.length < pageLength) break
+        if (page.length < pageLength) return true
       }
-      isLoadingMore$.setValue(false)
     }
-    if (isOutdated()) return true
-    const fresh = new Map(first.map(entry => [entry.uuid, entry]))
-    const isShort = first.length < firstPage
-    if (isShort || all.size === 0) {
-      all = fresh
+    async function loadOthers(): Promise<void> {
+      isLoadingMore$.setValue(true)
+      const isComplete = await loadAll(take).finally(() => !isOutdated() && isLoadingMore$.setValue(false))
+      if (isComplete) arrange()
+    }
+
+    if (isFirst) {
+      const first = await ask(0, firstPage)
+      if (isOutdated()) return true
+      isFirst = false
+      all = new Map(first.map(entry => [entry.uuid, entry]))
       arrange()
-      if (!isShort) others(take).catch(error => console.error('Not all entries could be loaded', error))
+      if (first.length === firstPage) loadOthers().catch(error => console.error('Not all entries could be loaded', error))
       return true
     }
     // What is on the screen stays until all of the new state is there.
-    await others(page => {
+    const fresh = new Map<string, ListEntry>()
+    const note = (page: readonly ListEntry[]) => {
       for (const entry of page) fresh.set(entry.uuid, entry)
-    })
-    if (isOutdated()) return true
-    all = fresh
-    arrange()
+    }
+    if (await loadAll(note)) {
+      all = fresh
+      arrange()
+    }
     return true
   }
 
   const loading = load(scope, loadEntries)
   scope.own(accessor.subscribe(({ added = [], changed = [], removed = [] }) => take([...added, ...changed], removed)))
-  scope.own(accessor.onReloadNeeded(() => loading.reload()))
+  // Pages that this very load brings into the store are told as such a change, too.
+  scope.own(accessor.onReloadNeeded(() => !peek(isLoadingMore$) && peek(loading.state$).at !== 'loading' && loading.reload()))
   scope.own(question$.onChange(arrange))
 
   return {

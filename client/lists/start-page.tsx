@@ -4,17 +4,18 @@ import { Empty, Loaded, load, PlaceholderImage } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
 import { normalizeStringForLink } from '#shared/text/link'
 import { ListTile } from './list-tile'
+import { stateLink } from './state-link'
 
 /** Every list that this person can open, by workspace. */
 export const StartPage = component('tavrikStartPage', (_, scope) => {
   const { loadWorkspaces } = scope.service('ListDirectory')
-  const router = scope.service('TavrikRouter')
+  const [router, events] = [scope.service('TavrikRouter'), scope.service('TavrikGlobalEventService')]
   const workspaces = load(scope, async () => (await loadWorkspaces()).filter(({ lists }) => lists?.length))
   scope.own(scope.service('ApplicationEventBus').on('tavrik-workspaces-with-lists-changed', workspaces.reload))
 
   const drawList = (list: List) => (
     <li key={list.uuid}>
-      <a class="tavrik-start-page__list" href={router.stateService.href('list', { listShortId: list.shortId, listName: normalizeStringForLink(list.name) })}>
+      <a class="tavrik-start-page__list" {...stateLink(router, events, 'list', { listShortId: list.shortId, listName: normalizeStringForLink(list.name) })}>
         <ListTile list={list} size="l" />
         <span class="tavrik-start-page__names">
           <span class="ui-truncate" dir="auto">

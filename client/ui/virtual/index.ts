@@ -1,4 +1,5 @@
 export type { Visible } from './axis'
 export { nativeScrolling } from './native-scrolling'
+export { type RowSource, rowsOf } from './row-source'
 export { VirtualRows } from './virtual-rows'
 export { type Viewport, VirtualScrollerLogic, type VirtualScrollerParameters } from './virtual-scroller-logic'

@@ -1,19 +1,19 @@
 /**
  * Draws those rows of a long list that its scroller's window shows. Their page elements are used again for others, so that
  * scrolling makes none; only a row that holds the focus keeps its own, wherever it is scrolled or moved to.
+ * At rest they stand in their order, for styles and for whoever has the page read out.
  * Stands in the canvas of a scrolled element, before everything else in there.
  */
 import './virtual-rows.css'
 import type { ComponentChildren, RefCallback, VNode } from 'preact'
 import { component, Drawn, directive, type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import { type RowSource, rowsOf } from './row-source'
 import type { VirtualScrollerLogic } from './virtual-scroller-logic'
 
 interface VirtualRowsProps<T> {
   scroller: VirtualScrollerLogic
   /** As many as the scroller counts. */
-  rows$: Observable<readonly T[]>
-  /** The property that makes a row the same one after its record was replaced. */
-  by: keyof T & string
+  rows$: Observable<RowSource<T>>
   /** So many at the start and at the end stand still. Whoever uses this draws them. */
   frozenRowCountTop?: number
   frozenRowCountBottom?: number
@@ -26,12 +26,13 @@ const leastBetweenPages = 1000 / 30
 /** Browsers place elements in single precision. Beyond this distance from where they count, they would place them by parts of a pixel. */
 const farthest = 1_000_000
 
-type Row = Record<string, unknown>
+type Row = object
 
 class Slot {
   readonly row$: ObservableValue<Row>
   readonly node: VNode
-  key: unknown
+  /** Empty while it waits for its next row. */
+  key = ''
   element: HTMLElement | null = null
   #offset = 0
   #height = 0
@@ -45,9 +46,13 @@ class Slot {
     this.node = <Drawn key={id} draw={() => children(this.row$ as never, placed)} />
   }
 
-  show(row: Row, key: unknown): void {
+  show(row: Row, key: string): void {
     this.key = key
     if (peek(this.row$) !== row) this.row$.setValue(row)
+  }
+
+  get offset(): number {
+    return this.#offset
   }
 
   place(offset: number, height: number): void {
@@ -57,9 +62,9 @@ class Slot {
     this.#write()
   }
 
-  /** Without height: it waits for its next row. */
+  /** Out of sight, without height. */
   rest(): void {
-    this.key = undefined
+    this.key = ''
     this.place(0, 0)
   }
 
@@ -73,12 +78,12 @@ class Slot {
 }
 
 export const VirtualRows = component<VirtualRowsProps<Row>>('tavrikUiVirtualRows', (props, scope) => {
-  const { rows$, by$, children } = props
+  const { rows$, children } = props
   const scroller = peek(props.scroller$)
   const slots$ = ObservableValue<readonly Slot[]>([])
   let moved: HTMLElement | null = null
   /** What is drawn at the moment, and from where its places are counted. */
-  let shown = { rows: [] as readonly Row[], first: 0, last: -1, origin: 0, at: 0 }
+  let shown = { rows: rowsOf([], 'key') as RowSource<Row>, first: 0, last: -1, origin: 0, at: 0 }
 
   const drawLater = nextFrame(scope, () => draw())
   const followScrolling = () => {
@@ -104,26 +109,25 @@ export const VirtualRows = component<VirtualRowsProps<Row>>('tavrikUiVirtualRows
     followScrolling()
   }
 
-  function fill(rows: readonly Row[], first: number, last: number, origin: number): void {
-    const by = peek(by$)
+  function fill(rows: RowSource<Row>, first: number, last: number, origin: number): void {
     const place = (slot: Slot, index: number) => slot.place(scroller.getOffsetY(index) - origin, scroller.getOffsetY(index + 1, index))
-    const wanted = new Map<unknown, number>()
-    for (let index = first; index <= last; index++) wanted.set(rows[index]?.[by], index)
+    const wanted = new Map<string, number>()
+    for (let index = first; index <= last; index++) wanted.set(rows.keyOf(rows.at(index) as Row), index)
 
     const free: Slot[] = []
     for (const slot of peek(slots$)) {
       const isPresent = wanted.has(slot.key)
-      const index = isPresent ? (wanted.get(slot.key) as number) : holdsFocus(slot) ? rows.findIndex(row => row[by] === slot.key) : -1
+      const index = isPresent ? (wanted.get(slot.key) as number) : holdsFocus(slot) ? rows.placeOf(slot.key) : -1
       if (index < 0) free.push(slot)
       else {
         wanted.delete(slot.key)
-        slot.show(rows[index] as Row, slot.key)
+        slot.show(rows.at(index) as Row, slot.key)
         place(slot, index)
       }
     }
     const added: Slot[] = []
     for (const [key, index] of wanted) {
-      const row = rows[index] as Row
+      const row = rows.at(index) as Row
       let slot = free.pop()
       if (!slot) {
         slot = new Slot(peek(slots$).length + added.length, row, children)
@@ -134,7 +138,15 @@ export const VirtualRows = component<VirtualRowsProps<Row>>('tavrikUiVirtualRows
     }
     for (const slot of free) slot.rest()
     if (added.length) slots$.setValue([...peek(slots$), ...added])
+    if (!peek(scroller.scrolling$)) putInOrder()
   }
+
+  function putInOrder(): void {
+    const slots = peek(slots$)
+    const ordered = slots.toSorted((one, other) => one.offset - other.offset)
+    if (ordered.some((slot, index) => slot !== slots[index])) slots$.setValue(ordered)
+  }
+  scope.own(scroller.scrolling$.onChange(isScrolling => !isScrolling && putInOrder()))
 
   scope.createEffect(() => {
     for (const source$ of [rows$, scroller.firstRenderedRowIndex$, scroller.lastRenderedRowIndex$, scroller.scrollTop$]) source$.getValue()

@@ -22,7 +22,13 @@ interface BodyRowProps {
 export const BodyRow = component<BodyRowProps>('tavrikTableViewBodyRow', ({ row$, columns$, table$, placed }, scope) => {
   const table = table$.getValue()
   const { reader$, taskData$, list$, mainCell$, selection$ } = table
-  const entry$ = scope.ComputedObservableValue(() => (row$.getValue() as EntryRow).entry)
+  // What reads it goes only with the next drawing: until then it keeps the entry that was here.
+  let last: ListEntry | undefined
+  const entry$ = scope.ComputedObservableValue(() => {
+    const row = row$.getValue()
+    if (row.type === 'entryRow') last = row.entry
+    return last as ListEntry
+  })
   // Only the rows that it leaves and enters are drawn anew.
   const mainColumnKey$ = scope.ComputedObservableValue(() => {
     const cell = mainCell$.getValue()
@@ -96,7 +102,7 @@ export const BodyRow = component<BodyRowProps>('tavrikTableViewBodyRow', ({ row$
     </div>
   )
 
-  const drawGroupCell = ({ group, groupTitle, groupIsCollapsed }: GroupHeaderRow, { key, look, style, element, isTitle }: ShownColumn, isFirst: boolean) => {
+  const drawGroupCell = ({ group, groupTitle, groupIsCollapsed }: GroupHeaderRow, { key, look, style, element, isTitle, isFirst }: ShownColumn) => {
     const [category] = (group.groupElementValueResources ?? []) as Category[]
     const count = countEntries(group)
     return (
@@ -113,6 +119,14 @@ export const BodyRow = component<BodyRowProps>('tavrikTableViewBodyRow', ({ row$
         )}
       </div>
     )
+  }
+
+  const drawEmptyCell = ({ key, look, style }: ShownColumn) => <div key={key} class={look} style={style} {...is.nothing} />
+
+  const drawCell = (row: TableViewRow, column: ShownColumn) => {
+    if (row.type === 'entryRow') return drawEntryCell(row, column)
+    if (row.type === 'groupHeaderRow') return drawGroupCell(row, column)
+    return row.type === 'addEntryRow' ? drawAddCell(row, column) : drawEmptyCell(column)
   }
 
   return () => {
@@ -138,16 +152,7 @@ export const BodyRow = component<BodyRowProps>('tavrikTableViewBodyRow', ({ row$
         })}
         data-key={row.key}
       >
-        {row.type !== 'spacerRow' &&
-          columns.flatMap((column, index) => {
-            const cell =
-              row.type === 'entryRow'
-                ? drawEntryCell(row, column)
-                : row.type === 'addEntryRow'
-                  ? drawAddCell(row, column)
-                  : drawGroupCell(row as GroupHeaderRow, column, index === 0)
-            return index === before.index ? [gap(before.width, 'before'), cell] : [cell]
-          })}
+        {columns.flatMap((column, index) => [index === before.index && gap(before.width, 'before'), drawCell(row, column)])}
         {gap(after, 'after')}
       </div>
     )

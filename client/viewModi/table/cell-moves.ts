@@ -1,4 +1,5 @@
 /** Where the keys lead from one cell of a table to the next. Pure. */
+import type { RowSource } from '#client/ui'
 import type { TableViewColumn } from './columns'
 import type { TableViewRow } from './rows'
 
@@ -14,14 +15,19 @@ export interface Move {
   wraps?: boolean
 }
 
-const canHold = ({ type }: TableViewRow) => type === 'entryRow' || type === 'addEntryRow'
+const canHold = (row: TableViewRow | undefined) => row?.type === 'entryRow' || row?.type === 'addEntryRow'
 
 /** The next row that can be selected, that many on; as far as there are any. */
-function moveDown(rows: readonly TableViewRow[], from: number, distance: number): number {
+function moveDown(rows: RowSource<TableViewRow>, from: number, distance: number): number {
   const step = Math.sign(distance)
+  if (!Number.isFinite(distance)) {
+    let index = step > 0 ? rows.length - 1 : 0
+    while (index !== from && !canHold(rows.at(index))) index -= step
+    return index
+  }
   let [last, left] = [from, Math.abs(distance)]
-  for (let index = from + step; left > 0 && rows[index]; index += step) {
-    if (!canHold(rows[index] as TableViewRow)) continue
+  for (let index = from + step; left > 0 && index >= 0 && index < rows.length; index += step) {
+    if (!canHold(rows.at(index))) continue
     last = index
     left--
   }
@@ -32,14 +38,17 @@ function moveDown(rows: readonly TableViewRow[], from: number, distance: number)
 export function moveCell(
   cell: Cell | null,
   { down = 0, along = 0, wraps }: Move,
-  rows: readonly TableViewRow[],
+  rows: RowSource<TableViewRow>,
   columns: readonly TableViewColumn[],
 ): Cell | null {
   const fields = columns.filter(({ type }) => type === 'elementColumn')
-  const rowIndex = cell ? rows.findIndex(({ key }) => key === cell.rowKey) : -1
-  const firstRow = rows.findIndex(canHold)
-  if (!fields[0] || firstRow < 0) return null
-  if (!cell || rowIndex < 0) return { rowKey: (rows[firstRow] as TableViewRow).key, columnKey: fields[0].key }
+  const rowIndex = cell ? rows.placeOf(cell.rowKey) : -1
+  const keyOf = (index: number) => (rows.at(index) as TableViewRow).key
+  if (!fields[0] || rows.length === 0) return null
+  if (!cell || rowIndex < 0) {
+    const first = moveDown(rows, -1, 1)
+    return first < 0 ? null : { rowKey: keyOf(first), columnKey: fields[0].key }
+  }
 
   const place = Math.max(
     fields.findIndex(({ key }) => key === cell.columnKey),
@@ -52,5 +61,5 @@ export function moveCell(
     nextRow = below
   }
   const column = fields[Math.min(Math.max(nextPlace, 0), fields.length - 1)]
-  return { rowKey: (rows[nextRow] as TableViewRow).key, columnKey: (column as TableViewColumn).key }
+  return { rowKey: keyOf(nextRow), columnKey: (column as TableViewColumn).key }
 }

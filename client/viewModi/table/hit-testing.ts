@@ -1,7 +1,7 @@
 /** Which row and column lie under a point of the page. Points and answers count from the start of a line. */
 import { clamp } from 'es-toolkit'
 import { peek } from '#client/core'
-import type { VirtualScrollerLogic } from '#client/ui'
+import type { RowSource, VirtualScrollerLogic } from '#client/ui'
 import type { TableViewColumn } from './columns'
 import type { TableViewRow } from './rows'
 
@@ -11,7 +11,7 @@ export interface Point {
 }
 interface Table {
   scroller: VirtualScrollerLogic
-  rows: readonly TableViewRow[]
+  rows: RowSource<TableViewRow>
   columns: readonly TableViewColumn[]
   headerRowHeight: number
   totalWidthOfFrozenColumns: number
@@ -22,7 +22,7 @@ export function getRowDataFromPoint({ y }: Point, { scroller, rows, headerRowHei
   if (y < 0 || y > Math.min(peek(scroller.viewportHeight$), peek(scroller.totalHeightOfRows$))) return null
   const offset = y + (y > headerRowHeight ? peek(scroller.scrollTop$) : 0)
   const rowIndex = clamp(scroller.getRowIndex(offset) ?? rows.length - 1, 0, rows.length - 1)
-  const row = rows[rowIndex]
+  const row = rows.at(rowIndex)
   if (!row) return null
   const rowStart = scroller.getOffsetY(rowIndex)
   const cursorPositionInRowY = offset - rowStart

@@ -1,4 +1,5 @@
 /** The rows of a table's body, worked out from its groups. Pure: row keys stay the same for the same entries and groups. */
+import { type RowSource, rowsOf } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { rootGroupKey, type TableViewGroup } from './groups'
@@ -48,6 +49,63 @@ export interface Hierarchy {
   /** By the uuid of their parent, in the table's order. */
   sortedEntriesByDirectParent: ReadonlyMap<string, readonly ListEntry[]>
   isBelowCollapsed(entry: ListEntry): boolean
+}
+
+/** All rows of a table, the header first and the footer last. */
+export interface TableRows extends RowSource<TableViewRow> {
+  /** By their place; null while all are as high as any other. */
+  heights: readonly number[] | null
+}
+export interface TableFrame {
+  header: TableViewRow
+  footer: TableViewRow
+}
+
+const inRoot = { groupKey: rootGroupKey, groupIsRoot: true, groupParentKeys: [] } as const
+export const makeFrameRow = (type: 'headerRow' | 'footerRow', height: number): TableViewRow => ({ key: type, type, height, ...inRoot })
+
+/**
+ * The rows of a table without groups. Each is made when it comes into sight: a list can hold 100,000 entries, and all of its
+ * rows would be made anew at every change. `known` keeps those of entries that did not change.
+ */
+export function makeFlatRows(entries: readonly ListEntry[], { header, footer }: TableFrame, height: number, known: WeakMap<ListEntry, EntryRow>): TableRows {
+  const add: TableViewRow = {
+    key: `${rootGroupKey}--add-entry-row`,
+    type: 'addEntryRow',
+    height,
+    ...inRoot,
+    lastOfGroup: true,
+    ...(entries.length === 0 && { firstOfGroup: true }),
+  }
+  const rowOf = (entry: ListEntry, entryRowIndex: number): EntryRow => {
+    const present = known.get(entry)
+    if (present?.entryRowIndex === entryRowIndex) return present
+    const row: EntryRow = { key: entry.uuid, type: 'entryRow', height, ...inRoot, entry, entryRowIndex, ...(entryRowIndex === 0 && { firstOfGroup: true }) }
+    known.set(entry, row)
+    return row
+  }
+  const edges: readonly TableViewRow[] = [add, footer]
+  return {
+    length: entries.length + 3,
+    heights: null,
+    at(index) {
+      const entry = entries[index - 1]
+      return index === 0 ? header : entry ? rowOf(entry, index - 1) : edges[index - 1 - entries.length]
+    },
+    keyOf: ({ key }) => key,
+    placeOf(key) {
+      const place = entries.findIndex(({ uuid }) => uuid === key)
+      if (place >= 0) return place + 1
+      if (key === header.key) return 0
+      const edge = edges.findIndex(row => row.key === key)
+      return edge < 0 ? -1 : edge + 1 + entries.length
+    },
+  }
+}
+
+export function frameRows(bodyRows: readonly TableViewRow[], { header, footer }: TableFrame): TableRows {
+  const rows = [header, ...bodyRows, footer]
+  return { ...rowsOf(rows, 'key'), heights: rows.map(({ height }) => height) }
 }
 
 export interface BodyRows {

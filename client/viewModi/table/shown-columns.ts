@@ -11,6 +11,7 @@ export interface ShownColumn extends TableViewColumn {
   style: Record<string, string>
   /** The first field: it says which entry this is. */
   isTitle: boolean
+  isFirst: boolean
 }
 export interface ShownColumns {
   columns: readonly ShownColumn[]
@@ -41,7 +42,7 @@ export function showColumns(
         )
         const style: Record<string, string> = { width: `${column.width}px` }
         if (isFrozen) style['--ui-start'] = `${scroller.getOffsetX(index)}px`
-        return [{ ...column, look, style, isTitle: index === title }]
+        return [{ ...column, look, style, isTitle: index === title, isFirst: index === 0 }]
       })
       return {
         columns: shown,

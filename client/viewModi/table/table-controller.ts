@@ -13,7 +13,7 @@ import { getTaskData } from '#shared/tasks'
 import { type Cell, type Move, moveCell } from './cell-moves'
 import { buildColumns, countFrozenColumns, type TableViewColumn } from './columns'
 import { buildFilterForGroup, canGroupBy, groupEntries, rootGroupKey } from './groups'
-import { buildBodyRows, type EntryRow, type TableViewRow } from './rows'
+import { buildBodyRows, type EntryRow, frameRows, makeFlatRows, makeFrameRow, type TableRows } from './rows'
 
 export interface TableInputs {
   list$: Observable<List>
@@ -62,19 +62,15 @@ export function makeTableController(scope: Scope, { list$, listElements$, entrie
       texts: { noValue: ({ name }) => text('NO_VALUE_FOR_ELEMENT', { element: name }), untitled: () => text('UNTITLED') },
     }),
   )
-  const bodyRows$ = scope.ComputedObservableValue([groups$, listElements$, settings$], (groups, listElements, { collapsedGroupKeys }) =>
-    buildBodyRows({ groups, listElements, collapsedGroupKeys: new Set(collapsedGroupKeys), heights, hierarchy: null, offerInlineCreationOfEntries: true }),
-  )
-  const edge = (key: string, type: 'headerRow' | 'footerRow'): TableViewRow => ({
-    key,
-    type,
-    height: heights.header,
-    groupKey: rootGroupKey,
-    groupIsRoot: true,
-    groupParentKeys: [],
+  const frame = { header: makeFrameRow('headerRow', heights.header), footer: makeFrameRow('footerRow', heights.header) }
+  const known = new WeakMap<ListEntry, EntryRow>()
+  const tableRows$ = scope.ComputedObservableValue([groups$, listElements$, settings$], (groups, listElements, { collapsedGroupKeys }) => {
+    const [root] = groups
+    if (root?.isRoot) return makeFlatRows(root.topLevelEntries ?? [], frame, heights.entry, known)
+    const given = { groups, listElements, collapsedGroupKeys: new Set(collapsedGroupKeys), heights, hierarchy: null, offerInlineCreationOfEntries: true }
+    return frameRows(buildBodyRows(given), frame)
   })
-  const [header, footer] = [edge('header', 'headerRow'), edge('footer', 'footerRow')]
-  const rows$ = ObservableValue<readonly TableViewRow[]>([header, footer])
+  const rows$ = ObservableValue(frameRows([], frame))
 
   // ---- Columns
   const viewport = { viewportWidth$: ObservableValue(0), viewportHeight$: ObservableValue(0) }
@@ -89,7 +85,7 @@ export function makeTableController(scope: Scope, { list$, listElements$, entrie
     columnWidths$: scope.ComputedObservableValue(() => columns$.getValue().map(({ width }) => width)),
     columnCount$: scope.ComputedObservableValue(() => columns$.getValue().length),
     rowHeight$: ObservableValue<number | undefined>(heights.entry),
-    rowHeights$: scope.ComputedObservableValue(() => rows$.getValue().map(({ height }) => height)),
+    rowHeights$: scope.ComputedObservableValue(() => rows$.getValue().heights),
     rowCount$: scope.ComputedObservableValue(() => rows$.getValue().length),
     preRenderRows: 2,
     preRenderColumns: 1,
@@ -102,34 +98,30 @@ export function makeTableController(scope: Scope, { list$, listElements$, entrie
   let table: HTMLElement | null = null
 
   /** Rows that come and go above leave in place what people look at, and above all what they edit. */
-  function showRows(next: readonly TableViewRow[]): void {
+  function showRows(next: TableRows): void {
     const before = peek(rows$)
     const top = peek(scroller.scrollTop$)
-    const firstInSight = scroller.getRowIndex(top + heights.header) ?? 1
-    const anchor = peek(editedRowKey$) ?? (top > 0 ? before[firstInSight]?.key : undefined)
-    const place = anchor === undefined ? -1 : before.findIndex(({ key }) => key === anchor)
+    const firstInSight = before.at(scroller.getRowIndex(top + heights.header) ?? 1)
+    const anchor = peek(editedRowKey$) ?? (top > 0 ? firstInSight?.key : undefined)
+    const place = anchor === undefined ? -1 : before.placeOf(anchor)
     const distance = scroller.getOffsetY(place) - top
     batch(() => {
       rows$.setValue(next)
-      const nextPlace = place < 0 ? -1 : next.findIndex(({ key }) => key === anchor)
+      const nextPlace = place < 0 ? -1 : next.placeOf(anchor as string)
       if (nextPlace >= 0) scroller.scrollTop$.setValue(scroller.getOffsetY(nextPlace) - distance)
     })
   }
-  scope.own(bodyRows$.stream(bodyRows => showRows([header, ...bodyRows, footer])))
+  scope.own(tableRows$.stream(showRows))
 
   function scrollIntoView({ rowKey, columnKey }: Cell): void {
-    const rowIndex = peek(rows$).findIndex(({ key }) => key === rowKey)
+    const rowIndex = peek(rows$).placeOf(rowKey)
     const columnIndex = peek(columns$).findIndex(({ key }) => key === columnKey)
     const frozenColumnCountLeft = peek(frozenColumnCount$)
+    const closely = { padding: margin, minimalMovement: true }
     batch(() => {
-      scroller.scrollTop$.setValue(
-        scroller.getScrollTopForRowToBeInViewport({ rowIndex, frozenRowCountTop: 1, frozenRowCountBottom: 1, padding: margin, minimalMovement: true }),
-      )
-      if (columnIndex >= frozenColumnCountLeft) {
-        scroller.scrollLeft$.setValue(
-          scroller.getScrollLeftForColumnToBeInViewport({ columnIndex, frozenColumnCountLeft, padding: margin, minimalMovement: true }),
-        )
-      }
+      scroller.scrollTop$.setValue(scroller.getScrollTopForRowToBeInViewport({ rowIndex, frozenRowCountTop: 1, frozenRowCountBottom: 1, ...closely }))
+      if (columnIndex < frozenColumnCountLeft) return
+      scroller.scrollLeft$.setValue(scroller.getScrollLeftForColumnToBeInViewport({ columnIndex, frozenColumnCountLeft, ...closely }))
     })
   }
 
@@ -138,7 +130,11 @@ export function makeTableController(scope: Scope, { list$, listElements$, entrie
     if (cell) scrollIntoView(cell)
   }
   const neighbourOf = (cell: Cell | null, move: Move) => moveCell(cell, move, peek(rows$), peek(columns$))
-  const findEntryRow = (key: string) => peek(rows$).find((row): row is EntryRow => row.type === 'entryRow' && row.key === key)
+  const findRow = (key: string) => peek(rows$).at(peek(rows$).placeOf(key))
+  const findEntryRow = (key: string): EntryRow | undefined => {
+    const row = findRow(key)
+    return row?.type === 'entryRow' ? row : undefined
+  }
   const findElement = (key: string) => peek(columns$).find(column => column.key === key)?.element
   /** Until then a row that was just scrolled to is not on the page. */
   const drawn = () => new Promise<void>(resolve => void scope.after(0, resolve))
@@ -154,35 +150,28 @@ export function makeTableController(scope: Scope, { list$, listElements$, entrie
     if (!domElement) return
     mainCell$.setValue(null)
     editedRowKey$.setValue(row.key)
-    let next: Move = { down: 1 }
     const editing = scope.child('editing')
     editing.own(entries.hold(row.key))
-    // Tab goes along the row, Enter down the column; a press elsewhere has chosen its own cell by then.
-    editing.listen<KeyboardEvent>(
-      domElement,
-      'keydown',
-      ({ key, shiftKey }) => {
-        next = key === 'Tab' ? { along: shiftKey ? -1 : 1, wraps: true } : { down: 1 }
-      },
-      { capture: true },
-    )
-    const goOn = (target: Cell | null) => {
-      editedRowKey$.setValue(null)
-      editing.end()
-      if (peek(mainCell$)) return
-      setMainCell(target)
-      table?.focus({ preventScroll: true })
+    // Tab goes along the row, Enter to the entry right below.
+    let target = cell
+    const choose = ({ key, shiftKey }: KeyboardEvent) => {
+      if (key === 'Tab') target = neighbourOf(cell, { along: shiftKey ? -1 : 1, wraps: true }) ?? cell
+      else if (key === 'Enter') target = entryBelow(cell) ?? cell
     }
-    try {
-      const isNextEntry = (target: Cell | null) =>
-        target && (next.along || peek(rows$).findIndex(({ key }) => key === target.rowKey) === peek(rows$).findIndex(({ key }) => key === cell.rowKey) + 1)
-      const saving = enterControlEditMode(scope, { ...parameters, domElement, initialInput })
-      await saving
-      const target = neighbourOf(cell, next)
-      goOn(isNextEntry(target) && findEntryRow(target?.rowKey ?? '') ? target : cell)
-    } catch {
-      goOn(cell)
-    }
+    editing.listen(domElement, 'keydown', choose, { capture: true })
+    await enterControlEditMode(scope, { ...parameters, domElement, initialInput }).catch(() => {
+      target = cell
+    })
+    editedRowKey$.setValue(null)
+    editing.end()
+    // A press elsewhere has chosen its own cell by then.
+    if (peek(mainCell$)) return
+    setMainCell(target)
+    table?.focus({ preventScroll: true })
+  }
+  const entryBelow = ({ rowKey, columnKey }: Cell): Cell | undefined => {
+    const below = peek(rows$).at(peek(rows$).placeOf(rowKey) + 1)
+    return below?.type === 'entryRow' ? { rowKey: below.key, columnKey } : undefined
   }
 
   async function createEntryAndEnterEditMode(filter: FilterTree | null, elementUUID?: string): Promise<void> {
@@ -194,7 +183,7 @@ export function makeTableController(scope: Scope, { list$, listElements$, entrie
     if (!columnKey) return
     const stop = ObservableValue.when(
       rows$,
-      rows => rows.some(({ key }) => key === uuid),
+      rows => rows.placeOf(uuid) >= 0,
       () => {
         const cell = { rowKey: uuid, columnKey }
         if (tavrikIsOnMobilePhone) setMainCell(cell)
@@ -230,9 +219,15 @@ export function makeTableController(scope: Scope, { list$, listElements$, entrie
       return undefined
     }),
     itemName: (amount = 1) => nameInSentence(list$.getValue(), amount),
+    findRow,
     findEntryRow,
     findElement,
     setMainCell,
+    enterFirstCellInSight() {
+      const index = scroller.getRowIndex(peek(scroller.scrollTop$) + heights.header) ?? 0
+      const above = peek(rows$).at(index - 1)
+      setMainCell(above ? neighbourOf({ rowKey: above.key, columnKey: '' }, { down: 1 }) : neighbourOf(null, {}))
+    },
     moveMainCell: (move: Move) => setMainCell(neighbourOf(peek(mainCell$), move)),
     enterControlEditModeForCell,
     createEntryAndEnterEditMode,

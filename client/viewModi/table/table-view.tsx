@@ -63,9 +63,10 @@ export const TableView = component<TableViewProps>('tavrikTableView', (props, sc
     return cell && rowKey ? { rowKey, columnKey: cell.id.slice(rowKey.length + 1) } : undefined
   }
   const select = (rowKey: string, isRange: boolean) => {
-    const keys = peek(rows$).flatMap(({ type, key }) => (type === 'entryRow' ? key : []))
-    const [from, to] = [keys.indexOf(lastSelected ?? rowKey), keys.indexOf(rowKey)].sort((one, other) => one - other) as [number, number]
-    selection$.setValue(toggle(peek(selection$), ...(isRange && from >= 0 ? keys.slice(from, to + 1).filter(key => key !== lastSelected) : [rowKey])))
+    const rows = peek(rows$)
+    const [from, to] = [rows.placeOf(lastSelected ?? rowKey), rows.placeOf(rowKey)].sort((one, other) => one - other) as [number, number]
+    const between = Array.from({ length: to - from + 1 }, (_, index) => rows.at(from + index)).flatMap(row => (row?.type === 'entryRow' ? row.key : []))
+    selection$.setValue(toggle(peek(selection$), ...(isRange && from >= 0 ? between.filter(key => key !== lastSelected) : [rowKey])))
     lastSelected = rowKey
   }
   const openMenu = (rowKey: string, toggleElement: Element) => {
@@ -88,7 +89,7 @@ export const TableView = component<TableViewProps>('tavrikTableView', (props, sc
     if (action === 'select') return select(rowKey, event.shiftKey)
     if (action === 'menu') return openMenu(rowKey, target.closest('button') as Element)
     if (action === 'fold') return table.toggleGroup(rowKey)
-    if (action === 'add') return void table.createEntryInGroup(peek(rows$).find(({ key }) => key === rowKey)?.groupKey ?? '')
+    if (action === 'add') return void table.createEntryInGroup(table.findRow(rowKey)?.groupKey)
     const cell = cellAt(target)
     if (cell && !target.closest('a, button, input')) void table.enterControlEditModeForCell(cell)
   }
@@ -103,7 +104,7 @@ export const TableView = component<TableViewProps>('tavrikTableView', (props, sc
   // ---- What a key means
   const changeCell = ({ rowKey, columnKey }: Cell, initialInput?: string) => {
     const [row, element] = [table.findEntryRow(rowKey), table.findElement(columnKey)]
-    if (!row) return void table.createEntryInGroup(peek(rows$).find(({ key }) => key === rowKey)?.groupKey ?? '')
+    if (!row) return void table.createEntryInGroup(table.findRow(rowKey)?.groupKey)
     const { reader$ } = table
     const toggled = element && initialInput === undefined && fieldViewOf(element).toggle?.({ entry: row.entry, element, reader: peek(reader$) })
     if (toggled) peek(reader$).save(row.entry, toggled)
@@ -139,8 +140,10 @@ export const TableView = component<TableViewProps>('tavrikTableView', (props, sc
     table.moveMainCell({ down: 1 })
     archive([entry])
   }
-  const begin = () => {
-    if (!peek(mainCell$) && !peek(table.editedRowKey$)) table.moveMainCell({})
+  /** Who comes with the keyboard stands on a cell at once. A press chooses its own. */
+  const begin = ({ currentTarget }: FocusEvent) => {
+    const isByKeyboard = (currentTarget as Element).matches(':focus-visible')
+    if (isByKeyboard && !peek(mainCell$) && !peek(table.editedRowKey$)) table.enterFirstCellInSight()
   }
   const activeId = () => {
     const cell = mainCell$.getValue()
@@ -193,7 +196,7 @@ export const TableView = component<TableViewProps>('tavrikTableView', (props, sc
         onFocus={begin}
       >
         <div class="tavrik-table-view__canvas" {...is.nothing}>
-          <VirtualRows scroller={scroller} rows$={rows$} by="key" frozenRowCountTop={1} frozenRowCountBottom={1}>
+          <VirtualRows scroller={scroller} rows$={rows$} frozenRowCountTop={1} frozenRowCountBottom={1}>
             {(row$, placed) => <BodyRow row$={row$} columns$={columns$} table={table} placed={placed} />}
           </VirtualRows>
           <div class="ui-table__row ui-table__row--header" {...is.row()}>
