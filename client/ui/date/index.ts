@@ -1,1 +1,5 @@
-export {}
+export type { DateTime, RangeSelectionMode } from './calendar-logic'
+export { DatePicker, type PickerSelectionMode } from './date-picker'
+export { type DateSettings, DateSettingsContext } from './date-settings'
+export { DateTimeInput } from './date-time-input'
+export { DateTimePicker } from './date-time-picker'

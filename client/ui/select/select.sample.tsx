@@ -4,7 +4,7 @@ import { Button } from '../button/button'
 import type { Dialog, DialogOptions } from '../dialog/dialog'
 import type { DialogService } from '../dialog/dialog-service'
 import { DialogToggle } from '../dialog/toggle'
-import { multiSelectDialog, selectDialog } from '.'
+import { multiSelectDialog, selectDialog } from './select-dialogs'
 
 export const title = 'Choosing from options'
 

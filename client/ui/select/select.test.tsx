@@ -7,8 +7,10 @@ import { texts } from '../../catalogue/testing'
 import { drawn, pageServices, painted } from '../../core/testing'
 import type { DialogOptions } from '../dialog/dialog'
 import { withDialogs } from '../dialog/testing'
-import { type MultiSelectInput, multiSelectDialog, type SelectInput, selectDialog } from '.'
 import { readerOf } from './options'
+import { multiSelectDialog, selectDialog } from './select-dialogs'
+import type { MultiSelectInput } from './tavrik-ui-multi-select.dialog'
+import type { SelectInput } from './tavrik-ui-select.dialog'
 
 interface Field {
   id: number

@@ -1,0 +1,134 @@
+import './date.css'
+import { component, ObservableValue, tavrikIsOnMobile, text } from '#client/core'
+import { formatDateTime } from '#shared/dates/display'
+import { internalDateFormat, timeFormats } from '#shared/formats/dates'
+import { Input } from '../input/input'
+import { classes } from '../styles/classes'
+import { type DateTime, moveTo } from './calendar-logic'
+import { dateSettingsOf, nowFor } from './date-settings'
+import { readTypedDate, readTypedTime } from './read-date'
+
+interface DateTimeInputProps {
+  value$: ObservableValue<DateTime | null>
+  label: string
+  showLabel?: boolean
+  showTime?: boolean
+  /** The calendar beside it sets this one. */
+  active?: boolean
+  /** Where no calendar stands beside it, that of the browser helps. Phones and tablets always have their own. */
+  showNativePickerIcons?: boolean
+  onFocus?: () => void
+}
+
+/** One date, typed in the person's own format. A new day keeps the time, and a new time the day. */
+export const DateTimeInput = component<DateTimeInputProps>('tavrikUiDateTimeInput', (props, scope) => {
+  const { value$, label$, showLabel$, showTime$, active$, showNativePickerIcons$, onFocus } = props
+  const present = () => value$.getValue() ?? nowFor(scope)
+  const date: Part = {
+    type: 'date',
+    write: value => formatDateTime(value, dateSettingsOf(scope).dateFormat),
+    read: typed => {
+      const day = readTypedDate(typed, dateSettingsOf(scope).dateFormat, nowFor(scope).toPlainDate())
+      return typed.trim() ? day && moveTo(present(), day) : null
+    },
+  }
+  const time: Part = {
+    type: 'time',
+    write: value => formatDateTime(value, dateSettingsOf(scope).timeFormat),
+    read: typed => {
+      const clock = readTypedTime(typed)
+      return clock && present().with({ ...clock, second: 0, millisecond: 0, microsecond: 0, nanosecond: 0 })
+    },
+  }
+  return () => {
+    const label = label$.getValue()
+    const draw = (part: Part, name: string) => {
+      const Field = tavrikIsOnMobile || showNativePickerIcons$.getValue() ? NativeField : TypedField
+      return <Field value$={value$} part={part} label={name} example={part.write(nowFor(scope))} onFocus={onFocus} />
+    }
+    return (
+      <div
+        class={classes(
+          'tavrik-ui-date-time-input',
+          active$.getValue() && 'tavrik-ui-date-time-input--active',
+          showLabel$.getValue() && 'tavrik-ui-date-time-input--has-label',
+          showNativePickerIcons$.getValue() && 'tavrik-ui-date-time-input--has-icons',
+        )}
+      >
+        {showLabel$.getValue() && <span class="tavrik-ui-date-time-input__label">{label}</span>}
+        {draw(date, text('UI.DATE.DATE', { name: label }))}
+        {showTime$.getValue() && draw(time, text('UI.DATE.TIME', { name: label }))}
+      </div>
+    )
+  }
+})
+
+interface Part {
+  type: 'date' | 'time'
+  write: (value: DateTime) => string
+  /** Null for none, undefined for what can't be read. */
+  read: (typed: string) => DateTime | null | undefined
+}
+interface FieldProps {
+  value$: ObservableValue<DateTime | null>
+  part: Part
+  label: string
+  example: string
+  onFocus: () => void
+}
+
+const textOf = (value: DateTime | null, { write }: Part) => (value ? write(value) : '')
+
+/** Follows every key, since Enter may save before the field is left. What can't be read stays there to be mended. */
+const TypedField = component<FieldProps>('tavrikTypedDate', ({ value$, part$, label$, example$, onFocus }, scope) => {
+  const read = (typed: string) => part$.getValue().read(typed)
+  const written = () => textOf(value$.getValue(), part$.getValue())
+  const typed$ = ObservableValue(written())
+  const isWrong$ = ObservableValue(false)
+  scope.own(
+    value$.onChange(value => {
+      const meant = read(typed$.getValue())
+      if (value && meant ? !value.equals(meant) : value !== meant) typed$.setValue(written())
+    }),
+  )
+  return () => (
+    <Input
+      value$={typed$}
+      label={label$.getValue()}
+      placeholder={example$.getValue()}
+      attributes={{ inputMode: 'numeric', autocomplete: 'off', 'aria-invalid': isWrong$.getValue() }}
+      onChange={typed => {
+        const value = read(typed)
+        isWrong$.setValue(false)
+        if (value !== undefined) value$.setValue(value)
+      }}
+      onCommit={typed => {
+        if (read(typed) === undefined && typed.trim()) isWrong$.setValue(true)
+        else typed$.setValue(written())
+      }}
+      onFocus={onFocus}
+    />
+  )
+})
+
+/** With the picker of the device. */
+const NativeField = component<FieldProps>('tavrikNativeDate', ({ value$, part$, label$, onFocus }) => () => {
+  const { type, read } = part$.getValue()
+  const value = value$.getValue()
+  const stored = value ? formatDateTime(value, type === 'date' ? internalDateFormat : timeFormats.CLOCK_24) : ''
+  return (
+    <span class="ui-input">
+      <input
+        type={type}
+        class={classes(!value && `tavrik-ui-date-time-input__${type}--empty`)}
+        value={stored}
+        aria-label={label$.getValue()}
+        onFocus={onFocus}
+        onInput={event => {
+          const next = read(event.currentTarget.value)
+          if (next !== undefined) value$.setValue(next)
+        }}
+      />
+    </span>
+  )
+})

@@ -1,0 +1,109 @@
+import './date.css'
+import { component, ObservableValue, peek, text } from '#client/core'
+import { Button } from '../button/button'
+import { FormContext, FormErrorMessage } from '../field/form'
+import type { DateTime, Limits, RangeSelectionMode } from './calendar-logic'
+import { DatePicker } from './date-picker'
+import { DateTimeInput } from './date-time-input'
+import { DurationInput } from './duration-input'
+
+interface DateTimePickerProps extends Limits {
+  startDate$: ObservableValue<DateTime | null>
+  /** With it people may add an end. */
+  endDate$?: ObservableValue<DateTime | null>
+  /** With it they may add a duration: a number, a blank and a unit. Null becomes the one that was last used on this device. */
+  duration$?: ObservableValue<string | null>
+  isTimeSelection$?: ObservableValue<boolean>
+  isRangeSelection$?: ObservableValue<boolean>
+  isDurationSelection$?: ObservableValue<boolean>
+  /** The form around it can't be saved while a date is missing or the end lies before the start. */
+  required?: boolean
+  showDatePicker?: boolean
+}
+
+const lastDurationKey = 'tavrikUiDateTimePicker:last-duration'
+
+/** A date with all that belongs to it: typed above, chosen in the calendar below. */
+export const DateTimePicker = component<DateTimePickerProps>('tavrikUiDateTimePicker', (props, scope) => {
+  const { startDate$, endDate$, duration$, isTimeSelection$, isRangeSelection$, isDurationSelection$, required$, showDatePicker$ } = props
+  const form = scope.find(FormContext)
+  const selectionMode$ = ObservableValue<RangeSelectionMode>('selectStartDate')
+  const [canHaveEnd, canHaveDuration] = [peek(endDate$) !== undefined, peek(duration$) !== undefined]
+  if (canHaveDuration) rememberDuration()
+
+  function rememberDuration(): void {
+    const storage = scope.service('LocalStorageService')
+    if (!peek(duration$)) duration$.setValue(storage.getItem(lastDurationKey) ?? '1 day')
+    scope.own(duration$.stream(duration => duration && storage.setItem(lastDurationKey, duration)))
+  }
+  scope.own(
+    isRangeSelection$.onChange(isRange => {
+      if (isRange && peek(startDate$)) endDate$.setValue(peek(startDate$))
+      selectionMode$.setValue(isRange ? 'selectEndDate' : 'selectStartDate')
+    }),
+  )
+  const removeEnd = () => {
+    isRangeSelection$.setValue(false)
+    endDate$.setValue(null)
+  }
+
+  const error$ = scope.ComputedObservableValue(() => {
+    const [start, end, isRange] = [startDate$.getValue(), endDate$.getValue(), isRangeSelection$.getValue()]
+    if (required$.getValue() === false) return null
+    if (!start || (isRange && !end)) return text('VALUE_IS_REQUIRED')
+    return isRange && end && Temporal.ZonedDateTime.compare(start, end) > 0 ? text('INVALID_DATE_RANGE') : null
+  })
+
+  return () => {
+    const [isRange, hasDuration, hasTime] = [
+      Boolean(isRangeSelection$.getValue()),
+      canHaveDuration && Boolean(isDurationSelection$.getValue()),
+      isTimeSelection$.getValue() ?? true,
+    ]
+    const drawInput = (value$: ObservableValue<DateTime | null>, label: string, mode: RangeSelectionMode) => (
+      <DateTimeInput
+        value$={value$}
+        label={label}
+        showLabel={isRange || hasDuration}
+        showTime={hasTime}
+        active={isRange && selectionMode$.getValue() === mode}
+        onFocus={() => selectionMode$.setValue(mode)}
+      />
+    )
+    return (
+      <div class="tavrik-ui-date-time-picker">
+        {drawInput(startDate$, text('UI.DATE.START'), 'selectStartDate')}
+        {isRange && drawInput(endDate$, text('UI.DATE.END'), 'selectEndDate')}
+        {hasDuration && (
+          <div class="tavrik-ui-date-time-input">
+            <span class="tavrik-ui-date-time-input__label">{text('UI.DATE.DURATION')}</span>
+            <DurationInput duration$={duration$} />
+          </div>
+        )}
+        {form && <FormErrorMessage message$={error$} />}
+        {(showDatePicker$.getValue() ?? true) && (
+          <DatePicker
+            startDate$={startDate$}
+            endDate$={endDate$}
+            isRangeSelection={isRange}
+            selectionMode$={selectionMode$}
+            minDate={peek(props.minDate$)}
+            maxDate={peek(props.maxDate$)}
+          />
+        )}
+        <div class="tavrik-ui-date-time-picker__offers">
+          {canHaveEnd && !hasDuration && (
+            <Button kind="quiet" icon={isRange ? 'x' : 'plus'} onPress={isRange ? removeEnd : () => isRangeSelection$.setValue(true)}>
+              {text(isRange ? 'UI.DATE.REMOVE_END' : 'UI.DATE.ADD_END')}
+            </Button>
+          )}
+          {canHaveDuration && !isRange && (
+            <Button kind="quiet" icon={hasDuration ? 'x' : 'plus'} onPress={() => isDurationSelection$.setValue(!hasDuration)}>
+              {text(hasDuration ? 'UI.DATE.REMOVE_DURATION' : 'UI.DATE.ADD_DURATION')}
+            </Button>
+          )}
+        </div>
+      </div>
+    )
+  }
+})

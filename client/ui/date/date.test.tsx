@@ -1,0 +1,169 @@
+import '../styles/layers.css'
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { applicationScope, ObservableValue, setTexts } from '#client/core'
+import { texts } from '../../catalogue/testing'
+import { drawn, pageServices, painted, show } from '../../core/testing'
+import { withDialogs } from '../dialog/testing'
+import { Form, makeForm } from '../field/form'
+import type { DateTime, RangeSelectionMode } from './calendar-logic'
+import { DatePicker } from './date-picker'
+import { DateTimeInput } from './date-time-input'
+import { DateTimePicker } from './date-time-picker'
+
+const at = (text: string): DateTime => Temporal.ZonedDateTime.from(`${text}[UTC]`)
+const write = (date: DateTime | null) => date?.toPlainDateTime().toString({ smallestUnit: 'minute' }) ?? null
+
+function startKit() {
+  setTexts(texts)
+  const application = withDialogs(pageServices())
+  application.get('TavrikGlobalEventService').userPrefersReducedMotion = () => true
+  return { scope: applicationScope(application), dialogs: application.get('TavrikUiDialogService') }
+}
+const dayButton = (day: string) => document.querySelector(`[data-day="${day}"] button`) as HTMLElement
+const button = (name: string) => [...document.querySelectorAll('button')].find(each => each.textContent === name || each.ariaLabel === name) as HTMLElement
+const field = (name: string) => document.querySelector(`[aria-label="${name}"]`) as HTMLInputElement
+const settled = async () => {
+  await painted()
+  await drawn()
+}
+
+function openRange(start: string, end: string, mode: RangeSelectionMode = 'selectStartDate') {
+  const { scope } = startKit()
+  const [startDate$, endDate$, selectionMode$] = [ObservableValue<DateTime | null>(at(start)), ObservableValue<DateTime | null>(at(end)), ObservableValue(mode)]
+  show(<DatePicker startDate$={startDate$} endDate$={endDate$} selectionMode$={selectionMode$} isRangeSelection />, scope)
+  return { range: () => [write(startDate$.getValue()), write(endDate$.getValue())] }
+}
+
+/** By the pointer itself, in pixels from the middle of each day. */
+async function drag(from: string, to: string | null, jitter = 0) {
+  const middleOf = (day: string) => {
+    const { x, y, width, height } = dayButton(day).getBoundingClientRect()
+    return { clientX: x + width / 2, clientY: y + height / 2 }
+  }
+  const at = middleOf(from)
+  const end = to ? middleOf(to) : { clientX: 1, clientY: 1 }
+  const tell = (type: string, place: object, target: EventTarget) =>
+    target.dispatchEvent(new PointerEvent(type, { bubbles: true, isPrimary: true, pointerType: 'touch', ...place }))
+  tell('pointerdown', at, dayButton(from))
+  tell('pointermove', { ...at, clientX: at.clientX + jitter }, window)
+  tell('pointermove', end, window)
+  tell('pointerup', end, window)
+  if (from === to) dayButton(from).click()
+  await settled()
+}
+
+test('a click sets the end that is being edited', async () => {
+  const { range } = openRange('2026-03-05T14:30', '2026-03-08T14:30')
+  await userEvent.click(dayButton('2026-03-12'))
+  expect(range()).toEqual(['2026-03-12T14:30', '2026-03-15T14:30'])
+})
+
+test.each<[string, string, string | null, number, string[]]>([
+  ['backwards', '2026-03-20', '2026-03-14', 0, ['2026-03-14T14:30', '2026-03-20T09:00']],
+  ['out of the calendar', '2026-03-20', null, 0, ['2026-03-05T14:30', '2026-03-08T09:00']],
+  ['and back to one day', '2026-03-20', '2026-03-20', 6, ['2026-03-20T14:30', '2026-03-20T09:00']],
+  ['no further than a click jitters', '2026-03-07', '2026-03-07', 4, ['2026-03-07T14:30', '2026-03-08T09:00']],
+])('a range is drawn %s', async (_, from, to, jitter, expected) => {
+  const { range } = openRange('2026-03-05T14:30', '2026-03-08T09:00')
+  await settled()
+  await drag(from, to, jitter)
+  expect(range()).toEqual(expected)
+})
+
+test('the keyboard reaches every day, and the title leads to months and years', async () => {
+  const startDate$ = ObservableValue<DateTime | null>(at('2026-03-19T14:30'))
+  show(<DatePicker startDate$={startDate$} />, startKit().scope)
+  dayButton('2026-03-19').focus()
+  for (const key of ['{ArrowDown}', '{ArrowDown}', '{ArrowRight}', '{PageDown}', '{Home}', '{Enter}']) {
+    await userEvent.keyboard(key)
+    await settled()
+  }
+  expect(write(startDate$.getValue())).toBe('2026-05-03T14:30')
+
+  for (const name of ['May 2026', '2026', '2027', 'January']) {
+    await userEvent.click(button(name))
+    await settled()
+  }
+  expect(dayButton('2027-01-15')).not.toBe(null)
+  expect(write(startDate$.getValue())).toBe('2026-05-03T14:30')
+})
+
+test('what is typed counts at once, keeps the other half, and stays to be mended when it can’t be read', async () => {
+  const value$ = ObservableValue<DateTime | null>(at('2026-03-19T14:30'))
+  show(<DateTimeInput label="Due" value$={value$} showTime />, startKit().scope)
+  await userEvent.fill(field('Due, date'), '4/2/26')
+  expect(write(value$.getValue())).toBe('2026-04-02T14:30')
+  await userEvent.fill(field('Due, time'), '9:05')
+  expect(write(value$.getValue())).toBe('2026-04-02T09:05')
+  await userEvent.click(field('Due, date'))
+  expect([field('Due, date').value, field('Due, time').value]).toEqual(['04/02/2026', '9:05 AM'])
+
+  await userEvent.fill(field('Due, time'), '12:75')
+  await userEvent.click(field('Due, date'))
+  await settled()
+  expect([field('Due, time').value, field('Due, time').ariaInvalid, write(value$.getValue())]).toEqual(['12:75', 'true', '2026-04-02T09:05'])
+  await userEvent.fill(field('Due, date'), '')
+  expect(value$.getValue()).toBe(null)
+})
+
+test.each<[string, object, string | null, string | null, boolean, string | null]>([
+  ['nothing', {}, null, null, false, 'A value is missing'],
+  ['a range without an end', {}, '2026-03-05T14:30', null, true, 'A value is missing'],
+  ['a range that ends before it starts', {}, '2026-03-05T14:30', '2026-03-04T14:30', true, 'The end lies before the start'],
+  ['the same, where no date is needed', { required: false }, '2026-03-05T14:30', '2026-03-04T14:30', true, null],
+  ['a date', {}, '2026-03-05T14:30', null, false, null],
+])('a form with %s', async (_, more, start, end, isRange, message) => {
+  const { scope } = startKit()
+  const form = makeForm(scope)
+  const [startDate$, endDate$] = [start, end].map(date => ObservableValue<DateTime | null>(date ? at(date) : null)) as [never, never]
+  show(
+    <Form of={form}>
+      <DateTimePicker startDate$={startDate$} endDate$={endDate$} isRangeSelection$={ObservableValue(isRange)} {...more} />
+    </Form>,
+    scope,
+  )
+  expect(form.check()).toBe(message === null)
+  await settled()
+  expect(document.querySelector('.tavrik-form-error-message')?.textContent ?? null).toBe(message)
+})
+
+test('an end begins where the start is; a duration is the last one used on this device', async () => {
+  localStorage.removeItem('tavrikUiDateTimePicker:last-duration')
+  const { scope } = startKit()
+  const startDate$ = ObservableValue<DateTime | null>(at('2026-03-05T14:30'))
+  const endDate$ = ObservableValue<DateTime | null>(null)
+  const [first$, second$] = [ObservableValue<string | null>(null), ObservableValue<string | null>(null)]
+  show(<DateTimePicker startDate$={startDate$} endDate$={endDate$} duration$={first$} />, scope)
+  expect(first$.getValue()).toBe('1 day')
+  await userEvent.click(button('Add an end'))
+  await settled()
+  await userEvent.click(dayButton('2026-03-09'))
+  expect([write(startDate$.getValue()), write(endDate$.getValue())]).toEqual(['2026-03-05T14:30', '2026-03-09T14:30'])
+  await userEvent.click(button('Remove the end'))
+  expect(endDate$.getValue()).toBe(null)
+
+  await settled()
+  await userEvent.click(button('Add a duration'))
+  await settled()
+  await userEvent.fill(field('Duration'), '2.5')
+  await settled()
+  await userEvent.click(button('days'))
+  await vi.waitFor(() => expect(document.querySelectorAll('[role=option]')).toHaveLength(6))
+  await userEvent.click([...document.querySelectorAll('[role=option]')].find(({ textContent }) => textContent === 'weeks') as Element)
+  await vi.waitFor(() => expect(first$.getValue()).toBe('2 week'))
+  show(<DateTimePicker startDate$={startDate$} duration$={second$} />, scope)
+  expect(second$.getValue()).toBe('2 week')
+})
+
+test('the calendar in a dialog answers with the last day, however it is left', async () => {
+  const { dialogs } = startKit()
+  const selectedDate$ = ObservableValue(at('2026-03-19T14:30'))
+  const answer = dialogs.show('TavrikUiDatePickerDialog', { selectedDate$ })
+  await vi.waitFor(() => expect(dayButton('2026-03-20')).not.toBe(null))
+  await settled()
+  await userEvent.click(dayButton('2026-03-20'))
+  expect(write(selectedDate$.getValue())).toBe('2026-03-20T14:30')
+  await userEvent.keyboard('{Escape}')
+  expect(write((await answer)?.date ?? null)).toBe('2026-03-20T14:30')
+})

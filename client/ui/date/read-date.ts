@@ -1,0 +1,27 @@
+/** Dates and times as people type them: in their own order, without the zeros, the year or the marks that nobody needs. */
+import type { DateFormat } from '#shared/formats/dates'
+
+/** Undefined for what is no date. A year that is left out is that of `today`. */
+export function readTypedDate(typed: string, dateFormat: DateFormat, today: Temporal.PlainDate): Temporal.PlainDate | undefined {
+  const numbers = typed.match(/\d+/g) ?? []
+  // A year stands first in one order only, whatever the settings say.
+  const order = numbers[0]?.length === 4 ? ['YYYY', 'MM', 'DD'] : dateFormat.split(/\W/)
+  const parts = numbers.length === 2 ? order.filter(part => part !== 'YYYY') : order
+  if (numbers.length !== parts.length) return undefined
+  const numberOf = (part: string) => Number(numbers[parts.indexOf(part)])
+  const year = parts.includes('YYYY') ? numberOf('YYYY') : today.year
+  try {
+    return Temporal.PlainDate.from({ year: year < 100 ? 2000 + year : year, month: numberOf('MM'), day: numberOf('DD') }, { overflow: 'reject' })
+  } catch {
+    return undefined
+  }
+}
+
+/** "14:30", "1430", "14", "2:30 pm" */
+export function readTypedTime(typed: string): { hour: number; minute: number } | undefined {
+  const [, hours, minutes = 0, half] = /^\s*(\d{1,2})\W?(\d{2})?\s*([ap])?\.?m?\.?\s*$/i.exec(typed) ?? []
+  if (!hours || (half && (Number(hours) < 1 || Number(hours) > 12))) return undefined
+  const hour = half ? (Number(hours) % 12) + (half.toLowerCase() === 'p' ? 12 : 0) : Number(hours)
+  const minute = Number(minutes)
+  return hour < 24 && minute < 60 ? { hour, minute } : undefined
+}
