@@ -167,13 +167,9 @@ export const DeskPicture = () => (
         <rect class="k" x="28" y="130" width="122" height="40" rx="10" />
         <rect class="l" x="44" y="144" width="70" height="12" rx="6" />
         <path class="b" data-color="sky" d="M150 150C210 150 200 60 256 60H260" />
-        <rect class="l" x="256" y="34" width="-6" height="18" rx="9" />
         <path class="b" data-color="violet" d="M150 150C210 150 200 120 256 120H260" />
-        <rect class="l" x="256" y="94" width="-6" height="18" rx="9" />
         <path class="b" data-color="orange" d="M150 150C210 150 200 186 256 186H260" />
-        <rect class="l" x="256" y="160" width="-6" height="18" rx="9" />
         <path class="b" data-color="lime" d="M150 150C210 150 200 246 256 246H260" />
-        <rect class="l" x="256" y="220" width="-6" height="18" rx="9" />
       </g>
       <g transform="translate(516 368)">
         <rect class="s" x="0" y="0" width="560" height="300" rx="14" />

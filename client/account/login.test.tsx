@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { applicationScope, createRouter, RouterContext, setTexts } from '#client/core'
+import texts from '#localization/en/account.json'
+import uiTexts from '#localization/en/ui.json'
+import { TavrikError } from '#shared/errors'
+import { drawn, pageServices, show } from '../core/testing'
+import { LoginPage } from './login-page'
+
+/** An account with a second factor, as the server treats it. */
+function openLogin(nextState?: string) {
+  setTexts({ ...uiTexts, ...texts })
+  const attempts: object[] = []
+  const login = async ({ password, token }: { password: string; token?: string }) => {
+    attempts.push({ password, token })
+    if (password !== 'right') throw new TavrikError('PASSWORD_MISMATCH')
+    if (!token) throw new TavrikError('TWO_FA_NO_TOKEN')
+  }
+  const router = createRouter('hash')
+  for (const [name, url] of Object.entries({ index: '/', list: '/c/:listShortId' })) router.stateRegistry.register({ name, url })
+  const scope = applicationScope(pageServices().provide('TavrikStore', { login } as never))
+  scope.offer(RouterContext, router)
+  const page = show(<LoginPage target={{ nextState }} />, scope)
+  const fields = () => [...page.querySelectorAll('input')]
+  const type = async (...values: string[]) => {
+    for (const [index, value] of values.entries()) await userEvent.fill(fields()[index] as Element, value)
+    await userEvent.keyboard('{Enter}')
+    await drawn()
+  }
+  return { page, attempts, router, type, fields }
+}
+
+test('a wrong password keeps what was typed and says what to do; the second factor is asked for by itself', async () => {
+  const { page, type, fields, attempts, router } = openLogin('/c/x7')
+  await type('mara', 'wrong')
+  expect(page.querySelector('[role=alert]')?.textContent).toContain(texts['ACCOUNT.ERRORS.WRONG_PASSWORD'])
+  expect(fields().map(({ value }) => value)).toEqual(['mara', 'wrong'])
+  await type('mara', 'right')
+  expect(page.querySelector('h1')?.textContent).toBe(texts['ACCOUNT.CODE.TITLE'])
+  await type('123456')
+  expect(attempts.at(-1)).toEqual({ password: 'right', token: '123456' })
+  await expect.poll(() => [router.globals.current.name, router.globals.params.listShortId]).toEqual(['list', 'x7'])
+})
+
+test.each(['https://elsewhere.example/c/x7', '//elsewhere.example/c/x7', '/\\elsewhere.example', '/nowhere'])(
+  'signing in never leads to %s',
+  async nextState => {
+    const { type, router } = openLogin(nextState)
+    await type('mara', 'right')
+    await type('123456')
+    await expect.poll(() => router.globals.current.name).toBe('index')
+  },
+)
