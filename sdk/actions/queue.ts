@@ -9,7 +9,8 @@ import { ChangeCallbackMixin } from '#shared/callbacks'
 import { TavrikError } from '#shared/errors'
 import type { OptimisticState, QueueStorage, StoredAction, StoredChange } from '../interfaces'
 import type { ChangeWrites } from './changes'
-import type { Secrets } from './secrets'
+import { takeFormerQueue } from './former-queue'
+import { type Secrets, takeSecrets } from './secrets'
 
 export type Addition = StoredAction & {
   secrets?: Secrets | undefined
@@ -45,6 +46,14 @@ export interface Queue {
 /** Until its transaction is committed, an action is neither stored nor sent. */
 export const isOpen = ({ transactionId, dependentOnTransactionId, committed }: QueuedAction): boolean =>
   Boolean((transactionId || dependentOnTransactionId) && !committed)
+
+/** Changes from a time when a device had one person only. They belong to the first one who comes. */
+const anyone = '*'
+
+function apart(given: QueuedAction) {
+  const { open: action, secrets } = takeSecrets(given)
+  return { action, secrets }
+}
 
 /** Nobody but its person can complete it. */
 const withoutSecrets = (action: QueuedAction, missingSecrets: readonly string[]): QueuedAction => ({
@@ -83,18 +92,29 @@ export function makeQueue(storage: QueueStorage): Queue {
       const { actions, changes } = await storage.load()
       others = actions.map(stored => ({ ...stored, action: stored.secretFields ? withoutSecrets(stored.action, stored.secretFields) : stored.action }))
       lastNumber = Math.max(0, ...[...actions, ...changes].map(({ number }) => number))
+      await takeFormerQueue(async former => {
+        const known = new Set(others.map(({ action }) => action.uuid))
+        const taken = former.filter(({ uuid }) => !known.has(uuid)).map(given => ({ number: ++lastNumber, owner: anyone, ...apart(given) }))
+        await store(taken)
+        others.push(...taken)
+      }).catch(error => console.error('Changes of an earlier version could not be taken over', error))
       return changes
     },
     setOwner(next) {
       const everything = [...kept.values(), ...others].sort((one, other) => one.number - other.number)
       const removed = [...kept.keys()]
       owner = next
-      kept = new Map(everything.filter(each => each.owner === owner).map(each => [each.action.uuid, each]))
-      others = everything.filter(each => each.owner !== owner)
+      const isNew = (each: Kept) => each.owner === anyone && owner !== ''
+      const isOwn = (each: Kept) => each.owner === owner || isNew(each)
+      kept = new Map(everything.filter(isOwn).map(each => [each.action.uuid, { ...each, owner }]))
+      others = everything.filter(each => !isOwn(each))
+      const taken = everything.filter(isNew)
+      if (taken.length) store(taken.map(each => ({ ...each, owner }))).catch(error => console.error('The queue could not be written', error))
       tell({ removed, set: [...kept.values()].map(({ action }) => action) })
     },
     getAll() {
-      all ??= [...kept.values()].map(({ action }) => action)
+      // Those that are stored first come in a little later than those of open transactions.
+      all ??= [...kept.values()].sort((one, other) => one.number - other.number).map(({ action }) => action)
       return all
     },
     find: uuid => kept.get(uuid)?.action,

@@ -2,6 +2,7 @@
  * The queue on disk. It has a database of its own, which no reset, sign-out or new version of the other one touches.
  * Every write is one transaction and carries the term of the store that writes: one that was replaced writes nothing.
  */
+import { isPlainObject, mapValues } from 'es-toolkit'
 import { type IDBPDatabase, openDB } from 'idb'
 import type { QueueStorage, QueueWrites, StoredAction, StoredChange } from '../interfaces'
 import { type Key, ReplacedStoreError } from './offline-database'
@@ -58,15 +59,20 @@ export function makeQueueStorage(): QueueStorage {
 
   const writer = makeWriter({
     async write(writes) {
+      // Nothing else may be waited for once the transaction is open.
+      const values = await Promise.all(
+        writes.map(async write => ('value' in write && keepsNoFiles ? packFiles(write.value) : (write as { value?: unknown }).value)),
+      )
       const transaction = (await open()).transaction(['actions', 'changes', 'values'], 'readwrite', { durability: 'strict' })
       // Each request fails with its transaction, and only that one tells why.
       const ignore = () => {}
       transaction.done.catch(ignore)
       try {
         if (((await transaction.objectStore('values').get(termKey)) ?? 0) > term) throw new ReplacedStoreError('Another store writes to this device by now')
-        for (const write of writes) {
+        for (const [index, write] of writes.entries()) {
           const store = transaction.objectStore(write.store)
-          const { key, value } = write as { key: Key; value?: unknown }
+          const { key } = write as { key: Key }
+          const value = values[index]
           ;(value === undefined ? store.delete(key) : store.put(value, key)).catch(ignore)
         }
       } catch (error) {
@@ -76,12 +82,14 @@ export function makeQueueStorage(): QueueStorage {
       await transaction.done
     },
   })
+  const write = (writes: QueueWrites) => writer.write([...writesTo('actions', writes), ...writesTo('changes', writes)])
 
   return {
     async load() {
       try {
         await takeOver().catch(takeOver)
-        return { actions: (await readAll('actions')) as StoredAction[], changes: (await readAll('changes')) as StoredChange[] }
+        const [actions, changes] = [(await readAll('actions')) as StoredAction[], (await readAll('changes')) as StoredChange[]]
+        return { actions: actions.map(unpackFiles), changes }
       } catch (error) {
         isSupported = false
         console.info('This browser keeps no data: changes are lost when it ends before they are sent.', error)
@@ -89,10 +97,38 @@ export function makeQueueStorage(): QueueStorage {
       }
     },
     write: async writes => {
-      if (isSupported) await writer.write([...writesTo('actions', writes), ...writesTo('changes', writes)])
+      if (isSupported) await write(writes)
     },
   }
 }
 
 const writesTo = (store: keyof QueueWrites, writes: QueueWrites) =>
   (writes[store] ?? []).map(record => (typeof record === 'number' ? { store, key: record } : { store, key: record.number, value: record }))
+
+/** Safari on phones and tablets loses files that are kept as they are. An iPad may call itself a Mac. */
+const keepsNoFiles = /iPhone|iPad|iPod|Macintosh.*Version\/.*Safari/.test(globalThis.navigator?.userAgent ?? '')
+const fileMark = '_SafariIndexedDbFileFix'
+
+interface PackedFile {
+  arrayBuffer: ArrayBuffer
+  fileValues: { name: string; type: string; lastModified: number }
+}
+
+async function packFiles(value: unknown): Promise<unknown> {
+  if (value instanceof File) {
+    const { name, size, type, lastModified } = value
+    return { arrayBuffer: await value.arrayBuffer(), fileValues: { name, size, type, lastModified }, [fileMark]: true }
+  }
+  if (Array.isArray(value)) return Promise.all(value.map(packFiles))
+  if (!isPlainObject(value)) return value
+  return Object.fromEntries(await Promise.all(Object.entries(value).map(async ([name, inner]) => [name, await packFiles(inner)])))
+}
+
+/** Where none is, the value stays the same. */
+export function unpackFiles<T>(value: T): T {
+  if (Array.isArray(value)) return value.map(unpackFiles) as T
+  if (!isPlainObject(value)) return value
+  if (!(fileMark in value)) return mapValues(value, unpackFiles) as T
+  const { arrayBuffer, fileValues } = value as unknown as PackedFile
+  return new File([arrayBuffer], fileValues.name, fileValues) as T
+}

@@ -1,0 +1,31 @@
+/** Changes that an earlier version kept as one value among the other data. They are taken over once. */
+import { openDB } from 'idb'
+import type { QueuedAction } from '#contract/store'
+import { TavrikError } from '#shared/errors'
+import { unpackFiles } from '../storage/queue-storage'
+
+const formerKey = 'tavrik-offline-storage-queue'
+
+/** Opens it only if it is there. */
+const openFormer = async () => openDB('tavrik-offline-storage', undefined, { upgrade: (_database, _from, _to, transaction) => transaction.abort() })
+
+/** They are forgotten there once `keep` has them. */
+export async function takeFormerQueue(keep: (actions: QueuedAction[]) => Promise<void>): Promise<void> {
+  const database = await openFormer().catch(() => undefined)
+  if (!database) return
+  try {
+    const former = ((await database.get('keyValue', formerKey)) ?? []) as QueuedAction[]
+    if (former.length === 0) return
+    await keep(former.map(toPresent))
+    await database.delete('keyValue', formerKey)
+  } finally {
+    database.close()
+  }
+}
+
+const toPresent = (action: QueuedAction): QueuedAction => ({
+  ...unpackFiles(action),
+  timestamp: new Date(action.timestamp).toISOString(),
+  wasSent: action.attemptCount > 0,
+  error: action.error && TavrikError.from(action.error).toRecord(),
+})

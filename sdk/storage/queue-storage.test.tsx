@@ -1,0 +1,74 @@
+import { deleteDB, openDB } from 'idb'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { QueuedAction } from '#contract/store'
+import { makeQueue } from '../actions/queue'
+import type { StoredAction } from '../interfaces'
+import { makeOfflineDatabase, ReplacedStoreError } from './offline-database'
+import { makeQueueStorage } from './queue-storage'
+
+const remove = async () => {
+  for (const name of ['tavrik-queue', 'tavrik-offline-storage']) await deleteDB(name)
+}
+beforeEach(remove)
+afterEach(remove)
+
+const anAction = (uuid: string, given: Partial<QueuedAction> = {}) =>
+  ({ uuid, action: 'UPDATE_CURRENT_USER', payload: { fullname: uuid }, ...given }) as unknown as QueuedAction
+const stored = (number: number, given?: Partial<QueuedAction>): StoredAction => ({ number, owner: 'mara', action: anAction(`${number}`, given) })
+
+test('what was written is there after a restart, in its order, with its files, and whatever else is emptied', async () => {
+  const database = makeOfflineDatabase()
+  await database.isSupported()
+  await database.takeOver()
+  const storage = makeQueueStorage()
+  await storage.load()
+  const file = new File(['some text'], 'note.txt', { type: 'text/plain' })
+  await Promise.all([
+    storage.write({ actions: [stored(2, { payload: { file } as never }), stored(10)], changes: [{ number: 2, owner: 'mara', uuid: '2', undos: [] }] }),
+    storage.write({ actions: [stored(3)] }),
+    storage.write({ actions: [10] }),
+  ])
+  await database.reset()
+
+  const { actions, changes } = await makeQueueStorage().load()
+  expect([actions.map(({ number }) => number), changes.map(({ uuid }) => uuid)]).toEqual([[2, 3], ['2']])
+  const { file: kept } = (actions[0] as StoredAction).action.payload as unknown as { file: File }
+  expect([kept.name, kept.type, await kept.text()]).toEqual(['note.txt', 'text/plain', 'some text'])
+})
+
+test('a store that was replaced writes nothing, and a change that can not be kept takes nothing else along', async () => {
+  const [first, second] = [makeQueueStorage(), makeQueueStorage()]
+  await first.load()
+  await first.write({ actions: [stored(1)] })
+  await expect(first.write({ actions: [stored(2), stored(3, { payload: (() => {}) as never })] })).rejects.toThrow('could not be cloned')
+  await second.load()
+  await expect(first.write({ actions: [stored(4), 1] })).rejects.toThrow(ReplacedStoreError)
+  await second.write({ actions: [stored(5)] })
+  expect((await makeQueueStorage().load()).actions.map(({ number }) => number)).toEqual([1, 5])
+})
+
+test('changes that an earlier version left are taken over once, by the first person who comes', async () => {
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  await makeOfflineDatabase().isSupported()
+  const former = await openDB('tavrik-offline-storage')
+  const file = { arrayBuffer: new TextEncoder().encode('text').buffer, fileValues: { name: 'a.txt', type: 'text/plain' }, _SafariIndexedDbFileFix: true }
+  const left = { ...anAction('old'), payload: { file }, timestamp: new Date('2031-03-03T12:00:00Z'), attemptCount: 1 }
+  await former.put('keyValue', [left], 'tavrik-offline-storage-queue')
+  former.close()
+
+  const queue = makeQueue(makeQueueStorage())
+  await queue.load()
+  queue.setOwner('')
+  expect(queue.getAll()).toEqual([])
+  queue.setOwner('mara')
+  expect(queue.getAll()).toMatchObject([{ uuid: 'old', timestamp: '2031-03-03T12:00:00.000Z', wasSent: true, payload: { file: expect.any(File) } }])
+
+  await vi.waitFor(async () => {
+    const again = makeQueue(makeQueueStorage())
+    await again.load()
+    again.setOwner('jonas')
+    expect(again.getAll()).toEqual([])
+    again.setOwner('mara')
+    expect(again.getAll()).toHaveLength(1)
+  })
+})
