@@ -1,29 +1,49 @@
 /**
  * The confirmed data: what the server has, as far as this store knows. It reads its copy from the device, at the start what
  * belongs to the person and later each list once it is needed, and writes back what lists that are kept here change.
+ *
+ * Always true: of a list that is kept here, memory has what the device has, or nothing, as long as nobody needed it.
  */
 
 import type { ResourceName } from '#contract/define'
-import type { ListEntry } from '#contract/entries'
+import type { ListSynchronization } from '#contract/synchronization'
 import { TavrikError } from '#shared/errors'
 import { isQuotaExceededError } from '#shared/quota-exceeded'
 import type { ChangeListener, ChangeOrigin, Collaborators, InMemoryDb, RecordChange, Step } from '../interfaces'
-import { type Bucket, bucketCount, EntryBuckets } from './entry-buckets'
-import type { OfflineDatabase } from './offline-database'
-import type { CellId, Place, Scope } from './places'
+import { type ArrivedPages, makeArrivedPages } from './arrived-pages'
+import { keptPlaces, readCells, type Uuids } from './device'
+import type { OfflineDatabase, Write } from './offline-database'
 import { planWrites } from './plan-writes'
 import { allPlaces, placeOf, State } from './state'
 import { makeWriter } from './writer'
 
-/** Cells that are kept on the device, and are no part of another. */
-const keptPlaces = (scope: Scope | undefined) =>
-  [...allPlaces()].filter(([name, place]) => place.home === name && place.kept && place.scope === scope) as [ResourceName, Place][]
+declare module '../interfaces' {
+  /** What the synchronisation of lists needs besides. */
+  interface InMemoryDb {
+    /** False where the browser keeps nothing. Settled after the initial load. */
+    isIndexedDBSupported(): boolean
+    /**
+     * As `update`, for a list that is kept here and that memory may not have: then the device alone is changed. Of its
+     * entries the step has those that `uuids` names.
+     */
+    updateList(list: { listId: number; uuids: Uuids }, write: (step: Step) => void): Promise<void>
+    /** Forgets all records of a list or workspace but these kinds, in one with what `write` does. */
+    clearRecordsOf(owner: { listId: number } | { workspaceId: number }, staying: readonly ResourceName[], write: (step: Step) => void): Promise<void>
+    arrivedPages: ArrivedPages
+  }
+}
+
+/** A deactivated one says that the list is not wanted here. */
+const isActive = (synchronization: unknown) => Boolean(synchronization && !(synchronization as ListSynchronization).deactivated_at)
 
 export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, database: OfflineDatabase): InMemoryDb {
   let state = State.empty
   let isSupported = false
   const listeners = new Set<ChangeListener>()
+  /** Lists and workspaces that memory has, or will have. */
   const loading = new Map<string, Promise<void>>()
+  /** The last change of each list that was made on the device alone. */
+  const changing = new Map<number, Promise<void>>()
   const writer = makeWriter(database)
 
   const tell = (changes: readonly RecordChange[], origin: ChangeOrigin) => {
@@ -43,20 +63,33 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
     return changes
   }
 
-  /** A list's records are on the device only while the list is kept there. */
-  const isKept = (place: Place, cell: CellId, forcePersist: boolean) =>
-    isSupported && Boolean(placeOf(place.home).kept) && (forcePersist || place.scope !== 'listId' || isListAvailableOffline({ listId: cell as number }))
+  function isKept({ resource, identifiers }: RecordChange, forcePersist: boolean): boolean {
+    const { home, scope, cellOf } = placeOf(resource)
+    const listId = cellOf(identifiers as never) as number
+    return isSupported && Boolean(placeOf(home).kept) && (forcePersist || scope !== 'listId' || isActive(state.get('LIST_SYNCHRONIZATION', { listId })))
+  }
 
-  async function persist(changes: readonly RecordChange[], forcePersist: boolean): Promise<void> {
-    const kept = changes.filter(({ resource, identifiers }) => {
-      const place = placeOf(resource)
-      return isKept(place, place.cellOf(identifiers as never), forcePersist)
-    })
-    if (!kept.length) return
+  const cellsOf = (owner: { listId: number } | { workspaceId: number }) =>
+    keptPlaces('listId' in owner ? 'listId' : 'workspaceId').map(([resource]) => ({ resource, identifiers: owner as never }))
+  /** What memory has of a list goes to the device when it begins to be kept there. */
+  const cellsBegunBy = ({ resource, identifiers, before, after }: RecordChange) =>
+    resource === 'LIST_SYNCHRONIZATION' && isActive(after) && !isActive(before) ? cellsOf(identifiers as { listId: number }) : []
+
+  async function save(writes: readonly Write[]): Promise<void> {
     try {
-      await writer.write(planWrites(kept, state))
+      await writer.write(writes)
     } catch (error) {
       if (isQuotaExceededError(error)) emitEvent({ name: 'workerError', workerErrorType: 'QUOTA_EXCEEDED' })
+      throw error
+    }
+  }
+
+  async function persist(changes: readonly RecordChange[], forcePersist: boolean): Promise<void> {
+    const kept = changes.filter(change => isKept(change, forcePersist))
+    if (!kept.length) return
+    try {
+      await save(planWrites([...kept.flatMap(cellsBegunBy), ...kept], state))
+    } catch (error) {
       // Only these records go back, and only where nobody has written since.
       change(step => {
         for (const { resource, identifiers, before, after } of kept.toReversed())
@@ -66,96 +99,110 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
     }
   }
 
-  async function readCell(resource: ResourceName, { kept }: Place, cell: CellId): Promise<unknown> {
-    if (kept?.as === 'value') return database.getValue(kept.key(cell))
-    if (kept?.as === 'records') return database.getAll(kept.store, cell === '' ? undefined : cell)
-    const buckets: (Bucket | undefined)[] = new Array(bucketCount).fill(undefined)
-    for (const [key, bucket] of await database.getAllWithKeys('listEntries', cell))
-      buckets[(key as number[])[1] as number] = bucket as ReadonlyMap<string, ListEntry>
-    if (resource !== 'LIST_ENTRIES') throw new Error(`${resource} has no buckets`)
-    return new EntryBuckets(buckets)
-  }
-
-  /** Reads all cells of one list, workspace or organization, or of the person, and lays them into memory in one step. */
-  async function readCells(scope: Scope | undefined, cell: CellId): Promise<void> {
-    const places = keptPlaces(scope)
-    const values = await Promise.all(places.map(([resource, place]) => readCell(resource, place, cell)))
-    change(
-      step => {
-        places.forEach(([resource], index) => {
-          const value = values[index]
-          if (value !== undefined && value !== null) step.set(resource, (scope ? { [scope]: cell } : {}) as never, value as never)
-        })
-      },
-      { isFromDevice: true },
-    )
-  }
-
   async function start(): Promise<void> {
     isSupported = await database.isSupported()
     if (!isSupported) return
     await database.takeOver()
+    const load = async () => change(await readCells(database), { isFromDevice: true })
     try {
-      await readCells(undefined, '')
+      await load()
     } catch (error) {
       console.error('The copy on this device can not be read and is begun anew', error)
       await database.reset()
-      await readCells(undefined, '')
+      await load()
     }
   }
   const initialLoad = start()
   initialLoad.catch(() => {})
 
-  /** Once for each, and again after a failure. */
-  function once(key: string, load: () => Promise<void>): Promise<void> {
-    const present = loading.get(key)
-    if (present) return present
-    const load$ = initialLoad.then(load)
-    loading.set(key, load$)
-    load$.catch(() => loading.delete(key))
-    return load$
+  async function update(write: (step: Step) => void, { forcePersist = false, user }: { forcePersist?: boolean; user?: ChangeOrigin['user'] } = {}) {
+    await initialLoad
+    await persist(change(write, { user }), forcePersist)
   }
 
-  const isListAvailableOffline: InMemoryDb['isListAvailableOffline'] = ({ listId }) => {
-    if (!Number.isInteger(listId)) throw new TavrikError('API_VALIDATION_FAILED', 'listId is not of type number')
-    return Boolean(state.get('LIST_SYNCHRONIZATION', { listId })?.wasSynchronizedAtLeastOnce)
+  async function updateOnDevice(listId: number, uuids: Uuids, write: (step: Step) => void): Promise<void> {
+    const lay = await readCells(database, 'listId', listId, uuids)
+    const { state: written, changes } = state.change(lay).state.change(write)
+    await save(planWrites(changes, written))
+    for (const resource of new Set(changes.map(change => placeOf(change.resource).home)))
+      emitEvent({ name: 'resourceChanged', resource, identifiers: { listId }, changes: { reloadNeeded: true } })
   }
+
+  /** Once for each, and again after a failure. `read` answers nothing where the device has nothing. */
+  function loadOnce(key: string, read: () => Promise<((step: Step) => void) | undefined>): Promise<void> {
+    const present = loading.get(key)
+    if (present) return present
+    const loaded = initialLoad.then(read).then(lay => {
+      // Else somebody else works here by now.
+      if (lay && loading.get(key) === loaded) change(lay, { isFromDevice: true })
+    })
+    loading.set(key, loaded)
+    loaded.catch(() => loading.get(key) === loaded && loading.delete(key))
+    return loaded
+  }
+  const keyOfList = (listId: number) => `list-${listId}`
+
   const ensureListStateIsLoaded = ({ listId }: { listId: number }) =>
-    once(`list-${listId}`, async () => {
-      if (isSupported && isListAvailableOffline({ listId })) await readCells('listId', listId)
+    loadOnce(keyOfList(listId), async () => {
+      await changing.get(listId)
+      return isSupported && isActive(state.get('LIST_SYNCHRONIZATION', { listId })) ? readCells(database, 'listId', listId) : undefined
     })
   const ensureWorkspaceStateIsLoaded = ({ workspaceId }: { workspaceId: number }) =>
-    once(`workspace-${workspaceId}`, async () => {
-      if (isSupported) await readCells('workspaceId', workspaceId)
-    })
+    loadOnce(`workspace-${workspaceId}`, async () => (isSupported ? readCells(database, 'workspaceId', workspaceId) : undefined))
 
   return {
     initialLoad,
     getData: () => state,
-    async update(write, { forcePersist = false, user } = {}) {
-      await initialLoad
-      await persist(change(write, { user }), forcePersist)
-    },
+    update,
     onChange(listener) {
       listeners.add(listener)
       return () => listeners.delete(listener)
     },
+    async updateList({ listId, uuids }, write) {
+      if (loading.has(keyOfList(listId))) {
+        await ensureListStateIsLoaded({ listId })
+        await update(write)
+        return
+      }
+      const changed = (changing.get(listId) ?? initialLoad).then(() => updateOnDevice(listId, uuids, write))
+      changing.set(
+        listId,
+        changed.catch(() => {}),
+      )
+      await changed
+    },
+    async clearRecordsOf(owner, staying, write) {
+      await initialLoad
+      if ('listId' in owner) await Promise.allSettled([changing.get(owner.listId), loading.get(keyOfList(owner.listId))])
+      const cells = cellsOf(owner).filter(({ resource }) => !staying.includes(resource))
+      const changes = change(step => {
+        for (const { resource, identifiers } of cells) step.set(resource, identifiers, null)
+        write(step)
+      }, {})
+      const arrived = 'listId' in owner ? [{ store: 'arrivedEntries', without: owner.listId }] : []
+      if (isSupported) await save([...arrived, ...planWrites([...cells, ...changes], state)])
+    },
+    arrivedPages: makeArrivedPages(database, save),
     async clear({ stayLoggedIn = false } = {}) {
       const token = state.get('ACCESS_TOKEN', {})
-      await writer.whenIdle()
-      if (isSupported) await database.reset()
       loading.clear()
+      // First in memory: what is written from now on is no longer of the old data.
       change(step => {
         for (const [resource, place] of allPlaces()) {
           if (place.home === resource)
-            for (const cell of state.cells(resource as ResourceName).keys())
-              step.set(resource as ResourceName, (place.scope ? { [place.scope]: cell } : {}) as never, null)
+            for (const cell of state.cells(resource).keys()) step.set(resource, (place.scope ? { [place.scope]: cell } : {}) as never, null)
         }
         if (stayLoggedIn && token) step.set('ACCESS_TOKEN', {}, token)
       }, {})
-      if (isSupported) await writer.write([{ store: 'keyValue', key: 'access-token', value: stayLoggedIn ? token : undefined }])
+      if (!isSupported) return
+      await writer.run(database.reset)
+      await writer.write([{ store: 'keyValue', key: 'access-token', value: stayLoggedIn ? token : undefined }])
     },
-    isListAvailableOffline,
+    isIndexedDBSupported: () => isSupported,
+    isListAvailableOffline({ listId }) {
+      if (!Number.isInteger(listId)) throw new TavrikError('API_VALIDATION_FAILED', 'listId is not of type number')
+      return Boolean(state.get('LIST_SYNCHRONIZATION', { listId })?.wasSynchronizedAtLeastOnce)
+    },
     isWorkspaceAvailableOffline: ({ workspaceId }) => Boolean(state.get('WORKSPACE_SYNCHRONIZATION', { workspaceId })?.wasSynchronizedAtLeastOnce),
     ensureListStateIsLoaded,
     ensureWorkspaceStateIsLoaded,

@@ -2,9 +2,11 @@
  * What the server sends enters the confirmed data here. Records that are equal to the held ones leave those in place, so
  * that nobody hears of them; people hear of the rest through the view, with their own unsent changes on top.
  */
-import { isEqual } from 'es-toolkit'
+import { differenceBy, isEqual, keyBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
+import type { Category, CategorySortOrder, List, ListElement, Workspace } from '#contract/lists'
 import type { Collaborators, MergeHandlers, Step } from '../interfaces'
+import { EditedBuckets, EntryBuckets } from './entry-buckets'
 
 /** Answers overtake each other: what is held may be newer than what arrives. */
 export const isOutdated = (arrived: { updated_at?: string }, held: { updated_at?: string } | undefined): boolean =>
@@ -18,62 +20,99 @@ export function takeEntries(step: Step, entries: Iterable<ListEntry>): void {
   }
 }
 
+/**
+ * The same for thousands of them: the list changes as a whole. With `since` these are all that there are, and of the held ones
+ * only those stay that changed after that moment.
+ */
+export function takeManyEntries(step: Step, listId: number, entries: Iterable<ListEntry>, since?: string): void {
+  const held = (step.get('LIST_ENTRIES', { listId }) ?? new EntryBuckets()) as EntryBuckets
+  const staying = since === undefined ? held : EntryBuckets.from([...held.values()].filter(entry => !isOutdated(entry, { updated_at: since })))
+  const taken = new EditedBuckets(staying)
+  for (const entry of entries) if (!isOutdated(entry, taken.get(entry.uuid))) taken.put(entry)
+  step.set('LIST_ENTRIES', { listId }, taken)
+}
+
+/** The whole set of one kind. Equal ones stay the very records that they are. */
+function keepEqual<T extends object>(arrived: readonly T[], held: Iterable<T>, keyOf: (record: T) => unknown): T[] {
+  const heldByKey = new Map([...held].map(record => [keyOf(record), record]))
+  return arrived.map(record => {
+    const same = heldByKey.get(keyOf(record))
+    return same && isEqual(same, record) ? same : record
+  })
+}
+
+/** All fields of a list: those that are missing go. */
+export function takeElements(step: Step, listId: number, elements: readonly ListElement[]): void {
+  const held = step.get('LIST_ELEMENTS', { listId }) ?? {}
+  const arrived = new Set(elements.map(({ uuid }) => uuid))
+  for (const uuid of Object.keys(held)) if (!arrived.has(uuid)) step.set('LIST_ELEMENT', { listId, uuid }, null)
+  for (const element of keepEqual(elements, Object.values(held), ({ uuid }) => uuid)) step.set('LIST_ELEMENT', { listId, uuid: element.uuid }, element)
+  for (const element of elements) renameCategories(step, listId, held[element.uuid], element)
+}
+
+/** Entries hold copies of their categories. The server gives them anew with each answer, and calls no entry changed for that. */
+function renameCategories(step: Step, listId: number, before: ListElement | undefined, { uuid, elementData }: ListElement): void {
+  const former = keyBy(before?.elementData?.predefinedCategories ?? [], ({ id }) => id as number)
+  const categories = new Map((elementData?.predefinedCategories ?? []).map(category => [category.id as number, category]))
+  const isOther = (category: Category) => former[category.id as number] && !isEqual(former[category.id as number], category)
+  const changed = new Set([...categories.values()].filter(isOther).map(({ id }) => id as number))
+  if (!changed.size) return
+  for (const entry of step.get('LIST_ENTRIES', { listId })?.values() ?? []) {
+    const ids = entry[`${uuid}_categories`] ?? []
+    if (ids.some(id => changed.has(id)))
+      step.set('LIST_ENTRY', { listId, uuid: entry.uuid }, { ...entry, [`${uuid}_categories_sort`]: ids.flatMap(id => categories.get(id) ?? []) })
+  }
+}
+
+export function takeCategorySortOrders(step: Step, listId: number, categorySortOrders: readonly CategorySortOrder[]): void {
+  const orders = categorySortOrders.map(({ elementId, sortedCategoryIds }) => ({ listId, elementId, sortedCategoryIds }))
+  const held = step.get('CATEGORY_SORT_ORDERS_PER_LIST', { listId }) ?? []
+  for (const order of keepEqual(orders, held, ({ elementId }) => elementId)) step.set('CATEGORY_SORT_ORDER', { listId, elementId: order.elementId }, order)
+  if (held.length > orders.length) step.set('CATEGORY_SORT_ORDERS_PER_LIST', { listId }, orders)
+}
+
+const takeLists = (step: Step, lists: readonly List[]) => {
+  for (const list of lists) if (list.id !== undefined && !isEqual(list, step.get('LIST', { id: list.id }))) step.set('LIST', { id: list.id }, list)
+}
+
+/** All workspaces of the person with their lists: those that are missing go. People hear of each one that is other than before. */
+export function takeWorkspaces(step: Step, workspaces: readonly Workspace[]): void {
+  const held = step.get('WORKSPACES_WITH_LISTS', {})
+  if (isEqual(held, workspaces)) return
+  if (held) {
+    const heldById = new Map(held.map(workspace => [workspace.id, workspace]))
+    const lists = workspaces.flatMap(workspace => workspace.lists ?? [])
+    const missing = <T extends { id?: number }>(before: readonly T[], now: readonly T[]) => differenceBy(before, now, ({ id }) => id) as { id: number }[]
+    // A list can only lie in a workspace that is there.
+    for (const workspace of workspaces) if (!heldById.has(workspace.id)) step.set('WORKSPACE', { id: workspace.id as number }, { ...workspace, lists: [] })
+    takeLists(step, lists)
+    const formerLists = held.flatMap(workspace => workspace.lists ?? [])
+    for (const { id } of missing(formerLists, lists)) step.set('LIST', { id }, null)
+    for (const workspace of workspaces) if (!isEqual(workspace, heldById.get(workspace.id))) step.set('WORKSPACE', { id: workspace.id as number }, workspace)
+    for (const { id } of missing(held, workspaces)) step.set('WORKSPACE', { id }, null)
+  }
+  // In their order.
+  if (!isEqual(step.get('WORKSPACES_WITH_LISTS', {}), workspaces)) {
+    const records = keepEqual(workspaces, held ?? [], ({ id }) => id)
+    step.set('WORKSPACES_WITH_LISTS', {}, records)
+  }
+}
+
 export function makeMergeHandlers({ inMemoryDb }: Pick<Collaborators, 'inMemoryDb'>): MergeHandlers {
-  /** The whole set of one kind: those that are missing from it go. Equal ones stay the very records that they are. */
-  function keepEqual<T extends object>(arrived: readonly T[], held: Iterable<T>, keyOf: (record: T) => unknown): T[] {
-    const heldByKey = new Map([...held].map(record => [keyOf(record), record]))
-    return arrived.map(record => {
-      const same = heldByKey.get(keyOf(record))
-      return same && isEqual(same, record) ? same : record
-    })
+  /** Into a list that memory has: what is seen and changed here comes through these. */
+  async function updateList(listId: number, write: (step: Step) => void, options: Parameters<typeof inMemoryDb.update>[1]): Promise<void> {
+    await inMemoryDb.ensureListStateIsLoaded({ listId })
+    await inMemoryDb.update(write, options)
   }
 
   return {
     async onListEntriesArrived({ listId, listEntries, ...options }) {
-      if (!listEntries.length) return
-      await inMemoryDb.ensureListStateIsLoaded({ listId })
-      await inMemoryDb.update(step => takeEntries(step, listEntries), options)
+      if (listEntries.length) await updateList(listId, step => takeEntries(step, listEntries), options)
     },
-    async onListElementsArrived({ listId, listElements, ...options }) {
-      await inMemoryDb.ensureListStateIsLoaded({ listId })
-      await inMemoryDb.update(step => {
-        const held = step.get('LIST_ELEMENTS', { listId }) ?? {}
-        for (const uuid of Object.keys(held)) if (!listElements.some(element => element.uuid === uuid)) step.set('LIST_ELEMENT', { listId, uuid }, null)
-        for (const element of keepEqual(listElements, Object.values(held), ({ uuid }) => uuid))
-          step.set('LIST_ELEMENT', { listId, uuid: element.uuid }, element)
-      }, options)
-    },
-    async onListsArrived({ lists, user }) {
-      await inMemoryDb.update(
-        step => {
-          for (const list of lists) if (list.id !== undefined && !isEqual(list, step.get('LIST', { id: list.id }))) step.set('LIST', { id: list.id }, list)
-        },
-        { user },
-      )
-    },
-    async onWorkspacesWithListsArrived({ workspacesWithLists }) {
-      await inMemoryDb.update(step => {
-        const held = step.get('WORKSPACES_WITH_LISTS', {})
-        if (!isEqual(held, workspacesWithLists))
-          step.set(
-            'WORKSPACES_WITH_LISTS',
-            {},
-            keepEqual(workspacesWithLists, held ?? [], ({ id }) => id),
-          )
-      })
-    },
-    async onCategorySortOrdersArrived({ listId, categorySortOrders, ...options }) {
-      await inMemoryDb.ensureListStateIsLoaded({ listId })
-      const orders = categorySortOrders.map(({ elementId, sortedCategoryIds }) => ({ listId, elementId, sortedCategoryIds }))
-      await inMemoryDb.update(step => {
-        const held = step.get('CATEGORY_SORT_ORDERS_PER_LIST', { listId }) ?? []
-        if (!isEqual(held, orders))
-          step.set(
-            'CATEGORY_SORT_ORDERS_PER_LIST',
-            { listId },
-            keepEqual(orders, held, ({ elementId }) => elementId),
-          )
-      }, options)
-    },
+    onListElementsArrived: ({ listId, listElements, ...options }) => updateList(listId, step => takeElements(step, listId, listElements), options),
+    onListsArrived: ({ lists, user }) => inMemoryDb.update(step => takeLists(step, lists), { user }),
+    onWorkspacesWithListsArrived: ({ workspacesWithLists }) => inMemoryDb.update(step => takeWorkspaces(step, workspacesWithLists)),
+    onCategorySortOrdersArrived: ({ listId, categorySortOrders, ...options }) =>
+      updateList(listId, step => takeCategorySortOrders(step, listId, categorySortOrders), options),
   }
 }

@@ -4,6 +4,7 @@
  * while it slept writes nothing.
  */
 import { deleteDB, type IDBPDatabase, openDB } from 'idb'
+import { type Bucket, bucketCount } from './entry-buckets'
 
 export type Key = string | number | (string | number)[]
 export type Write = { store: string } & (
@@ -60,7 +61,8 @@ export interface OfflineDatabase {
   getValue(key: string): Promise<unknown>
   /** All of a store, or those whose key begins with `first`, in the order of their keys. */
   getAll(store: string, first?: number | string): Promise<unknown[]>
-  getAllWithKeys(store: string, first: number | string): Promise<[Key, unknown][]>
+  /** Those of a list's buckets that have one of these numbers. */
+  getBuckets(listId: number, numbers: Iterable<number>): Promise<(Bucket | undefined)[]>
   write(writes: readonly Write[]): Promise<void>
   /** Empties all but the token, in one transaction. */
   reset(): Promise<void>
@@ -103,7 +105,7 @@ export function makeOfflineDatabase(): OfflineDatabase {
   }
 
   /** One transaction over these stores; nothing of it lasts when it fails, or when another store writes by now. */
-  async function inTransaction(names: readonly string[], change: (transaction: { objectStore(name: string): ObjectStore }) => void): Promise<void> {
+  async function inTransaction(names: readonly string[], change: (transaction: { objectStore(name: string): ObjectStore }) => unknown): Promise<void> {
     const database = await open()
     const transaction = database.transaction([...new Set([...names, values])], 'readwrite', { durability: 'strict' })
     const isReplaced = (((await transaction.objectStore(values).get('writer-term')) as number | undefined) ?? 0) > term
@@ -113,9 +115,14 @@ export function makeOfflineDatabase(): OfflineDatabase {
       throw new ReplacedStoreError('Another store writes to this device by now')
     }
     try {
-      change(transaction as never)
+      await change(transaction as never)
     } catch (error) {
-      transaction.abort()
+      try {
+        transaction.abort()
+      } catch {
+        // It had ended by itself, and says why.
+        await transaction.done
+      }
       await transaction.done.catch(() => {})
       throw error
     }
@@ -138,20 +145,27 @@ export function makeOfflineDatabase(): OfflineDatabase {
     get: async (store, key) => (await open()).get(store, key),
     getValue: async key => (await open()).get(values, key),
     getAll: async (store, first) => (await open()).getAll(store, first === undefined ? undefined : startingWith(first)),
-    async getAllWithKeys(store, first) {
-      const { store: read } = (await open()).transaction(store)
-      const [keys, records] = await Promise.all([read.getAllKeys(startingWith(first)), read.getAll(startingWith(first))])
-      return keys.map((key, index) => [key as Key, records[index]])
+    async getBuckets(listId, numbers) {
+      const { store } = (await open()).transaction('listEntries')
+      const buckets: (Bucket | undefined)[] = new Array(bucketCount).fill(undefined)
+      // One by one, so that no answer holds up the thread until all of a long list is unpacked.
+      await Promise.all(
+        Array.from(numbers, async number => {
+          buckets[number] = await store.get([listId, number])
+        }),
+      )
+      return buckets
     },
     write: writes =>
       inTransaction(
         writes.map(write => write.store),
-        transaction => {
-          for (const write of writes) {
-            const store = transaction.objectStore(write.store)
-            if ('without' in write) write.without === 'everything' ? store.clear() : store.delete(startingWith(write.without))
-            else if (write.value === undefined) store.delete(write.key)
-            else store.put(write.value, write.key)
+        async transaction => {
+          for (const [index, write] of writes.entries()) {
+            const written = put(transaction.objectStore(write.store), write)
+            // It fails with its transaction, and that one tells why.
+            written.catch(() => {})
+            // Each record is copied at once: others get their turn in between.
+            if (index % 8 === 7) await written
           }
         },
       ),
@@ -173,6 +187,11 @@ export function makeOfflineDatabase(): OfflineDatabase {
       if ((await database.get(values, 'db-version')) !== storageVersion) await this.reset()
     },
   }
+}
+
+function put(store: ObjectStore, write: Write): Promise<unknown> {
+  if ('without' in write) return write.without === 'everything' ? store.clear() : store.delete(startingWith(write.without))
+  return write.value === undefined ? store.delete(write.key) : store.put(write.value, write.key)
 }
 
 interface ObjectStore {

@@ -7,9 +7,14 @@ import { placeOf, type State } from './state'
 
 type Records = Exclude<Kept, { as: 'value' | 'buckets' }>
 
-export function planWrites(changes: readonly RecordChange[], state: State & Data): Write[] {
+export function planWrites(changes: readonly Pick<RecordChange, 'resource' | 'identifiers'>[], state: State & Data): Write[] {
   const writes = new Map<string, Write>()
-  const plan = (write: Write, key: Key) => writes.set(`${write.store}-${String(key)}`, write)
+  function plan(write: Write, key: Key): void {
+    const name = `${write.store}-${String(key)}`
+    // The last place counts: a record that was planned before its whole collection would be taken away with the old one.
+    writes.delete(name)
+    writes.set(name, write)
+  }
 
   for (const { resource, identifiers } of changes) {
     const place = placeOf(resource)

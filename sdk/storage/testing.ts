@@ -1,0 +1,59 @@
+/** A disk that outlives its stores, as small as it can be: for tests outside of a browser. */
+import { bucketCount } from './entry-buckets'
+import { type Key, type OfflineDatabase, ReplacedStoreError, type Write } from './offline-database'
+
+export function openDisk() {
+  const kept = new Map<string, Map<string, { key: Key; value: unknown }>>()
+  let term = 0
+  let isFull = false
+
+  const storeOf = (name: string) => {
+    const store = kept.get(name) ?? new Map<string, { key: Key; value: unknown }>()
+    kept.set(name, store)
+    return store
+  }
+  const read = (name: string, key: Key) => structuredClone(storeOf(name).get(JSON.stringify(key))?.value)
+  const isBelow = (key: Key, first: number | string) => (Array.isArray(key) ? key[0] : key) === first
+
+  function put(write: Write): void {
+    const store = storeOf(write.store)
+    if ('without' in write) {
+      for (const [name, { key }] of store) if (write.without === 'everything' || isBelow(key, write.without)) store.delete(name)
+    } else if (write.value === undefined) store.delete(JSON.stringify(write.key))
+    else store.set(JSON.stringify(write.key), { key: write.key, value: structuredClone(write.value) })
+  }
+
+  return {
+    fill(value: boolean) {
+      isFull = value
+    },
+    open(): OfflineDatabase {
+      let own = 0
+      return {
+        isSupported: async () => true,
+        get: async (store, key) => read(store, key),
+        getValue: async key => read('keyValue', key),
+        getAll: async (name, first) =>
+          [...storeOf(name).values()].filter(({ key }) => first === undefined || isBelow(key, first)).map(({ value }) => structuredClone(value)),
+        getBuckets: async (listId, numbers) => {
+          const buckets = new Array(bucketCount).fill(undefined)
+          for (const number of numbers) buckets[number] = read('listEntries', [listId, number])
+          return buckets
+        },
+        async write(writes) {
+          await Promise.resolve()
+          if (own < term) throw new ReplacedStoreError()
+          if (isFull && writes.some(write => 'value' in write && write.value !== undefined)) throw new DOMException('Full', 'QuotaExceededError')
+          writes.forEach(put)
+        },
+        async reset() {
+          kept.clear()
+        },
+        async takeOver() {
+          own = ++term
+        },
+      }
+    },
+  }
+}
+export type Disk = ReturnType<typeof openDisk>

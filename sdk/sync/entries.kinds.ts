@@ -1,0 +1,79 @@
+/**
+ * The entries of a list, and after them those that were deleted: one that went while its page was on the way would come back
+ * else. Pages are asked for by the time of the last change; a page that is not full is the last one.
+ */
+import { isEqual, takeWhile } from 'es-toolkit'
+import type { ListSynchronization, ListTimes } from '#contract/synchronization'
+import { takeEntries, takeManyEntries } from '../storage/merge'
+import { type Copy, defineKinds, isNewer } from './kinds'
+import type { ListSubject } from './subjects'
+
+const pageLength = 5000
+
+const hasNewEntries = ({ nextWatermark }: ListSynchronization, { listEntries }: ListTimes) => isNewer(listEntries, nextWatermark?.updated_at)
+
+/** What was deleted before the copy began never was in it. */
+const hasNewDeletions = ({ nextDeletedEntriesWatermark, created_at }: ListSynchronization, { deletedListEntries }: ListTimes) =>
+  isNewer(deletedListEntries, nextDeletedEntriesWatermark?.updated_at) && isNewer(deletedListEntries, created_at)
+
+async function copyEntries({ subject, ask, arrivedPages, getRecord, write, note }: Copy<ListSubject>, times?: ListTimes): Promise<void> {
+  const { listId } = subject
+  const { created_at, nextWatermark: before } = getRecord()
+  // A run that was broken off has left these. They may be in the list already, when it ended just before they were cleared.
+  const left = await arrivedPages.read(subject)
+  const own = takeWhile(left, page => page.created_at === created_at)
+  const pages = isEqual(own.at(-1)?.nextWatermark, before) ? [] : own
+  let watermark = pages.at(-1)?.nextWatermark ?? before
+  const entries = pages.flatMap(({ listEntries }) => listEntries)
+  let isKept = Promise.resolve()
+
+  for (let page = pages.length; ; page++) {
+    const body = { watermark, limit: pageLength, excludeDeprecatedBefore: created_at }
+    const { listEntries, nextWatermark } = await ask('POST lists/:listAllId/entries/sync', body, { listAllId: listId })
+    await isKept
+    watermark = nextWatermark ?? watermark
+    entries.push(...listEntries)
+    if (listEntries.length < pageLength || !nextWatermark) break
+    getRecord()
+    // The next page is on its way meanwhile.
+    isKept = arrivedPages.add({ listId, page }, { created_at, listEntries, nextWatermark })
+    isKept.catch(() => {})
+  }
+
+  if (!before) await write(step => takeManyEntries(step, listId, entries, created_at), 'all')
+  else if (entries.length > pageLength) await write(step => takeManyEntries(step, listId, entries), 'all')
+  else if (entries.length)
+    await write(
+      step => takeEntries(step, entries),
+      entries.map(({ uuid }) => uuid),
+    )
+  // An empty list has no last entry, and is not to be asked for again and again.
+  const mark = watermark ?? (times?.listEntries ? { id: 0, updated_at: times.listEntries } : undefined)
+  if (mark && !isEqual(mark, before)) await note({ nextWatermark: mark })
+  if (left.length || entries.length >= pageLength) await arrivedPages.clear(subject)
+}
+
+async function removeDeletedEntries({ subject, ask, getRecord, write, note }: Copy<ListSubject>): Promise<void> {
+  const { listId } = subject
+  const { created_at, nextDeletedEntriesWatermark: watermark } = getRecord()
+  const body = { watermark, excludeDeletedBefore: created_at }
+  const { listEntries, nextWatermark } = await ask('POST lists/:listAllId/deleted-entries/sync', body, { listAllId: listId })
+  const uuids = listEntries.map(({ uuid }) => uuid)
+  if (uuids.length)
+    await write(step => {
+      for (const uuid of uuids) step.set('LIST_ENTRY', { listId, uuid }, null)
+    }, uuids)
+  if (nextWatermark) await note({ nextDeletedEntriesWatermark: nextWatermark })
+}
+
+export default defineKinds({
+  list: {
+    entries: {
+      isOutdated: (record, times) => hasNewEntries(record, times) || hasNewDeletions(record, times),
+      async update(copy, times) {
+        if (!times || hasNewEntries(copy.getRecord(), times)) await copyEntries(copy, times)
+        if (!times || hasNewDeletions(copy.getRecord(), times)) await removeDeletedEntries(copy)
+      },
+    },
+  },
+})

@@ -1,0 +1,60 @@
+/**
+ * What a copy consists of: a row for each kind of record that a list or workspace has. Files `<area>.kinds.ts`, in any folder
+ * of the store, hold those of an area. A time stamp for which there is no row is left alone.
+ */
+import type { Ask, InMemoryDb, Step } from '../interfaces'
+import type { Uuids } from '../storage/device'
+import type { ListSubject, RecordOf, Subject, TimesOf, WorkspaceSubject } from './subjects'
+
+/** A copy while it is brought up to date. Its members throw when another one has taken its place, or somebody else works here. */
+export interface Copy<S extends Subject> {
+  readonly subject: S
+  readonly ask: Ask
+  readonly arrivedPages: InMemoryDb['arrivedPages']
+  getRecord(): RecordOf<S>
+  /** Lays in what has come. Of the entries of a list, the step has those that `uuids` names. */
+  write(write: (step: Step) => void, uuids?: Uuids): Promise<void>
+  /** Notes how far it has come: after what was written until then, so that nothing is taken to be here that is not. */
+  note(marks: Partial<RecordOf<S>>): Promise<void>
+}
+
+export interface Kind<S extends Subject> {
+  /** Others hold copies of what these say, and come after them. */
+  isFirst?: true
+  isOutdated(record: RecordOf<S>, times: TimesOf<S>): boolean
+  /** Without `times` somebody said that there is news. */
+  update(copy: Copy<S>, times?: TimesOf<S>): Promise<void>
+}
+export interface Kinds {
+  list?: Readonly<Record<string, Kind<ListSubject>>>
+  workspace?: Readonly<Record<string, Kind<WorkspaceSubject>>>
+}
+export const defineKinds = (kinds: Kinds): Kinds => kinds
+
+/** Null: the server has nothing of that kind. */
+export const isNewer = (time: string | null | undefined, mark: string | undefined): boolean =>
+  time !== null && !(time && mark && Date.parse(time) <= Date.parse(mark))
+
+type KeyWith<T, Value> = { [Key in keyof T]-?: Exclude<T[Key], undefined> extends Value ? Key : never }[keyof T]
+
+interface WholeKind<S extends Subject, T> {
+  /** The server's time stamp, and where it is noted once its records are here. */
+  time: KeyWith<TimesOf<S>, string | null>
+  mark: KeyWith<RecordOf<S>, string>
+  isFirst?: true
+  load(copy: Copy<S>): Promise<T>
+  take(step: Step, subject: S, loaded: T): void
+  /** Which entries `take` needs. */
+  uuids?: Uuids
+}
+
+/** A kind of which there are so few records that all of them are fetched when one has changed. */
+export const wholeKind = <S extends Subject, T>({ time, mark, isFirst, load, take, uuids }: WholeKind<S, T>): Kind<S> => ({
+  ...(isFirst && { isFirst }),
+  isOutdated: (record, times) => isNewer(times[time] as string | null, record[mark] as string | undefined),
+  async update(copy, times) {
+    const loaded = await load(copy)
+    await copy.write(step => take(step, copy.subject, loaded), uuids)
+    if (times?.[time]) await copy.note({ [mark]: times[time] } as Partial<RecordOf<S>>)
+  },
+})

@@ -1,0 +1,67 @@
+/**
+ * Takes all that is queued, asks the server when each last changed, and brings what is outdated up to date: the most recently
+ * active ones first, ten at a time. One run at a time; what is queued meanwhile follows when it is over.
+ */
+import { forEachAsync, orderBy } from 'es-toolkit'
+import type { ListTimes, WorkspaceTimes } from '#contract/synchronization'
+import type { Collaborators } from '../interfaces'
+import { OfflineError } from '../transport/tavrik-fetch'
+import type { StatusHandler } from './status'
+import { isList, type ListSubject, type Subject, subjectOf, type WorkspaceSubject } from './subjects'
+
+const mostAtATime = 10
+
+type Times = ListTimes | WorkspaceTimes | null
+type Needed = Pick<Collaborators, 'tavrikFetch' | 'connectionChecker' | 'ended'>
+
+export interface Runs {
+  /** Does nothing while one is under way, or there is nothing to do. */
+  start(): void
+  whenIdle(): Promise<void>
+}
+
+/** `synchronize` takes each off the queue. It gets null where the server offers nothing of that name any more. */
+export function makeRuns(
+  { tavrikFetch, connectionChecker, ended }: Needed,
+  status: StatusHandler,
+  synchronize: (subject: Subject, times: Times) => Promise<void>,
+): Runs {
+  let run: Promise<void> | undefined
+
+  async function findTimes(subjects: readonly Subject[]): Promise<(subject: Subject) => Times> {
+    const listIds = subjects.filter(isList).map(({ listId }: ListSubject) => listId)
+    const workspaceIds = subjects.filter((subject): subject is WorkspaceSubject => !isList(subject)).map(({ workspaceId }) => workspaceId)
+    const [lists, workspaces] = await Promise.all([
+      listIds.length ? tavrikFetch('POST multiple-lists/updated-at', { listIds }) : ({} as Record<number, ListTimes | null>),
+      workspaceIds.length ? tavrikFetch('POST multiple-workspaces/updated-at', { workspaceIds }) : ({} as Record<number, WorkspaceTimes | null>),
+    ])
+    return subject => (isList(subject) ? lists[subject.listId] : workspaces[subject.workspaceId]) ?? null
+  }
+
+  async function work(): Promise<void> {
+    while (status.get().todo.length) {
+      const subjects = status.get().todo.map(subjectOf)
+      const timesOf = await findTimes(subjects)
+      const activityOf = (subject: Subject) => Date.parse(timesOf(subject)?.activities ?? '') || 0
+      await forEachAsync(orderBy(subjects, [activityOf], ['desc']), subject => synchronize(subject, timesOf(subject)), { concurrency: mostAtATime })
+    }
+  }
+
+  function start(): void {
+    if (run || ended.aborted || !connectionChecker.isOnline() || !status.get().todo.length) return
+    run = work()
+      // All of it waits for the next time that somebody asks: when the connection is back, at the latest.
+      .catch(error => error instanceof OfflineError || console.error('What is kept here could not be brought up to date', error))
+      .then(() => {
+        run = undefined
+        status.end()
+      })
+  }
+
+  return {
+    start,
+    async whenIdle() {
+      while (run) await run
+    },
+  }
+}

@@ -1,0 +1,34 @@
+/**
+ * What is kept on this device: lists and workspaces, all by the same rules. Of each there is one record, which tells how far
+ * its copy has come. A deactivated record counts as none.
+ */
+import type { ListSynchronization, ListTimes, SyncItem, WorkspaceSynchronization, WorkspaceTimes } from '#contract/synchronization'
+import type { Data, Step } from '../interfaces'
+
+export type ListSubject = Readonly<{ listId: number }>
+export type WorkspaceSubject = Readonly<{ workspaceId: number }>
+export type Subject = ListSubject | WorkspaceSubject
+
+export type RecordOf<S extends Subject> = S extends ListSubject ? ListSynchronization : WorkspaceSynchronization
+export type TimesOf<S extends Subject> = S extends ListSubject ? ListTimes : WorkspaceTimes
+
+export const isList = (subject: Subject): subject is ListSubject => 'listId' in subject
+export const keyOf = (subject: Subject): string => (isList(subject) ? `list-${subject.listId}` : `workspace-${subject.workspaceId}`)
+export const itemOf = (subject: Subject): SyncItem => ({ key: keyOf(subject), ...subject })
+export const subjectOf = ({ listId, workspaceId }: SyncItem): Subject => (listId === undefined ? { workspaceId: workspaceId as number } : { listId })
+
+/** What may be chosen for a copy. */
+export interface CopyOptions {
+  activitiesFilter?: number
+  /** Nobody asked for it: it goes when it is no longer wanted, and is given up when the list is long. */
+  wasCreatedAutomatically?: boolean
+}
+
+const resourceOf = (subject: Subject) => (isList(subject) ? 'LIST_SYNCHRONIZATION' : 'WORKSPACE_SYNCHRONIZATION')
+
+export function findRecord<S extends Subject>(data: Data, subject: S): RecordOf<S> | undefined {
+  const record = data.get(resourceOf(subject), subject as never) as ListSynchronization | undefined
+  return record?.deactivated_at ? undefined : (record as RecordOf<S> | undefined)
+}
+export const setRecord = <S extends Subject>(step: Step, subject: S, record: RecordOf<S> | null): void =>
+  step.set(resourceOf(subject), subject as never, record as never)

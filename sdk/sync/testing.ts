@@ -1,0 +1,59 @@
+/** A store with all its parts outside of a browser. What a browser keeps is played by a disk that outlives the store. */
+import 'temporal-polyfill/global'
+import '#contract/all'
+import { vi } from 'vitest'
+import { WebSocket } from 'ws'
+import type { StoreEvent } from '#contract/store'
+import { assemble } from '../host/assemble'
+import { eventsOf } from '../host/changes'
+import type { Collaborators, CommandTable, Loaders, Parts, SocketEventName, SocketHandlers } from '../interfaces'
+import { makeInMemoryDb } from '../storage/in-memory-db'
+import { openDisk } from '../storage/testing'
+
+type Made<T> = Record<string, (collaborators: Collaborators) => T>
+const parts = import.meta.glob<Parts>('../*/parts.ts', { eager: true, import: 'default' })
+const commandFiles: Made<CommandTable> = import.meta.glob('../*/*.commands.ts', { eager: true, import: 'default' })
+const loaderFiles: Made<Loaders> = import.meta.glob('../*/*.loaders.ts', { eager: true, import: 'default' })
+const socketFiles: Made<SocketHandlers> = import.meta.glob('../*/*.sockets.ts', { eager: true, import: 'default' })
+
+/** Browsers throw no error where nobody listens for it. */
+class QuietWebSocket extends WebSocket {
+  constructor(address: string) {
+    super(address)
+    this.on('error', () => {})
+  }
+}
+
+export async function openStore({ url, token, disk = openDisk() }: { url: string; token: string; disk?: ReturnType<typeof openDisk> }) {
+  vi.stubGlobal('WebSocket', QuietWebSocket)
+  const events: StoreEvent[] = []
+  const end = new AbortController()
+  const makers: Parts = {
+    ...Object.assign({}, ...Object.values(parts)),
+    inMemoryDb: collaborators => makeInMemoryDb(collaborators, disk.open()),
+    queueStorage: () => ({ load: async () => ({ actions: [], changes: [] }), write: async () => {} }),
+  }
+  const store = assemble(makers, {
+    settings: { serverUrl: url, appType: 'base', clientVersion: '1', pretendToBeOffline: false },
+    emitEvent: event => void events.push(event),
+    command: async (name, params) => (commands[name] as (given: unknown) => never)(params),
+    ended: end.signal,
+  })
+  const make = <T extends object>(files: Made<T>): T => Object.assign({}, ...Object.values(files).map(each => each(store)))
+  const commands = make(commandFiles)
+  const loaders = make(loaderFiles)
+  for (const file of Object.values(socketFiles))
+    for (const [name, follow] of Object.entries(file(store))) store.SocketService.on(name as SocketEventName, follow as () => void)
+  store.optimisticState.onChange((changes, origin) => events.push(...eventsOf(changes, origin)))
+  await store.command('loginViaToken', { token })
+
+  return {
+    ...store,
+    loaders,
+    events,
+    disk,
+    /** It is gone from one moment to the next. */
+    end: () => end.abort(),
+  }
+}
+export type OpenedStore = Awaited<ReturnType<typeof openStore>>

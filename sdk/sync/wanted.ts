@@ -1,0 +1,47 @@
+/** Makes the set of copies that nobody asked for himself equal to what an app wants here. */
+import type { Collaborators } from '../interfaces'
+import { type CopyOptions, findRecord, isList, keyOf, type Subject } from './subjects'
+
+export interface Wanted {
+  listIds: readonly number[]
+  workspaceIds: readonly number[]
+  syncOptionsByListId?: Readonly<Record<number, CopyOptions>>
+  syncOptionsByWorkspaceId?: Readonly<Record<number, CopyOptions>>
+}
+
+interface Parts {
+  create(subject: Subject, options: CopyOptions): Promise<void>
+  remove(subject: Subject): Promise<void>
+  queue(subjects: readonly Subject[]): void
+}
+
+export function makeEnsureSynchronizations({ inMemoryDb }: Pick<Collaborators, 'inMemoryDb'>, { create, remove, queue }: Parts) {
+  let turn: Promise<unknown> = Promise.resolve()
+
+  async function ensure({ listIds, workspaceIds, syncOptionsByListId = {}, syncOptionsByWorkspaceId = {} }: Wanted): Promise<void> {
+    await inMemoryDb.initialLoad
+    const data = inMemoryDb.getData()
+    const lists = data.get('LIST_SYNCHRONIZATIONS', {}) ?? {}
+    const workspaces = data.get('WORKSPACE_SYNCHRONIZATIONS', {}) ?? {}
+    const wanted: Subject[] = [...listIds.map(listId => ({ listId })), ...workspaceIds.map(workspaceId => ({ workspaceId }))]
+    const keys = new Set(wanted.map(keyOf))
+    // A deactivated one stays as it is: somebody does not want this list here, or it is too long.
+    const missing = wanted.filter(subject => !(isList(subject) ? lists[subject.listId] : workspaces[subject.workspaceId]))
+    const held: Subject[] = [
+      ...Object.values(lists).map(({ listId }) => ({ listId })),
+      ...Object.values(workspaces).map(({ workspaceId }) => ({ workspaceId })),
+    ]
+    // Whoever asked for one himself keeps it.
+    const needless = held.filter(subject => !keys.has(keyOf(subject)) && findRecord(data, subject)?.wasCreatedAutomatically)
+
+    const optionsFor = (subject: Subject) => (isList(subject) ? syncOptionsByListId[subject.listId] : syncOptionsByWorkspaceId[subject.workspaceId])
+    await Promise.all([...missing.map(subject => create(subject, { ...optionsFor(subject), wasCreatedAutomatically: true })), ...needless.map(remove)])
+    queue(missing)
+  }
+
+  return (wanted: Wanted): Promise<void> => {
+    const ensured = turn.then(() => ensure(wanted))
+    turn = ensured.catch(() => {})
+    return ensured
+  }
+}
