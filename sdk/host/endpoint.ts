@@ -2,6 +2,7 @@
 import type { FromStore, ResponseType, StoreEvent, StoreRequest, ToStore } from '#contract/store'
 import { TavrikError } from '#shared/errors'
 import type { Stop } from '../interfaces'
+import { ReplacedStoreError } from '../storage/offline-database'
 import { type FromLine, type Line, pageLock, type ToLine } from './lines'
 import type { Store } from './store'
 
@@ -21,9 +22,14 @@ export interface Endpoint {
 /** `onLeave`: a page is gone, and nobody speaks over its line any more. */
 export function makeEndpoint(store: Pick<Store, 'answer' | 'getState'>, onLeave: (page: string) => void): Endpoint {
   const lines = new Map<Line, { page: string; watch: AbortController }>()
-  const say = (line: Line, message: FromLine) => line.postMessage(message)
+  /** What was asked over these may be answered only now, when nobody waits for it. */
+  const left = new WeakSet<Line>()
+  const say = (line: Line, message: FromLine) => {
+    if (!left.has(line)) line.postMessage(message)
+  }
 
   async function greet(line: Line, page: string): Promise<void> {
+    left.delete(line)
     lines.get(line)?.watch.abort()
     const watch = new AbortController()
     lines.set(line, { page, watch })
@@ -32,11 +38,12 @@ export function makeEndpoint(store: Pick<Store, 'answer' | 'getState'>, onLeave:
   }
 
   function leave(line: Line): void {
-    const left = lines.get(line)
-    if (!left) return
+    const known = lines.get(line)
+    if (!known) return
     lines.delete(line)
-    left.watch.abort()
-    onLeave(left.page)
+    left.add(line)
+    known.watch.abort()
+    onLeave(known.page)
   }
 
   async function serve(line: Line, request: ToStore): Promise<void> {
@@ -47,6 +54,8 @@ export function makeEndpoint(store: Pick<Store, 'answer' | 'getState'>, onLeave:
       // Some results can't leave the thread: that is a failure like any other.
       reply({ result: await store.answer(request) })
     } catch (error) {
+      // The page asks the store that has taken over.
+      if (error instanceof ReplacedStoreError) return
       const record = TavrikError.from(error).toRecord()
       const isForeign = error instanceof Error && !(error instanceof TavrikError)
       if (!isAbort(error)) console.error(...nameOf(request), error)
@@ -69,6 +78,7 @@ export function makeEndpoint(store: Pick<Store, 'answer' | 'getState'>, onLeave:
       for (const [line, { watch }] of lines) {
         watch.abort()
         say(line, { type: 'gone' })
+        left.add(line)
       }
       lines.clear()
     },

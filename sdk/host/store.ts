@@ -61,7 +61,8 @@ export function makeStore(settings: Settings, emitEvent: Collaborators['emitEven
   }
 
   async function start(): Promise<void> {
-    await inMemoryDb.initialLoad
+    // What can't be read is told where that is noticed. People can go on with the rest.
+    await optimisticState.initialLoad.catch(() => {})
     const user = inMemoryDb.getData().get('CURRENT_USER', {})
     await optimisticState.setOwner(user ? ownerOf(user, settings) : null)
     SocketService.startup()

@@ -1,0 +1,94 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { StoreRequest } from '#contract/store'
+import { TavrikError } from '#shared/errors'
+import { ReplacedStoreError } from '../storage/offline-database'
+import { makeEndpoint } from './endpoint'
+import type { Line } from './lines'
+import { makeStore } from './store'
+
+function makeLine() {
+  const heard: object[] = []
+  const line: Line = { postMessage: message => void heard.push(structuredClone(message) as object), addEventListener: () => {} }
+  return { line, heard }
+}
+const settled = () => new Promise(resolve => setTimeout(resolve))
+
+/** An endpoint over a store that answers as told, by what the request names. */
+function open(answers: Record<string, () => unknown>) {
+  vi.stubGlobal('navigator', {})
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const answer = async (request: StoreRequest) => answers[(request as { function: string }).function]?.()
+  const onLeave = vi.fn()
+  const endpoint = makeEndpoint({ answer, getState: async () => [{ name: 'reconnectSucceeded' }] }, onLeave)
+  const ask = (line: Line, name: string, more: object = {}) =>
+    endpoint.hear(line, { sentByTavrikSDK: true, type: 'commandRequest', function: name, params: { password: 'secret' }, messageId: 0, ...more })
+  return { endpoint, ask, onLeave, log }
+}
+
+test('each answer goes to the page that asked, as soon as it is there; what is no request has none', async () => {
+  let finish = (_: string) => {}
+  const slow = new Promise<string>(resolve => {
+    finish = resolve
+  })
+  const { ask } = open({ slow: () => slow, quick: () => 'quick' })
+  const [one, other] = [makeLine(), makeLine()]
+  ask(one.line, 'slow', { messageId: 1 })
+  ask(one.line, 'quick', { messageId: 2 })
+  ask(other.line, 'quick')
+  for (const wrong of [{ sentByTavrikSDK: 'true' }, { messageId: null }, { type: 'constructor' }]) ask(one.line, 'quick', wrong)
+  await settled()
+  finish('slow')
+  await settled()
+  expect(one.heard).toMatchObject([
+    { messageId: 2, result: 'quick' },
+    { messageId: 1, result: 'slow' },
+  ])
+  expect(other.heard).toEqual([{ sentByTavrikSDK: true, type: 'commandResponse', messageId: 0, result: 'quick' }])
+})
+
+test.each([
+  ['refused', new TavrikError('API_LIMIT_EXCEEDED'), { code: 'D2' }],
+  ['broken', new DOMException('The database connection is closing.', 'InvalidStateError'), { code: 'S1', name: 'InvalidStateError' }],
+])('a %s request is answered with its error, and logged without what it held', async (_case, error, record) => {
+  const { ask, log } = open({ fail: () => Promise.reject(error), uncloneable: () => () => {} })
+  const { line, heard } = makeLine()
+  ask(line, 'fail')
+  await settled()
+  ask(line, 'uncloneable')
+  await settled()
+  expect(heard).toMatchObject([{ error: record }, { error: { name: 'DataCloneError' } }])
+  expect(JSON.stringify(log.mock.calls)).not.toContain('secret')
+})
+
+test('pages hear events from when they come until they go, and ask the next store for what this one could not finish', async () => {
+  const { endpoint, ask, onLeave } = open({ replaced: () => Promise.reject(new ReplacedStoreError()) })
+  const [one, other] = [makeLine(), makeLine()]
+  endpoint.hear(one.line, { type: 'hello', page: 'one' })
+  endpoint.hear(other.line, { type: 'hello', page: 'other' })
+  await settled()
+  endpoint.hear(other.line, { type: 'disconnect' })
+  expect(onLeave.mock.calls).toEqual([['other']])
+  endpoint.emitEvent({ name: 'reconnectFailed' })
+  ask(one.line, 'replaced')
+  await settled()
+  endpoint.end()
+  const events = (heard: object[]) => heard.map(message => ('event' in message ? (message.event as { name: string }).name : message))
+  expect(events(one.heard)).toEqual(['reconnectSucceeded', 'reconnectFailed', { type: 'gone' }])
+  expect(events(other.heard)).toEqual(['reconnectSucceeded'])
+})
+
+test.each(['constructor', '__proto__', 'toString'])('a store offers what is described, and not %s', async name => {
+  vi.stubGlobal('navigator', { onLine: false })
+  vi.stubGlobal('WebSocket', class {})
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  const store = makeStore({ serverUrl: 'http://127.0.0.1:1', appType: 'base', clientVersion: '1', pretendToBeOffline: true }, () => {})
+  onTestFinished(() => {
+    store.end()
+    vi.unstubAllGlobals()
+  })
+  const message = `This function does not exist: ${name}`
+  await expect(store.answer({ type: 'commandRequest', function: name })).rejects.toThrow(message)
+  await expect(store.answer({ type: 'loadRequest', resource: 'LIST', function: name, identifiers: { id: 1 } })).rejects.toThrow(message)
+  await expect(store.answer({ type: 'loadRequest', resource: name, function: 'load', identifiers: {} })).rejects.toThrow('does not exist')
+})
