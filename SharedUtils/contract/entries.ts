@@ -111,6 +111,7 @@ export interface UpdatedEntry {
 export const entryActions = actions({
   CREATE_LIST_ENTRY: { resource: 'LIST_ENTRY', identifiers: entryIdentifiers, anyPayload: type<NewEntry>(), result: type<ListEntry>() },
   SUBMIT_LIST_ENTRY_FORM: {
+    isOpenToGuests: true,
     resource: 'LIST_ENTRY',
     identifiers: entryIdentifiers,
     payload: { entry: { type: 'object' }, formViewId: { type: ['number', 'string'] } },
