@@ -106,10 +106,10 @@ test('nobody is told that a change is kept when the disk is full', async () => {
 })
 
 test('after an expired session the changes of a person wait until that person is back', async () => {
-  const { dispatch, store, server, title, emitEvent, whenIdle, disk } = await open()
+  const { dispatch, store, server, title, events, whenIdle, disk } = await open()
   server.refuseNext('SESSION_EXPIRED')
   await dispatch(rename('Mara'))
-  await vi.waitFor(() => expect(emitEvent).toHaveBeenCalledWith({ name: 'legacyEvent', args: ['tavrik-session-expired'] }))
+  await vi.waitFor(() => expect(events).toContainEqual({ name: 'legacyEvent', args: ['tavrik-session-expired'] }))
   expect(title()).toBe('Mara')
 
   await store.setOwner(null)

@@ -1,9 +1,8 @@
 /** A small working server in memory, which can refuse, lose answers and be out of reach, and a store that talks to it. */
 import 'temporal-polyfill/global'
 import '#contract/all'
-import { vi } from 'vitest'
 import type { EntryValues, ListEntry } from '#contract/entries'
-import type { DispatchedAction, DispatchOptions } from '#contract/store'
+import type { DispatchedAction, DispatchOptions, StoreEvent } from '#contract/store'
 import { archiveEntries, restoreEntries } from '#shared/entries/archive'
 import { createEntry } from '#shared/entries/create'
 import type { EntryStep } from '#shared/entries/data'
@@ -43,8 +42,8 @@ interface Sent {
 }
 
 /** Answers every request once: when it comes again, with the records as they are by then. */
-export function openServer() {
-  const data = openData({ elements: fields })
+export function openServer(entries: Iterable<ListEntry> = []) {
+  const data = openData({ elements: fields, entries })
   let user = me
   let clock = Date.parse('2031-03-03T12:00:00.000Z')
   let lastId = 0
@@ -55,7 +54,8 @@ export function openServer() {
   let isLosingAnswers = false
   let isOnline = true
   let held = Promise.resolve()
-  let written = new Set<string>()
+  /** What the request that is being carried out has written, as it was before. */
+  let written = new Map<string, ListEntry | undefined>()
 
   /** As the real one: it knows the time, and gives new entries their ids. */
   const step: EntryStep = {
@@ -64,7 +64,7 @@ export function openServer() {
       return new Date(clock).toISOString()
     },
     put(entry) {
-      written.add(entry.uuid)
+      if (!written.has(entry.uuid)) written.set(entry.uuid, find(entry.uuid))
       const id = entry.id ?? ++lastId
       return data.put({ ...entry, id, shortId: `e${id}` })
     },
@@ -99,9 +99,9 @@ export function openServer() {
 
   /** All or none, and each once. */
   function carryOut(sent: readonly Sent[]): string[] {
-    const [before, done] = [new Map(data.all()), [...carriedOut]]
+    const done = carriedOut.length
     clock += 1000
-    written = new Set()
+    written = new Map()
     try {
       for (const { uuid, action, identifiers, payload } of sent) {
         if (carriedOut.includes(uuid)) continue
@@ -109,13 +109,11 @@ export function openServer() {
         carriedOut.push(uuid)
       }
     } catch (error) {
-      const entries = data.all() as Map<string, ListEntry>
-      entries.clear()
-      for (const entry of before.values()) entries.set(entry.uuid, entry)
-      carriedOut.splice(0, carriedOut.length, ...done)
+      for (const [uuid, before] of written) before ? data.put(before) : data.remove(1, uuid)
+      carriedOut.length = done
       throw error
     }
-    return [...written]
+    return [...written.keys()]
   }
 
   function answer(uuid: string, name: string, asked: readonly unknown[]): () => unknown {
@@ -223,7 +221,8 @@ export function openDisk() {
 export async function openStore({ server = openServer(), disk = openDisk(), owner = 'mara' as string | null } = {}) {
   const listeners = new Set<(state: ConnectionState) => void>()
   const end = new AbortController()
-  const emitEvent = vi.fn()
+  const events: StoreEvent[] = []
+  const emitEvent = (event: StoreEvent) => void events.push(event)
   const inMemoryDb = makeInMemoryDb({ emitEvent }, { isSupported: async () => false } as never)
   const state = () => ({ onLine: server.isOnline(), status: server.isOnline() ? 200 : -1 })
   let seen = state()
@@ -267,7 +266,7 @@ export async function openStore({ server = openServer(), disk = openDisk(), owne
     store,
     server,
     disk,
-    emitEvent,
+    events,
     inMemoryDb,
     synchronize,
     look,
@@ -289,8 +288,15 @@ export async function openStore({ server = openServer(), disk = openDisk(), owne
       return state
     },
     whenIdle: () =>
-      vi.waitFor(() => {
-        if (!store.isQueueEmpty()) throw new Error('Something is still queued')
+      new Promise<void>(resolve => {
+        const stop = store.onQueueChange(look)
+        function look() {
+          if (!store.isQueueEmpty()) return
+          stop()
+          // The disk hears of it right after.
+          setTimeout(resolve)
+        }
+        look()
       }),
     end: () => end.abort(),
   }
