@@ -11,7 +11,7 @@ import { aList, openData, taskFields } from '#shared/entries/testing'
 import { updateEntry } from '#shared/entries/update'
 import { type ErrorKey, TavrikError } from '#shared/errors'
 import { createUUID } from '#shared/random'
-import type { AnyAction, Ask, Collaborators, ConnectionState, DataState, QueueStorage, StoredAction, StoredChange } from '../interfaces'
+import type { AnyAction, Ask, Collaborators, ConnectionState, DataState, QueueStorage, Step, StoredAction, StoredChange } from '../interfaces'
 import { makeInMemoryDb } from '../storage/in-memory-db'
 import { ReplacedStoreError } from '../storage/offline-database'
 import { OfflineError } from '../transport/tavrik-fetch'
@@ -217,8 +217,18 @@ export function openDisk() {
   }
 }
 
+/** What a store has after its start. */
+function fill(step: Step, server: FakeServer): void {
+  step.set('CURRENT_USER', {}, server.user)
+  step.set('WORKSPACES_WITH_LISTS', {}, [
+    { id: 1, uuid: 'workspace', name: 'Home', resourceType: 'base', parentWorkspaceId: null, visibility: 0, lists: [aList()] },
+  ])
+  step.set('LIST_ELEMENTS', { listId: 1 }, Object.fromEntries(fields.map(field => [field.uuid, field])))
+  step.set('LIST_ENTRIES', { listId: 1 }, server.all() as never)
+}
+
 /** A store that has read everything from the server. Another one on the same disk is what a restart leaves. */
-export async function openStore({ server = openServer(), disk = openDisk(), owner = 'mara' as string | null } = {}) {
+export async function openStore({ server = openServer(), disk = openDisk(), owner = 'mara' as string | null, read = fill } = {}) {
   const listeners = new Set<(state: ConnectionState) => void>()
   const end = new AbortController()
   const events: StoreEvent[] = []
@@ -230,15 +240,7 @@ export async function openStore({ server = openServer(), disk = openDisk(), owne
     seen = state()
     for (const listener of listeners) listener(seen)
   }
-  const synchronize = () =>
-    inMemoryDb.update(step => {
-      step.set('CURRENT_USER', {}, server.user)
-      step.set('WORKSPACES_WITH_LISTS', {}, [
-        { id: 1, uuid: 'workspace', name: 'Home', resourceType: 'base', parentWorkspaceId: null, visibility: 0, lists: [aList()] },
-      ])
-      step.set('LIST_ELEMENTS', { listId: 1 }, Object.fromEntries(fields.map(field => [field.uuid, field])))
-      step.set('LIST_ENTRIES', { listId: 1 }, server.all() as never)
-    })
+  const synchronize = () => inMemoryDb.update(step => read(step, server))
   const collaborators = {
     settings: { serverUrl: '', appType: 'base', clientVersion: '1', pretendToBeOffline: false },
     inMemoryDb,

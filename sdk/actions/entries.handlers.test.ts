@@ -1,0 +1,138 @@
+/** The changes of entries against the real server: what people see at once is what it answers. */
+import { expect, test } from 'vitest'
+import { type EntryValues, type ListEntry, sortOrderOf } from '#contract/entries'
+import type { QueuedAction } from '#contract/store'
+import { toValue } from '#shared/entries/rules'
+import { TavrikError } from '#shared/errors'
+import { makeRandom } from '#shared/random'
+import { openList } from '../../server/lists/testing'
+import type { AnyAction, Ask } from '../interfaces'
+import { isAsMade } from './as-made'
+import { openServer, openStore } from './testing'
+
+const { uuid } = makeRandom(1)
+const [milk, bread, jam, tea, coffee, honey, checklist] = Array.from({ length: 7 }, uuid) as [string, string, string, string, string, string, string]
+
+async function openKitchen() {
+  const server = await openList()
+  const { ask, list, listId, workspaceId } = server
+  const cellar = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Cellar', resourceType: 'taskList' }, { workspaceAllId: workspaceId })
+  const lists = await Promise.all(
+    [listId, cellar.id as number].map(async id => ({ id, elements: await ask('GET lists/:listAllId/elements', { listAllId: id }) })),
+  )
+  const [user, workspaces] = [await ask('GET auth/currentuser'), await ask('GET users/me/workspacesWithLists')]
+
+  const asStore = (actionUuid: string) =>
+    (async (...asked: Parameters<typeof ask>) => {
+      const answer = await server.signIn(server.signInSample(), { actionUuid })(...asked)
+      if (answer && 'error' in answer && answer.error) throw TavrikError.from(answer.error)
+      return answer
+    }) as Ask
+  const here = await openStore({
+    server: { ...openServer(), askAs: asStore },
+    read(step) {
+      step.set('CURRENT_USER', {}, user)
+      step.set('WORKSPACES_WITH_LISTS', {}, workspaces)
+      for (const { id, elements } of lists) {
+        step.set('LIST_ELEMENTS', { listId: id }, Object.fromEntries(elements.map(element => [element.uuid, element])))
+        step.set('LIST_SYNCHRONIZATION', { listId: id }, { listId: id, wasSynchronizedAtLeastOnce: true })
+        step.set('LIST_ENTRIES', { listId: id }, new Map() as never)
+      }
+    },
+  })
+
+  const fieldOf = (role: string) => server.field(role) as { uuid: string; id: number }
+  const [title, stage, tree] = [fieldOf('title'), fieldOf('stage'), fieldOf('subtasks')]
+  const all = (listId: number) =>
+    [...(here.store.getData().get('LIST_ENTRIES', { listId })?.values() ?? [])].sort((one, other) => (one.uuid < other.uuid ? -1 : 1))
+  const onServer = async (listAllId: number) => {
+    const entries = await ask('POST lists/:listAllId/entries/filter', { allowDeprecated: true }, { listAllId })
+    return entries.sort((one: ListEntry, other: ListEntry) => (one.uuid < other.uuid ? -1 : 1))
+  }
+  return { ...here, list, listId, cellarId: cellar.id as number, title, stage, tree, stages: server.stages, all, onServer }
+}
+
+type Kitchen = Awaited<ReturnType<typeof openKitchen>>
+
+function makeActions({ listId, cellarId, title, stage, tree, stages }: Kitchen): AnyAction[] {
+  const named = (entry: string, name: string): EntryValues & { uuid: string } => ({ uuid: entry, ...toValue(`${title.uuid}_text`, name) })
+  const one = (entry: string) => ({ listId, uuid: entry })
+  const many = { listId }
+  const listElementUuid = tree.uuid
+  const lines = [{ entry: named(coffee, 'Coffee') }, { entry: named(honey, 'Honey'), targetDepth: 2 }]
+  const items = [
+    { text: 'Spoon', checked: false },
+    { text: 'Knife', checked: true },
+  ]
+  return [
+    { action: 'CREATE_LIST_ENTRY', identifiers: one(milk), payload: named(milk, 'Milk') },
+    { action: 'CREATE_LIST_ENTRIES_BULK', identifiers: many, payload: { entries: [named(bread, 'Bread'), named(jam, 'Jam')] } },
+    { action: 'UPDATE_LIST_ENTRY', identifiers: one(milk), payload: toValue(`${title.uuid}_text`, 'Oat milk') },
+    { action: 'REORDER_LIST_ENTRY', identifiers: one(jam), payload: { beforeAnchorUuid: milk, elementIdX: stage.id, valuesX: [stages[1]] } },
+    { action: 'CREATE_SUBENTRY', identifiers: one(bread), payload: { subentry: named(tea, 'Tea'), listElementUuid } },
+    { action: 'CREATE_SUBENTRIES_BULK', identifiers: one(bread), payload: { subentryWrappers: lines, listElementUuid, beforeAnchorUuid: null } },
+    { action: 'UPDATE_LIST_ENTRY', identifiers: one(bread), payload: toValue(`${stage.uuid}_categories`, [stages[2]]) },
+    { action: 'UPDATE_PATH_OF_LIST_ENTRY', identifiers: one(honey), payload: { elementAllId: tree.uuid, beforeAnchorAllId: null, targetDepth: 0 } },
+    { action: 'UPDATE_CHECKLISTS_OF_LIST_ENTRY', identifiers: one(milk), payload: [{ uuid: checklist, name: 'Needed', items }] },
+    {
+      action: 'BULK_ACTION_LIST_ENTRIES',
+      identifiers: many,
+      payload: { listEntryUuids: [tea, jam], listElementId: stage.id, bulkAction: 'set', value: [stages[0]] },
+    },
+    { action: 'DEPRECATE_LIST_ENTRY', identifiers: one(coffee), payload: {} },
+    { action: 'RESTORE_LIST_ENTRY', identifiers: one(coffee), payload: {} },
+    { action: 'DEPRECATE_LIST_ENTRIES', identifiers: many, payload: { listEntryUuids: [milk], shouldDeleteAll: true } },
+    { action: 'RESTORE_LIST_ENTRIES', identifiers: many, payload: { listEntryUuids: [jam, bread] } },
+    // These can't be taken back.
+    { action: 'CONVERT_CHECKLIST_OF_LIST_ENTRY_TO_SUBENTRIES', identifiers: one(milk), payload: { checklistUuid: checklist, listElementUuid } },
+    { action: 'DELETE_LIST_ENTRY', identifiers: one(honey), payload: {} },
+    { action: 'SAVE_VOLATILE_LIST_SORT_ORDER', identifiers: many, payload: { orderBy: [{ elementId: title.id, direction: 'desc' }] } },
+    {
+      action: 'MOVE_LIST_ENTRIES_TO_LIST',
+      identifiers: many,
+      payload: { listEntryUuids: [jam], targetListId: cellarId, listEntryUuidMap: { [jam]: uuid() }, deprecateSourceEntries: true },
+    },
+  ]
+}
+
+test('nothing moves when the answer comes, whatever was changed, and both sides hold the same in the end', async () => {
+  const kitchen = await openKitchen()
+  const { dispatch, store, whenIdle, listId, cellarId, all, onServer } = kitchen
+  for (const action of makeActions(kitchen)) {
+    await dispatch(action)
+    expect(store.getQueue().at(-1)?.availableOffline, action.action).toBe(true)
+    const seen = [all(listId), all(cellarId)]
+    await whenIdle()
+    const answered = [all(listId), all(cellarId)]
+    if (!isAsMade(seen, answered)) expect(seen, action.action).toEqual(answered)
+  }
+  expect(all(cellarId)).toHaveLength(1)
+  const [held, kept] = [all(listId), await onServer(listId)]
+  if (!isAsMade(held, kept)) expect(held).toEqual(kept)
+})
+
+test('every change is taken back and brought back, on the server too', async () => {
+  const kitchen = await openKitchen()
+  const { dispatch, store, whenIdle, listId, title, stage, tree, all, onServer } = kitchen
+  /** What people see of it. */
+  const look = (entries: readonly ListEntry[]) => {
+    const live = entries.filter(entry => !entry.deprecated_at)
+    const inOrder = live.toSorted((one, other) => sortOrderOf(one) - sortOrderOf(other)).map(({ displayString }) => displayString)
+    const values = live.map(entry => [entry[`${title.uuid}_text`], entry[`${stage.uuid}_categories`], entry[`${tree.uuid}_path`], entry.checklists ?? []])
+    return { inOrder, values }
+  }
+  for (const action of makeActions(kitchen).slice(0, 14)) {
+    const before = look(all(listId))
+    await dispatch(action)
+    const after = look(all(listId))
+    const [sent] = store.getQueue().slice(-1) as [QueuedAction]
+    await whenIdle()
+    const { addToTargetStack } = await store.revertAction(sent)
+    await whenIdle()
+    expect(look(all(listId)), `${action.action} taken back`).toEqual(before)
+    expect(look(await onServer(listId)), `${action.action} taken back there`).toEqual(before)
+    await store.revertAction({ uuid: addToTargetStack[0] as string })
+    await whenIdle()
+    expect(look(await onServer(listId)), `${action.action} brought back`).toEqual(after)
+  }
+})
