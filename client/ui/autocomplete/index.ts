@@ -1,1 +1,2 @@
-export {}
+export { type Autocomplete, type AutocompleteOptions, makeAutocomplete } from './autocomplete'
+export type { Suggestion } from './suggestion-menu'

@@ -213,6 +213,7 @@ class Edit implements InlineEdit {
     retry?.end()
     // What is typed from now on would not be saved.
     editor.contentEditable = 'false'
+    editor.ariaInvalid = null
     try {
       await this.#options.onEditEnd?.({ newValue, oldValue, caretPosition, keyCode })
       this.#close()
@@ -225,6 +226,7 @@ class Edit implements InlineEdit {
 
   #offerRetry(session: Session): void {
     makeEditable(session.editor)
+    session.editor.ariaInvalid = 'true'
     const place = document.createElement('span')
     session.editor.after(place)
     session.claims = this.#claim(session.scope)

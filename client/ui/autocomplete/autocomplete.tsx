@@ -1,0 +1,168 @@
+/**
+ * `TavrikUiAutocomplete`: suggestions beside the caret while somebody writes, such as names behind an @.
+ * What to suggest, and what choosing does to the text, is the caller's business.
+ */
+import {
+  getCaretPositionInElement,
+  getCaretPositionOnScreen,
+  getPlainTextValueOfContentEditableElement,
+  mount,
+  type Observable,
+  ObservableValue,
+  peek,
+  type Scope,
+  setCaretPositionInContentEditableElement,
+  tavrikIsOnMobilePhone,
+} from '#client/core'
+import { type Place, type Suggestion, SuggestionMenu } from './suggestion-menu'
+
+export interface AutocompleteOptions {
+  /** Editable, with plain text or rich. */
+  element: HTMLElement
+  /** Asked whenever the text or the caret changes. */
+  getSuggestions: (state: { text: string; caretPosition: number }) => readonly Suggestion[]
+  limit?: number
+  /** On phones the menu stands above this element, such as the tools over the keyboard. */
+  getMobileOffsetBottomAnchor?: () => Element | null
+  onToggle?: (isOpen: boolean) => void
+  /** Of the area that holds the text, so that the menu moves along. */
+  scrollTop$?: Observable<number>
+}
+
+export interface Autocomplete {
+  readonly isOpen$: Observable<boolean>
+  /** Its scope ends it too. */
+  destroy(): void
+}
+
+let count = 0
+
+export function makeAutocomplete(scope: Scope, options: AutocompleteOptions): Autocomplete {
+  const { element, getSuggestions, limit, onToggle, scrollTop$ } = options
+  const life = scope.child('autocomplete')
+  const id = `tavrik-ui-autocomplete-${++count}`
+  const suggestions$ = ObservableValue<readonly Suggestion[]>([])
+  const selected$ = ObservableValue(0)
+  const place$ = ObservableValue<Place>({})
+  const isOpen$ = ObservableValue(false)
+  let caretPosition = -1
+  let isComposing = false
+  let menu: Scope | undefined
+
+  function follow(): void {
+    caretPosition = getCaretPositionInElement(element)
+    const text = getPlainTextValueOfContentEditableElement({ element })
+    const anchor = peek(suggestions$)[0]?.characterIndexForPositioning
+    const found = getSuggestions({ text, caretPosition }).slice(0, limit || 10)
+    suggestions$.setValue(found)
+    selected$.setValue(0)
+    if (!found.length) close()
+    else if (!menu) open()
+    else if (found[0]?.characterIndexForPositioning !== anchor) findPlace()
+  }
+
+  function open(): void {
+    menu = life.child('menu')
+    menu.own(menu.service('TavrikGlobalEventService').requestExclusiveKeyListenerAccess('tavrik-ui-autocomplete'))
+    const host = document.createElement('div')
+    document.body.append(host)
+    menu.own(() => host.remove())
+    findPlace()
+    mount(menu, host, <SuggestionMenu id={id} suggestions$={suggestions$} selected$={selected$} place$={place$} onChoose={choose} />)
+    nameSelectedOption(menu)
+    // Before the text hears them, which would take Enter for a new line.
+    menu.listen(window, 'keydown', press, { capture: true })
+    if (scrollTop$ && !tavrikIsOnMobilePhone) {
+      const start = peek(scrollTop$)
+      menu.own(scrollTop$.onChange(now => place$.setValue({ ...peek(place$), transform: `translateY(${start - now}px)` })))
+    }
+    tell(true)
+  }
+
+  function close(): void {
+    if (!menu) return
+    menu.end()
+    menu = undefined
+    tell(false)
+  }
+
+  function tell(isOpen: boolean): void {
+    isOpen$.setValue(isOpen)
+    onToggle?.(isOpen)
+  }
+
+  /** For people who can't see the menu. */
+  function nameSelectedOption(whileOpen: Scope): void {
+    element.setAttribute('aria-controls', id)
+    whileOpen.own(selected$.stream(index => element.setAttribute('aria-activedescendant', `${id}-${index}`)))
+    whileOpen.own(() => {
+      for (const name of ['aria-controls', 'aria-activedescendant']) element.removeAttribute(name)
+    })
+  }
+
+  async function choose(suggestion: Suggestion | undefined): Promise<void> {
+    close()
+    try {
+      await suggestion?.onSelect()
+    } finally {
+      if (!life.isEnded) follow()
+    }
+  }
+
+  function press(event: KeyboardEvent): void {
+    if (event.isComposing) return
+    const { length } = peek(suggestions$)
+    const move = (by: 1 | -1) => selected$.setValue((peek(selected$) + by + length) % length)
+    if (event.key === 'Escape') close()
+    else if (tavrikIsOnMobilePhone) return
+    else if (event.key === 'ArrowDown') move(1)
+    else if (event.key === 'ArrowUp') move(-1)
+    else if (event.key === 'Enter' || event.key === 'Tab') void choose(peek(suggestions$)[peek(selected$)])
+    else return
+    event.preventDefault()
+  }
+
+  function findPlace(): void {
+    const { height, width } = peek(scope.service('DimensionsService').app$)
+    if (tavrikIsOnMobilePhone) {
+      const anchor = options.getMobileOffsetBottomAnchor?.()
+      if (anchor) place$.setValue({ bottom: `${height - anchor.getBoundingClientRect().top}px` })
+      return
+    }
+    const caret = measureCaretAt(peek(suggestions$)[0]?.characterIndexForPositioning)
+    if (caret) place$.setValue(besideCaret(caret, { width, height }))
+  }
+
+  function measureCaretAt(index = caretPosition) {
+    // A moved caret would end the composition.
+    if (index === caretPosition || isComposing) return getCaretPositionOnScreen()
+    setCaretPositionInContentEditableElement(element, index)
+    const place = getCaretPositionOnScreen()
+    setCaretPositionInContentEditableElement(element, caretPosition)
+    return place
+  }
+
+  life.listen<InputEvent>(element, 'input', event => {
+    isComposing = event.isComposing
+    follow()
+  })
+  life.listen(document, 'selectionchange', () => {
+    const isHere = element.contains(getSelection()?.anchorNode ?? null)
+    if (isHere && getCaretPositionInElement(element) !== caretPosition) follow()
+  })
+  life.listen(element, 'blur', close)
+  life.own(close)
+  return { isOpen$: isOpen$.readOnly(), destroy: () => life.end() }
+}
+
+/** In pixels */
+const menuWidth = 300
+const spare = 15
+const leastHeight = 150
+
+/** Below the caret, or above where too little room is left; never beyond the end of the line. */
+export function besideCaret({ left, top }: { left: number; top: number }, app: { width: number; height: number }): Place {
+  const overhang = Math.max(0, left + menuWidth + spare - app.width)
+  const isBelow = top + leastHeight < app.height
+  return { left: `${left - overhang}px`, ...(isBelow ? { top: `${top + 20}px` } : { bottom: `${app.height - top + 5}px` }) }
+}
