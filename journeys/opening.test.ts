@@ -6,8 +6,11 @@ import { client, openApp } from './testing'
 
 test('an unknown address leads to the start, and what was blocked on the way can be tried again', async () => {
   const app = await openApp()
+  const lost = await app.visit('/nowhere/at-all')
+  await lost.waitForURL(url => url.pathname === '/')
+
   const blocked = /profile-page/
-  const page = await app.visit('/nowhere/at-all', {}, page => page.route(blocked, route => route.abort()))
+  const page = await app.visit('/profile', {}, page => page.route(blocked, route => route.abort()))
   await page.getByText('This could not be loaded').waitFor()
   await page.unroute(blocked)
   await page.getByRole('button', { name: 'Try again' }).click()

@@ -12,7 +12,7 @@ interface Found {
 export function registerStates(router: UIRouter, injector: Injector, { states, resolves }: Found): void {
   for (const state of states) router.stateRegistry.register(declare(state, injector, resolves))
   // An address that leads nowhere leads to the start.
-  router.urlService.rules.otherwise(states.some(({ url }) => url === '/') ? '/' : '/profile')
+  router.urlService.rules.otherwise('/')
 }
 
 type AnyStep<T> = ((context: StateContext) => T) | Later<T>

@@ -1,0 +1,110 @@
+/** Two people work in one list, with and without a connection, wherever their stores run. */
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright'
+import { expect, onTestFinished, test } from 'vitest'
+import { openApp } from './testing'
+
+const wide = { viewport: { width: 1600, height: 900 } }
+
+/** The table as people handle it: a row is known by its title, a cell by what stands in it. */
+const tableOf = (page: Page) => {
+  const row = (title: string) => page.getByRole('row').filter({ hasText: title })
+  const cell = (title: string, text: string) => row(title).getByRole('gridcell', { name: text, exact: true })
+  return {
+    row,
+    cell,
+    async write(title: string, before: string, field: string, text: string) {
+      await cell(title, before).click()
+      await page.getByRole('textbox', { name: field }).fill(text)
+      await page.keyboard.press('Enter')
+    },
+  }
+}
+
+test.each(['shared', 'dedicated', 'page'])('two people in one list, the store in: %s', async place => {
+  const data = await mkdtemp(join(tmpdir(), 'tavrik-two-people-'))
+  onTestFinished(() => rm(data, { recursive: true }))
+  const app = await openApp({ data })
+  const enter = async (name: 'mara' | 'jonas') => {
+    const page = await app.visitAs(name, '/', wide, page => page.addInitScript(place => localStorage.setItem('tavrik-sdk-thread', place), place))
+    await page.getByRole('link', { name: 'Rebrand' }).click()
+    await tableOf(page).row('Shelf audit').waitFor()
+    return page
+  }
+  const t0 = Date.now()
+  const mark = (t: string) => console.log(place, Date.now() - t0, t)
+  const mara = await enter('mara')
+  const jonas = await enter('jonas')
+  for (const [n, p] of [['mara', mara], ['jonas', jonas]] as const) { p.on('console', m => console.log(place, n, Date.now() - t0, m.text().slice(0, 300))); p.on('pageerror', e => console.log(place, n, e.message)) }
+  const timer = setTimeout(async () => { await mara.screenshot({ path: `/tmp/f-${place}-mara.png` }); await jonas.screenshot({ path: `/tmp/f-${place}-jonas.png` }) }, 35000)
+  onTestFinished(() => clearTimeout(timer))
+  const [here, there] = [tableOf(mara), tableOf(jonas)]
+
+  // Each sees what the other does, as it comes.
+  await here.write('Shelf audit', '€ 900.00', 'Budget', '950')
+  mark("here.write('Shelf audit', '€ 900.00', 'Budget', '950')")
+  await there.cell('Shelf audit', '€ 950.00').waitFor()
+  mark("there.cell('Shelf audit', '€ 950.00').waitFor()")
+  await there.row('Teaser page').getByRole('checkbox', { name: 'Approved' }).click()
+  mark("there.row('Teaser page').getByRole('checkbox', { name: 'Approved")
+  await here.row('Teaser page').getByRole('checkbox', { name: 'Approved', checked: true }).waitFor()
+  mark("here.row('Teaser page').getByRole('checkbox', { name: 'Approved'")
+
+  // Without a connection everything goes on, also after the page was loaded anew.
+  await mara.waitForFunction(async () => Boolean(await navigator.serviceWorker.ready))
+  mark('mara.waitForFunction(async () => Boolean(await navigator.service')
+  app.faults.cut(true)
+  await here.write('Shelf audit', '€ 950.00', 'Budget', '975')
+  mark("here.write('Shelf audit', '€ 950.00', 'Budget', '975')")
+  await mara.getByText('1 change will be sent').waitFor()
+  mark("mara.getByText('1 change will be sent').waitFor()")
+  await mara.reload()
+  mark('mara.reload()')
+  await here.cell('Shelf audit', '€ 975.00').waitFor()
+  mark("here.cell('Shelf audit', '€ 975.00').waitFor()")
+  await mara.getByRole('button', { name: 'New entry' }).click()
+  mark("mara.getByRole('button', { name: 'New entry' }).click()")
+  await mara.keyboard.type('Thank the neighbours')
+  mark("mara.keyboard.type('Thank the neighbours')")
+  await mara.keyboard.press('Enter')
+  mark("mara.keyboard.press('Enter')")
+  await here.row('Thank the neighbours').waitFor()
+  mark("here.row('Thank the neighbours').waitFor()")
+  app.faults.cut(false)
+  await there.cell('Shelf audit', '€ 975.00').waitFor()
+  mark("there.cell('Shelf audit', '€ 975.00').waitFor()")
+  await there.row('Thank the neighbours').waitFor()
+  mark("there.row('Thank the neighbours').waitFor()")
+
+  // What was done can be taken back.
+  await here.write('Interviews with regulars', '18', 'Hours', '20')
+  mark("here.write('Interviews with regulars', '18', 'Hours', '20')")
+  await there.cell('Interviews with regulars', '20').waitFor()
+  mark("there.cell('Interviews with regulars', '20').waitFor()")
+  await mara.keyboard.press('Control+z')
+  mark("mara.keyboard.press('Control+z')")
+  await there.cell('Interviews with regulars', '18').waitFor()
+  mark("there.cell('Interviews with regulars', '18').waitFor()")
+
+  // What the server refuses is kept until somebody decides.
+  const refuse = async (hours: [before: string, after: string]) => {
+    app.faults.refuseNext('PUT lists/:listAllId/entries/:entryAllId', 'API_LIMIT_EXCEEDED')
+    await here.write('Interviews with regulars', hours[0], 'Hours', hours[1])
+    await mara.getByText('A change was not saved').waitFor()
+  }
+  await refuse(['18', '30'])
+  mark("refuse(['18', '30'])")
+  await mara.getByRole('button', { name: 'Try again' }).click()
+  mark("mara.getByRole('button', { name: 'Try again' }).click()")
+  await there.cell('Interviews with regulars', '30').waitFor()
+  mark("there.cell('Interviews with regulars', '30').waitFor()")
+  await refuse(['30', '40'])
+  mark("refuse(['30', '40'])")
+  await mara.getByRole('button', { name: 'Drop' }).click()
+  mark("mara.getByRole('button', { name: 'Drop' }).click()")
+  await here.cell('Interviews with regulars', '30').waitFor()
+  mark("here.cell('Interviews with regulars', '30').waitFor()")
+  expect(await mara.getByText('A change was not saved').count()).toBe(0)
+})
