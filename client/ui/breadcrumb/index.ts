@@ -1,1 +1,2 @@
-export {}
+export { Breadcrumb } from './breadcrumb'
+export type { PathEntry } from './shorten-path'

@@ -8,6 +8,7 @@ import { Input, type InputProps } from '../input/input'
 import { NumberInput, problemOf } from '../input/number-input'
 import { Spinner } from '../load/spinner'
 import { classes } from '../styles/classes'
+import { lengthOf } from './length-of'
 
 export interface ConfirmOptions {
   title?: string
@@ -118,5 +119,3 @@ const danger: ButtonClass = 'tavrik-button--danger'
 
 /** Labels that are longer together stand on top of each other. */
 const longestRow = 20
-const letters = new Intl.Segmenter(undefined, { granularity: 'grapheme' })
-const lengthOf = (label: string): number => [...letters.segment(label)].length
