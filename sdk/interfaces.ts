@@ -90,12 +90,13 @@ export interface InMemoryDb {
 /** The queue on disk, in a database of its own: one record an action, under a running number. */
 export interface QueueStorage {
   /** From now on this store is the one that writes. Reads what the one before has left, in the order of the numbers. */
-  load(): Promise<{ actions: StoredAction[]; changes: StoredChange[] }>
+  load(): Promise<{ actions: StoredAction[]; states: StoredState[]; changes: StoredChange[] }>
   /** All of these in one transaction. Names what is to go by its number. */
   write(writes: QueueWrites): Promise<void>
 }
 export interface QueueWrites {
   actions?: readonly (StoredAction | number)[]
+  states?: readonly (StoredState | number)[]
   changes?: readonly (StoredChange | number)[]
 }
 interface Numbered {
@@ -107,6 +108,11 @@ export interface StoredAction extends Numbered {
   action: QueuedAction
   /** What can't be sent again without being typed again. */
   secretFields?: readonly string[]
+}
+/** What became of an action since it was stored. By itself, since that one may hold a film. */
+export interface StoredState {
+  number: number
+  state: Partial<QueuedAction>
 }
 /** One of the last changes, sent or not, as undo needs it. */
 export interface StoredChange extends Numbered {

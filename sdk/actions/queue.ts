@@ -4,6 +4,7 @@
  * Always true: what stands in here also stands on this device, but for the changes of transactions that are still open.
  * A queue belongs to one person; those of others are kept beside it and wait.
  */
+import { pick } from 'es-toolkit'
 import type { QueuedAction } from '#contract/store'
 import { ChangeCallbackMixin } from '#shared/callbacks'
 import { TavrikError } from '#shared/errors'
@@ -50,6 +51,9 @@ export const isOpen = ({ transactionId, dependentOnTransactionId, committed }: Q
 /** Changes from a time when a device had one person only. They belong to the first one who comes. */
 const anyone = '*'
 
+/** What becomes of an action in the queue. */
+const changingFields = ['wasSent', 'retryCount', 'attemptCount', 'error'] as const satisfies (keyof QueuedAction)[]
+
 function apart(given: QueuedAction) {
   const { open: action, secrets } = takeSecrets(given)
   return { action, secrets }
@@ -89,8 +93,12 @@ export function makeQueue(storage: QueueStorage): Queue {
 
   return {
     async load() {
-      const { actions, changes } = await storage.load()
-      others = actions.map(stored => ({ ...stored, action: stored.secretFields ? withoutSecrets(stored.action, stored.secretFields) : stored.action }))
+      const { actions, states, changes } = await storage.load()
+      const stateOf = new Map(states.map(({ number, state }) => [number, state]))
+      others = actions.map(stored => {
+        const action = { ...stored.action, ...stateOf.get(stored.number) }
+        return { ...stored, action: stored.secretFields ? withoutSecrets(action, stored.secretFields) : action }
+      })
       lastNumber = Math.max(0, ...[...actions, ...changes].map(({ number }) => number))
       await takeFormerQueue(async former => {
         const known = new Set(others.map(({ action }) => action.uuid))
@@ -143,17 +151,21 @@ export function makeQueue(storage: QueueStorage): Queue {
         if (!former) return []
         const next = { ...former, action }
         kept.set(action.uuid, next)
-        return [next]
+        return isOpen(action) ? [] : [{ next, isOther: former.action.payload !== action.payload }]
       })
       all = undefined
-      if (!isQuiet) tell({ set: updated.map(({ action }) => action) })
-      await storage.write({ actions: updated.filter(({ action }) => !isOpen(action)).map(toStored) })
+      if (!isQuiet) tell({ set: actions.filter(({ uuid }) => kept.has(uuid)) })
+      await storage.write({
+        actions: updated.filter(({ isOther }) => isOther).map(({ next }) => toStored(next)),
+        states: updated.map(({ next: { number, action } }) => ({ number, state: pick(action, changingFields) })),
+      })
     },
     async remove(uuids, changes = []) {
       const removed = uuids.flatMap(uuid => kept.get(uuid) ?? [])
       for (const { action } of removed) kept.delete(action.uuid)
       if (removed.length) tell({ removed: removed.map(({ action }) => action.uuid) })
-      await storage.write({ actions: removed.map(({ number }) => number), changes })
+      const numbers = removed.map(({ number }) => number)
+      await storage.write({ actions: numbers, states: numbers, changes })
     },
     async join(action) {
       const gone = (action.joined ?? []).flatMap(uuid => kept.get(uuid) ?? [])
@@ -161,7 +173,8 @@ export function makeQueue(storage: QueueStorage): Queue {
       const joined = { ...(kept.get(action.uuid) as Kept), action }
       kept.set(action.uuid, joined)
       tell({ set: [action], removed: gone.map(({ action }) => action.uuid) })
-      await storage.write({ actions: [toStored(joined), ...gone.map(({ number }) => number)] })
+      const numbers = gone.map(({ number }) => number)
+      await storage.write({ actions: [toStored(joined), ...numbers], states: numbers })
     },
     onChange: listener => listeners.onChange(listener),
   }

@@ -11,7 +11,7 @@ import { aList, openData, taskFields } from '#shared/entries/testing'
 import { updateEntry } from '#shared/entries/update'
 import { type ErrorKey, TavrikError } from '#shared/errors'
 import { createUUID } from '#shared/random'
-import type { AnyAction, Ask, Collaborators, ConnectionState, DataState, QueueStorage, Step, StoredAction, StoredChange } from '../interfaces'
+import type { AnyAction, Ask, Collaborators, ConnectionState, DataState, QueueStorage, Step, StoredAction, StoredChange, StoredState } from '../interfaces'
 import { makeInMemoryDb } from '../storage/in-memory-db'
 import { ReplacedStoreError } from '../storage/offline-database'
 import { OfflineError } from '../transport/tavrik-fetch'
@@ -187,7 +187,7 @@ export type FakeServer = ReturnType<typeof openServer>
 
 /** A disk that outlives its store. */
 export function openDisk() {
-  const kept = { actions: new Map<number, StoredAction>(), changes: new Map<number, StoredChange>() }
+  const kept = { actions: new Map<number, StoredAction>(), states: new Map<number, StoredState>(), changes: new Map<number, StoredChange>() }
   let term = 0
   let isFull = false
   return {
@@ -200,12 +200,12 @@ export function openDisk() {
       return {
         async load() {
           own = ++term
-          return structuredClone({ actions: [...kept.actions.values()], changes: [...kept.changes.values()] })
+          return structuredClone({ actions: [...kept.actions.values()], states: [...kept.states.values()], changes: [...kept.changes.values()] })
         },
         async write(writes) {
           await Promise.resolve()
           if (own < term) throw new ReplacedStoreError()
-          const records = (['actions', 'changes'] as const).flatMap(name => (writes[name] ?? []).map(record => ({ name, record })))
+          const records = (['actions', 'states', 'changes'] as const).flatMap(name => (writes[name] ?? []).map(record => ({ name, record })))
           if (isFull && records.some(({ record }) => typeof record !== 'number')) throw new DOMException('Full', 'QuotaExceededError')
           for (const { name, record } of records) {
             if (typeof record === 'number') kept[name].delete(record)

@@ -151,21 +151,36 @@ export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => A
     for (const change of taken) found.set(keyOf(change.resource, change.identifiers as never), { record: change, value: change.after })
     const outdated = new Reach()
     const { state } = shown.change(step => {
-      for (const { record, value } of found.values()) if (!layBeneath(step, record, value)) outdated.add(record.resource, record.identifiers)
+      const isOfInterest = makeInterest()
+      for (const { record, value } of found.values()) {
+        if (!layBeneath(step, record, value, isOfInterest)) outdated.add(record.resource, record.identifiers)
+      }
     })
     const replayed = outdated.isEmpty ? { state, records: [] } : replay(state, outdated)
     show(replayed.state, [...records, ...replayed.records], origin)
   }
 
+  /** Tells whether any queued action has to do with a record. What all of them read and wrote is put together when first asked. */
+  function makeInterest(): (record: Named) => boolean {
+    let all: Reach | undefined
+    return record => {
+      if (!all) {
+        all = new Reach()
+        for (const { reach } of layers.values()) all.addAll(reach)
+      }
+      return all.meets(reachOf([record]))
+    }
+  }
+
   /** Lays what is confirmed now beneath the queued actions. False where they might make something else of it. */
-  function layBeneath(step: Step, record: Named, found: unknown): boolean {
+  function layBeneath(step: Step, record: Named, found: unknown, isOfInterest: (record: Named) => boolean): boolean {
     const { resource, identifiers } = record
     const now = confirmed.get(resource, identifiers)
     if (now === found) return true
     const seen = step.get(resource, identifiers)
     const put = (value: unknown) => step.set(resource, identifiers, (value ?? null) as never)
     if (!isWholeList(record) && isAsMade(found, now)) put(seen === found ? now : withServerValues(seen, now))
-    else if ([...layers.values()].some(layer => layer.reach.meets(reachOf([record])))) return false
+    else if (isOfInterest(record)) return false
     else put(now)
     return true
   }

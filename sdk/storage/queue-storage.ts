@@ -4,11 +4,13 @@
  */
 import { isPlainObject, mapValues } from 'es-toolkit'
 import { type IDBPDatabase, openDB } from 'idb'
-import type { QueueStorage, QueueWrites, StoredAction, StoredChange } from '../interfaces'
+import type { QueueStorage, QueueWrites, StoredAction } from '../interfaces'
 import { type Key, ReplacedStoreError } from './offline-database'
 import { makeWriter } from './writer'
 
 const termKey = 'writer-term'
+const recordStores = ['actions', 'states', 'changes'] as const
+const stores = [...recordStores, 'values']
 
 export function makeQueueStorage(): QueueStorage {
   let connection: Promise<IDBPDatabase> | undefined
@@ -21,7 +23,7 @@ export function makeQueueStorage(): QueueStorage {
   function open(): Promise<IDBPDatabase> {
     connection ??= openDB('tavrik-queue', 1, {
       upgrade(database) {
-        for (const name of ['actions', 'changes', 'values']) database.createObjectStore(name)
+        for (const name of stores) database.createObjectStore(name)
       },
       blocking: (_current, _blocked, event) => {
         ;(event.target as IDBDatabase).close()
@@ -43,12 +45,12 @@ export function makeQueueStorage(): QueueStorage {
   }
 
   /** One that can't be read, such as a file that is gone, keeps nobody from the others, and stays where it is. */
-  async function readAll(name: string): Promise<unknown[]> {
+  async function readAll<T>(name: string): Promise<T[]> {
     const database = await open()
     try {
       return await database.getAll(name)
     } catch {
-      const records: unknown[] = []
+      const records: T[] = []
       for (const key of await database.getAllKeys(name)) {
         const record = await database.get(name, key).catch(error => console.error('A change that was kept here can not be read', key, error))
         if (record) records.push(record)
@@ -63,7 +65,7 @@ export function makeQueueStorage(): QueueStorage {
       const values = await Promise.all(
         writes.map(async write => ('value' in write && keepsNoFiles ? packFiles(write.value) : (write as { value?: unknown }).value)),
       )
-      const transaction = (await open()).transaction(['actions', 'changes', 'values'], 'readwrite', { durability: 'strict' })
+      const transaction = (await open()).transaction(stores, 'readwrite', { durability: 'strict' })
       // Each request fails with its transaction, and only that one tells why.
       const ignore = () => {}
       transaction.done.catch(ignore)
@@ -82,28 +84,26 @@ export function makeQueueStorage(): QueueStorage {
       await transaction.done
     },
   })
-  const write = (writes: QueueWrites) => writer.write([...writesTo('actions', writes), ...writesTo('changes', writes)])
 
   return {
     async load() {
       try {
         await takeOver().catch(takeOver)
-        const [actions, changes] = [(await readAll('actions')) as StoredAction[], (await readAll('changes')) as StoredChange[]]
-        return { actions: actions.map(unpackFiles), changes }
+        return { actions: (await readAll<StoredAction>('actions')).map(unpackFiles), states: await readAll('states'), changes: await readAll('changes') }
       } catch (error) {
         isSupported = false
         console.info('This browser keeps no data: changes are lost when it ends before they are sent.', error)
-        return { actions: [], changes: [] }
+        return { actions: [], states: [], changes: [] }
       }
     },
     write: async writes => {
-      if (isSupported) await write(writes)
+      if (isSupported) await writer.write(recordStores.flatMap(store => writesTo(store, writes[store])))
     },
   }
 }
 
-const writesTo = (store: keyof QueueWrites, writes: QueueWrites) =>
-  (writes[store] ?? []).map(record => (typeof record === 'number' ? { store, key: record } : { store, key: record.number, value: record }))
+const writesTo = (store: string, records: QueueWrites[(typeof recordStores)[number]] = []) =>
+  records.map(record => (typeof record === 'number' ? { store, key: record } : { store, key: record.number, value: record }))
 
 /** Safari on phones and tablets loses files that are kept as they are. An iPad may call itself a Mac. */
 const keepsNoFiles = /iPhone|iPad|iPod|Macintosh.*Version\/.*Safari/.test(globalThis.navigator?.userAgent ?? '')
