@@ -5,6 +5,7 @@
 import type { List, Workspace } from '#contract/lists'
 import { type AppType, apps } from './apps'
 import { type ListResourceType, listResourceTypes, type WorkspaceResourceType, workspaceResourceTypes } from './constants/data-model/resources'
+import { isWorkspaceFolder, isWorkspaceNotebook, isWorkspaceSomeKindOfFolder, type WithType } from './resource-types'
 
 const { VIEW_CONTAINER, AGENCY, DOCUMENT, NOTEBOOK, GROUP_CHAT, PRIVATE_CHAT, FOLDER } = workspaceResourceTypes
 const { TASK_LIST, PROJECT, APPLICATIONS, CANDIDATES, JOBS, CLIENTS, CONTACTS, NOTES_LIST, DATABASE } = listResourceTypes
@@ -19,21 +20,14 @@ const supportedTypes: Readonly<Record<AppType, { workspaces: readonly WorkspaceR
   recruiting: { workspaces: [AGENCY], lists: [JOBS, APPLICATIONS, CANDIDATES, CLIENTS, CONTACTS] },
 }
 
-type WithType = Pick<List | Workspace, 'resourceType'>
 /** The app that made a resource owns it until it is handed over. Where a record names none, it is the base app's. */
 export interface AppResource extends WithType {
   ownerAppType?: AppType | null
 }
 
-export const getResourceType = ({ resourceType }: WithType): string => resourceType
 export const getResourceOwner = ({ ownerAppType }: Pick<AppResource, 'ownerAppType'>): AppType => ownerAppType ?? apps.base.type
 export const isAppResourceOwner = ({ appType, resource }: { appType: AppType; resource: Pick<AppResource, 'ownerAppType'> }): boolean =>
   getResourceOwner(resource) === appType
-
-export const isWorkspaceNotebook = ({ resourceType }: WithType): boolean => resourceType === NOTEBOOK
-export const isWorkspaceFolder = ({ resourceType }: WithType): boolean => resourceType === FOLDER
-/** Its lists are what it is there for. Chats and notebooks hold lists, too, but show without any. */
-export const isWorkspaceSomeKindOfFolder = ({ resourceType }: WithType): boolean => resourceType === FOLDER || resourceType === AGENCY
 
 const includes = (types: readonly string[], type: string) => types.includes(type)
 export const isWorkspaceTypeSupportedByApp = ({ appType, workspaceType }: { appType: AppType; workspaceType: string }): boolean =>
@@ -42,6 +36,9 @@ export const isWorkspaceSupportedByApp = ({ appType, workspace }: { appType: App
   isWorkspaceTypeSupportedByApp({ appType, workspaceType: workspace.resourceType })
 export const isListSupportedByApp = ({ appType, list }: { appType: AppType; list: WithType }): boolean =>
   includes(supportedTypes[appType].lists, list.resourceType)
+/** In the order in which apps are offered. */
+export const getSupportedAppTypesForList = ({ list }: { list: WithType }): AppType[] =>
+  Object.values(apps).flatMap(({ type }) => (isListSupportedByApp({ appType: type, list }) ? [type] : []))
 
 export const getDefaultWorkspaceType = (appType: AppType) => supportedTypes[appType].workspaces[0] as WorkspaceResourceType
 export const getDefaultListType = (appType: AppType) => supportedTypes[appType].lists[0] as ListResourceType
@@ -74,6 +71,8 @@ export const getMigratableListTypes = ({ resourceType }: WithType): readonly Lis
   includes(convertibleTypes, resourceType) ? convertibleTypes : []
 export const getMigratableListTypesForApp = ({ appType, list }: { appType: AppType; list: WithType }): ListResourceType[] =>
   getMigratableListTypes(list).filter(resourceType => isListSupportedByApp({ appType, list: { resourceType } }))
+export const canMigrateListTypeForApp = ({ listType, ...question }: { appType: AppType; list: WithType; listType: string }): boolean =>
+  includes(getMigratableListTypesForApp(question), listType)
 
 /** Everything can only go to the base app, and nothing leaves an app whose resources hang together. */
 const canLeaveFor = (targetAppType: AppType, resource: AppResource) =>

@@ -50,6 +50,8 @@ export function localeAwareOrderBy<T>(
   return rows.map(row => row.element)
 }
 
+export const pureReverse = <T>(array: readonly T[]): T[] => array.toReversed()
+
 /** Puts the object directly behind the anchor, or first where no element is the anchor. Changes the list in place. */
 export function addObjectToArrayInFrontOfAnchor<T>(array: T[], object: T, beforeAnchorIdentifier: unknown, identifier = 'id' as keyof T): void {
   array.splice(array.findIndex(element => element[identifier] === beforeAnchorIdentifier) + 1, 0, object)

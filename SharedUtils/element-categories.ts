@@ -385,8 +385,8 @@ export type EntryValueKey<Name extends FieldTypeName = FieldTypeName> = `${strin
 export interface Elementcategory extends Required<Omit<Row, 'searchable' | 'maxWidth' | 'placeholderSchema' | 'created_at' | 'updated_at' | 'deprecated_at'>> {
   readonly id: FieldTypeId
   readonly name: FieldTypeName
-  readonly translateId: string
-  readonly explanationTranslateId: string
+  readonly translateId: `ELEMENTCATEGORIES.${Uppercase<FieldTypeName>}`
+  readonly explanationTranslateId: `ELEMENTCATEGORIES_EXPLANATIONS.${Uppercase<FieldTypeName>}`
   readonly group: 'Control'
   readonly container: false
   readonly listable: true
@@ -402,9 +402,10 @@ export interface Elementcategory extends Required<Omit<Row, 'searchable' | 'maxW
   readonly deprecated_at?: null
 }
 
+const textKeyOf = ({ name }: Rows) => name.toUpperCase() as Uppercase<FieldTypeName>
 const complete = (row: Rows): Elementcategory => ({
-  translateId: `ELEMENTCATEGORIES.${row.name.toUpperCase()}`,
-  explanationTranslateId: `ELEMENTCATEGORIES_EXPLANATIONS.${row.name.toUpperCase()}`,
+  translateId: `ELEMENTCATEGORIES.${textKeyOf(row)}`,
+  explanationTranslateId: `ELEMENTCATEGORIES_EXPLANATIONS.${textKeyOf(row)}`,
   group: 'Control',
   container: false,
   listable: true,

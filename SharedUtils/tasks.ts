@@ -2,10 +2,7 @@
 import type { Category, List, ListElement } from '#contract/lists'
 import { elementcategoriesByName } from './element-categories'
 import { isElementStage, isEntryValueReadOnlyForElement } from './elements'
-
-export const isListTaskList = ({ resourceType }: Pick<List, 'resourceType'>): boolean => resourceType === 'taskList'
-export const isListProject = ({ resourceType }: Pick<List, 'resourceType'>): boolean => resourceType === 'project'
-export const isListSomeKindOfTaskList = (list: Pick<List, 'resourceType'>): boolean => isListTaskList(list) || isListProject(list)
+import { isListSomeKindOfTaskList } from './resource-types'
 
 export const isCategoryTodo = ({ resourceRole }: Pick<Category, 'resourceRole'>): boolean => resourceRole === 'todo'
 export const isCategoryDone = ({ resourceRole }: Pick<Category, 'resourceRole'>): boolean => resourceRole === 'done'

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { differenceInCalendarDays, toISODateString } from './days'
 import { getDateDisplayString } from './display'
 import { formatDuration, splitDurationString } from './durations'
+import { rangesOverlap } from './moments'
 import { getUniversalDateTime } from './zones'
 
 test.each([
@@ -55,6 +56,10 @@ test('days between dates are those of the calendar', () => {
   const days = (left: string, right: string) => differenceInCalendarDays(read(left) as Temporal.ZonedDateTime, read(right) as Temporal.ZonedDateTime)
   expect([days('2024-05-11T23:00+02:00', '2024-05-10T01:00+02:00'), days('2024-03-30T23:00+01:00', '2024-04-01T00:00+02:00')]).toEqual([1, -2])
   expect(() => differenceInCalendarDays(new Date() as never, read())).toThrow('dateLeft did not pass custom check')
+})
+
+test('a day without a length overlaps the stretch that begins with it', () => {
+  expect([rangesOverlap([5, 5], [5, 9]), rangesOverlap([1, 4], [5, 9]), rangesOverlap([1, 20], [5, 9])]).toEqual([true, false, true])
 })
 
 test('a date is stored as its day, or as its moment', () => {

@@ -48,6 +48,13 @@ export function splitDurationString(text: unknown): [number: number, unit: Durat
   return [isNegative && number !== 0 ? -number : number, unit]
 }
 
+/** One half of a stored duration; absent where the text holds none. */
+export function getPartOfDurationString(text: string | null | undefined, part: 'number'): number | undefined
+export function getPartOfDurationString(text: string | null | undefined, part: 'unit'): DurationUnit | undefined
+export function getPartOfDurationString(text: string | null | undefined, part: 'number' | 'unit') {
+  return splitDurationString(text)?.[part === 'number' ? 0 : 1]
+}
+
 /** The length of a unit where no calendar says more. */
 function usualLength(unit: DurationUnit): number {
   if (!isCalendarUnit(unit)) return clockUnits[unit]

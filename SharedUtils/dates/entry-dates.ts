@@ -57,6 +57,12 @@ function endOf(value: DateValue, zone: Zone): number | null {
   return end ?? (value.endDate ? readMoment(value.endDate, zone, value.hasTime) : null) ?? start
 }
 
+/** Whether it is a date without a time. An entry without a date has neither. */
+export function isAllDay(question: DateOfEntry): boolean {
+  const { date, hasTime } = dateValueOf(question)
+  return Boolean(date) && !hasTime
+}
+
 export const getStartDate = (question: DateOfEntry): number | null => startOf(dateValueOf(question), getZone(question.timezone))
 
 /** A duration decides before an end date; without both a date ends where it starts. */

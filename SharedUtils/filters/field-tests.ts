@@ -3,6 +3,7 @@ import type { NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { filterTermModi } from '../constants/data-model/filters'
 import { elementcategoriesById, type FieldTypeId, type FieldTypeName, type ValueKey } from '../element-categories'
+import { TavrikError } from '../errors'
 import { baseLengthOfHierarchyValue } from '../formats/entries'
 import { getPrimaryColumn } from '../sorting/primary-column'
 import { subentryPathToDepth } from '../subentry-paths'
@@ -70,7 +71,7 @@ const compileTermByType: { readonly [Name in FieldTypeName]?: CompileTerm } = {
     const key = keyOf(element, 'value')
     if (term.modus === filterTermModi.EMPTY) return entry => !entry[key]
     const level = Number.parseInt(String(term.level), 10)
-    if (Number.isNaN(level)) throw new Error('Hierarchy Filter: level is required.')
+    if (Number.isNaN(level)) throw new TavrikError('API_VALIDATION_FAILED', 'Hierarchy Filter: level is required.')
     // Segments of one length, with full stops between them.
     const query = baseLengthOfHierarchyValue * (level + 1) + level
     const matches = compileModus({ query, primaryType: 'float', modusServerName: modusOf(term), treatNilAsZero: false })

@@ -5,6 +5,7 @@ import { dateTimeFilterModi } from '../constants/data-model/filters'
 import type { FieldTypeName } from '../element-categories'
 import { aField } from '../entries/testing'
 import { makeRandom } from '../random'
+import { isFilterTree } from './check-tree'
 import type { FilterContext } from './context'
 import { tryToMatchEntryForFilter } from './fill-entry'
 import { compileFilter, filterListEntries } from './filter-entries'
@@ -107,6 +108,21 @@ test.each(terms)('%s', (_what, field, given, met, unmet) => {
 test('a term on a field that is gone is not met, negated or not', () => {
   expect([false, true].map(negated => meets({ AND: { TERMS: [{ elementId: 99, negated }] } }, {}))).toEqual([false, false])
 })
+const nested = (depth: number): object => (depth ? { AND: nested(depth - 1) } : {})
+test.each<[what: string, tree: unknown, isReadable: boolean]>([
+  ['nothing asked', {}, true],
+  ['a term of an unknown kind', { OR: { TERMS: [{ elementId: 99, modus: 'constructor', filterCategories: null }], AND: undefined } }, true],
+  ['a list', [], false],
+  ['a wrong key, which would let all entries pass', { AND: { terms: [{}] } }, false],
+  ['terms that are no list', { AND: { TERMS: {} } }, false],
+  ['a term that is none', { AND: { TERMS: [null] } }, false],
+  ['one category in place of several', { AND: { TERMS: [{ elementId: idOf('stage'), filterCategories: 5 }] } }, false],
+  ['more depth than can be read', nested(1000), false],
+])('read from outside: %s', (_what, tree, isReadable) => {
+  expect(isFilterTree(tree)).toBe(isReadable)
+  if (isReadable) expect(() => meets(tree as FilterTree, {})).not.toThrow()
+})
+
 test('what a tree needs and does not get is said, not guessed', () => {
   const tagged: FilterTree = { AND: { TERMS: [{ type: 'userTags', tagIds: [1] }] } }
   expect(() => filterListEntries({ ...context, listEntries: [], filter: tagged, userTagAssignments: null })).toThrow('userTagAssignments are required')

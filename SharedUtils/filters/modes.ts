@@ -74,7 +74,7 @@ export interface Comparison {
 /** Works out once what many values are compared with. */
 export function compileModus({ query, primaryType, modusServerName, treatNilAsZero = true }: Comparison): ValueTest {
   const modes = primaryType === 'array' ? listModes : primaryType === 'float' ? numberModes : textModes
-  const compile = modes[modusServerName as FilterTermModus]
+  const compile = Object.hasOwn(modes, modusServerName) ? modes[modusServerName as FilterTermModus] : undefined
   if (compile) return compile(query, treatNilAsZero)
   // No editor offers these; a stored filter that holds one loses no entries.
   console.warn(`The filter mode ${modusServerName} means nothing for a value of the type ${primaryType}`)

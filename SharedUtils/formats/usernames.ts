@@ -12,3 +12,7 @@ export const usernameDisallowedCharsRegex = /[^a-z0-9_-]+/gi
 export const usernameToMentionAllUsers = 'all'
 /** Captures the mention with its "@". Shared and global: use it with `matchAll` or `replace` only, `test` remembers its place. */
 export const mentionUsernameRegex = /(?:^|\s)(@[a-z0-9_-]+)/gi
+/** Whom a message mentions, without the "@", each once and in that order. */
+export const parseMentionUsernames = (message: string): string[] => [
+  ...new Set(Array.from(message.matchAll(mentionUsernameRegex), ([, mention]) => (mention as string).slice(1))),
+]

@@ -10,7 +10,7 @@ type Pattern = Pick<RecurrenceRule, 'frequency' | 'interval' | 'byDay' | 'byMont
 
 const weekdays = Object.values(recurrence.weekdays)
 /** From Monday, 0. The first of January 1970 was a Thursday. */
-const weekdayOf = (day: number) => (((day + 3) % 7) + 7) % 7
+export const weekdayOf = (day: number) => (((day + 3) % 7) + 7) % 7
 
 /** How many of the days `first`, `first + step` and so on lie before a day. */
 const countSteps = (first: number, step: number, end: number) => Math.max(0, Math.ceil((end - first) / step))

@@ -116,6 +116,7 @@ describe('numbers are worked out as the library counts', () => {
 test.each<[string, Partial<RecurrenceRule> | null, string]>([
   ['without an end', {}, 'DAILY'],
   ['of weeks', { frequency: 'weekly', interval: 2, byDay: [{ weekday: 'FR' }, { weekday: 'MO' }] }, 'WEEKLY_INTERVAL Montag, Freitag 2'],
+  ['of weeks that names no day', { frequency: 'weekly' }, 'WEEKLY Montag'],
   ['that happens once', { count: 1 }, 'COUNT_ONCE'],
   ['with a count', { count: 5, until: '2031-05-01' }, 'DAILY, COUNT_MULTIPLE 5'],
   ['with a last day', { until: '2031-05-01' }, 'DAILY, UNTIL_DATE 01.05.2031'],

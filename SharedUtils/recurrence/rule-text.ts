@@ -1,19 +1,34 @@
-import { recurrence } from '../constants/data-model/recurrence'
-import { dayLength } from '../dates/zones'
+import { type RecurrenceFrequency, recurrence } from '../constants/data-model/recurrence'
+import { dayAt, dayLength, getZone } from '../dates/zones'
+import { weekdayOf } from './count'
 import type { RecurrenceRule } from './rule'
+import { readClockIn } from './series'
 
-export type TranslateInstant = (translationId: string, interpolateParams?: Record<string, string | number>) => string
+export type RuleTextKey =
+  | 'RECURRENCE.INVALID_RULE'
+  | `RECURRENCE.RULE_TO_TEXT.${`${Uppercase<RecurrenceFrequency>}${'' | '_INTERVAL'}` | 'COUNT_ONCE' | 'COUNT_MULTIPLE' | 'UNTIL_DATE'}`
+export type TranslateInstant = (translationId: RuleTextKey, interpolateParams?: Record<string, string | number>) => string
 
 const weekdays = Object.values(recurrence.weekdays)
 /** The 5th of January 1970 was a Monday. */
 const dayOfWeekday = (place: number) => (4 + place) * dayLength
 
+/** A rule of weeks that names no day repeats on the one on which it starts. */
+function findWeekdays({ byDay, dateTimeStart, timezone }: RecurrenceRule): number[] {
+  if (byDay?.length) return byDay.map(({ weekday }) => weekdays.indexOf(weekday)).sort()
+  return [weekdayOf(dayAt(readClockIn(getZone(timezone ?? 'UTC'), dateTimeStart)))]
+}
+
 /** "Every 2 weeks on Monday, Friday", from the week's first day on. */
-function translateRepeat({ frequency, interval, byDay }: RecurrenceRule, translateInstant: TranslateInstant, locale: string): string {
+function translateRepeat(rule: RecurrenceRule, translateInstant: TranslateInstant, locale: string): string {
+  const { frequency, interval } = rule
   const { format } = new Intl.DateTimeFormat(locale, { weekday: 'long', timeZone: 'UTC' })
-  const places = (byDay ?? []).map(({ weekday }) => weekdays.indexOf(weekday)).sort()
-  return translateInstant(`RECURRENCE.RULE_TO_TEXT.${frequency.toUpperCase()}${interval > 1 ? '_INTERVAL' : ''}`, {
-    ...(frequency === 'weekly' && { weekdays: places.map(place => format(dayOfWeekday(place))).join(', ') }),
+  return translateInstant(`RECURRENCE.RULE_TO_TEXT.${frequency.toUpperCase() as Uppercase<RecurrenceFrequency>}${interval > 1 ? '_INTERVAL' : ''}`, {
+    ...(frequency === 'weekly' && {
+      weekdays: findWeekdays(rule)
+        .map(place => format(dayOfWeekday(place)))
+        .join(', '),
+    }),
     ...(interval > 1 && { interval }),
   })
 }

@@ -4,7 +4,7 @@
  * For the library a series has no end: with one it would begin to count at the beginning.
  */
 import type { RRuleTemporal } from 'rrule-temporal'
-import { type DateInput, dayAt, dayLength, getZone } from '../dates/zones'
+import { type DateInput, dayAt, dayLength, getZone, type Zone } from '../dates/zones'
 import { countDaysBefore } from './count'
 import type { RecurrenceRule } from './rule'
 
@@ -20,13 +20,15 @@ export interface Occurrence {
 }
 
 const clockText = /^\d{4}-\d\d-\d\d(T[\d:.]+)?$/
+/** A text without a zone is what the clocks there show. */
+export const readClockIn = (zone: Zone, date: DateInput): Clock =>
+  typeof date === 'string' && clockText.test(date) ? Date.parse(date.includes('T') ? `${date}Z` : date) : zone.wallClock(new Date(date).getTime())
 const lastDay = Date.parse('9999-12-31') / dayLength
 
 export function openSeries(Library: RRuleLibrary, rule: RecurrenceRule) {
   const { frequency, interval, byDay, byMonthDay, count, until, exceptionDates } = rule
   const zone = getZone(rule.timezone ?? 'UTC')
-  const readClock = (date: DateInput): Clock =>
-    typeof date === 'string' && clockText.test(date) ? Date.parse(date.includes('T') ? `${date}Z` : date) : zone.wallClock(new Date(date).getTime())
+  const readClock = (date: DateInput) => readClockIn(zone, date)
 
   const start = readClock(rule.dateTimeStart)
   const [firstDay, timeOfDay] = [dayAt(start), start - dayAt(start) * dayLength]

@@ -1,9 +1,11 @@
 import { expect, test, vi } from 'vitest'
+import { parseMentionUsernames } from '../formats/usernames'
 import { replaceDiacriticsWithAsciiCharacters } from './ascii'
 import { escapeHtml, escapeHtmlAndTemplateMarkup, escapeRegExpReplacement, unescapeHtml } from './escape'
 import { normalizeStringForLink } from './link'
 import { splitCellsForMarkdownRow } from './markdown-table'
 import { getListEntryNameForList, validateFullname } from './names'
+import { shorten } from './shorten'
 
 test.each([
   [escapeHtml, 'a < b &amp; c', 'a &lt; b &amp; c'],
@@ -45,6 +47,19 @@ test.each([
   ['|  | x | ', undefined, ['', 'x']],
 ])('the row %j has the cells', (row, count, cells) => {
   expect(splitCellsForMarkdownRow(row, count)).toEqual(cells)
+})
+
+test.each([
+  ['fits', 4, 'fits'],
+  ['too long', 5, 'too …'],
+  ['abc😀def', 5, 'abc…'],
+  [null, 5, ''],
+])('%j in %i characters is %j', (text, length, expected) => {
+  expect(shorten(text, length)).toBe(expected)
+})
+
+test('a message mentions each person once, and nobody by an email address', () => {
+  expect(parseMentionUsernames('@mara-k, see @Jonas_2.\n@mara-k mail@example.org')).toEqual(['mara-k', 'Jonas_2'])
 })
 
 test.each([

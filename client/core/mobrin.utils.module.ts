@@ -1,6 +1,18 @@
+import type modelErrors from '#localization/en/model.errors.json'
+import type model from '#localization/en/model.json'
+import { type AppRules, makeAppRules } from './app-rules'
 import { sanitizeHtml } from './html'
 import { makeLogger } from './logger'
 import { module } from './module'
+
+declare module '#client/core' {
+  interface Services {
+    AppRules: AppRules
+  }
+  /** What the shared tables name: they are read by all areas and lie below them. */
+  interface Texts extends ModelTexts {}
+}
+type ModelTexts = typeof model & typeof modelErrors
 
 declare global {
   var tavrikApi: unknown
@@ -8,6 +20,7 @@ declare global {
 
 export default module('mobrin.utils', { requires: ['tavgular'] })
   .factory('Logger', ['globals'], makeLogger)
+  .factory('AppRules', ['globals'], makeAppRules)
   .run(['Injector'], ({ Injector }) => {
     // Nobody types into the console before the page stands there.
     const whenIdle = globalThis.requestIdleCallback ?? setTimeout

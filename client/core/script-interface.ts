@@ -3,6 +3,7 @@
  * Nothing of ours reads it. It speaks to services of all areas, which it looks up by name when they are asked for.
  */
 import type { UIRouter } from '@uirouter/core'
+import { subentryPathToDepth } from '#shared/subentry-paths'
 import { validateParameters } from '#shared/validate'
 import type { Injector } from './reactive/scope'
 
@@ -10,7 +11,9 @@ type Operation = (...given: unknown[]) => unknown
 type Service = Readonly<Record<string, unknown>>
 
 /** What a pure function of ours does, scripts can have done too. Files with a second ending are tests. */
-const files = import.meta.glob<Record<string, unknown>>(['./utils/*.ts', '/SharedUtils/**/*.ts', '!/SharedUtils/contract/**', '!**/*.*.ts'], { eager: true })
+const shared = import.meta.glob<Service>(['/SharedUtils/**/*.ts', '!/SharedUtils/contract/**', '!**/*.*.ts'], { eager: true })
+const ofPages = import.meta.glob<Service>(['./utils/*.ts', '!**/*.*.ts'], { eager: true })
+const joined: Service = Object.assign({}, ...Object.values(shared), { getSubentriesPathDepth: subentryPathToDepth }, ...Object.values(ofPages))
 
 const stateChangeStart = {
   callback: { type: 'function' },
@@ -36,7 +39,8 @@ export function makeScriptInterface(injector: Injector) {
       },
     },
     store: { getSharedLists: async () => [], ...service('TavrikStore') },
-    utils: Object.assign({}, ...Object.values(files)) as Service,
+    /** Where a page knows more than the shared function of the same name, such as the language or its own app, the page answers. */
+    utils: { ...joined, ...service('AppRules') },
     auth: {
       getCurrentUser: () => service('AuthenticationService').currentUser,
       requestCurrentUser: operationOf('AuthenticationService', 'requestCurrentUser'),
