@@ -4,6 +4,7 @@ import { actions, integer, requests, resources, string, type } from '#contract/d
 import type { FilterTree } from '#contract/entries'
 import type { Stored } from '#contract/lists'
 import type { AccessProvider, AccessType, ElementRestrictionMode } from '#shared/constants/data-model/access'
+import { isFilterTree } from '#shared/filters/check-tree'
 
 /** Which fields are hidden, or the only ones shown. */
 export interface ElementRestrictions {
@@ -51,7 +52,13 @@ const newAccess = {
   userUUID: { type: ['string', 'null'], default: null },
   groupUUID: { type: ['string', 'null'], default: null },
 } as const
-const restrictions = { elementRestrictions: { type: ['object', 'null', 'absent'] }, entryRestrictions: { type: ['object', 'null', 'absent'] } } as const
+const restrictions = {
+  elementRestrictions: { type: ['object', 'null', 'absent'] },
+  entryRestrictions: {
+    type: ['object', 'null', 'absent'],
+    customCheck: (given: Partial<EntryRestrictions> | null | undefined) => !given || isFilterTree(given.filter),
+  },
+} as const
 const changedRole = { roleId: { type: ['string', 'absent'] } } as const
 
 const ofList = { resource: 'ACCESSES_PER_LIST', identifiers: { listId: integer } } as const

@@ -2,6 +2,7 @@
 import { type AllId, actions, integer, loaders, requests, resources, string, type } from '#contract/define'
 import type { List, Stored } from '#contract/lists'
 import type { ValueKey } from '#shared/element-categories'
+import { isFilterTree } from '#shared/filters/check-tree'
 
 /** A short copy of an entry, kept inside entries that refer to it. */
 export interface EntryReference {
@@ -93,8 +94,9 @@ export interface EntryMap {
 
 /** A tree of conditions; its inner form belongs to the filters. */
 export type FilterTree = object
+const isFilter = (filter: unknown) => filter == null || isFilterTree(filter)
 /** Which entries an action means: those named, or with the flag all that match the filter but those named. */
-const selection = { listEntryUuids: { type: 'array' }, filter: { type: ['object', 'null', 'absent'] } } as const
+const selection = { listEntryUuids: { type: 'array' }, filter: { type: ['object', 'null', 'absent'], customCheck: isFilter } } as const
 const flag = { type: 'boolean', default: false } as const
 
 const entryIdentifiers = { listId: integer, uuid: string } as const
@@ -256,7 +258,7 @@ export interface OrderCriterion {
   direction: 'asc' | 'desc' | 'ASC' | 'DESC'
 }
 const orderBy = { type: ['array', 'object', 'null'], default: null } as const
-const filter = { type: ['object', 'null'], default: null } as const
+const filter = { type: ['object', 'null'], default: null, customCheck: isFilter } as const
 
 export const entryRequests = requests({
   'GET lists/:listAllId/entries/:entryAllId': { isOpenToGuests: true, answer: type<ListEntry>() },
@@ -342,7 +344,7 @@ export const entryLoaders = loaders({
     applyFilter: { identifiers: listIdentifiers, params: { listEntries: { type: 'array' }, filter }, result: type<ListEntry[]>() },
     tryToMatchFilter: {
       identifiers: listIdentifiers,
-      params: { listEntry: { type: 'object' }, filter: { type: 'object' }, userId: { type: ['number', 'absent'] } },
+      params: { listEntry: { type: 'object' }, filter: { type: 'object', customCheck: isFilter }, userId: { type: ['number', 'absent'] } },
       result: type<ListEntry>(),
     },
   },
