@@ -106,15 +106,18 @@ export function makeFlush(collaborators: Collaborators, { queue, view, answers, 
     try {
       await queue.update(marked, { isQuiet: true })
     } catch (error) {
-      noteReplacement(error)
       // A full disk is one more reason to get rid of them.
+      logUnlessReplaced(error)
       if (isReplaced) throw error
     }
   }
 
-  function noteReplacement(error: unknown): void {
-    if (error instanceof ReplacedStoreError) isReplaced = true
-    else console.error('The queue could not be written', error)
+  function noteReplacement(error: unknown): boolean {
+    isReplaced ||= error instanceof ReplacedStoreError
+    return isReplaced
+  }
+  function logUnlessReplaced(error: unknown): void {
+    if (!noteReplacement(error)) console.error('The queue could not be written', error)
   }
 
   /** The answer takes the place of what the actions showed. */
@@ -136,13 +139,15 @@ export function makeFlush(collaborators: Collaborators, { queue, view, answers, 
         ),
       )
     } catch (error) {
-      // The server has it, so it is never sent again: what is held here is brought up to date.
+      // The next store sends them again, and hears the same.
+      if (noteReplacement(error)) return
+      // The server has them, so they are never sent again: what is held here is brought up to date.
       console.error('An answer could not be kept', actions[0].action, actions[0].uuid, error)
       for (const action of actions) refreshList(collaborators, action)
     }
     view.remove(uuids)
     // One that stays on the device is sent again some day, and the server knows it.
-    queue.remove(uuids).catch(noteReplacement)
+    queue.remove(uuids).catch(logUnlessReplaced)
     for (const uuid of uuids) answers.resolve(uuid, result)
   }
 

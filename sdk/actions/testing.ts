@@ -14,6 +14,7 @@ import { createUUID } from '#shared/random'
 import type { AnyAction, Ask, Collaborators, ConnectionState, DataState, QueueStorage, Step, StoredAction, StoredChange, StoredState } from '../interfaces'
 import { makeInMemoryDb } from '../storage/in-memory-db'
 import { ReplacedStoreError } from '../storage/offline-database'
+import { openDisk as openDataDisk } from '../storage/testing'
 import { OfflineError } from '../transport/tavrik-fetch'
 import { type AnyHandler, actedOf, canBeShown, makeHandlers } from './handlers'
 import { makeOptimisticState } from './optimistic-state'
@@ -192,6 +193,8 @@ export function openDisk() {
   let isFull = false
   return {
     kept,
+    /** The copy of the data. */
+    data: openDataDisk(),
     fill(value: boolean) {
       isFull = value
     },
@@ -224,16 +227,17 @@ function fill(step: Step, server: FakeServer): void {
     { id: 1, uuid: 'workspace', name: 'Home', resourceType: 'base', parentWorkspaceId: null, visibility: 0, lists: [aList()] },
   ])
   step.set('LIST_ELEMENTS', { listId: 1 }, Object.fromEntries(fields.map(field => [field.uuid, field])))
+  step.set('LIST_SYNCHRONIZATION', { listId: 1 }, { listId: 1, wasSynchronizedAtLeastOnce: true })
   step.set('LIST_ENTRIES', { listId: 1 }, server.all() as never)
 }
 
-/** A store that has read everything from the server. Another one on the same disk is what a restart leaves. */
+/** A store that has read everything from the server. Another one on the same disk is what a restart makes of it. */
 export async function openStore({ server = openServer(), disk = openDisk(), owner = 'mara' as string | null, read = fill } = {}) {
   const listeners = new Set<(state: ConnectionState) => void>()
   const end = new AbortController()
   const events: StoreEvent[] = []
   const emitEvent = (event: StoreEvent) => void events.push(event)
-  const inMemoryDb = makeInMemoryDb({ emitEvent }, { isSupported: async () => false } as never)
+  const inMemoryDb = makeInMemoryDb({ emitEvent }, disk.data.open())
   const state = () => ({ onLine: server.isOnline(), status: server.isOnline() ? 200 : -1 })
   let seen = state()
   const look = async () => {
@@ -261,7 +265,9 @@ export async function openStore({ server = openServer(), disk = openDisk(), owne
   } as unknown as Collaborators
   const handlers = makeHandlers(collaborators)
   const store = makeOptimisticState(collaborators, () => handlers)
-  await synchronize()
+  await inMemoryDb.initialLoad
+  if (!inMemoryDb.getData().get('CURRENT_USER', {})) await synchronize()
+  await inMemoryDb.ensureListStateIsLoaded({ listId: 1 })
   await store.setOwner(owner)
 
   return {
