@@ -37,6 +37,21 @@ test('a change is shown at once, and the answer takes its place without a sign',
   expect(new Set(told)).toEqual(new Set(['Bread', 'Milk']))
 })
 
+test('whoever follows the changes has in the end what the server has, to the last time stamp', async () => {
+  const { dispatch, server, store, whenIdle } = await open()
+  const followed = new Map<string, unknown>()
+  store.onChange(changes => {
+    for (const { identifiers, after } of changes) followed.set((identifiers as { uuid: string }).uuid, after)
+  })
+  const release = server.hold()
+  await dispatch({ action: 'CREATE_LIST_ENTRY', identifiers: { listId, uuid: 'cc' }, payload: { title_text: 'New' } })
+  await dispatch(rename('Newer', 'cc'))
+  await dispatch(rename('Last'))
+  release()
+  await whenIdle()
+  expect(followed).toEqual(new Map(['cc', 'aa'].map(uuid => [uuid, server.all().get(uuid)])))
+})
+
 test('what others change lies beneath what is not sent yet', async () => {
   const { dispatch, server, entry, look, synchronize, whenIdle } = await open()
   server.cut(true)

@@ -32,6 +32,8 @@ export interface View {
   replace(action: QueuedAction): void
   /** Takes back what these changed: they left the queue without an answer. */
   remove(uuids: Iterable<string>): void
+  /** Shows nothing but what is confirmed. */
+  clear(): void
   /**
    * Lays an answer into the confirmed data, as a part of that step: its actions leave with it. What the answer does not name
    * is written as the actions make it, since the server follows the same rules.
@@ -179,10 +181,22 @@ export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => A
     if (now === found) return true
     const seen = step.get(resource, identifiers)
     const put = (value: unknown) => step.set(resource, identifiers, (value ?? null) as never)
-    if (!isWholeList(record) && isAsMade(found, now)) put(seen === found ? now : withServerValues(seen, now))
+    // Where no later action changed it, nothing comes that would bring its time up to date.
+    const isFinal = () => seen === found || !reachOf([...layers.values()].flatMap(({ changes }) => changes)).meets(reachOf([record]))
+    if (!isWholeList(record) && isAsMade(found, now)) put(isFinal() ? now : withServerValues(seen, now))
     else if (isOfInterest(record)) return false
     else put(now)
     return true
+  }
+
+  function remove(uuids: Iterable<string>): void {
+    const gone = [...uuids].flatMap(uuid => layers.get(uuid) ?? [])
+    if (gone.length === 0) return
+    for (const layer of gone) layers.delete(layer.action.uuid)
+    leaving = leaving.filter(layer => !gone.includes(layer))
+    const records = gone.flatMap(({ changes }) => changes)
+    const replayed = replay(shown, reachOf(records))
+    show(replayed.state, [...records, ...replayed.records])
   }
 
   inMemoryDb.onChange(follow)
@@ -206,15 +220,8 @@ export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => A
       const { state, records } = replay(shown, reachOf(former.changes), new Set([layer]))
       show(state, records)
     },
-    remove(uuids) {
-      const gone = [...uuids].flatMap(uuid => layers.get(uuid) ?? [])
-      if (gone.length === 0) return
-      for (const layer of gone) layers.delete(layer.action.uuid)
-      leaving = leaving.filter(layer => !gone.includes(layer))
-      const records = gone.flatMap(({ changes }) => changes)
-      const replayed = replay(shown, reachOf(records))
-      show(replayed.state, [...records, ...replayed.records])
-    },
+    remove,
+    clear: () => remove(layers.keys()),
     settle(actions, step, merge) {
       const held = inMemoryDb.getData()
       const answered = held.change(merge).changes
