@@ -1,5 +1,6 @@
 import { memoryLocationPlugin, RejectType } from '@uirouter/core'
 import { expect, test, vi } from 'vitest'
+import { type AppRules, makeAppRules } from './app-rules'
 import { Application } from './module'
 import { createRouter } from './router'
 import { makeScriptInterface } from './script-interface'
@@ -11,6 +12,7 @@ function open() {
   const services = {
     TavrikRouter: router,
     TavrikStore: { isOnline: true },
+    AppRules: makeAppRules({ globals: { appType: 'todos' } } as never),
     AuthenticationService: { currentUser: null as { id: number } | null },
   }
   const application = new Application()
@@ -25,6 +27,8 @@ test('scripts reach the store, the present user and every helper', async () => {
   expect(api.store).toMatchObject({ isOnline: true })
   expect(await api.store.getSharedLists()).toEqual([])
   expect(['hexToRgba', 'validateParameters', 'ChangeCallbackMixin'].filter(name => typeof api.utils[name] !== 'function')).toEqual([])
+  const { getTranslateValues } = api.utils as unknown as AppRules
+  expect([getTranslateValues().entryType, getTranslateValues({ appType: 'base' }).entryType]).toEqual(['task', 'entry'])
 })
 
 test('an address of another host leads to a place in this page, and scripts hear of it or stop it', async () => {
