@@ -53,7 +53,8 @@ export default defineCommands(collaborators => {
   async function enter({ token, user }: { token: string; user: User }): Promise<User> {
     const before = stored().user
     await optimisticState.setOwner(null)
-    if (before && before.uuid !== user.uuid) await inMemoryDb.clear()
+    // No page is to think for a moment that nobody is signed in.
+    if (before && before.uuid !== user.uuid) await inMemoryDb.clear({ stayLoggedIn: true })
     await inMemoryDb.update(step => {
       step.set('ACCESS_TOKEN', {}, token)
       step.set('CURRENT_USER', {}, user)

@@ -32,8 +32,7 @@ test('what somebody could not send waits for him, and nobody else sends or sees 
 
   await page.evaluate(() => tavrik.logout())
   expect(await app.signIn(tokens.mara)('GET auth/currentuser')).toHaveProperty('error')
-  await page.reload()
-  await page.getByText('You have no access to this').waitFor()
+  await page.waitForURL(/\/login/)
 })
 
 test('a token that the server refuses takes nobody else out', async () => {

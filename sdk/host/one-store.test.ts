@@ -37,17 +37,16 @@ async function openTabs(place: Place, hasLocks: boolean) {
       return uuid
     }, listId)
   const entries = async () => (await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: listId })).map(({ uuid }) => uuid)
-  return { keeper, others: [await open(), await open()] as const, create, entries }
+  return { keeper, others: await Promise.all([open(), open()]), create, entries }
 }
 
-/** For as long as it lives. */
+/** For as long as it lives. In a task of its own, since the browser ends no worker that is busy with what a test asked. */
 const hang = async (page: Page) => {
-  page
-    .workers()[0]
-    ?.evaluate(() => {
+  await page.workers()[0]?.evaluate(() => {
+    setTimeout(() => {
       for (;;);
     })
-    .catch(() => {})
+  })
 }
 
 test.each<[string, Place, boolean, (keeper: Page) => Promise<void>]>([

@@ -1,0 +1,26 @@
+import type { Blocks } from './building-blocks'
+
+const makeSynchronizationAccessors = ({ makeCommands }: Blocks) =>
+  makeCommands(
+    'isIndexedDBSupported',
+    'getSizeOfStorageInBytes',
+    'isListAvailableOffline',
+    'isWorkspaceAvailableOffline',
+    'getListSynchronization',
+    'getWorkspaceSynchronization',
+    'activateListSyncForList',
+    'deactivateListSyncForList',
+    'ensureSynchronizations',
+    'getSyncStatus',
+    'triggerListSynchronization',
+    'triggerWorkspaceSynchronization',
+    'startBackgroundSynchronization',
+    'triggerBackgroundSynchronization',
+    'syncAllUserResources',
+  )
+export default makeSynchronizationAccessors
+
+declare module '#client/store' {
+  interface TavrikStore extends SynchronizationAccessors {}
+}
+type SynchronizationAccessors = ReturnType<typeof makeSynchronizationAccessors>
