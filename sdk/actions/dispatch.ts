@@ -9,7 +9,7 @@ import type { Answers } from './answers'
 import type { Changes } from './changes'
 import { ensureStatesAreLoaded } from './ensure-states'
 import type { Flush } from './flush'
-import { type AnyHandler, actedOf, canBeShown } from './handlers'
+import { type AnyHandler, actedOf, canBeShown, nobody } from './handlers'
 import type { Queue } from './queue'
 import { type Secrets, takeSecrets } from './secrets'
 import type { Transactions } from './transactions'
@@ -36,8 +36,14 @@ export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, p
   function answerNow(action: QueuedAction, made: readonly RecordChange[]): unknown {
     const { optimisticServerResponse } = getHandler(action.action)
     if (!action.availableOffline) return null
-    if (optimisticServerResponse) return optimisticServerResponse(view.getData(), actedOf(action))
-    return action.resource === 'LIST_ENTRIES' ? changedEntries(action, made) : view.getData().get(action.resource, action.identifiers as never)
+    try {
+      if (optimisticServerResponse) return optimisticServerResponse(view.getData(), actedOf(action))
+      return action.resource === 'LIST_ENTRIES' ? changedEntries(action, made) : view.getData().get(action.resource, action.identifiers as never)
+    } catch (error) {
+      // The change is made all the same.
+      console.error('A change could not be answered', action.action, action.uuid, error)
+      return null
+    }
   }
 
   function findUndos(action: QueuedAction): StoredChange['undos'] {
@@ -61,15 +67,15 @@ export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, p
   }
 
   /** Another store had it, and its answer did not arrive. */
-  function answerRepeated({ uuid, identifiers, resource }: QueuedAction): unknown {
-    const queued = queue.find(uuid)
-    if (!queued) return view.getData().get(resource, identifiers as never) ?? null
-    return isWaiting(queued) ? answers.wait(uuid) : answerNow(queued, [])
+  function answerRepeated(action: QueuedAction): unknown {
+    const queued = queue.find(action.uuid)
+    return queued && isWaiting(queued) ? answers.wait(action.uuid) : answerNow({ ...action, availableOffline: true }, [])
   }
 
   return async function dispatch(given) {
     const { open, secrets } = takeSecrets(stamp(given))
     const { uuid, transactionId, dependentOnTransactionId } = open
+    if (getHandler(open.action) === nobody) throw new TavrikError('NOT_FOUND', `Nobody carries out ${open.action}`)
     const transaction = transactionId ?? dependentOnTransactionId
     if (transaction && !transactions.isOpen(transaction)) throw new TavrikError('BAD_REQUEST', `Transaction ${transaction} not in progress.`)
     // It could only be kept without its secret, and then never be sent.

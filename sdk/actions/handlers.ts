@@ -1,6 +1,6 @@
 /** Finds what the areas say about their actions, in files `<area>.handlers.ts`. */
 import type { QueuedAction } from '#contract/store'
-import type { ErrorRecord } from '#shared/errors'
+import { type ErrorRecord, TavrikError } from '#shared/errors'
 import type { ActionHandlers, AnyAction, Ask, Collaborators, Data, DataState, ErrorMessage, Step } from '../interfaces'
 
 /** An action as those see it who carry out any of them. */
@@ -27,6 +27,9 @@ const files = import.meta.glob<(collaborators: Collaborators) => ActionHandlers>
 
 export const makeHandlers = (collaborators: Collaborators): Handlers =>
   new Map(Object.values(files).flatMap(make => Object.entries(make(collaborators)) as [string, AnyHandler][]))
+
+/** Carries out what no area knows, such as a change that an earlier version left: it fails, and holds up nothing else. */
+export const nobody: AnyHandler = { save: async () => Promise.reject(new TavrikError('NOT_FOUND', 'Nobody carries out this action')) }
 
 export const actedOf = ({ identifiers, payload, timestamp, uuid }: QueuedAction): AnyActed => ({ identifiers, payload, timestamp, uuid })
 

@@ -1,9 +1,11 @@
 /** Changes of one record that follow each other directly go to the server as one. */
-import { isEqual, isPlainObject } from 'es-toolkit'
+import { isEqual, isPlainObject, pick } from 'es-toolkit'
 import type { QueuedAction } from '#contract/store'
 
 type Fields = Record<string, unknown>
 
+/** What these have in common. */
+const alike = ['action', 'identifiers', 'failSilently', 'manualErrorHandling', 'priority'] as const satisfies (keyof QueuedAction)[]
 const isUntouched = ({ wasSent, error, transactionId, dependentOnTransactionId }: QueuedAction) =>
   !wasSent && !error && !transactionId && !dependentOnTransactionId
 
@@ -20,7 +22,7 @@ export function joinRun(queue: readonly QueuedAction[], first: QueuedAction): Qu
   if (!isUntouched(first)) return first
   let joined = first
   for (const next of queue.slice(queue.indexOf(first) + 1)) {
-    if (next.action !== first.action || !isEqual(next.identifiers, first.identifiers) || !isUntouched(next)) break
+    if (!isUntouched(next) || !isEqual(pick(next, alike), pick(first, alike))) break
     joined = layUnder(joined, next)
   }
   return joined

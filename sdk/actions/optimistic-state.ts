@@ -14,7 +14,7 @@ import { makeDispatch } from './dispatch'
 import { ensureStatesAreLoaded } from './ensure-states'
 import { explainFailure } from './error-details'
 import { makeFlush } from './flush'
-import { type AnyHandler, type Handlers, makeHandlers } from './handlers'
+import { type AnyHandler, type Handlers, makeHandlers, nobody } from './handlers'
 import { makeQueue } from './queue'
 import { refreshList } from './refresh-list'
 import { secretsFrom } from './secrets'
@@ -42,21 +42,20 @@ export function makeOptimisticState(collaborators: Collaborators, findHandlers: 
   /** Only now, since handlers may want to have parts that want to have this one. */
   function getHandler(name: string): AnyHandler {
     handlers ??= findHandlers(collaborators)
-    const handler = handlers.get(name)
-    if (!handler) throw new TavrikError('NOT_FOUND', `Nobody carries out ${name}`)
-    return handler
+    return handlers.get(name) ?? nobody
   }
 
   /** Takes them out of the queue, and their changes back. `redoneBy`: the one that brings them all back. */
   async function drop(actions: readonly QueuedAction[], error: unknown, redoneBy?: string): Promise<void> {
     const uuids = actions.map(({ uuid }) => uuid)
-    await queue.remove(uuids, changes.noteDropped(actions, redoneBy))
+    const removed = queue.remove(uuids, changes.noteDropped(actions, redoneBy))
     view.remove(uuids)
     for (const action of actions) {
       // The server may have carried it out all the same.
       if (action.wasSent) refreshList(collaborators, action)
       answers.reject(action.uuid, error)
     }
+    await removed
     flush.start()
   }
   async function dropTogether(uuid: string, error: unknown): Promise<void> {
@@ -114,7 +113,7 @@ export function makeOptimisticState(collaborators: Collaborators, findHandlers: 
       await initialLoad
       const former = queue.getAll()
       queue.setOwner(owner ?? '')
-      view.remove(former.map(({ uuid }) => uuid))
+      view.clear()
       for (const { uuid } of former) answers.reject(uuid, new TavrikError('UNAUTHENTICATED'))
       for (const action of queue.getAll()) view.add(action)
       tellOwner()
