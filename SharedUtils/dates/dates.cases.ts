@@ -129,6 +129,3 @@ const deviceCases: DateCase[] = ['2024-03-31', '2024-10-27', '2024-10-06', '2024
 }))
 
 export const dateCases: readonly DateCase[] = [...valueCases, ...rangeCases, ...todayCases, ...deviceCases]
-
-export const foundIn = (cases: readonly DateCase[]) => Object.fromEntries(cases.map(each => [each.name, each.found()]))
-export const expectedIn = (cases: readonly DateCase[]) => Object.fromEntries(cases.map(each => [each.name, each.expected]))

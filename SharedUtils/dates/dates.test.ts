@@ -11,11 +11,6 @@ describe.each(['Europe/Berlin', 'America/New_York', 'Australia/Sydney', 'Africa/
     vi.resetModules()
   })
 
-  test('dates mean the same', async () => {
-    const { dateCases, expectedIn, foundIn } = await import('./dates.cases')
-    expect(foundIn(dateCases)).toEqual(expectedIn(dateCases))
-  })
-
   test('every day of 14 years begins and ends where the device itself begins and ends it', async () => {
     const { dayAt, getZone, writeDay } = await import('./zones')
     const { startOf, wallClock } = getZone(zone)

@@ -1,0 +1,3 @@
+import { expectedEverywhere, foundEverywhere } from './everywhere.cases'
+
+postMessage([Temporal.Now.timeZoneId(), foundEverywhere(), expectedEverywhere()])
