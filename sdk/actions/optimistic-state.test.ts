@@ -109,6 +109,26 @@ test('a failed change holds back the later ones, an upload does not, and a retry
   expect(server.all().get('aa')?.title_text).toBe('Two')
 })
 
+test.each(['again', 'after a restart'])('what can not be shown at once fails without a connection, and goes out when there is one %s', async when => {
+  const disk = openDisk()
+  const { dispatch, store, server, look, whenIdle, end } = await open({ disk })
+  server.cut(true)
+  await look()
+  const upload = dispatch({ action: 'UPLOAD_USER_FILE', identifiers: {}, payload: { file: new File([], 'a') } })
+  await vi.waitFor(() => expect(store.getQueue()[0]?.error?.code).toBe('S6'))
+  expect(server.heard).toEqual([])
+  server.cut(false)
+  if (when === 'again') {
+    await look()
+    expect(await upload).toBeTruthy()
+    await whenIdle()
+  } else {
+    end()
+    await (await open({ disk, server })).whenIdle()
+  }
+  expect([server.heard.length, disk.kept.actions.size, disk.kept.states.size]).toEqual([1, 0, 0])
+})
+
 test('nobody is told that a change is kept when the disk is full', async () => {
   const { dispatch, disk, title, store, whenIdle } = await open()
   disk.fill(true)

@@ -70,17 +70,24 @@ export function makeOptimisticState(collaborators: Collaborators, findHandlers: 
     if (!inMemoryDb.getData().get('ACCESS_TOKEN', {})) tellOwner()
     let wasOnline = connectionChecker.isOnline()
     connectionChecker.onConnectionChanged(({ onLine }) => {
-      if (onLine && !wasOnline) void clearOfflineErrors().finally(flush.start)
+      if (onLine && !wasOnline) void sendAll()
       wasOnline = onLine
     })
   }
   const initialLoad = start()
   initialLoad.catch(() => {})
 
-  async function clearOfflineErrors(): Promise<void> {
+  /** What failed for want of a connection only goes out as well. */
+  async function sendAll(): Promise<void> {
     const { code } = new TavrikError('NOT_AVAILABLE_OFFLINE').toRecord()
-    const failed = queue.getAll().filter(({ error }) => error?.code === code)
+    const failed = connectionChecker.isOnline() ? queue.getAll().filter(({ error }) => error?.code === code) : []
     if (failed.length) await queue.update(failed.map(action => ({ ...action, error: null, attemptCount: 0 })))
+    flush.start()
+  }
+
+  /** Whoever waits for these is not served any more. */
+  function sendAway(actions: readonly QueuedAction[]): void {
+    for (const { uuid } of actions) answers.reject(uuid, new TavrikError('UNAUTHENTICATED'))
   }
 
   return {
@@ -106,7 +113,9 @@ export function makeOptimisticState(collaborators: Collaborators, findHandlers: 
       return null
     },
     revertAction,
-    ...transactions,
+    beginTransaction: () => transactions.beginTransaction(),
+    commitTransaction: transactions.commitTransaction,
+    rollbackTransaction: transactions.rollbackTransaction,
     getActionErrorDetails: async ({ uuid }) => explainFailure(queue.find(uuid), view.getData(), getHandler),
     async setOwner(owner) {
       flush.changeOwner(owner ?? '')
@@ -114,15 +123,23 @@ export function makeOptimisticState(collaborators: Collaborators, findHandlers: 
       const former = queue.getAll()
       queue.setOwner(owner ?? '')
       view.clear()
-      for (const { uuid } of former) answers.reject(uuid, new TavrikError('UNAUTHENTICATED'))
+      sendAway(former)
       for (const action of queue.getAll()) view.add(action)
       tellOwner()
       // The view takes the lists in as they come.
       void ensureStatesAreLoaded(
         inMemoryDb,
         queue.getAll().map(({ identifiers }) => identifiers),
-      ).then(flush.start)
+      ).then(sendAll)
     },
-    clearQueue: () => drop(queue.getAll(), new TavrikError('UNAUTHENTICATED')),
+    async clearQueue() {
+      const all = queue.getAll()
+      view.clear()
+      sendAway(all)
+      await queue.remove(
+        all.map(({ uuid }) => uuid),
+        changes.noteDropped(all),
+      )
+    },
   }
 }

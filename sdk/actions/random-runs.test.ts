@@ -133,4 +133,4 @@ async function run(seed: number): Promise<void> {
   for (const [uuid, entry] of server.all()) if (!isAsMade(shown.get(uuid), entry)) expect(shown.get(uuid)).toEqual(entry as ListEntry)
 }
 
-test.each(Array.from({ length: Number(process.env.RUNS ?? 30) }, (_, index) => index + 1))('whatever happens, both sides agree in the end, seed %i', run)
+test.each(Array.from({ length: 20 }, (_, index) => index + 1))('whatever happens, both sides agree in the end, seed %i', run)

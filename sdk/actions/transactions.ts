@@ -53,7 +53,6 @@ export function makeTransactions({ queue, answers, flush, drop }: Parts): Transa
     async rollbackTransaction({ transactionId }) {
       await drop(find(transactionId), new TavrikError('BAD_REQUEST', 'Rollback'))
       open.delete(transactionId)
-      flush.start()
       return null
     },
   }
