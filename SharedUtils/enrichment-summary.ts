@@ -1,10 +1,6 @@
+import type { Enrichment } from '#contract/activities'
 import { enrichmentTypes } from './constants/data-model/activities'
 import { mimetypeIs } from './mimetypes'
-
-interface Enrichment {
-  type: string
-  file?: { mimetype?: string | null } | null
-}
 
 /** The most telling name that fits all of them comes first. */
 const fileSummaries = [

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
+import type { Notification } from '#contract/notifications'
 import { doesNotificationMatchFilter, getNotificationTriggerTypeId, type NotificationFilter } from './notifications'
 
-const comment = {
+const comment: Partial<Notification> = {
   id: 7,
   listId: 1,
   notificationType: 'subscription',

@@ -1,4 +1,5 @@
 /** What decides about notifications: which of them a filter means, and under whose settings one falls. */
+import type { Notification } from '#contract/notifications'
 import { type ActivityType, activityTypes } from './constants/data-model/activities'
 import { type NotificationTriggerId, type NotificationType, notificationTypes } from './constants/data-model/notifications'
 
@@ -19,26 +20,10 @@ export interface NotificationFilter {
   updatedOrCreatedSince?: string | Date | null
 }
 
-interface FilteredNotification {
-  id?: number
-  listId?: number | null
-  listEntryId?: number | null
-  workspaceId?: number | null
-  senderId?: number | null
-  reminderId?: number | null
-  notificationType: string
-  activityType?: number | null
-  isRead?: boolean
-  isNew?: boolean
-  bookmarked_at?: string | null
-  deprecated_at?: string | null
-  updated_at?: string | Date
-}
-
 /** Filters also arrive from addresses: a criterion of another kind than expected asks for nothing. */
 const agrees = (kind: 'number' | 'boolean' | 'string', wanted: unknown, actual: unknown) => typeof wanted !== kind || wanted === actual
 
-export function doesNotificationMatchFilter(notification: FilteredNotification, filter: NotificationFilter): boolean {
+export function doesNotificationMatchFilter(notification: Partial<Notification>, filter: NotificationFilter): boolean {
   const { updatedOrCreatedSince, reminderIds } = filter
   return (
     Boolean(notification.deprecated_at) === (filter.isDeprecated === true) &&
