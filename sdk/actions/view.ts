@@ -153,38 +153,44 @@ export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => A
     for (const change of taken) found.set(keyOf(change.resource, change.identifiers as never), { record: change, value: change.after })
     const outdated = new Reach()
     const { state } = shown.change(step => {
-      const isOfInterest = makeInterest()
+      const others = lookAtLayers()
       for (const { record, value } of found.values()) {
-        if (!layBeneath(step, record, value, isOfInterest)) outdated.add(record.resource, record.identifiers)
+        if (!layBeneath(step, record, value, others)) outdated.add(record.resource, record.identifiers)
       }
     })
     const replayed = outdated.isEmpty ? { state, records: [] } : replay(state, outdated)
     show(replayed.state, [...records, ...replayed.records], origin)
   }
 
-  /** Tells whether any queued action has to do with a record. What all of them read and wrote is put together when first asked. */
-  function makeInterest(): (record: Named) => boolean {
-    let all: Reach | undefined
-    return record => {
-      if (!all) {
-        all = new Reach()
-        for (const { reach } of layers.values()) all.addAll(reach)
-      }
-      return all.meets(reachOf([record]))
+  /** What all queued actions together read or wrote, and what they wrote. Put together when first asked. */
+  function lookAtLayers(): { isTouched(record: Named): boolean; isChanged(record: Named): boolean } {
+    let touched: Reach | undefined
+    let changed: Reach | undefined
+    return {
+      isTouched(record) {
+        if (!touched) {
+          touched = new Reach()
+          for (const { reach } of layers.values()) touched.addAll(reach)
+        }
+        return touched.meets(reachOf([record]))
+      },
+      isChanged(record) {
+        changed ??= reachOf([...layers.values()].flatMap(({ changes }) => changes))
+        return changed.meets(reachOf([record]))
+      },
     }
   }
 
   /** Lays what is confirmed now beneath the queued actions. False where they might make something else of it. */
-  function layBeneath(step: Step, record: Named, found: unknown, isOfInterest: (record: Named) => boolean): boolean {
+  function layBeneath(step: Step, record: Named, found: unknown, { isTouched, isChanged }: ReturnType<typeof lookAtLayers>): boolean {
     const { resource, identifiers } = record
     const now = confirmed.get(resource, identifiers)
     if (now === found) return true
     const seen = step.get(resource, identifiers)
     const put = (value: unknown) => step.set(resource, identifiers, (value ?? null) as never)
-    // Where no later action changed it, nothing comes that would bring its time up to date.
-    const isFinal = () => seen === found || !reachOf([...layers.values()].flatMap(({ changes }) => changes)).meets(reachOf([record]))
-    if (!isWholeList(record) && isAsMade(found, now)) put(isFinal() ? now : withServerValues(seen, now))
-    else if (isOfInterest(record)) return false
+    // Where a later action changed it, the answer to that one brings its time up to date.
+    if (!isWholeList(record) && isAsMade(found, now)) put(seen !== found && isChanged(record) ? withServerValues(seen, now) : now)
+    else if (isTouched(record)) return false
     else put(now)
     return true
   }
