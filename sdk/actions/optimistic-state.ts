@@ -64,6 +64,8 @@ export function makeOptimisticState(collaborators: Collaborators, findHandlers: 
   }
 
   async function start(): Promise<void> {
+    // The rules for dates need it, and some browsers have none.
+    if (!('Temporal' in globalThis)) await import('temporal-polyfill/global')
     await inMemoryDb.initialLoad.catch(error => console.error('The data on this device could not be read', error))
     changes.load(await queue.load())
     // Guests have nobody to be told of.
