@@ -20,7 +20,7 @@ test('areas give defaults, and the product has the last word whatever the order 
   expect(config.get('supportsWebhooks')).toBe(true)
   expect(config.get('TavrikUiDialogService.defaultDockSettings')).toEqual({ chat: 1 })
   expect(config.get('supportsListAddon.colorfulEntries')).toBe(false)
-  expect(makeAppConfig('base', [], new Application()).get('supportsListAddon.colorfulEntries')).toBe(true)
+  expect(makeAppConfig('base', steps, new Application()).get('supportsChats')).toBe(true)
 })
 
 test('a hook gets services and the context, runs anew for each question, and can be taken away', () => {

@@ -86,8 +86,8 @@ export function makeAppConfig(appType: AppType, configurations: readonly Configu
     },
     transformComponent: (name, needs, transform) => transforms.set(name, { needs, run: transform as Injected['run'] }),
   }
-  if (appType === 'base') provider.assign(baseFlags)
-  for (const wanted of [undefined, appType]) for (const { step, appType: own } of configurations) if (own === wanted) step(provider)
+  const products = [configure('base', config => config.assign(baseFlags)), ...configurations]
+  for (const wanted of [undefined, appType]) for (const { step, appType: own } of products) if (own === wanted) step(provider)
 
   const run = (found: Injected, context: unknown) => found.run(Object.fromEntries(found.needs.map(name => [name, injector.get(name)])), context)
   return {
