@@ -92,7 +92,7 @@ test('the first suggestions are shown, markup made safe, and the menu scrolls wi
   const scrollTop$ = ObservableValue(40)
   await start({ getSuggestions: ({ text }) => (text ? many : []), scrollTop$ })
   await press('a')
-  await vi.waitFor(() => expect(titles()).toEqual(['0', '1', '2', '3', '4', '5', '6', '7', '8', '9']))
+  await expect.poll(() => titles()).toEqual(['0', '1', '2', '3', '4', '5', '6', '7', '8', '9'])
   expect(menu()?.querySelector('[onerror]')).toBe(null)
   expect(selected()).toBe('0')
   scrollTop$.setValue(100)

@@ -15,7 +15,7 @@ const Sample = () => <Breadcrumb path$={path$} pathTitle$={ObservableValue('Path
 export const states = {
   'With room for all': () => <Sample />,
   'With less': () => (
-    <div style="width: 360px; max-width: 100%">
+    <div style="width: 440px; max-width: 100%">
       <Sample />
     </div>
   ),

@@ -1,5 +1,5 @@
 import '../styles/layers.css'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { ObservableValue, setTexts } from '#client/core'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
@@ -113,13 +113,13 @@ test('people see long work only, may stop waiting for it, and hear how it ended'
     return { finish, outcome: questions.cancelableSpinner({ title: 'Exporting', promise }) }
   }
   const long = begin()
-  await vi.waitFor(() => expect(buttons()).toEqual(['Cancel']))
+  await expect.poll(() => buttons()).toEqual(['Cancel'])
   long.finish(2)
   expect(await long.outcome).toBe(2)
-  await vi.waitFor(() => expect(box()).toBe(null))
+  await expect.poll(() => box()).toBe(null)
 
   const tooLong = begin()
-  await vi.waitFor(() => expect(buttons()).toEqual(['Cancel']))
+  await expect.poll(() => buttons()).toEqual(['Cancel'])
   const heard = expect(tooLong.outcome).rejects.toThrow('cancel button clicked')
   await press('Cancel')
   await heard

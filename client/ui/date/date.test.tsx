@@ -1,5 +1,5 @@
 import '../styles/layers.css'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { applicationScope, ObservableValue, setTexts } from '#client/core'
 import { texts } from '../../catalogue/testing'
@@ -149,9 +149,9 @@ test('an end begins where the start is; a duration is the last one used on this 
   await userEvent.fill(field('Duration'), '2.5')
   await settled()
   await userEvent.click(button('days'))
-  await vi.waitFor(() => expect(document.querySelectorAll('[role=option]')).toHaveLength(6))
+  await expect.poll(() => document.querySelectorAll('[role=option]')).toHaveLength(6)
   await userEvent.click([...document.querySelectorAll('[role=option]')].find(({ textContent }) => textContent === 'weeks') as Element)
-  await vi.waitFor(() => expect(first$.getValue()).toBe('2 week'))
+  await expect.poll(() => first$.getValue()).toBe('2 week')
   show(<DateTimePicker startDate$={startDate$} duration$={second$} />, scope)
   expect(second$.getValue()).toBe('2 week')
 })
@@ -160,7 +160,7 @@ test('the calendar in a dialog answers with the last day, however it is left', a
   const { dialogs } = startKit()
   const selectedDate$ = ObservableValue(at('2026-03-19T14:30'))
   const answer = dialogs.show('TavrikUiDatePickerDialog', { selectedDate$ })
-  await vi.waitFor(() => expect(dayButton('2026-03-20')).not.toBe(null))
+  await expect.poll(() => dayButton('2026-03-20')).not.toBe(null)
   await settled()
   await userEvent.click(dayButton('2026-03-20'))
   expect(write(selectedDate$.getValue())).toBe('2026-03-20T14:30')

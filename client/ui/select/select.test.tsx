@@ -1,5 +1,5 @@
 import '../styles/layers.css'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { setTexts } from '#client/core'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
@@ -48,7 +48,7 @@ async function chooseOne(more: Partial<SelectInput<Field>>, how: DialogOptions, 
   const dialog = selectDialog<Field>(start(), { ...given, ...more } as SelectInput<Field>, how)
   let outcome: unknown = 'open'
   void outcomeOf(dialog.open()).then(result => (outcome = result))
-  await vi.waitFor(() => expect(document.querySelector('[role=listbox]')).not.toBe(null))
+  await expect.poll(() => document.querySelector('[role=listbox]')).not.toBe(null)
   await settled()
   await act(dialog)
   await settled()
@@ -78,7 +78,7 @@ async function chooseSome(
 ) {
   const dialog = multiSelectDialog<Field>(start(), { ...given, ...more } as MultiSelectInput<Field>, dropdown)
   const outcome = outcomeOf(dialog.open())
-  await vi.waitFor(() => expect(document.querySelector('[role=listbox]')).not.toBe(null))
+  await expect.poll(() => document.querySelector('[role=listbox]')).not.toBe(null)
   await settled()
   await act(dialog)
   await settled()

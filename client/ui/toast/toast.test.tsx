@@ -121,10 +121,10 @@ test('by keyboard people reach a toast from anywhere, take their time, and are b
   const toast = toasts.success('Moved', { action: { title: 'Undo', onPress: undo } })
   await painted()
   button('Elsewhere').focus()
-  await userEvent.keyboard('{F6}')
-  expect(document.activeElement).toBe(button('Close notice'))
-  await userEvent.keyboard('{F6}')
-  expect(document.activeElement).toBe(button('Undo'))
+  for (const name of ['Undo', 'Close notice', 'Elsewhere', 'Undo']) {
+    await userEvent.keyboard('{F6}')
+    expect(document.activeElement).toBe(button(name))
+  }
 
   toast.setToastTimeout(0)
   await painted()
@@ -147,5 +147,5 @@ test('a hundred toasts later nothing is left of them', async () => {
     toast.dismiss()
     await drawn()
   }
-  await vi.waitFor(() => expect(page.querySelectorAll('*')).toHaveLength(before))
+  await expect.poll(() => page.querySelectorAll('*')).toHaveLength(before)
 })
