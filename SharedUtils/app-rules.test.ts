@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import type { List, Workspace } from '#contract/lists'
 import {
-  type AppResource,
   canTransferListToApp,
   canTransferWorkspaceToApp,
   filterWorkspacesWithListsForApp,
@@ -11,7 +10,7 @@ import {
 } from './app-rules'
 import type { AppType } from './apps'
 
-const aWorkspace = (id: number, resourceType: string, lists: readonly string[] = [], more: Partial<Workspace & AppResource> = {}) =>
+const aWorkspace = (id: number, resourceType: string, lists: readonly string[] = [], more: Partial<Workspace> = {}) =>
   ({
     id,
     resourceType,
@@ -19,7 +18,7 @@ const aWorkspace = (id: number, resourceType: string, lists: readonly string[] =
     ownerAppType: 'recruiting',
     lists: lists.map(type => ({ name: type, resourceType: type }) as List),
     ...more,
-  }) as Workspace & AppResource
+  }) as Workspace
 
 const workspaces = [
   aWorkspace(1, 'folder', ['taskList', 'database', 'jobs']),

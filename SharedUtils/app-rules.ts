@@ -20,10 +20,7 @@ const supportedTypes: Readonly<Record<AppType, { workspaces: readonly WorkspaceR
   recruiting: { workspaces: [AGENCY], lists: [JOBS, APPLICATIONS, CANDIDATES, CLIENTS, CONTACTS] },
 }
 
-/** The app that made a resource owns it until it is handed over. Where a record names none, it is the base app's. */
-export interface AppResource extends WithType {
-  ownerAppType?: AppType | null
-}
+type AppResource = Pick<List | Workspace, 'resourceType' | 'ownerAppType'>
 
 export const getResourceOwner = ({ ownerAppType }: Pick<AppResource, 'ownerAppType'>): AppType => ownerAppType ?? apps.base.type
 export const isAppResourceOwner = ({ appType, resource }: { appType: AppType; resource: Pick<AppResource, 'ownerAppType'> }): boolean =>
@@ -44,7 +41,7 @@ export const getDefaultWorkspaceType = (appType: AppType) => supportedTypes[appT
 export const getDefaultListType = (appType: AppType) => supportedTypes[appType].lists[0] as ListResourceType
 
 /** What people see of their workspaces in an app, and of the lists in them. */
-export function filterWorkspacesWithListsForApp<W extends Workspace & AppResource>({
+export function filterWorkspacesWithListsForApp<W extends Workspace>({
   appType,
   workspaces,
 }: {

@@ -1,5 +1,6 @@
 /** Workspaces, the lists in them, and the fields that a list gives its entries. */
 import { type AllId, actions, integer, loaders, type PayloadOf, requests, resources, states, string, type } from '#contract/define'
+import type { AppType } from '#shared/apps'
 import { listResourceTypes, workspaceResourceTypes } from '#shared/constants/data-model/resources'
 import type { FieldTypeId } from '#shared/element-categories'
 
@@ -49,7 +50,12 @@ export interface ElementData {
   [setting: string]: unknown
 }
 
-export interface List extends Stored {
+/** What an app made is its own until it is handed over. Where a record names none, it is the base app's. */
+interface OfApp {
+  ownerAppType?: AppType | null
+}
+
+export interface List extends Stored, OfApp {
   name: string
   description?: string | null
   workspaceId: number
@@ -75,7 +81,7 @@ export interface List extends Stored {
   created_by?: number | null
 }
 
-export interface Workspace extends Stored {
+export interface Workspace extends Stored, OfApp {
   name: string
   description?: string | null
   resourceType: string
