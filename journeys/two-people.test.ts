@@ -23,7 +23,15 @@ const tableOf = (page: Page) => {
   }
 }
 
-test.each(['shared', 'dedicated', 'page'])('two people in one list, the store in: %s', async place => {
+test('two people work in one list, whichever thread keeps the store', async () => {
+  const inPlace = (place: string) =>
+    workTogether(place).catch(cause => {
+      throw new Error(`The store runs in: ${place}`, { cause })
+    })
+  await Promise.all(['shared', 'dedicated', 'page'].map(inPlace))
+})
+
+async function workTogether(place: string): Promise<void> {
   const data = await mkdtemp(join(tmpdir(), 'tavrik-two-people-'))
   onTestFinished(() => rm(data, { recursive: true }))
   const app = await openApp({ data })
@@ -51,7 +59,7 @@ test.each(['shared', 'dedicated', 'page'])('two people in one list, the store in
   await mara.reload()
   await here.cell('Shelf audit', '€ 975.00').waitFor()
   await mara.getByRole('button', { name: 'New entry' }).click()
-  await mara.keyboard.type('Thank the neighbours')
+  await mara.getByRole('textbox', { name: 'Title' }).fill('Thank the neighbours')
   await mara.keyboard.press('Enter')
   await here.row('Thank the neighbours').waitFor()
   app.faults.cut(false)
@@ -77,4 +85,4 @@ test.each(['shared', 'dedicated', 'page'])('two people in one list, the store in
   await mara.getByRole('button', { name: 'Drop' }).click()
   await here.cell('Interviews with regulars', '30').waitFor()
   expect(await mara.getByText('A change was not saved').count()).toBe(0)
-})
+}

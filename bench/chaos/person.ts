@@ -1,0 +1,126 @@
+/** One person at a browser of his own, who works in the store as its screens do. Whatever he was told is kept is noted. */
+import type { Browser, Page } from 'playwright'
+import type { EntryValues, ListEntry } from '#contract/entries'
+import type { QueuedAction } from '#contract/store'
+import type { Place } from '#sdk/connect'
+import type { Platform } from './platform'
+
+declare global {
+  /** Hears of the page's queue whenever that changes. */
+  var noteQueue: (queue: Pick<QueuedAction, 'uuid' | 'joined'>[]) => void
+}
+
+/** What somebody does, with the numbers that decide on what and where. */
+export interface Deed {
+  kind: 'write' | 'count' | 'check' | 'add' | 'move' | 'archive' | 'restore' | 'undo' | 'redo' | 'decide'
+  /** From 0 up to 1: which entry, and before which other. */
+  which: number
+  where: number
+  value: number
+  uuid: string
+}
+
+/** These take changes out of the queue on purpose. */
+const takesBack = (kind: Deed['kind']) => kind === 'undo' || kind === 'redo' || kind === 'decide'
+
+export async function openPerson(
+  browser: Browser,
+  platform: Pick<Platform, 'url' | 'listId' | 'fields'>,
+  { name, token }: Platform['accounts'][number],
+  place: Place,
+) {
+  const { url, listId, fields } = platform
+  const context = await browser.newContext({ locale: 'en' })
+  await context.addInitScript(chosen => localStorage.setItem('tavrik-sdk-thread', chosen), place)
+  /** Every change that must reach the server. */
+  const kept = new Set<string>()
+  const joined = new Set<string>()
+  let queue: string[] = []
+  let isTakingBack = false
+  await context.exposeFunction('noteQueue', (actions: Pick<QueuedAction, 'uuid' | 'joined'>[]) => {
+    const now = actions.map(({ uuid }) => uuid)
+    if (isTakingBack) for (const uuid of queue) if (!now.includes(uuid)) kept.delete(uuid)
+    for (const action of actions) {
+      kept.add(action.uuid)
+      for (const uuid of action.joined ?? []) joined.add(uuid)
+    }
+    queue = now
+  })
+
+  let page: Page
+  async function open(path: string): Promise<void> {
+    page = await context.newPage()
+    await page.goto(url + path)
+    await page.waitForFunction(() => globalThis.tavrik)
+    await page.evaluate(async listId => {
+      const note = (queue: readonly QueuedAction[]) => noteQueue(queue.map(({ uuid, joined }) => ({ uuid, joined })))
+      tavrik.onQueueChange(note)
+      note(tavrik.getQueue())
+      await tavrik.elements({ listId }).load()
+      await tavrik.entries({ listId }).load({ allowDeprecated: true, limit: 1000 })
+    }, listId)
+  }
+  await open(`/#token=${token}`)
+
+  return {
+    name,
+    token,
+    kept: () => [...kept].filter(uuid => !joined.has(uuid)),
+    /** Says on which entry, and why the store refused it. */
+    async act(deed: Deed): Promise<string> {
+      isTakingBack = takesBack(deed.kind)
+      const outcome = await page.evaluate(actInPage, { deed, listId, fields })
+      isTakingBack = false
+      return outcome
+    },
+    /** The browser is gone from one moment to the next, and is opened again. */
+    async crash(): Promise<void> {
+      await page.close()
+      await open('/')
+    },
+    /** Sends what still waits, and tries again what was refused. Says what is left. */
+    send: () =>
+      page.evaluate(async () => {
+        await tavrik.checkConnection()
+        for (const { uuid, error } of tavrik.getQueue()) if (error) await tavrik.retryAction({ uuid })
+        return tavrik.getQueue().map(({ action, identifiers, payload, error }) => ({ action, identifiers, payload, error }))
+      }),
+    see: (): Promise<ListEntry[]> => page.evaluate(listId => tavrik.entries({ listId }).load({ allowDeprecated: true, limit: 1000 }), listId),
+    close: () => context.close(),
+  }
+}
+export type Person = Awaited<ReturnType<typeof openPerson>>
+
+/** Runs in the page. */
+async function actInPage({ deed, listId, fields }: { deed: Deed; listId: number; fields: Platform['fields'] }): Promise<string> {
+  const { kind, which, where, value, uuid } = deed
+  // What stands on the screen is there without a connection, too.
+  const all = await tavrik.entries({ listId }).load({ allowDeprecated: true, limit: 1000, loadFromCache: true })
+  const pick = (from: typeof all, place: number) => from[Math.floor(place * from.length)]?.uuid as string
+  const present = all.filter(entry => !entry.deprecated_at)
+  const chosen = pick(kind === 'restore' ? all : present, which)
+  const entry = tavrik.entry({ listId, uuid: chosen })
+  const anchor = pick(present, where)
+  const one = (key: string, value: unknown) => ({ [key]: value }) as EntryValues
+  const deeds: { [Kind in Deed['kind']]: () => unknown } = {
+    write: () => tavrik.dispatch(entry.update(one(fields.text, `Title ${value}`))),
+    count: () => tavrik.dispatch(entry.update(one(fields.number, value))),
+    check: () => tavrik.dispatch(entry.update(one(fields.checked, value % 2 === 0))),
+    add: () => tavrik.dispatch(tavrik.entry({ listId, uuid }).create(one(fields.text, `New ${value}`))),
+    move: () => tavrik.dispatch(entry.reorder({ beforeAnchorUuid: where < 0.2 ? null : anchor })),
+    archive: () => tavrik.dispatch(entry.deprecate()),
+    restore: () => tavrik.dispatch(entry.restore()),
+    undo: () => tavrik.undo(),
+    redo: () => tavrik.redo(),
+    async decide() {
+      const refused = tavrik.getQueue().find(({ error }) => error)
+      if (refused) await (where < 0.5 ? tavrik.retryAction(refused) : tavrik.dropAction(refused))
+    },
+  }
+  try {
+    await deeds[kind]()
+    return kind === 'add' ? uuid : chosen
+  } catch (error) {
+    return String(error)
+  }
+}

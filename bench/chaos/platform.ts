@@ -1,0 +1,75 @@
+/** The server of one run: it can be stopped and started again where it was, and knows what it has carried out. */
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { ListEntry } from '#contract/entries'
+import type { FieldTypeName } from '#shared/element-categories'
+import { elementcategoriesByName } from '#shared/element-categories'
+import { createUUID } from '#shared/random'
+import { accounts } from '../../server/accounts'
+import { readElements } from '../../server/lists/elements'
+import { start } from '../../server/server'
+
+const names = ['mara', 'jonas'] as const
+
+/** One list with a text, a number and a checkbox, which two people may change. */
+export async function openPlatform(client: string) {
+  const data = mkdtempSync(join(tmpdir(), 'tavrik-chaos-'))
+  let running = await start({ port: 0, data, client })
+  const { port } = running
+  const url = `http://localhost:${port}`
+  const people = names.map(name => ({ name, token: accounts(running.runtime).signInSample(name) }))
+
+  const [mara, jonas] = people.map(({ token }) => accounts(running.runtime).findCaller(token)?.user)
+  const act = running.runtime.actAs({ user: mara })
+  const { id: workspaceId } = await act('CREATE_WORKSPACE', {}, { name: 'Team' })
+  const { id } = await act('CREATE_LIST', {}, { name: 'Tasks', resourceType: 'taskList', workspaceId: workspaceId as number })
+  const listId = id as number
+  await act('CREATE_LIST_ACCESS', { listId }, { uuid: createUUID(), userUUID: jonas?.uuid })
+  const addField = async (name: FieldTypeName) => {
+    const uuid = createUUID()
+    await act('CREATE_LIST_ELEMENT', { listId, uuid }, { name, elementcategory: elementcategoriesByName[name].id })
+    return uuid
+  }
+  const fields = {
+    text: `${readElements(running.runtime.database, listId)[0]?.uuid}_text`,
+    number: `${await addField('Number')}_number`,
+    checked: `${await addField('Checkbox')}_checked`,
+  } as const
+  const entries = Array.from({ length: 5 }, (_, index) => ({ uuid: createUUID(), [fields.text]: `Task ${index + 1}` }))
+  await act('CREATE_LIST_ENTRIES_BULK', { listId }, { entries })
+
+  return {
+    url,
+    accounts: people,
+    listId,
+    fields,
+    get faults() {
+      return running.faults
+    },
+    async restart(): Promise<void> {
+      await running.stop()
+      running = await start({ port, data, client })
+    },
+    /** The list as the server shows it to this person. */
+    async show(token: string): Promise<ListEntry[]> {
+      const headers = { authorization: `Bearer ${token}`, 'content-type': 'application/json' }
+      const body = JSON.stringify({ allowDeprecated: true, limit: 1000 })
+      return (await fetch(`${url}/api/v1/lists/${listId}/entries/filter`, { method: 'POST', headers, body })).json()
+    },
+    /** How often each action was carried out, by its uuid. */
+    countWrites(): Map<string, number> {
+      const counts = new Map<string, number>()
+      for (const { uuid } of running.runtime.database.prepare('SELECT uuid FROM writes').all() as { uuid: string }[]) {
+        const [action = ''] = uuid.split('/')
+        counts.set(action, (counts.get(action) ?? 0) + 1)
+      }
+      return counts
+    },
+    async close(): Promise<void> {
+      await running.stop()
+      rmSync(data, { recursive: true })
+    },
+  }
+}
+export type Platform = Awaited<ReturnType<typeof openPlatform>>

@@ -1,0 +1,99 @@
+/**
+ * Two people change one list while connections break, answers get lost, browsers crash and the server starts anew.
+ * In the end both see what the server has, and every change that nobody took back was carried out once.
+ */
+import { isEqual } from 'es-toolkit'
+import type { Browser } from 'playwright'
+import type { ListEntry } from '#contract/entries'
+import { makeRandom } from '#shared/random'
+import { type Deed, openPerson, type Person } from './person'
+import { openPlatform, type Platform } from './platform'
+
+const steps = 40
+const kinds: readonly Deed['kind'][] = ['write', 'write', 'count', 'count', 'check', 'add', 'move', 'move', 'archive', 'restore', 'undo', 'redo', 'decide']
+const places = ['shared', 'dedicated', 'page'] as const
+/** How long all may take to agree once everything works again. */
+const patience = 20_000
+
+const troubles: Readonly<Record<string, (platform: Platform, person: Person) => unknown>> = {
+  'the connection is cut': ({ faults }) => faults.cut(true),
+  'a request is lost': ({ faults }) => faults.cutNext('*'),
+  'an answer is lost': ({ faults }) => faults.loseNextAnswer('*'),
+  'the disk fails once': ({ faults }) => faults.failNextCommit(),
+  'a change is refused': ({ faults }) => faults.refuseNext('PUT lists/:listAllId/entries/:entryAllId', 'API_LIMIT_EXCEEDED'),
+  async 'a browser crashes'({ faults }, person) {
+    faults.cut(false)
+    await person.crash()
+  },
+  'the server starts anew': platform => platform.restart(),
+}
+
+/** Says what was wrong in the end; nothing when all was right. */
+export async function run(seed: number, { browser, client }: { browser: Browser; client: string }): Promise<string[]> {
+  const random = makeRandom(seed)
+  const platform = await openPlatform(client)
+  const people = await Promise.all(platform.accounts.map(account => openPerson(browser, platform, account, random.pick(places))))
+  const log: string[] = []
+  const happens = async (what: string, happening: unknown) => {
+    log.push(what)
+    const outcome = await inTime(happening)
+    if (outcome) log.push(`  ${outcome}`)
+  }
+  try {
+    for (let step = 0; step < steps; step++) {
+      const person = random.pick(people)
+      // Every fifth step something breaks, and what was cut is mended two steps later.
+      if (step % 5 === 2) {
+        const [name, trouble] = random.pick(Object.entries(troubles))
+        await happens(name, trouble(platform, person))
+      }
+      if (step % 5 === 4) platform.faults.cut(false)
+      const deed = { kind: random.pick(kinds), which: random.next(), where: random.next(), value: step, uuid: random.uuid() }
+      await happens(`${step} ${person.name}: ${deed.kind}`, person.act(deed))
+    }
+    platform.faults.cut(false)
+    const differences = await findDifferences(platform, people)
+    return differences.length ? [...differences, ...log] : []
+  } catch (error) {
+    return [String(error), ...log]
+  } finally {
+    await Promise.all(people.map(person => person.close()))
+    await platform.close()
+  }
+}
+
+/** A store that never answers is a fault as well. */
+const inTime = (answer: unknown): Promise<unknown> =>
+  Promise.race([answer, new Promise<never>((_, reject) => setTimeout(() => reject(new Error('The store does not answer')), patience).unref())])
+
+async function findDifferences(platform: Platform, people: readonly Person[]): Promise<string[]> {
+  let differences: string[] = []
+  for (const until = Date.now() + patience; Date.now() < until; ) {
+    const waiting = (await Promise.all(people.map(person => person.send()))).flat()
+    differences = waiting.length ? waiting.map(action => `still queued: ${JSON.stringify(action)}`) : await compare(platform, people)
+    if (!differences.length) break
+    await new Promise(resolve => setTimeout(resolve, 50))
+  }
+  const writes = platform.countWrites()
+  const lost = people.flatMap(person => person.kept()).filter(uuid => !writes.has(uuid))
+  const repeated = [...writes].filter(([, count]) => count > 1)
+  return [...differences, ...lost.map(uuid => `lost: ${uuid}`), ...repeated.map(([uuid, count]) => `carried out ${count} times: ${uuid}`)]
+}
+
+async function compare(platform: Platform, people: readonly Person[]): Promise<string[]> {
+  const differences = people.map(async person => {
+    const [seen, shown] = await Promise.all([person.see(), platform.show(person.token)])
+    const byUuid = new Map(seen.map(entry => [entry.uuid, entry]))
+    const found = shown.flatMap(entry => differencesOf(byUuid.get(entry.uuid), entry))
+    return [...found, ...(seen.length > shown.length ? ['sees too many'] : [])].map(difference => `${person.name}: ${difference}`)
+  })
+  return (await Promise.all(differences)).flat()
+}
+
+function differencesOf(seen: ListEntry | undefined, shown: ListEntry): string[] {
+  if (!seen) return [`does not see ${shown.uuid}`]
+  const names = [...new Set([...Object.keys(seen), ...Object.keys(shown)])] as (keyof ListEntry)[]
+  return names
+    .filter(name => !isEqual(seen[name] ?? null, shown[name] ?? null))
+    .map(name => `${shown.uuid} ${name}: ${JSON.stringify(seen[name])} instead of ${JSON.stringify(shown[name])}`)
+}
