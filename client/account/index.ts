@@ -1,2 +1,2 @@
-/** Signing in and all that leads there. Nobody else needs anything of it. */
-export {}
+/** Signing in and out, and all that leads there. */
+export { AccountMenu } from './account-menu'

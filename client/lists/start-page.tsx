@@ -1,4 +1,5 @@
 import './start-page.css'
+import { AccountMenu } from '#client/account'
 import { component, text } from '#client/core'
 import { Empty, Loaded, load, PlaceholderImage } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
@@ -11,7 +12,10 @@ export const StartPage = component('tavrikStartPage', (_, scope) => {
   const { loadWorkspaces } = scope.service('ListDirectory')
   const [router, events] = [scope.service('TavrikRouter'), scope.service('TavrikGlobalEventService')]
   const workspaces = load(scope, async () => (await loadWorkspaces()).filter(({ lists }) => lists?.length))
-  scope.own(scope.service('ApplicationEventBus').on('tavrik-workspaces-with-lists-changed', workspaces.reload))
+  const { accessToken } = scope.service('TavrikStore')
+  // They also change by signing out: then nobody is left to ask for.
+  const follow = () => void (accessToken().get() && workspaces.reload())
+  scope.own(scope.service('ApplicationEventBus').on('tavrik-workspaces-with-lists-changed', follow))
 
   const drawList = (list: List) => (
     <li key={list.uuid}>
@@ -43,6 +47,8 @@ export const StartPage = component('tavrikStartPage', (_, scope) => {
     <main class="ui-sheet">
       <header class="ui-bar ui-bar--line">
         <h1 class="ui-bar__title">{text('START.TITLE')}</h1>
+        <span class="ui-push" />
+        <AccountMenu />
       </header>
       <div class="ui-scroll tavrik-start-page">
         <Loaded
