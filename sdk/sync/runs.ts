@@ -10,6 +10,9 @@ import type { StatusHandler } from './status'
 import { isList, type ListSubject, type Subject, subjectOf, type WorkspaceSubject } from './subjects'
 
 const mostAtATime = 10
+/** After a failure it is tried again by itself: a request can get lost without anybody noticing that the connection was gone. */
+const firstPause = 1000
+const longestPause = 300_000
 
 type Times = ListTimes | WorkspaceTimes | null
 type Needed = Pick<Collaborators, 'tavrikFetch' | 'connectionChecker' | 'ended'>
@@ -27,6 +30,7 @@ export function makeRuns(
   synchronize: (subject: Subject, times: Times) => Promise<void>,
 ): Runs {
   let run: Promise<void> | undefined
+  let failures = 0
 
   async function findTimes(subjects: readonly Subject[]): Promise<(subject: Subject) => Times> {
     const listIds = subjects.filter(isList).map(({ listId }: ListSubject) => listId)
@@ -50,12 +54,18 @@ export function makeRuns(
   function start(): void {
     if (run || ended.aborted || !connectionChecker.isOnline() || !status.get().todo.length) return
     run = work()
-      // All of it waits for the next time that somebody asks: when the connection is back, at the latest.
       .catch(error => error instanceof OfflineError || console.error('What is kept here could not be brought up to date', error))
       .then(() => {
         run = undefined
+        const { todo, failed } = status.get()
         status.end()
+        tryLater([...todo, ...failed].map(subjectOf))
       })
+  }
+
+  function tryLater(subjects: readonly Subject[]): void {
+    if (subjects.length) setTimeout(() => ended.aborted || status.queue(subjects), Math.min(firstPause * 2 ** failures, longestPause))
+    failures = subjects.length ? failures + 1 : 0
   }
 
   return {
