@@ -33,6 +33,10 @@ export const DayGrid = component<DayGridProps>('tavrikDayGrid', (props, scope) =
     return [reached$.getValue(), ...selected$.getValue(), today$.getValue()].find(isInMonth) ?? shown.with({ day: 1 })
   }
 
+  /** All that is the same wherever the pointer is: writing dates takes longer than a frame has time for. */
+  const month$ = scope.ComputedObservableValue(() => shown$.getValue().toPlainYearMonth().toString())
+  const page$ = scope.ComputedObservableValue(() => writeMonth(Temporal.PlainYearMonth.from(month$.getValue()), startOfTheWeek$.getValue(), getLanguage()))
+
   const draws = directive(
     rangeDrawing(scope, {
       isOn: () => isRangeSelection$.getValue(),
@@ -51,44 +55,38 @@ export const DayGrid = component<DayGridProps>('tavrikDayGrid', (props, scope) =
   )
 
   return () => {
-    const month = shown$.getValue().toPlainYearMonth()
-    const weeks = weeksOf(month, startOfTheWeek$.getValue())
+    const { weekdays, weeks } = page$.getValue()
     const drawn = drawn$.getValue()
-    const band = isRangeSelection$.getValue() ? (drawn ?? covered(hovered$.getValue())) : null
-    const selected = drawn ?? selected$.getValue()
-    const entry = getEntry()
-    const language = getLanguage()
+    const [first, last] = (isRangeSelection$.getValue() && (drawn ?? covered(hovered$.getValue()))?.map(String)) || []
+    const selected = (drawn ?? selected$.getValue()).map(String)
+    const [entry, today] = [String(getEntry()), String(today$.getValue())]
 
-    const drawDay = (day: Day) => {
-      const isCovered = band && Temporal.PlainDate.compare(day, band[0]) >= 0 && Temporal.PlainDate.compare(day, band[1]) <= 0
-      const isSelectable = isWithin(day, limits$.getValue())
-      return (
-        <td
-          key={day.toString()}
-          data-day={day}
-          class={classes(
-            'tavrik-date-picker__day',
-            !day.toPlainYearMonth().equals(month) && 'tavrik-date-picker__day--outside',
-            isCovered && 'tavrik-date-picker__day--covered',
-            isCovered && day.equals(band[0]) && 'tavrik-date-picker__day--first',
-            isCovered && day.equals(band[1]) && 'tavrik-date-picker__day--last',
-          )}
-          onPointerEnter={event => event.pointerType === 'mouse' && hovered$.setValue(day)}
+    const drawDay = ({ day, iso, name, isOutside }: WrittenDay) => (
+      <td
+        key={iso}
+        data-day={iso}
+        class={classes(
+          'tavrik-date-picker__day',
+          isOutside && 'tavrik-date-picker__day--outside',
+          first && last && iso >= first && iso <= last && 'tavrik-date-picker__day--covered',
+          iso === first && 'tavrik-date-picker__day--first',
+          iso === last && 'tavrik-date-picker__day--last',
+        )}
+        onPointerEnter={event => event.pointerType === 'mouse' && hovered$.setValue(day)}
+      >
+        <button
+          type="button"
+          tabIndex={iso === entry ? 0 : -1}
+          aria-pressed={selected.includes(iso)}
+          aria-current={iso === today ? 'date' : undefined}
+          aria-label={name}
+          disabled={!isWithin(day, limits$.getValue())}
+          onClick={() => onPick(day)}
         >
-          <button
-            type="button"
-            tabIndex={day.equals(entry) ? 0 : -1}
-            aria-pressed={selected.some(each => each.equals(day))}
-            aria-current={day.equals(today$.getValue()) ? 'date' : undefined}
-            aria-label={day.toLocaleString(language, { dateStyle: 'full' })}
-            disabled={!isSelectable}
-            onClick={() => onPick(day)}
-          >
-            {day.day}
-          </button>
-        </td>
-      )
-    }
+          {day.day}
+        </button>
+      </td>
+    )
     return (
       <table
         ref={draws}
@@ -100,16 +98,16 @@ export const DayGrid = component<DayGridProps>('tavrikDayGrid', (props, scope) =
         <thead>
           <tr>
             <td />
-            {weeks[0]?.days.map(day => (
-              <th key={day.dayOfWeek} scope="col" abbr={day.toLocaleString(language, { weekday: 'long' })}>
-                {day.toLocaleString(language, { weekday: 'short' }).slice(0, 2)}
+            {weekdays.map(({ short, long }) => (
+              <th key={long} scope="col" abbr={long}>
+                {short}
               </th>
             ))}
           </tr>
         </thead>
         <tbody>
           {weeks.map(({ number, days }) => (
-            <tr key={days[0]?.toString()}>
+            <tr key={days[0]?.iso}>
               <th scope="row" aria-label={text('CALENDAR_WEEK', { week: number })} {...tip(text('CALENDAR_WEEK', { week: number }))}>
                 {number}
               </th>
@@ -121,6 +119,25 @@ export const DayGrid = component<DayGridProps>('tavrikDayGrid', (props, scope) =
     )
   }
 })
+
+interface WrittenDay {
+  day: Day
+  iso: string
+  name: string
+  isOutside: boolean
+}
+
+function writeMonth(month: Temporal.PlainYearMonth, start: StartOfTheWeek, language: string) {
+  const writer = (options: Intl.DateTimeFormatOptions) => new Intl.DateTimeFormat(language, { ...options, timeZone: 'UTC' })
+  const [full, long, short] = [writer({ dateStyle: 'full' }), writer({ weekday: 'long' }), writer({ weekday: 'short' })]
+  const write = (day: Day): WrittenDay => {
+    const iso = day.toString()
+    return { day, iso, name: full.format(Date.parse(iso)), isOutside: day.month !== month.month }
+  }
+  const weeks = weeksOf(month, start).map(({ number, days }) => ({ number, days: days.map(write) }))
+  const weekdays = weeks[0]?.days.map(({ iso }) => ({ short: short.format(Date.parse(iso)).slice(0, 2), long: long.format(Date.parse(iso)) })) ?? []
+  return { weeks, weekdays }
+}
 
 function dayByKey(event: KeyboardEvent, day: Day, { isoWeekday }: StartOfTheWeek): Day | undefined {
   const forwards = getComputedStyle(event.currentTarget as Element).direction === 'rtl' ? -1 : 1

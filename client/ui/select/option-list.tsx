@@ -39,6 +39,7 @@ interface Entry {
   isDisabled?: boolean
   isSelected?: boolean
   isImplied?: boolean
+  hasNoBox?: boolean
   press: (isByEnter: boolean) => void
 }
 interface Group {
@@ -52,7 +53,7 @@ let count = 0
 
 /** Options in their groups. Typing searches them, arrows and Enter choose, wherever in it the focus is. */
 export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionList', (props, scope) => {
-  const { options$, label$, isMultiple$, hasSearch$, emptyText$, none$, isSelected, isImplied, styleOf, onPress, onCreate } = props
+  const { options$, label$, isMultiple$, hasSearch$, emptyText$, none$, isSelected, isImplied, styleOf, onPress, onCreate, hasCreateIcon$ } = props
   const choices = peek(props.choices$)
   const { keyOf, titleOf, matchesQuery, groupsOf } = readerOf(choices)
   const listId = `tavrik-ui-select-${++count}`
@@ -71,53 +72,56 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
     isImplied: isImplied(option),
     press: isByEnter => onPress(option, isByEnter),
   })
-  const groups$ = scope.ComputedObservableValue((): readonly Group[] => {
-    const query = query$.getValue()
-    const none = none$.getValue()
-    const found = groupsOf(options$.getValue().filter(matchesQuery(query)))
-    const groups: Group[] = found.map(([key, options]) => ({ title: choices.getTitleForGroup?.(key), entries: options.map(entryOf) }))
-    if (none && !query)
-      groups.unshift({ entries: [{ id: `${listId}--none`, title: none, isSelected: isSelected(null), press: byEnter => onPress(null, byEnter) }] })
-    return groups
-  })
+  const none = (title: string): Entry => ({ id: `${listId}--none`, title, isSelected: isSelected(null), press: isByEnter => onPress(null, isByEnter) })
   const creation = (): Entry => ({
     id: `${listId}--create`,
     title: choices.createOptionButtonTranslateId ? text(choices.createOptionButtonTranslateId) : (choices.createButtonText ?? text('BUTTONS.CREATE')),
-    icon: props.hasCreateIcon$.getValue() === false ? undefined : 'plus',
+    icon: hasCreateIcon$.getValue() === false ? undefined : 'plus',
+    hasNoBox: true,
     press: onCreate,
   })
-  const getEntries = () =>
-    [...groups$.getValue().flatMap(({ entries }) => entries), ...(choices.createOption ? [creation()] : [])].filter(entry => !entry.isDisabled)
-  const getActive = (): Entry | undefined => {
-    const entries = getEntries()
-    return entries.find(({ id }) => id === reached$.getValue()) ?? (query$.getValue() ? entries[0] : entries.find(entry => entry.isSelected))
-  }
+  const found$ = scope.ComputedObservableValue(() => options$.getValue().filter(matchesQuery(query$.getValue())))
+  const groups$ = scope.ComputedObservableValue((): readonly Group[] => {
+    const noneTitle = !query$.getValue() && none$.getValue()
+    return [
+      ...(noneTitle ? [{ entries: [none(noneTitle)] }] : []),
+      ...groupsOf(found$.getValue()).map(([key, options]) => ({ title: choices.getTitleForGroup?.(key), entries: options.map(entryOf) })),
+      ...(choices.createOption ? [{ entries: [creation()] }] : []),
+    ]
+  })
+  const entries$ = scope.ComputedObservableValue(() => groups$.getValue().flatMap(({ entries }) => entries.filter(({ isDisabled }) => !isDisabled)))
+  /** What Enter means: where the arrows are, else the first that a search finds, else the present choice. */
+  const active$ = scope.ComputedObservableValue(() => {
+    const entries = entries$.getValue()
+    return entries.find(({ id }) => id === reached$.getValue()) ?? (query$.getValue() ? entries[0] : entries.find(({ isSelected }) => isSelected))
+  })
 
-  const show = () => document.getElementById(peek(reached$) ?? getActive()?.id ?? '')?.scrollIntoView({ block: 'nearest' })
+  const show = () => document.getElementById(peek(active$)?.id ?? '')?.scrollIntoView({ block: 'nearest' })
   const opens = directive(() => scope.after(0, show))
   const move = (by: 1 | -1) => {
-    const entries = getEntries()
-    const present = entries.findIndex(({ id }) => id === getActive()?.id)
+    const [entries, active] = [peek(entries$), peek(active$)]
+    const present = active ? entries.indexOf(active) : -1
     reached$.setValue(entries.at(present < 0 && by < 0 ? -1 : (present + by) % entries.length)?.id)
     scope.after(0, show)
   }
-  const hear = (event: KeyboardEvent) => {
-    const isEnter = event.keyCode === EventKeyCodes.Enter && !event.ctrlKey && !event.metaKey
-    const isPress = isEnter || (event.key === ' ' && !isSomeKindOfInput(event.target as HTMLElement))
-    const active = getActive()
-    if (event.isComposing) return
-    if (event.key === 'ArrowDown') move(1)
-    else if (event.key === 'ArrowUp') move(-1)
-    else if (isPress && active) active.press(isEnter)
-    else return
-    event.preventDefault()
+  const click = ({ id, press }: Entry) => {
+    reached$.setValue(id)
+    press(false)
   }
-
-  const hears = directive((list: HTMLElement) => scope.listen(list, 'keydown', hear))
-
-  const draw = (entry: Entry) => (
-    <Option key={entry.id} {...entry} hasBox={isMultiple$.getValue() && !entry.id.endsWith('--create')} isActive={entry.id === getActive()?.id} />
+  const hears = directive((list: HTMLElement) =>
+    scope.listen<KeyboardEvent>(list, 'keydown', event => {
+      const isEnter = event.keyCode === EventKeyCodes.Enter && !event.ctrlKey && !event.metaKey
+      const isPress = isEnter || (event.key === ' ' && !isSomeKindOfInput(event.target as HTMLElement))
+      const active = peek(active$)
+      if (event.isComposing) return
+      if (event.key === 'ArrowDown') move(1)
+      else if (event.key === 'ArrowUp') move(-1)
+      else if (isPress && active) active.press(isEnter)
+      else return
+      event.preventDefault()
+    }),
   )
+
   const drawSearch = () => (
     <div class={classes('tavrik-ui-select__search', !query$.getValue() && options$.getValue().length <= glance && 'tavrik-ui-select__search--unused')}>
       <Input
@@ -133,7 +137,7 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
           role: 'combobox',
           'aria-expanded': true,
           'aria-controls': listId,
-          'aria-activedescendant': getActive()?.id,
+          'aria-activedescendant': active$.getValue()?.id,
           autocomplete: 'off',
           spellcheck: false,
         }}
@@ -141,8 +145,7 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
     </div>
   )
   return () => {
-    const groups = groups$.getValue()
-    const hasSearch = hasSearch$.getValue()
+    const [hasSearch, isMultiple, activeId] = [hasSearch$.getValue(), isMultiple$.getValue(), active$.getValue()?.id]
     return (
       <div class="tavrik-ui-select" ref={hears}>
         {hasSearch && drawSearch()}
@@ -152,20 +155,21 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
             id={listId}
             role="listbox"
             aria-label={label$.getValue()}
-            aria-multiselectable={isMultiple$.getValue()}
+            aria-multiselectable={isMultiple}
             tabIndex={hasSearch ? -1 : 0}
             autofocus={!hasSearch}
-            aria-activedescendant={getActive()?.id}
+            aria-activedescendant={activeId}
           >
-            {groups.map(({ title, entries }, index) => (
+            {!found$.getValue().length && <p class="tavrik-ui-select__empty">{query$.getValue() ? text('UI.NOTHING_FOUND.TITLE') : emptyText$.getValue()}</p>}
+            {groups$.getValue().map(({ title, entries }, index) => (
               // biome-ignore lint/a11y/useSemanticElements: a fieldset has no place among options
               <div key={title ?? index} class="tavrik-ui-select__group" role="group" aria-label={title ?? undefined}>
                 {title && <div class="tavrik-ui-select__heading">{title}</div>}
-                {entries.map(draw)}
+                {entries.map(entry => (
+                  <Option key={entry.id} {...entry} hasBox={isMultiple && !entry.hasNoBox} isActive={entry.id === activeId} onClick={() => click(entry)} />
+                ))}
               </div>
             ))}
-            {!groups.length && <p class="tavrik-ui-select__empty">{query$.getValue() ? text('UI.NOTHING_FOUND.TITLE') : emptyText$.getValue()}</p>}
-            {choices.createOption && <div class="tavrik-ui-select__group">{draw(creation())}</div>}
           </div>
         </ScrollPane>
       </div>
@@ -176,9 +180,10 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
 interface OptionProps extends Entry {
   hasBox?: boolean
   isActive: boolean
+  onClick: () => void
 }
 
-const Option = ({ id, title, subTitle, icon, style, isDisabled, isSelected = false, isImplied = false, press, hasBox, isActive }: OptionProps) => (
+const Option = ({ id, title, subTitle, icon, style, isDisabled, isSelected = false, isImplied = false, hasBox, isActive, onClick }: OptionProps) => (
   // biome-ignore lint/a11y/useFocusableInteractive: the focus stays in the list or its search, which name the active option
   // biome-ignore lint/a11y/useKeyWithClickEvents: they hear the keys as well
   <div
@@ -188,7 +193,7 @@ const Option = ({ id, title, subTitle, icon, style, isDisabled, isSelected = fal
     aria-disabled={isDisabled}
     class={classes('tavrik-ui-select__option', isActive && 'tavrik-ui-select__option--active')}
     style={style ?? undefined}
-    onClick={isDisabled ? undefined : () => press(false)}
+    onClick={isDisabled ? undefined : onClick}
   >
     {hasBox && (
       <span class="tavrik-ui-select__box" inert>
