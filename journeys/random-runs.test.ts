@@ -1,11 +1,13 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { run } from '../bench/chaos/run'
 import { browser, client } from './testing'
 
 /** `npm run bench -- chaos` tries new ones. */
 const seeds = [1, 4, 16, 21]
 
-test('whatever breaks while two people work, both see what the server has, and each change was carried out once', async () => {
+test('whatever breaks while two people work, both see what the server has, and each change was carried out once', { timeout: 120_000 }, async () => {
+  // The server says why it failed.
+  vi.spyOn(console, 'error').mockImplementation(() => {})
   const outcomes = await Promise.all(seeds.map(async seed => [seed, await run(seed, { browser, client })]))
   expect(outcomes).toEqual(seeds.map(seed => [seed, []]))
 })

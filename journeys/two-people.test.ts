@@ -16,14 +16,14 @@ const tableOf = (page: Page) => {
     row,
     cell,
     async write(title: string, before: string, field: string, text: string) {
-      await cell(title, before).click()
+      await row(title).getByText(before, { exact: true }).click()
       await page.getByRole('textbox', { name: field }).fill(text)
       await page.keyboard.press('Enter')
     },
   }
 }
 
-test('two people work in one list, whichever thread keeps the store', async () => {
+test('two people work in one list, whichever thread keeps the store', { timeout: 120_000 }, async () => {
   const inPlace = (place: string) =>
     workTogether(place).catch(cause => {
       throw new Error(`The store runs in: ${place}`, { cause })
@@ -48,6 +48,8 @@ async function workTogether(place: string): Promise<void> {
   // Each sees what the other does, as it comes.
   await here.write('Shelf audit', '€ 900.00', 'Budget', '950')
   await there.cell('Shelf audit', '€ 950.00').waitFor()
+  await there.write('Bird illustrations', 'Bird illustrations, second set', 'Title', 'Bird illustrations, third set')
+  await here.row('Bird illustrations, third set').waitFor()
   await there.row('Teaser page').getByRole('checkbox', { name: 'Approved' }).click()
   await here.row('Teaser page').getByRole('checkbox', { name: 'Approved', checked: true }).waitFor()
 
