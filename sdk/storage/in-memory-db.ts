@@ -17,24 +17,37 @@ import { planWrites } from './plan-writes'
 import { allPlaces, placeOf, State } from './state'
 import { makeWriter } from './writer'
 
+type Owner = { listId: number } | { workspaceId: number }
+type Named = Pick<RecordChange, 'resource' | 'identifiers'>
+
 declare module '../interfaces' {
   /** What the synchronisation of lists needs besides. */
   interface InMemoryDb {
     /** False where the browser keeps nothing. Settled after the initial load. */
     isIndexedDBSupported(): boolean
     /**
-     * As `update`, for a list that is kept here and that memory may not have: then the device alone is changed. Of its
-     * entries the step has those that `uuids` names.
+     * Lays in what the server sent of a list or workspace that is kept here. A list that nobody needed so far is changed on the
+     * device alone; of its entries the step has those that `uuids` names. Whatever `write` sets goes to the device, also what
+     * memory has already: where the disk was full, it may be ahead.
      */
-    updateList(list: { listId: number; uuids: Uuids }, write: (step: Step) => void): Promise<void>
+    updateCopy(owner: Owner, uuids: Uuids, write: (step: Step) => void): Promise<void>
     /** Forgets all records of a list or workspace but these kinds, in one with what `write` does. */
-    clearRecordsOf(owner: { listId: number } | { workspaceId: number }, staying: readonly ResourceName[], write: (step: Step) => void): Promise<void>
+    clearRecordsOf(owner: Owner, staying: readonly ResourceName[], write: (step: Step) => void): Promise<void>
     arrivedPages: ArrivedPages
   }
 }
 
 /** A deactivated one says that the list is not wanted here. */
 const isActive = (synchronization: unknown) => Boolean(synchronization && !(synchronization as ListSynchronization).deactivated_at)
+
+/** The same step, which notes what is set. */
+const noting = (step: Step, set: Named[]): Step => ({
+  get: (resource, identifiers) => step.get(resource, identifiers),
+  set(resource, identifiers, value) {
+    set.push({ resource, identifiers })
+    step.set(resource, identifiers, value)
+  },
+})
 
 export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, database: OfflineDatabase): InMemoryDb {
   let state = State.empty
@@ -69,11 +82,8 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
     return isSupported && Boolean(placeOf(home).kept) && (forcePersist || scope !== 'listId' || isActive(state.get('LIST_SYNCHRONIZATION', { listId })))
   }
 
-  const cellsOf = (owner: { listId: number } | { workspaceId: number }) =>
+  const cellsOf = (owner: Owner): Named[] =>
     keptPlaces('listId' in owner ? 'listId' : 'workspaceId').map(([resource]) => ({ resource, identifiers: owner as never }))
-  /** What memory has of a list goes to the device when it begins to be kept there. */
-  const cellsBegunBy = ({ resource, identifiers, before, after }: RecordChange) =>
-    resource === 'LIST_SYNCHRONIZATION' && isActive(after) && !isActive(before) ? cellsOf(identifiers as { listId: number }) : []
 
   async function save(writes: readonly Write[]): Promise<void> {
     try {
@@ -84,11 +94,12 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
     }
   }
 
-  async function persist(changes: readonly RecordChange[], forcePersist: boolean): Promise<void> {
+  /** `held`: records that memory had already, and the device may not have. */
+  async function persist(changes: readonly RecordChange[], forcePersist: boolean, held: readonly Named[] = []): Promise<void> {
     const kept = changes.filter(change => isKept(change, forcePersist))
-    if (!kept.length) return
+    if (!kept.length && !held.length) return
     try {
-      await save(planWrites([...kept.flatMap(cellsBegunBy), ...kept], state))
+      await save(planWrites([...held, ...kept], state))
     } catch (error) {
       // Only these records go back, and only where nobody has written since.
       change(step => {
@@ -120,12 +131,29 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
     await persist(change(write, { user }), forcePersist)
   }
 
+  function isListAvailableOffline({ listId }: { listId: number }): boolean {
+    if (!Number.isInteger(listId)) throw new TavrikError('API_VALIDATION_FAILED', 'listId is not of type number')
+    return Boolean(state.get('LIST_SYNCHRONIZATION', { listId })?.wasSynchronizedAtLeastOnce)
+  }
+
   async function updateOnDevice(listId: number, uuids: Uuids, write: (step: Step) => void): Promise<void> {
-    const lay = await readCells(database, 'listId', listId, uuids)
-    const { state: written, changes } = state.change(lay).state.change(write)
-    await save(planWrites(changes, written))
-    for (const resource of new Set(changes.map(change => placeOf(change.resource).home)))
-      emitEvent({ name: 'resourceChanged', resource, identifiers: { listId }, changes: { reloadNeeded: true } })
+    const changed = (changing.get(listId) ?? initialLoad).then(async () => {
+      const lay = await readCells(database, 'listId', listId, uuids)
+      const { state: written, changes } = state.change(lay).state.change(write)
+      await save(planWrites(changes, written))
+      return new Set(changes.map(({ resource }) => placeOf(resource).home))
+    })
+    changing.set(
+      listId,
+      changed.then(
+        () => {},
+        () => {},
+      ),
+    )
+    const resources = await changed
+    // Until then nobody here has seen anything of it.
+    if (isListAvailableOffline({ listId }))
+      for (const resource of resources) emitEvent({ name: 'resourceChanged', resource, identifiers: { listId }, changes: { reloadNeeded: true } })
   }
 
   /** Once for each, and again after a failure. `read` answers nothing where the device has nothing. */
@@ -158,18 +186,15 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
       listeners.add(listener)
       return () => listeners.delete(listener)
     },
-    async updateList({ listId, uuids }, write) {
-      if (loading.has(keyOfList(listId))) {
-        await ensureListStateIsLoaded({ listId })
-        await update(write)
+    async updateCopy(owner, uuids, write) {
+      if ('listId' in owner && !loading.has(keyOfList(owner.listId))) {
+        await updateOnDevice(owner.listId, uuids, write)
         return
       }
-      const changed = (changing.get(listId) ?? initialLoad).then(() => updateOnDevice(listId, uuids, write))
-      changing.set(
-        listId,
-        changed.catch(() => {}),
-      )
-      await changed
+      await ('listId' in owner ? ensureListStateIsLoaded(owner) : ensureWorkspaceStateIsLoaded(owner))
+      const set: Named[] = []
+      const changes = change(step => write(noting(step, set)), {})
+      await persist(changes, false, set)
     },
     async clearRecordsOf(owner, staying, write) {
       await initialLoad
@@ -199,10 +224,7 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
       await writer.write([{ store: 'keyValue', key: 'access-token', value: stayLoggedIn ? token : undefined }])
     },
     isIndexedDBSupported: () => isSupported,
-    isListAvailableOffline({ listId }) {
-      if (!Number.isInteger(listId)) throw new TavrikError('API_VALIDATION_FAILED', 'listId is not of type number')
-      return Boolean(state.get('LIST_SYNCHRONIZATION', { listId })?.wasSynchronizedAtLeastOnce)
-    },
+    isListAvailableOffline,
     isWorkspaceAvailableOffline: ({ workspaceId }) => Boolean(state.get('WORKSPACE_SYNCHRONIZATION', { workspaceId })?.wasSynchronizedAtLeastOnce),
     ensureListStateIsLoaded,
     ensureWorkspaceStateIsLoaded,

@@ -1,6 +1,6 @@
 /**
- * What the server sends enters the confirmed data here. Records that are equal to the held ones leave those in place, so
- * that nobody hears of them; people hear of the rest through the view, with their own unsent changes on top.
+ * What the server sends enters the confirmed data here. Where a record is equal to the held one, that one is set again, so that
+ * nobody hears of it; people hear of the rest through the view, with their own unsent changes on top.
  */
 import { differenceBy, isEqual, keyBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
@@ -12,11 +12,29 @@ import { EditedBuckets, EntryBuckets } from './entry-buckets'
 export const isOutdated = (arrived: { updated_at?: string }, held: { updated_at?: string } | undefined): boolean =>
   Boolean(held?.updated_at && arrived.updated_at && Date.parse(arrived.updated_at) < Date.parse(held.updated_at))
 
-export function takeEntries(step: Step, entries: Iterable<ListEntry>): void {
+/**
+ * Entries that came from the server hold copies of their categories. They get the ones that the fields hold: those may have been
+ * renamed since, for which the server calls no entry changed. And so all entries share them, in memory and on the device.
+ */
+function shareCategories(step: Step, listId: number): (entry: ListEntry) => ListEntry {
+  const fields = Object.values(step.get('LIST_ELEMENTS', { listId }) ?? {}).flatMap(({ uuid, elementData }) =>
+    elementData?.predefinedCategories
+      ? { key: `${uuid}_categories_sort` as const, byId: keyBy(elementData.predefinedCategories, ({ id }) => id as number) }
+      : [],
+  )
+  return entry => {
+    // In place: nobody has seen it yet.
+    for (const { key, byId } of fields) if (entry[key]?.length) entry[key] = (entry[key] as Category[]).map(category => byId[category.id as number] ?? category)
+    return entry
+  }
+}
+
+export function takeEntries(step: Step, listId: number, entries: Iterable<ListEntry>): void {
+  const share = shareCategories(step, listId)
   for (const entry of entries) {
     const identifiers = { listId: entry.listId, uuid: entry.uuid }
     const held = step.get('LIST_ENTRY', identifiers)
-    if (!isOutdated(entry, held) && !isEqual(entry, held)) step.set('LIST_ENTRY', identifiers, entry)
+    if (!isOutdated(entry, held)) step.set('LIST_ENTRY', identifiers, isEqual(share(entry), held) ? (held as ListEntry) : entry)
   }
 }
 
@@ -28,7 +46,8 @@ export function takeManyEntries(step: Step, listId: number, entries: Iterable<Li
   const held = (step.get('LIST_ENTRIES', { listId }) ?? new EntryBuckets()) as EntryBuckets
   const staying = since === undefined ? held : EntryBuckets.from([...held.values()].filter(entry => !isOutdated(entry, { updated_at: since })))
   const taken = new EditedBuckets(staying)
-  for (const entry of entries) if (!isOutdated(entry, taken.get(entry.uuid))) taken.put(entry)
+  const share = shareCategories(step, listId)
+  for (const entry of entries) if (!isOutdated(entry, taken.get(entry.uuid))) taken.put(share(entry))
   step.set('LIST_ENTRIES', { listId }, taken)
 }
 
@@ -50,17 +69,15 @@ export function takeElements(step: Step, listId: number, elements: readonly List
   for (const element of elements) renameCategories(step, listId, held[element.uuid], element)
 }
 
-/** Entries hold copies of their categories. The server gives them anew with each answer, and calls no entry changed for that. */
 function renameCategories(step: Step, listId: number, before: ListElement | undefined, { uuid, elementData }: ListElement): void {
   const former = keyBy(before?.elementData?.predefinedCategories ?? [], ({ id }) => id as number)
-  const categories = new Map((elementData?.predefinedCategories ?? []).map(category => [category.id as number, category]))
-  const isOther = (category: Category) => former[category.id as number] && !isEqual(former[category.id as number], category)
-  const changed = new Set([...categories.values()].filter(isOther).map(({ id }) => id as number))
+  const categories = keyBy(elementData?.predefinedCategories ?? [], ({ id }) => id as number)
+  const changed = new Set(Object.values(categories).flatMap(category => (isEqual(former[category.id as number], category) ? [] : (category.id as number))))
   if (!changed.size) return
   for (const entry of step.get('LIST_ENTRIES', { listId })?.values() ?? []) {
     const ids = entry[`${uuid}_categories`] ?? []
     if (ids.some(id => changed.has(id)))
-      step.set('LIST_ENTRY', { listId, uuid: entry.uuid }, { ...entry, [`${uuid}_categories_sort`]: ids.flatMap(id => categories.get(id) ?? []) })
+      step.set('LIST_ENTRY', { listId, uuid: entry.uuid }, { ...entry, [`${uuid}_categories_sort`]: ids.flatMap(id => categories[id] ?? []) })
   }
 }
 
@@ -107,7 +124,7 @@ export function makeMergeHandlers({ inMemoryDb }: Pick<Collaborators, 'inMemoryD
 
   return {
     async onListEntriesArrived({ listId, listEntries, ...options }) {
-      if (listEntries.length) await updateList(listId, step => takeEntries(step, listEntries), options)
+      if (listEntries.length) await updateList(listId, step => takeEntries(step, listId, listEntries), options)
     },
     onListElementsArrived: ({ listId, listElements, ...options }) => updateList(listId, step => takeElements(step, listId, listElements), options),
     onListsArrived: ({ lists, user }) => inMemoryDb.update(step => takeLists(step, lists), { user }),

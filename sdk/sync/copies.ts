@@ -26,7 +26,7 @@ export interface Copies {
   whenIdle(): Promise<void>
 }
 
-export function makeCopies({ inMemoryDb, tavrikFetch }: Pick<Collaborators, 'inMemoryDb' | 'tavrikFetch'>): Copies {
+export function makeCopies({ inMemoryDb, tavrikFetch }: Pick<Collaborators, 'inMemoryDb' | 'tavrikFetch'>, pageLength: number): Copies {
   /** The last update of each copy. */
   const updates = new Map<string, Promise<void>>()
 
@@ -44,14 +44,11 @@ export function makeCopies({ inMemoryDb, tavrikFetch }: Pick<Collaborators, 'inM
     return {
       subject,
       ask: tavrikFetch,
+      pageLength,
       arrivedPages: inMemoryDb.arrivedPages,
       getRecord: () => getRecord(),
       note: marks => inMemoryDb.update(step => setRecord(step, subject, { ...getRecord(step), ...marks } as RecordOf<S>)),
-      async write(write, uuids = []) {
-        if (isList(subject)) return inMemoryDb.updateList({ ...subject, uuids }, checked(write))
-        await inMemoryDb.ensureWorkspaceStateIsLoaded(subject)
-        await inMemoryDb.update(checked(write))
-      },
+      write: (write, uuids = []) => inMemoryDb.updateCopy(subject, uuids, checked(write)),
     }
   }
 

@@ -1,6 +1,6 @@
 /**
  * The entries of a list, and after them those that were deleted: one that went while its page was on the way would come back
- * else. Pages are asked for by the time of the last change; a page that is not full is the last one.
+ * else. They are asked for page by page, by the time of their last change.
  */
 import { isEqual, takeWhile } from 'es-toolkit'
 import type { ListSynchronization, ListTimes } from '#contract/synchronization'
@@ -8,15 +8,13 @@ import { takeEntries, takeManyEntries } from '../storage/merge'
 import { type Copy, defineKinds, isNewer } from './kinds'
 import type { ListSubject } from './subjects'
 
-const pageLength = 5000
-
 const hasNewEntries = ({ nextWatermark }: ListSynchronization, { listEntries }: ListTimes) => isNewer(listEntries, nextWatermark?.updated_at)
 
 /** What was deleted before the copy began never was in it. */
 const hasNewDeletions = ({ nextDeletedEntriesWatermark, created_at }: ListSynchronization, { deletedListEntries }: ListTimes) =>
   isNewer(deletedListEntries, nextDeletedEntriesWatermark?.updated_at) && isNewer(deletedListEntries, created_at)
 
-async function copyEntries({ subject, ask, arrivedPages, getRecord, write, note }: Copy<ListSubject>, times?: ListTimes): Promise<void> {
+async function copyEntries({ subject, ask, pageLength, arrivedPages, getRecord, write, note }: Copy<ListSubject>, times?: ListTimes): Promise<void> {
   const { listId } = subject
   const { created_at, nextWatermark: before } = getRecord()
   // A run that was broken off has left these. They may be in the list already, when it ended just before they were cleared.
@@ -44,7 +42,7 @@ async function copyEntries({ subject, ask, arrivedPages, getRecord, write, note 
   else if (entries.length > pageLength) await write(step => takeManyEntries(step, listId, entries), 'all')
   else if (entries.length)
     await write(
-      step => takeEntries(step, entries),
+      step => takeEntries(step, listId, entries),
       entries.map(({ uuid }) => uuid),
     )
   // An empty list has no last entry, and is not to be asked for again and again.

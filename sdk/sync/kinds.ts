@@ -10,9 +10,14 @@ import type { ListSubject, RecordOf, Subject, TimesOf, WorkspaceSubject } from '
 export interface Copy<S extends Subject> {
   readonly subject: S
   readonly ask: Ask
+  /** For kinds of which there are many. A page that is not full is the last one. */
+  readonly pageLength: number
   readonly arrivedPages: InMemoryDb['arrivedPages']
   getRecord(): RecordOf<S>
-  /** Lays in what has come. Of the entries of a list, the step has those that `uuids` names. */
+  /**
+   * Lays in what has come. Of the entries of a list, the step has those that `uuids` names. Set all of it, also what is held
+   * already: the device may not have it.
+   */
   write(write: (step: Step) => void, uuids?: Uuids): Promise<void>
   /** Notes how far it has come: after what was written until then, so that nothing is taken to be here that is not. */
   note(marks: Partial<RecordOf<S>>): Promise<void>

@@ -1,4 +1,4 @@
 import { defineParts } from '../interfaces'
 import { makeSynchronization } from './synchronization'
 
-export default defineParts({ synchronization: makeSynchronization })
+export default defineParts({ synchronization: collaborators => makeSynchronization(collaborators) })

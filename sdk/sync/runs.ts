@@ -43,29 +43,31 @@ export function makeRuns(
   }
 
   async function work(): Promise<void> {
-    while (status.get().todo.length) {
-      const subjects = status.get().todo.map(subjectOf)
-      const timesOf = await findTimes(subjects)
-      const activityOf = (subject: Subject) => Date.parse(timesOf(subject)?.activities ?? '') || 0
-      await forEachAsync(orderBy(subjects, [activityOf], ['desc']), subject => synchronize(subject, timesOf(subject)), { concurrency: mostAtATime })
+    try {
+      while (status.get().todo.length) {
+        const subjects = status.get().todo.map(subjectOf)
+        const timesOf = await findTimes(subjects)
+        const activityOf = (subject: Subject) => Date.parse(timesOf(subject)?.activities ?? '') || 0
+        await forEachAsync(orderBy(subjects, [activityOf], ['desc']), subject => synchronize(subject, timesOf(subject)), { concurrency: mostAtATime })
+      }
+    } catch (error) {
+      if (!(error instanceof OfflineError)) console.error('What is kept here could not be brought up to date', error)
     }
-  }
-
-  function start(): void {
-    if (run || ended.aborted || !connectionChecker.isOnline() || !status.get().todo.length) return
-    run = work()
-      .catch(error => error instanceof OfflineError || console.error('What is kept here could not be brought up to date', error))
-      .then(() => {
-        run = undefined
-        const { todo, failed } = status.get()
-        status.end()
-        tryLater([...todo, ...failed].map(subjectOf))
-      })
+    // Right after the last look at the queue, so that nothing falls in between.
+    run = undefined
+    const { todo, failed } = status.get()
+    status.end()
+    tryLater([...todo, ...failed].map(subjectOf))
   }
 
   function tryLater(subjects: readonly Subject[]): void {
     if (subjects.length) setTimeout(() => ended.aborted || status.queue(subjects), Math.min(firstPause * 2 ** failures, longestPause))
     failures = subjects.length ? failures + 1 : 0
+  }
+
+  function start(): void {
+    if (run || ended.aborted || !connectionChecker.isOnline() || !status.get().todo.length) return
+    run = work()
   }
 
   return {

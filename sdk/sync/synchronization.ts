@@ -31,9 +31,10 @@ const longestAutomatic = 10_000
 /** The server's clock is known to about a second. */
 const clockMargin = 2000
 
-export function makeSynchronization(collaborators: Collaborators): Synchronization {
+/** `pageLength`: so many records are asked for at a time. */
+export function makeSynchronization(collaborators: Collaborators, pageLength = 5000): Synchronization {
   const { inMemoryDb, tavrikFetch } = collaborators
-  const copies = makeCopies(collaborators)
+  const copies = makeCopies(collaborators, pageLength)
   const status = makeStatusHandler(collaborators, () => runs.start())
   const runs = makeRuns(collaborators, status, synchronize)
   const callThrottled = makeThrottle()

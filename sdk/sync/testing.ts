@@ -9,6 +9,7 @@ import { eventsOf } from '../host/changes'
 import type { Collaborators, CommandTable, Loaders, Parts, SocketEventName, SocketHandlers } from '../interfaces'
 import { makeInMemoryDb } from '../storage/in-memory-db'
 import { openDisk } from '../storage/testing'
+import { makeSynchronization } from './synchronization'
 
 type Made<T> = Record<string, (collaborators: Collaborators) => T>
 const parts = import.meta.glob<Parts>('../*/parts.ts', { eager: true, import: 'default' })
@@ -24,14 +25,23 @@ class QuietWebSocket extends WebSocket {
   }
 }
 
-export async function openStore({ url, token, disk = openDisk() }: { url: string; token: string; disk?: ReturnType<typeof openDisk> }) {
+interface Options {
+  url: string
+  token: string
+  disk?: ReturnType<typeof openDisk>
+  /** So many entries come at a time. */
+  pageLength?: number
+}
+
+export async function openStore({ url, token, disk = openDisk(), pageLength }: Options) {
   vi.stubGlobal('WebSocket', QuietWebSocket)
   const events: StoreEvent[] = []
   const end = new AbortController()
   const makers: Parts = {
     ...Object.assign({}, ...Object.values(parts)),
     inMemoryDb: collaborators => makeInMemoryDb(collaborators, disk.open()),
-    queueStorage: () => ({ load: async () => ({ actions: [], changes: [] }), write: async () => {} }),
+    synchronization: collaborators => makeSynchronization(collaborators, pageLength),
+    queueStorage: () => ({ load: async () => ({ actions: [], states: [], changes: [] }), write: async () => {} }),
   }
   const store = assemble(makers, {
     settings: { serverUrl: url, appType: 'base', clientVersion: '1', pretendToBeOffline: false },
@@ -44,7 +54,8 @@ export async function openStore({ url, token, disk = openDisk() }: { url: string
   const loaders = make(loaderFiles)
   for (const file of Object.values(socketFiles))
     for (const [name, follow] of Object.entries(file(store))) store.SocketService.on(name as SocketEventName, follow as () => void)
-  store.optimisticState.onChange((changes, origin) => events.push(...eventsOf(changes, origin)))
+  const isKept = (listId: number) => store.inMemoryDb.isListAvailableOffline({ listId })
+  store.optimisticState.onChange((changes, origin) => events.push(...eventsOf(changes, origin, isKept)))
   await store.command('loginViaToken', { token })
 
   return {

@@ -1,0 +1,95 @@
+import { expect, test, vi } from 'vitest'
+import { toValue } from '#shared/entries/rules'
+import { createUUID } from '#shared/random'
+import { openList } from '../../server/lists/testing'
+import { openDisk } from '../storage/testing'
+import { openStore } from './testing'
+
+/** Nothing here is told by a clock: on a busy machine everything may take its time. */
+const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000 })
+
+/** A list that somebody's device keeps. Its entries are called by their titles. */
+async function openKept(person: 'mara' | 'jonas' = 'mara', restrictions: (opened: Awaited<ReturnType<typeof openList>>) => object = () => ({})) {
+  const opened = await openList()
+  const { ask, list, listId, field, stages, share, url, signInSample } = opened
+  const valuesOf = (title: string, stage = stages[0]) => ({
+    ...toValue(`${field('title').uuid}_text`, title),
+    ...toValue(`${field('stage').uuid}_categories`, [stage]),
+  })
+  const create = async (title: string, stage?: number) =>
+    (await ask('POST lists/:listAllId/entries', { uuid: createUUID(), ...valuesOf(title, stage) }, list)).uuid
+  const uuids = { open: await create('Open'), done: await create('Done', stages[2]) }
+  const jonas = person === 'jonas' ? await share('jonas', 'listUser', restrictions(opened)) : undefined
+
+  const disk = openDisk()
+  const open = () => openStore({ url, token: jonas?.token ?? signInSample(), disk })
+  const store = await open()
+  const isKept = () => store.inMemoryDb.isListAvailableOffline({ listId })
+  await soon(() => expect(isKept()).toBe(true))
+  const titles = async (opened = store) => {
+    await opened.inMemoryDb.ensureListStateIsLoaded({ listId })
+    const entries = opened.optimisticState.getData().get('LIST_ENTRIES', { listId })?.values() ?? []
+    return Array.from(entries, ({ displayString }) => displayString).sort()
+  }
+  return { ...opened, uuids, jonas, create, valuesOf, store, open, isKept, titles }
+}
+
+/** What the store asks from now on, besides who it is. */
+function listenToRequests() {
+  const asked: string[] = []
+  const { fetch } = globalThis
+  vi.stubGlobal('fetch', (address: string, init: RequestInit) => {
+    const path = address.split('/api/v1/')[1]
+    if (path && path !== 'auth/currentuser') asked.push(path)
+    return fetch(address, init)
+  })
+  return asked
+}
+
+test('a second start asks when the lists last changed, and for nothing that did not', async () => {
+  const { store, open, titles } = await openKept()
+  await store.synchronization.whenIdle()
+  store.end()
+  const asked = listenToRequests()
+  const again = await open()
+  await soon(() => expect(asked).toContain('multiple-lists/updated-at'))
+  await again.synchronization.whenIdle()
+  vi.unstubAllGlobals()
+  expect(asked).toEqual(['users/me/workspacesWithLists', 'multiple-lists/updated-at'])
+  expect(await titles(again)).toEqual(['Done', 'Open'])
+})
+
+test('what others change is seen here, also what they changed while the socket was lost', async () => {
+  const { ask, list, uuids, create, titles, faults } = await openKept()
+  await titles()
+  await create('Third')
+  await soon(async () => expect(await titles()).toEqual(['Done', 'Open', 'Third']))
+  await ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', {}, { ...list, entryAllId: uuids.done })
+  await ask('DELETE lists/:listAllId/deprecated-entries/:entryAllId', { ...list, entryAllId: uuids.done })
+  await soon(async () => expect(await titles()).toEqual(['Open', 'Third']))
+
+  faults.cut(true)
+  faults.cut(false)
+  await create('Fourth')
+  await soon(async () => expect(await titles()).toEqual(['Fourth', 'Open', 'Third']))
+})
+
+test('under other restrictions the copy starts over, and unsent changes stay', async () => {
+  const seesOpen = ({ field, stages }: Awaited<ReturnType<typeof openList>>) => {
+    const filter = { AND: { TERMS: [{ elementId: field('stage').id, filterCategories: [stages[0]], modus: 'contains' }] } }
+    return { entryRestrictions: { filter } }
+  }
+  const { ask, list, listId, uuids, jonas, store, titles, valuesOf, faults } = await openKept('jonas', seesOpen)
+  expect(await titles()).toEqual(['Open'])
+
+  faults.delay('PUT lists/:listAllId/entries/:entryAllId', 300)
+  const renaming = { action: 'UPDATE_LIST_ENTRY', identifiers: { listId, uuid: uuids.open }, payload: valuesOf('Renamed'), uuid: createUUID() }
+  await store.optimisticState.dispatch(renaming as never)
+  await ask('PUT lists/:listAllId/accesses/:accessAllId', { entryRestrictions: null }, { ...list, accessAllId: jonas?.accessUuid as string })
+  await soon(async () => expect(await titles()).toEqual(['Done', 'Renamed']))
+  await soon(() => expect(store.optimisticState.isQueueEmpty()).toBe(true))
+
+  await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: jonas?.accessUuid as string })
+  await soon(() => expect(store.inMemoryDb.getData().get('LIST', { id: listId })).toBeUndefined())
+  await soon(async () => expect(await titles()).toEqual([]))
+})
