@@ -30,7 +30,8 @@ export async function openPerson(
   place: Place,
 ) {
   const { url, listId, fields } = platform
-  const context = await browser.newContext({ locale: 'en' })
+  // Nothing is opened without a connection here, and storing the whole app for that takes longer than all the rest.
+  const context = await browser.newContext({ locale: 'en', serviceWorkers: 'block' })
   await context.addInitScript(chosen => localStorage.setItem('tavrik-sdk-thread', chosen), place)
   /** Every change that must reach the server. */
   const kept = new Set<string>()

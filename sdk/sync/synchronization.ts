@@ -139,8 +139,7 @@ export function makeSynchronization(collaborators: Collaborators, pageLength = 5
       const list = { listId }
       if (status.isQueued(list)) return
       callThrottled(`${keyOf(list)}-entries`, () => {
-        // What fails now is asked for again by the next run.
-        if (!status.isQueued(list) && find(list)) copies.update(list, 'entries').catch(() => {})
+        if (!status.isQueued(list) && find(list)) copies.update(list, 'entries').catch(() => trigger(list))
       })
     },
     ensureSynchronizations: makeEnsureSynchronizations(collaborators, { create, remove, queue: status.queue }),
