@@ -1,4 +1,5 @@
 /** The entries of one list: from the copy on this device where the list is kept here, else from the server. */
+import type { BodyOf } from '#contract/define'
 import { isSameEntry, type ListEntry, sortOrderOf } from '#contract/entries'
 import { TavrikError } from '#shared/errors'
 import { tryToMatchEntryForFilter } from '#shared/filters/fill-entry'
@@ -6,20 +7,24 @@ import { filterListEntries } from '#shared/filters/filter-entries'
 import { isFilterEmpty } from '#shared/filters/filter-tree'
 import { compileSearch } from '#shared/search/matches'
 import { type Collaborators, defineLoaders, type Loaders } from '../interfaces'
-import { startAbortable } from './abort'
-import { makeKeptResults } from './kept-results'
+import { makeEntryLoader } from './entry.loaders'
+import { makeKeptResults, type Question } from './kept-results'
 
 const pageLength = 10_000
 
-export default defineLoaders(collaborators => ({ LIST_ENTRIES: makeEntriesLoader(collaborators), LIST_ENTRY: makeEntryLoader(collaborators) }))
+export default defineLoaders(collaborators => ({ LIST_ENTRIES: makeEntriesLoader(collaborators) }))
 
-function makeEntriesLoader({ inMemoryDb, optimisticState, merge, tavrikFetch }: Collaborators): NonNullable<Loaders['LIST_ENTRIES']> {
-  const results = makeKeptResults({ optimisticState })
+function makeEntriesLoader(collaborators: Collaborators): NonNullable<Loaders['LIST_ENTRIES']> {
+  const { inMemoryDb, optimisticState, merge, tavrikFetch, AbortRequestService } = collaborators
+  const results = makeKeptResults(collaborators)
+  const entryLoader = makeEntryLoader(collaborators)
   const heldIn = (listId: number) => optimisticState.getData().get('LIST_ENTRIES', { listId })
   const surroundings = (listId: number) => {
     const data = optimisticState.getData()
     return { listElementsByUuid: data.get('LIST_ELEMENTS', { listId }) ?? {}, currentUser: data.get('CURRENT_USER', {}) ?? null }
   }
+  const find = (question: { listId: number; filter: object | null; orderBy: object | null; archived: Question['archived'] }) =>
+    results.find(question as Question)
   /** Whether the copy on this device answers; then it is in memory. */
   async function isHere(listId: number): Promise<boolean> {
     await optimisticState.initialLoad
@@ -27,20 +32,23 @@ function makeEntriesLoader({ inMemoryDb, optimisticState, merge, tavrikFetch }: 
     await inMemoryDb.ensureListStateIsLoaded({ listId })
     return true
   }
-  /** Answers go on at once; the data takes them in meanwhile. With unsent changes on top people see what they made of them. */
+  /** What the server answered, with unsent changes on top. */
   async function arrived(listId: number, listEntries: ListEntry[]): Promise<ListEntry[]> {
-    await merge.onListEntriesArrived({ listId, listEntries })
+    // Where there is no room for them, people are told, and see them all the same.
+    await merge.onListEntriesArrived({ listId, listEntries }).catch(() => {})
     const held = heldIn(listId)
     return listEntries.map(entry => held?.get(entry.uuid) ?? entry)
   }
+  const ask = async (listId: number, question: BodyOf<'POST lists/:listAllId/entries/filter'>) =>
+    arrived(listId, await tavrikFetch('POST lists/:listAllId/entries/filter', question, { listAllId: listId }))
 
-  const loader = {
+  return {
     async load({ listId }, { loadFromCache, ...question }) {
-      const { filter, orderBy, allowDeprecated, onlyDeprecated, excludeListEntryUUIDs, skip = 0, limit = 100 } = question
+      const { filter = null, orderBy = null, allowDeprecated, onlyDeprecated, excludeListEntryUUIDs, skip = 0, limit = 100 } = question
       const isLocal = (await isHere(listId)) && !onlyDeprecated
-      if (!isLocal && !loadFromCache) return arrived(listId, await tavrikFetch('POST lists/:listAllId/entries/filter', question, { listAllId: listId }))
+      if (!isLocal && !loadFromCache) return ask(listId, question)
       const archived = allowDeprecated ? (onlyDeprecated ? 'only' : 'all') : 'none'
-      const entries = results.find({ listId, filter: filter ?? null, orderBy: (orderBy ?? null) as never, archived })
+      const entries = find({ listId, filter, orderBy, archived })
       if (!excludeListEntryUUIDs?.length) return entries.slice(skip, skip + limit)
       const excluded = new Set(excludeListEntryUUIDs)
       return entries
@@ -48,21 +56,31 @@ function makeEntriesLoader({ inMemoryDb, optimisticState, merge, tavrikFetch }: 
         .filter(({ uuid }) => !excluded.has(uuid))
         .slice(skip, skip + limit)
     },
-    async loadAll({ listId }, { filter, orderBy, loadFromCache, abortKey = null }) {
-      const checkAborted = startAbortable('entriesLoader.loadAll', abortKey)
-      // Pages of the server may overlap when entries move in between.
-      const all = new Map<string, ListEntry>()
-      for (let skip = 0; ; skip += pageLength) {
-        const page = await loader.load({ listId }, { filter, orderBy, loadFromCache, skip, limit: pageLength })
+    async loadAll({ listId }, { filter = null, orderBy = null, loadFromCache, abortKey = null }) {
+      const request = AbortRequestService.start({ name: 'entriesLoader.loadAll', abortKey })
+      const checkAborted = () => {
+        if (request.wasAborted()) throw request.getAbortError()
+      }
+      try {
+        const isLocal = (await isHere(listId)) || loadFromCache
         checkAborted()
-        for (const entry of page) all.set(entry.uuid, entry)
-        if (page.length < pageLength) return [...all.values()]
+        if (isLocal) return find({ listId, filter, orderBy, archived: 'none' }).slice()
+        // Pages of the server may overlap when entries move in between.
+        const all = new Map<string, ListEntry>()
+        for (let skip = 0; ; skip += pageLength) {
+          const page = await ask(listId, { filter, orderBy, skip, limit: pageLength })
+          checkAborted()
+          for (const entry of page) all.set(entry.uuid, entry)
+          if (page.length < pageLength) return [...all.values()]
+        }
+      } finally {
+        request.end()
       }
     },
     async count({ listId }, { filter, allowDeprecated }) {
       if (!(await isHere(listId))) return tavrikFetch('POST lists/:listAllId/entries/filter/total', { filter, allowDeprecated }, { listAllId: listId })
       const archived = allowDeprecated ? 'all' : 'none'
-      const count = (tree: typeof filter) => results.find({ listId, filter: tree ?? null, orderBy: null, archived }).length
+      const count = (tree: typeof filter) => find({ listId, filter: tree ?? null, orderBy: null, archived }).length
       return { total: count(null), filteredTotal: count(filter) }
     },
     async loadViaUUID({ listId }, { uuids, allowDeprecated = false }) {
@@ -76,7 +94,8 @@ function makeEntriesLoader({ inMemoryDb, optimisticState, merge, tavrikFetch }: 
     async loadEntryUsingAllId({ listId }, { listEntryAllId }) {
       if (listEntryAllId === '') throw new TavrikError('NOT_FOUND')
       await inMemoryDb.ensureListStateIsLoaded({ listId })
-      for (const entry of heldIn(listId)?.values() ?? []) if (isSameEntry(entry, listEntryAllId)) return entry
+      // What is held may be outdated: the loader of single entries decides on that.
+      for (const entry of heldIn(listId)?.values() ?? []) if (isSameEntry(entry, listEntryAllId)) return entryLoader.load({ listId, uuid: entry.uuid })
       const entry = await tavrikFetch('GET lists/:listAllId/entries/:entryAllId', { listAllId: listId, entryAllId: listEntryAllId })
       return (await arrived(listId, [entry]))[0] as ListEntry
     },
@@ -99,32 +118,6 @@ function makeEntriesLoader({ inMemoryDb, optimisticState, merge, tavrikFetch }: 
     tryToMatchFilter({ listId }, { listEntry, filter, userId }) {
       const elementsById = Object.fromEntries(Object.values(surroundings(listId).listElementsByUuid).map(element => [element.id, element]))
       return tryToMatchEntryForFilter({ entry: listEntry as ListEntry, filter, elementsById, userId } as never)
-    },
-  } satisfies NonNullable<Loaders['LIST_ENTRIES']>
-  return loader
-}
-
-function makeEntryLoader({ inMemoryDb, optimisticState, merge, tavrikFetch }: Collaborators): NonNullable<Loaders['LIST_ENTRY']> {
-  return {
-    /** Each source stands in for the other: the device first for lists that are kept here, else the server. */
-    async load({ listId, uuid }, params) {
-      await inMemoryDb.ensureListStateIsLoaded({ listId })
-      const held = () => optimisticState.getData().get('LIST_ENTRY', { listId, uuid })
-      const isEnough =
-        params?.loadFromCache ||
-        inMemoryDb.isListAvailableOffline({ listId }) ||
-        optimisticState.isActionQueuedFor({ resource: 'LIST_ENTRY', identifiers: { listId, uuid } })
-      if (!isEnough || !held()) {
-        try {
-          const entry = await tavrikFetch('GET lists/:listAllId/entries/:entryAllId', { listAllId: listId, entryAllId: uuid })
-          await merge.onListEntriesArrived({ listId, listEntries: [entry] })
-        } catch (error) {
-          if (!held()) throw error
-        }
-      }
-      const entry = held()
-      if (!entry) throw new TavrikError('NOT_FOUND')
-      return entry
     },
   }
 }

@@ -32,7 +32,7 @@ const lifetime = 60_000
 /** A change of these changes what filters and orders mean. */
 const meaning: readonly ResourceName[] = ['LIST_ELEMENT', 'LIST_ELEMENTS', 'CURRENT_USER', 'LIST_ENTRIES']
 
-export function makeKeptResults({ optimisticState }: Pick<Collaborators, 'optimisticState'>): { find(question: Question): KeptEntries } {
+export function makeKeptResults({ optimisticState, ended }: Pick<Collaborators, 'optimisticState' | 'ended'>): { find(question: Question): KeptEntries } {
   const results = new Map<string, Result>()
   let isFollowing = false
 
@@ -53,16 +53,18 @@ export function makeKeptResults({ optimisticState }: Pick<Collaborators, 'optimi
   function start() {
     isFollowing = true
     optimisticState.onChange(follow)
-    setInterval(() => {
+    const timer = setInterval(() => {
       for (const [key, { usedAt }] of results) if (Date.now() - usedAt > lifetime) results.delete(key)
     }, lifetime)
+    ended.addEventListener('abort', () => clearInterval(timer))
   }
 
   function workOut({ listId, filter, orderBy, archived }: Question): KeptEntries {
     const data = optimisticState.getData()
     const listElementsByUuid = data.get('LIST_ELEMENTS', { listId }) ?? {}
     const currentUser = data.get('CURRENT_USER', {}) ?? null
-    const order = compileOrder(orderBy, { listElements: Object.values(listElementsByUuid), currentUser })
+    // Without criteria in the order in which the server numbered them, as it answers too.
+    const order = compileOrder(orderBy ?? [], { listElements: Object.values(listElementsByUuid), currentUser })
     const matches = compileFilter(filter, { listElementsByUuid, currentUser, now: Date.now() })
     const isAsked = (entry: ListEntry) => archived === 'all' || Boolean(entry.deprecated_at) === (archived === 'only')
     return keepEntries(data.get('LIST_ENTRIES', { listId })?.values() ?? [], order, entry => isAsked(entry) && matches(entry))

@@ -1,46 +1,62 @@
+import type { ListElement } from '#contract/lists'
 import { TavrikError } from '#shared/errors'
-import { defineLoaders } from '../interfaces'
+import { type Collaborators, defineLoaders } from '../interfaces'
 
-export default defineLoaders(({ inMemoryDb, optimisticState, merge, tavrikFetch }) => ({
-  WORKSPACES_WITH_LISTS: {
-    async load() {
-      await optimisticState.initialLoad
-      if (!optimisticState.getData().get('WORKSPACES_WITH_LISTS', {})) {
-        await merge.onWorkspacesWithListsArrived({ workspacesWithLists: await tavrikFetch('GET users/me/workspacesWithLists') })
-      }
-      return optimisticState.getData().get('WORKSPACES_WITH_LISTS', {}) ?? []
+/** The live fields of a list, in their order: from the device where the list is kept there, else from the server. Each stands in for the other. */
+const makeElementsLoader = ({ inMemoryDb, optimisticState, merge, tavrikFetch }: Collaborators) =>
+  async function load({ listId }: { listId: number }): Promise<ListElement[]> {
+    await optimisticState.initialLoad
+    await inMemoryDb.ensureListStateIsLoaded({ listId })
+    const held = () => {
+      const elements = optimisticState.getData().get('LIST_ELEMENTS', { listId })
+      return (
+        elements &&
+        Object.values(elements)
+          .filter(({ deprecated_at }) => !deprecated_at)
+          .sort((a, b) => (a.sortOrder ?? 0) - (b.sortOrder ?? 0))
+      )
+    }
+    const present = held()
+    if (present && inMemoryDb.isListAvailableOffline({ listId })) return present
+    try {
+      const listElements = await tavrikFetch('GET lists/:listAllId/elements', { listAllId: listId })
+      await merge.onListElementsArrived({ listId, listElements })
+      return held() ?? listElements
+    } catch (error) {
+      if (present) return present
+      throw error
+    }
+  }
+
+export default defineLoaders(collaborators => {
+  const { optimisticState, tavrikFetch, command } = collaborators
+  const loadElements = makeElementsLoader(collaborators)
+  return {
+    WORKSPACES_WITH_LISTS: {
+      async load() {
+        await optimisticState.initialLoad
+        const held = () => optimisticState.getData().get('WORKSPACES_WITH_LISTS', {})
+        if (!held()) await command('syncAllUserResources', undefined)
+        return held() ?? []
+      },
     },
-  },
-  LIST: {
-    async load({ id }) {
-      await optimisticState.initialLoad
-      // Lists that are only shared by a link lie in none of the person's workspaces.
-      return optimisticState.getData().get('LIST', { id }) ?? tavrikFetch('GET lists/:listAllId', { listAllId: id })
+    LIST: {
+      async load({ id }) {
+        await optimisticState.initialLoad
+        // Lists that are only shared by a link lie in none of the person's workspaces.
+        return optimisticState.getData().get('LIST', { id }) ?? tavrikFetch('GET lists/:listAllId', { listAllId: id })
+      },
     },
-  },
-  LIST_ELEMENTS: {
-    async load({ listId }) {
-      await optimisticState.initialLoad
-      await inMemoryDb.ensureListStateIsLoaded({ listId })
-      const held = () => optimisticState.getData().get('LIST_ELEMENTS', { listId })
-      if (!inMemoryDb.isListAvailableOffline({ listId })) {
-        const listElements = await tavrikFetch('GET lists/:listAllId/elements', { listAllId: listId }).catch(error => {
-          if (!held()) throw error
-        })
-        if (listElements) await merge.onListElementsArrived({ listId, listElements })
-      }
-      return Object.values(held() ?? {}).sort((a, b) => (a.sortOrder ?? 0) - (b.sortOrder ?? 0))
+    LIST_ELEMENTS: {
+      load: loadElements,
+      loadDeprecated: ({ listId }) => tavrikFetch('GET lists/:listAllId/deprecated-elements', { listAllId: listId }),
     },
-    loadDeprecated: ({ listId }) => tavrikFetch('GET lists/:listAllId/deprecated-elements', { listAllId: listId }),
-  },
-  LIST_ELEMENT: {
-    async load({ listId, uuid }) {
-      await inMemoryDb.ensureListStateIsLoaded({ listId })
-      const held = () => optimisticState.getData().get('LIST_ELEMENT', { listId, uuid })
-      if (!held()) await merge.onListElementsArrived({ listId, listElements: await tavrikFetch('GET lists/:listAllId/elements', { listAllId: listId }) })
-      const element = held()
-      if (!element) throw new TavrikError('NOT_FOUND')
-      return element
+    LIST_ELEMENT: {
+      async load({ listId, uuid }) {
+        const element = (await loadElements({ listId })).find(each => each.uuid === uuid)
+        if (!element) throw new TavrikError('NOT_FOUND')
+        return element
+      },
     },
-  },
-}))
+  }
+})

@@ -1,0 +1,30 @@
+/** One entry: from the device where its list is kept there, else from the server. Each stands in for the other. */
+import { TavrikError } from '#shared/errors'
+import { type Collaborators, defineLoaders, type Loaders } from '../interfaces'
+
+type Needed = Pick<Collaborators, 'inMemoryDb' | 'optimisticState' | 'merge' | 'tavrikFetch'>
+
+export const makeEntryLoader = ({ inMemoryDb, optimisticState, merge, tavrikFetch }: Needed) =>
+  ({
+    async load(identifiers, { loadFromCache = false } = {}) {
+      const { listId, uuid } = identifiers
+      await optimisticState.initialLoad
+      await inMemoryDb.ensureListStateIsLoaded({ listId })
+      const held = () => optimisticState.getData().get('LIST_ENTRY', identifiers)
+      const present = held()
+      if (present && (loadFromCache || inMemoryDb.isListAvailableOffline({ listId }))) return present
+      try {
+        const entry = await tavrikFetch('GET lists/:listAllId/entries/:entryAllId', { listAllId: listId, entryAllId: uuid })
+        await merge.onListEntriesArrived({ listId, listEntries: [entry] })
+        return held() ?? entry
+      } catch (error) {
+        // The server doesn't know it: then it is gone, unless it was made here and not sent yet.
+        const isGone = error instanceof TavrikError && error.key === 'NOT_FOUND' && !optimisticState.isActionQueuedFor({ resource: 'LIST_ENTRY', identifiers })
+        const entry = isGone ? undefined : held()
+        if (entry) return entry
+        throw error
+      }
+    },
+  }) satisfies Loaders['LIST_ENTRY']
+
+export default defineLoaders(collaborators => ({ LIST_ENTRY: makeEntryLoader(collaborators) }))
