@@ -41,6 +41,8 @@ export interface View {
   settle(actions: readonly QueuedAction[], step: Step, merge: (step: Step) => void): void
 }
 
+const withTimeOf = (before: unknown, after: unknown) =>
+  before && after && (before as Stored).updated_at ? { ...after, updated_at: (before as Stored).updated_at } : after
 const isWholeList = ({ resource }: Named) => resource === 'LIST_ENTRIES'
 const isSame = (record: Named, one: unknown, other: unknown) => one === other || (!isWholeList(record) && isEqual(one, other))
 
@@ -238,7 +240,8 @@ export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => A
         made = state
         return layer.changes
       })
-      const unnamed = own.filter(change => !named.meets(reachOf([change])))
+      // With the time that they had: what others made of them meanwhile is still to come, and must not be taken for older.
+      const unnamed = own.filter(change => !named.meets(reachOf([change]))).map(change => ({ ...change, after: withTimeOf(change.before, change.after) }))
       // Somebody else's later change may have arrived before this answer.
       const fresh = answered.filter(({ before, after }) => !isOutdated((after ?? {}) as Stored, before as Stored))
       for (const { resource, identifiers, after } of [...unnamed, ...fresh]) step.set(resource, identifiers, (after ?? null) as never)
