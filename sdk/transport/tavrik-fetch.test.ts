@@ -29,6 +29,15 @@ test('a write whose answer was lost is not done twice, and what others did since
   expect(await save()).toMatchObject({ fullname: 'Mara Berg' })
 })
 
+test('a connection that died without a word counts as none', async () => {
+  const server = await startServer()
+  const { tavrikFetch, checkConnection } = makeFetch(server.url, server.signInSample())
+  const limit = vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(AbortSignal.abort())
+  await expect(tavrikFetch('GET auth/currentuser')).rejects.toMatchObject({ key: 'NOT_AVAILABLE_OFFLINE' })
+  limit.mockRestore()
+  expect(checkConnection).toHaveBeenCalledOnce()
+})
+
 test('an attempt that leaves out what is done already is not taken for that', async () => {
   const server = await startServer()
   const { tavrikFetch } = makeFetch(server.url, server.signInSample())
