@@ -21,8 +21,11 @@ interface VirtualRowsProps<T> {
   children: (row$: Observable<T>, placed: RefCallback<HTMLElement>) => ComponentChildren
 }
 
-/** While whole pages fly by, nobody can read them: then so many milliseconds pass between two drawings. */
-const leastBetweenPages = 1000 / 30
+/**
+ * While whole pages fly by nobody can read them. Then so many frames are left to everything else before the next one is drawn:
+ * a slow device stays as quick to answer as a fast one. In milliseconds, how soon one page has to follow another to fly by.
+ */
+const flight = { restingFrames: 4, within: 250 }
 /** Browsers place elements in single precision. Beyond this distance from where they count, they would place them by parts of a pixel. */
 const farthest = 1_000_000
 
@@ -56,22 +59,21 @@ class Slot {
   }
 
   place(offset: number, height: number): void {
-    if (offset === this.#offset && height === this.#height) return
     this.#offset = offset
     this.#height = height
     this.#write()
   }
 
-  /** Out of sight, without height. */
-  rest(): void {
+  /** Out of sight until its next row comes. It keeps its size, which costs nothing, and lies where others lie, so that nothing grows. */
+  rest(offset: number): void {
     this.key = ''
-    this.place(0, 0)
+    this.place(offset, this.#height)
   }
 
   #write(): void {
     const { element } = this
     if (!element) return
-    element.hidden = this.#height === 0
+    element.style.visibility = this.key ? '' : 'hidden'
     element.style.transform = `translateY(${this.#offset}px)`
     element.style.height = `${this.#height}px`
   }
@@ -85,7 +87,11 @@ export const VirtualRows = component<VirtualRowsProps<Row>>('tavrikUiVirtualRows
   /** What is drawn at the moment, and from where its places are counted. */
   let shown = { rows: rowsOf([], 'key') as RowSource<Row>, first: 0, last: -1, origin: 0, at: 0 }
 
-  const drawLater = nextFrame(scope, () => draw())
+  let rested = 0
+  const drawLater = nextFrame(scope, () => {
+    rested++
+    draw()
+  })
   const followScrolling = () => {
     if (moved) moved.style.transform = `translateY(${shown.origin - peek(scroller.scrollTop$)}px)`
   }
@@ -96,7 +102,8 @@ export const VirtualRows = component<VirtualRowsProps<Row>>('tavrikUiVirtualRows
     const last = Math.min(peek(scroller.lastRenderedRowIndex$), rows.length - 1 - (peek(props.frozenRowCountBottom$) ?? 0))
     const isScrolled = rows === shown.rows
     const isOtherPage = first > shown.last || last < shown.first
-    if (isScrolled && isOtherPage && performance.now() - shown.at < leastBetweenPages) {
+    const isFlyingBy = isScrolled && isOtherPage && performance.now() - shown.at < flight.within
+    if (isFlyingBy && rested < flight.restingFrames) {
       drawLater()
       return
     }
@@ -104,6 +111,7 @@ export const VirtualRows = component<VirtualRowsProps<Row>>('tavrikUiVirtualRows
       const start = scroller.getOffsetY(first)
       const origin = Math.abs(start - shown.origin) < farthest ? shown.origin : start
       shown = { rows, first, last, origin, at: performance.now() }
+      rested = 0
       fill(rows, first, last, origin)
     }
     followScrolling()
@@ -136,7 +144,7 @@ export const VirtualRows = component<VirtualRowsProps<Row>>('tavrikUiVirtualRows
       slot.show(row, key)
       place(slot, index)
     }
-    for (const slot of free) slot.rest()
+    for (const slot of free) slot.rest(scroller.getOffsetY(first) - origin)
     if (added.length) slots$.setValue([...peek(slots$), ...added])
     if (!peek(scroller.scrolling$)) putInOrder()
   }

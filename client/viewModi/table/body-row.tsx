@@ -7,7 +7,7 @@ import type { ListEntry } from '#contract/entries'
 import type { Category } from '#contract/lists'
 import { isDone } from '#shared/tasks'
 import { is } from './roles'
-import { type AddEntryRow, type EntryRow, type GroupHeaderRow, indentOf, type TableViewRow } from './rows'
+import { type EntryRow, type GroupHeaderRow, indentOf, type TableViewRow } from './rows'
 import type { ShownColumn, ShownColumns } from './shown-columns'
 import type { TableController } from './table-controller'
 
@@ -36,6 +36,10 @@ export const BodyRow = component<BodyRowProps>('tavrikTableViewBodyRow', ({ row$
   })
   const isSelected$ = scope.ComputedObservableValue(() => row$.getValue().type === 'entryRow' && isSelected(selection$.getValue(), row$.getValue().key))
   const place = (element: HTMLElement | null) => placed(element)
+  const markOf = (columnKey: string) => {
+    const isMain = mainColumnKey$.getValue() === columnKey
+    return { ...is.cell(isMain), id: isMain ? table.mainCellId : undefined }
+  }
 
   const drawNumber = ({ entryRowIndex }: EntryRow) => (
     <>
@@ -84,8 +88,8 @@ export const BodyRow = component<BodyRowProps>('tavrikTableViewBodyRow', ({ row$
         key={key}
         class={look}
         style={style}
-        {...is.cell(mainColumnKey$.getValue() === key)}
-        id={`${row.key}-${key}`}
+        {...markOf(key)}
+        data-column={key}
         enter-control-edit-mode-on-click=""
         element-uuid={element.uuid}
         entry-uuid={row.key}
@@ -95,8 +99,8 @@ export const BodyRow = component<BodyRowProps>('tavrikTableViewBodyRow', ({ row$
     )
   }
 
-  const drawAddCell = (row: AddEntryRow, { key, look, style, element, isTitle }: ShownColumn) => (
-    <div key={key} class={look} style={style} {...is.cell(mainColumnKey$.getValue() === key)} id={`${row.key}-${key}`} data-action="add">
+  const drawAddCell = ({ key, look, style, element, isTitle }: ShownColumn) => (
+    <div key={key} class={look} style={style} {...markOf(key)} data-column={key} data-action="add">
       {!element && <Icon name="plus" />}
       {isTitle && <span class="ui-truncate">{text('TABLE_VIEW.NEW', { name: table.itemName() })}</span>}
     </div>
@@ -126,7 +130,7 @@ export const BodyRow = component<BodyRowProps>('tavrikTableViewBodyRow', ({ row$
   const drawCell = (row: TableViewRow, column: ShownColumn) => {
     if (row.type === 'entryRow') return drawEntryCell(row, column)
     if (row.type === 'groupHeaderRow') return drawGroupCell(row, column)
-    return row.type === 'addEntryRow' ? drawAddCell(row, column) : drawEmptyCell(column)
+    return row.type === 'addEntryRow' ? drawAddCell(column) : drawEmptyCell(column)
   }
 
   return () => {

@@ -34,7 +34,7 @@ export function showColumns(
         const isFrozen = index < frozenCount
         if (!isFrozen && (index < from || index > last)) return []
         const look = classes(
-          'ui-table__cell',
+          'ui-table__cell tavrik-table-view__cell',
           isFrozen && 'ui-table__cell--frozen',
           isFrozen && index === frozenCount - 1 && 'ui-table__cell--edge',
           column.type === 'rowNumberColumn' && 'tavrik-table-view__number',

@@ -212,6 +212,8 @@ export function makeTableController(scope: Scope, { list$, listElements$, entrie
     groupByElements$,
     scroller,
     mainCell$,
+    /** Of its page element, for whoever has the page read out. */
+    mainCellId: `main-cell-of-${listId}`,
     editedRowKey$,
     heights,
     attach: directive(nativeScrolling(scope, scroller, viewport), (element: HTMLElement) => {

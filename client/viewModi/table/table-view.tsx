@@ -58,9 +58,9 @@ export const TableView = component<TableViewProps>('tavrikTableView', (props, sc
 
   // ---- What a press means
   const cellAt = (target: Element): Cell | undefined => {
-    const cell = target.closest('[role=gridcell]')
+    const columnKey = target.closest<HTMLElement>('[data-column]')?.dataset.column
     const rowKey = target.closest<HTMLElement>('[data-key]')?.dataset.key
-    return cell && rowKey ? { rowKey, columnKey: cell.id.slice(rowKey.length + 1) } : undefined
+    return columnKey && rowKey ? { rowKey, columnKey } : undefined
   }
   const select = (rowKey: string, isRange: boolean) => {
     const rows = peek(rows$)
@@ -94,7 +94,7 @@ export const TableView = component<TableViewProps>('tavrikTableView', (props, sc
     if (cell && !target.closest('a, button, input')) void table.enterControlEditModeForCell(cell)
   }
   const openContextMenu = (event: TargetedMouseEvent<HTMLElement>) => {
-    const place = (event.target as Element).closest('[role=gridcell]') ?? document.getElementById(activeId() ?? '')
+    const place = (event.target as Element).closest('[role=gridcell]') ?? document.getElementById(table.mainCellId)
     const rowKey = place?.closest<HTMLElement>('[data-key]')?.dataset.key
     if (!place || !rowKey || (event.target as Element).closest('a, input')) return
     event.preventDefault()
@@ -145,11 +145,6 @@ export const TableView = component<TableViewProps>('tavrikTableView', (props, sc
     const isByKeyboard = (currentTarget as Element).matches(':focus-visible')
     if (isByKeyboard && !peek(mainCell$) && !peek(table.editedRowKey$)) table.enterFirstCellInSight()
   }
-  const activeId = () => {
-    const cell = mainCell$.getValue()
-    return cell ? `${cell.rowKey}-${cell.columnKey}` : undefined
-  }
-
   const drawFooterCell = ({ key, look, style, isTitle }: ShownColumn) => {
     const count = entries.entries$.getValue().length
     return (
@@ -189,7 +184,7 @@ export const TableView = component<TableViewProps>('tavrikTableView', (props, sc
         aria-rowcount={rows$.getValue().length}
         aria-colcount={table.columns$.getValue().length}
         aria-multiselectable="true"
-        aria-activedescendant={activeId()}
+        aria-activedescendant={mainCell$.getValue() ? table.mainCellId : undefined}
         onClick={press}
         onContextMenu={openContextMenu}
         onKeyDown={pressKey}
