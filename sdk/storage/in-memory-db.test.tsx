@@ -54,6 +54,39 @@ test('a list that is kept here is there after a restart, with each later change;
   expect(again.db.getData().get('LIST_ENTRIES', { listId: 8 })).toBeUndefined()
 })
 
+test('a list that nobody needed is changed on the device alone, also while somebody begins to need it', async () => {
+  const first = open()
+  await keepOffline(first)
+  await first.put(anEntry(1), anEntry(2), anEntry(3))
+
+  const again = open()
+  const rename = (number: number, displayString: string) =>
+    again.db.updateCopy({ listId: 7 }, [uuid(number)], step =>
+      putEntry(step, { ...(step.get('LIST_ENTRY', { listId: 7, uuid: uuid(number) }) as ListEntry), displayString }),
+    )
+  await rename(1, 'One')
+  expect(again.entry(1)).toBeUndefined()
+  expect(again.events).toEqual(['resourceChanged'])
+  await Promise.all([rename(2, 'Two'), again.db.ensureListStateIsLoaded({ listId: 7 }), rename(3, 'Three')])
+  const names = () => [1, 2, 3].map(number => again.entry(number)?.displayString)
+  expect(names()).toEqual(['One', 'Two', 'Three'])
+  await again.db.clearRecordsOf({ listId: 7 }, [], step => step.set('LIST_SYNCHRONIZATION', { listId: 7 }, { listId: 7 }))
+  expect(names()).toEqual([undefined, undefined, undefined])
+  expect(await again.database.getAll('listEntries')).toEqual([])
+})
+
+test('of a long write nothing lasts when a part of it can not be kept', async () => {
+  const here = open()
+  await keepOffline(here)
+  await here.put(anEntry(1))
+  const many = Array.from({ length: 1000 }, (_, index) => anEntry(index, { displayString: 'new' }))
+  const unkeepable = { ...anEntry(999), displayString: () => {} } as unknown as ListEntry
+  await expect(here.db.update(step => step.set('LIST_ENTRIES', { listId: 7 }, [...many, unkeepable] as never))).rejects.toThrow('clone')
+  expect(here.entry(1)?.displayString).toBe('Entry 1')
+  const buckets = await here.database.getAll('listEntries')
+  expect(buckets).toEqual([new Map([[uuid(1), anEntry(1)]])])
+})
+
 test('whoever holds a state goes on reading it, and a change names each record once, before and after', async () => {
   const { db, put, changes, entry } = open()
   await put(anEntry(1))
