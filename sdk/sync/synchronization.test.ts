@@ -93,3 +93,38 @@ test('under other restrictions the copy starts over, and unsent changes stay', a
   await soon(() => expect(store.inMemoryDb.getData().get('LIST', { id: listId })).toBeUndefined())
   await soon(async () => expect(await titles()).toEqual([]))
 })
+
+test('a long list is kept only for whoever asks for it', async () => {
+  const { ask, list, listId, store, isKept, titles } = await openKept()
+  const getRecord = () => store.inMemoryDb.getData().get('LIST_SYNCHRONIZATION', { listId })
+  await store.synchronization.deleteListSynchronization({ listId })
+  await ask(
+    'POST lists/:listAllId/entries-bulk',
+    Array.from({ length: 9999 }, () => ({ uuid: createUUID() })),
+    list,
+  )
+  await store.synchronization.ensureSynchronizations({ listIds: [listId], workspaceIds: [] })
+  await soon(() => expect(getRecord()).toEqual({ listId, deactivated_at: expect.any(String) }))
+  await store.synchronization.ensureSynchronizations({ listIds: [listId], workspaceIds: [] })
+  expect(getRecord()?.deactivated_at).toBeDefined()
+
+  await store.synchronization.createListSynchronization({ listId })
+  await soon(() => expect(isKept()).toBe(true))
+  expect(await titles()).toHaveLength(10_001)
+})
+
+test('what was on its way for one person reaches nobody who signs in after him', async () => {
+  const { listId, store, faults, share } = await openKept()
+  const jonas = await share('jonas')
+  faults.delay('POST lists/:listAllId/entries/sync', 200)
+  faults.delay('GET users/me/workspacesWithLists', 200)
+  await store.synchronization.resyncEntriesOfList({ listId })
+  const loading = store.command('syncAllUserResources', undefined)
+  await store.command('loginViaToken', { token: jonas.token })
+  await loading
+  await store.synchronization.whenIdle()
+  const data = store.inMemoryDb.getData()
+  expect(data.get('LIST', { id: listId })).toBeUndefined()
+  expect(data.get('LIST_ENTRIES', { listId })).toBeUndefined()
+  expect(await store.disk.open().getAll('listEntries')).toEqual([])
+})
