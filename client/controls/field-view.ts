@@ -18,8 +18,8 @@ export interface Reader {
   taskData: TaskData | null
   /** Changes with every full minute. */
   now$: Observable<number>
-  /** Saves values that can be changed where they stand, such as a checkbox. */
-  save(entry: ListEntry, values: NewEntry): unknown
+  /** Answers false when that failed; the person was told then, and can try again. */
+  save(entry: ListEntry, values: NewEntry): Promise<unknown>
 }
 
 export interface CellProps {

@@ -1,4 +1,4 @@
-import { getLanguage, type Observable, ObservableValue, type Scope } from '#client/core'
+import { getLanguage, type Observable, ObservableValue, type Scope, text } from '#client/core'
 import type { ListEntry, NewEntry } from '#contract/entries'
 import type { User } from '#contract/users'
 import { getLocalizedUserSettings, getUserSettingsWithDefaults } from '#shared/settings'
@@ -22,13 +22,24 @@ export function followNow(scope: Scope): Observable<number> {
 /** How the person at the screen reads values. Guests read them as people of their language do. */
 export function makeReader(scope: Scope, taskData$: Observable<TaskData | null>): Observable<Reader> {
   const { currentUser, entry, dispatch } = scope.service('TavrikStore')
+  const toasts = scope.service('ToastService')
   const user$ = ObservableValue<User | null>(null)
   currentUser()
     .load()
     .then(user$.setValue.bind(user$), () => {})
   scope.own(currentUser().subscribe(user => user$.setValue(user)))
   const now$ = followNow(scope)
-  const save = ({ listId, uuid }: ListEntry, values: NewEntry) => dispatch(entry({ listId, uuid }).update(values))
+  /** What was typed stands in the message until it is saved. */
+  const save = ({ listId, uuid }: ListEntry, values: NewEntry): Promise<unknown> =>
+    dispatch(entry({ listId, uuid }).update(values)).catch(error => {
+      console.error('A value was not saved', error)
+      const typed = Object.values(values).find(value => ['string', 'number'].includes(typeof value))
+      toasts.error(text('CONTROLS.NOT_SAVED'), {
+        message: typed === undefined ? text('CONTROLS.IS_AS_BEFORE') : String(typed),
+        action: { title: text('CONTROLS.TRY_AGAIN'), onPress: () => void save({ listId, uuid } as ListEntry, values) },
+      })
+      return false
+    })
   return scope.ComputedObservableValue([user$, taskData$], (user, taskData) => ({
     settings: getUserSettingsWithDefaults({ ...getLocalizedUserSettings(getLanguage()), ...user?.settings }),
     timezone: user?.timezone,

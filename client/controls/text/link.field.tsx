@@ -1,4 +1,4 @@
-import { linkTo, text } from '#client/core'
+import { isSafeAddress, linkTo, text } from '#client/core'
 import { type CellProps, defineFieldView, readValue, valuesFor } from '../field-view'
 
 const linkOf = ({ entry, element }: CellProps) => readValue(entry, element, 'link') ?? ''
@@ -12,7 +12,7 @@ export default defineFieldView('Link', {
     const link = linkOf(props)
     return (
       link && (
-        <a class="ui-link ui-truncate" dir="auto" tabIndex={-1} {...linkTo(addressOf(link))}>
+        <a class="ui-link ui-truncate" dir="auto" tabIndex={-1} {...linkTo(isSafeAddress(link) ? addressOf(link.trim()) : link)}>
           {withoutScheme(link)}
         </a>
       )

@@ -85,7 +85,7 @@ export const VirtualRows = component<VirtualRowsProps<Row>>('tavrikUiVirtualRows
   const slots$ = ObservableValue<readonly Slot[]>([])
   let moved: HTMLElement | null = null
   /** What is drawn at the moment, and from where its places are counted. */
-  let shown = { rows: rowsOf([], 'key') as RowSource<Row>, first: 0, last: -1, origin: 0, at: 0 }
+  let shown = { rows: rowsOf([], 'key') as RowSource<Row>, first: 0, last: -1, origin: 0, jumpedAt: Number.NEGATIVE_INFINITY }
 
   let rested = 0
   const drawLater = nextFrame(scope, () => {
@@ -102,7 +102,7 @@ export const VirtualRows = component<VirtualRowsProps<Row>>('tavrikUiVirtualRows
     const last = Math.min(peek(scroller.lastRenderedRowIndex$), rows.length - 1 - (peek(props.frozenRowCountBottom$) ?? 0))
     const isScrolled = rows === shown.rows
     const isOtherPage = first > shown.last || last < shown.first
-    const isFlyingBy = isScrolled && isOtherPage && performance.now() - shown.at < flight.within
+    const isFlyingBy = isScrolled && isOtherPage && performance.now() - shown.jumpedAt < flight.within
     if (isFlyingBy && rested < flight.restingFrames) {
       drawLater()
       return
@@ -110,7 +110,7 @@ export const VirtualRows = component<VirtualRowsProps<Row>>('tavrikUiVirtualRows
     if (!isScrolled || first !== shown.first || last !== shown.last) {
       const start = scroller.getOffsetY(first)
       const origin = Math.abs(start - shown.origin) < farthest ? shown.origin : start
-      shown = { rows, first, last, origin, at: performance.now() }
+      shown = { rows, first, last, origin, jumpedAt: isScrolled && isOtherPage ? performance.now() : Number.NEGATIVE_INFINITY }
       rested = 0
       fill(rows, first, last, origin)
     }

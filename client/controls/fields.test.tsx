@@ -1,0 +1,105 @@
+import { expect, test } from 'vitest'
+import { ObservableValue, setTexts } from '#client/core'
+import type { EntryValueTypes, ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import coreTexts from '#localization/en/core.json'
+import uiTexts from '#localization/en/ui.json'
+import { elementcategoriesByName, type FieldTypeName } from '#shared/element-categories'
+import { getUserSettingsWithDefaults } from '#shared/settings'
+import { show } from '../core/testing'
+import { EntryCellContent } from './entry-cell-content'
+import type { Reader } from './field-view'
+import { fieldViewOf } from './field-views'
+
+const reader: Reader = {
+  settings: getUserSettingsWithDefaults({ dateFormat: 'DD.MM.YYYY', decimalFormat: 0 }),
+  timezone: 'Europe/Berlin',
+  taskData: null,
+  now$: ObservableValue(Date.parse('2031-03-12T11:00:00Z')),
+  save: async () => null,
+}
+const element = (type: FieldTypeName, elementData: ListElement['elementData'] = {}): ListElement => ({
+  uuid: 'f',
+  name: 'Field',
+  listId: 1,
+  elementcategory: elementcategoriesByName[type].id,
+  elementData,
+})
+const entry = (values: Partial<EntryValueTypes>, record: Partial<ListEntry> = {}): ListEntry =>
+  Object.assign({ uuid: 'e', listId: 1, sortOrder: 0 }, record, Object.fromEntries(Object.entries(values).map(([key, value]) => [`f_${key}`, value])))
+
+const stages = {
+  predefinedCategories: [
+    { id: 1, uuid: 'a', name: 'Idea', colorHex: '#439ba1' },
+    { id: 2, uuid: 'b', name: 'Done', colorHex: '#34b107' },
+  ],
+}
+
+test.each<[string, ListElement, ListEntry, string]>([
+  ['a text as it stands', element('Textfield'), entry({ text: '1 < 2 **x**', textType: 'plain' }), '1 < 2 **x**'],
+  ['paragraphs in one line', element('Textfield'), entry({ text: '<p>One</p><p>t<b>w</b>o &amp; <script>x</script></p>', textType: 'html' }), 'One two & x'],
+  [
+    'markdown without its marks',
+    element('Textfield'),
+    entry({ text: '# A **bold** _word_\n- [link](https://a.b) snake_case_name', textType: 'markdown' }),
+    'A bold word link snake_case_name',
+  ],
+  ['a number as this person writes it', element('Number', { format: { name: 'integer' } }), entry({ number: 1234.5 }), '1.234,5'],
+  ['no number', element('Number'), entry({}), ''],
+  ['a day', element('Date'), entry({ date: '2031-03-12', hasTime: false }), '12.03.2031'],
+  ['a moment in the zone of the reader', element('Date'), entry({ date: '2031-03-12T16:00:00.000Z', hasTime: true }), '12.03.2031 17:00'],
+  ['categories in their order, without those that are gone', element('Categories', stages), entry({ categories: [2, 9, 1] }), 'DoneIdea'],
+  ['what the server noted, near today in words', element('Created_at'), entry({}, { created_at: '2031-03-11T08:05:00.000Z' }), 'Yesterday 09:05'],
+  ['who did it', element('Created_by'), entry({}, { created_by_displayname: 'Mara' }), 'Mara'],
+  [
+    'names of other entries',
+    element('References'),
+    entry({
+      references_sort: [
+        { uuid: 'x', listId: 2, displayString: 'Logo' },
+        { uuid: 'y', listId: 2, id: 7 },
+      ],
+    }),
+    'Logo, Entry 7',
+  ],
+])('a cell shows %s', (_case, element, entry, expected) => {
+  setTexts({ ...coreTexts, ...uiTexts })
+  expect(show(<EntryCellContent listElement={element} listEntry={entry} reader={reader} />).textContent).toBe(expected)
+})
+
+test.each([
+  ['late', '2031-03-11', 'tavrik-date--overdue'],
+  ['due today', '2031-03-12', 'tavrik-date--due-today'],
+  ['to come', '2031-03-13', 'tavrik-date--upcoming'],
+])('a date says that it is %s, where the field asks for it', (_case, date, expected) => {
+  const classesOf = (highlightOverdue: boolean) =>
+    show(<EntryCellContent listElement={element('Date', { highlightOverdue })} listEntry={entry({ date })} reader={reader} />).querySelector('.ui-date')
+      ?.classList
+  expect([classesOf(true)?.contains(expected), classesOf(false)?.contains(expected)]).toEqual([true, false])
+})
+
+test('only safe addresses become links, and people need not type the beginning of one', () => {
+  const hrefOf = (link: string) =>
+    show(<EntryCellContent listElement={element('Link')} listEntry={entry({ link })} reader={reader} />)
+      .querySelector('a')
+      ?.getAttribute('href')
+  expect(['example.org/a', 'http://a.b', 'mara@example.org', 'javascript:alert(1)', ' java\nscript:alert(1)'].map(hrefOf)).toEqual([
+    'https://example.org/a',
+    'http://a.b',
+    'mailto:mara@example.org',
+    null,
+    null,
+  ])
+})
+
+test.each<[string, FieldTypeName, Partial<EntryValueTypes>, string | undefined, string, string, unknown]>([
+  ['a letter begins a text anew', 'Textfield', { text: 'old' }, 'x', 'x', 'xy', { f_text: 'xy' }],
+  ['a letter goes on with a link', 'Link', { link: 'a.b' }, '/', 'a.b/', '', { f_link: null }],
+  ['a digit begins a number anew', 'Number', { number: 5 }, '7', '7', '7,25', { f_number: 7.25 }],
+  ['a letter empties it', 'Number', { number: 5 }, 'x', '', '', { f_number: null }],
+  ['what stays the same is not saved', 'Number', { number: 1.5 }, undefined, '1,5', '1,50', null],
+])('%s', (_case, type, values, initialInput, shown, typed, saved) => {
+  const props = { entry: entry(values), element: element(type), reader }
+  const { editor } = fieldViewOf(props.element)
+  expect([editor?.write(props, initialInput), editor?.read(typed, props)]).toEqual([shown, saved])
+})

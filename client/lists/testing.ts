@@ -1,0 +1,73 @@
+/** A working list for tests: it keeps its entries in memory, tells every change, and can be told to misbehave. */
+import type { Services } from '#client/core'
+import type { EntryValues, ListEntry, NewEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import { elementcategoriesByName, type FieldTypeName } from '#shared/element-categories'
+
+export const listId = 1
+export const aList = (values: Partial<List> = {}): List => ({
+  id: listId,
+  uuid: 'list',
+  name: 'Rebrand',
+  workspaceId: 1,
+  resourceType: 'list',
+  visibility: 0,
+  sortOrder: 0,
+  itemName: 'Task',
+  itemNamePlural: 'Tasks',
+  ...values,
+})
+export const aField = (uuid: string, type: FieldTypeName, values: Partial<ListElement> = {}): ListElement => ({
+  id: [...uuid].reduce((sum, letter) => sum * 31 + letter.charCodeAt(0), 0),
+  uuid,
+  name: uuid,
+  listId,
+  elementcategory: elementcategoriesByName[type].id,
+  ...values,
+})
+export const anEntry = (uuid: string, sortOrder: number, values: EntryValues = {}): ListEntry => ({ uuid, listId, sortOrder, ...values })
+
+type Changes = { added?: ListEntry[]; changed?: ListEntry[]; removed?: ListEntry[] }
+type Action = { uuid: string; change: (entry: ListEntry | undefined) => ListEntry }
+
+export function fakeStore(given: readonly ListEntry[] = []) {
+  const entries = new Map(given.map(entry => [entry.uuid, entry]))
+  const subscribers = new Set<(changes: Changes) => void>()
+  const faults: { save?: Error; load?: Error } = {}
+  const inOrder = () => [...entries.values()].filter(entry => !entry.deprecated_at).sort((one, other) => Number(one.sortOrder) - Number(other.sortOrder))
+
+  function change({ uuid, change }: Action): ListEntry {
+    const before = entries.get(uuid)
+    const after = change(before)
+    entries.set(uuid, after)
+    const kind = after.deprecated_at ? 'removed' : before && !before.deprecated_at ? 'changed' : 'added'
+    for (const tell of subscribers) tell({ [kind]: [after] })
+    return after
+  }
+  const entry = ({ uuid }: { uuid: string }) => ({
+    create: (values: NewEntry): Action => ({ uuid, change: () => ({ ...anEntry(uuid, entries.size + 1), ...values, sortOrder: entries.size + 1 }) }),
+    update: (values: NewEntry): Action => ({ uuid, change: before => ({ ...(before as ListEntry), ...values }) }),
+    deprecate: (): Action => ({ uuid, change: before => ({ ...(before as ListEntry), deprecated_at: '2031-03-03' }) }),
+  })
+  const store = {
+    entry,
+    entries: () => ({
+      async load({ skip = 0, limit = 100 }: { skip?: number; limit?: number }) {
+        if (faults.load) throw faults.load
+        return inOrder().slice(skip, skip + limit)
+      },
+      subscribe(callback: (changes: Changes) => void) {
+        subscribers.add(callback)
+        return () => subscribers.delete(callback)
+      },
+      onReloadNeeded: () => () => {},
+      tryToMatchFilter: async ({ listEntry }: { listEntry: NewEntry }) => listEntry,
+    }),
+    currentUser: () => ({ load: async () => null, subscribe: () => () => {} }),
+    async dispatch(action: Action) {
+      if (faults.save) throw faults.save
+      return change(action)
+    },
+  } as unknown as Services['TavrikStore']
+  return { store, faults, entries, change, entry }
+}

@@ -1,0 +1,83 @@
+import { expect, test } from 'vitest'
+import { ObservableValue } from '#client/core'
+import { rowsOf, VirtualScrollerLogic } from '#client/ui'
+import { aField } from '../../lists/testing'
+import { type Cell, type Move, moveCell } from './cell-moves'
+import { buildColumns, countFrozenColumns } from './columns'
+import { getColumnDataFromPoint, getColumnIndexWithHoveredBorder, getRowDataFromPoint } from './hit-testing'
+import { makeFrameRow, type TableViewRow } from './rows'
+
+const elements = [aField('a', 'Textfield', { isPrimary: true }), aField('b', 'Number'), aField('c', 'Number')]
+const settings = { elementOrder: ['a', 'c'], rowNumberColumnWidth: 50, a: { width: '100px' }, b: { width: '12px' }, c: { width: '200px' } }
+
+test('columns stand in the order of the view, new fields last, none narrower than can be grabbed', () => {
+  const columns = buildColumns(1, elements, settings, false)
+  expect(columns.map(({ key, width }) => [key, width])).toEqual([
+    ['row-number', 50],
+    ['a', 100],
+    ['c', 200],
+    ['b', 40],
+  ])
+  expect(buildColumns(1, elements, { ...settings, c: { isHidden: true } }, true).map(({ key }) => key)).toEqual(['a', 'b'])
+})
+
+test.each([
+  [{}, 1000, 2],
+  [{ frozenColumnCount: 3 }, 1000, 3],
+  [{ frozenColumnCount: 3 }, 400, 2],
+  [{}, 100, 1],
+])('with %o and %i px there stand still: %i', (more, width, expected) => {
+  expect(countFrozenColumns(buildColumns(1, elements, settings, false), { ...settings, ...more }, width)).toBe(expected)
+})
+
+const entryRow = (key: string, type = 'entryRow') => ({ ...makeFrameRow('headerRow', 34), key, type }) as TableViewRow
+
+function makeTable() {
+  const columns = buildColumns(1, elements, settings, false)
+  const rows = rowsOf([entryRow('header', 'headerRow'), ...Array.from({ length: 100 }, (_, index) => entryRow(`${index}`))], 'key')
+  const scroller = VirtualScrollerLogic({
+    viewportWidth$: ObservableValue(300),
+    viewportHeight$: ObservableValue(200),
+    columnWidth$: ObservableValue<number | undefined>(100),
+    columnWidths$: ObservableValue(columns.map(({ width }) => width)),
+    columnCount$: ObservableValue(columns.length),
+    rowHeight$: ObservableValue<number | undefined>(34),
+    rowCount$: ObservableValue(rows.length),
+  })
+  scroller.scrollTop$.setValue(340)
+  scroller.scrollLeft$.setValue(60)
+  return { columns, rows, scroller, headerRowHeight: 34, totalWidthOfFrozenColumns: 150 }
+}
+
+test.each([
+  ['the header, which does not scroll', { x: 10, y: 30 }, [0, 0]],
+  ['a frozen column', { x: 140, y: 40 }, [11, 1]],
+  ['a column that scrolls', { x: 290, y: 40 }, [11, 3]],
+  ['nothing', { x: 10, y: 201 }, [undefined, 0]],
+  ['nothing beside it', { x: -1, y: 10 }, [0, undefined]],
+])('a point on %s', (_case, point, [row, column]) => {
+  const table = makeTable()
+  expect([getRowDataFromPoint(point, table)?.rowIndex, getColumnDataFromPoint(point, table)?.columnIndex]).toEqual([row, column])
+})
+
+test.each([
+  ['the first edge of all', 5, null],
+  ['before the first border', 45, 0],
+  ['behind it', 58, 0],
+  ['the middle', 100, null],
+  ['before the next one', 141, 1],
+])('a border can be grabbed from both sides: %s', (_case, x, expected) => expect(getColumnIndexWithHoveredBorder({ x, y: 5 }, makeTable())).toBe(expected))
+
+const grid = rowsOf([entryRow('header', 'headerRow'), entryRow('1'), entryRow('gap', 'spacerRow'), entryRow('2'), entryRow('add', 'addEntryRow')], 'key')
+test.each<[string, Cell | null, Move, string]>([
+  ['begins at the first cell', null, {}, '1 a'],
+  ['passes over what is no entry', { rowKey: '1', columnKey: 'a' }, { down: 1 }, '2 a'],
+  ['stops at the end', { rowKey: '2', columnKey: 'b' }, { down: 5 }, 'add b'],
+  ['goes to the very end', { rowKey: '1', columnKey: 'b' }, { down: Number.POSITIVE_INFINITY }, 'add b'],
+  ['goes on in the next row', { rowKey: '1', columnKey: 'b' }, { along: 1, wraps: true }, '2 a'],
+  ['and back', { rowKey: '2', columnKey: 'a' }, { along: -1, wraps: true }, '1 b'],
+  ['stays in the row otherwise', { rowKey: '1', columnKey: 'b' }, { along: 1 }, '1 b'],
+])('the selection %s', (_case, cell, move, expected) => {
+  const next = moveCell(cell, move, grid, buildColumns(1, elements, settings, false))
+  expect(`${next?.rowKey} ${next?.columnKey}`).toBe(expected)
+})
