@@ -2,7 +2,6 @@
  * The data of the store as a value: a state never changes, a step makes the next one and shares whatever it leaves alone.
  * Steps note what they did to which record: storage, events and kept results follow these notes and compare nothing.
  */
-import { isEqual } from 'es-toolkit'
 import type { IdentifiersFor, ResourceName, Resources } from '#contract/define'
 import type { Data, RecordChange, Step } from '../interfaces'
 import { EditedBuckets, EntryBuckets } from './entry-buckets'
@@ -113,6 +112,3 @@ export function keyOf(resource: string, identifiers: Identifiers): string {
   const names = Object.keys(identifiers).sort()
   return [resource, ...names.map(name => identifiers[name])].join('-')
 }
-
-export const isSameRecord = (a: { resource: string; identifiers: object }, b: { resource: string; identifiers: object }): boolean =>
-  a.resource === b.resource && isEqual(a.identifiers, b.identifiers)

@@ -64,7 +64,9 @@ export function makeCopies({ inMemoryDb, tavrikFetch }: Pick<Collaborators, 'inM
   /** One after the other, so that no kind is laid over what came later. */
   function inTurn<S extends Subject>(subject: S, run: (copy: Copy<S>) => Promise<void>): Promise<void> {
     const key = keyOf(subject)
-    const updated = (updates.get(key) ?? Promise.resolve()).then(() => run(openCopy(subject)))
+    // The copy of this moment is meant, not one that may have taken its place when it is its turn.
+    const copy = openCopy(subject)
+    const updated = (updates.get(key) ?? Promise.resolve()).then(() => run(copy))
     const settled = updated.catch(() => {}).then(() => void (updates.get(key) === settled && updates.delete(key)))
     updates.set(key, settled)
     return updated

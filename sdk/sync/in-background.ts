@@ -1,9 +1,13 @@
+import { TavrikError } from '#shared/errors'
 import { isQuotaExceededError } from '#shared/quota-exceeded'
-import { OfflineError } from '../transport/tavrik-fetch'
 
-/** Nobody waits for it. Without a connection or room on the device it is left for the next time, and people know of both. */
+/** People hear of these elsewhere, and what failed is done when they are over. */
+const isKnown = (error: unknown) =>
+  isQuotaExceededError(error) || (error instanceof TavrikError && (error.key === 'NOT_AVAILABLE_OFFLINE' || error.key === 'UNAUTHENTICATED'))
+
+/** For what nobody waits for. */
 export function inBackground(run: () => Promise<unknown>): void {
   void run().catch(error => {
-    if (!(error instanceof OfflineError) && !isQuotaExceededError(error)) throw error
+    if (!isKnown(error)) throw error
   })
 }

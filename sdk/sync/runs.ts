@@ -15,7 +15,7 @@ const firstPause = 1000
 const longestPause = 300_000
 
 type Times = ListTimes | WorkspaceTimes | null
-type Needed = Pick<Collaborators, 'tavrikFetch' | 'connectionChecker' | 'ended'>
+type Needed = Pick<Collaborators, 'inMemoryDb' | 'tavrikFetch' | 'connectionChecker' | 'ended'>
 
 export interface Runs {
   /** Does nothing while one is under way, or there is nothing to do. */
@@ -25,12 +25,13 @@ export interface Runs {
 
 /** `synchronize` takes each off the queue. It gets null where the server offers nothing of that name any more. */
 export function makeRuns(
-  { tavrikFetch, connectionChecker, ended }: Needed,
+  { inMemoryDb, tavrikFetch, connectionChecker, ended }: Needed,
   status: StatusHandler,
   synchronize: (subject: Subject, times: Times) => Promise<void>,
 ): Runs {
   let run: Promise<void> | undefined
   let failures = 0
+  const getToken = () => inMemoryDb.getData().get('ACCESS_TOKEN', {})
 
   async function findTimes(subjects: readonly Subject[]): Promise<(subject: Subject) => Times> {
     const listIds = subjects.filter(isList).map(({ listId }: ListSubject) => listId)
@@ -44,11 +45,16 @@ export function makeRuns(
 
   async function work(): Promise<void> {
     try {
-      while (status.get().todo.length) {
+      while (status.get().todo.length && getToken()) {
         const subjects = status.get().todo.map(subjectOf)
+        const person = getToken()
         const timesOf = await findTimes(subjects)
         const activityOf = (subject: Subject) => Date.parse(timesOf(subject)?.activities ?? '') || 0
-        await forEachAsync(orderBy(subjects, [activityOf], ['desc']), subject => synchronize(subject, timesOf(subject)), { concurrency: mostAtATime })
+        const lookAt = async (subject: Subject) => {
+          // Who has come meanwhile is asked for anew: what one person has lost, another one may have.
+          if (getToken() === person) await synchronize(subject, timesOf(subject))
+        }
+        await forEachAsync(orderBy(subjects, [activityOf], ['desc']), lookAt, { concurrency: mostAtATime })
       }
     } catch (error) {
       if (!(error instanceof OfflineError)) console.error('What is kept here could not be brought up to date', error)
@@ -57,7 +63,7 @@ export function makeRuns(
     run = undefined
     const { todo, failed } = status.get()
     status.end()
-    tryLater([...todo, ...failed].map(subjectOf))
+    tryLater(getToken() ? [...todo, ...failed].map(subjectOf) : [])
   }
 
   function tryLater(subjects: readonly Subject[]): void {

@@ -61,8 +61,8 @@ export function makeStatusHandler({ emitEvent }: Pick<Collaborators, 'emitEvent'
     finish(subject, outcome) {
       const item = itemOf(subject)
       const { current, todo, done, failed } = status
-      change({ current: without(current, [item]), todo: without(todo, [item]), done: without(done, [item]), failed: without(failed, [item]) })
-      change({ [outcome]: [...status[outcome], item] })
+      const others = { current: without(current, [item]), todo: without(todo, [item]), done: without(done, [item]), failed: without(failed, [item]) }
+      change({ ...others, [outcome]: [...others[outcome], item] })
       if (again.delete(item.key)) queue([subject], { isUrgent: true })
     },
     end() {

@@ -2,6 +2,7 @@
 import { commands, integer, type } from '#contract/define'
 import type { ListSynchronization, WorkspaceSynchronization } from '#contract/synchronization'
 import { defineCommands } from '../interfaces'
+import { oneAtATime } from './one-at-a-time'
 import { findRecord, type ListSubject, type WorkspaceSubject } from './subjects'
 import type { Wanted } from './wanted'
 
@@ -39,7 +40,6 @@ export default defineCommands(({ inMemoryDb, merge, synchronization, tavrikFetch
       return null
     }
   const getToken = () => inMemoryDb.getData().get('ACCESS_TOKEN', {})
-  let request: Promise<null> | undefined
 
   async function syncWorkspaces(): Promise<null> {
     const token = getToken()
@@ -69,12 +69,6 @@ export default defineCommands(({ inMemoryDb, merge, synchronization, tavrikFetch
     ensureSynchronizations: answerNull((wanted: object) => synchronization.ensureSynchronizations(wanted as Wanted)),
     startBackgroundSynchronization: answerNull(() => synchronization.startBackgroundSynchronization()),
     triggerBackgroundSynchronization: answerNull(() => synchronization.triggerBackgroundSynchronization()),
-    /** Whoever asks while it is under way gets the same answer. */
-    syncAllUserResources() {
-      request ??= syncWorkspaces().finally(() => {
-        request = undefined
-      })
-      return request
-    },
+    syncAllUserResources: oneAtATime(syncWorkspaces),
   }
 })

@@ -1,16 +1,13 @@
-/**
- * Keeps lists and workspaces on this device, and up to date. Each has a record from the moment in which somebody wanted it here;
- * what is queued in the status is looked at by the next run.
- */
+/** Keeps lists and workspaces on this device, and up to date. Whatever is queued in the status is looked at by the next run. */
 import type { ListTimes, SyncStatus, WorkspaceTimes } from '#contract/synchronization'
-import { activityTypes } from '#shared/constants/data-model/activities'
-import type { Collaborators, Step, Synchronization } from '../interfaces'
+import type { Collaborators, Synchronization } from '../interfaces'
 import { OfflineError } from '../transport/tavrik-fetch'
 import { makeBackground } from './background'
 import { makeCopies, SupersededError } from './copies'
+import { makeRecords } from './records'
 import { makeRuns } from './runs'
 import { makeStatusHandler } from './status'
-import { type CopyOptions, findRecord, isList, keyOf, type ListSubject, type RecordOf, type Subject, setRecord, type WorkspaceSubject } from './subjects'
+import { type CopyOptions, isList, keyOf, type ListSubject, type Subject, type WorkspaceSubject } from './subjects'
 import { makeThrottle } from './throttle'
 import { makeEnsureSynchronizations, type Wanted } from './wanted'
 
@@ -28,69 +25,32 @@ declare module '../interfaces' {
 }
 
 const longestAutomatic = 10_000
-/** The server's clock is known to about a second. */
-const clockMargin = 2000
 
 /** `pageLength`: so many records are asked for at a time. */
 export function makeSynchronization(collaborators: Collaborators, pageLength = 5000): Synchronization {
-  const { inMemoryDb, tavrikFetch } = collaborators
+  const records = makeRecords(collaborators)
   const copies = makeCopies(collaborators, pageLength)
   const status = makeStatusHandler(collaborators, () => runs.start())
   const runs = makeRuns(collaborators, status, synchronize)
   const callThrottled = makeThrottle()
-  const find = <S extends Subject>(subject: S) => findRecord(inMemoryDb.getData(), subject)
-  const note = <S extends Subject>(subject: S, values: Partial<RecordOf<S>>) =>
-    inMemoryDb.update(step => {
-      const record = findRecord(step, subject)
-      if (record) setRecord(step, subject, { ...record, ...values } as RecordOf<S>)
-    })
 
-  const newRecord = <S extends Subject>(subject: S, { activitiesFilter, wasCreatedAutomatically = false }: CopyOptions) =>
-    ({
-      ...subject,
-      created_at: new Date(tavrikFetch.serverTime().getTime() - clockMargin).toISOString(),
-      last_completed_at: null,
-      wasSynchronizedAtLeastOnce: false,
-      activitiesFilter: activitiesFilter ?? activityTypes.FILTER.CHAT,
-      wasCreatedAutomatically,
-    }) as unknown as RecordOf<S>
-
-  async function create(subject: Subject, options: CopyOptions): Promise<void> {
-    await inMemoryDb.initialLoad
-    if (!inMemoryDb.isIndexedDBSupported()) throw new Error('IndexedDB is not supported')
-    await inMemoryDb.update(step => setRecord(step, subject, newRecord(subject, options)))
-  }
-  /** The fields of a list and the views of a workspace serve whoever has it open. */
-  const clear = (subject: Subject, write: (step: Step) => void) => inMemoryDb.clearRecordsOf(subject, ['LIST_ELEMENTS', 'WORKSPACE_VIEWS' as never], write)
-  const remove = (subject: Subject) => clear(subject, step => setRecord(step, subject, null))
-  const deactivate = (list: ListSubject) => clear(list, step => setRecord(step, list, { ...list, deactivated_at: new Date().toISOString() }))
-
-  const startOver = (list: ListSubject, values: Partial<RecordOf<ListSubject>>) =>
-    clear(list, step => setRecord(step, list, { ...newRecord(list, findRecord(step, list) ?? {}), ...values }))
-
-  /** The server doesn't offer it to this person any more. */
-  const forgetList = (list: ListSubject) =>
-    inMemoryDb.clearRecordsOf(list, [], step => {
-      step.set('LIST', { id: list.listId }, null)
-      setRecord(step, list, null)
-    })
-
+  /** Follows from what the server says of a list: it may have to go, or to start over. */
   async function prepareList(list: ListSubject, times: ListTimes | null): Promise<void> {
-    const { wasCreatedAutomatically, wasSynchronizedAtLeastOnce, syncId } = find(list) ?? {}
-    if (!times) await forgetList(list)
-    else if (wasCreatedAutomatically && !wasSynchronizedAtLeastOnce && times.listEntryCount > longestAutomatic) await deactivate(list)
-    else if (syncId && times.syncId && syncId !== times.syncId) await startOver(list, { syncId: times.syncId })
-    else if (times.syncId && !syncId) await note(list, { syncId: times.syncId })
+    const { wasCreatedAutomatically, wasSynchronizedAtLeastOnce, syncId } = records.find(list) ?? {}
+    if (!times) await records.forgetList(list)
+    else if (wasCreatedAutomatically && !wasSynchronizedAtLeastOnce && times.listEntryCount > longestAutomatic) await records.deactivate(list)
+    else if (syncId && times.syncId && syncId !== times.syncId) await records.startOver(list, { syncId: times.syncId })
+    else if (times.syncId && !syncId) await records.note(list, { syncId: times.syncId })
   }
 
   async function synchronize(subject: Subject, times: ListTimes | WorkspaceTimes | null): Promise<void> {
     try {
-      if (find(subject)) await (isList(subject) ? prepareList(subject, times as ListTimes | null) : times || remove(subject))
+      if (records.find(subject)) await (isList(subject) ? prepareList(subject, times as ListTimes | null) : times || records.remove(subject))
       if (!times || !copies.isOutdated(subject, times as never)) {
         status.leave(subject)
         return
       }
-      const isFirst = !find(subject)?.wasSynchronizedAtLeastOnce
+      const isFirst = !records.find(subject)?.wasSynchronizedAtLeastOnce
       status.begin(subject)
       await copies.complete(subject, times as never)
       status.finish(subject, 'done')
@@ -107,28 +67,28 @@ export function makeSynchronization(collaborators: Collaborators, pageLength = 5
     status.finish(subject, 'failed')
     const { name, stack, message, code, description } = error as Error & { code?: string; description?: string }
     // The disk may be what failed.
-    await note(subject, { error: { name, stack, message, code, description } }).catch(() => {})
+    await records.note(subject, { error: { name, stack, message, code, description } }).catch(() => {})
   }
 
   const trigger = (subject: Subject) => status.queue([subject], { isUrgent: true })
   const eventuallyTrigger = (subject: Subject) => {
     if (!status.isQueued(subject)) callThrottled(keyOf(subject), () => trigger(subject))
   }
-  async function createAndTrigger(subject: Subject, options: CopyOptions): Promise<void> {
-    await create(subject, options)
+  async function create(subject: Subject, options: CopyOptions): Promise<void> {
+    await records.create(subject, options)
     trigger(subject)
   }
 
   return {
     getSyncStatus: status.get,
-    createListSynchronization: ({ listId, ...options }) => createAndTrigger({ listId }, options),
-    deleteListSynchronization: ({ listId }) => remove({ listId }),
-    deactivateListSynchronization: ({ listId }) => deactivate({ listId }),
-    createWorkspaceSynchronization: ({ workspaceId, ...options }) => createAndTrigger({ workspaceId }, options),
-    deleteWorkspaceSynchronization: ({ workspaceId }) => remove({ workspaceId }),
+    createListSynchronization: ({ listId, ...options }) => create({ listId }, options),
+    deleteListSynchronization: ({ listId }) => records.remove({ listId }),
+    deactivateListSynchronization: ({ listId }) => records.deactivate({ listId }),
+    createWorkspaceSynchronization: ({ workspaceId, ...options }) => create({ workspaceId }, options),
+    deleteWorkspaceSynchronization: ({ workspaceId }) => records.remove({ workspaceId }),
     async resyncEntriesOfList({ listId }) {
-      if (!find({ listId })) return
-      await startOver({ listId }, {})
+      if (!records.find({ listId })) return
+      await records.startOver({ listId })
       trigger({ listId })
     },
     triggerListSynchronization: ({ listId }) => trigger({ listId }),
@@ -139,11 +99,11 @@ export function makeSynchronization(collaborators: Collaborators, pageLength = 5
       const list = { listId }
       if (status.isQueued(list)) return
       callThrottled(`${keyOf(list)}-entries`, () => {
-        if (!status.isQueued(list) && find(list)) copies.update(list, 'entries').catch(() => trigger(list))
+        if (!status.isQueued(list) && records.find(list)) copies.update(list, 'entries').catch(() => trigger(list))
       })
     },
-    ensureSynchronizations: makeEnsureSynchronizations(collaborators, { create, remove, queue: status.queue }),
-    ...makeBackground(collaborators, { queue: status.queue }),
+    ensureSynchronizations: makeEnsureSynchronizations(collaborators, { ...records, queue: status.queue }),
+    ...makeBackground(collaborators, status),
     async whenIdle() {
       await runs.whenIdle()
       await copies.whenIdle()
