@@ -101,8 +101,14 @@ export const ListPage = component<ListPageProps>('tavrikListPage', (props, scope
       <span class="tavrik-list-page__search">
         <SearchField value$={searched$} placeholder={text('LIST.SEARCH')} />
       </span>
-      <Button kind="primary" icon="plus" onPress={() => newEntry$.setValue(peek(newEntry$) + 1)}>
-        {text('LIST.NEW', { name: nameOf(1) })}
+      <Button
+        kind="primary"
+        icon="plus"
+        class="tavrik-list-page__new"
+        aria-label={text('LIST.NEW', { name: nameOf(1) })}
+        onPress={() => newEntry$.setValue(peek(newEntry$) + 1)}
+      >
+        <span>{text('LIST.NEW', { name: nameOf(1) })}</span>
       </Button>
     </>
   )

@@ -24,6 +24,7 @@ export const RefusedChanges = component<{ listId: number }>('tavrikRefusedChange
   return () => {
     const count = refused$.getValue().length
     if (!count) return null
+    const reason = reason$.getValue()
     const answers = (
       <span class="tavrik-list-page__answers">
         <Button size="s" onPress={forAll(retryAction)}>
@@ -36,7 +37,7 @@ export const RefusedChanges = component<{ listId: number }>('tavrikRefusedChange
     )
     return (
       <Notice kind="error" action={answers}>
-        {text('LIST.REFUSED.TITLE', { count })} {reason$.getValue()}
+        {count === 1 && reason ? reason : `${text('LIST.REFUSED.TITLE', { count })} ${reason ?? ''}`}
       </Notice>
     )
   }

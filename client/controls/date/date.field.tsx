@@ -31,6 +31,10 @@ export function getDateControlClassNames({ entry, element, reader }: CellProps):
 export default defineFieldView('Date', {
   iconClassNames: 'ti ti-calendar',
   Cell: props =>
-    readValue(props.entry, props.element, 'date') && <span class={`ui-date ui-truncate ${getDateControlClassNames(props)}`}>{displayString(props)}</span>,
+    readValue(props.entry, props.element, 'date') && (
+      <span dir="auto" class={`ui-date ui-truncate ${getDateControlClassNames(props)}`}>
+        {displayString(props)}
+      </span>
+    ),
   text: displayString,
 })

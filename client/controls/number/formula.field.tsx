@@ -9,7 +9,7 @@ export default defineFieldView('Formula', {
   iconClassNames: 'ti ti-formula',
   isNumber: true,
   Cell: props => (
-    <span class="ui-truncate" {...tip(readValue(props.entry, props.element, 'valueErrorMessage') || undefined)}>
+    <span class="ui-truncate" dir="auto" {...tip(readValue(props.entry, props.element, 'valueErrorMessage') || undefined)}>
       {getFormulaDisplayString(props)}
     </span>
   ),

@@ -9,7 +9,11 @@ export const getNumberDisplayString = ({ entry, element, reader }: CellProps): s
 export default defineFieldView('Number', {
   iconClassNames: 'ti ti-number',
   isNumber: true,
-  Cell: props => <span class="ui-truncate">{getNumberDisplayString(props)}</span>,
+  Cell: props => (
+    <span class="ui-truncate" dir="auto">
+      {getNumberDisplayString(props)}
+    </span>
+  ),
   text: getNumberDisplayString,
   editor: {
     inputMode: 'decimal',

@@ -10,7 +10,7 @@ const moment = (key: 'created_at' | 'updated_at' | 'deprecated_at', iconClassNam
   return {
     iconClassNames,
     Cell: props => (
-      <span class="ui-date ui-truncate" {...tip(full(props))}>
+      <span dir="auto" class="ui-date ui-truncate" {...tip(full(props))}>
         {getHumanizedDate(props.entry[key], props.reader)}
       </span>
     ),

@@ -17,7 +17,7 @@ export const rowNumberKey = 'row-number'
 export const leastWidth = 40
 const otherWidth = 150
 /** A title has most to say. Where there is little room, it leaves some to the next column. */
-const titleWidth = { usual: 284, onPhones: 190 }
+const titleWidth = { usual: 284, onPhones: 216 }
 /** What usually stands in them fits. */
 const usualWidths: { readonly [Name in FieldTypeName]?: number } = {
   Textfield: 220,

@@ -1,7 +1,7 @@
 import './table-view.css'
 import type { TargetedKeyboardEvent, TargetedMouseEvent } from 'preact'
 import { fieldViewOf } from '#client/controls'
-import { component, directive, type Observable, type ObservableValue, peek, text } from '#client/core'
+import { component, directive, getLanguage, type Observable, type ObservableValue, peek, text } from '#client/core'
 import { type EntrySelection, type ListView, type OpenEntries, toggle } from '#client/lists'
 import { Button, Empty, MenuDialog, type MenuItems, NothingFound, VirtualRows } from '#client/ui'
 import type { FilterTree, ListEntry } from '#contract/entries'
@@ -149,10 +149,11 @@ export const TableView = component<TableViewProps>('tavrikTableView', (props, sc
     const count = entries.entries$.getValue().length
     return (
       <div key={key} class={look} style={style} {...is.cell()}>
-        {isTitle &&
-          (entries.isLoadingMore$.getValue()
-            ? text('TABLE_VIEW.LOADING_MORE')
-            : `${new Intl.NumberFormat(document.documentElement.lang).format(count)} ${table.itemName(count)}`)}
+        {isTitle && (
+          <span class="ui-truncate" dir="auto">
+            {entries.isLoadingMore$.getValue() ? text('TABLE_VIEW.LOADING_MORE') : `${count.toLocaleString(getLanguage())} ${table.itemName(count)}`}
+          </span>
+        )}
       </div>
     )
   }
