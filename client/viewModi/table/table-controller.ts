@@ -22,6 +22,8 @@ export interface TableInputs {
   filterTree$: Observable<FilterTree | null>
   view: ListView
   selection$: ObservableValue<typeof noSelection>
+  /** Shows what the filter hides. */
+  onClearFilter: () => void
 }
 
 /** The sizes that the page's style sheet gives rows, which grow on touch screens. */
@@ -35,7 +37,7 @@ interface GroupSettings extends ViewSettings {
 
 export type TableController = ReturnType<typeof makeTableController>
 
-export function makeTableController(scope: Scope, { list$, listElements$, entries, filterTree$, view, selection$ }: TableInputs) {
+export function makeTableController(scope: Scope, { list$, listElements$, entries, filterTree$, view, selection$, onClearFilter }: TableInputs) {
   const store = scope.service('TavrikStore')
   const { id } = peek(list$)
   const listId = id as number
@@ -191,6 +193,8 @@ export function makeTableController(scope: Scope, { list$, listElements$, entrie
       },
     )
     scope.own(stop)
+    // A search can't be met by an entry that says nothing yet.
+    if (peek(rows$).placeOf(uuid) < 0 && filter) onClearFilter()
   }
 
   function saveSettings(settings: GroupSettings): void {

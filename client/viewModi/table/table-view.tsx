@@ -48,6 +48,7 @@ export const TableView = component<TableViewProps>('tavrikTableView', (props, sc
     entries: peek(props.entries$),
     view: peek(props.view$),
     selection$: props.selection$ as ObservableValue<EntrySelection>,
+    onClearFilter: props.onClearFilter,
   })
   const { scroller, rows$, mainCell$, selection$, entries } = table
   const columns$ = showColumns(scope, table)
@@ -164,7 +165,7 @@ export const TableView = component<TableViewProps>('tavrikTableView', (props, sc
     if (hidden) return <NothingFound text={text('TABLE_VIEW.HIDDEN', { count: hidden, name: table.itemName(hidden) })} onClear={props.onClearFilter} />
     return (
       <Empty icon="table" title={text('TABLE_VIEW.EMPTY.TITLE', { name: table.itemName(2) })} text={text('TABLE_VIEW.EMPTY.TEXT')}>
-        <Button kind="primary" icon="plus" onPress={() => void table.createEntryInGroup()}>
+        <Button icon="plus" onPress={() => void table.createEntryInGroup()}>
           {text('TABLE_VIEW.NEW', { name: table.itemName() })}
         </Button>
       </Empty>
