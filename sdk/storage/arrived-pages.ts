@@ -2,6 +2,7 @@
  * Changed entries of a list that came in several pages. They wait on the device until the last one is there, and enter the
  * list together: laying each page into its buckets would write nearly all of them anew every time.
  */
+import { chunk } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import type { Watermark } from '#contract/synchronization'
 import type { OfflineDatabase, Write } from './offline-database'
@@ -21,19 +22,32 @@ export interface ArrivedPages {
   clear(list: { listId: number }): Promise<void>
 }
 
+/** Copying a whole page at once would hold up the thread for a quarter of a second. */
+const partLength = 250
+
 export function makeArrivedPages(database: Pick<OfflineDatabase, 'get'>, write: (writes: Write[]) => Promise<void>): ArrivedPages {
   const store = 'arrivedEntries'
+
+  async function readPage(listId: number, page: number): Promise<ArrivedPage | undefined> {
+    const parts: ArrivedPage[] = []
+    for (;;) {
+      const part = (await database.get(store, [listId, page, parts.length])) as ArrivedPage | undefined
+      if (!part) return parts[0] && { ...parts[0], listEntries: parts.flatMap(({ listEntries }) => listEntries) }
+      parts.push(part)
+    }
+  }
+
   return {
     async read({ listId }) {
       const pages: ArrivedPage[] = []
-      // One at a time, since unpacking each holds up the thread.
       for (;;) {
-        const page = (await database.get(store, [listId, pages.length])) as ArrivedPage | undefined
+        const page = await readPage(listId, pages.length)
         if (!page) return pages
         pages.push(page)
       }
     },
-    add: ({ listId, page }, arrived) => write([{ store, key: [listId, page], value: arrived }]),
+    add: ({ listId, page }, { listEntries, ...rest }) =>
+      write(chunk(listEntries, partLength).map((part, index) => ({ store, key: [listId, page, index], value: { ...rest, listEntries: part } }))),
     clear: ({ listId }) => write([{ store, without: listId }]),
   }
 }

@@ -47,9 +47,11 @@ const stores: Record<string, { keyFields: readonly string[]; indices?: readonly 
   notifications: { keyFields: ['id'] },
   minimalNewNotifications: { keyFields: ['id'] },
   /** Pages of a first synchronisation, as they came; they are laid into buckets after the last one. */
-  arrivedEntries: { keyFields: ['listId', 'page'] },
+  arrivedEntries: { keyFields: ['listId', 'page', 'part'] },
 }
 const values = 'keyValue'
+/** Milliseconds for which a long write may keep the thread to itself. */
+const longestTurn = 8
 const storageVersion = 35
 /** What a reset leaves in place. */
 const lasting = ['access-token', 'writer-term', 'tavrik-offline-storage-queue']
@@ -160,12 +162,16 @@ export function makeOfflineDatabase(): OfflineDatabase {
       inTransaction(
         writes.map(write => write.store),
         async transaction => {
-          for (const [index, write] of writes.entries()) {
+          let pausedAt = performance.now()
+          for (const write of writes) {
             const written = put(transaction.objectStore(write.store), write)
             // It fails with its transaction, and that one tells why.
             written.catch(() => {})
-            // Each record is copied at once: others get their turn in between.
-            if (index % 8 === 7) await written
+            // Each record is copied here and now: others get their turn in between.
+            if (performance.now() - pausedAt > longestTurn) {
+              await written
+              pausedAt = performance.now()
+            }
           }
         },
       ),
