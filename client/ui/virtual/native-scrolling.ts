@@ -1,5 +1,5 @@
 /** Lets people scroll a model by the means of their device: wheel, fingers, keys and the browser's own scroll bar. */
-import { type ObservableValue, observeSize, peek, type Scope, type Stop } from '#client/core'
+import { batch, type ObservableValue, observeSize, peek, type Scope, type Stop } from '#client/core'
 import type { VirtualScrollerLogic } from './virtual-scroller-logic'
 
 interface Viewport {
@@ -24,8 +24,11 @@ export const nativeScrolling =
     const take = () => {
       top = element.scrollTop
       left = Math.abs(element.scrollLeft)
-      scrollTop$.setValue(top)
-      scrollLeft$.setValue(left)
+      // Together: who hears of the one must not put the other back.
+      batch(() => {
+        scrollTop$.setValue(top)
+        scrollLeft$.setValue(left)
+      })
     }
     const follow = () => {
       // First the size: what has grown just now can be scrolled to at once.

@@ -93,11 +93,11 @@ test('at rest the rows stand on the page in their order', async () => {
   expect(numbers).toEqual(numbers.toSorted((one, other) => one - other))
 })
 
-test('from right to left the position counts from the right', async () => {
-  const { element, scroller } = await open(10, 'rtl')
-  element.scrollLeft = -120
-  await painted()
-  expect(peek(scroller.scrollLeft$)).toBe(120)
+test('both ways at once, and from right to left, where the position counts from the right', async () => {
+  const { element, scroller } = await open(100, 'rtl')
+  element.scrollTo({ left: -120, top: 300 })
+  await expect.poll(() => [peek(scroller.scrollLeft$), peek(scroller.scrollTop$)]).toEqual([120, 300])
+  expect([element.scrollLeft, element.scrollTop]).toEqual([-120, 300])
   scroller.scrollLeft$.setValue(30)
   expect(element.scrollLeft).toBe(-30)
 })
