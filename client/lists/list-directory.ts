@@ -17,13 +17,15 @@ declare module '#client/core' {
 }
 
 const storageKey = 'tavrik-workspaces-with-lists'
+/** In milliseconds. */
+const sameQuestion = 500
 
 export function makeListDirectory({
   HttpService,
   LocalStorageService,
   TavrikStore,
 }: Needs<'HttpService' | 'LocalStorageService' | 'TavrikStore'>): ListDirectory {
-  async function loadWorkspaces(): Promise<readonly Workspace[]> {
+  async function load(): Promise<readonly Workspace[]> {
     try {
       const workspaces = await HttpService.ask('GET users/me/workspacesWithLists')
       LocalStorageService.setItem(storageKey, JSON.stringify(workspaces))
@@ -34,8 +36,14 @@ export function makeListDirectory({
       throw error
     }
   }
+  /** A list's address is looked at twice on the way to its screen: one answer serves both. */
+  let recent: { at: number; answer: Promise<readonly Workspace[]> } | undefined
+  function loadWorkspaces(): Promise<readonly Workspace[]> {
+    if (!recent || performance.now() - recent.at > sameQuestion) recent = { at: performance.now(), answer: load() }
+    return recent.answer
+  }
   return {
-    loadWorkspaces,
+    loadWorkspaces: load,
     async findList(allId) {
       for (const workspace of await loadWorkspaces()) {
         const list = workspace.lists?.find(list => hasAllId(list, allId))
