@@ -75,16 +75,17 @@ async function workTogether(place: string): Promise<void> {
   await there.cell('Interviews with regulars', '18').waitFor()
 
   // What the server refuses is kept until somebody decides.
+  const drop = mara.getByRole('button', { name: 'Drop' })
   const refuse = async (hours: [before: string, after: string]) => {
     app.faults.refuseNext('PUT lists/:listAllId/entries/:entryAllId', 'API_LIMIT_EXCEEDED')
     await here.write('Interviews with regulars', hours[0], 'Hours', hours[1])
-    await mara.getByText('A change was not saved').waitFor()
+    await drop.waitFor()
   }
   await refuse(['18', '30'])
   await mara.getByRole('button', { name: 'Try again' }).click()
   await there.cell('Interviews with regulars', '30').waitFor()
   await refuse(['30', '40'])
-  await mara.getByRole('button', { name: 'Drop' }).click()
+  await drop.click()
   await here.cell('Interviews with regulars', '30').waitFor()
-  expect(await mara.getByText('A change was not saved').count()).toBe(0)
+  expect(await drop.count()).toBe(0)
 }
