@@ -61,7 +61,9 @@ async function workTogether(place: string): Promise<void> {
   await mara.reload()
   await here.cell('Shelf audit', '€ 975.00').waitFor()
   await mara.getByRole('button', { name: 'New entry' }).click()
-  await mara.getByRole('textbox', { name: 'Title' }).fill('Thank the neighbours')
+  // Nobody waits for the field before he types.
+  await mara.keyboard.type('Thank the neighbours')
+  await expect.poll(() => mara.getByRole('textbox', { name: 'Title' }).inputValue()).toBe('Thank the neighbours')
   await mara.keyboard.press('Enter')
   await here.row('Thank the neighbours').waitFor()
   app.faults.cut(false)

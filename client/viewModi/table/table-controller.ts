@@ -10,6 +10,7 @@ import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { createUUID } from '#shared/random'
 import { getTaskData } from '#shared/tasks'
+import { catchTyping } from './catch-typing'
 import { type Cell, type Move, moveCell } from './cell-moves'
 import { buildColumns, countFrozenColumns, type TableViewColumn } from './columns'
 import { buildFilterForGroup, canGroupBy, groupEntries, rootGroupKey } from './groups'
@@ -29,6 +30,8 @@ export interface TableInputs {
 /** The sizes that the page's style sheet gives rows, which grow on touch screens. */
 const tokenOf = (name: string) => Number.parseFloat(getComputedStyle(document.body).getPropertyValue(name))
 const margin = 25
+/** Milliseconds, for an entry that never appears. */
+const longestCatch = 3000
 
 interface GroupSettings extends ViewSettings {
   groupBy?: readonly string[]
@@ -141,7 +144,7 @@ export function makeTableController(scope: Scope, { list$, listElements$, entrie
   /** Until then a row that was just scrolled to is not on the page. */
   const drawn = () => new Promise<void>(resolve => void scope.after(0, resolve))
 
-  async function enterControlEditModeForCell(cell: Cell, initialInput?: string): Promise<void> {
+  async function enterControlEditModeForCell(cell: Cell, readInitialInput: () => string | undefined = () => undefined): Promise<void> {
     const [row, listElement] = [findEntryRow(cell.rowKey), findElement(cell.columnKey)]
     if (!row || !listElement) return
     const parameters = { listElement, listEntry: row.entry, reader: peek(reader$) }
@@ -161,7 +164,7 @@ export function makeTableController(scope: Scope, { list$, listElements$, entrie
       else if (key === 'Enter') target = entryBelow(cell) ?? cell
     }
     editing.listen(domElement, 'keydown', choose, { capture: true })
-    await enterControlEditMode(scope, { ...parameters, domElement, initialInput }).catch(() => {
+    await enterControlEditMode(scope, { ...parameters, domElement, initialInput: readInitialInput() }).catch(() => {
       target = cell
     })
     editedRowKey$.setValue(null)
@@ -179,6 +182,9 @@ export function makeTableController(scope: Scope, { list$, listElements$, entrie
   async function createEntryAndEnterEditMode(filter: FilterTree | null, elementUUID?: string): Promise<void> {
     const uuid = createUUID()
     const bare = { listId, uuid }
+    const readTyped = catchTyping(scope)
+    // Whatever becomes of the entry, the keys go back to the page.
+    scope.after(longestCatch, readTyped)
     const values: NewEntry = filter ? await store.entries({ listId }).tryToMatchFilter({ listEntry: bare, filter, userId: undefined }) : {}
     await store.dispatch(store.entry(bare).create({ ...values, sortOrder: 'highest' }))
     const columnKey = elementUUID ?? peek(columns$).find(({ element }) => element)?.key
@@ -189,7 +195,7 @@ export function makeTableController(scope: Scope, { list$, listElements$, entrie
       () => {
         const cell = { rowKey: uuid, columnKey }
         if (tavrikIsOnMobilePhone) setMainCell(cell)
-        else void enterControlEditModeForCell(cell)
+        else void enterControlEditModeForCell(cell, readTyped)
       },
     )
     scope.own(stop)
@@ -235,7 +241,7 @@ export function makeTableController(scope: Scope, { list$, listElements$, entrie
       setMainCell(above ? neighbourOf({ rowKey: above.key, columnKey: '' }, { down: 1 }) : neighbourOf(null, {}))
     },
     moveMainCell: (move: Move) => setMainCell(neighbourOf(peek(mainCell$), move)),
-    enterControlEditModeForCell,
+    enterControlEditModeForCell: (cell: Cell, initialInput?: string) => enterControlEditModeForCell(cell, () => initialInput),
     createEntryAndEnterEditMode,
     createEntryInGroup: (groupKey = rootGroupKey) =>
       createEntryAndEnterEditMode(
