@@ -1,4 +1,4 @@
-import { defineStates } from '#client/core'
+import { defineStates } from '#client/shell'
 import { states } from '#contract/define'
 
 const debugStates = states({ debug: { url: '/debug' } })

@@ -6,11 +6,11 @@ import { getDateDisplayString } from '#shared/dates/display'
 import { type ErrorRecord, TavrikErrorCodes } from '#shared/errors'
 import { textEllipsis } from '#shared/formats/entries'
 import { getUserSettingsWithDefaults } from '#shared/settings'
+import { shorten } from '#shared/text/shorten'
 import type { Collaborators, Data, ErrorMessage } from '../interfaces'
 
-const longestName = 100
 /** What has no name stands there as three dots. */
-const shorten = (text: string | null | undefined) => (text && text.length <= longestName ? text : `${text?.slice(0, longestName - 1) ?? ''}${textEllipsis}`)
+const shortName = (name: string | null | undefined) => shorten(name) || textEllipsis
 
 interface OfEntry {
   listId: number
@@ -31,7 +31,7 @@ export function makeEntryTexts({ settings }: Pick<Collaborators, 'settings'>) {
       const displayString = nameEntry(data, identifiers)
       return {
         translateId: `STORE.ERROR_MESSAGES.${key}${displayString ? '' : '_GENERIC'}`,
-        translateValues: { ...nameList(data, identifiers.listId), displayString: shorten(displayString) },
+        translateValues: { ...nameList(data, identifiers.listId), displayString: shortName(displayString) },
       }
     }
 
@@ -42,7 +42,7 @@ export function makeEntryTexts({ settings }: Pick<Collaborators, 'settings'>) {
       const displayString = entry.displayString?.trim() || (title && entry[`${title.uuid}_text`]?.trim())
       return {
         translateId: `STORE.ERROR_MESSAGES.${code === TavrikErrorCodes.RESOURCE_ALREADY_EXISTS.code ? 'CREATE_ENTRY_EXISTS' : 'CREATE_ENTRY_FAILED'}`,
-        translateValues: { ...nameList(data, listId), displayString: shorten(displayString) },
+        translateValues: { ...nameList(data, listId), displayString: shortName(displayString) },
       }
     },
     updating(data: Data, { identifiers, payload }: { identifiers: OfEntry; payload: EntryValues }): ErrorMessage {
@@ -50,7 +50,7 @@ export function makeEntryTexts({ settings }: Pick<Collaborators, 'settings'>) {
       const isShown = typeof value === 'string' || typeof value === 'number'
       return {
         translateId: `STORE.ERROR_MESSAGES.UPDATE_ENTRY_FAILED${isShown ? '_WITH_VALUE' : ''}`,
-        translateValues: { displayString: shorten(nameEntry(data, identifiers)), ...(isShown && { value: shorten(writeValue(data, value)) }) },
+        translateValues: { displayString: shortName(nameEntry(data, identifiers)), ...(isShown && { value: shortName(writeValue(data, value)) }) },
       }
     },
   }
