@@ -4,7 +4,7 @@ import type { NewEntry } from '#contract/entries'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/random'
 import { accounts } from '../server/accounts'
-import { readElements } from '../server/lists/elements'
+import { readElements } from '../server/elements/elements'
 import type { Runtime } from '../server/runtime'
 import { entries as manyEntries } from './entries'
 

@@ -48,6 +48,11 @@ export function holdData(folder: string): () => void {
   return () => lock.close()
 }
 
+function inOrder(areas: readonly Tables[]): Tables[] {
+  const withNeeded = (tables: Tables): Tables[] => [...areas.filter(({ area }) => tables.after?.includes(area)).flatMap(withNeeded), tables]
+  return [...new Set(areas.flatMap(withNeeded))]
+}
+
 /**
  * Takes all missing steps at once, or none. Whoever wants to go back to the version before finds the file as it was beside it.
  * Steps only go forward: a database that has more of them belongs to a newer program.
@@ -61,7 +66,7 @@ export function migrate(database: Database, areas: readonly Tables[], backup?: s
     throw new SetupError('A newer version of Tavrik has already changed this data. Start that version, or name another folder: --data')
   }
 
-  const missing = areas.filter(({ area, steps }) => (done.get(area) ?? 0) < steps.length)
+  const missing = inOrder(areas).filter(({ area, steps }) => (done.get(area) ?? 0) < steps.length)
   if (missing.length === 0) return
   if (backup && rows.length > 0) database.prepare('VACUUM INTO ?').run(backup)
   // Tables may refer to others that come later, and a table that is made anew must not take the rows of others along.

@@ -367,9 +367,10 @@ declare module '#contract/define' {
   interface ResourceIdentifiers extends EntryResources {}
   interface Actions extends EntryActions {}
   interface Requests extends EntryRequests {}
-  interface Loaders extends EntryLoaders {}
+  interface LoaderAreas {
+    entries: typeof entryLoaders
+  }
 }
 type EntryResources = typeof entryResources
 type EntryActions = typeof entryActions
 type EntryRequests = typeof entryRequests
-type EntryLoaders = typeof entryLoaders

@@ -1,5 +1,6 @@
 /** Workspaces, the lists in them, and the fields that a list gives its entries. */
-import { type AllId, actions, integer, loaders, type PayloadOf, requests, resources, states, string, type } from '#contract/define'
+import { type AllId, actions, integer, loaders, type PayloadOf, requests, resources, type } from '#contract/define'
+import { isName, name, optionalText } from '#contract/values'
 import type { AppType } from '#shared/apps'
 import { listResourceTypes, workspaceResourceTypes } from '#shared/constants/data-model/resources'
 import type { FieldTypeId } from '#shared/element-categories'
@@ -108,17 +109,9 @@ export interface CategorySortOrder {
 export const listResources = resources({
   LIST: { id: integer },
   WORKSPACE: { id: integer },
-  LIST_ELEMENTS: { listId: integer },
-  LIST_ELEMENT: { listId: integer, uuid: string },
-  CATEGORY_SORT_ORDERS_PER_LIST: { listId: integer },
-  CATEGORY_SORT_ORDER: { listId: integer, elementId: integer },
 })
 
 const isAmong = (values: object) => (value?: string) => value === undefined || Object.values(values).includes(value)
-const isName = (name?: string) => name === undefined || name.trim() !== ''
-const name = { type: 'string', customCheck: isName } as const
-const optionalText = { type: ['string', 'null', 'absent'] } as const
-const optionalObject = { type: ['object', 'null', 'absent'] } as const
 const settings = { type: ['object', 'absent'] } as const
 const visibility = { type: ['number', 'absent'], customCheck: (value?: number) => value === undefined || value === 0 || value === 1 } as const
 /** Given by whoever makes the record, so that nothing is made twice. */
@@ -136,16 +129,6 @@ const listFields = {
   defaultViewModus: { type: ['number', 'absent'] },
   settings,
 } as const
-
-const elementFields = {
-  name: { type: ['string', 'absent'], customCheck: isName },
-  description: optionalText,
-  businessData: optionalObject,
-  /** Categories are merged by `uuid`; only `deprecated_at` takes one away. */
-  elementData: optionalObject,
-  formulaData: optionalObject,
-} as const
-const elementIdentifiers = { listId: integer, uuid: string } as const
 
 export const listActions = actions({
   CREATE_WORKSPACE: {
@@ -178,22 +161,6 @@ export const listActions = actions({
     result: type<List>(),
   },
   UPDATE_LIST: { resource: 'LIST', identifiers: { id: integer }, payload: listFields, result: type<List>() },
-  CREATE_LIST_ELEMENT: {
-    resource: 'LIST_ELEMENT',
-    identifiers: elementIdentifiers,
-    payload: { ...elementFields, name, elementcategory: integer, resourceRole: optionalText },
-    result: type<ListElement>(),
-  },
-  UPDATE_LIST_ELEMENT: { resource: 'LIST_ELEMENT', identifiers: elementIdentifiers, payload: elementFields, result: type<ListElement>() },
-  /** Numbers the fields anew. -1 as the anchor: the field comes first. */
-  SORT_LIST_ELEMENT: {
-    resource: 'LIST_ELEMENTS',
-    identifiers: { listId: integer },
-    payload: { toSortId: { type: 'number' }, beforeAnchorId: { type: 'number' } },
-    result: type<ListElement[]>(),
-  },
-  DEPRECATE_LIST_ELEMENT: { resource: 'LIST_ELEMENT', identifiers: elementIdentifiers, payload: {}, result: type<ListElement[]>() },
-  RESTORE_LIST_ELEMENT: { resource: 'LIST_ELEMENT', identifiers: elementIdentifiers, payload: {}, result: type<ListElement>() },
 })
 
 export const listRequests = requests({
@@ -204,31 +171,11 @@ export const listRequests = requests({
   'POST workspaces/:workspaceAllId/lists': { anyBody: type<Omit<PayloadOf<'CREATE_LIST'>, 'workspaceId'>>(), answer: type<List>() },
   'GET lists/:listAllId': { isOpenToGuests: true, answer: type<List>() },
   'PUT lists/:listAllId': { body: listFields, answer: type<List>() },
-  /** Writes answer with all fields of the list, archived ones left out. */
-  'GET lists/:listAllId/elements': { isOpenToGuests: true, answer: type<ListElement[]>() },
-  'POST lists/:listAllId/elements': { anyBody: type<(PayloadOf<'CREATE_LIST_ELEMENT'> & { uuid: string })[]>(), answer: type<ListElement[]>() },
-  'PUT lists/:listAllId/elements/sort': { body: listActions.SORT_LIST_ELEMENT.payload, answer: type<ListElement[]>() },
-  'PUT lists/:listAllId/elements/:elementAllId': { body: elementFields, answer: type<ListElement[]>() },
-  'DELETE lists/:listAllId/elements/:elementAllId': { answer: type<ListElement[]>() },
-  'PUT lists/:listAllId/elements/:elementAllId/restore': { answer: type<ListElement>() },
-  'GET lists/:listAllId/deprecated-elements': { answer: type<ListElement[]>() },
-  'POST lists/:listAllId/category-sort-orders': { body: {}, answer: type<CategorySortOrder[]>() },
 })
 
 export const listLoaders = loaders({
   WORKSPACES_WITH_LISTS: { load: { identifiers: {}, result: type<readonly Workspace[]>() } },
   LIST: { load: { identifiers: { id: integer }, result: type<List>() } },
-  LIST_ELEMENTS: {
-    load: { identifiers: { listId: integer }, result: type<ListElement[]>() },
-    loadDeprecated: { identifiers: { listId: integer }, result: type<ListElement[]>() },
-  },
-  LIST_ELEMENT: { load: { identifiers: { listId: integer, uuid: string }, result: type<ListElement>() } },
-})
-
-/** The start, and one list with its entries. The name in a list's address is for people; its short id alone finds it. */
-export const listStates = states({
-  index: { url: '/' },
-  list: { url: '/c/:listShortId/:listName?v&a&hide&dockLeft&dockRight&iframesource&activity&openChat' },
 })
 
 /** The record that an id, a short id or a uuid names. */
@@ -240,20 +187,14 @@ declare module '#contract/define' {
     WORKSPACES_WITH_LISTS: readonly Workspace[]
     WORKSPACE: Workspace
     LIST: List
-    /** By uuid. */
-    LIST_ELEMENTS: Readonly<Record<string, ListElement>>
-    LIST_ELEMENT: ListElement
-    CATEGORY_SORT_ORDERS_PER_LIST: readonly CategorySortOrder[]
-    CATEGORY_SORT_ORDER: CategorySortOrder
   }
   interface ResourceIdentifiers extends ListResources {}
   interface Actions extends ListActions {}
   interface Requests extends ListRequests {}
-  interface Loaders extends ListLoaders {}
-  interface States extends ListStates {}
+  interface LoaderAreas {
+    lists: typeof listLoaders
+  }
 }
 type ListResources = typeof listResources
 type ListActions = typeof listActions
 type ListRequests = typeof listRequests
-type ListLoaders = typeof listLoaders
-type ListStates = typeof listStates

@@ -71,6 +71,12 @@ export interface WorkspaceTimes {
   views: string | null
 }
 
+/** Of what belongs to a person. Another text than before says that something of that kind has changed. */
+export type UserResourceTimes = Record<
+  'accesses' | 'workspaces' | 'lists' | 'automations' | 'userViews' | 'userTags' | 'userTagAssignments' | 'notifications',
+  string | null
+>
+
 /** One list or workspace in a run, by its key: "list-7" or "workspace-7". */
 export interface SyncItem {
   key: string
@@ -93,6 +99,7 @@ export const synchronizationResources = resources({
 const watermark = { type: ['object', 'absent'] } as const
 const page = { watermark, limit: { type: 'number', default: 5000 }, excludeDeprecatedBefore: { type: ['string', 'absent'] } } as const
 export const synchronizationRequests = requests({
+  'GET users/me/resources-updated-at': { answer: type<Partial<UserResourceTimes>>() },
   /** A list that is missing or null is no longer for this person: the copy goes. */
   'POST multiple-lists/updated-at': { body: { listIds: { type: 'array' } }, answer: type<Record<number, ListTimes | null>>() },
   'POST multiple-workspaces/updated-at': { body: { workspaceIds: { type: 'array' } }, answer: type<Record<number, WorkspaceTimes | null>>() },
@@ -115,6 +122,8 @@ export const synchronizationCommands = commands({
 
 declare module '#contract/define' {
   interface Resources {
+    /** As they were when all of it had come here. */
+    USER_RESOURCES_SYNC_TIMESTAMPS: Partial<UserResourceTimes>
     LIST_SYNCHRONIZATIONS: Readonly<Record<number, ListSynchronization>>
     LIST_SYNCHRONIZATION: ListSynchronization
     WORKSPACE_SYNCHRONIZATIONS: Readonly<Record<number, WorkspaceSynchronization>>

@@ -7,7 +7,7 @@ import type { FieldTypeName } from '#shared/element-categories'
 import { elementcategoriesByName } from '#shared/element-categories'
 import { createUUID } from '#shared/random'
 import { accounts } from '../../server/accounts'
-import { readElements } from '../../server/lists/elements'
+import { readElements } from '../../server/elements/elements'
 import { start } from '../../server/server'
 
 const names = ['mara', 'jonas'] as const

@@ -55,6 +55,7 @@ const makeAccountAccessors = ({ makeLoader, makeSubscribe, makeActionBuilder, ma
 export default makeAccountAccessors
 
 declare module '#client/store' {
-  interface TavrikStore extends AccountAccessors {}
+  interface AccessorAreas {
+    account: ReturnType<typeof makeAccountAccessors>
+  }
 }
-type AccountAccessors = ReturnType<typeof makeAccountAccessors>

@@ -79,6 +79,7 @@ const makeEntryAccessors = ({ makeLoader, makeLoaders, makeSubscribe, makeAction
 export default makeEntryAccessors
 
 declare module '#client/store' {
-  interface TavrikStore extends EntryAccessors {}
+  interface AccessorAreas {
+    entries: ReturnType<typeof makeEntryAccessors>
+  }
 }
-type EntryAccessors = ReturnType<typeof makeEntryAccessors>

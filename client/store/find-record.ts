@@ -10,3 +10,6 @@ export function findRecord<T extends object>({ added, changed, removed }: Change
   }
   return unconcerned
 }
+
+/** Of what is told alone: the record as it is now, or as it was when it went. */
+export const oneOf = <T>({ added, changed, removed }: { added?: unknown; changed?: unknown; removed?: unknown }) => (added ?? changed ?? removed) as T

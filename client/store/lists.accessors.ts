@@ -1,13 +1,9 @@
-import type { IdentifiersFor, PayloadOf } from '#contract/define'
-import type { CategorySortOrder, List, ListElement } from '#contract/lists'
-import { createUUID } from '#shared/random'
-import type { Blocks, RecordChanges } from './building-blocks'
-import { findRecord } from './find-record'
+import type { IdentifiersFor } from '#contract/define'
+import type { List } from '#contract/lists'
+import type { Blocks } from './building-blocks'
+import { oneOf } from './find-record'
 
-/** Of what is told alone: the record as it is now, or as it was when it went. */
-const oneOf = <T>({ added, changed, removed }: { added?: unknown; changed?: unknown; removed?: unknown }) => (added ?? changed ?? removed) as T
-
-const makeListAccessors = ({ makeLoader, makeLoaders, makeSubscribe, makeActionBuilder, makeBroadcast }: Blocks) => ({
+const makeListAccessors = ({ makeLoader, makeSubscribe, makeActionBuilder, makeBroadcast }: Blocks) => ({
   list({ id }: IdentifiersFor<'LIST'>) {
     const identifiers = { id }
     return {
@@ -17,55 +13,11 @@ const makeListAccessors = ({ makeLoader, makeLoaders, makeSubscribe, makeActionB
       ...makeBroadcast({ resource: 'LIST', identifiers }),
     }
   },
-
-  elements({ listId }: IdentifiersFor<'LIST_ELEMENTS'>) {
-    const identifiers = { listId }
-    const load = makeLoader('load', 'LIST_ELEMENTS', identifiers, 'long')
-    return {
-      load,
-      ...makeLoaders('LIST_ELEMENTS', identifiers, ['loadDeprecated']),
-      /** The callback gets all fields of the list too, by `uuid` and in their order. */
-      subscribe: makeSubscribe({
-        resource: 'LIST_ELEMENTS',
-        identifiers,
-        async transform({ changes }) {
-          const elements = await load()
-          return {
-            ...(changes as RecordChanges<ListElement>),
-            elements,
-            elementsMap: Object.fromEntries(elements.map(element => [element.uuid, element])) as Readonly<Record<string, ListElement>>,
-          }
-        },
-      }),
-      create({ uuid = createUUID(), ...element }: PayloadOf<'CREATE_LIST_ELEMENT'> & { uuid?: string }) {
-        return makeActionBuilder({ listId, uuid }, 'CREATE_LIST_ELEMENT')(element)
-      },
-      sort: makeActionBuilder(identifiers, 'SORT_LIST_ELEMENT'),
-    }
-  },
-
-  element({ listId, uuid }: IdentifiersFor<'LIST_ELEMENT'>) {
-    const identifiers = { listId, uuid }
-    return {
-      load: makeLoader('load', 'LIST_ELEMENT', identifiers, 'short'),
-      subscribe: makeSubscribe({
-        resource: 'LIST_ELEMENTS',
-        identifiers: { listId },
-        transform: ({ changes }) => findRecord<ListElement>(changes, identifiers),
-      }),
-      update: makeActionBuilder(identifiers, 'UPDATE_LIST_ELEMENT'),
-      deprecate: makeActionBuilder(identifiers, 'DEPRECATE_LIST_ELEMENT'),
-      restore: makeActionBuilder(identifiers, 'RESTORE_LIST_ELEMENT'),
-    }
-  },
-
-  categorySortOrder: (identifiers: IdentifiersFor<'CATEGORY_SORT_ORDER'>) => ({
-    subscribe: makeSubscribe({ resource: 'CATEGORY_SORT_ORDER', identifiers, transform: ({ changes }) => oneOf<CategorySortOrder>(changes) }),
-  }),
 })
 export default makeListAccessors
 
 declare module '#client/store' {
-  interface TavrikStore extends ListAccessors {}
+  interface AccessorAreas {
+    lists: ReturnType<typeof makeListAccessors>
+  }
 }
-type ListAccessors = ReturnType<typeof makeListAccessors>

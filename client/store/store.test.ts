@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { StoreRequest } from '#contract/store'
 import { makeBlocks, makeLoads } from './building-blocks'
+import makeElementAccessors from './elements.accessors'
 import makeEntryAccessors from './entries.accessors'
 import { makeStoreEvents } from './events'
 import makeListAccessors from './lists.accessors'
@@ -19,7 +20,7 @@ function open() {
   const blocks = makeBlocks({ ask }, events, loads)
   const change = (resource: 'LIST' | 'LIST_ENTRIES' | 'LIST_ELEMENTS', identifiers: object, changes: object) =>
     events.handleEvent({ name: 'resourceChanged', resource, identifiers, changes })
-  return { asked, ask, events, change, ...makeListAccessors(blocks), ...makeEntryAccessors(blocks) }
+  return { asked, ask, events, change, ...makeListAccessors(blocks), ...makeElementAccessors(blocks), ...makeEntryAccessors(blocks) }
 }
 const settled = () => new Promise(resolve => setTimeout(resolve))
 

@@ -21,6 +21,7 @@ const makeSynchronizationAccessors = ({ makeCommands }: Blocks) =>
 export default makeSynchronizationAccessors
 
 declare module '#client/store' {
-  interface TavrikStore extends SynchronizationAccessors {}
+  interface AccessorAreas {
+    synchronization: ReturnType<typeof makeSynchronizationAccessors>
+  }
 }
-type SynchronizationAccessors = ReturnType<typeof makeSynchronizationAccessors>

@@ -12,6 +12,7 @@ import type { Collaborators, CommandTable, Loaders, Parts, Settings, SocketEvent
 import { assemble } from './assemble'
 import { broadcast } from './broadcasts'
 import { eventsOf } from './changes'
+import { joinLoaders } from './join-loaders'
 import { ownerOf } from './owner'
 
 type Made<T> = Record<string, (collaborators: Collaborators) => T>
@@ -42,7 +43,7 @@ export function makeStore(settings: Settings, emitEvent: Collaborators['emitEven
     ended: end.signal,
   })
   const make = <T extends object>(files: Made<T>): T => Object.assign({}, ...Object.values(files).map(each => each(collaborators)))
-  const loaders = make(loaderFiles) as Record<string, Functions>
+  const loaders = joinLoaders(Object.values(loaderFiles).map(each => each(collaborators))) as Record<string, Functions>
   const commands = make(commandFiles) as Functions
   const { inMemoryDb, optimisticState, connectionChecker, SocketService, tavrikFetch } = collaborators
 

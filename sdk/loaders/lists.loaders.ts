@@ -1,36 +1,7 @@
-import type { ListElement } from '#contract/lists'
-import { TavrikError } from '#shared/errors'
-import { type Collaborators, defineLoaders } from '../interfaces'
-
-/** The live fields of a list, in their order: from the device where the list is kept there, else from the server. Each stands in for the other. */
-const makeElementsLoader = ({ inMemoryDb, optimisticState, merge, tavrikFetch }: Collaborators) =>
-  async function load({ listId }: { listId: number }): Promise<ListElement[]> {
-    await optimisticState.initialLoad
-    await inMemoryDb.ensureListStateIsLoaded({ listId })
-    const held = () => {
-      const elements = optimisticState.getData().get('LIST_ELEMENTS', { listId })
-      return (
-        elements &&
-        Object.values(elements)
-          .filter(({ deprecated_at }) => !deprecated_at)
-          .sort((a, b) => (a.sortOrder ?? 0) - (b.sortOrder ?? 0))
-      )
-    }
-    const present = held()
-    if (present && inMemoryDb.isListAvailableOffline({ listId })) return present
-    try {
-      const listElements = await tavrikFetch('GET lists/:listAllId/elements', { listAllId: listId })
-      await merge.onListElementsArrived({ listId, listElements })
-      return held() ?? listElements
-    } catch (error) {
-      if (present) return present
-      throw error
-    }
-  }
+import { defineLoaders } from '../interfaces'
 
 export default defineLoaders(collaborators => {
   const { optimisticState, tavrikFetch, command } = collaborators
-  const loadElements = makeElementsLoader(collaborators)
   return {
     WORKSPACES_WITH_LISTS: {
       async load() {
@@ -45,17 +16,6 @@ export default defineLoaders(collaborators => {
         await optimisticState.initialLoad
         // Lists that are only shared by a link lie in none of the person's workspaces.
         return optimisticState.getData().get('LIST', { id }) ?? tavrikFetch('GET lists/:listAllId', { listAllId: id })
-      },
-    },
-    LIST_ELEMENTS: {
-      load: loadElements,
-      loadDeprecated: ({ listId }) => tavrikFetch('GET lists/:listAllId/deprecated-elements', { listAllId: listId }),
-    },
-    LIST_ELEMENT: {
-      async load({ listId, uuid }) {
-        const element = (await loadElements({ listId })).find(each => each.uuid === uuid)
-        if (!element) throw new TavrikError('NOT_FOUND')
-        return element
       },
     },
   }

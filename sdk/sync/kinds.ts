@@ -2,7 +2,8 @@
  * What a copy consists of: a row for each kind of record that a list or workspace has. Files `<area>.kinds.ts`, in any folder
  * of the store, hold those of an area. A time stamp for which there is no row is left alone.
  */
-import type { Ask, InMemoryDb, Step } from '../interfaces'
+import type { UserResourceTimes } from '#contract/synchronization'
+import type { Ask, Collaborators, InMemoryDb, Step } from '../interfaces'
 import type { Uuids } from '../storage/device'
 import type { ListSubject, RecordOf, Subject, TimesOf, WorkspaceSubject } from './subjects'
 
@@ -30,7 +31,16 @@ export interface Kind<S extends Subject> {
   /** Without `times` somebody said that there is news. */
   update(copy: Copy<S>, times?: TimesOf<S>): Promise<void>
 }
+/** What belongs to the person, and to no list or workspace. */
+export interface PersonKind {
+  /** It is fetched when one of these is other than at the last time. */
+  times: readonly (keyof UserResourceTimes)[]
+  /** `write` does nothing for somebody who has signed out meanwhile. */
+  update(collaborators: Collaborators, write: (write: (step: Step) => void) => Promise<void>): Promise<unknown>
+}
+
 export interface Kinds {
+  person?: Readonly<Record<string, PersonKind>>
   list?: Readonly<Record<string, Kind<ListSubject>>>
   workspace?: Readonly<Record<string, Kind<WorkspaceSubject>>>
 }

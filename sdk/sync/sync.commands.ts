@@ -3,6 +3,7 @@ import { commands, integer, type } from '#contract/define'
 import type { ListSynchronization, WorkspaceSynchronization } from '#contract/synchronization'
 import { defineCommands } from '../interfaces'
 import { oneAtATime } from './one-at-a-time'
+import { synchronizePerson } from './person'
 import { findRecord, type ListSubject, type WorkspaceSubject } from './subjects'
 import type { Wanted } from './wanted'
 
@@ -32,23 +33,14 @@ declare module '#contract/define' {
 }
 type SyncCommands = typeof syncCommands
 
-export default defineCommands(({ inMemoryDb, merge, synchronization, tavrikFetch }) => {
+export default defineCommands(collaborators => {
+  const { inMemoryDb, synchronization } = collaborators
   const answerNull =
     <Params>(run: (params: Params) => unknown) =>
     async (params: Params) => {
       await run(params)
       return null
     }
-  const getToken = () => inMemoryDb.getData().get('ACCESS_TOKEN', {})
-
-  async function syncWorkspaces(): Promise<null> {
-    const token = getToken()
-    if (!token) return null
-    const workspacesWithLists = await tavrikFetch('GET users/me/workspacesWithLists')
-    // Else they are somebody's who has signed out meanwhile.
-    if (getToken() === token) await merge.onWorkspacesWithListsArrived({ workspacesWithLists })
-    return null
-  }
 
   return {
     async isIndexedDBSupported() {
@@ -69,6 +61,6 @@ export default defineCommands(({ inMemoryDb, merge, synchronization, tavrikFetch
     ensureSynchronizations: answerNull((wanted: object) => synchronization.ensureSynchronizations(wanted as Wanted)),
     startBackgroundSynchronization: answerNull(() => synchronization.startBackgroundSynchronization()),
     triggerBackgroundSynchronization: answerNull(() => synchronization.triggerBackgroundSynchronization()),
-    syncAllUserResources: oneAtATime(syncWorkspaces),
+    syncAllUserResources: oneAtATime(() => synchronizePerson(collaborators)),
   }
 })

@@ -55,7 +55,7 @@ test('a second start asks when the lists last changed, and for nothing that did 
   await soon(() => expect(asked).toContain('multiple-lists/updated-at'))
   await again.synchronization.whenIdle()
   vi.unstubAllGlobals()
-  expect(asked).toEqual(['users/me/workspacesWithLists', 'multiple-lists/updated-at'])
+  expect(asked).toEqual(['users/me/resources-updated-at', 'multiple-lists/updated-at'])
   expect(await titles(again)).toEqual(['Done', 'Open'])
 })
 

@@ -6,6 +6,7 @@ import { WebSocket } from 'ws'
 import type { StoreEvent } from '#contract/store'
 import { assemble } from '../host/assemble'
 import { eventsOf } from '../host/changes'
+import { joinLoaders } from '../host/join-loaders'
 import type { Collaborators, CommandTable, Loaders, Parts, SocketEventName, SocketHandlers } from '../interfaces'
 import { makeInMemoryDb } from '../storage/in-memory-db'
 import { openDisk } from '../storage/testing'
@@ -51,7 +52,7 @@ export async function openStore({ url, token, disk = openDisk(), pageLength }: O
   })
   const make = <T extends object>(files: Made<T>): T => Object.assign({}, ...Object.values(files).map(each => each(store)))
   const commands = make(commandFiles)
-  const loaders = make(loaderFiles)
+  const loaders = joinLoaders(Object.values(loaderFiles).map(each => each(store)))
   for (const file of Object.values(socketFiles))
     for (const [name, follow] of Object.entries(file(store))) store.SocketService.on(name as SocketEventName, follow as () => void)
   const isKept = (listId: number) => store.inMemoryDb.isListAvailableOffline({ listId })

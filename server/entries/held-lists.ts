@@ -15,7 +15,7 @@ import type { Person } from '#shared/entries/data'
 import type { EntryOrder } from '#shared/sorting/entry-order'
 import { type KeptEntries, keepEntries } from '#shared/sorting/kept-entries'
 import { readAccount, toPublicUser } from '../accounts/people'
-import { readElements } from '../lists/elements'
+import { readElements } from '../elements/elements'
 import type { Database } from '../runtime'
 import { type Complete, completeWith, Rows } from './rows'
 

@@ -1,6 +1,6 @@
 import { createUUID } from '#shared/random'
+import { giveOwnerAccess } from '../accesses/accesses'
 import { defineAction } from '../action'
-import { giveOwnerAccess } from './accesses'
 import { addRecord, findRecords } from './records'
 import { requireRight, workspacePlace } from './rights'
 

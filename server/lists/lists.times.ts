@@ -1,6 +1,7 @@
 import type { Database } from '../runtime'
 import type { Place } from './rights'
-import { defineTimes } from './times'
+import { defineTimes, stampOf } from './times'
+import { readWorkspacesWithLists } from './workspaces'
 
 const findAccessTime = (database: Database, resourceType: Place['resourceType'], resourceId: number): string | null =>
   (
@@ -14,5 +15,6 @@ export default defineTimes({
     const { listElements } = database.prepare('SELECT MAX(updated_at) AS listElements FROM elements WHERE listId = ?').get(id) as { listElements: string }
     return { listElements, listAccesses: findAccessTime(database, 'List', id) }
   },
+  person: ({ database, user }) => ({ workspaces: stampOf(readWorkspacesWithLists(database, user.id)) }),
   workspace: ({ database, id }) => ({ accesses: findAccessTime(database, 'Workspace', id) }),
 })

@@ -1,5 +1,7 @@
 /** How devices learn what is outdated there: for each kind of record, when it last changed. */
-import type { ListTimes, WorkspaceTimes } from '#contract/synchronization'
+import { createHash } from 'node:crypto'
+import type { ListTimes, UserResourceTimes, WorkspaceTimes } from '#contract/synchronization'
+import type { User } from '#contract/users'
 import type { From, Right } from './rights'
 
 /** As this person may see it. Null: there is nothing of that kind. */
@@ -10,6 +12,10 @@ export interface TimesCall extends From {
 export interface Times {
   list?(call: TimesCall): Partial<ListTimes>
   workspace?(call: TimesCall): Partial<WorkspaceTimes>
+  /** What belongs to the person. Devices only ask whether it is another text than before: `stampOf` does where no time tells it. */
+  person?(call: From & { user: User }): Partial<UserResourceTimes>
 }
 /** A file `<area>.times.ts` exports those of its records as its default. */
 export const defineTimes = (times: Times): Times => times
+
+export const stampOf = (records: unknown): string => createHash('sha1').update(JSON.stringify(records)).digest('base64url')

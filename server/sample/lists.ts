@@ -4,7 +4,7 @@ import type { NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName, type FieldTypeName, type ValueKey } from '#shared/element-categories'
 import { createUUID } from '#shared/random'
-import { readElements } from '../lists/elements'
+import { readElements } from '../elements/elements'
 import type { Act, Database } from '../runtime'
 import type { Text } from './texts'
 

@@ -1,6 +1,6 @@
 import { addFilesToEntry } from '#shared/entries/files'
+import { getElement } from '../../elements/elements'
 import { receiveFile } from '../../files/receive'
-import { getElement } from '../../lists/elements'
 import { getId } from '../../lists/records'
 import { listPlace, requireRight } from '../../lists/rights'
 import { defineHttp } from '../../routes'

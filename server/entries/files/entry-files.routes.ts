@@ -1,5 +1,5 @@
+import { getElement } from '../../elements/elements'
 import { findReadable } from '../../files/rights'
-import { getElement } from '../../lists/elements'
 import { getId } from '../../lists/records'
 import { defineRoutes } from '../../routes'
 import { renameFile } from './files-of-entries'

@@ -1,7 +1,7 @@
 import { defineAction } from '../action'
+import { changeRecord } from '../lists/records'
+import { listPlace, requireRight } from '../lists/rights'
 import { readElements } from './elements'
-import { changeRecord } from './records'
-import { listPlace, requireRight } from './rights'
 
 export default defineAction('SORT_LIST_ELEMENT', ({ database, caller, now, identifiers: { listId }, payload: { toSortId, beforeAnchorId } }) => {
   requireRight({ database, caller }, listPlace(listId), 'reorderListElements')

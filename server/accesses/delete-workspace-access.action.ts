@@ -1,6 +1,6 @@
 import { defineAction } from '../action'
+import { workspacePlace } from '../lists/rights'
 import { readAccessAgain, removeAccess } from './accesses'
-import { workspacePlace } from './rights'
 
 export default defineAction(
   'DELETE_WORKSPACE_ACCESS',

@@ -10,9 +10,9 @@ import { createUUID } from '#shared/random'
 import { type Permission, roles } from '#shared/roles'
 import { readAccount, toPublicUser } from '../accounts/people'
 import type { Change } from '../action'
+import { addRecord, changeRecord, findRecords } from '../lists/records'
+import { type Place, permits, requireRight, type Writing } from '../lists/rights'
 import type { Database } from '../runtime'
-import { addRecord, changeRecord, findRecords } from './records'
-import { type Place, permits, requireRight, type Writing } from './rights'
 
 interface Rules {
   scope: 'list' | 'workspace'

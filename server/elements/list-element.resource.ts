@@ -1,7 +1,7 @@
+import { findRecords } from '../lists/records'
+import { seesElement } from '../lists/restrictions'
+import { findRight, listPlace } from '../lists/rights'
 import { defineResource } from '../resource'
-import { findRecords } from './records'
-import { seesElement } from './restrictions'
-import { findRight, listPlace } from './rights'
 
 export default defineResource('LIST_ELEMENT', {
   read(from, { listId, uuid }) {

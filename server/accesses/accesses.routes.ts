@@ -1,8 +1,8 @@
 import { invite } from '../accounts/invitations'
+import { getId } from '../lists/records'
+import { listPlace, requireRight, workspacePlace } from '../lists/rights'
 import { defineRoutes } from '../routes'
 import { readAccesses, readOwnAccesses } from './accesses'
-import { getId } from './records'
-import { listPlace, requireRight, workspacePlace } from './rights'
 
 export default defineRoutes({
   'GET users/me/sync-accesses': ({ database, user }) => readOwnAccesses(database, user.id),

@@ -3,10 +3,10 @@ import type { AllId, PayloadOf } from '#contract/define'
 import { type ElementData, hasAllId, type ListElement } from '#contract/lists'
 import { elementcategoriesById, type FieldTypeId } from '#shared/element-categories'
 import { TavrikError } from '#shared/errors'
+import { addRecord, changeRecord, findRecords } from '../lists/records'
+import type { Writing } from '../lists/rights'
 import type { Database } from '../runtime'
 import { completeElementData, refuseWrongDefaults } from './element-data'
-import { addRecord, changeRecord, findRecords } from './records'
-import type { Writing } from './rights'
 
 const longestDescription = 65_535
 

@@ -1,6 +1,6 @@
 import { defineAction } from '../action'
+import { listPlace, requireRight } from '../lists/rights'
 import { changeElement, getElement } from './elements'
-import { listPlace, requireRight } from './rights'
 
 export default defineAction('UPDATE_LIST_ELEMENT', ({ database, caller, now, identifiers: { listId, uuid }, payload }) => {
   const writing = { database, caller, now }

@@ -1,8 +1,8 @@
 import { TavrikError } from '#shared/errors'
 import { defineAction } from '../action'
+import { changeRecord } from '../lists/records'
+import { listPlace, requireRight } from '../lists/rights'
 import { getElement, readElements } from './elements'
-import { changeRecord } from './records'
-import { listPlace, requireRight } from './rights'
 
 export default defineAction(
   'DEPRECATE_LIST_ELEMENT',

@@ -6,9 +6,9 @@ import { elementcategoriesByName } from '#shared/element-categories'
 import { checkEntryValues } from '#shared/entries/check-values'
 import { TavrikError } from '#shared/errors'
 import { createUUID } from '#shared/random'
+import { findRecords } from '../lists/records'
+import { listPlace, requireRight, type Writing } from '../lists/rights'
 import type { Database } from '../runtime'
-import { findRecords } from './records'
-import { listPlace, requireRight, type Writing } from './rights'
 
 type Element = Pick<ListElement, 'uuid' | 'elementcategory' | 'elementData'>
 

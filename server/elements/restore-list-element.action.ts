@@ -1,7 +1,7 @@
 import { defineAction } from '../action'
+import { changeRecord } from '../lists/records'
+import { listPlace, requireRight } from '../lists/rights'
 import { getElement, readElements, refuseSecond } from './elements'
-import { changeRecord } from './records'
-import { listPlace, requireRight } from './rights'
 
 export default defineAction('RESTORE_LIST_ELEMENT', ({ database, caller, now, identifiers: { listId, uuid } }) => {
   requireRight({ database, caller }, listPlace(listId), 'deprecateListElements')

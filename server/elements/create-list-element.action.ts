@@ -1,6 +1,6 @@
 import { defineAction } from '../action'
+import { listPlace, requireRight } from '../lists/rights'
 import { addElement } from './elements'
-import { listPlace, requireRight } from './rights'
 
 export default defineAction('CREATE_LIST_ELEMENT', ({ database, caller, now, identifiers: { listId, uuid }, payload }) => {
   const writing = { database, caller, now }

@@ -1,7 +1,7 @@
 import { pick } from 'es-toolkit'
 import { defineAction } from '../action'
+import { workspacePlace } from '../lists/rights'
 import { createAccess, readAccessAgain } from './accesses'
-import { workspacePlace } from './rights'
 
 export default defineAction(
   'CREATE_WORKSPACE_ACCESS',

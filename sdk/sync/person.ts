@@ -1,0 +1,23 @@
+/** Brings up to date what belongs to the person besides the content of lists: one question tells which kinds have changed. */
+import type { Collaborators, Step } from '../interfaces'
+import type { Kinds } from './kinds'
+
+const kinds = Object.values(import.meta.glob<Kinds>('../**/*.kinds.ts', { eager: true, import: 'default' })).flatMap(({ person = {} }) => Object.values(person))
+
+export async function synchronizePerson(collaborators: Collaborators): Promise<null> {
+  const { inMemoryDb, tavrikFetch } = collaborators
+  await inMemoryDb.initialLoad
+  const getToken = () => inMemoryDb.getData().get('ACCESS_TOKEN', {})
+  const token = getToken()
+  if (!token || !inMemoryDb.getData().get('CURRENT_USER', {})) return null
+  const write = (change: (step: Step) => void) => inMemoryDb.update(step => getToken() === token && change(step))
+
+  const times = await tavrikFetch('GET users/me/resources-updated-at')
+  const known = inMemoryDb.getData().get('USER_RESOURCES_SYNC_TIMESTAMPS', {})
+  const outdated = kinds.filter(kind => kind.times.some(time => (times[time] ?? null) !== (known?.[time] ?? null)))
+  if (!outdated.length) return null
+  await Promise.all(outdated.map(kind => kind.update(collaborators, write)))
+  // Only now: what failed is asked for again.
+  await write(step => step.set('USER_RESOURCES_SYNC_TIMESTAMPS', {}, times))
+  return null
+}
