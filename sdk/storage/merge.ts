@@ -52,7 +52,7 @@ export function takeManyEntries(step: Step, listId: number, entries: Iterable<Li
 }
 
 /** The whole set of one kind. Equal ones stay the very records that they are. */
-function keepEqual<T extends object>(arrived: readonly T[], held: Iterable<T>, keyOf: (record: T) => unknown): T[] {
+export function keepEqual<T extends object>(arrived: readonly T[], held: Iterable<T>, keyOf: (record: T) => unknown): T[] {
   const heldByKey = new Map([...held].map(record => [keyOf(record), record]))
   return arrived.map(record => {
     const same = heldByKey.get(keyOf(record))
