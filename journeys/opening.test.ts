@@ -7,7 +7,7 @@ import { client, openApp } from './testing'
 test('an unknown address leads to the start, and what was blocked on the way can be tried again', async () => {
   const app = await openApp()
   const lost = await app.visit('/nowhere/at-all')
-  await lost.waitForURL(url => url.pathname === '/')
+  await lost.waitForURL(url => url.pathname === '/home')
 
   const blocked = /profile-page/
   const page = await app.visit('/profile', {}, page => page.route(blocked, route => route.abort()))

@@ -6,10 +6,12 @@ import { type AppType, apps, type LegacyAppType, legacyApps } from '#shared/apps
 import { validateParameters } from '#shared/validate'
 
 const environments = ['production', 'staging', 'development']
+const webAddress = { type: 'string', default: '', customCheck: (url: string) => url === '' || /^https?:\/\//.test(url) } as const
 const described = {
   version: { type: 'string', default: import.meta.env.TAVRIK_VERSION },
   environment: { type: 'string', default: import.meta.env.DEV ? 'development' : 'production', customCheck: (name: string) => environments.includes(name) },
-  serverUrl: { type: 'string', default: '', customCheck: (url: string) => url === '' || /^https?:\/\//.test(url) },
+  serverUrl: webAddress,
+  marketingUrl: webAddress,
   isMobileApp: { type: 'boolean', default: false },
   pretendToBeOffline: { type: 'boolean', default: false },
   appType: { type: 'string', default: 'base', customCheck: (type: string) => Object.hasOwn(apps, type) },
@@ -21,6 +23,8 @@ export interface Globals {
   readonly environment: 'production' | 'staging' | 'development'
   /** Where the platform answers, without a slash at the end. */
   readonly serverUrl: string
+  /** The site that tells of the product, without a slash at the end. Where it is empty nothing links there. */
+  readonly marketingUrl: string
   /** The page lies in the phone app: its addresses are hash addresses, and the server is elsewhere. */
   readonly isMobileApp: boolean
   /** For trying out: requests fail as if there were no connection. */
@@ -43,6 +47,7 @@ declare global {
 
 export function readGlobals(page: Document = document): Globals {
   const written = page.getElementById('tavrik-globals')?.textContent?.trim() || '{}'
-  const { serverUrl, ...settings } = validateParameters(JSON.parse(written), described)
-  return { ...settings, serverUrl: (serverUrl || location.origin).replace(/\/+$/, '') } as Globals
+  const { serverUrl, marketingUrl, ...settings } = validateParameters(JSON.parse(written), described)
+  const trimmed = (url: string) => url.replace(/\/+$/, '')
+  return { ...settings, serverUrl: trimmed(serverUrl || location.origin), marketingUrl: trimmed(marketingUrl) } as Globals
 }

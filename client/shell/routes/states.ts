@@ -64,8 +64,9 @@ export interface NamedState extends StateScreen {
   url?: string
 }
 
-export const defineStates = <S extends { [Name in StateName]?: { url: string } }>(described: S, screens: Record<keyof S & string, StateScreen>): NamedState[] =>
-  Object.entries<StateScreen>(screens).map(([name, screen]) => ({ name, url: described[name as StateName]?.url, ...screen }))
+/** A state that is described and gets no screen anywhere does not exist. */
+export const defineStates = <S extends { [Name in StateName]?: { url: string } }>(described: S, screens: { [Name in keyof S]?: StateScreen }): NamedState[] =>
+  Object.entries(screens as Record<string, StateScreen>).map(([name, screen]) => ({ name, url: described[name as StateName]?.url, ...screen }))
 
 export type Resolves = Readonly<Record<string, Step<unknown> | Later<unknown>>>
 /** For every state: `export default defineResolves({ authenticatedUser: after(['isAuthenticated'], …) })` */
