@@ -11,7 +11,11 @@ export const AccountMenu = component('tavrikAccountMenu', (_, scope) => {
   async function signOut() {
     const count = store.getQueue().length
     const question = { title: text('ACCOUNT.SIGN_OUT.TITLE', { count }), text: text('ACCOUNT.SIGN_OUT.TEXT'), okButtonText: text('ACCOUNT.SIGN_OUT.DROP') }
-    if (!count || (await isConfirmed(confirm.confirmDelete(question)))) await store.logout()
+    if (!count || (await isConfirmed(confirm.confirmDelete(question))))
+      await scope
+        .service('AuthenticationService')
+        .logout()
+        .then(() => location.assign('/login'))
   }
 
   const items = () => [

@@ -1,8 +1,7 @@
-import { component, ObservableValue, peek, RouterContext, text } from '#client/core'
+import { component, ObservableValue, peek, text } from '#client/core'
 import { Field, Form, Notice, PasswordInput, SubmitButton, TextField } from '#client/ui'
 import { TavrikError } from '#shared/errors'
 import { AccountSheet } from './account-sheet'
-import { goOn } from './go-on'
 import { sayError } from './say-error'
 
 interface LoginPageProps {
@@ -11,8 +10,7 @@ interface LoginPageProps {
 
 /** Signs in; who has a second factor is asked for its code in a second step. */
 export const LoginPage = component<LoginPageProps>('tavrikLoginPage', ({ target$ }, scope) => {
-  const router = scope.find(RouterContext)
-  const store = scope.service('TavrikStore')
+  const authentication = scope.service('AuthenticationService')
   const [name$, password$, code$] = [ObservableValue(peek(target$)?.email ?? ''), ObservableValue(''), ObservableValue('')]
   const asksForCode$ = ObservableValue(false)
   const problem$ = ObservableValue<string | undefined>(undefined)
@@ -21,8 +19,7 @@ export const LoginPage = component<LoginPageProps>('tavrikLoginPage', ({ target$
     problem$.setValue(undefined)
     const code = peek(code$).trim()
     try {
-      await store.login({ emailOrUsername: peek(name$), password: peek(password$), ...(code && { token: code }) })
-      if (router) goOn(router, peek(target$)?.nextState)
+      await authentication.login(peek(name$), peek(password$), code, peek(target$)?.nextState)
     } catch (error) {
       if (TavrikError.from(error).key === 'TWO_FA_NO_TOKEN') asksForCode$.setValue(true)
       else problem$.setValue(sayError(error))

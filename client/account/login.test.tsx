@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { applicationScope, createRouter, RouterContext, setTexts } from '#client/core'
+import { applicationScope, createRouter, module, setTexts } from '#client/core'
 import texts from '#localization/en/account.json'
 import uiTexts from '#localization/en/ui.json'
 import { TavrikError } from '#shared/errors'
 import { drawn, pageServices, show } from '../core/testing'
+import { authenticationNeeds, makeAuthenticationService } from '../shell/identity/authentication-service'
 import { LoginPage } from './login-page'
 
 /** An account with a second factor, as the server treats it. */
@@ -15,11 +16,18 @@ function openLogin(nextState?: string) {
     attempts.push({ password, token })
     if (password !== 'right') throw new TavrikError('PASSWORD_MISMATCH')
     if (!token) throw new TavrikError('TWO_FA_NO_TOKEN')
+    return { id: 1, settings: { language: 'en' } }
   }
+  const nobody = () => ({ get: () => null, subscribe: () => {} })
   const router = createRouter('hash')
   for (const [name, url] of Object.entries({ index: '/', list: '/c/:listShortId' })) router.stateRegistry.register({ name, url })
-  const scope = applicationScope(pageServices().provide('TavrikStore', { login } as never))
-  scope.offer(RouterContext, router)
+  const application = pageServices()
+    .provide('TavrikStore', { login, accessToken: nobody, currentUser: nobody } as never)
+    .provide('TavrikRouter', router)
+    .provide('globals', { appType: 'base' } as never)
+    .provide('appConfig', { get: () => false } as never)
+  application.add([module('test').factory('AuthenticationService', authenticationNeeds, makeAuthenticationService)])
+  const scope = applicationScope(application)
   const page = show(<LoginPage target={{ nextState }} />, scope)
   const fields = () => [...page.querySelectorAll('input')]
   const type = async (...values: string[]) => {

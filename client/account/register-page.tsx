@@ -1,7 +1,6 @@
-import { component, getLanguage, ObservableValue, peek, RouterContext, text } from '#client/core'
+import { component, getLanguage, ObservableValue, peek, text } from '#client/core'
 import { Field, Form, Notice, PasswordInput, SubmitButton, TextField } from '#client/ui'
 import { AccountSheet } from './account-sheet'
-import { goOn } from './go-on'
 import { sayError } from './say-error'
 
 interface RegisterPageProps {
@@ -10,8 +9,7 @@ interface RegisterPageProps {
 }
 
 export const RegisterPage = component<RegisterPageProps>('tavrikRegisterPage', ({ given$ }, scope) => {
-  const router = scope.find(RouterContext)
-  const store = scope.service('TavrikStore')
+  const authentication = scope.service('AuthenticationService')
   const { nextState, email: givenEmail, verify, hash, timestamp } = peek(given$) ?? {}
   const [fullname$, email$, password$] = [ObservableValue(''), ObservableValue(givenEmail ?? ''), ObservableValue('')]
   const problem$ = ObservableValue<string | undefined>(undefined)
@@ -21,7 +19,7 @@ export const RegisterPage = component<RegisterPageProps>('tavrikRegisterPage', (
     problem$.setValue(undefined)
     const [email, password] = [peek(email$).trim(), peek(password$)]
     try {
-      const { emails } = await store.register({
+      const { emails } = await authentication.register({
         fullname: peek(fullname$).trim(),
         email,
         password,
@@ -30,8 +28,7 @@ export const RegisterPage = component<RegisterPageProps>('tavrikRegisterPage', (
         ...(verify && { verify, hash, timestamp }),
       })
       if (!emails.every(({ isVerified }) => isVerified)) return isSent$.setValue(true)
-      await store.login({ emailOrUsername: email, password })
-      if (router) goOn(router, nextState)
+      await authentication.login(email, password, undefined, nextState)
     } catch (error) {
       problem$.setValue(sayError(error))
     }

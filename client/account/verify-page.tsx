@@ -12,8 +12,7 @@ export const VerifyPage = component<VerifyPageProps>('tavrikVerifyPage', ({ give
   const store = scope.service('TavrikStore')
   const verified = load(scope, async () => {
     const { emailShortId, timestamp, hash } = peek(given$)
-    const answer = await store.verifyEmail({ emailAllId: emailShortId, timestamp, hash })
-    if (answer.token) await store.loginLocally({ user: answer.user, token: answer.token })
+    const answer = await scope.service('AuthenticationService').verifyEmail({ emailAllId: emailShortId, timestamp, hash })
     if (store.accessToken().get()) router?.stateService.go('index')
     return answer
   })

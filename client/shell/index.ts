@@ -7,8 +7,10 @@ export { defineElements, type Elements } from './configuration/elements'
 export type { Flags } from './configuration/flags'
 export type { DesktopMenuItem, DesktopShell } from './desktop/desktop-shell'
 export type * from './device/device-shell'
-export type { ErrorDialogService } from './errors/error-dialog-service'
+export * from './errors'
 export type { HttpService } from './http/http-service'
+export * from './identity'
+export * from './language'
 export type { TavrikLazyLoad } from './loading/lazy-load'
 export {
   apiDocumentationContainerKey,
@@ -19,6 +21,8 @@ export {
 } from './platform/constants'
 export type { Globals } from './platform/globals'
 export { after, defineResolves, defineStates, type StandardResolves, type StateContext } from './routes/states'
+export * from './themes'
+export * from './updates'
 
 declare module '#client/core' {
   interface Texts extends ShellTexts {}

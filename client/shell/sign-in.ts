@@ -1,10 +1,27 @@
-/** Whoever is signed in, as the server's cookie says. An address with `#token=` signs in first. */
+/** The cookie in which the browser keeps the token, for pictures and downloads, and for pages that open. */
+import { publicSubdomain } from '#shared/apps'
+
+const ninetyDays = 90 * 86_400
+
+/** Published lists lie there. Nobody is signed in on that host. */
+export const isPublicHost = (): boolean => location.hostname.startsWith(`${publicSubdomain}.`)
+
+export const readCookie = (): string | null => /(?:^|; )access_token=([^;]+)/.exec(document.cookie)?.[1] ?? null
+
+/** Null takes it away. */
+export function writeCookie(token: string | null, { sameSite = 'Lax', isSecure = location.protocol === 'https:' } = {}): void {
+  if (token === readCookie()) return
+  // biome-ignore lint/suspicious/noDocumentCookie: the cookie store is missing on plain http, and answers too late for the first request
+  document.cookie = `access_token=${token ?? ''}; Path=/; SameSite=${sameSite}; Max-Age=${token ? ninetyDays : 0}${isSecure ? '; Secure' : ''}`
+}
+
+/** Whoever is signed in with this browser. An address with `#token=` signs in first. */
 export function readToken(): string | undefined {
+  if (isPublicHost()) return undefined
   const given = /^#token=([\w.-]+)$/.exec(location.hash)?.[1]
   if (given) {
-    // biome-ignore lint/suspicious/noDocumentCookie: nothing else writes it before the first request
-    document.cookie = `access_token=${given}; Path=/; SameSite=Lax`
-    history.replaceState(null, '', location.pathname)
+    writeCookie(given)
+    history.replaceState(null, '', location.pathname + location.search)
   }
-  return /(?:^|; )access_token=([^;]+)/.exec(document.cookie)?.[1]
+  return readCookie() ?? undefined
 }

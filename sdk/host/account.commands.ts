@@ -18,7 +18,7 @@ export const accountCommands = commands({
   /** Drops what is not sent yet: whoever calls it has asked. */
   logout: { result: type<null>() },
   logoutOtherDevices: { result: type<null>() },
-  /** Forgets the person here, and tells the server nothing. */
+  /** Forgets the person here, and tells the server nothing. What he has not sent waits for his return. */
   internalLogout: { result: type<null>() },
   register: { params: accountRequests['POST auth/register'].body, result: type<AnswerOf<'POST auth/register'>>() },
   verifyEmail: {
@@ -39,6 +39,7 @@ type AccountCommands = typeof accountCommands
 
 /** After these the server does not know the token any more, or has nobody for it. */
 const isRefused = (error: unknown) => error instanceof TavrikError && [401, 403].includes(error.toRecord().statusCode)
+const isUnknownToken = (error: unknown) => ['SESSION_EXPIRED', 'UNAUTHENTICATED'].includes(TavrikError.from(error).key)
 
 export default defineCommands(collaborators => {
   const { settings, inMemoryDb, optimisticState, tavrikFetch, emitEvent } = collaborators
@@ -65,7 +66,6 @@ export default defineCommands(collaborators => {
   }
 
   async function internalLogout(): Promise<null> {
-    await optimisticState.clearQueue()
     await optimisticState.setOwner(null)
     await inMemoryDb.clear()
     beginSocketAnew(collaborators)
@@ -100,6 +100,7 @@ export default defineCommands(collaborators => {
     async logout() {
       // Whoever is offline signs out here at least. The server ends the session when nobody uses it.
       await tavrikFetch('POST auth/logout').catch(() => {})
+      await optimisticState.clearQueue()
       return internalLogout()
     },
     async logoutOtherDevices() {
@@ -128,7 +129,18 @@ export default defineCommands(collaborators => {
       return answer
     },
     changeTimezone: async params => keepUser(await tavrikFetch('PUT users/me/timezone', params)),
-    syncCurrentUser: async () => keepUser(await tavrikFetch('GET auth/currentuser')),
+    async syncCurrentUser() {
+      const { token, user } = stored()
+      const isStillHis = () => stored().token === token
+      try {
+        const answer = await tavrikFetch('GET auth/currentuser')
+        return isStillHis() ? await keepUser(answer) : answer
+      } catch (error) {
+        // Also somebody who only reads hears that his session has ended.
+        if (user && isStillHis() && isUnknownToken(error)) emitEvent({ name: 'legacyEvent', args: ['tavrik-session-expired'] })
+        throw error
+      }
+    },
   }
 })
 

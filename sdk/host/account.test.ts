@@ -32,7 +32,7 @@ test('what somebody could not send waits for him, and nobody else sends or sees 
 
   await page.evaluate(() => tavrik.logout())
   expect(await app.signIn(tokens.mara)('GET auth/currentuser')).toHaveProperty('error')
-  await page.waitForURL(/\/login/)
+  expect(await page.evaluate(() => tavrik.accessToken().get())).toBeNull()
 })
 
 test('a token that the server refuses takes nobody else out', async () => {

@@ -1,0 +1,1 @@
+export type { ErrorDialogService } from './error-dialog-service'

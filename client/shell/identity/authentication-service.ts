@@ -1,0 +1,167 @@
+/**
+ * `AuthenticationService`: the one holder of the signed-in person on the page, with his settings.
+ * Three levels: a guest is nobody, with or without a token; authenticated is whoever holds a token, also for the password
+ * of one list; registered is a person with an account. Whatever is read here inside a drawing is followed by it.
+ */
+import { getLanguage, type Needs, type Observable, ObservableValue, peek, Scope, type Stop, text } from '#client/core'
+import type { CommandParamsOf, CommandResultOf } from '#contract/define'
+import type { User } from '#contract/users'
+import { getLocalizedUserSettings } from '#shared/settings'
+import { isPublicHost } from '../sign-in'
+import { holdUser } from './held-user'
+import { findNextState, findStateName } from './next-state'
+import { makeOutsideAlerts } from './outside-changes'
+import { keepTokenCopies, spareTokenKey } from './token-copies'
+import { makeUserSettings, type UserSettingsService } from './user-settings'
+
+export interface AuthenticationService extends UserSettingsService {
+  /** After a sign-out he stays until the page is loaded anew: ask `isAuthenticated` then. */
+  readonly currentUser: User | null
+  currentUser$: Observable<User | null>
+  isAuthenticated$: Observable<boolean>
+  isRegistered$: Observable<boolean>
+  isGuest(): boolean
+  isRegistered(): boolean
+  isAuthenticated(): boolean
+  checkAuthenticated(): Promise<boolean>
+  /** Never rejects: who can't be found is a guest. */
+  requestCurrentUser(): Promise<User | null>
+  /** Adopts the user that is given, else asks the store anew. */
+  updateCurrentUser(given?: { user?: User | null }): Promise<User | null>
+  getCurrentUserId(): number | undefined
+  isCurrentAppInstalled(): boolean
+  getFullname(user?: Pick<User, 'fullname'> | null): string
+  getInitials(user?: Pick<User, 'initials'> | null): string
+  onChange(callback: () => void): Stop
+  /** Pending for as long as the page has no user. */
+  readonly whenInitialUserResourceSyncDone: Promise<unknown>
+  /** The page says that somebody signed in or out elsewhere. What fails behind that message needs none of its own. */
+  isInterrupted(): boolean
+
+  login(emailOrUsername: string, password: string, securityCode?: string, nextState?: string | null): Promise<User>
+  loginWithToken(token: string): Promise<User>
+  loginWithTokenExchangeCode(code: string): Promise<User>
+  /** For a sign-in that another part drives: what the store tells until `signIn` has settled is this page's doing. */
+  startActiveUserAuth<T>(signIn: () => Promise<T>): Promise<T>
+  register(params: CommandParamsOf<'register'>): Promise<CommandResultOf<'register'>>
+  /** A guest who completes his registration with it is signed in. */
+  verifyEmail(params: CommandParamsOf<'verifyEmail'>): Promise<User>
+  /** Drops what is not sent yet. People sign out through the state `logout`, which asks them first. */
+  logout(): Promise<null>
+  logoutOtherDevices(): Promise<null>
+  sanitizeNextState(value: string | null | undefined): string | null
+  /** `nextState`: an address of this page, or the name of a state. */
+  onAfterLogin(given?: { nextState?: string | null }): void
+}
+
+declare module '#client/core' {
+  interface Services {
+    AuthenticationService: AuthenticationService
+  }
+  interface ApplicationEvents {
+    /** The server does not know the token any more. */
+    'tavrik-session-expired': []
+  }
+}
+
+export const authenticationNeeds = [
+  'TavrikStore',
+  'TavrikRouter',
+  'globals',
+  'appConfig',
+  'Injector',
+  'ApplicationEventBus',
+  'LocalStorageService',
+  'SessionStorageService',
+  'TavrikGlobalEventService',
+] as const
+
+export function makeAuthenticationService(needed: Needs<(typeof authenticationNeeds)[number]>): AuthenticationService {
+  const { TavrikStore, TavrikRouter, globals, Injector, ApplicationEventBus, LocalStorageService } = needed
+  const scope = new Scope('authentication')
+  const alerts = makeOutsideAlerts(needed)
+  const held = holdUser({
+    TavrikStore,
+    isPublicHost: isPublicHost(),
+    findSpareToken: () => (globals.isMobileApp ? LocalStorageService.getItem(spareTokenKey) : null),
+    onSignIn: completeAccount,
+    onOutsideChange: alerts.tell,
+  })
+  const { user$, token$ } = held
+  const settings = makeUserSettings(scope, user$, needed)
+  const isAuthenticated$ = scope.ComputedObservableValue(() => Boolean(token$.getValue()))
+  const isRegistered$ = scope.ComputedObservableValue(() => Boolean(user$.getValue()))
+
+  /** Nobody asked for this, so nobody is told when it fails: the next start tries again. */
+  function completeAccount({ settings: chosen }: User): void {
+    settings.setTimezone().catch(() => {})
+    if (chosen?.language) return
+    const missing = Object.entries(getLocalizedUserSettings(getLanguage())).filter(([key]) => !(key in (chosen ?? {})))
+    settings.updateUserSettings(Object.fromEntries(missing), { failSilently: true }).catch(() => {})
+  }
+
+  function onAfterLogin({ nextState }: { nextState?: string | null } = {}): void {
+    const next = findNextState(TavrikRouter, nextState) ?? findNextState(TavrikRouter, '/')
+    TavrikRouter.stateService.go(next?.name ?? 'index', next?.params, { location: 'replace', inherit: false })
+  }
+
+  const loginWithToken = (token: string) => held.signIn(() => TavrikStore.loginViaToken({ token }))
+  const requestCurrentUser = () => (peek(user$) ? Promise.resolve(peek(user$)) : held.update())
+  const whenUserIsThere = new Promise(resolve => ObservableValue.when(user$, resolve))
+  let firstSync: Promise<unknown> | undefined
+
+  keepTokenCopies(held, needed)
+  ApplicationEventBus.on('tavrik-session-expired', () => {
+    if (peek(user$) && !held.isChanging()) alerts.tell({ is: 'signed-out' })
+  })
+  void requestCurrentUser()
+
+  return {
+    ...settings,
+    get currentUser() {
+      return user$.getValue()
+    },
+    currentUser$: user$,
+    isAuthenticated$,
+    isRegistered$,
+    isGuest: () => !isRegistered$.getValue(),
+    isRegistered: () => isRegistered$.getValue(),
+    isAuthenticated: () => isAuthenticated$.getValue(),
+    checkAuthenticated: () => requestCurrentUser().then(() => peek(isAuthenticated$)),
+    requestCurrentUser,
+    updateCurrentUser: held.update,
+    getCurrentUserId: () => user$.getValue()?.id,
+    isCurrentAppInstalled: () => user$.getValue()?.appInstances?.some(({ appType }) => appType === globals.appType) ?? false,
+    getFullname: user => user?.fullname ?? text('ORGANIZATION_GUEST'),
+    getInitials: user => user?.initials ?? 'GU',
+    onChange: callback => ObservableValue.onChange([user$, settings.userSettings$], () => callback()),
+    // The store synchronises by itself: it is asked for that only by whoever has to wait for it.
+    get whenInitialUserResourceSyncDone() {
+      firstSync ??= whenUserIsThere.then(() => TavrikStore.syncAllUserResources())
+      return firstSync
+    },
+    isInterrupted: alerts.isOpen,
+
+    async login(emailOrUsername, password, token, nextState) {
+      const user = await held.signIn(() => TavrikStore.login({ emailOrUsername, password, ...(token && { token }) }))
+      onAfterLogin({ nextState })
+      return user
+    },
+    loginWithToken,
+    loginWithTokenExchangeCode: code => held.signIn(() => TavrikStore.loginWithTokenExchangeCode({ code })),
+    startActiveUserAuth: held.asOwn,
+    register: params => TavrikStore.register(params),
+    async verifyEmail(params) {
+      const { user, token } = await TavrikStore.verifyEmail(params)
+      return token && !peek(user$) ? loginWithToken(token) : user
+    },
+    async logout() {
+      await held.asOwn(() => TavrikStore.logout())
+      Injector.get('DesktopShell').closeOtherWindows?.()
+      return null
+    },
+    logoutOtherDevices: () => TavrikStore.logoutOtherDevices(),
+    sanitizeNextState: value => findStateName(TavrikRouter, value),
+    onAfterLogin,
+  }
+}

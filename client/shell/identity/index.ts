@@ -1,0 +1,1 @@
+export type { AuthenticationService } from './authentication-service'

@@ -1,0 +1,23 @@
+import { module } from '#client/core'
+import type texts from '#localization/en/shell.identity.json'
+import { authenticationNeeds, makeAuthenticationService } from './authentication-service'
+
+export default module('mobrin.authentication', { requires: ['tavgular'] })
+  .factory('AuthenticationService', authenticationNeeds, makeAuthenticationService)
+  .run(['AuthenticationService', 'TavrikStore'], ({ AuthenticationService, TavrikStore }) => {
+    AuthenticationService.isRegistered$.stream(isUser => {
+      document.body.classList.toggle('tavrik-is-user', isUser)
+      document.body.classList.toggle('tavrik-is-guest', !isUser)
+    })
+    // The browser may clear what it has not promised to keep.
+    const stop = TavrikStore.onQueueChange(queue => {
+      if (queue.every(({ failSilently }) => failSilently)) return
+      stop()
+      navigator.storage?.persist?.().catch(() => {})
+    })
+  })
+
+declare module '#client/core' {
+  interface Texts extends IdentityTexts {}
+}
+type IdentityTexts = typeof texts

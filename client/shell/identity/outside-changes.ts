@@ -1,0 +1,48 @@
+/** Says that somebody signed in or out elsewhere, one thing at a time. The page goes on only when that was read. */
+import { type Needs, text } from '#client/core'
+import type { OutsideChange } from './held-user'
+import { leaveForSignIn } from './next-state'
+
+export function makeOutsideAlerts({ TavrikStore, TavrikRouter, Injector }: Needs<'TavrikStore' | 'TavrikRouter' | 'Injector'>) {
+  let isOpen = false
+  const alert = (title: string, message: string, okButtonText: string) =>
+    Injector.get('TavrikConfirmService')
+      .alert({ title, text: message, okButtonText })
+      .catch(() => {})
+
+  async function signedOut(): Promise<void> {
+    const count = TavrikStore.getQueue().length
+    const nextState = TavrikRouter.urlService.url()
+    // What the server sent leaves the device. What it has not received waits for the person's return.
+    await TavrikStore.internalLogout()
+    await alert(
+      text('AUTHENTICATION_DIALOGS.LOGGED_OUT'),
+      text('AUTHENTICATION_DIALOGS.LOGGED_OUT_MESSAGE', { count }),
+      text('AUTHENTICATION_DIALOGS.LOGIN_AGAIN'),
+    )
+    leaveForSignIn(TavrikRouter, { nextState })
+  }
+
+  async function say(change: OutsideChange): Promise<void> {
+    if (change.is === 'signed-out') return signedOut()
+    const goOn = text('AUTHENTICATION_DIALOGS.CONTINUE_AS_USER', { user: change.user.fullname })
+    if (change.is === 'signed-in') await alert(text('AUTHENTICATION_DIALOGS.LOGGED_IN'), text('AUTHENTICATION_DIALOGS.LOGGED_IN_MESSAGE'), goOn)
+    else {
+      const message = text('AUTHENTICATION_DIALOGS.USER_CHANGED_MESSAGE', { previousUser: change.previous.fullname })
+      await alert(text('AUTHENTICATION_DIALOGS.USER_CHANGED'), message, goOn)
+    }
+    // The store has put away what belonged to the one before, when the other came.
+    location.reload()
+  }
+
+  return {
+    isOpen: () => isOpen,
+    tell(change: OutsideChange): void {
+      if (isOpen) return
+      isOpen = true
+      void say(change).finally(() => {
+        isOpen = false
+      })
+    },
+  }
+}

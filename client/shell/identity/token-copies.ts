@@ -1,0 +1,41 @@
+/** The store holds the token. Pictures and downloads need it as a cookie, and the phone app keeps a spare one. */
+import { type Needs, peek } from '#client/core'
+import { host } from '../platform/constants'
+import { isPublicHost, readCookie, writeCookie } from '../sign-in'
+import type { HeldUser } from './held-user'
+
+export const spareTokenKey = 'jwt'
+
+/** Cookies know no ports: several servers on one machine share theirs. */
+const isLocalAddress = (hostname: string) => /^(192\.168\.|localhost$|127\.0\.0\.1$|\[::1\]$)/.test(hostname)
+
+type Needed = Needs<'TavrikStore' | 'globals' | 'appConfig' | 'LocalStorageService' | 'TavrikGlobalEventService'>
+
+export function keepTokenCopies({ token$, user$, isChanging }: HeldUser, needed: Needed): void {
+  const { TavrikStore, globals, appConfig, LocalStorageService, TavrikGlobalEventService } = needed
+  const onFocus = (step: () => void) => TavrikGlobalEventService.documentHasFocus$.onChange(hasFocus => hasFocus && step())
+
+  if (globals.isMobileApp) {
+    token$.onChange(token => (token ? LocalStorageService.setItem(spareTokenKey, token) : LocalStorageService.removeItem(spareTokenKey)))
+  } else if (isPublicHost()) return
+  else if (host.isInsideAnIframe) {
+    if (appConfig.get('supportsMSTeamsIntegration')) token$.stream(token => writeCookie(token, { sameSite: 'None', isSecure: true }))
+  } else if (host.isInsideDesktopShell) {
+    const write = () => writeCookie(peek(token$), { sameSite: 'Strict', isSecure: globals.environment !== 'development' })
+    token$.stream(write)
+    onFocus(write)
+  } else if (globals.serverUrl === location.origin) {
+    // The server writes it where it hands out the token, but not for one that came another way, nor while nobody reaches it.
+    token$.onChange(token => writeCookie(token))
+    if (isLocalAddress(location.hostname)) return
+    const check = () => {
+      const token = readCookie()
+      if (token === peek(token$) || isChanging()) return
+      // What fails now is tried again at the next focus.
+      if (token) TavrikStore.loginViaToken({ token }).catch(() => {})
+      else if (peek(user$)) TavrikStore.internalLogout().catch(() => {})
+    }
+    user$.onChange((user, before) => user && !before && queueMicrotask(check))
+    onFocus(check)
+  }
+}

@@ -1,0 +1,1 @@
+export type { Language, TavrikLanguageService } from './language-service'
