@@ -18,7 +18,25 @@ const elementFields = {
   elementData: optionalObject,
   formulaData: optionalObject,
 } as const
+export const elementKeys = ['name', 'description', 'businessData', 'elementData', 'formulaData'] as const
 const elementIdentifiers = { listId: integer, uuid: string } as const
+
+/** A column of a board: the ids of the categories or people that its entries hold. */
+const isColumn = (ids: unknown) => Array.isArray(ids) && ids.every(Number.isInteger)
+
+/** What a conversion makes of a field. The name stays unless another is given. */
+export type NewElementPrototype = Partial<Pick<ListElement, (typeof elementKeys)[number]>> & { elementcategory: number }
+/** How texts are read as dates: what stands first in 04/05/06, and whether a time follows. */
+export interface MigrationParameters {
+  dateFormat?: 'month' | 'day' | 'year'
+  timeFormat?: string
+}
+export interface MigratedElement {
+  elements: ListElement[]
+  createdElement: ListElement
+}
+
+const copying = { newElementParams: { type: 'object' }, copyEntryValues: { type: ['boolean', 'absent'] } } as const
 
 export const elementActions = actions({
   CREATE_LIST_ELEMENT: {
@@ -28,6 +46,26 @@ export const elementActions = actions({
     result: type<ListElement>(),
   },
   UPDATE_LIST_ELEMENT: { resource: 'LIST_ELEMENT', identifiers: elementIdentifiers, payload: elementFields, result: type<ListElement>() },
+  /** Names the copy. `newElementParams` may hold its `name` and `description`. */
+  COPY_LIST_ELEMENT: {
+    resource: 'LIST_ELEMENT',
+    identifiers: elementIdentifiers,
+    payload: { ...copying, uuidOfElementToCopy: string },
+    result: type<ListElement>(),
+  },
+  UPDATE_MINDMAP: {
+    resource: 'LIST_ELEMENT',
+    identifiers: elementIdentifiers,
+    payload: { mindmapData: { type: ['object', 'null'] } },
+    result: type<ListElement>(),
+  },
+  /** Makes a field of another type right behind this one, and fills it from its values. The field itself stays. */
+  MIGRATE_LIST_ELEMENT: {
+    resource: 'LIST_ELEMENT',
+    identifiers: elementIdentifiers,
+    payload: { newElementPrototype: { type: ['object', 'absent'] }, migrationParameters: { type: ['object', 'absent'] } },
+    result: type<MigratedElement>(),
+  },
   /** Numbers the fields anew. -1 as the anchor: the field comes first. */
   SORT_LIST_ELEMENT: {
     resource: 'LIST_ELEMENTS',
@@ -37,6 +75,18 @@ export const elementActions = actions({
   },
   DEPRECATE_LIST_ELEMENT: { resource: 'LIST_ELEMENT', identifiers: elementIdentifiers, payload: {}, result: type<ListElement[]>() },
   RESTORE_LIST_ELEMENT: { resource: 'LIST_ELEMENT', identifiers: elementIdentifiers, payload: {}, result: type<ListElement>() },
+  /** An archived field goes for good, with all its values. */
+  DELETE_LIST_ELEMENT: { resource: 'LIST_ELEMENT', identifiers: elementIdentifiers, payload: {}, result: type<null>() },
+  /** Moves a column of the boards that group by this field. -1 as the anchor: it comes first. */
+  SORT_CATEGORIES: {
+    resource: 'CATEGORY_SORT_ORDER',
+    identifiers: { listId: integer, elementId: integer },
+    payload: {
+      toSortId: { type: 'array', customCheck: isColumn },
+      beforeAnchorId: { type: ['array', 'number'], customCheck: (anchor: unknown) => anchor === -1 || isColumn(anchor) },
+    },
+    result: type<CategorySortOrder>(),
+  },
 })
 
 export const elementRequests = requests({
@@ -47,8 +97,13 @@ export const elementRequests = requests({
   'PUT lists/:listAllId/elements/:elementAllId': { body: elementFields, answer: type<ListElement[]>() },
   'DELETE lists/:listAllId/elements/:elementAllId': { answer: type<ListElement[]>() },
   'PUT lists/:listAllId/elements/:elementAllId/restore': { answer: type<ListElement>() },
+  'POST lists/:listAllId/elements/:elementAllId/copy': { body: copying, answer: type<ListElement[]>() },
+  'PUT lists/:listAllId/elements/:elementAllId/migrate': { body: elementActions.MIGRATE_LIST_ELEMENT.payload, answer: type<MigratedElement>() },
+  'PUT lists/:listAllId/mind-maps/:elementAllId': { body: elementActions.UPDATE_MINDMAP.payload, answer: type<ListElement[]>() },
+  'PUT lists/:listAllId/elements/:elementAllId/kanbanSort': { body: elementActions.SORT_CATEGORIES.payload, answer: type<number[][]>() },
+  'DELETE lists/:listAllId/deprecated-elements/:elementAllId': { answer: type<void>() },
   'GET lists/:listAllId/deprecated-elements': { answer: type<ListElement[]>() },
-  'POST lists/:listAllId/category-sort-orders': { body: {}, answer: type<CategorySortOrder[]>() },
+  'POST lists/:listAllId/category-sort-orders': { isOpenToGuests: true, body: {}, answer: type<CategorySortOrder[]>() },
 })
 
 export const elementLoaders = loaders({
@@ -57,6 +112,7 @@ export const elementLoaders = loaders({
     loadDeprecated: { identifiers: { listId: integer }, result: type<ListElement[]>() },
   },
   LIST_ELEMENT: { load: { identifiers: { listId: integer, uuid: string }, result: type<ListElement>() } },
+  CATEGORY_SORT_ORDER: { load: { identifiers: { listId: integer, elementId: integer }, result: type<CategorySortOrder>() } },
 })
 
 declare module '#contract/define' {

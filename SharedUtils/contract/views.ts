@@ -1,12 +1,17 @@
 /** Saved ways of looking at entries: of a list, of a workspace that holds views, or of a person. */
-import type { Stored } from '#contract/lists'
+import { actions, commands, integer, loaders, requests, resources, string, type } from '#contract/define'
+import type { ListElement, Stored } from '#contract/lists'
 import type { SourceFilter } from '#shared/source-filter'
-import type { ListViewType, UserViewType } from '#shared/view-types'
+import { isListViewType, isUserViewType, type ListViewType, type UserViewType } from '#shared/view-types'
 
-interface SavedView extends Stored {
-  userId?: number
+export interface SavedView extends Stored {
+  /** Who made it; nobody for the view with which a list begins. */
+  userId?: number | null
+  type: number
   name: string
   description?: string | null
+  /** Without it only its maker sees the view. */
+  isPublic?: boolean
   sortOrder?: number
   /** Settings of single fields stand under their uuids. */
   settings: Record<string, unknown>
@@ -14,7 +19,6 @@ interface SavedView extends Stored {
 export interface ListView extends SavedView {
   listId: number
   type: ListViewType
-  /** Without it only its maker sees the view. */
   isPublic: boolean
 }
 /** Gathers entries of many lists. */
@@ -25,3 +29,165 @@ export interface UserView extends SavedView {
 export interface WorkspaceView extends UserView {
   workspaceId: number
 }
+
+const ofList = { listId: integer } as const
+const ofWorkspace = { workspaceId: integer } as const
+const listView = { listId: integer, uuid: string } as const
+const workspaceView = { workspaceId: integer, uuid: string } as const
+const userView = { uuid: string } as const
+
+export const viewResources = resources({
+  VIEWS: ofList,
+  VIEW: listView,
+  WORKSPACE_VIEWS: ofWorkspace,
+  WORKSPACE_VIEW: workspaceView,
+  USER_VIEW: userView,
+  LAST_USED_VIEW_UUID_PER_LIST: ofList,
+  LAST_USED_VIEW_UUID_PER_WORKSPACE: ofWorkspace,
+})
+
+/** What people change of a view. Settings are replaced as a whole. */
+const viewFields = {
+  name: { type: ['string', 'absent'] },
+  description: { type: ['string', 'null', 'absent'] },
+  settings: { type: ['object', 'absent'], customCheck: (settings?: object) => !Array.isArray(settings) },
+  isPublic: { type: ['boolean', 'absent'] },
+} as const
+const newListView = { ...viewFields, type: { type: 'number', customCheck: isListViewType } } as const
+const newGatheringView = { ...viewFields, type: { type: 'number', customCheck: isUserViewType } } as const
+/** The anchor is the view that is to stand right before the moved one; null: it comes first. */
+const move = { toSortUuid: string, beforeAnchorUuid: { type: ['string', 'null'] } } as const
+const allId = { type: ['string', 'number'] } as const
+const optionalAllId = { type: ['string', 'number', 'absent'] } as const
+const askedMove = { toSortAllId: allId, beforeAnchorAllId: { type: ['string', 'number', 'null'] } } as const
+
+export interface MigratedMindmap {
+  mindmapView: ListView
+  subentriesElement: ListElement
+}
+
+export const viewActions = actions({
+  /** Private, unless it says otherwise. */
+  CREATE_LIST_VIEW: { resource: 'VIEW', identifiers: listView, payload: newListView, result: type<ListView>() },
+  UPDATE_LIST_VIEW: { resource: 'VIEW', identifiers: listView, payload: viewFields, result: type<ListView>() },
+  DEPRECATE_LIST_VIEW: { resource: 'VIEW', identifiers: listView, payload: {}, result: type<ListView>() },
+  /** Names the view that is copied, and answers with the copy, which is private. */
+  COPY_LIST_VIEW: { resource: 'VIEW', identifiers: listView, payload: { name: viewFields.name }, result: type<ListView>() },
+  /** Turns a mind map of the former kind into subentries, and its view into one that draws these. */
+  MIGRATE_MINDMAP_VIEW: { resource: 'VIEW', identifiers: listView, payload: {}, result: type<MigratedMindmap>() },
+  /** Among the public views, or among one's private ones. */
+  REORDER_LIST_VIEW: { resource: 'VIEWS', identifiers: ofList, payload: move, result: type<ListView[]>() },
+
+  /** Public, unless it says otherwise. */
+  CREATE_WORKSPACE_VIEW: { resource: 'WORKSPACE_VIEW', identifiers: workspaceView, payload: newGatheringView, result: type<WorkspaceView>() },
+  UPDATE_WORKSPACE_VIEW: { resource: 'WORKSPACE_VIEW', identifiers: workspaceView, payload: viewFields, result: type<WorkspaceView>() },
+  DEPRECATE_WORKSPACE_VIEW: { resource: 'WORKSPACE_VIEW', identifiers: workspaceView, payload: {}, result: type<WorkspaceView>() },
+  REORDER_WORKSPACE_VIEW: { resource: 'WORKSPACE_VIEWS', identifiers: ofWorkspace, payload: move, result: type<WorkspaceView[]>() },
+
+  CREATE_USER_VIEW: { resource: 'USER_VIEW', identifiers: userView, payload: newGatheringView, result: type<UserView>() },
+  UPDATE_USER_VIEW: { resource: 'USER_VIEW', identifiers: userView, payload: viewFields, result: type<UserView>() },
+  DEPRECATE_USER_VIEW: { resource: 'USER_VIEW', identifiers: userView, payload: {}, result: type<UserView>() },
+  REORDER_USER_VIEW: { resource: 'USER_VIEWS', identifiers: {}, payload: move, result: type<UserView[]>() },
+})
+
+/** "any" as the type leaves it open. */
+const preference = { viewType: optionalAllId, similarViewAllId: optionalAllId, autoCreatePreferredViewType: { type: ['boolean', 'absent'] } } as const
+const viewType = { type: ['number', 'absent'] } as const
+
+/** Several views are always all live ones that this person sees there, in their order. */
+export const viewRequests = requests({
+  'GET users/me/lists/:listAllId/views': { isOpenToGuests: true, answer: type<ListView[]>() },
+  'GET users/me/lists/:listAllId/views/preferred': { isOpenToGuests: true, query: preference, answer: type<ListView>() },
+  'PUT users/me/lists/:listAllId/views/preferred': { body: { viewId: integer }, answer: type<void>() },
+  'POST lists/:listAllId/views': { body: { ...newListView, uuid: string }, answer: type<ListView>() },
+  'PUT lists/:listAllId/views/sort': { body: askedMove, answer: type<ListView[]>() },
+  'PUT lists/:listAllId/views/:viewAllId': { body: viewFields, answer: type<ListView>() },
+  'DELETE lists/:listAllId/views/:viewAllId': { answer: type<ListView>() },
+  'POST lists/:listAllId/views/:viewAllId/copy': { body: viewActions.COPY_LIST_VIEW.payload, answer: type<ListView>() },
+  'PUT lists/:listAllId/views/:viewAllId/migrate-mindmap': { answer: type<MigratedMindmap>() },
+
+  'GET workspaces/:workspaceAllId/views': { isOpenToGuests: true, answer: type<WorkspaceView[]>() },
+  'POST workspaces/:workspaceAllId/views': { body: { ...newGatheringView, uuid: string }, answer: type<WorkspaceView>() },
+  'PUT workspaces/:workspaceAllId/views/sort': { body: askedMove, answer: type<WorkspaceView[]>() },
+  'PUT workspaces/:workspaceAllId/views/:viewAllId': { body: viewFields, answer: type<WorkspaceView>() },
+  'DELETE workspaces/:workspaceAllId/views/:viewAllId': { answer: type<WorkspaceView>() },
+
+  'GET users/me/views': { answer: type<UserView[]>() },
+  /** These four make the view when the person has none of its type. */
+  'GET users/me/views/preferred': { query: { viewType: newGatheringView.type }, answer: type<UserView>() },
+  'GET users/me/calendar/preferred': { answer: type<UserView>() },
+  'GET users/me/views/tags/preferred': { answer: type<UserView>() },
+  'GET users/me/views/user-assignments/preferred': { answer: type<UserView>() },
+  'GET users/me/views/:viewAllId': { answer: type<UserView>() },
+  'POST users/me/views': { body: { ...newGatheringView, uuid: string }, answer: type<UserView>() },
+  'PUT users/me/views/sort': { body: askedMove, answer: type<UserView[]>() },
+  'PUT users/me/views/:viewAllId': { body: viewFields, answer: type<UserView>() },
+  'DELETE users/me/views/:viewAllId': { answer: type<UserView>() },
+})
+
+export const viewLoaders = loaders({
+  VIEWS: {
+    load: { identifiers: ofList, result: type<ListView[]>() },
+    /** The view to open. It is the last used one from then on. */
+    loadPreferred: { identifiers: ofList, params: preference, result: type<ListView>() },
+  },
+  VIEW: { load: { identifiers: listView, result: type<ListView>() } },
+  WORKSPACE_VIEWS: {
+    load: { identifiers: ofWorkspace, result: type<WorkspaceView[]>() },
+    loadPreferred: { identifiers: ofWorkspace, result: type<WorkspaceView | null>() },
+    loadUsingAllId: { identifiers: ofWorkspace, params: { viewAllId: allId }, result: type<WorkspaceView>() },
+  },
+  WORKSPACE_VIEW: { load: { identifiers: workspaceView, result: type<WorkspaceView>() } },
+  USER_VIEWS: {
+    load: { identifiers: {}, result: type<UserView[]>() },
+    loadUsingAllId: { identifiers: {}, params: { viewAllId: { ...allId, customCheck: (given: unknown) => given !== '' } }, result: type<UserView>() },
+    loadPreferred: { identifiers: {}, params: { viewType }, result: type<UserView | null>() },
+    loadPreferredOrCreate: { identifiers: {}, params: { viewType: integer }, result: type<UserView>() },
+  },
+  CURRENT_USER: {
+    loadUserCalendarView: { identifiers: {}, result: type<UserView>() },
+    loadUserTagsView: { identifiers: {}, result: type<UserView>() },
+    loadUserAssignmentsView: { identifiers: {}, result: type<UserView>() },
+    /** Of all lists that are kept on this device. */
+    loadAllListViews: { identifiers: {}, params: { viewType }, result: type<ListView[]>() },
+  },
+})
+
+export const viewCommands = commands({
+  setLastUsedWorkspaceView: { params: { workspaceId: integer, viewUuid: string }, result: type<null>() },
+  setLastUsedUserView: { params: { viewUuid: string }, result: type<null>() },
+})
+
+declare module '#contract/define' {
+  interface Resources {
+    /** By uuid, as the other two collections. */
+    VIEWS: Readonly<Record<string, ListView>>
+    VIEW: ListView
+    WORKSPACE_VIEWS: Readonly<Record<string, WorkspaceView>>
+    WORKSPACE_VIEW: WorkspaceView
+    USER_VIEWS: Readonly<Record<string, UserView>>
+    USER_VIEW: UserView
+    LAST_USED_VIEW_UUID_PER_LIST: string
+    LAST_USED_VIEW_UUID_PER_WORKSPACE: string
+    LAST_USED_USER_VIEW_UUID: string
+  }
+  interface ResourceIdentifiers extends ViewResources {}
+  interface Actions extends ViewActions {}
+  interface Requests extends ViewRequests {}
+  interface Commands extends ViewCommands {}
+  interface LoaderAreas {
+    views: typeof viewLoaders
+  }
+}
+declare module '#contract/socket' {
+  /** A view that has become private comes to the others as archived, without its settings. */
+  interface Pushes {
+    views: { listIdentifier: number; data: ListView[] }
+    workspaceViews: { workspaceIdentifier: number; data: WorkspaceView[] }
+    userViews: { data: UserView[] }
+  }
+}
+type ViewResources = typeof viewResources
+type ViewActions = typeof viewActions
+type ViewRequests = typeof viewRequests
+type ViewCommands = typeof viewCommands

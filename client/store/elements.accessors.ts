@@ -1,4 +1,6 @@
+import { pick } from 'es-toolkit'
 import type { IdentifiersFor, PayloadOf } from '#contract/define'
+import { elementKeys } from '#contract/elements'
 import type { CategorySortOrder, ListElement } from '#contract/lists'
 import { createUUID } from '#shared/random'
 import type { Blocks, RecordChanges } from './building-blocks'
@@ -40,13 +42,23 @@ const makeElementAccessors = ({ makeLoader, makeLoaders, makeSubscribe, makeActi
         identifiers: { listId },
         transform: ({ changes }) => findRecord<ListElement>(changes, identifiers),
       }),
-      update: makeActionBuilder(identifiers, 'UPDATE_LIST_ELEMENT'),
+      /** Takes the whole changed field too. */
+      update: makeActionBuilder(identifiers, 'UPDATE_LIST_ELEMENT', changed => pick(changed ?? {}, elementKeys)),
+      updateMindmap: makeActionBuilder(identifiers, 'UPDATE_MINDMAP'),
+      copy(given: { newElementParams?: Partial<Pick<ListElement, 'uuid' | 'name' | 'description'>>; copyEntryValues?: boolean } = {}) {
+        const newElementParams = { uuid: createUUID(), ...given.newElementParams }
+        return makeActionBuilder({ listId, uuid: newElementParams.uuid }, 'COPY_LIST_ELEMENT')({ ...given, newElementParams, uuidOfElementToCopy: uuid })
+      },
+      migrate: makeActionBuilder(identifiers, 'MIGRATE_LIST_ELEMENT'),
       deprecate: makeActionBuilder(identifiers, 'DEPRECATE_LIST_ELEMENT'),
       restore: makeActionBuilder(identifiers, 'RESTORE_LIST_ELEMENT'),
+      delete: makeActionBuilder(identifiers, 'DELETE_LIST_ELEMENT'),
     }
   },
 
   categorySortOrder: (identifiers: IdentifiersFor<'CATEGORY_SORT_ORDER'>) => ({
+    load: makeLoader('load', 'CATEGORY_SORT_ORDER', identifiers),
+    sort: makeActionBuilder(identifiers, 'SORT_CATEGORIES'),
     subscribe: makeSubscribe({ resource: 'CATEGORY_SORT_ORDER', identifiers, transform: ({ changes }) => oneOf<CategorySortOrder>(changes) }),
   }),
 })

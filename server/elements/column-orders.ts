@@ -1,0 +1,18 @@
+/** How people have arranged the columns of boards, for each field by which these group. */
+import type { CategorySortOrder } from '#contract/lists'
+import { table } from '../core/table'
+import type { Database } from '../runtime'
+
+const columnOrders = table<CategorySortOrder & { id?: number; updated_at: string }>('columnOrders', { objects: ['sortedCategoryIds'] })
+
+export const readColumnOrders = (database: Database, listId: number): CategorySortOrder[] =>
+  columnOrders.findAll(database, 'listId = ? ORDER BY id', listId).map(({ elementId, sortedCategoryIds }) => ({ listId, elementId, sortedCategoryIds }))
+
+export const findColumnOrder = (database: Database, listId: number, elementId: number): CategorySortOrder | undefined =>
+  readColumnOrders(database, listId).find(order => order.elementId === elementId)
+
+export function writeColumnOrder(database: Database, order: CategorySortOrder, now: string): void {
+  const [held] = columnOrders.findAll(database, 'elementId = ?', order.elementId)
+  if (held) columnOrders.change(database, held.id as number, { ...order, updated_at: now })
+  else columnOrders.add(database, { ...order, updated_at: now })
+}

@@ -1,0 +1,37 @@
+/** The recurrence rules of a list, and what somebody sees of them. */
+import 'temporal-polyfill/global'
+import { omit, pickBy } from 'es-toolkit'
+import { RRuleTemporal } from 'rrule-temporal'
+import type { ListEntry } from '#contract/entries'
+import { createRecurrenceRuleUtils } from '#shared/recurrence/occurrences'
+import type { RecurrenceRule } from '#shared/recurrence/rule'
+import { table } from '../core/table'
+import { findSight, type Sight } from '../entries/sight'
+import type { From } from '../lists/rights'
+
+export interface StoredRule extends RecurrenceRule {
+  /** Of a rule that goes by the calendar: the first occurrence whose day has not come yet. No date: the series is over. */
+  nextSequence?: number | null
+  nextDate?: string | null
+  created_by?: number | null
+  created_at: string
+  updated_at: string
+}
+
+export const recurrenceRules = table<StoredRule>('recurrenceRules', { objects: ['byDay', 'byMonthDay', 'exceptionDates', 'template'] })
+export const recurrenceUtils = createRecurrenceRuleUtils({ RRuleTemporal })
+
+/** A template tells what an entry holds: so only to those who would see that entry, and without the fields that are hidden from them. */
+export function showRule({ elements, sees }: Sight, rule: StoredRule): RecurrenceRule | undefined {
+  const isFieldSeen = elements.some(({ id }) => id === rule.elementId)
+  if (!isFieldSeen || !sees({ ...rule.template, listId: rule.listId } as ListEntry)) return undefined
+  const isSeen = (key: string) => !key.includes('-') || elements.some(({ uuid }) => key.startsWith(uuid))
+  return { ...omit(rule, ['nextSequence', 'nextDate']), template: pickBy(rule.template, (_, key) => isSeen(key)) as RecurrenceRule['template'] }
+}
+
+/** The live ones that this person sees, by id. */
+export function readSeenRules(from: From, listId: number): RecurrenceRule[] {
+  const rules = recurrenceRules.findAll(from.database, 'listId = ? AND deprecated_at IS NULL ORDER BY id', listId)
+  const sight = rules.length ? findSight(from, listId) : undefined
+  return rules.flatMap(rule => (sight && showRule(sight, rule)) ?? [])
+}
