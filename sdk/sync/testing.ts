@@ -3,10 +3,21 @@ import 'temporal-polyfill/global'
 import '#contract/all'
 import { vi } from 'vitest'
 import { WebSocket } from 'ws'
+import { checked } from '#contract/check'
+import {
+  findLoader,
+  type LoadedOf,
+  type LoadedResource,
+  type LoaderDescription,
+  type LoaderName,
+  type LoadIdentifiersOf,
+  type LoadParamsOf,
+} from '#contract/define'
 import type { StoreEvent } from '#contract/store'
 import { assemble } from '../host/assemble'
 import { eventsOf } from '../host/changes'
 import { joinLoaders } from '../host/join-loaders'
+import { ownerOf } from '../host/owner'
 import type { Collaborators, CommandTable, Loaders, Parts, SocketEventName, SocketHandlers } from '../interfaces'
 import { makeInMemoryDb } from '../storage/in-memory-db'
 import { openDisk } from '../storage/testing'
@@ -32,9 +43,11 @@ interface Options {
   disk?: ReturnType<typeof openDisk>
   /** So many entries come at a time. */
   pageLength?: number
+  /** In the place of the real ones. */
+  parts?: Parts
 }
 
-export async function openStore({ url, token, disk = openDisk(), pageLength }: Options) {
+export async function openStore({ url, token, disk = openDisk(), pageLength, parts: given }: Options) {
   vi.stubGlobal('WebSocket', QuietWebSocket)
   const events: StoreEvent[] = []
   const end = new AbortController()
@@ -43,6 +56,7 @@ export async function openStore({ url, token, disk = openDisk(), pageLength }: O
     inMemoryDb: collaborators => makeInMemoryDb(collaborators, disk.open()),
     synchronization: collaborators => makeSynchronization(collaborators, pageLength),
     queueStorage: () => ({ load: async () => ({ actions: [], states: [], changes: [] }), write: async () => {} }),
+    ...given,
   }
   const store = assemble(makers, {
     settings: { serverUrl: url, appType: 'base', clientVersion: '1', pretendToBeOffline: false },
@@ -57,11 +71,29 @@ export async function openStore({ url, token, disk = openDisk(), pageLength }: O
     for (const [name, follow] of Object.entries(file(store))) store.SocketService.on(name as SocketEventName, follow as () => void)
   const isKept = (listId: number) => store.inMemoryDb.isListAvailableOffline({ listId })
   store.optimisticState.onChange((changes, origin) => events.push(...eventsOf(changes, origin, isKept)))
+  await store.optimisticState.initialLoad
+  const user = store.inMemoryDb.getData().get('CURRENT_USER', {})
+  if (user) {
+    await store.optimisticState.setOwner(ownerOf(user, store.settings))
+    store.SocketService.startup()
+  }
   await store.command('loginViaToken', { token })
 
   return {
     ...store,
     loaders,
+    /** As a page asks: checked, with the defaults filled in. */
+    async load<R extends LoadedResource, Name extends LoaderName<R>>(
+      resource: R,
+      name: Name,
+      identifiers: LoadIdentifiersOf<R, Name>,
+      params?: LoadParamsOf<R, Name>,
+    ): Promise<LoadedOf<R, Name>> {
+      const described = findLoader(resource, name) as LoaderDescription
+      const run = (loaders as Record<string, Record<string, (...given: unknown[]) => never>>)[resource]?.[name]
+      if (!run) throw new Error(`Nobody loads ${resource}.${name}`)
+      return run(checked(identifiers, described.identifiers), described.params ? checked(params, described.params) : params)
+    },
     events,
     disk,
     /** It is gone from one moment to the next. */

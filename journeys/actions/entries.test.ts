@@ -1,0 +1,4 @@
+import cases from './entries.cases'
+import { testActions } from './suite'
+
+testActions(cases)
