@@ -1,6 +1,7 @@
+import type { ActionObject } from '#contract/define'
 import type { User } from '#contract/users'
 import type { Change } from './action'
-import type { Database, Runtime, Tell } from './runtime'
+import type { Caller, Database, Runtime, Tell } from './runtime'
 
 export interface Consequence {
   runtime: Runtime
@@ -9,7 +10,10 @@ export interface Consequence {
   changes: readonly Change[]
   /** Who changed it; nobody for a guest. */
   user: User | undefined
+  caller: Caller
   now: string
+  /** The action that made a change: it tells many at once from single ones, and a copy from what is new. */
+  causeOf(change: Change): ActionObject | undefined
 }
 
 export interface Consequences {

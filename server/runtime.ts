@@ -34,6 +34,7 @@ export interface Runtime {
   own(end: () => unknown): void
   /** Acts outside of a request, as timers and automations do. Resolves after the commit. */
   actAs(caller: Caller): ActAlone
+  writeAs(caller: Caller): Write
   tell: Tell
   /** Called when a commit failed: whatever was read since the one before may never have been. */
   onLoss(forget: () => void): void

@@ -31,7 +31,10 @@ const kinds = ['added', 'changed', 'removed', 'deleted'] as const
 
 const isLive = (record: unknown) => Boolean(record) && !(record as { deprecated_at?: string | null }).deprecated_at
 
-function kindOf({ before, after }: RecordChange): Kind {
+function kindOf({ resource, before, after }: RecordChange): Kind {
+  // Archived ones stay in sight: chats say that a message was deleted, and the inbox has an archive.
+  if (after && resource.endsWith('ACTIVITY')) return before || !isLive(after) ? 'changed' : 'added'
+  if (after && resource === ('NOTIFICATION' as ResourceName)) return 'changed'
   if (isLive(after)) return isLive(before) ? 'changed' : 'added'
   return after && before && !isLive(before) ? 'changed' : 'removed'
 }

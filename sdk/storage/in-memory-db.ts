@@ -34,6 +34,8 @@ declare module '../interfaces' {
     /** Forgets all records of a list or workspace but these kinds, in one with what `write` does. */
     clearRecordsOf(owner: Owner, staying: readonly ResourceName[], write: (step: Step) => void): Promise<void>
     arrivedPages: ArrivedPages
+    /** For what is read without its list, and for what memory does not hold at all. */
+    device: Pick<OfflineDatabase, 'get' | 'getValue' | 'getAll' | 'walkBack' | 'write' | 'close'>
   }
 }
 
@@ -208,6 +210,7 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
       if (isSupported) await save([...arrived, ...planWrites([...cells, ...changes], state)])
     },
     arrivedPages: makeArrivedPages(database, save),
+    device: { ...database, write: save },
     async clear({ stayLoggedIn = false } = {}) {
       const token = state.get('ACCESS_TOKEN', {})
       loading.clear()

@@ -63,6 +63,8 @@ export interface OfflineDatabase {
   getValue(key: string): Promise<unknown>
   /** All of a store, or those whose key begins with `first`, in the order of their keys. */
   getAll(store: string, first?: number | string): Promise<unknown[]>
+  /** From the last one backwards, as long as `visit` says so: those whose values of an index begin with `first`. */
+  walkBack(store: string, fields: readonly string[], first: readonly (string | number)[], visit: (record: unknown) => boolean): Promise<void>
   /** Those of a list's buckets that have one of these numbers. */
   getBuckets(listId: number, numbers: Iterable<number>): Promise<(Bucket | undefined)[]>
   write(writes: readonly Write[]): Promise<void>
@@ -70,6 +72,8 @@ export interface OfflineDatabase {
   reset(): Promise<void>
   /** From now on this store is the one that writes. */
   takeOver(): Promise<void>
+  /** Until it is needed again. */
+  close(): Promise<void>
 }
 
 const startingWith = (first: number | string) => IDBKeyRange.bound([first], [first, []])
@@ -147,6 +151,11 @@ export function makeOfflineDatabase(): OfflineDatabase {
     get: async (store, key) => (await open()).get(store, key),
     getValue: async key => (await open()).get(values, key),
     getAll: async (store, first) => (await open()).getAll(store, first === undefined ? undefined : startingWith(first)),
+    async walkBack(store, fields, first, visit) {
+      const index = (await open()).transaction(store).store.index(fields.join('-'))
+      let cursor = await index.openCursor(IDBKeyRange.bound(first, [...first, []]), 'prev')
+      while (cursor && visit(cursor.value)) cursor = await cursor.continue()
+    },
     async getBuckets(listId, numbers) {
       const { store } = (await open()).transaction('listEntries')
       const buckets: (Bucket | undefined)[] = new Array(bucketCount).fill(undefined)
@@ -184,6 +193,11 @@ export function makeOfflineDatabase(): OfflineDatabase {
           kept.put(storageVersion, 'db-version')
         })
       }),
+    async close() {
+      const opened = connection
+      forget()
+      ;(await opened)?.close()
+    },
     async takeOver() {
       const database = await open()
       const transaction = database.transaction(values, 'readwrite')

@@ -35,6 +35,16 @@ export function openDisk() {
         getValue: async key => read('keyValue', key),
         getAll: async (name, first) =>
           [...storeOf(name).values()].filter(({ key }) => first === undefined || isBelow(key, first)).map(({ value }) => structuredClone(value)),
+        async walkBack(name, fields, first, visit) {
+          const records = [...storeOf(name).values()].map(({ value }) => structuredClone(value) as Record<string, string | number>)
+          const last = fields.at(-1) as string
+          records
+            .filter(record => record[last] !== undefined && first.every((value, index) => record[fields[index] as string] === value))
+            .sort((one, other) => ((one[last] as string) < (other[last] as string) ? -1 : 1))
+            .reverse()
+            .every(record => visit(record))
+        },
+        close: async () => {},
         getBuckets: async (listId, numbers) => {
           const buckets = new Array(bucketCount).fill(undefined)
           for (const number of numbers) buckets[number] = read('listEntries', [listId, number])

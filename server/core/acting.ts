@@ -1,6 +1,6 @@
 /** Carries out writes: what they change, what must be recorded with it, that it happened, and what follows. */
 import { checkAction } from '#contract/check'
-import { type ActionName, findAction } from '#contract/define'
+import { type ActionName, type ActionObject, findAction } from '#contract/define'
 import { TavrikError } from '#shared/errors'
 import type { Action, ActionCall, Change } from '../action'
 import type { Clock } from '../clock'
@@ -38,6 +38,8 @@ const isOpenToGuests = (description: object | undefined) => Boolean(description 
 export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
   const { database } = runtime
   const repeats = makeRepeats(database)
+  const causes = new WeakMap<Change, ActionObject>()
+  const causeOf = (change: Change) => causes.get(change)
 
   /** What happens while one write is open. */
   function makeStep(caller: Caller, now: string, changes: Change[]) {
@@ -50,7 +52,11 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
     }
     const run = ({ action, call }: ReturnType<typeof prepare>) => {
       const { result, changes: made } = action.run(call)
-      changes.push(...made)
+      const cause = { action: action.name, identifiers: call.identifiers, payload: call.payload } as ActionObject
+      for (const change of made) {
+        causes.set(change, cause)
+        changes.push(change)
+      }
       return result
     }
     const act = ((action: ActionName, identifiers: unknown, payload: unknown) => run(prepare({ action, identifiers, payload }))) as Act
@@ -77,7 +83,7 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
   function write<T>({ caller, tell }: Origin, work: (step: ReturnType<typeof makeStep> & { now: string; changes: Change[] }) => T): Promise<T> {
     const now = clock.next()
     const changes: Change[] = []
-    const about = { runtime, database, changes, user: caller.user, now }
+    const about = { runtime, database, changes, user: caller.user, caller, now, causeOf }
     const change = () => {
       const result = work({ ...makeStep(caller, now, changes), now, changes })
       if (changes.length) for (const { record } of consequences) changes.push(...(record?.(about) ?? []))
