@@ -1,6 +1,7 @@
 /** Files that people bring along, and the addresses under which they lie. */
-import { type AllId, actions, requests, type } from '#contract/define'
+import { type AllId, actions, commands, integer, loaders, requests, string, type } from '#contract/define'
 import type { Stored } from '#contract/lists'
+import { optionalUuid, pickedFile } from '#contract/place-values'
 
 /** A file that lies here, or a link to one that lies elsewhere: then it has a `provider`. */
 export interface StoredFile extends Stored {
@@ -29,26 +30,72 @@ export const largestFile = 512 * 1024 * 1024
  */
 export const filePath = (fileAllId: AllId): string => `/api/v1/files/${encodeURIComponent(fileAllId)}`
 
-const optionalUuid = {
-  type: ['string', 'absent'],
-  customCheck: (uuid?: string) => uuid === undefined || /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i.test(uuid),
-} as const
+const newFile = { uuid: optionalUuid, ...pickedFile } as const
+const ofList = { resource: 'LIST', identifiers: { listId: integer }, result: type<StoredFile>() } as const
 
 export const fileActions = actions({
   /** For what is no entry's and no workspace's: backgrounds, pictures. */
-  UPLOAD_USER_FILE: { resource: 'CURRENT_USER', identifiers: {}, payload: { uuid: optionalUuid, file: { type: 'object' } }, result: type<StoredFile>() },
+  UPLOAD_USER_FILE: { resource: 'CURRENT_USER', identifiers: {}, payload: newFile, result: type<StoredFile>() },
+  /** For comments and texts. */
+  UPLOAD_LIST_FILE: { ...ofList, payload: newFile },
+  /** For a field of an entry that is not there yet. */
+  UPLOAD_LIST_FILE_FOR_ELEMENT: { ...ofList, payload: { ...newFile, elementUUID: string } },
 })
 
+export const fileColumns = ['workspaceId', 'listId', 'userDisplayName', 'type', 'created_at', 'fileName', 'size'] as const
+export interface FileOrder {
+  column: (typeof fileColumns)[number]
+  direction: 'asc' | 'desc'
+}
+export interface FoundFiles {
+  files: StoredFile[]
+  total: number
+}
+
+const ids = { type: 'array', default: [], customCheck: (given: unknown[]) => Array.isArray(given) && given.every(Number.isInteger) } as const
+const isCount = (count: number) => Number.isInteger(count) && count >= 0
+const isOrder = (order: Partial<FileOrder> | null) => fileColumns.some(column => column === order?.column) && ['asc', 'desc'].includes(order?.direction ?? '')
+/** The workspaces' own files, and those of the lists. */
+const fileQuery = {
+  workspaceIds: ids,
+  listIds: ids,
+  limit: { type: 'number', default: 1000, customCheck: isCount },
+  skip: { type: 'number', default: 0, customCheck: isCount },
+  /** Without it the newest come first. */
+  orderBy: { type: ['array', 'null', 'absent'], customCheck: (orders?: FileOrder[] | null) => !orders || orders.every(isOrder) },
+  searchQuery: { type: ['string', 'absent'] },
+} as const
+
+/** Sent twice under one uuid, a file is stored once. */
+const upload = { isUpload: true, body: { uuid: optionalUuid }, answer: type<StoredFile>() } as const
+
 export const fileRequests = requests({
-  /** Sent twice under one uuid, a file is stored once. */
-  'POST files': { isUpload: true, body: { uuid: optionalUuid }, answer: type<StoredFile>() },
+  'POST files': upload,
   'GET files/:fileAllId/model': { isOpenToGuests: true, answer: type<StoredFile>() },
   'DELETE files/:fileAllId': { answer: type<StoredFile>() },
+  'POST lists/:listAllId/files': { ...upload, isOpenToGuests: true },
+  'POST lists/:listAllId/elements/:elementAllId/files': { ...upload, isOpenToGuests: true },
+  'GET lists/:listAllId/files/:fileAllId/model': { isOpenToGuests: true, answer: type<StoredFile>() },
+  'POST users/me/files': { body: fileQuery, answer: type<FoundFiles>() },
+})
+
+export const fileLoaders = loaders({
+  LIST_FILE: { load: { identifiers: { listId: integer, id: integer }, result: type<StoredFile>() } },
+  GLOBAL_FILES: { load: { identifiers: {}, params: fileQuery, result: type<FoundFiles>() } },
+})
+
+export const fileCommands = commands({
+  loadWorkspaceFile: { params: { workspaceId: integer, fileId: integer }, result: type<StoredFile>() },
 })
 
 declare module '#contract/define' {
   interface Actions extends FileActions {}
   interface Requests extends FileRequests {}
+  interface Commands extends FileCommands {}
+  interface LoaderAreas {
+    files: typeof fileLoaders
+  }
 }
 type FileActions = typeof fileActions
 type FileRequests = typeof fileRequests
+type FileCommands = typeof fileCommands

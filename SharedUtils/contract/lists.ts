@@ -1,9 +1,25 @@
 /** Workspaces, the lists in them, and the fields that a list gives its entries. */
-import { type AllId, actions, integer, loaders, type PayloadOf, requests, resources, type } from '#contract/define'
-import { isName, name, optionalText } from '#contract/values'
+import type { PublicUser } from '#contract/accounts'
+import { type AllId, actions, integer, loaders, type PayloadOf, requests, resources, string, type } from '#contract/define'
+import type { StoredFile } from '#contract/files'
+import {
+  byId,
+  isAmong,
+  newPlaceFields,
+  optionalFlag,
+  optionalInteger,
+  optionalUuid,
+  pickedFile,
+  placeFields,
+  reordering,
+  targetApp,
+  visibility,
+} from '#contract/place-values'
+import { name, optionalText } from '#contract/values'
 import type { AppType } from '#shared/apps'
-import { listResourceTypes, workspaceResourceTypes } from '#shared/constants/data-model/resources'
+import { listResourceTypes } from '#shared/constants/data-model/resources'
 import type { FieldTypeId } from '#shared/element-categories'
+import { isFilterTree } from '#shared/filters/check-tree'
 
 /** What every stored record has. `id` and `shortId` come from the server, `uuid` from whoever made the record. */
 export interface Stored {
@@ -72,7 +88,7 @@ export interface List extends Stored, OfApp {
   iconClassNames?: string | null
   iconColor?: string | null
   iconBackgroundColor?: string | null
-  defaultViewModus?: number
+  defaultViewModus?: number | null
   settings?: Record<string, unknown>
   backgroundId?: number | null
   imageId?: number | null
@@ -89,6 +105,11 @@ export interface Workspace extends Stored, OfApp {
   parentWorkspaceId: number | null
   organizationId?: number | null
   lists?: List[]
+  /** The two people of a private chat. */
+  privateChatUsers?: PublicUser[] | null
+  iconClassNames?: string | null
+  iconColor?: string | null
+  iconBackgroundColor?: string | null
   /** 0: direct accesses only. 1: those of the parent workspace too. */
   visibility: number
   settings?: Record<string, unknown>
@@ -111,71 +132,115 @@ export const listResources = resources({
   WORKSPACE: { id: integer },
 })
 
-const isAmong = (values: object) => (value?: string) => value === undefined || Object.values(values).includes(value)
-const settings = { type: ['object', 'absent'] } as const
-const visibility = { type: ['number', 'absent'], customCheck: (value?: number) => value === undefined || value === 0 || value === 1 } as const
-/** Given by whoever makes the record, so that nothing is made twice. */
-const uuid = { type: ['string', 'absent'] } as const
+export interface ListStatistics {
+  /** Those that the person sees. */
+  listEntries: number
+  deprecatedListEntries: number
+  listElements: number
+  /** Given on the list itself. */
+  userListAccesses: number
+  groupListAccesses: number
+}
+/** The uuids of entries, each before the one that waits for it. */
+export type CriticalPath = string[]
+/** By the id of the entry, the id of the field, and a name that no other file there has. */
+export type ExportedFiles = Record<number, Record<number, Record<string, StoredFile>>>
+/** Which field plays each part in a list of another kind, and which of its categories theirs. */
+export type ElementRoles = Record<string, { elementUUID: string; categoryRoles?: Record<string, { categoryUUID: string }> }>
 
-/** What people change of a list. Settings are merged by top-level key. */
-const listFields = {
-  name: { type: ['string', 'absent'], customCheck: isName },
-  description: optionalText,
+export const listFields = {
+  ...placeFields,
   itemName: optionalText,
   itemNamePlural: optionalText,
-  iconClassNames: optionalText,
-  iconColor: optionalText,
-  iconBackgroundColor: optionalText,
-  defaultViewModus: { type: ['number', 'absent'] },
-  settings,
+  defaultViewModus: { type: ['number', 'null', 'absent'] },
 } as const
+const ofList = { resource: 'LIST', identifiers: byId, result: type<List>() } as const
+const answer = type<List>()
+const background = { backgroundId: { type: ['number', 'null'] } } as const
+export const cloning = { uuid: optionalUuid, name: placeFields.name, cloneEntries: optionalFlag } as const
 
 export const listActions = actions({
-  CREATE_WORKSPACE: {
-    resource: 'WORKSPACE',
-    identifiers: {},
-    payload: {
-      uuid,
-      name,
-      description: optionalText,
-      resourceType: { type: ['string', 'absent'], customCheck: isAmong(workspaceResourceTypes) },
-      parentWorkspaceId: { type: ['number', 'null', 'absent'] },
-      organizationId: { type: ['number', 'null', 'absent'] },
-      visibility,
-      settings,
-    },
-    result: type<Workspace>(),
-  },
   /** The list begins with the fields that its kind has. */
   CREATE_LIST: {
-    resource: 'LIST',
+    ...ofList,
     identifiers: {},
     payload: {
       ...listFields,
-      uuid,
+      ...newPlaceFields,
       workspaceId: integer,
       name,
       resourceType: { type: ['string', 'absent'], customCheck: isAmong(listResourceTypes) },
-      visibility,
     },
-    result: type<List>(),
   },
-  UPDATE_LIST: { resource: 'LIST', identifiers: { id: integer }, payload: listFields, result: type<List>() },
+  UPDATE_LIST: { ...ofList, payload: listFields },
+  UPDATE_LIST_VISIBILITY: { ...ofList, payload: { visibility } },
+  UPDATE_LIST_BACKGROUND: { ...ofList, payload: background },
+  REORDER_LISTS_OF_WORKSPACE: { resource: 'WORKSPACE', identifiers: byId, payload: reordering, result: type<Workspace>() },
+  /** Without an anchor it comes last. */
+  MOVE_LIST_TO_WORKSPACE: {
+    resource: 'WORKSPACES_WITH_LISTS',
+    identifiers: {},
+    payload: { listId: integer, workspaceId: integer, beforeAnchorId: optionalInteger },
+    result: type<null>(),
+  },
+  DEPRECATE_LIST: { ...ofList, payload: {} },
+  RESTORE_LIST: { ...ofList, payload: {} },
+  /** For good, and only what was archived before. Nothing is left to answer a repeat with. */
+  DELETE_LIST: { ...ofList, payload: {}, result: type<List | null>() },
+  /** Answers with the copy. It has the fields and views, and unless that is declined the entries. */
+  CLONE_LIST: { ...ofList, payload: { workspaceId: integer, ...cloning } },
+  MIGRATE_LIST_TYPE: { ...ofList, payload: { listType: string, elementRoles: { type: 'object' } } },
+  TRANSFER_LIST_OWNERSHIP: { ...ofList, payload: { userId: integer } },
+  TRANSFER_LIST_APP_OWNERSHIP: { ...ofList, payload: targetApp },
+  UPLOAD_LIST_IMAGE: { ...ofList, payload: pickedFile },
+  UPLOAD_LIST_COVER_IMAGE: { ...ofList, payload: pickedFile },
+  DELETE_LIST_IMAGE: { ...ofList, payload: {} },
+  DELETE_LIST_COVER_IMAGE: { ...ofList, payload: {} },
 })
+
+const imageUpload = { isUpload: true, body: { uuid: optionalUuid }, answer } as const
+const exportedFiles = {
+  filter: { type: ['object', 'null', 'absent'], customCheck: (filter: unknown) => filter == null || isFilterTree(filter) },
+  includeDeprecatedEntries: optionalFlag,
+} as const
 
 export const listRequests = requests({
-  'GET users/me/workspacesWithLists': { answer: type<Workspace[]>() },
-  'POST workspaces': { body: listActions.CREATE_WORKSPACE.payload, answer: type<Workspace>() },
-  'GET workspaces/:workspaceAllId': { answer: type<Workspace>() },
   'GET workspaces/:workspaceAllId/lists': { answer: type<List[]>() },
-  'POST workspaces/:workspaceAllId/lists': { anyBody: type<Omit<PayloadOf<'CREATE_LIST'>, 'workspaceId'>>(), answer: type<List>() },
-  'GET lists/:listAllId': { isOpenToGuests: true, answer: type<List>() },
-  'PUT lists/:listAllId': { body: listFields, answer: type<List>() },
+  'POST workspaces/:workspaceAllId/lists': { anyBody: type<Omit<PayloadOf<'CREATE_LIST'>, 'workspaceId'>>(), answer },
+  'PUT workspaces/:workspaceAllId/lists/sort': { body: reordering, answer: type<List[]>() },
+  'GET lists/:listAllId': { isOpenToGuests: true, answer },
+  'PUT lists/:listAllId': { body: listFields, answer },
+  'PUT lists/:listAllId/visibility': { body: { visibility }, answer },
+  'PUT lists/:listAllId/background': { body: background, answer },
+  /** Answers with the lists that lie there now. */
+  'PUT lists/:listAllId/move/:workspaceAllId': { body: { beforeAnchorId: optionalInteger }, answer: type<List[]>() },
+  'DELETE lists/:listAllId': { answer },
+  'GET users/me/deprecated-lists': { answer: type<List[]>() },
+  'GET workspaces/:workspaceAllId/deprecated-lists': { answer: type<List[]>() },
+  'PUT deprecated-lists/:listAllId/restore': { answer },
+  'DELETE deprecated-lists/:listAllId': { answer: type<List | null>() },
+  'POST clone/list/:listAllId/workspace/:workspaceAllId': { body: cloning, answer },
+  'PUT lists/:listAllId/resource-type': { body: listActions.MIGRATE_LIST_TYPE.payload, answer: type<{ list: List; elements: ListElement[] }>() },
+  'PUT lists/:listAllId/owner': { body: { userId: integer }, answer },
+  'PUT lists/:listAllId/apps/:targetAppType/owner': { answer },
+  'POST lists/:listAllId/image': imageUpload,
+  'POST lists/:listAllId/cover-image': imageUpload,
+  'DELETE lists/:listAllId/image': { answer },
+  'DELETE lists/:listAllId/cover-image': { answer },
+  'GET lists/:listAllId/statistics': { answer: type<ListStatistics>() },
+  'GET lists/:listAllId/dependencies/:dependencyElementAllId/dates/:dateElementAllId/critical-paths': { isOpenToGuests: true, answer: type<CriticalPath[]>() },
+  'POST lists/:listAllId/export-files': { body: exportedFiles, answer: type<ExportedFiles>() },
 })
 
+const allId = { type: ['number', 'string'] } as const
 export const listLoaders = loaders({
-  WORKSPACES_WITH_LISTS: { load: { identifiers: {}, result: type<readonly Workspace[]>() } },
-  LIST: { load: { identifiers: { id: integer }, result: type<List>() } },
+  LIST: {
+    /** Also by its short id or uuid. */
+    load: { identifiers: { id: allId }, result: type<List>() },
+    loadStatistics: { identifiers: byId, result: type<ListStatistics>() },
+    loadCriticalPaths: { identifiers: byId, params: { dependencyElementAllId: allId, dateElementAllId: allId }, result: type<CriticalPath[]>() },
+    loadExportedListFiles: { identifiers: byId, params: exportedFiles, result: type<ExportedFiles>() },
+  },
 })
 
 /** The record that an id, a short id or a uuid names. */

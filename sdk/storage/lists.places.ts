@@ -1,4 +1,5 @@
 import type { List, Workspace } from '#contract/lists'
+import { inOrder } from '#shared/places/order'
 import { type Cells, collection, definePlaces, entries, entry, itemOf, memberOf, type Place, whole } from './places'
 
 const workspacesWithLists = whole('WORKSPACES_WITH_LISTS', { as: 'value', key: () => 'workspaces-with-lists' })
@@ -14,7 +15,7 @@ const workspace: Place = {
     const others = workspaces.filter(workspace => workspace.id !== id)
     const given = value as Workspace | null
     const lists = given?.lists ?? workspaces.find(workspace => workspace.id === id)?.lists ?? []
-    workspacesWithLists.set(cells, {}, given && isLive(given) ? [{ ...given, lists }, ...others] : others)
+    workspacesWithLists.set(cells, {}, given && isLive(given) ? inOrder([{ ...given, lists }, ...others]) : others)
   },
 }
 
@@ -36,8 +37,6 @@ const list: Place = {
     workspacesWithLists.set(cells, {}, workspaces)
   },
 }
-
-const inOrder = (lists: List[]): List[] => lists.toSorted((a, b) => (a.sortOrder ?? Number.POSITIVE_INFINITY) - (b.sortOrder ?? Number.POSITIVE_INFINITY) || 0)
 
 export default definePlaces({
   WORKSPACES_WITH_LISTS: workspacesWithLists,

@@ -1,0 +1,40 @@
+/** Descriptions of what lists and workspaces have in common. */
+import { integer } from '#contract/define'
+import { isName, optionalText } from '#contract/values'
+import { apps } from '#shared/apps'
+
+export const isAmong = (values: object) => (value?: unknown) => value === undefined || Object.values(values).includes(value)
+const isAppType = isAmong(Object.keys(apps))
+const isVisibility = isAmong([0, 1])
+
+export const byId = { id: integer } as const
+export const visibility = { type: 'number', customCheck: isVisibility } as const
+export const optionalInteger = { type: ['number', 'absent'], customCheck: (value?: number) => value === undefined || Number.isInteger(value) } as const
+export const optionalFlag = { type: ['boolean', 'absent'] } as const
+export const optionalUuid = {
+  type: ['string', 'absent'],
+  customCheck: (uuid?: string) => uuid === undefined || /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i.test(uuid),
+} as const
+
+/** What people change of both. Settings are merged by top-level key. */
+export const placeFields = {
+  name: { type: ['string', 'absent'], customCheck: isName },
+  description: optionalText,
+  iconClassNames: optionalText,
+  iconColor: optionalText,
+  iconBackgroundColor: optionalText,
+  settings: { type: ['object', 'absent'] },
+} as const
+
+export const newPlaceFields = {
+  /** Given by whoever makes the record, so that nothing is made twice. */
+  uuid: { type: ['string', 'absent'] },
+  visibility: { type: ['number', 'absent'], customCheck: isVisibility },
+  /** The store names its own app. */
+  ownerAppType: { type: ['string', 'absent'], customCheck: isAppType },
+} as const
+
+/** The one that moves, and the one that is to stand directly before it: -1 for the first place. */
+export const reordering = { toSortId: integer, beforeAnchorId: integer } as const
+export const targetApp = { targetAppType: { type: 'string', customCheck: isAppType } } as const
+export const pickedFile = { file: { type: 'object' } } as const

@@ -1,0 +1,117 @@
+/** Workspaces form a tree. Those in one parent are ordered by `sortOrder`, those at the top by each person's `sortedWorkspaceIds`. */
+import type { Access } from '#contract/accesses'
+import { actions, integer, loaders, requests, type } from '#contract/define'
+import type { StoredFile } from '#contract/files'
+import type { Workspace } from '#contract/lists'
+import {
+  byId,
+  isAmong,
+  newPlaceFields,
+  optionalInteger,
+  optionalUuid,
+  pickedFile,
+  placeFields,
+  reordering,
+  targetApp,
+  visibility,
+} from '#contract/place-values'
+import type { User } from '#contract/users'
+import { name } from '#contract/values'
+import { workspaceResourceTypes } from '#shared/constants/data-model/resources'
+
+const ofWorkspace = { resource: 'WORKSPACE', identifiers: byId, result: type<Workspace>() } as const
+const answer = type<Workspace>()
+
+export const workspaceActions = actions({
+  /** Inside another one it belongs to that one's organization. */
+  CREATE_WORKSPACE: {
+    ...ofWorkspace,
+    identifiers: {},
+    payload: {
+      ...placeFields,
+      ...newPlaceFields,
+      name,
+      resourceType: { type: ['string', 'absent'], customCheck: isAmong(workspaceResourceTypes) },
+      parentWorkspaceId: { type: ['number', 'null', 'absent'] },
+      organizationId: { type: ['number', 'null', 'absent'] },
+    },
+  },
+  /** Two people have one chat, whoever of them begins it. */
+  ENSURE_PRIVATE_CHAT: { ...ofWorkspace, identifiers: {}, payload: { targetUserId: integer } },
+  UPDATE_WORKSPACE: { ...ofWorkspace, payload: placeFields },
+  UPDATE_WORKSPACE_VISIBILITY: { ...ofWorkspace, payload: { visibility } },
+  /** Null: to the top. Without an anchor it comes first. */
+  MOVE_WORKSPACE_TO_WORKSPACE: { ...ofWorkspace, payload: { parentWorkspaceId: { type: ['number', 'null'], default: null }, beforeAnchorId: optionalInteger } },
+  REORDER_WORKSPACES_OF_WORKSPACE: { ...ofWorkspace, payload: reordering },
+  /** With all that lies in it. */
+  DEPRECATE_WORKSPACE: { ...ofWorkspace, payload: {} },
+  /** With all that was archived together with it. */
+  RESTORE_WORKSPACE: { ...ofWorkspace, payload: {} },
+  /** Answers with the copy, which stands beside the original. */
+  CLONE_WORKSPACE: { ...ofWorkspace, payload: { uuid: optionalUuid, name: placeFields.name } },
+  TRANSFER_WORKSPACE_OWNERSHIP: { ...ofWorkspace, payload: { userId: integer } },
+  TRANSFER_WORKSPACE_TO_ORGANIZATION: { ...ofWorkspace, payload: { organizationId: integer } },
+  TRANSFER_WORKSPACE_APP_OWNERSHIP: { ...ofWorkspace, payload: targetApp },
+  UPLOAD_WORKSPACE_IMAGE: { ...ofWorkspace, payload: pickedFile },
+  UPLOAD_WORKSPACE_COVER_IMAGE: { ...ofWorkspace, payload: pickedFile },
+  DELETE_WORKSPACE_IMAGE: { ...ofWorkspace, payload: {} },
+  DELETE_WORKSPACE_COVER_IMAGE: { ...ofWorkspace, payload: {} },
+  UPLOAD_WORKSPACE_FILE: { ...ofWorkspace, payload: { uuid: optionalUuid, ...pickedFile }, result: type<StoredFile>() },
+  DELETE_WORKSPACE_FILE: { ...ofWorkspace, payload: { fileId: integer }, result: type<null>() },
+})
+
+const upload = { isUpload: true, body: { uuid: optionalUuid } } as const
+
+export const workspaceRequests = requests({
+  'GET users/me/workspacesWithLists': { answer: type<Workspace[]>() },
+  /** Those that this person could restore, each with the lists that would come back. */
+  'GET users/me/deprecated-workspaces': { answer: type<Workspace[]>() },
+  'POST users/me/chats': { body: workspaceActions.ENSURE_PRIVATE_CHAT.payload, answer },
+  'POST workspaces': { body: workspaceActions.CREATE_WORKSPACE.payload, answer },
+  'GET workspaces/:workspaceAllId': { isOpenToGuests: true, answer },
+  'PUT workspaces/:workspaceAllId': { body: placeFields, answer },
+  'PUT workspaces/:workspaceAllId/visibility': { body: { visibility }, answer },
+  'PUT workspaces/:workspaceAllId/move': {
+    body: workspaceActions.MOVE_WORKSPACE_TO_WORKSPACE.payload,
+    answer: type<{ user: User; workspaces: Workspace[] }>(),
+  },
+  /** Answers with the workspaces in it. */
+  'PUT workspaces/:workspaceAllId/workspaces/sort': { body: reordering, answer: type<Workspace[]>() },
+  'DELETE workspaces/:workspaceAllId': { answer },
+  'PUT deprecated-workspaces/:workspaceAllId/restore': { answer },
+  'POST workspaces/:workspaceAllId/clone': { body: workspaceActions.CLONE_WORKSPACE.payload, answer: type<{ workspace: Workspace; access: Access }>() },
+  'PUT workspaces/:workspaceAllId/owner': { body: { userId: integer }, answer },
+  'PUT workspaces/:workspaceAllId/organization': { body: { organizationId: integer }, answer },
+  'PUT workspaces/:workspaceAllId/apps/:targetAppType/owner': { answer },
+  'POST workspaces/:workspaceAllId/image': { ...upload, answer },
+  'POST workspaces/:workspaceAllId/cover-image': { ...upload, answer },
+  'DELETE workspaces/:workspaceAllId/image': { answer },
+  'DELETE workspaces/:workspaceAllId/cover-image': { answer },
+  'POST workspaces/:workspaceAllId/files': { ...upload, answer: type<StoredFile>() },
+  'GET workspaces/:workspaceAllId/files/:fileAllId/model': { isOpenToGuests: true, answer: type<StoredFile>() },
+  'DELETE workspaces/:workspaceAllId/files/:fileAllId': { answer: type<null>() },
+})
+
+export const workspaceLoaders = loaders({
+  WORKSPACES_WITH_LISTS: { load: { identifiers: {}, result: type<readonly Workspace[]>() } },
+  WORKSPACES: { loadDeprecated: { identifiers: {}, result: type<Workspace[]>() } },
+  /** Also by its short id or uuid. */
+  WORKSPACE: { load: { identifiers: { id: { type: ['number', 'string'] } }, result: type<Workspace>() } },
+})
+
+declare module '#contract/define' {
+  interface Actions extends WorkspaceActions {}
+  interface Requests extends WorkspaceRequests {}
+  interface LoaderAreas {
+    workspaces: typeof workspaceLoaders
+  }
+}
+type WorkspaceActions = typeof workspaceActions
+type WorkspaceRequests = typeof workspaceRequests
+
+declare module '#shared/settings' {
+  interface UserSettings {
+    /** The workspaces at the top, in this person's order. Those that it does not name follow. */
+    sortedWorkspaceIds?: readonly number[]
+  }
+}

@@ -1,0 +1,67 @@
+/** What the actions on lists and on workspaces share. */
+import { isEqual } from 'es-toolkit'
+import type { List, Workspace } from '#contract/lists'
+import { getTranslateValues } from '#shared/app-rules'
+import type { AppType } from '#shared/apps'
+import { textEllipsis } from '#shared/formats/entries'
+import type { Collaborators, Data, ErrorMessage, Step } from '../interfaces'
+import { isOutdated } from '../storage/merge'
+
+export interface ById {
+  identifiers: { id: number }
+}
+
+export const heldWorkspaces = (data: Data): readonly Workspace[] => data.get('WORKSPACES_WITH_LISTS', {}) ?? []
+export const isListHeld = (data: Data, { identifiers }: ById): boolean => Boolean(data.get('LIST', identifiers))
+export const isWorkspaceHeld = (data: Data, { identifiers }: ById): boolean => Boolean(data.get('WORKSPACE', identifiers))
+
+/** Under its own id, which is not always the action's. What somebody pushed meanwhile may be newer. */
+export function takeList(step: Step, list: List): void {
+  const id = list.id as number
+  const held = step.get('LIST', { id })
+  if (!isOutdated(list, held) && !isEqual(list, held)) step.set('LIST', { id }, list)
+}
+export function takeWorkspace(step: Step, workspace: Workspace): void {
+  const id = workspace.id as number
+  const held = step.get('WORKSPACE', { id })
+  if (!isOutdated(workspace, held) && !isEqual({ ...held, ...workspace }, held)) step.set('WORKSPACE', { id }, workspace)
+}
+
+export function changeList(step: Step, id: number, values: Partial<List>): void {
+  const list = step.get('LIST', { id })
+  if (list) takeList(step, { ...list, ...values })
+}
+export function changeWorkspace(step: Step, id: number, values: Partial<Workspace>): void {
+  const workspace = step.get('WORKSPACE', { id })
+  if (workspace) takeWorkspace(step, { ...workspace, ...values })
+}
+
+export function makePlaceRules({ settings, command }: Pick<Collaborators, 'settings' | 'command'>) {
+  const appType = settings.appType as AppType
+  return {
+    appType,
+    /** The text with the names of what it is about, as far as they are known here. */
+    failure(data: Data, translateId: string, { listId, workspaceId }: { listId?: number; workspaceId?: number }): ErrorMessage {
+      const list = listId === undefined ? null : data.get('LIST', { id: listId })
+      const workspace = workspaceId === undefined ? null : data.get('WORKSPACE', { id: workspaceId })
+      return { translateId, translateValues: { list: textEllipsis, workspace: textEllipsis, ...getTranslateValues({ appType, list, workspace }) } }
+    },
+    /** For a change that brings more than its answer holds, such as lists and accesses: whoever goes on at once finds them. */
+    async withAllItBrings<T>(asked: Promise<T>): Promise<T> {
+      const answer = await asked
+      // The change is made all the same, and the server's prompt asks for the rest once more.
+      await command('syncAllUserResources', undefined).catch(() => null)
+      return answer
+    },
+  }
+}
+
+export const uploadFailure = (_: Data, { payload }: { payload: { file: object } }): ErrorMessage => ({
+  translateId: 'STORE.ERROR_MESSAGES.UPLOAD_FILE_FAILED',
+  translateValues: { file: (payload.file as File).name },
+})
+/** Under a uuid a file is stored once, however often it is sent. */
+export const formOf = ({ payload, uuid }: { payload: { uuid?: string; file: object }; uuid: string }) => ({
+  uuid: payload.uuid ?? uuid,
+  file: payload.file as File,
+})

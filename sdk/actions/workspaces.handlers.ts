@@ -1,0 +1,161 @@
+/** Workspaces as wholes. What the server alone can make of one (a new one, a copy, its archive) waits for the server. */
+import type { Workspace } from '#contract/lists'
+import { placeFields } from '#contract/place-values'
+import { formerValues, givenValues } from '#shared/places/fields'
+import { withMoved, withTopWorkspace } from '#shared/places/order'
+import { canMoveWorkspace, findBranch } from '#shared/places/tree'
+import { type Acted, type Data, defineHandlers, type Step } from '../interfaces'
+import { isOutdated } from '../storage/merge'
+import { type ById, changeWorkspace, formOf, heldWorkspaces, isWorkspaceHeld, makePlaceRules, takeWorkspace, uploadFailure } from './place-rules'
+
+const at = ({ id }: ById['identifiers']) => ({ workspaceAllId: id })
+
+function reorder(step: Step, parentId: number, id: number, beforeAnchorId: number, firstNumber: number): void {
+  const children = heldWorkspaces(step).filter(({ parentWorkspaceId }) => parentWorkspaceId === parentId)
+  for (const child of withMoved(children, id, beforeAnchorId, firstNumber)) takeWorkspace(step, child)
+}
+
+function move(step: Step, { identifiers: { id }, payload: { parentWorkspaceId = null, beforeAnchorId = -1 } }: Acted<'MOVE_WORKSPACE_TO_WORKSPACE'>): void {
+  // Somebody else's move may have come in between; the server will refuse this one.
+  if (!canMoveWorkspace(heldWorkspaces(step), id, parentWorkspaceId)) return
+  changeWorkspace(step, id, { parentWorkspaceId })
+  const user = step.get('CURRENT_USER', {})
+  if (parentWorkspaceId !== null) reorder(step, parentWorkspaceId, id, beforeAnchorId, 0)
+  else if (user) {
+    const sortedWorkspaceIds = withTopWorkspace(user.settings?.sortedWorkspaceIds, id, beforeAnchorId)
+    step.set('CURRENT_USER', {}, { ...user, settings: { ...user.settings, sortedWorkspaceIds } })
+  }
+}
+
+function takeWorkspaces(step: Step, workspaces: readonly Workspace[]): void {
+  for (const workspace of workspaces) takeWorkspace(step, workspace)
+}
+
+export default defineHandlers(collaborators => {
+  const { inMemoryDb } = collaborators
+  const { appType, failure, withAllItBrings } = makePlaceRules(collaborators)
+  const naming =
+    (what: string) =>
+    (data: Data, { identifiers }: ById) =>
+      failure(data, `STORE.ERROR_MESSAGES.${what}_FAILED`, { workspaceId: identifiers.id })
+  const ofWorkspace = { merge: takeWorkspace, getErrorMessage: naming('UPDATE_WORKSPACE') }
+  const without = (image: 'imageId' | 'coverImageId') => ({
+    ...ofWorkspace,
+    isOptimisticUpdatePossible: isWorkspaceHeld,
+    optimistic: (step: Step, { identifiers }: ById) => changeWorkspace(step, identifiers.id, { [image]: null }),
+  })
+
+  return {
+    CREATE_WORKSPACE: {
+      save: ({ ask, payload }) => withAllItBrings(ask('POST workspaces', { ownerAppType: appType, ...payload })),
+      merge: takeWorkspace,
+      getErrorMessage: (_, { payload }) => ({ translateId: 'STORE.ERROR_MESSAGES.CREATE_WORKSPACE_FAILED', translateValues: { workspace: payload.name } }),
+    },
+    ENSURE_PRIVATE_CHAT: {
+      save: ({ ask, payload }) => withAllItBrings(ask('POST users/me/chats', payload)),
+      merge: takeWorkspace,
+      getErrorMessage: () => ({ translateId: 'STORE.ERROR_MESSAGES.ENSURE_PRIVATE_CHAT_FAILED' }),
+    },
+    UPDATE_WORKSPACE: {
+      ...ofWorkspace,
+      isOptimisticUpdatePossible: isWorkspaceHeld,
+      optimistic: (step, { identifiers, payload }) =>
+        changeWorkspace(step, identifiers.id, givenValues(placeFields, payload, step.get('WORKSPACE', identifiers))),
+      getUndoAction(data, { identifiers, payload }) {
+        const workspace = data.get('WORKSPACE', identifiers)
+        return workspace ? { action: 'UPDATE_WORKSPACE', identifiers, payload: formerValues(placeFields, payload, workspace) } : null
+      },
+      save: ({ ask, identifiers, payload }) => ask('PUT workspaces/:workspaceAllId', givenValues(placeFields, payload), at(identifiers)),
+    },
+    UPDATE_WORKSPACE_VISIBILITY: {
+      ...ofWorkspace,
+      isOptimisticUpdatePossible: isWorkspaceHeld,
+      optimistic: (step, { identifiers, payload: { visibility } }) => changeWorkspace(step, identifiers.id, { visibility }),
+      getUndoAction(data, { identifiers }) {
+        const workspace = data.get('WORKSPACE', identifiers)
+        return workspace ? { action: 'UPDATE_WORKSPACE_VISIBILITY', identifiers, payload: { visibility: workspace.visibility } } : null
+      },
+      save: ({ ask, identifiers, payload }) => ask('PUT workspaces/:workspaceAllId/visibility', payload, at(identifiers)),
+    },
+    MOVE_WORKSPACE_TO_WORKSPACE: {
+      isOptimisticUpdatePossible: (data, action) =>
+        isWorkspaceHeld(data, action) && canMoveWorkspace(heldWorkspaces(data), action.identifiers.id, action.payload.parentWorkspaceId ?? null),
+      optimistic: move,
+      async save({ ask, identifiers, payload }) {
+        const { user, workspaces } = await ask('PUT workspaces/:workspaceAllId/move', payload, at(identifiers))
+        await inMemoryDb.update(step => {
+          takeWorkspaces(step, workspaces)
+          const held = step.get('CURRENT_USER', {})
+          if (held?.id === user.id && held.updated_at !== user.updated_at && !isOutdated(user, held)) step.set('CURRENT_USER', {}, user)
+        })
+        return workspaces.find(({ id }) => id === identifiers.id) ?? null
+      },
+      merge() {},
+      getErrorMessage: naming('MOVE_WORKSPACE'),
+    },
+    REORDER_WORKSPACES_OF_WORKSPACE: {
+      optimistic: (step, { identifiers, payload }) => reorder(step, identifiers.id, payload.toSortId, payload.beforeAnchorId, 1),
+      async save({ ask, data, identifiers, payload }) {
+        const children = await ask('PUT workspaces/:workspaceAllId/workspaces/sort', payload, at(identifiers))
+        await inMemoryDb.update(step => takeWorkspaces(step, children))
+        return data.get('WORKSPACE', identifiers) ?? null
+      },
+      merge() {},
+      getErrorMessage: (data, { payload }) => naming('MOVE_WORKSPACE')(data, { identifiers: { id: payload.toSortId } }),
+    },
+    DEPRECATE_WORKSPACE: {
+      getUndoAction: (_, { identifiers }) => ({ action: 'RESTORE_WORKSPACE', identifiers, payload: {} }),
+      save: ({ ask, identifiers }) => ask('DELETE workspaces/:workspaceAllId', at(identifiers)),
+      // One by one, so that whoever shows one of them hears of it.
+      merge(step, _, { identifiers }) {
+        for (const id of findBranch(heldWorkspaces(step), identifiers.id)) {
+          const workspace = step.get('WORKSPACE', { id })
+          for (const list of workspace?.lists ?? []) step.set('LIST', { id: list.id as number }, null)
+          if (workspace) step.set('WORKSPACE', { id }, null)
+        }
+      },
+      getErrorMessage: naming('DEPRECATE_WORKSPACE'),
+    },
+    RESTORE_WORKSPACE: {
+      getUndoAction: (_, { identifiers }) => ({ action: 'DEPRECATE_WORKSPACE', identifiers, payload: {} }),
+      save: ({ ask, identifiers }) => withAllItBrings(ask('PUT deprecated-workspaces/:workspaceAllId/restore', at(identifiers))),
+      merge: takeWorkspace,
+      getErrorMessage: naming('RESTORE_WORKSPACE'),
+    },
+    CLONE_WORKSPACE: {
+      save: async ({ ask, identifiers, payload }) => (await withAllItBrings(ask('POST workspaces/:workspaceAllId/clone', payload, at(identifiers)))).workspace,
+      merge: takeWorkspace,
+      getErrorMessage: naming('CLONE_WORKSPACE'),
+    },
+    TRANSFER_WORKSPACE_OWNERSHIP: {
+      save: ({ ask, identifiers, payload }) => withAllItBrings(ask('PUT workspaces/:workspaceAllId/owner', payload, at(identifiers))),
+      // The administrators of an organization hand over what they have no part in themselves.
+      merge: (step, workspace, action) => isWorkspaceHeld(step, action) && takeWorkspace(step, workspace),
+      getErrorMessage: naming('TRANSFER_WORKSPACE'),
+    },
+    TRANSFER_WORKSPACE_TO_ORGANIZATION: {
+      ...ofWorkspace,
+      save: ({ ask, identifiers, payload }) => withAllItBrings(ask('PUT workspaces/:workspaceAllId/organization', payload, at(identifiers))),
+      getErrorMessage: naming('TRANSFER_WORKSPACE'),
+    },
+    TRANSFER_WORKSPACE_APP_OWNERSHIP: {
+      ...ofWorkspace,
+      save: ({ ask, identifiers, payload }) => ask('PUT workspaces/:workspaceAllId/apps/:targetAppType/owner', { ...at(identifiers), ...payload }),
+    },
+    UPLOAD_WORKSPACE_IMAGE: {
+      ...ofWorkspace,
+      save: call => call.ask('POST workspaces/:workspaceAllId/image', formOf(call), at(call.identifiers)),
+      getErrorMessage: uploadFailure,
+    },
+    UPLOAD_WORKSPACE_COVER_IMAGE: {
+      ...ofWorkspace,
+      save: call => call.ask('POST workspaces/:workspaceAllId/cover-image', formOf(call), at(call.identifiers)),
+      getErrorMessage: uploadFailure,
+    },
+    DELETE_WORKSPACE_IMAGE: { ...without('imageId'), save: ({ ask, identifiers }) => ask('DELETE workspaces/:workspaceAllId/image', at(identifiers)) },
+    DELETE_WORKSPACE_COVER_IMAGE: {
+      ...without('coverImageId'),
+      save: ({ ask, identifiers }) => ask('DELETE workspaces/:workspaceAllId/cover-image', at(identifiers)),
+    },
+  }
+})
