@@ -1,1 +1,3 @@
-export {}
+export { doubleClick, keepCurrentFocus, longClick, onClickOutside, onSingleClick, preventNativeLinkDrag, transformClick } from './clicks'
+export { DragAndDropEvents, type DragStart } from './drag-and-drop-events'
+export { lazyHref } from './href'

@@ -32,7 +32,7 @@ export function makeDialogService({ Injector, TavrikGlobalEventService, Dimensio
   const { registry, getOpen, findByKey } = makeDialogRegistry()
   const getContainers = () => getOpen().map(({ controller }) => controller)
   // Dialogs outlive the screens that open them, so they belong to the page.
-  const scope = new Scope('dialogs')
+  const scope = new Scope('dialogs', findService(Injector, 'PageScope'))
   scope.offer(ServicesContext, Injector)
   closeOnClickOutside(scope, getContainers)
   closeOnNavigation(scope, Injector, getContainers)

@@ -1,1 +1,9 @@
-export {}
+export { announce } from './announce'
+export { type Copy, followWithCopy } from './copy'
+export { type DragSet, dragSet } from './drag-set'
+export { type Drag, type DragHandlers, dragging } from './dragging'
+export type { Step } from './keys'
+export { dragAndDropScroll, scrollAtEdges } from './scroll-at-edges'
+export type { DragSetOptions, Dropped } from './set'
+export { DragHandle, Sortable } from './sortable'
+export { userDnd, userDndSource, userDndTarget } from './user-dnd'

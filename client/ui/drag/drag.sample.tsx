@@ -1,0 +1,74 @@
+import { component, directive, ObservableValue } from '#client/core'
+import { Avatar } from '../marks/people'
+import { ListRow } from '../rows/list-row'
+import { ListSection } from '../rows/list-section'
+import { dragSet } from './drag-set'
+import { DragHandle, Sortable } from './sortable'
+import { userDnd, userDndSource, userDndTarget } from './user-dnd'
+
+export const title = 'Dragging'
+
+const Rows = component('sampleRows', () => {
+  const fields$ = ObservableValue<readonly string[]>(['Title', 'Stage', 'Due date', 'Assigned to'])
+  return () => (
+    <ListSection header="Fields">
+      <Sortable items={fields$.getValue()} axis="y" onDrop={({ target }) => fields$.setValue(target)}>
+        {name => <ListRow title={name} left={<DragHandle name={name} />} />}
+      </Sortable>
+    </ListSection>
+  )
+})
+
+const Card = ({ name }: { name: string }) => (
+  <button type="button" class="ui-card" style="padding: 0; text-align: start">
+    <span class="ui-card__body ui-card__title">{name}</span>
+  </button>
+)
+
+const Board = component('sampleBoard', (_, scope) => {
+  const columns$ = ObservableValue<Record<string, readonly string[]>>({ 'To do': ['Write the brief', 'Book the room'], Doing: ['Print the signs'], Done: [] })
+  const set = dragSet<string, string>(scope, {
+    isWhole: true,
+    onDrop: ({ from, source, to, target }) => columns$.setValue({ ...columns$.getValue(), [from]: source, [to]: target }),
+  })
+  return () => (
+    <div class="ui-board" style="height: 200px">
+      {Object.entries(columns$.getValue()).map(([name, cards]) => (
+        <div key={name} class="ui-board__column" style="width: 170px">
+          <div class="ui-board__header ui-board__title">{name}</div>
+          <Sortable set={set} of={name} label={name} items={cards} class="ui-board__cards">
+            {card => <Card name={card} />}
+          </Sortable>
+        </div>
+      ))}
+    </div>
+  )
+})
+
+const people = ['Mara Lindqvist', 'Jonas Weber', 'Priya Nair']
+
+const Assigning = component('sampleAssigning', (_, scope) => {
+  const assigned$ = ObservableValue('Nobody')
+  const holds = directive(userDnd(scope))
+  const takes = directive(userDndTarget(scope, id => assigned$.setValue(people[id] ?? '')))
+  return () => (
+    <div class="ui-choices">
+      <div ref={holds} class="ui-line">
+        {people.map((name, id) => (
+          <span key={name} {...userDndSource(id)}>
+            <Avatar name={name} size="l" />
+          </span>
+        ))}
+      </div>
+      <ListSection>
+        <ListRow ref={takes} title="Book the room" right={assigned$.getValue()} />
+      </ListSection>
+    </div>
+  )
+})
+
+export const states = {
+  'Rows with handles': () => <Rows />,
+  'Cards between columns': () => <Board />,
+  'A person onto a row': () => <Assigning />,
+}

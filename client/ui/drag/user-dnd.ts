@@ -1,0 +1,50 @@
+/**
+ * On desktops a person's picture is dragged onto a row, a field or a text to assign or mention that person there.
+ * `userDnd` goes on what holds pictures, `userDndSource(id)` on each of them, `userDndTarget` on what takes them.
+ */
+import { type Scope, type Stop, tavrikIsOnMobile } from '#client/core'
+import { followWithCopy } from './copy'
+import { dragging } from './dragging'
+
+const source = 'drag-to-assign-user-id'
+const target = 'tavrik-user-dnd-target'
+const over = 'tavrik-user-dnd-over'
+
+export const userDndSource = (userId: number) => ({ [source]: userId })
+
+export const userDnd =
+  (scope: Scope) =>
+  (area: HTMLElement): Stop | undefined =>
+    tavrikIsOnMobile
+      ? undefined
+      : dragging(scope, {
+          draggable: `[${source}]`,
+          start(drag) {
+            const copy = followWithCopy(drag, { isBare: true })
+            const userId = Number(drag.element.getAttribute(source))
+            let under: Element | null | undefined
+            const enter = (next: typeof under) => {
+              under?.removeAttribute(over)
+              under = next
+              under?.setAttribute(over, '')
+            }
+            drag.scope.own(() => enter(undefined))
+            return {
+              onMove: ({ x, y }) => enter(document.elementFromPoint(x, y)?.closest(`[${target}]`)),
+              onDrop: () => under?.dispatchEvent(new CustomEvent('tavrik-assign-user', { detail: userId })),
+              onCancel: () => enter(undefined),
+              settle: () => under || copy.glideTo(drag.element, 240),
+            }
+          },
+        })(area)
+
+export const userDndTarget =
+  (scope: Scope, onUser: (userId: number) => void) =>
+  (element: HTMLElement): Stop => {
+    element.setAttribute(target, '')
+    const stop = scope.listen<CustomEvent<number>>(element, 'tavrik-assign-user', ({ detail }) => onUser(detail))
+    return () => {
+      stop()
+      element.removeAttribute(target)
+    }
+  }
