@@ -94,11 +94,13 @@ export interface EntryMap {
 
 /** A tree of conditions; its inner form belongs to the filters. */
 export type FilterTree = object
-const isFilter = (filter: unknown) => filter == null || isFilterTree(filter)
+export const isFilter = (filter: unknown): boolean => filter == null || isFilterTree(filter)
 /** Which entries an action means: those named, or with the flag all that match the filter but those named. */
 const selection = { listEntryUuids: { type: 'array' }, filter: { type: ['object', 'null', 'absent'], customCheck: isFilter } } as const
-const flag = { type: 'boolean', default: false } as const
+export const flag = { type: 'boolean', default: false } as const
 
+/** A link or a password can give a guest any role in a list: what he may is checked with each of these. */
+const isOpenToGuests = true
 const entryIdentifiers = { listId: integer, uuid: string } as const
 const listIdentifiers = { listId: integer } as const
 /** Absent: the last child. Null: the first. Else right after this child. */
@@ -111,49 +113,67 @@ export interface UpdatedEntry {
 }
 
 export const entryActions = actions({
-  CREATE_LIST_ENTRY: { resource: 'LIST_ENTRY', identifiers: entryIdentifiers, anyPayload: type<NewEntry>(), result: type<ListEntry>() },
+  CREATE_LIST_ENTRY: { isOpenToGuests, resource: 'LIST_ENTRY', identifiers: entryIdentifiers, anyPayload: type<NewEntry>(), result: type<ListEntry>() },
   SUBMIT_LIST_ENTRY_FORM: {
-    isOpenToGuests: true,
+    isOpenToGuests,
     resource: 'LIST_ENTRY',
     identifiers: entryIdentifiers,
     payload: { entry: { type: 'object' }, formViewId: { type: ['number', 'string'] } },
     result: type<ListEntry>(),
   },
-  CREATE_LIST_ENTRIES_BULK: { resource: 'LIST_ENTRIES', identifiers: listIdentifiers, payload: { entries: { type: 'array' } }, result: type<ListEntry[]>() },
+  CREATE_LIST_ENTRIES_BULK: {
+    isOpenToGuests,
+    resource: 'LIST_ENTRIES',
+    identifiers: listIdentifiers,
+    payload: { entries: { type: 'array' } },
+    result: type<ListEntry[]>(),
+  },
   CREATE_SUBENTRY: {
+    isOpenToGuests,
     resource: 'LIST_ENTRY',
     identifiers: entryIdentifiers,
     payload: { subentry: { type: 'object' }, listElementUuid: string, beforeAnchorUuid },
     result: type<{ parentEntry: ListEntry; subentry: ListEntry }>(),
   },
   CREATE_SUBENTRIES_BULK: {
+    isOpenToGuests,
     resource: 'LIST_ENTRY',
     identifiers: entryIdentifiers,
     payload: { subentryWrappers: { type: 'array' }, listElementUuid: string, beforeAnchorUuid },
     result: type<{ parentEntry: ListEntry; subentries: ListEntry[] }>(),
   },
   UPDATE_LIST_ENTRY: {
+    isOpenToGuests,
     resource: 'LIST_ENTRY',
     identifiers: entryIdentifiers,
     anyPayload: type<EntryValues & { updated_at?: string }>(),
     result: type<UpdatedEntry>(),
   },
-  UPDATE_CHECKLISTS_OF_LIST_ENTRY: { resource: 'LIST_ENTRY', identifiers: entryIdentifiers, anyPayload: type<Checklist[]>(), result: type<ListEntry>() },
+  UPDATE_CHECKLISTS_OF_LIST_ENTRY: {
+    isOpenToGuests,
+    resource: 'LIST_ENTRY',
+    identifiers: entryIdentifiers,
+    anyPayload: type<Checklist[]>(),
+    result: type<ListEntry>(),
+  },
   CONVERT_CHECKLIST_OF_LIST_ENTRY_TO_SUBENTRIES: {
+    isOpenToGuests,
     resource: 'LIST_ENTRY',
     identifiers: entryIdentifiers,
     payload: { checklistUuid: string, listElementUuid: string },
     result: type<ListEntry>(),
   },
   DEPRECATE_LIST_ENTRY: {
+    isOpenToGuests,
     resource: 'LIST_ENTRY',
     identifiers: entryIdentifiers,
     payload: { deprecated_at: { type: ['string', 'absent'] }, removeEntriesFromReferences: flag },
     result: type<UpdatedEntry>(),
   },
-  RESTORE_LIST_ENTRY: { resource: 'LIST_ENTRY', identifiers: entryIdentifiers, payload: {}, result: type<UpdatedEntry>() },
-  DELETE_LIST_ENTRY: { resource: 'LIST_ENTRY', identifiers: entryIdentifiers, payload: {}, result: type<{ listId: number; uuid: string }>() },
+  RESTORE_LIST_ENTRY: { isOpenToGuests, resource: 'LIST_ENTRY', identifiers: entryIdentifiers, payload: {}, result: type<UpdatedEntry>() },
+  DELETE_LIST_ENTRY: { isOpenToGuests, resource: 'LIST_ENTRY', identifiers: entryIdentifiers, payload: {}, result: type<{ listId: number; uuid: string }>() },
   REORDER_LIST_ENTRY: {
+    isOpenToGuests,
     resource: 'LIST_ENTRY',
     identifiers: entryIdentifiers,
     payload: {
@@ -167,6 +187,7 @@ export const entryActions = actions({
     result: type<UpdatedEntry>(),
   },
   UPDATE_PATH_OF_LIST_ENTRY: {
+    isOpenToGuests,
     resource: 'LIST_ENTRY',
     identifiers: entryIdentifiers,
     payload: {
@@ -178,24 +199,28 @@ export const entryActions = actions({
     result: type<{ entries: ListEntry[] }>(),
   },
   DEPRECATE_LIST_ENTRIES: {
+    isOpenToGuests,
     resource: 'LIST_ENTRIES',
     identifiers: listIdentifiers,
     payload: { ...selection, shouldDeleteAll: flag, removeEntriesFromReferences: flag, deprecatedAt: { type: ['string', 'absent'] } },
     result: type<ListEntry[]>(),
   },
   RESTORE_LIST_ENTRIES: {
+    isOpenToGuests,
     resource: 'LIST_ENTRIES',
     identifiers: listIdentifiers,
     payload: { ...selection, shouldRestoreAll: flag },
     result: type<ListEntry[]>(),
   },
   DELETE_LIST_ENTRIES: {
+    isOpenToGuests,
     resource: 'LIST_ENTRIES',
     identifiers: listIdentifiers,
     payload: { ...selection, shouldDeleteAll: flag },
     result: type<{ listId: number; uuid: string }[]>(),
   },
   MOVE_LIST_ENTRIES_TO_LIST: {
+    isOpenToGuests,
     resource: 'LIST_ENTRIES',
     identifiers: listIdentifiers,
     payload: {
@@ -211,12 +236,14 @@ export const entryActions = actions({
     result: type<ListEntry[]>(),
   },
   COPY_LIST_ENTRIES: {
+    isOpenToGuests,
     resource: 'LIST_ENTRIES',
     identifiers: listIdentifiers,
     payload: { ...selection, shouldCopyAll: flag },
     result: type<ListEntry[]>(),
   },
   BULK_ACTION_LIST_ENTRIES: {
+    isOpenToGuests,
     resource: 'LIST_ENTRIES',
     identifiers: listIdentifiers,
     payload: {
@@ -231,6 +258,7 @@ export const entryActions = actions({
     result: type<ListEntry[]>(),
   },
   ADJUST_DATES_FOR_DEPENDENCIES: {
+    isOpenToGuests,
     resource: 'LIST_ENTRIES',
     identifiers: listIdentifiers,
     payload: {
@@ -241,6 +269,7 @@ export const entryActions = actions({
     result: type<ListEntry[]>(),
   },
   SAVE_VOLATILE_LIST_SORT_ORDER: {
+    isOpenToGuests,
     resource: 'LIST_ENTRIES',
     identifiers: listIdentifiers,
     payload: { orderBy: { type: 'array' } },
@@ -257,47 +286,68 @@ export interface OrderCriterion {
   elementShortId?: string
   direction: 'asc' | 'desc' | 'ASC' | 'DESC'
 }
-const orderBy = { type: ['array', 'object', 'null'], default: null } as const
-const filter = { type: ['object', 'null'], default: null, customCheck: isFilter } as const
+export const isOrder = (given: unknown): boolean => [given ?? []].flat().every(criterion => typeof criterion === 'object' && criterion !== null)
+export const orderBy = { type: ['array', 'object', 'null'], default: null, customCheck: isOrder } as const
+export const filter = { type: ['object', 'null'], default: null, customCheck: isFilter } as const
+/** How many to leave out, or to take. */
+export const amount = <const Usual extends number>(usual: Usual) =>
+  ({ type: 'number', default: usual, customCheck: (given: number) => Number.isInteger(given) && given >= 0 }) as const
 
 export const entryRequests = requests({
-  'GET lists/:listAllId/entries/:entryAllId': { isOpenToGuests: true, answer: type<ListEntry>() },
-  'POST lists/:listAllId/entries': { anyBody: type<NewEntry>(), answer: type<ListEntry>() },
-  'POST lists/:listAllId/forms/:viewAllId/entries': { isOpenToGuests: true, anyBody: type<NewEntry>(), answer: type<ListEntry>() },
-  'POST lists/:listAllId/entries-bulk': { anyBody: type<NewEntry[]>(), answer: type<ListEntry[]>() },
+  'GET lists/:listAllId/entries/:entryAllId': { isOpenToGuests, answer: type<ListEntry>() },
+  'POST lists/:listAllId/entries': { isOpenToGuests, anyBody: type<NewEntry>(), answer: type<ListEntry>() },
+  'POST lists/:listAllId/forms/:viewAllId/entries': { isOpenToGuests, anyBody: type<NewEntry>(), answer: type<ListEntry>() },
+  'POST lists/:listAllId/entries-bulk': { isOpenToGuests, anyBody: type<NewEntry[]>(), answer: type<ListEntry[]>() },
   'POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries': {
+    isOpenToGuests,
     query: { beforeAnchorUuid: { type: ['string', 'absent'] } },
     anyBody: type<NewEntry>(),
     answer: entryActions.CREATE_SUBENTRY.result,
   },
   'POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries-bulk': {
+    isOpenToGuests,
     query: { beforeAnchorUuid: { type: ['string', 'absent'] } },
     anyBody: type<{ entry: NewEntry; targetDepth?: number }[]>(),
     answer: entryActions.CREATE_SUBENTRIES_BULK.result,
   },
-  'PUT lists/:listAllId/entries/:entryAllId': { anyBody: type<EntryValues & { updated_at?: string }>(), answer: type<UpdatedEntry>() },
-  'PUT lists/:listAllId/entries/:entryAllId/checklists': { anyBody: type<Checklist[]>(), answer: type<ListEntry>() },
-  'PUT lists/:listAllId/entries/:entryAllId/checklists/:checklistUuid/convert-to-subentries/:elementAllId': { answer: type<{ listEntry: ListEntry }>() },
-  'PUT lists/:listAllId/entries/:entryAllId/path': { body: entryActions.UPDATE_PATH_OF_LIST_ENTRY.payload, answer: type<{ entries: ListEntry[] }>() },
-  'PUT lists/:listAllId/entries/:entryAllId/sort': { body: entryActions.REORDER_LIST_ENTRY.payload, answer: type<UpdatedEntry>() },
-  'PUT lists/:listAllId/entries/:entryAllId/deprecate': { body: entryActions.DEPRECATE_LIST_ENTRY.payload, answer: type<UpdatedEntry>() },
-  'PUT lists/:listAllId/deprecated-entries/:entryAllId/restore': { answer: type<UpdatedEntry>() },
-  'DELETE lists/:listAllId/deprecated-entries/:entryAllId': { answer: entryActions.DELETE_LIST_ENTRY.result },
-  'PUT lists/:listAllId/entries-bulk/deprecate': { body: entryActions.DEPRECATE_LIST_ENTRIES.payload, answer: type<ListEntry[]>() },
-  'PUT lists/:listAllId/entries-bulk/restore': { body: entryActions.RESTORE_LIST_ENTRIES.payload, answer: type<ListEntry[]>() },
-  'PUT lists/:listAllId/entries-bulk/delete': { body: entryActions.DELETE_LIST_ENTRIES.payload, answer: entryActions.DELETE_LIST_ENTRIES.result },
-  'PUT lists/:listAllId/entries-bulk/copy': { body: entryActions.COPY_LIST_ENTRIES.payload, answer: type<ListEntry[]>() },
-  'PUT lists/:listAllId/entries-bulk/move': { body: entryActions.MOVE_LIST_ENTRIES_TO_LIST.payload, answer: type<ListEntry[]>() },
-  'PUT lists/:listAllId/entries/sort': { body: entryActions.SAVE_VOLATILE_LIST_SORT_ORDER.payload, answer: entryActions.SAVE_VOLATILE_LIST_SORT_ORDER.result },
-  'PUT lists/:listAllId/elements/:elementAllId/entries/filter/:bulkAction': { anyBody: type<object>(), answer: type<ListEntry[]>() },
-  'PUT lists/:listAllId/dependencies/:dependencyElementAllId/dates/:dateElementAllId': { anyBody: type<object>(), answer: type<ListEntry[]>() },
+  'PUT lists/:listAllId/entries/:entryAllId': { isOpenToGuests, anyBody: type<EntryValues & { updated_at?: string }>(), answer: type<UpdatedEntry>() },
+  'PUT lists/:listAllId/entries/:entryAllId/checklists': { isOpenToGuests, anyBody: type<Checklist[]>(), answer: type<ListEntry>() },
+  'PUT lists/:listAllId/entries/:entryAllId/checklists/:checklistUuid/convert-to-subentries/:elementAllId': {
+    isOpenToGuests,
+    answer: type<{ listEntry: ListEntry }>(),
+  },
+  'PUT lists/:listAllId/entries/:entryAllId/path': {
+    isOpenToGuests,
+    body: entryActions.UPDATE_PATH_OF_LIST_ENTRY.payload,
+    answer: type<{ entries: ListEntry[] }>(),
+  },
+  'PUT lists/:listAllId/entries/:entryAllId/sort': { isOpenToGuests, body: entryActions.REORDER_LIST_ENTRY.payload, answer: type<UpdatedEntry>() },
+  'PUT lists/:listAllId/entries/:entryAllId/deprecate': { isOpenToGuests, body: entryActions.DEPRECATE_LIST_ENTRY.payload, answer: type<UpdatedEntry>() },
+  'PUT lists/:listAllId/deprecated-entries/:entryAllId/restore': { isOpenToGuests, answer: type<UpdatedEntry>() },
+  'DELETE lists/:listAllId/deprecated-entries/:entryAllId': { isOpenToGuests, answer: entryActions.DELETE_LIST_ENTRY.result },
+  'PUT lists/:listAllId/entries-bulk/deprecate': { isOpenToGuests, body: entryActions.DEPRECATE_LIST_ENTRIES.payload, answer: type<ListEntry[]>() },
+  'PUT lists/:listAllId/entries-bulk/restore': { isOpenToGuests, body: entryActions.RESTORE_LIST_ENTRIES.payload, answer: type<ListEntry[]>() },
+  'PUT lists/:listAllId/entries-bulk/delete': {
+    isOpenToGuests,
+    body: entryActions.DELETE_LIST_ENTRIES.payload,
+    answer: entryActions.DELETE_LIST_ENTRIES.result,
+  },
+  'PUT lists/:listAllId/entries-bulk/copy': { isOpenToGuests, body: entryActions.COPY_LIST_ENTRIES.payload, answer: type<ListEntry[]>() },
+  'PUT lists/:listAllId/entries-bulk/move': { isOpenToGuests, body: entryActions.MOVE_LIST_ENTRIES_TO_LIST.payload, answer: type<ListEntry[]>() },
+  'PUT lists/:listAllId/entries/sort': {
+    isOpenToGuests,
+    body: entryActions.SAVE_VOLATILE_LIST_SORT_ORDER.payload,
+    answer: entryActions.SAVE_VOLATILE_LIST_SORT_ORDER.result,
+  },
+  'PUT lists/:listAllId/elements/:elementAllId/entries/filter/:bulkAction': { isOpenToGuests, anyBody: type<object>(), answer: type<ListEntry[]>() },
+  'PUT lists/:listAllId/dependencies/:dependencyElementAllId/dates/:dateElementAllId': { isOpenToGuests, anyBody: type<object>(), answer: type<ListEntry[]>() },
 
   'POST lists/:listAllId/entries/filter': {
-    isOpenToGuests: true,
+    isOpenToGuests,
     body: {
       filter,
-      limit: { type: 'number', default: 100 },
-      skip: { type: 'number', default: 0 },
+      limit: amount(100),
+      skip: amount(0),
       orderBy,
       allowDeprecated: flag,
       onlyDeprecated: flag,
@@ -306,20 +356,21 @@ export const entryRequests = requests({
     answer: type<ListEntry[]>(),
   },
   'POST lists/:listAllId/entries/filter/total': {
-    isOpenToGuests: true,
+    isOpenToGuests,
     body: { filter, allowDeprecated: flag },
     answer: type<{ total: number; filteredTotal: number }>(),
   },
   'GET lists/:listAllId/entriesViaUUIDs': {
-    isOpenToGuests: true,
+    isOpenToGuests,
     query: { uuids: { type: 'array' }, allowDeprecated: flag },
     answer: type<ListEntry[]>(),
   },
-  'GET lists/:listAllId/entries/search': { query: { limit: { type: 'number', default: 5 }, query: string, elementId: integer }, answer: type<ListEntry[]>() },
-  'POST lists/:listAllId/filter/listEntryIds': { body: { listEntryIds: { type: 'array' }, filter }, answer: type<number[]>() },
+  'GET lists/:listAllId/entries/search': { isOpenToGuests, query: { limit: amount(5), query: string, elementId: integer }, answer: type<ListEntry[]>() },
+  'POST lists/:listAllId/filter/listEntryIds': { isOpenToGuests, body: { listEntryIds: { type: 'array' }, filter }, answer: type<number[]>() },
 })
 
-const loadFromCache = { type: 'boolean', default: false } as const
+const loadFromCache = flag
+export const abortKey = { type: ['string', 'null'], default: null } as const
 export const entryLoaders = loaders({
   LIST_ENTRIES: {
     load: {
@@ -330,7 +381,7 @@ export const entryLoaders = loaders({
     /** All that match, page by page from one state of the list. A later call with the same key ends this one. */
     loadAll: {
       identifiers: listIdentifiers,
-      params: { filter, orderBy, loadFromCache, abortKey: { type: ['string', 'null'], default: null } },
+      params: { filter, orderBy, loadFromCache, abortKey },
       result: type<ListEntry[]>(),
     },
     count: { identifiers: listIdentifiers, params: { filter, allowDeprecated: flag }, result: type<{ total: number; filteredTotal: number }>() },
@@ -338,7 +389,7 @@ export const entryLoaders = loaders({
     loadEntryUsingAllId: { identifiers: listIdentifiers, params: { listEntryAllId: { type: ['string', 'number'] } }, result: type<ListEntry>() },
     search: {
       identifiers: listIdentifiers,
-      params: { elementId: integer, query: string, limit: { type: 'number', default: 5 } },
+      params: { elementId: integer, query: string, limit: amount(5) },
       result: type<ListEntry[]>(),
     },
     applyFilter: { identifiers: listIdentifiers, params: { listEntries: { type: 'array' }, filter }, result: type<ListEntry[]>() },

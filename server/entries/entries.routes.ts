@@ -6,7 +6,7 @@ import { getElement } from '../elements/elements'
 import { getId } from '../lists/records'
 import type { From } from '../lists/rights'
 import { defineRoutes } from '../routes'
-import { countEntries, filterIds, openForReading, readByUuids, readPage, searchEntries } from './answers'
+import { openForReading } from './answers'
 import { findSight, readSeen } from './sight'
 
 const listIdOf = ({ database }: From, { listAllId }: { listAllId: AllId }) => getId(database, 'lists', listAllId)
@@ -29,11 +29,6 @@ export default defineRoutes({
     if (!entry) throw new TavrikError('NOT_FOUND')
     return entry
   },
-  'GET lists/:listAllId/entriesViaUUIDs': async call => readByUuids(await openForReading(call, call.path.listAllId), call.query),
-  'GET lists/:listAllId/entries/search': async call => searchEntries(call, await openForReading(call, call.path.listAllId), call.query),
-  'POST lists/:listAllId/entries/filter': async call => readPage(call, await openForReading(call, call.path.listAllId), call.body),
-  'POST lists/:listAllId/entries/filter/total': async call => countEntries(call, await openForReading(call, call.path.listAllId), call.body),
-  'POST lists/:listAllId/filter/listEntryIds': async call => filterIds(call, await openForReading(call, call.path.listAllId), call.body),
 
   'POST lists/:listAllId/entries': ({ act, body, ...call }) =>
     act('CREATE_LIST_ENTRY', { listId: listIdOf(call, call.path), uuid: body.uuid ?? createUUID() }, body),

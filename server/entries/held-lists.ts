@@ -12,7 +12,7 @@ import type { ListElement } from '#contract/lists'
 import type { Watermark } from '#contract/synchronization'
 import type { User } from '#contract/users'
 import type { Person } from '#shared/entries/data'
-import type { EntryOrder } from '#shared/sorting/entry-order'
+import type { Choice } from '#shared/queries/readable-list'
 import { type KeptEntries, keepEntries } from '#shared/sorting/kept-entries'
 import { readAccount, toPublicUser } from '../accounts/people'
 import { readElements } from '../elements/elements'
@@ -25,9 +25,15 @@ const resultRests = minute
 /** Reading so many entries at once holds nobody up. */
 const pieceLength = 2000
 
+interface SeenChoice extends Choice {
+  /** The entry as the reader has it, if at all. The same entry must give the same values every time. */
+  see(entry: ListEntry): ListEntry | undefined
+}
+
 /** A filtered and sorted list. What has changed since somebody last asked for it waits until the next one does. */
 interface Result {
   kept: KeptEntries
+  see: SeenChoice['see']
   /** Each entry as the result has it. */
   waiting: Map<string, ListEntry | undefined>
   usedAt: number
@@ -135,17 +141,18 @@ export class HeldList implements EntryMap {
   }
 
   /** The entries that `choose` wants, in its order. The key stands for all that it depends on besides the entries and fields. */
-  keep(key: string, choose: () => { order: EntryOrder; isWanted: (entry: ListEntry) => boolean }): KeptEntries {
+  keep(key: string, choose: () => SeenChoice): KeptEntries {
     const result = this.#results.get(key) ?? this.#work(choose())
     this.#results.set(key, result)
     const changes = [...result.waiting].map(([uuid, before]) => ({ before, after: this.#entries.get(uuid) })).filter(({ before, after }) => before !== after)
-    result.kept.change(changes)
+    result.kept.change(changes.map(({ before, after }) => ({ before: before && result.see(before), after: after && result.see(after) })))
     result.waiting.clear()
     result.usedAt = performance.now()
     return result.kept
   }
-  #work({ order, isWanted }: { order: EntryOrder; isWanted: (entry: ListEntry) => boolean }): Result {
-    return { kept: keepEntries(this.values(), order, isWanted), waiting: new Map(), usedAt: 0 }
+  #work({ order, isWanted, see }: SeenChoice): Result {
+    const seen = Array.from(this.values(), see).filter(entry => entry !== undefined)
+    return { kept: keepEntries(seen, order, isWanted), see, waiting: new Map(), usedAt: 0 }
   }
 
   leaveUnusedResults(): void {

@@ -35,7 +35,7 @@ export function findSight(from: From, listId: number): Sight | undefined {
     if (!entry || !(isOwn || sees(entry))) throw new TavrikError('NOT_FOUND', 'There is no such entry')
     return entry
   }
-  return { right, list, elements, elementsByUuid, sees, getEntry, show: compileShow(from, right, list, elements) }
+  return { right, list, elements, elementsByUuid, sees, getEntry, show: compileShow(from, right, list, elements, sees) }
 }
 
 export function getSight(from: From, listId: number): Sight {
@@ -57,11 +57,12 @@ function compileSees({ caller }: From, right: Right, { elementsByUuid }: HeldLis
 }
 
 type Showing = (entry: ListEntry) => ListEntry
-function compileShow(from: From, right: Right, list: HeldList, elements: readonly ListElement[]): Showing {
+function compileShow(from: From, right: Right, list: HeldList, elements: readonly ListElement[], sees: Sight['sees']): Showing {
   const references = elements.filter(({ elementcategory }) => elementcategory === elementcategoriesByName.References.id)
   const steps: Showing[] = []
   if (right.elementRestrictions) steps.push(compileHiding([...list.elements, ...readArchivedElements(from.database, list.listId)], elements))
   if (references.length) steps.push(compileReferences(from, references))
+  if (right.entryRestrictions) steps.push(compileNeighbours(list, elements, sees))
   return entry => steps.reduce((shown, step) => step(shown), entry)
 }
 
@@ -81,6 +82,20 @@ function compileReferences(from: From, elements: readonly ListElement[]): Showin
     const entry = sight?.list.get(uuid)
     return entry && sight?.sees(entry) ? getMinimalEntryForReferencesSort(entry) : { listId, uuid, ACCESS_DENIED: true }
   }
+  return showingCopies(elements, show)
+}
+
+/** Subentries and predecessors are entries of the list itself, of which this person sees only some. */
+function compileNeighbours(list: HeldList, elements: readonly ListElement[], sees: Sight['sees']): Showing {
+  const { Subentries, Dependencies } = elementcategoriesByName
+  const within = elements.filter(({ elementcategory }) => elementcategory === Subentries.id || elementcategory === Dependencies.id)
+  return showingCopies(within, copy => {
+    const entry = list.get(copy.uuid)
+    return entry && sees(entry) ? copy : { listId: copy.listId, uuid: copy.uuid, ACCESS_DENIED: true }
+  })
+}
+
+function showingCopies(elements: readonly ListElement[], show: (copy: EntryReference) => EntryReference): Showing {
   const keys = elements.map(({ uuid }) => `${uuid}_references_sort` as const)
   return entry => {
     const filled = keys.filter(key => entry[key]?.length)

@@ -1,0 +1,192 @@
+/** The entries of many lists at once: search, personal views, calendars, and the figures of home screens and dashboards. */
+import { loaders, requests, string, type } from '#contract/define'
+import { abortKey, amount, type FilterTree, filter, flag, isFilter, isOrder, type ListEntry } from '#contract/entries'
+import { luceneQuestion } from '#contract/entry-queries'
+import type { Category, List, ListElement, Workspace } from '#contract/lists'
+import type { VirtualOccurrence } from '#shared/recurrence/rule'
+import type { OrderBy } from '#shared/sorting/sorting-handler'
+
+export interface Source {
+  listId: number
+  filter?: FilterTree | null
+  orderBy?: OrderBy
+}
+export interface CalendarSource {
+  listId: number
+  /** The field that places the list's entries. */
+  dateElementId: number
+  filter?: FilterTree | null
+  color?: string | null
+  visible?: boolean
+}
+export interface CalendarRange {
+  start: Date | string | number
+  end: Date | string | number
+}
+
+export interface EntriesOfSources {
+  filteredTotal: number
+  listEntries: ListEntry[]
+}
+export interface SearchResult {
+  thereAreMoreResults: boolean
+  listEntries: ListEntry[]
+  lists?: List[]
+  listElements?: ListElement[]
+  /** Of each list, in the same order. */
+  workspaces?: Workspace[]
+}
+export interface FoundPages {
+  /** The top entry of each page. */
+  entries: ListEntry[]
+  lists: List[]
+  /** By list, then by the uuid of the top entry. */
+  matchedEntries: Record<number, Record<string, ListEntry[]>>
+  elements: Record<number, Record<string, ListElement>>
+}
+/** By YYYY-MM-DD in the reader's zone. A day without entries is missing. */
+export interface TotalsPerDay {
+  listEntriesTotalPerDay: Record<string, number>
+  listEntriesFilteredTotalPerDay: Record<string, number>
+}
+export interface CalendarData extends Partial<TotalsPerDay> {
+  listEntries: ListEntry[]
+  virtualOccurrences?: VirtualOccurrence[]
+}
+
+export interface FormsStatistics {
+  listId: number
+  users: number
+  groups: number
+  formViews: number
+  entries: number
+  lastUpdated: string | undefined
+}
+export interface TaskBucket {
+  total: number
+  open: number
+  overdue: number
+}
+export interface TodosStatistics {
+  byListId: Record<number, TaskBucket>
+  byViewType: Record<number, TaskBucket>
+}
+export interface NotebookStatistics {
+  id: number
+  created: string | undefined
+  name: string
+  updated?: string
+  updatedBy?: string | null
+  numberOfPages: number
+  numberOfTasks: number
+  numberOfDoneTasks: number
+  pagesPreview: string
+  wasSynchronizedAtLeastOnce: boolean
+}
+export interface Workloads {
+  total: number
+  totalWorkload: number
+  totalDone: number
+  totalWorkloadDone: number
+}
+export interface WorkloadsInTime extends Workloads {
+  today: Workloads
+  week: Workloads
+}
+export interface ProjectAggregations {
+  total: number
+  totalWorkload: number
+  /** By the id of the stage; -1 for entries without one. */
+  totalPerCategory: Record<number, number>
+  totalWorkloadPerCategory: Record<number, number>
+}
+export interface ProjectsAggregations extends WorkloadsInTime {
+  assignedToMe: WorkloadsInTime
+  byListId: Record<number, ProjectAggregations>
+}
+export interface CountedValue {
+  id: number | string | null
+  name: string | null
+  count: number
+}
+export interface CountedList extends Pick<List, 'id' | 'shortId' | 'name'> {
+  count: number
+  perElement: Record<number, Pick<ListElement, 'id' | 'name'> & { perValue: Record<string, CountedValue> }>
+}
+
+const allAre = (isOne: (one: Partial<Source & CalendarSource>) => boolean) => (given: unknown) =>
+  Array.isArray(given) && given.every(one => Number.isInteger(one?.listId) && isFilter(one.filter) && isOne(one))
+const sources = { type: 'array', customCheck: allAre(source => isOrder(source.orderBy)) } as const
+const calendarSources = { type: 'array', default: [], customCheck: allAre(source => Number.isInteger(source.dateElementId)) } as const
+
+const isMoment = (given: unknown) => given != null && !Number.isNaN(new Date(given as string).getTime())
+const moment = { type: 'string', customCheck: isMoment } as const
+const range = { type: 'object', customCheck: ({ start, end }: CalendarRange) => isMoment(start) && isMoment(end) } as const
+const ids = { type: ['array', 'null', 'absent'], customCheck: (given?: unknown[] | null) => (given ?? []).every(Number.isInteger) } as const
+const yes = { type: 'boolean', default: true } as const
+
+const search = {
+  query: string,
+  /** Without it all lists; an empty one names none. */
+  listIds: { ...ids, type: ['array', 'absent'] },
+  preferredListIds: { type: 'array', default: [] },
+  searchInArchive: flag,
+  searchInAllApps: flag,
+  excludeListEntryUUIDs: { type: 'array', default: [] },
+  includeRelatedLists: yes,
+  includeRelatedWorkspaces: yes,
+  includeRelatedListElements: yes,
+  limit: amount(20),
+  skip: amount(0),
+} as const
+const page = { skip: amount(0), limit: amount(1000) } as const
+const pageOfSources = { sources, query: { type: ['string', 'null'], default: null }, ...page } as const
+/** Entries with any of these of the reader's tags; without them, with any tag at all. */
+const tagged = { tagIds: ids, filter, ...page } as const
+const days = { sources: calendarSources, dateFrom: moment, dateTo: moment } as const
+const pageOfDays = { limitPerDay: amount(1000), skipPerDay: amount(0) } as const
+
+export const globalEntryRequests = requests({
+  'GET entries/search': { query: search, answer: type<SearchResult>() },
+  'POST users/me/entries': { isOpenToGuests: true, body: pageOfSources, answer: type<EntriesOfSources>() },
+  'POST users/me/entries/tags': { body: tagged, answer: type<EntriesOfSources>() },
+  'POST users/me/entries/assigned-to/:assignedToUserAllId': { body: page, answer: type<EntriesOfSources>() },
+  'POST users/me/entries/calendar': { isOpenToGuests: true, body: { ...days, ...pageOfDays }, answer: type<Required<CalendarData>>() },
+  'POST users/me/entries/calendar-aggregations': { isOpenToGuests: true, body: days, answer: type<TotalsPerDay>() },
+})
+
+const identifiers = {} as const
+const lucene = { ...luceneQuestion, restrictToListIds: ids } as const
+export const globalEntryLoaders = loaders({
+  GLOBAL_ENTRIES: {
+    search: { identifiers, params: { ...search, loadFromCache: flag, abortKey }, result: type<SearchResult>() },
+    luceneSearch: { identifiers, params: lucene, result: type<{ entries: ListEntry[]; lists: List[] }>() },
+    luceneSearchSubentries: { identifiers, params: lucene, result: type<FoundPages>() },
+    load: { identifiers, params: { ...pageOfSources, abortKey }, result: type<EntriesOfSources>() },
+    loadAll: { identifiers, params: { sources, abortKey }, result: type<EntriesOfSources>() },
+    loadForTagsView: { identifiers, params: tagged, result: type<EntriesOfSources>() },
+    loadForAssignmentsView: { identifiers, params: { assignedToUserAllId: { type: ['string', 'number'] }, ...page }, result: type<EntriesOfSources>() },
+    loadForCalendarView: { identifiers, params: { range, sources: calendarSources, ...pageOfDays }, result: type<CalendarData>() },
+    loadAggregationsForCalendarView: { identifiers, params: { range, sources: calendarSources }, result: type<TotalsPerDay>() },
+
+    // These know only what is on this device.
+    loadStatisticsForFormsApp: { identifiers, result: type<Record<number, FormsStatistics>>() },
+    loadStatisticsForTodosApp: { identifiers, result: type<TodosStatistics>() },
+    loadStatisticsForQuillbrookApp: { identifiers, result: type<Record<number, NotebookStatistics>>() },
+    loadAggregationsForProjectsDashboard: {
+      identifiers,
+      params: { sources: { type: 'array' }, defaultWorkload: { type: ['number', 'null', 'absent'] } },
+      result: type<ProjectsAggregations>(),
+    },
+    loadAggregationsForRecruitingDashboard: { identifiers, result: type<Record<number, { perList: Record<number, CountedList> }>>() },
+    loadCategoriesByElementResourceRole: { identifiers, params: { listIds: ids }, result: type<{ stage: Category[]; tags: Category[] }>() },
+  },
+})
+
+declare module '#contract/define' {
+  interface Requests extends GlobalEntryRequests {}
+  interface LoaderAreas {
+    globalEntries: typeof globalEntryLoaders
+  }
+}
+type GlobalEntryRequests = typeof globalEntryRequests

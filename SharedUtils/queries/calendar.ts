@@ -1,0 +1,114 @@
+/** What calendars show of several lists between two moments: dated entries, what repeats, and how much lies on each day. */
+import { sortBy } from 'es-toolkit'
+import type { ListEntry } from '#contract/entries'
+import type { CalendarSource, TotalsPerDay } from '#contract/global-entries'
+import type { ListElement } from '#contract/lists'
+import { getEndDate, getNumberOfSpanningDays, getStartDate } from '../dates/entry-dates'
+import { dayAt, dayLength, getZone, writeDay } from '../dates/zones'
+import type { RecurrenceRuleUtils } from '../recurrence/occurrences'
+import type { RecurrenceRule, VirtualOccurrence } from '../recurrence/rule'
+import { joinComputedValuesToVirtualOccurrences } from '../recurrence/templates'
+import { compileListFilter, findEntries, type ReadableList } from './readable-list'
+
+/** Moments; both belong to it. */
+export interface Span {
+  from: number
+  to: number
+}
+export interface OpenCalendarSource {
+  list: ReadableList
+  dateElement: ListElement
+  filter: CalendarSource['filter']
+}
+
+/** A source whose list or field is not there shows nothing. */
+export const openCalendarSources = (lists: readonly ReadableList[], sources: readonly CalendarSource[]): OpenCalendarSource[] =>
+  sources.flatMap(({ listId, dateElementId, filter }) => {
+    const list = lists.find(each => each.listId === listId)
+    const dateElement = list?.elements.find(({ id }) => id === dateElementId)
+    return list && dateElement ? [{ list, dateElement, filter }] : []
+  })
+
+const dateOf = ({ list, dateElement }: OpenCalendarSource, listEntry: ListEntry) => ({
+  listEntry,
+  listElement: dateElement,
+  timezone: list.currentUser?.timezone,
+})
+
+/** Whatever the filter says. */
+function findDated(source: OpenCalendarSource, { from, to }: Span): ListEntry[] {
+  const key = `${source.dateElement.uuid}_date` as const
+  return findEntries(source.list)
+    .slice()
+    .filter(entry => {
+      const start = entry[key] ? getStartDate(dateOf(source, entry)) : null
+      return start !== null && start <= to && (start >= from || (getEndDate(dateOf(source, entry)) as number) >= from)
+    })
+}
+
+export const findCalendarEntries = (sources: readonly OpenCalendarSource[], span: Span): ListEntry[] =>
+  sources.flatMap(source => findDated(source, span).filter(compileListFilter(source.list, source.filter)))
+
+/** An entry counts on each day of the span that it touches, and comes along when it lies inside the page of one of them. */
+export function readCalendarDays(
+  sources: readonly OpenCalendarSource[],
+  span: Span,
+  { skipPerDay = 0, limitPerDay = 0 } = {},
+): TotalsPerDay & { listEntries: ListEntry[] } {
+  const zone = getZone(sources[0]?.list.currentUser?.timezone)
+  const dayOf = (moment: number) => dayAt(zone.wallClock(moment))
+  const [totals, filteredTotals] = [new Map<number, number>(), new Map<number, number>()]
+  const listEntries: ListEntry[] = []
+  for (const source of sources) {
+    const matches = compileListFilter(source.list, source.filter)
+    for (const entry of findDated(source, span)) {
+      const date = dateOf(source, entry)
+      const startDay = dayOf(getStartDate(date) as number)
+      const firstDay = Math.max(startDay, dayOf(span.from))
+      const lastDay = Math.max(firstDay, Math.min(startDay + getNumberOfSpanningDays(date) - 1, dayOf(span.to)))
+      const isShown = matches(entry)
+      let isOnPage = false
+      for (let day = firstDay; day <= lastDay; day++) {
+        totals.set(day, (totals.get(day) ?? 0) + 1)
+        if (!isShown) continue
+        const place = filteredTotals.get(day) ?? 0
+        filteredTotals.set(day, place + 1)
+        isOnPage ||= place >= skipPerDay && place < skipPerDay + limitPerDay
+      }
+      if (isOnPage) listEntries.push(entry)
+    }
+  }
+  const byDay = (counts: Map<number, number>) => Object.fromEntries([...counts].map(([day, count]) => [writeDay(day), count]))
+  return { listEntries, listEntriesTotalPerDay: byDay(totals), listEntriesFilteredTotalPerDay: byDay(filteredTotals) }
+}
+
+/** Rules that may have an occurrence in the span. Their days are meant in their own zones, so it is taken two days wider. */
+export function findRepeating({ dateElement }: OpenCalendarSource, rules: readonly RecurrenceRule[], { from, to }: Span): RecurrenceRule[] {
+  const margin = 2 * dayLength
+  const repeating = rules.filter(
+    ({ deprecated_at, elementId, type, template, until, dateTimeStart }) =>
+      !deprecated_at &&
+      elementId === dateElement.id &&
+      type === 'auto' &&
+      Object.keys(template ?? {}).length > 0 &&
+      (!until || Date.parse(until) >= from - margin) &&
+      Date.parse(dateTimeStart) <= to + margin,
+  )
+  return sortBy(repeating, ['id'])
+}
+
+type Joining = Omit<Parameters<typeof joinComputedValuesToVirtualOccurrences>[0], 'virtualOccurrences' | 'elements'>
+
+/** An occurrence that has become an entry is shown as that one alone. No filter applies to the others. */
+export function findOccurrences(
+  { list }: OpenCalendarSource,
+  { rules, span, utils, ...joining }: Joining & { rules: readonly RecurrenceRule[]; span: Span; utils: RecurrenceRuleUtils },
+): VirtualOccurrence[] {
+  const keyOf = ({ ruleId, sequence }: { ruleId: number; sequence: number }) => `${ruleId} ${sequence}`
+  const stored = new Set<string>()
+  for (const { occurrence, deprecated_at } of list.values()) if (occurrence && !deprecated_at) stored.add(keyOf(occurrence))
+  const { elements, listId, currentUser } = list
+  const range = { ...span, timezone: currentUser?.timezone }
+  const all = utils.buildEntriesForOccurrencesInRange({ rules, range, elementsByListId: { [listId]: elements } })
+  return joinComputedValuesToVirtualOccurrences({ virtualOccurrences: all.filter(({ occurrence }) => !stored.has(keyOf(occurrence))), elements, ...joining })
+}

@@ -1,0 +1,144 @@
+/** The entries of many lists: from this device where it keeps every one of them, else from the server. */
+import { groupBy, keyBy, uniq } from 'es-toolkit'
+import type { CalendarRange, CalendarSource, EntriesOfSources, Source } from '#contract/global-entries'
+import type { AppType } from '#shared/apps'
+import type { Person } from '#shared/entries/data'
+import { findCalendarEntries, findOccurrences, findRepeating, openCalendarSources, type Span } from '#shared/queries/calendar'
+import { searchLists } from '#shared/queries/global-search'
+import { openSources } from '#shared/queries/sources'
+import type { Collaborators, LoaderFunctions } from '../interfaces'
+import { findRecord } from '../sync/subjects'
+import { makeBreather, runAbortable } from './abortable'
+import { loadAllPages } from './all-pages'
+import { luceneSearch, luceneSearchSubentries } from './lucene'
+
+const listIdsOf = (sources: readonly { listId: number }[]) => uniq(sources.map(({ listId }) => listId))
+const noDays = { listEntries: [], listEntriesTotalPerDay: {}, listEntriesFilteredTotalPerDay: {} }
+
+function readCalendarQuestion(question: { range: object; sources?: unknown[] }) {
+  const { start, end } = question.range as CalendarRange
+  const visible = ((question.sources ?? []) as CalendarSource[]).filter(({ visible = true }) => visible)
+  const sources = visible.map(({ listId, dateElementId, filter = null }) => ({ listId, dateElementId, filter }))
+  return { sources, dateFrom: new Date(start).toISOString(), dateTo: new Date(end).toISOString() }
+}
+
+export default function makeGlobalEntriesLoader(collaborators: Collaborators) {
+  const { inMemoryDb, optimisticState, merge, localLists, tavrikFetch, connectionChecker, AbortRequestService, settings } = collaborators
+  const arrived = async <Answer extends Pick<EntriesOfSources, 'listEntries'>>(answer: Answer): Promise<Answer> => ({
+    ...answer,
+    listEntries: await localLists.arrived(answer.listEntries),
+  })
+
+  async function loadHere(sources: readonly Source[], query: string | null | undefined, page: { skip?: number; limit?: number }, checkAborted: () => void) {
+    const open = (listIds: readonly number[]) => listIds.map(listId => localLists.read(listId))
+    const listIds = listIdsOf(sources)
+    const breathe = makeBreather()
+    let [data, opened] = [optimisticState.getData(), openSources(open(listIds), sources, query)]
+    const renew = () => {
+      if (data !== optimisticState.getData()) [data, opened] = [optimisticState.getData(), openSources(open(listIds), sources, query)]
+      return opened
+    }
+    // What is worked out ahead is kept up meanwhile, so the answer is of one moment all the same.
+    for (const listId of listIds) {
+      checkAborted()
+      renew().prepare(localLists.read(listId))
+      await breathe()
+    }
+    checkAborted()
+    return renew().read(page)
+  }
+
+  async function loadOccurrences(given: readonly CalendarSource[], span: Span) {
+    const open = () => {
+      const lists = listIdsOf(given).map(listId => localLists.read(listId))
+      return openCalendarSources(lists, given).map(source => {
+        const rules = Object.values(optimisticState.getData().get('RECURRENCE_RULES', { listId: source.list.listId }) ?? {})
+        return { source, rules: findRepeating(source, rules, span) }
+      })
+    }
+    const repeating = open().filter(({ rules }) => rules.length)
+    if (!repeating.length) return []
+    // Templates refer to entries of other lists.
+    const referenced = repeating.flatMap(({ source }) => source.list.elements.flatMap(({ elementData }) => elementData?.childList?.id ?? []))
+    const [library, { createRecurrenceRuleUtils }] = await Promise.all([
+      import('rrule-temporal'),
+      import('#shared/recurrence/occurrences'),
+      inMemoryDb.ensureStatesAreLoaded({ listIds: referenced }),
+    ])
+    const data = optimisticState.getData()
+    const joining = {
+      utils: createRecurrenceRuleUtils(library),
+      usersById: keyBy((data.get('USERS', {}) ?? []) as readonly Person[], ({ id }) => id),
+      getEntryForIdentifiers: (identifiers: { listId: number; uuid: string }) => data.get('LIST_ENTRY', identifiers),
+    }
+    return open().flatMap(({ source, rules }) => (rules.length ? findOccurrences(source, { rules, span, ...joining }) : []))
+  }
+
+  return {
+    async search(_, { loadFromCache, abortKey, ...given }) {
+      await optimisticState.initialLoad
+      const question = { ...given, query: given.query.trim() }
+      const isLocal = (loadFromCache && (await localLists.areHere((question.listIds ?? []) as number[]))) || !connectionChecker.isOnline()
+      if (!isLocal) {
+        const found = await tavrikFetch('GET entries/search', question)
+        const groups = Object.entries(groupBy(found.listElements ?? [], ({ listId }) => listId))
+        await Promise.allSettled(groups.map(([listId, listElements]) => merge.onListElementsArrived({ listId: Number(listId), listElements })))
+        return arrived(found)
+      }
+      const breathe = makeBreather()
+      return runAbortable(AbortRequestService, { name: 'loadGlobalSearchResultsFromCache', abortKey }, checkAborted =>
+        searchLists(question, {
+          workspaces: optimisticState.getData().get('WORKSPACES_WITH_LISTS', {}) ?? [],
+          appType: settings.appType as AppType,
+          async open({ id: listId }) {
+            if (listId === undefined || !findRecord(inMemoryDb.getData(), { listId })) return undefined
+            await Promise.all([breathe(), inMemoryDb.ensureListStateIsLoaded({ listId })])
+            checkAborted()
+            if (optimisticState.getData().get('LIST_ELEMENTS', { listId })) return localLists.read(listId)
+            console.warn('Fields not cached.', listId)
+            return undefined
+          },
+        }),
+      )
+    },
+    luceneSearch: (_, question) => luceneSearch(collaborators, question),
+    luceneSearchSubentries: (_, question) => luceneSearchSubentries(collaborators, question),
+
+    load: (_, { abortKey, ...question }) =>
+      runAbortable(AbortRequestService, { name: 'buildEntriesFromSources', abortKey }, async checkAborted => {
+        const { query, skip, limit = 1000 } = question
+        const sources = question.sources as Source[]
+        if (await localLists.areHere(listIdsOf(sources))) return loadHere(sources, query, { skip, limit }, checkAborted)
+        return arrived(await tavrikFetch('POST users/me/entries', question))
+      }),
+    loadAll: (_, { sources, abortKey }) =>
+      runAbortable(AbortRequestService, { name: 'globalEntriesLoader.loadAll', abortKey }, async checkAborted => {
+        if (await localLists.areHere(listIdsOf(sources as Source[]))) return loadHere(sources as Source[], null, {}, checkAborted)
+        let filteredTotal = 0
+        const listEntries = await loadAllPages(async page => {
+          const answer = await tavrikFetch('POST users/me/entries', { sources, ...page })
+          filteredTotal = answer.filteredTotal
+          return localLists.arrived(answer.listEntries)
+        }, checkAborted)
+        return { filteredTotal, listEntries }
+      }),
+    loadForTagsView: async (_, question) => arrived(await tavrikFetch('POST users/me/entries/tags', question)),
+    loadForAssignmentsView: async (_, { assignedToUserAllId, ...page }) =>
+      arrived(await tavrikFetch('POST users/me/entries/assigned-to/:assignedToUserAllId', page, { assignedToUserAllId })),
+
+    async loadForCalendarView(_, { limitPerDay, skipPerDay, ...given }) {
+      const question = readCalendarQuestion(given)
+      const listIds = listIdsOf(question.sources)
+      if (!listIds.length) return noDays
+      if (!(await localLists.areHere(listIds))) return arrived(await tavrikFetch('POST users/me/entries/calendar', { ...question, limitPerDay, skipPerDay }))
+      const span = { from: Date.parse(question.dateFrom), to: Date.parse(question.dateTo) }
+      const virtualOccurrences = await loadOccurrences(question.sources, span)
+      const lists = listIds.map(listId => localLists.read(listId))
+      return { listEntries: findCalendarEntries(openCalendarSources(lists, question.sources), span), virtualOccurrences }
+    },
+    async loadAggregationsForCalendarView(_, given) {
+      const question = readCalendarQuestion(given)
+      return question.sources.length ? tavrikFetch('POST users/me/entries/calendar-aggregations', question) : noDays
+    },
+  } satisfies LoaderFunctions<'GLOBAL_ENTRIES'>
+}

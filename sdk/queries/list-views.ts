@@ -1,0 +1,63 @@
+/** Whole views of one list in one answer: lists with their counts, boards, and what stands under the columns of tables. */
+import { isEqual } from 'es-toolkit'
+import type { KanbanData } from '#contract/entry-queries'
+import { aggregateKanban, readKanban } from '#shared/queries/kanban'
+import { readListView } from '#shared/queries/pages'
+import { aggregateTable } from '#shared/queries/table-aggregations'
+import type { TaskData } from '#shared/tasks'
+import type { Collaborators, LoaderFunctions } from '../interfaces'
+import { readBoardSurroundings } from './local-lists'
+import { luceneSearch, luceneSearchSubentries } from './lucene'
+
+export default function makeListViewsLoader(collaborators: Collaborators) {
+  const { inMemoryDb, optimisticState, localLists, tavrikFetch } = collaborators
+  const isHere = (listId: number) => localLists.areHere([listId])
+
+  /** Moving a column starts from the order in which they stand. */
+  async function keepColumnOrders(listId: number, { elementX, elementY, kanbanSortedCategoryIdsX, kanbanSortedCategoryIdsY }: KanbanData): Promise<void> {
+    const axes = [[elementX.id, kanbanSortedCategoryIdsX] as const, [elementY?.id, kanbanSortedCategoryIdsY] as const]
+    await inMemoryDb.ensureListStateIsLoaded({ listId })
+    await inMemoryDb.update(step => {
+      for (const [elementId, sortedCategoryIds] of axes) {
+        if (elementId === undefined || isEqual(step.get('CATEGORY_SORT_ORDER', { listId, elementId })?.sortedCategoryIds, sortedCategoryIds)) continue
+        step.set('CATEGORY_SORT_ORDER', { listId, elementId }, { listId, elementId, sortedCategoryIds })
+      }
+    })
+  }
+
+  return {
+    async loadForListView({ listId }, { taskData, ...question }) {
+      if (await isHere(listId)) return readListView(localLists.read(listId), { ...question, taskData: (taskData ?? undefined) as TaskData | undefined })
+      const answer = await tavrikFetch('POST lists/:listAllId/entries/filter/list', { ...question, taskStyle: Boolean(taskData) }, { listAllId: listId })
+      return { ...answer, listEntries: await localLists.arrived(answer.listEntries) }
+    },
+    async loadForKanbanView({ listId }, question) {
+      const isKept = await isHere(listId)
+      if (isKept && !question.elementIdY) {
+        const workspaceId = optimisticState.getData().get('LIST', { id: listId })?.workspaceId
+        if (workspaceId !== undefined) await inMemoryDb.ensureWorkspaceStateIsLoaded({ workspaceId })
+        return readKanban(localLists.read(listId), question, readBoardSurroundings(optimisticState.getData(), listId))
+      }
+      const board = await tavrikFetch('POST lists/:listAllId/entries/filter/kanban', question, { listAllId: listId })
+      // A copy has the order that people made, and must go on placing new columns as the server does.
+      const [kanbanData] = await Promise.all([localLists.arrived(board.kanbanData), isKept || keepColumnOrders(listId, board).catch(() => {})])
+      return { ...board, kanbanData }
+    },
+    async loadAggregationsForKanbanView({ listId }, { orderBy: _, ...question }) {
+      if ((await isHere(listId)) && !question.elementIdY) return aggregateKanban(localLists.read(listId), question)
+      return tavrikFetch('POST lists/:listAllId/entries/filter/kanban-aggregations', question, { listAllId: listId })
+    },
+    async loadAggregationsForTableView({ listId }, { loadFromCache, ...question }) {
+      if (((await isHere(listId)) && !question.onlyDeprecated) || loadFromCache) return aggregateTable(localLists.read(listId), question)
+      return tavrikFetch('POST lists/:listAllId/entries/filter/table-aggregations', question, { listAllId: listId })
+    },
+    async luceneSearch({ listId }, question) {
+      const { entries } = await luceneSearch(collaborators, { ...question, restrictToListIds: [listId] })
+      return { entries }
+    },
+    async luceneSearchSubentries({ listId }, question) {
+      const { entries, matchedEntries } = await luceneSearchSubentries(collaborators, { ...question, restrictToListIds: [listId] })
+      return { entries, matchedEntries: matchedEntries[listId] }
+    },
+  } satisfies LoaderFunctions<'LIST_ENTRIES'>
+}

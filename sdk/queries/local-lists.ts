@@ -1,0 +1,73 @@
+/** The lists on this device as the shared answers read them, and the way in for entries that the server answered with. */
+import { groupBy, sortBy } from 'es-toolkit'
+import type { ListEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import type { BoardSurroundings } from '#shared/queries/kanban'
+import type { ReadableList } from '#shared/queries/readable-list'
+import type { Collaborators, Data } from '../interfaces'
+import { makeKeptResults } from '../loaders/kept-results'
+
+export interface LocalLists {
+  /** Whether the copy on this device answers for all of these; then they are in memory. */
+  areHere(listIds: readonly number[]): Promise<boolean>
+  /** As people see it now. Good until the next wait. */
+  read(listId: number): ReadableList
+  /** Keeps what the server answered, and gives it back with unsent changes on top. */
+  arrived(listEntries: readonly ListEntry[]): Promise<ListEntry[]>
+}
+declare module '../interfaces' {
+  interface Collaborators {
+    localLists: LocalLists
+  }
+}
+
+/** The live ones, in their order. */
+export const elementsOf = (data: Data, listId: number): ListElement[] =>
+  sortBy(
+    Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {}).filter(({ deprecated_at }) => !deprecated_at),
+    ['sortOrder', 'id'],
+  )
+
+/** Of all the person's workspaces, in their order. One that the server does not know yet holds nothing. */
+export const listsOf = (data: Data) =>
+  (data.get('WORKSPACES_WITH_LISTS', {}) ?? []).flatMap(({ lists = [] }) => lists.filter(({ id }) => id !== undefined)) as (List & { id: number })[]
+
+export const readBoardSurroundings = (data: Data, listId: number): BoardSurroundings => ({
+  categorySortOrders: data.get('CATEGORY_SORT_ORDERS_PER_LIST', { listId }) ?? [],
+  getAccesses() {
+    const list = data.get('LIST', { id: listId })
+    const ofWorkspace = list?.visibility === 1 ? data.get('ACCESSES_PER_WORKSPACE', { workspaceId: list.workspaceId }) : undefined
+    return [data.get('ACCESSES_PER_LIST', { listId }) ?? [], ofWorkspace ?? []]
+  },
+})
+
+export function makeLocalLists(collaborators: Collaborators): LocalLists {
+  const { inMemoryDb, optimisticState, merge } = collaborators
+  const keep = makeKeptResults(collaborators)
+  return {
+    async areHere(listIds) {
+      await optimisticState.initialLoad
+      if (!listIds.every(listId => inMemoryDb.isListAvailableOffline({ listId }))) return false
+      await inMemoryDb.ensureStatesAreLoaded({ listIds })
+      return true
+    },
+    read(listId) {
+      const data = optimisticState.getData()
+      return {
+        listId,
+        elements: elementsOf(data, listId),
+        currentUser: data.get('CURRENT_USER', {}) ?? null,
+        getUserTagAssignments: () => data.get('USER_TAG_ASSIGNMENTS', {}) ?? [],
+        values: () => data.get('LIST_ENTRIES', { listId })?.values() ?? [],
+        keep: (key, choose) => keep(listId, key, choose),
+      }
+    },
+    async arrived(listEntries) {
+      const groups = Object.entries(groupBy(listEntries, ({ listId }) => listId))
+      // Where there is no room for them, people are told, and see them all the same.
+      await Promise.allSettled(groups.map(([listId, listEntries]) => merge.onListEntriesArrived({ listId: Number(listId), listEntries })))
+      const data = optimisticState.getData()
+      return listEntries.map(entry => data.get('LIST_ENTRY', entry) ?? entry)
+    },
+  }
+}

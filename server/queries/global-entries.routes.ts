@@ -1,0 +1,84 @@
+/** Answers about the entries of many lists. Lists that the person may not read are left out of each. */
+import type { Source } from '#contract/global-entries'
+import { requestHeaders } from '#contract/socket'
+import { type AppType, apps } from '#shared/apps'
+import { elementcategoriesByName } from '#shared/element-categories'
+import { TavrikError } from '#shared/errors'
+import { combineFilterTrees, type FilterTerm } from '#shared/filters/filter-tree'
+import { searchLists } from '#shared/queries/global-search'
+import { openSources } from '#shared/queries/sources'
+import type { From } from '../lists/rights'
+import { readWorkspacesWithLists } from '../lists/workspaces'
+import { defineRoutes } from '../routes'
+import { readTagAssignments } from '../tags/tags'
+import { readCalendar, readCalendarTotals } from './calendars'
+import { longestPage, openSeenLists, type SeenList, showEntries } from './seen-list'
+
+interface Page {
+  query?: string | null
+  skip?: number
+  limit?: number
+}
+
+function readSources(lists: readonly SeenList[], sources: readonly Source[], { query, skip, limit = 0 }: Page) {
+  const { filteredTotal, listEntries } = openSources(lists, sources, query).read({ skip, limit: Math.min(limit, longestPage) })
+  return { filteredTotal, listEntries: showEntries(lists, listEntries) }
+}
+
+const listIdsOf = ({ database }: From, userId: number) =>
+  readWorkspacesWithLists(database, userId).flatMap(({ lists = [] }) => lists.map(({ id }) => id as number))
+
+export default defineRoutes({
+  async 'GET entries/search'({ query, request, user, ...from }) {
+    const named = request.headers.get(requestHeaders.appType) ?? ''
+    const opened: SeenList[] = []
+    const found = await searchLists(
+      { ...query, limit: Math.min(query.limit ?? 0, longestPage) },
+      {
+        workspaces: readWorkspacesWithLists(from.database, user.id),
+        appType: Object.hasOwn(apps, named) ? (named as AppType) : 'base',
+        async open({ id }) {
+          // Others have their turn between two lists.
+          await new Promise(resolve => setImmediate(resolve))
+          const lists = await openSeenLists(from, [id as number])
+          opened.push(...lists)
+          return lists[0]
+        },
+      },
+    )
+    return { ...found, listEntries: showEntries(opened, found.listEntries) }
+  },
+
+  async 'POST users/me/entries'({ body, ...from }) {
+    const sources = body.sources as Source[]
+    const listIds = sources.map(({ listId }) => listId)
+    return readSources(await openSeenLists(from, listIds), sources, body)
+  },
+
+  async 'POST users/me/entries/tags'({ body: { tagIds, filter, ...page }, user, ...from }) {
+    const term: FilterTerm = tagIds?.length
+      ? { type: 'userTags', modus: 'contains', tagIds: tagIds as number[] }
+      : { type: 'userTags', modus: 'isEmpty', negated: true }
+    const tagged = new Set(readTagAssignments(from.database, user.id).map(({ listId }) => listId))
+    const listIds = listIdsOf(from, user.id).filter(listId => tagged.has(listId))
+    const sources = listIds.map(listId => ({ listId, filter: combineFilterTrees({ AND: { TERMS: [term] } }, filter) }))
+    return readSources(await openSeenLists(from, listIds), sources, page)
+  },
+
+  /** Whatever names this person in any of its fields for people. */
+  async 'POST users/me/entries/assigned-to/:assignedToUserAllId'({ path, body, user, ...from }) {
+    const find = from.database.prepare('SELECT id FROM users WHERE id = ?1 OR uuid = ?1 OR shortId = ?1')
+    const assigned = find.get(path.assignedToUserAllId) as { id: number } | undefined
+    if (!assigned) throw new TavrikError('NOT_FOUND')
+    const termsOf = ({ elements }: SeenList): FilterTerm[] =>
+      elements
+        .filter(({ elementcategory }) => elementcategory === elementcategoriesByName.Persons.id)
+        .map(({ id }) => ({ elementId: id, modus: 'contains', filterPersons: [assigned.id] }))
+    const lists = (await openSeenLists(from, listIdsOf(from, user.id))).filter(list => termsOf(list).length)
+    const sources = lists.map(list => ({ listId: list.listId, filter: { OR: { TERMS: termsOf(list) } } }))
+    return readSources(lists, sources, body)
+  },
+
+  'POST users/me/entries/calendar': ({ body, ...from }) => readCalendar(from, body),
+  'POST users/me/entries/calendar-aggregations': ({ body, ...from }) => readCalendarTotals(from, body),
+})

@@ -1,0 +1,34 @@
+/** What has happened in a list since a moment, for devices that show it without keeping a copy. */
+import { groupBy } from 'es-toolkit'
+import type { ListEntry } from '#contract/entries'
+import type { Delta, RecentChanges } from '#contract/entry-queries'
+import type { Stored } from '#contract/lists'
+import { readArchivedElements } from '../elements/elements'
+import type { Sight } from '../entries/sight'
+import { readDeletedEntries } from '../entries/synchronization'
+import { seesElement } from '../lists/restrictions'
+import type { From } from '../lists/rights'
+
+/** With more, loading anew what is shown costs less. */
+const mostNamed = 1000
+
+const toDelta = <T extends Stored>(records: readonly T[], since: string): Delta<T> =>
+  groupBy(records, ({ created_at = '', deprecated_at }) => (deprecated_at ? 'deprecated' : created_at >= since ? 'created' : 'updated'))
+
+function readEntriesDelta(from: From, sight: Sight, since: string): RecentChanges['listEntriesDelta'] {
+  const { list, sees, show } = sight
+  const rows = from.database
+    .prepare('SELECT uuid FROM entries WHERE listId = ? AND updated_at >= ? ORDER BY updated_at, id LIMIT ?')
+    .all(list.listId, since, mostNamed + 1) as { uuid: string }[]
+  const deleted = readDeletedEntries(from, sight, { excludeDeletedBefore: since }).listEntries
+  if (rows.length + deleted.length > mostNamed) return null
+  const entries = rows.map(({ uuid }) => list.get(uuid) as ListEntry)
+  return { ...toDelta(entries.filter(sees).map(show), since), deleted }
+}
+
+export function readRecentChanges(from: From, sight: Sight, fromDate: string): RecentChanges {
+  const since = new Date(fromDate).toISOString()
+  const archived = readArchivedElements(from.database, sight.list.listId).filter(element => seesElement(sight.right, element))
+  const elements = [...sight.elements, ...archived].filter(({ updated_at = '' }) => updated_at >= since)
+  return { listEntriesDelta: readEntriesDelta(from, sight, since), listElementsDelta: toDelta(elements, since), listActivitiesDelta: null }
+}
