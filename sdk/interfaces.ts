@@ -78,7 +78,8 @@ export interface InMemoryDb {
   update(write: (step: Step) => void, options?: { forcePersist?: boolean; user?: User }): Promise<void>
   /** Told after every update, with all that it wrote. */
   onChange(listener: ChangeListener): Stop
-  clear(options?: { stayLoggedIn?: boolean }): Promise<void>
+  /** `user`: who stays signed in is still this one. */
+  clear(options?: { stayLoggedIn?: boolean; user?: User }): Promise<void>
   isListAvailableOffline(list: { listId: number }): boolean
   isWorkspaceAvailableOffline(workspace: { workspaceId: number }): boolean
   ensureListStateIsLoaded(list: { listId: number }): Promise<void>

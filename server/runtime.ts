@@ -56,8 +56,11 @@ export type Act = <Name extends ActionName>(action: Name, identifiers: Identifie
 /** Outside of one: a transaction of its own. What must succeed together is one action. */
 export type ActAlone = <Name extends ActionName>(action: Name, identifiers: IdentifiersOf<Name>, payload: PayloadOf<Name>) => Promise<ResultOf<Name>>
 
-/** All or nothing, for what has no action of its own, such as signing in. It is carried out each time that it is asked. */
-export type Write = <T>(change: (step: { act: Act; now: string }) => { result: T; changes?: Change[] }) => Promise<T>
+/**
+ * All or nothing, for what has no action of its own, such as signing in. It is carried out each time that it is asked, unless
+ * `onRepeat` says what to answer when the same request comes again.
+ */
+export type Write = <T>(change: (step: { act: Act; now: string }) => { result: T; changes?: Change[] }, options?: { onRepeat(): T }) => Promise<T>
 
 /** Speaks over the sockets. Who may hear is decided when a message goes out, by what holds then. */
 export interface Tell {

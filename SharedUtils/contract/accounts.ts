@@ -158,7 +158,7 @@ export const accountRequests = requests({
   'DELETE users/me/twofactor/setup': { body: accountActions.DISABLE_TWO_FACTOR_AUTHENTICATION.payload, answer: type<User>() },
   'POST users/me/apps': { body: accountActions.INSTALL_APP.payload, answer: type<User>() },
   'DELETE users/me/apps/:appType': { body: { password: secret }, answer: type<User>() },
-  'POST users/me/image': { isUpload: true, answer: type<User>() },
+  'POST users/me/image': { isUpload: true, body: { uuid: optional }, answer: type<User>() },
   'DELETE users/me': { body: accountActions.DELETE_CURRENT_USER.payload, answer: type<void>() },
 })
 

@@ -3,7 +3,7 @@ import { actions, integer, requests, string, type } from '#contract/define'
 import { entryResources, type ListEntry } from '#contract/entries'
 import { fileRequests, type StoredFile } from '#contract/files'
 
-const ofEntry = { resource: 'LIST_ENTRY', identifiers: entryResources.LIST_ENTRY, result: type<ListEntry>() } as const
+const ofEntry = { isOpenToGuests: true, resource: 'LIST_ENTRY', identifiers: entryResources.LIST_ENTRY, result: type<ListEntry>() } as const
 
 export const entryFileActions = actions({
   /** Files that the server has already, such as links to other places. */
@@ -21,8 +21,12 @@ export const entryFileRequests = requests({
     body: fileRequests['POST files'].body,
     answer: type<StoredFile>(),
   },
-  'POST lists/:listAllId/elements/:elementAllId/files/:fileAllId': { body: { updateParams: { type: 'object' } }, answer: type<StoredFile>() },
-  'DELETE lists/:listAllId/listentries/:entryAllId/elements/:elementAllId/files/:fileAllId': { answer: type<void>() },
+  'POST lists/:listAllId/elements/:elementAllId/files/:fileAllId': {
+    isOpenToGuests: true,
+    body: { updateParams: { type: 'object' } },
+    answer: type<StoredFile>(),
+  },
+  'DELETE lists/:listAllId/listentries/:entryAllId/elements/:elementAllId/files/:fileAllId': { isOpenToGuests: true, answer: type<void>() },
 })
 
 declare module '#contract/define' {

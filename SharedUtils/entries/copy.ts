@@ -126,6 +126,8 @@ export interface MoveToList extends Chosen {
   suggestionsMap?: Readonly<Record<string, string | null>> | null
   /** Moves the entries: these here are archived. Else they are copied. */
   deprecateSourceEntries?: boolean
+  /** Values go neither from nor to a field that is hidden from the person. */
+  isSeen?(element: ListElement): boolean
 }
 
 export function moveEntriesToList(step: EntryStep, move: MoveToList): ListEntry[] {
@@ -150,7 +152,8 @@ export function moveEntriesToList(step: EntryStep, move: MoveToList): ListEntry[
     origin_created_at: entry.created_at,
     origin_updated_at: entry.updated_at,
   })
-  writeCopies(step, { from, to, fields: pairFields(from, to, suggestionsMap), uuids, ownValues }, originals)
+  const fields = pairFields(from, to, suggestionsMap).filter(pair => pair.every(element => move.isSeen?.(element) ?? true))
+  writeCopies(step, { from, to, fields, uuids, ownValues }, originals)
 
   const copies = originals.map(({ uuid }) => uuids.get(uuid) as string)
   if (to.tree) {

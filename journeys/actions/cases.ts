@@ -29,6 +29,8 @@ export interface Case<Name extends ActionName = ActionName> {
   isUntold?: true
   /** It answers with a secret, so that a repeat is carried out again. */
   isRepeated?: true
+  /** After it the owner is no more: no device of hers is let in, and a repeat is refused. */
+  isLast?: true
 }
 
 export type Cases = { [Name in ActionName]?: Case<Name> }

@@ -1,6 +1,6 @@
 /** One of the owner's devices: the whole store, with all lists and workspaces kept on it. */
 import { onTestFinished } from 'vitest'
-import type { ActionObject } from '#contract/define'
+import type { ActionName, ActionObject } from '#contract/define'
 import type { DispatchOptions } from '#contract/store'
 import { createUUID } from '#shared/random'
 import { openDisk } from '../../sdk/actions/testing'
@@ -16,9 +16,12 @@ export type Meddle = (name: string, send: () => Promise<unknown>) => Promise<unk
 export async function openDevice(world: World, former?: ReturnType<typeof openDisk>) {
   const disk = former ?? openDisk()
   let meddle: Meddle | undefined
+  let isSetUp = false
   function makeMeddledFetch(collaborators: Collaborators) {
     const tavrikFetch = makeTavrikFetch(collaborators)
-    const { forAction } = tavrikFetch
+    const { forAction, serverTime } = tavrikFetch
+    // As if it had been here all along: a new copy leaves out what was archived before it began.
+    tavrikFetch.serverTime = () => (isSetUp ? serverTime() : new Date(0))
     tavrikFetch.forAction = (...action) => {
       // Each counts its own requests, as two attempts do.
       const attempts = [forAction(...action), forAction(...action)] as [Ask, Ask]
@@ -50,6 +53,7 @@ export async function openDevice(world: World, former?: ReturnType<typeof openDi
     await synchronization.whenIdle()
   }
   await inMemoryDb.ensureStatesAreLoaded(kept())
+  isSetUp = true
 
   return {
     ...store,
@@ -59,9 +63,9 @@ export async function openDevice(world: World, former?: ReturnType<typeof openDi
     meddle(given: Meddle | undefined): void {
       meddle = given
     },
-    dispatch(action: ActionObject, options: DispatchOptions = {}): { uuid: string; answer: Promise<unknown> } {
+    dispatch<Name extends ActionName>(action: ActionObject<Name>, options: DispatchOptions = {}): { uuid: string; answer: Promise<unknown> } {
       const uuid = createUUID()
-      const answer = optimisticState.dispatch({ ...action, ...options, uuid })
+      const answer = optimisticState.dispatch({ ...(action as ActionObject), ...options, uuid })
       answer.catch(() => {})
       return { uuid, answer }
     },

@@ -33,10 +33,12 @@ export async function addTasks({ addEntry, listId, field }: World) {
   }
 }
 
-export async function loadArchive(device: Device, { listId }: World) {
-  const entries = await device.load('LIST_ENTRIES', 'load', { listId }, { onlyDeprecated: true })
-  return entries.map(({ displayString }) => displayString)
-}
+export const lookAtArchive =
+  ({ listId }: World) =>
+  (device: Device) =>
+    entriesOn(device, listId)
+      .filter(({ deprecated_at }) => deprecated_at)
+      .map(({ displayString }) => displayString)
 
 const usual = { offline: 'shown', canBeUndone: true } as const
 const checklists = [{ uuid: createUUID(), name: 'Needed', items: [{ text: 'Spoon', checked: false }] }]
@@ -50,6 +52,16 @@ export default defineCases({
       const { titled, lookAt } = await addTasks(world)
       const tea = titled('Tea')
       return { identifiers: { listId: world.listId, uuid: tea.uuid }, payload: tea, look: lookAt() }
+    },
+  },
+  SUBMIT_LIST_ENTRY_FORM: {
+    ...usual,
+    canBeUndone: false,
+    allowed: creators,
+    async prepare(world) {
+      const { titled, lookAt } = await addTasks(world)
+      const entry = titled('Tea')
+      return { identifiers: { listId: world.listId, uuid: entry.uuid }, payload: { entry, formViewId: 1 }, look: lookAt() }
     },
   },
   CREATE_SUBENTRY: {
@@ -120,15 +132,15 @@ export default defineCases({
     async prepare(world) {
       const { one } = await addTasks(world)
       await world.act('DEPRECATE_LIST_ENTRY', one, {})
-      return { identifiers: one, payload: {}, look: device => loadArchive(device, world) }
+      return { identifiers: one, payload: {}, look: lookAtArchive(world) }
     },
   },
   REORDER_LIST_ENTRY: {
     ...usual,
     allowed: editors,
     async prepare(world) {
-      const { one, bread, lookAt } = await addTasks(world)
-      return { identifiers: one, payload: { beforeAnchorUuid: bread.uuid }, look: lookAt() }
+      const { one, jam, lookAt } = await addTasks(world)
+      return { identifiers: one, payload: { beforeAnchorUuid: jam.uuid }, look: lookAt() }
     },
   },
   UPDATE_PATH_OF_LIST_ENTRY: {

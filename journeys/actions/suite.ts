@@ -15,6 +15,8 @@ const keysIn = (files: Record<string, object>) => new Set(Object.values(files).f
 const english = keysIn(import.meta.glob<object>('../../localization/en/*.json', { eager: true, import: 'default' }))
 const german = keysIn(import.meta.glob<object>('../../localization/de/*.json', { eager: true, import: 'default' }))
 
+const changedTables = (before: Record<string, string>, after: Record<string, string>) => Object.keys(after).filter(name => after[name] !== before[name])
+
 async function begin(name: ActionName, given: Case, role?: Role) {
   const world = await openWorld(role)
   const { identifiers, payload, look } = await given.prepare(world)
@@ -57,17 +59,24 @@ async function tryOnline(name: ActionName, given: Case): Promise<void> {
   await device.optimisticState.dropAction(refused)
   expect(await lookOn(device), 'dropped').toEqual(before)
 
-  const repeats: [unknown, unknown][] = []
+  if (given.isLast) {
+    device.meddle(undefined)
+    await send(device, action)
+    expect(await lookOn(device)).not.toEqual(before)
+    return
+  }
+
+  const changedAgain: string[] = []
   device.meddle(async (_, send) => {
     await send()
     const once = world.fingerprint()
     const answer = await send()
-    repeats.push([world.fingerprint(), once])
+    changedAgain.push(...changedTables(once, world.fingerprint()))
     return answer
   })
   const uuid = await send(device, action)
   device.meddle(undefined)
-  if (!given.isRepeated) for (const [twice, once] of repeats) expect(twice, 'sent twice, it is done once').toEqual(once)
+  if (!given.isRepeated) expect(changedAgain, 'sent twice, it is done once').toEqual([])
   const after = await lookAnew()
   expect(after, 'the server has changed it').not.toEqual(before)
   await expect.poll(() => lookOn(device), { message: 'answered', interval: 20 }).toEqual(after)
@@ -137,7 +146,7 @@ async function tryAs(role: Role, name: ActionName, given: Case): Promise<void> {
   const untouched = world.fingerprint()
   if (given.allowed.includes(role)) {
     await alone()
-    expect(world.fingerprint(), 'it is carried out').not.toEqual(untouched)
+    expect(changedTables(untouched, world.fingerprint()), 'it is carried out').not.toEqual([])
     return
   }
   for (const road of [alone, inBatch]) {
@@ -146,7 +155,7 @@ async function tryAs(role: Role, name: ActionName, given: Case): Promise<void> {
       error => TavrikError.from(error).toRecord().statusCode,
     )
     expect(status, `${road.name}: no fault of the server`).toBeLessThan(500)
-    expect(world.fingerprint(), `${road.name}: nothing is changed`).toEqual(untouched)
+    expect(changedTables(untouched, world.fingerprint()), `${road.name}: nothing is changed`).toEqual([])
   }
 }
 

@@ -72,6 +72,12 @@ export async function openWorld(role: Role = 'owner') {
     act,
     addEntry: (title: string, values: EntryValues = {}): Promise<ListEntry> =>
       act('CREATE_LIST_ENTRY', { listId, uuid: createUUID() }, { ...toValue(`${field('title').uuid}_text`, title), ...values }),
+    /** Sends a file to this path of the API, as the owner. */
+    async upload<Answer>(path: string, file: File): Promise<Answer> {
+      const body = new FormData()
+      body.set('file', file)
+      return (await fetch(`${opened.url}/api/v1/${path}`, { method: 'POST', body, headers: { authorization: `Bearer ${mara.token}` } })).json()
+    },
     /** A text for each table, which is another one when anything in it is. */
     fingerprint(): Record<string, string> {
       const tables = database.prepare("SELECT name FROM sqlite_schema WHERE type = 'table'").all() as { name: string }[]

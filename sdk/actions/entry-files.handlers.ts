@@ -73,6 +73,10 @@ export default defineHandlers(() => ({
       await ask('DELETE lists/:listAllId/listentries/:entryAllId/elements/:elementAllId/files/:fileAllId', address)
       return getEntry(ask, identifiers)
     },
+    getUndoAction(data, { identifiers, payload: { elementUuid, fileId } }) {
+      const files = filesIn(data.get('LIST_ENTRY', identifiers), elementUuid).filter(({ id }) => id === fileId)
+      return files.length ? { action: 'ADD_FILES_TO_LIST_ENTRY', identifiers, payload: { files, elementUuid } } : null
+    },
     getErrorMessage: namingFile('STORE.ERROR_MESSAGES.DEPRECATE_LIST_ENTRY_FILE_FAILED', 'file'),
   },
 }))

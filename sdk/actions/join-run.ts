@@ -5,15 +5,16 @@ import type { QueuedAction } from '#contract/store'
 type Fields = Record<string, unknown>
 
 /** What these have in common. */
-const alike = ['action', 'identifiers', 'failSilently', 'manualErrorHandling', 'priority'] as const satisfies (keyof QueuedAction)[]
+const alike = ['action', 'identifiers', 'failSilently', 'manualErrorHandling', 'priority', 'availableOffline'] as const satisfies (keyof QueuedAction)[]
 const isUntouched = ({ wasSent, error, transactionId, dependentOnTransactionId }: QueuedAction) =>
   !wasSent && !error && !transactionId && !dependentOnTransactionId
 
-/** Each holds only what it changes. Settings are merged by key on the server, too. */
+/** Each holds only what it changes. Settings are merged by key on the server, too; only those of a view replace the former ones. */
 function layUnder(earlier: QueuedAction, later: QueuedAction): QueuedAction {
   const [under, over] = [earlier.payload, later.payload] as unknown as [Fields, Fields]
   const payload: Fields = { ...under, ...over }
-  if (isPlainObject(under.settings) && isPlainObject(over.settings)) payload.settings = { ...under.settings, ...over.settings }
+  if (!later.resource.endsWith('VIEW') && isPlainObject(under.settings) && isPlainObject(over.settings))
+    payload.settings = { ...under.settings, ...over.settings }
   return { ...later, payload, joined: [...(earlier.joined ?? []), earlier.uuid, ...(later.joined ?? [])] } as unknown as QueuedAction
 }
 

@@ -211,7 +211,7 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
     },
     arrivedPages: makeArrivedPages(database, save),
     device: { ...database, write: save },
-    async clear({ stayLoggedIn = false } = {}) {
+    async clear({ stayLoggedIn = false, user } = {}) {
       const token = state.get('ACCESS_TOKEN', {})
       loading.clear()
       // First in memory: what is written from now on is no longer of the old data.
@@ -221,10 +221,14 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
             for (const cell of state.cells(resource).keys()) step.set(resource, (place.scope ? { [place.scope]: cell } : {}) as never, null)
         }
         if (stayLoggedIn && token) step.set('ACCESS_TOKEN', {}, token)
+        if (user) step.set('CURRENT_USER', {}, user)
       }, {})
       if (!isSupported) return
       await writer.run(database.reset)
-      await writer.write([{ store: 'keyValue', key: 'access-token', value: stayLoggedIn ? token : undefined }])
+      await writer.write([
+        { store: 'keyValue', key: 'access-token', value: stayLoggedIn ? token : undefined },
+        ...(user ? planWrites([{ resource: 'CURRENT_USER', identifiers: {} }], state) : []),
+      ])
     },
     isIndexedDBSupported: () => isSupported,
     isListAvailableOffline,

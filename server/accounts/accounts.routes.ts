@@ -43,7 +43,9 @@ export default defineRoutes({
     await confirmPassword(call, call.body.password)
     return addAddress(call, call.body.email)
   },
-  'DELETE users/me/emails/:emailAllId': ({ act, user, path }) => act('DEPRECATE_EMAIL', {}, { emailId: findOwnAddress(user, path.emailAllId).id }),
+  'DELETE users/me/emails/:emailAllId': ({ act, user, path: { emailAllId } }) =>
+    // By its number it is known also when this comes again, and the address is gone.
+    act('DEPRECATE_EMAIL', {}, { emailId: typeof emailAllId === 'number' ? emailAllId : findOwnAddress(user, emailAllId).id }),
 
   'PUT users/me/profile': ({ act, body }) => act('UPDATE_CURRENT_USER_PROFILE', {}, body),
   'PUT users/me/settings': ({ act, body }) => act('UPDATE_CURRENT_USER_SETTINGS', {}, body),

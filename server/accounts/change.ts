@@ -14,6 +14,6 @@ export function changed(database: Database, userId: number, now: string, change:
   return { result: after, changes: [{ resource: 'CURRENT_USER', before, after }] }
 }
 
-/** As a write of its own. */
+/** As a write of its own, which is done once however often its request arrives. */
 export const changeAccount = ({ write, database }: AnyCall, userId: number, change: (now: string) => void): Promise<Account> =>
-  write(({ now }) => changed(database, userId, now, change))
+  write(({ now }) => changed(database, userId, now, change), { onRepeat: () => readAccount(database, userId) as Account })

@@ -112,13 +112,17 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
         return write(origin, ({ actOnce }) => actOnce({ uuid, action, identifiers, payload }).result)
       }) as ActAlone,
     writeAs:
-      (origin: Origin): Write =>
-      change =>
-        write(origin, ({ act, now, changes }) => {
+      (origin: Origin, nextUuid: () => string | undefined = () => undefined): Write =>
+      (change, options) => {
+        const uuid = options && nextUuid()
+        return write(origin, ({ act, now, changes }) => {
+          if (uuid && repeats.find(origin.caller, uuid)) return options.onRepeat()
           const made = change({ act, now })
-          changes.push(...(made.changes ?? []))
+          for (const each of made.changes ?? []) changes.push(each)
+          if (uuid) repeats.keep(origin.caller, uuid, now, { records: [], answer: null })
           return made.result
-        }),
+        })
+      },
   }
 }
 export type Acting = ReturnType<typeof makeActing>

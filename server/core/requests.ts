@@ -59,6 +59,7 @@ export function makeApp({ runtime, accounts, acting, commits, sockets, faults }:
     const tell = sockets.tellFrom({ token, quietConnection: header(requestHeaders.quietConnection) })
     const [uuid, step = 0] = [header(requestHeaders.actionUuid), header(requestHeaders.actionStep)]
     let count = 0
+    const nextUuid = () => uuid && `${uuid}/${step}/${count++}`
     const call: AnyCall = {
       name,
       runtime,
@@ -67,8 +68,8 @@ export function makeApp({ runtime, accounts, acting, commits, sockets, faults }:
       address: addressOf(incoming, runtime.settings.isBehindProxy),
       request: context.req.raw,
       headers: new Headers(),
-      act: acting.actAs({ caller, tell }, () => uuid && `${uuid}/${step}/${count++}`),
-      write: acting.writeAs({ caller, tell }),
+      act: acting.actAs({ caller, tell }, nextUuid),
+      write: acting.writeAs({ caller, tell }, nextUuid),
       tell,
     }
     for (const guard of guards) await guard(call)

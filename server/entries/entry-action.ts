@@ -1,6 +1,8 @@
 /** What all changes of entries have in common: who may make them, which entries they may name, what they answer with. */
-import type { ActionName, ResultOf } from '#contract/define'
+
+import type { ActionName, AllId, ResultOf } from '#contract/define'
 import type { ListEntry, NewEntry, UpdatedEntry } from '#contract/entries'
+import { hasAllId } from '#contract/lists'
 import { checkEntryValues } from '#shared/entries/check-values'
 import { getAffectedListEntryUuids } from '#shared/entries/selection'
 import { TavrikError } from '#shared/errors'
@@ -10,6 +12,7 @@ import type { Permission } from '#shared/roles'
 import { type Action, type ActionCall, defineAction } from '../action'
 import { readArchivedElements } from '../elements/elements'
 import { permits, type Writing } from '../lists/rights'
+import { readTagAssignments } from '../tags/tags'
 import { findSight, getSight, type Sight } from './sight'
 import { changeEntries, type Step } from './step'
 
@@ -45,13 +48,20 @@ export class Work {
     return given as NewEntry
   }
 
+  /** Nobody changes what a field holds that is hidden from him. */
+  requireFields(...allIds: (AllId | null | undefined)[]): void {
+    const isSeen = (allId: AllId) => this.sight.elements.some(element => hasAllId(element, allId))
+    if (!allIds.every(allId => allId == null || isSeen(allId))) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
+  }
+
   /** The entries that are meant: those named, or all that match the filter but those. */
   select({ listEntryUuids, filter }: Selected, invert: boolean, isCandidate: (entry: ListEntry) => boolean = () => true): string[] {
     const { sees, elementsByUuid, list } = this.sight
     if (filter && !isFilterTree(filter)) throw new TavrikError('API_VALIDATION_FAILED', 'filter has no known form')
     const isMeant = (entry: ListEntry | undefined) => entry !== undefined && sees(entry) && isCandidate(entry)
     const selection = { listId: list.listId, listEntryUuids: listEntryUuids as string[], filter: filter as FilterTree | null, invert, isCandidate: isMeant }
-    const uuids = getAffectedListEntryUuids({ ...this.step, elements: () => elementsByUuid }, { ...selection, userTagAssignments: [] }) ?? []
+    const userTagAssignments = invert ? readTagAssignments(this.#writing.database, this.#writing.caller.user?.id, list.listId) : []
+    const uuids = getAffectedListEntryUuids({ ...this.step, elements: () => elementsByUuid }, { ...selection, userTagAssignments }) ?? []
     return uuids.filter(uuid => isMeant(list.get(uuid)))
   }
 

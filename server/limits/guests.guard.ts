@@ -11,8 +11,8 @@ export default defineGuard(call => {
     count()
     return act(...asked)
   }) as typeof act
-  call.write = change => {
+  call.write = (change, options) => {
     count()
-    return write(change)
+    return write(change, options)
   }
 })

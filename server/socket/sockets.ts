@@ -46,7 +46,10 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
   function* listening(): Iterable<Listening> {
     for (const connection of connections) {
       const { id, socket, appType, token, hearsAll, rooms } = connection
+      const wasKnown = Boolean(connection.caller)
       if (token && performance.now() - connection.checkedAt > trustedFor) recognise(connection, token)
+      // Its store asks who it is, and so learns that its session has ended.
+      if (wasKnown && !connection.caller) reply(connection, { messagetype: 'sync', modelName: 'me' })
       if (!connection.caller) continue
       const send = (frame: Uint8Array) => (socket.bufferedAmount > mostUnread ? socket.terminate() : socket.send(frame))
       yield { listener: { ...connection.caller, appType }, id, token, follows: topic => hearsAll || rooms.has(topic), send }

@@ -8,6 +8,7 @@ export default defineEntryAction('CREATE_SUBENTRIES_BULK', 'createListEntries', 
     targetDepth: Number.isInteger(wrapper?.targetDepth) ? wrapper?.targetDepth : undefined,
   }))
   work.sight.getEntry(uuid)
+  work.requireFields(listElementUuid)
   const created = createSubentries(work.step, { listId, uuid, listElementUuid, beforeAnchorUuid, subentryWrappers })
   return { parentEntry: work.show(uuid), subentries: created.subentries.map(subentry => work.show(subentry.uuid)) }
 })

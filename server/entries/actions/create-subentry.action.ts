@@ -5,6 +5,7 @@ export default defineEntryAction('CREATE_SUBENTRY', 'createListEntries', (work, 
   const { listElementUuid, beforeAnchorUuid } = payload
   const subentry = work.values(payload.subentry)
   work.sight.getEntry(uuid)
+  work.requireFields(listElementUuid)
   const created = createSubentry(work.step, { listId, uuid, listElementUuid, beforeAnchorUuid, subentry })
   return { parentEntry: work.show(uuid), subentry: work.show(created.subentry.uuid) }
 })

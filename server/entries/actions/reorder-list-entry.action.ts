@@ -3,6 +3,7 @@ import { defineEntryAction } from '../entry-action'
 
 export default defineEntryAction('REORDER_LIST_ENTRY', 'updateListEntries', (work, { identifiers, payload }) => {
   work.sight.getEntry(identifiers.uuid)
+  work.requireFields(payload.elementIdX, payload.elementIdY)
   const { uuid } = reorderEntry(work.step, { ...payload, ...identifiers })
   work.values(work.show(uuid))
   return work.updated(uuid)

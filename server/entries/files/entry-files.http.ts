@@ -22,10 +22,13 @@ export default defineHttp({
     }
     check()
     const file = await receiveFile(call, { listId })
-    await write(({ now }) => {
-      check()
-      return changeEntries({ database, caller, now }, step => void addFilesToEntry(step, { listId, uuid, elementUuid, files: [file] }))
-    })
+    await write(
+      ({ now }) => {
+        check()
+        return changeEntries({ database, caller, now }, step => void addFilesToEntry(step, { listId, uuid, elementUuid, files: [file] }))
+      },
+      { onRepeat() {} },
+    )
     return Response.json(file)
   },
 })

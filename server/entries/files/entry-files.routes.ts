@@ -9,10 +9,13 @@ export default defineRoutes({
     const listId = getId(from.database, 'lists', path.listAllId)
     const elementUuid = getElement(from.database, listId, path.elementAllId).uuid
     const { id: fileId } = findReadable(from, path.fileAllId)
-    return write(({ now }) => {
-      const { changes } = renameFile({ ...from, now }, { listId, elementUuid, fileId, updateParams })
-      return { result: findReadable(from, fileId), changes }
-    })
+    return write(
+      ({ now }) => {
+        const { changes } = renameFile({ ...from, now }, { listId, elementUuid, fileId, updateParams })
+        return { result: findReadable(from, fileId), changes }
+      },
+      { onRepeat: () => findReadable(from, fileId) },
+    )
   },
   async 'DELETE lists/:listAllId/listentries/:entryAllId/elements/:elementAllId/files/:fileAllId'({ act, path, ...from }) {
     const listId = getId(from.database, 'lists', path.listAllId)

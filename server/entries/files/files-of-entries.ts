@@ -25,8 +25,9 @@ export function renameFile(writing: Writing, { listId, elementUuid, fileId, upda
   const { id } = findChangeable(writing, fileId)
   const sight = getSight(writing, listId)
   requireFilesField(sight, elementUuid)
-  writing.database.prepare('UPDATE files SET fileName = ?, updated_at = ? WHERE id = ?').run(fileName, writing.now, id)
   const holders = [...sight.list.values()].filter(entry => entry[`${elementUuid}_files`]?.includes(id))
+  if (holders.length && !holders.some(sight.sees)) throw new TavrikError('NOT_FOUND')
+  writing.database.prepare('UPDATE files SET fileName = ?, updated_at = ? WHERE id = ?').run(fileName, writing.now, id)
   return changeEntries(writing, step => {
     for (const { uuid } of holders) updateFileOfEntry(step, { listId, uuid, elementUuid, fileId, updateParams: { fileName } })
   })

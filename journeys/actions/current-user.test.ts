@@ -1,0 +1,4 @@
+import cases from './current-user.cases'
+import { testActions } from './suite'
+
+testActions(cases)

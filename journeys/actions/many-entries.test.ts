@@ -1,0 +1,4 @@
+import cases from './many-entries.cases'
+import { testActions } from './suite'
+
+testActions(cases)

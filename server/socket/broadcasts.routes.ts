@@ -1,0 +1,35 @@
+/** Passed on to all who see the place, and kept nowhere. Whoever may not write there has nothing to announce. */
+import { TavrikError } from '#shared/errors'
+import { getSight, readSeen } from '../entries/sight'
+import { getId } from '../lists/records'
+import { listPlace, requireRight, workspacePlace } from '../lists/rights'
+import { defineRoutes } from '../routes'
+
+const longest = 10_000
+
+function checked(message: object): object {
+  if (typeof message !== 'object' || message === null || JSON.stringify(message).length > longest)
+    throw new TavrikError('API_VALIDATION_FAILED', 'No short message')
+  return message
+}
+
+export default defineRoutes({
+  'PUT workspaces/:workspaceAllId/broadcast'(call) {
+    const workspaceId = getId(call.database, 'workspaces', call.path.workspaceAllId)
+    requireRight(call, workspacePlace(workspaceId), 'createWorkspaceActivities')
+    call.tell.viewers('WORKSPACE', { id: workspaceId }, { messagetype: 'broadcast', modelName: 'workspace', workspaceId, data: checked(call.body) })
+  },
+  'PUT lists/:listAllId/broadcast'(call) {
+    const listId = getId(call.database, 'lists', call.path.listAllId)
+    requireRight(call, listPlace(listId), 'createListActivities')
+    call.tell.viewers('LIST', { id: listId }, { messagetype: 'broadcast', modelName: 'list', listId, data: checked(call.body) })
+  },
+  'PUT lists/:listAllId/entries/:entryAllId/broadcast'(call) {
+    const { database, path } = call
+    const listId = getId(database, 'lists', path.listAllId)
+    requireRight(call, listPlace(listId), 'createListActivities')
+    const { uuid } = getSight(call, listId).getEntry(String(path.entryAllId))
+    const message = { messagetype: 'broadcast', modelName: 'entry', listId, listEntryUuid: uuid, data: checked(call.body) } as const
+    call.tell.viewers('LIST', { id: listId }, caller => readSeen({ database, caller }, { listId, uuid }) && message)
+  },
+})
