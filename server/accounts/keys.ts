@@ -11,6 +11,7 @@ const kinds = {
   email: 7 * day,
   registration: 7 * day,
   invitation: 30 * day,
+  acquisition: 7 * day,
 } as const
 export type KeyKind = keyof typeof kinds
 

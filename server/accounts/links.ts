@@ -12,5 +12,6 @@ export function pathTo(state: keyof typeof accountStates, values: Record<string,
 }
 
 /** Only mails that stay in a file may begin with the address of the request, which whoever asks can make up. */
-export const linkTo = ({ runtime, request }: AnyCall, ...screen: Parameters<typeof pathTo>): string =>
-  (installation(runtime).address ?? new URL(request.url).origin) + pathTo(...screen)
+export const originOf = ({ runtime, request }: AnyCall): string => installation(runtime).address ?? new URL(request.url).origin
+
+export const linkTo = (call: AnyCall, ...screen: Parameters<typeof pathTo>): string => originOf(call) + pathTo(...screen)

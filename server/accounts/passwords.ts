@@ -1,5 +1,5 @@
 /** Passwords: what may be one, and what is kept of it. */
-import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from 'node:crypto'
+import { randomBytes, type ScryptOptions, scrypt, scryptSync, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 import { TavrikError } from '#shared/errors'
 import { passwordMinimumLength } from '#shared/formats/usernames'
@@ -13,6 +13,11 @@ const memory = { maxmem: 2 ** 27 }
 export async function hashPassword(password: string): Promise<string> {
   const salt = randomBytes(16)
   return written(salt, await derive(password, salt, 32, { ...cost, ...memory }))
+}
+/** For actions, which wait for nothing. Everybody else waits meanwhile: only for what is seldom done. */
+export function hashPasswordAtOnce(password: string): string {
+  const salt = randomBytes(16)
+  return written(salt, scryptSync(password, salt, 32, { ...cost, ...memory }))
 }
 const written = (salt: Buffer, hash: Buffer) => ['scrypt', cost.N, cost.r, cost.p, salt.toString('base64url'), hash.toString('base64url')].join(':')
 const nobodys = written(Buffer.alloc(16), Buffer.alloc(32))

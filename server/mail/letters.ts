@@ -45,6 +45,12 @@ const english = {
     link: 'Accept the invitation',
     after: ['The link holds for thirty days.'],
   }),
+  acquisition: ({ name, inviter }: { name: string; inviter: string }): Written => ({
+    subject: `${inviter} asks you to join an organization`,
+    before: [`Hello ${name},`, `${inviter} would like an organization to manage your Tavrik account. Its administrators could then change or delete it.`],
+    link: 'Look at the request',
+    after: ['The link holds for seven days. If you leave this mail, your account stays as it is.'],
+  }),
 }
 export type LetterKind = keyof typeof english
 export type LetterValues<Kind extends LetterKind> = Parameters<(typeof english)[Kind]>[0]
@@ -82,6 +88,12 @@ const german: typeof english = {
     before: [`Hallo ${name},`, `${inviter} möchte mit dir in Tavrik zusammenarbeiten.`],
     link: 'Einladung annehmen',
     after: ['Der Link gilt dreißig Tage.'],
+  }),
+  acquisition: ({ name, inviter }) => ({
+    subject: `${inviter} bittet dich, einer Organisation beizutreten`,
+    before: [`Hallo ${name},`, `${inviter} möchte, dass eine Organisation dein Tavrik-Konto verwaltet. Ihre Administratoren könnten es dann ändern oder löschen.`],
+    link: 'Anfrage ansehen',
+    after: ['Der Link gilt sieben Tage. Wenn du diese Mail ignorierst, bleibt dein Konto, wie es ist.'],
   }),
 }
 

@@ -52,7 +52,7 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
       if (wasKnown && !connection.caller) reply(connection, { messagetype: 'sync', modelName: 'me' })
       if (!connection.caller) continue
       const send = (frame: Uint8Array) => (socket.bufferedAmount > mostUnread ? socket.terminate() : socket.send(frame))
-      yield { listener: { ...connection.caller, appType }, id, token, follows: topic => hearsAll || rooms.has(topic), send }
+      yield { listener: { ...connection.caller, appType, rooms }, id, token, follows: topic => hearsAll || rooms.has(topic), send }
     }
   }
 
