@@ -35,15 +35,20 @@ export default defineCommands(({ inMemoryDb, optimisticState, tavrikFetch, emitE
       for (const { uuid } of listEntriesDelta?.deleted ?? []) step.set('LIST_ENTRY', { listId, uuid }, null)
     })
 
-    /** What memory did not hold passes there for something that was merely read. Here it is news. */
-    function tellUnheld<T extends { uuid: string }>(resource: 'LIST_ENTRIES' | 'LIST_ELEMENTS', delta: Delta<T> | null, isHeld: (uuid: string) => unknown) {
-      for (const [kind, records] of Object.entries({ added: delta?.created, changed: delta?.updated, removed: delta?.deprecated })) {
-        const unheld = records?.filter(({ uuid }) => !isHeld(uuid))
-        if (unheld?.length) emitEvent({ name: 'resourceChanged', resource, identifiers: { listId }, changes: { [kind]: unheld } })
+    /** The merge tells only what differs from what was held. But memory takes in silently whatever any page reads, so the rest may be news too. */
+    function tellTheRest(resource: 'LIST_ENTRY' | 'LIST_ELEMENT', delta: Delta<{ uuid: string }> | null) {
+      const changes = { added: [], changed: [], removed: [] } as Record<'added' | 'changed' | 'removed', object[]>
+      for (const record of join(delta)) {
+        const [held, now] = [before, optimisticState.getData()].map(data => data.get(resource, { listId, uuid: record.uuid }))
+        if (!held) changes[delta?.created?.includes(record) ? 'added' : delta?.updated?.includes(record) ? 'changed' : 'removed'].push(now ?? record)
+        else if (held === now) changes[held.deprecated_at ? 'removed' : 'changed'].push(held)
       }
+      const collection = resource === 'LIST_ENTRY' ? 'LIST_ENTRIES' : 'LIST_ELEMENTS'
+      for (const [kind, records] of Object.entries(changes))
+        if (records.length) emitEvent({ name: 'resourceChanged', resource: collection, identifiers: { listId }, changes: { [kind]: records } })
     }
-    tellUnheld('LIST_ELEMENTS', listElementsDelta, uuid => before.get('LIST_ELEMENT', { listId, uuid }))
-    tellUnheld('LIST_ENTRIES', listEntriesDelta, uuid => before.get('LIST_ENTRY', { listId, uuid }))
+    tellTheRest('LIST_ELEMENT', listElementsDelta)
+    tellTheRest('LIST_ENTRY', listEntriesDelta)
     if (!listEntriesDelta) emitEvent({ name: 'resourceChanged', resource: 'LIST_ENTRIES', identifiers: { listId }, changes: { reloadNeeded: true } })
     await isWritten
     return null
