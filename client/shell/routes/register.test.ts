@@ -7,7 +7,7 @@ import { after, type NamedState, type Resolves } from './states'
 function start(states: NamedState[], resolves: Resolves = {}, load = async () => ({})) {
   const router = createRouter(memoryLocationPlugin)
   const application = new Application().provide('tavrikLazyLoad', { load } as never).provide('Elements', new Map([['a', async () => () => null]]))
-  registerStates(router, application, { states, resolves })
+  registerStates(router, application, { states, resolves, elements: application.get('Elements') })
   router.stateService.defaultErrorHandler(() => {})
   return { router, go: (state: string, params = {}) => router.stateService.go(state, params) }
 }
@@ -54,4 +54,14 @@ test('redirects are given as they stand or worked out, and an address that nobod
   router.urlService.listen()
   router.urlService.url('/nowhere')
   await vi.waitFor(() => expect(router.globals.current.name).toBe('login'))
+})
+
+test('a screen that no area offers has no state, or ends as not supported where only its records could tell', async () => {
+  const { router, go } = start([
+    { name: 'inbox', url: '/inbox', element: 'tavrik-missing' },
+    { name: 'inbox.notification', url: '/:id' },
+    { name: 'workspace', url: '/w', element: after([], () => 'tavrik-missing' as const) },
+  ])
+  expect(router.stateRegistry.get().map(({ name }) => name)).toEqual(['', 'workspace'])
+  await expect(go('workspace')).rejects.toMatchObject({ detail: { key: 'FEATURE_NOT_SUPPORTED_BY_APP' } })
 })

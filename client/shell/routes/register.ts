@@ -1,16 +1,22 @@
 /** Brings the areas' states to the router: each waits for its modules, its view and what every state has to know. */
 import type { StateDeclaration, Transition, UIRouter } from '@uirouter/core'
 import type { Injector, Stop } from '#client/core'
+import { TavrikError } from '#shared/errors'
+import type { ElementRegistry } from '../configuration/elements'
 import type { Later, NamedState, Resolves, StateContext } from './states'
 
-interface Found {
+export interface Found {
   states: readonly NamedState[]
+  elements: ElementRegistry
   /** For every state. */
   resolves: Resolves
 }
 
-export function registerStates(router: UIRouter, injector: Injector, { states, resolves }: Found): void {
-  for (const state of states) router.stateRegistry.register(declare(state, injector, resolves))
+export function registerStates(router: UIRouter, injector: Injector, { states, elements, resolves }: Found): void {
+  // The router leaves out the states inside a missing one too.
+  const present = states.filter(({ element }) => typeof element !== 'string' || elements.has(element))
+  for (const state of present) router.stateRegistry.register(declare(state, injector, elements, state.isLastResort ? {} : resolves))
+  router.urlService.config.strictMode(false)
   // An address that leads nowhere leads to the start.
   router.urlService.rules.otherwise('/')
 }
@@ -18,7 +24,16 @@ export function registerStates(router: UIRouter, injector: Injector, { states, r
 type AnyStep<T> = ((context: StateContext) => T) | Later<T>
 const asLater = <T>(step: AnyStep<T>): Later<T> => (typeof step === 'function' ? { after: [], step } : step)
 
-function declare({ name, url, module, view, resolve, params, redirectTo, onEnter }: NamedState, injector: Injector, standard: Resolves): StateDeclaration {
+function viewOf({ view, element }: NamedState, elements: ElementRegistry): Later<unknown> | undefined {
+  if (!element) return view && asLater(view)
+  const { after, step } = typeof element === 'string' ? asLater(() => element) : element
+  const notSupported = () => Promise.reject(new TavrikError('FEATURE_NOT_SUPPORTED_BY_APP'))
+  return { after, step: (...given) => (elements.get(step(...given)) ?? notSupported)() }
+}
+
+function declare(state: NamedState, injector: Injector, elements: ElementRegistry, standard: Resolves): StateDeclaration {
+  const { name, url, module, resolve, params, redirectTo, title, onEnter } = state
+  const view = viewOf(state, elements)
   const contextOf = (transition: Transition): StateContext => ({
     service: service => injector.get(service),
     params: transition.params(),
@@ -41,17 +56,24 @@ function declare({ name, url, module, view, resolve, params, redirectTo, onEnter
   // What every state has to know lies in no lazy module, so only the state's own resolves wait for those.
   const own = Object.entries({ ...resolve, ...standard }).map(([token, step]) => resolved(token, asLater(step), token in standard ? [] : [modules]))
   const redirect = isStep(redirectTo) ? asLater(redirectTo) : redirectTo && { after: [], step: () => redirectTo }
+  const { after = [], step: getTitle } = title ? asLater(title) : {}
+  const showTitle: Later<void> = { after, step: (...given) => getTitle && injector.get('TavrikTitleService').setTitle(() => getTitle(...given)) }
   let leave: Stop | undefined
   return {
     name,
     url,
     params: params as StateDeclaration['params'],
-    resolve: [resolved(modules, load), ...own, ...(view ? [resolved('view', asLater(view))] : [])] as never,
+    resolve: [resolved(modules, load), ...own, ...(view ? [resolved('view', view)] : [])] as never,
     redirectTo: redirect && (transition => run(redirect, transition) as never),
     onEnter: async transition => {
+      await run(showTitle, transition)
       leave = onEnter && (await run(asLater(onEnter), transition))
     },
-    onExit: () => leave?.(),
+    onExit() {
+      if (title) injector.get('TavrikTitleService').setTitle()
+      leave?.()
+      leave = undefined
+    },
   }
 }
 

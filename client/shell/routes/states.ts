@@ -2,12 +2,14 @@
  * The screens that have an address. An area names its own in a file `<area>.states.ts`; names and addresses stand in
  * the contract. A name with a dot is a state inside another one, and its address continues that one's.
  *
+ * A state is open to guests unless one of its resolves refuses them, as `resolvePartials.forbidIfGuest` does.
+ *
  *     export default defineStates(listStates, {
  *       list: {
  *         module: 'tavrik.list',
  *         view: () => import('./list-page').then(file => file.ListPage),
  *         resolve: {
- *           list: ({ service, params }) => service('WorkspacesAndListsLiveCache').getList(params.listShortId),
+ *           list: ({ service, params }) => service('WorkspacesAndListsLiveCache').getList(findParamsOf(params.listShortId)),
  *           entries: after(['list'], ({ service }, { list }) => service('TavrikStore').entries({ listId: list.id }).load()),
  *         },
  *       },
@@ -46,11 +48,21 @@ export const after = <const Name extends string, T>(names: readonly Name[], step
 
 type MaybeStop = Stop | undefined | Promise<Stop | undefined>
 type Target = string | { state: string; params?: object } | TargetState | null | undefined
+export type ScreenName = `tavrik-${string}`
 export interface StateScreen {
   /** Its services are there before the state is entered. */
   module?: string | readonly string[]
   /** Gets what is resolved as props. A state without one changes the address beside the view that is shown. */
   view?: () => Promise<FunctionComponent<never>>
+  /**
+   * Instead of `view`: the name under which another area offers it in its `….elements.ts`. While none does, the state does not exist;
+   * where a step works the name out, it ends as not supported.
+   */
+  element?: ScreenName | Later<ScreenName>
+  /** Of the window. Asked again whenever what it read changes. */
+  title?: Step<string> | Later<string>
+  /** Opens when nothing else does, so it waits for nothing that could fail. */
+  isLastResort?: true
   resolve?: Readonly<Record<string, Step<unknown> | Later<unknown>>>
   /** Parameters beside those in the address, or more about those. A change of a `dynamic` one does not enter the state anew. */
   params?: Readonly<Record<string, ParamDeclaration>>
