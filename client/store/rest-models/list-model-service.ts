@@ -1,0 +1,77 @@
+/** What pages ask about lists past the store: one request each, nothing kept, nothing repeated. */
+import { pick } from 'es-toolkit'
+import type { Needs } from '#client/core'
+import { checked } from '#contract/check'
+import type { AllId, BodyOf } from '#contract/define'
+import { listExport, simpleListExport } from '#contract/list-exchange'
+import { type List, listFields } from '#contract/lists'
+import type { ParametersOf } from '#shared/validate'
+import { fetchExport } from './exports'
+
+const allId = { type: ['string', 'number'] } as const
+const described = {
+  template: { listAllId: allId, workspaceAllId: allId, payload: { type: 'object' } },
+  list: { listAllId: allId },
+  pair: { sourceListAllId: allId, targetListAllId: allId },
+  export: { listId: allId, ...listExport },
+  simpleExport: { listAllId: allId, ...simpleListExport },
+} as const
+type Given<Name extends keyof typeof described> = ParametersOf<(typeof described)[Name]>
+type Update = BodyOf<'PUT lists/:listAllId'>
+
+export function makeListModelService({ HttpService: http }: Needs<'HttpService'>) {
+  const importFrom = (source: 'trello' | 'wunderlist' | 'asana' | 'mstodo' | 'csv' | 'csv/preview') => (workspaceAllId: AllId, options: object) =>
+    http.ask(`POST workspaces/:workspaceAllId/lists/import/${source}`, options, { workspaceAllId })
+
+  return {
+    getList: (listAllId: AllId) => http.ask('GET lists/:listAllId', { listAllId }),
+    getCollapsedListPermission: ({ id }: List) => http.ask('GET lists/:listAllId/collapsedListPermission', { listAllId: id as number }),
+    getDeprecatedLists: async (): Promise<List[]> => Object.values(await http.ask('GET users/me/deprecated-lists')),
+    updateList: (listAllId: AllId, update: Update) =>
+      http.ask('PUT lists/:listAllId', pick(update, Object.keys(listFields) as (keyof Update)[]), { listAllId }),
+    changeVisibility: (listAllId: AllId, visibility: number) => http.ask('PUT lists/:listAllId/visibility', { visibility }, { listAllId }),
+
+    getInvitesForList: (listAllId: AllId) => http.ask('GET lists/:listAllId/invites', { listAllId }),
+    createInviteForList: (listAllId: AllId, invite: BodyOf<'POST lists/:listAllId/invites'>) =>
+      http.ask('POST lists/:listAllId/invites', invite, { listAllId }),
+
+    cloneListTemplate(given: Given<'template'>) {
+      const { listAllId, workspaceAllId, payload } = checked(given, described.template)
+      return http.ask('POST clone/template/list/:listAllId/workspace/:workspaceAllId', payload, { listAllId, workspaceAllId })
+    },
+    getLastTargetList: (given: Given<'list'>) => http.ask('GET lists/:listAllId/lastTargetList', checked(given, described.list)),
+    getListElementMapSuggestions(given: Given<'pair'>) {
+      const { sourceListAllId: listAllId, targetListAllId } = checked(given, described.pair)
+      return http.ask('GET lists/:listAllId/elementMappingSuggestions/:targetListAllId', { listAllId, targetListAllId })
+    },
+
+    importTrello: importFrom('trello'),
+    importWunderlistLists: importFrom('wunderlist'),
+    importWunderlistFolders: (options: object) => http.ask('POST workspaces/import/wunderlist', options),
+    importAsana: importFrom('asana'),
+    importMSTodoFolders: importFrom('mstodo'),
+    importMSTodoGroups: (options: object) => http.ask('POST workspaces/import/mstodo', options),
+    importCsv: importFrom('csv'),
+    previewCsv: importFrom('csv/preview'),
+
+    /** As "pdf" it answers with the bytes. */
+    exportList(given: Given<'export'>): Promise<unknown> {
+      const { listId, orderBy, ...values } = checked(given, described.export)
+      const query = { ...values, orderBy: orderBy && JSON.stringify(orderBy) }
+      return fetchExport(http, 'GET lists/:listAllId/export', { listAllId: listId }, query, { asBytes: values.exportFormat === 'pdf' })
+    },
+    /** As "pdf" it answers with the bytes, as "plain" with one text. */
+    exportListSimple(given: Given<'simpleExport'>): Promise<unknown> {
+      const { listAllId, ...values } = checked(given, described.simpleExport)
+      const answer = fetchExport(http, 'GET lists/:listAllId/simple-export', { listAllId }, values, { asBytes: values.exportFormat === 'pdf' })
+      return values.exportFormat === 'plain' ? answer.then(exported => (exported as { plain: string }).plain) : answer
+    },
+  }
+}
+
+declare module '#client/core' {
+  interface Services {
+    ListModelService: ListModelService
+  }
+}
+export interface ListModelService extends ReturnType<typeof makeListModelService> {}
