@@ -49,6 +49,7 @@ export function makeCopies({ inMemoryDb, tavrikFetch }: Pick<Collaborators, 'inM
       getRecord: () => getRecord(),
       note: marks => inMemoryDb.update(step => setRecord(step, subject, { ...getRecord(step), ...marks } as RecordOf<S>)),
       write: (write, uuids = []) => inMemoryDb.updateCopy(subject, uuids, checked(write)),
+      writeShared: write => inMemoryDb.update(checked(write)),
     }
   }
 

@@ -20,6 +20,8 @@ export interface Copy<S extends Subject> {
    * already: the device may not have it.
    */
   write(write: (step: Step) => void, uuids?: Uuids): Promise<void>
+  /** For what comes with it but is no part of the list or workspace, such as people. */
+  writeShared(write: (step: Step) => void): Promise<void>
   /** Notes how far it has come: after what was written until then, so that nothing is taken to be here that is not. */
   note(marks: Partial<RecordOf<S>>): Promise<void>
 }
