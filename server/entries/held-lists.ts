@@ -209,6 +209,10 @@ export class HeldLists {
   settle(): void {
     for (const list of this.#lists.values()) list.settle()
   }
+  /** Fields and people are read anew together. */
+  outdateElements(listId: number): void {
+    this.#lists.get(listId)?.outdatePeople()
+  }
   outdatePeople(): void {
     for (const list of this.#lists.values()) list.outdatePeople()
   }
