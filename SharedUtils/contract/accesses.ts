@@ -1,8 +1,10 @@
-/** Who may do what in a list or workspace, and what of a list somebody does not see. */
-import { isEmailAddress, type PublicUser } from '#contract/accounts'
-import { actions, integer, requests, resources, string, type } from '#contract/define'
+/** Who may do what in a list, workspace or organization, and what of a list somebody does not see. */
+import { actions, commands, integer, loaders, requests, resources, string, type } from '#contract/define'
 import type { FilterTree } from '#contract/entries'
-import type { Stored } from '#contract/lists'
+import type { Group } from '#contract/groups'
+import type { List, Stored } from '#contract/lists'
+import { invitedPerson, type Person } from '#contract/people'
+import type { User } from '#contract/users'
 import type { AccessProvider, AccessType, ElementRestrictionMode } from '#shared/constants/data-model/access'
 import { isFilterTree } from '#shared/filters/check-tree'
 
@@ -16,12 +18,13 @@ export interface EntryRestrictions {
   filter: FilterTree
 }
 
-/** Gives one person, or everybody who comes by the provider, a role. */
+/** Gives a role to one person, to a group, or to everybody who comes by the provider. */
 export interface Access extends Stored {
   resourceType: AccessType
   resourceId: number
   listId?: number
   workspaceId?: number
+  organizationId?: number
   userId?: number | null
   groupId?: number | null
   provider?: AccessProvider | null
@@ -32,25 +35,44 @@ export interface Access extends Stored {
 }
 /** What people know of their own accesses. */
 export type OwnAccess = Pick<Access, 'resourceType' | 'resourceId' | 'userId' | 'roleId' | 'updated_at'>
+/** With the access that counts for this person. */
+export type UserWithAccess = User & { access: Access }
 
-export interface Accesses {
-  accesses: Access[]
-  users: PublicUser[]
-  groups: object[]
+/** Whom accesses reach: also the subgroups of their groups, and the people in all of these. */
+export interface Recipients {
+  users: Person[]
+  groups: Group[]
 }
-export interface CreatedAccess extends Omit<Accesses, 'accesses'> {
-  access: Access
+export interface Accesses extends Recipients {
+  accesses: Access[]
 }
 export interface ChangedAccess {
   access: Access
 }
+export interface CreatedAccess extends ChangedAccess, Recipients {}
 
+export interface PasswordData {
+  name: string
+  password: string
+  expires_at?: string | null
+}
+const isPasswordData = ({ name, password, expires_at = null }: Partial<Record<keyof PasswordData, unknown>>) =>
+  typeof name === 'string' &&
+  typeof password === 'string' &&
+  password !== '' &&
+  (expires_at === null || (typeof expires_at === 'string' && !Number.isNaN(Date.parse(expires_at))))
+
+const anyRole = { roleId: { type: ['string', 'absent'] } } as const
 const newAccess = {
   uuid: string,
   /** Without one the person administers the list or workspace. */
-  roleId: { type: ['string', 'absent'] },
+  ...anyRole,
   userUUID: { type: ['string', 'null'], default: null },
   groupUUID: { type: ['string', 'null'], default: null },
+} as const
+const byPassword = {
+  provider: { type: ['string', 'absent'], customCheck: (provider?: string) => provider === undefined || provider === 'password' },
+  providerData: { type: ['object', 'absent'], isSecret: true, customCheck: (given?: object) => !given || isPasswordData(given) },
 } as const
 const restrictions = {
   elementRestrictions: { type: ['object', 'null', 'absent'] },
@@ -59,56 +81,113 @@ const restrictions = {
     customCheck: (given: Partial<EntryRestrictions> | null | undefined) => !given || isFilterTree(given.filter),
   },
 } as const
-const changedRole = { roleId: { type: ['string', 'absent'] } } as const
 
-const ofList = { resource: 'ACCESSES_PER_LIST', identifiers: { listId: integer } } as const
-const ofWorkspace = { resource: 'ACCESSES_PER_WORKSPACE', identifiers: { workspaceId: integer } } as const
+const [listId, workspaceId, organizationId] = [integer, integer, integer]
+/** Each answers with all accesses of its place. */
+const result = type<readonly Access[]>()
+const ofList = { resource: 'ACCESSES_PER_LIST', identifiers: { listId }, result } as const
+const ofWorkspace = { resource: 'ACCESSES_PER_WORKSPACE', identifiers: { workspaceId }, result } as const
+const ofOrganization = { resource: 'ACCESSES_PER_ORGANIZATION', identifiers: { organizationId }, result } as const
+const onList = { resource: 'LIST', identifiers: { id: integer }, result: type<List>() } as const
 
 export const accessActions = actions({
-  CREATE_LIST_ACCESS: { ...ofList, payload: { ...newAccess, ...restrictions }, result: type<CreatedAccess>() },
-  UPDATE_LIST_ACCESS: { ...ofList, payload: { uuid: string, ...changedRole, ...restrictions }, result: type<ChangedAccess>() },
-  DELETE_LIST_ACCESS: { ...ofList, payload: { uuid: string }, result: type<ChangedAccess>() },
-  CREATE_WORKSPACE_ACCESS: { ...ofWorkspace, payload: newAccess, result: type<CreatedAccess>() },
-  UPDATE_WORKSPACE_ACCESS: { ...ofWorkspace, payload: { uuid: string, ...changedRole }, result: type<ChangedAccess>() },
-  DELETE_WORKSPACE_ACCESS: { ...ofWorkspace, payload: { uuid: string }, result: type<ChangedAccess>() },
+  CREATE_LIST_ACCESS: { ...ofList, payload: { ...newAccess, ...byPassword, ...restrictions } },
+  UPDATE_LIST_ACCESS: { ...ofList, payload: { uuid: string, ...anyRole, ...restrictions } },
+  DELETE_LIST_ACCESS: { ...ofList, payload: { uuid: string } },
+  /** The replacement gets the other one's access, and his place in the entries. */
+  REPLACE_LIST_USER: { ...ofList, payload: { userId: integer, replacementUserId: integer } },
+  CREATE_WORKSPACE_ACCESS: { ...ofWorkspace, payload: newAccess },
+  UPDATE_WORKSPACE_ACCESS: { ...ofWorkspace, payload: { uuid: string, ...anyRole } },
+  DELETE_WORKSPACE_ACCESS: { ...ofWorkspace, payload: { uuid: string } },
+  CREATE_ORGANIZATION_ACCESS: { ...ofOrganization, payload: { uuid: string, userId: integer, roleId: string } },
+  UPDATE_ORGANIZATION_ACCESS: { ...ofOrganization, payload: { uuid: string, roleId: string } },
+  DELETE_ORGANIZATION_ACCESS: { ...ofOrganization, payload: { uuid: string } },
+  /** Opens the list to everybody, signed in or not. Without a role they read it. */
+  PUBLISH_LIST: { ...onList, payload: anyRole },
+  UNPUBLISH_LIST: { ...onList, payload: {} },
 })
+export const usualPublicRoleId = 'readOnlyListUser'
 
-const invited = { name: string, email: { type: 'string', customCheck: isEmailAddress } } as const
+const [all, created, changed] = [{ answer: type<Accesses>() }, { answer: type<CreatedAccess>() }, { answer: type<ChangedAccess>() }]
 
 export const accessRequests = requests({
-  'GET users/me/sync-accesses': { answer: type<OwnAccess[]>() },
-  /** Answers with the person, who has no access yet: somebody new gets a mail with the way in. */
-  'POST lists/:listAllId/invites': { body: invited, answer: type<PublicUser>() },
-  'POST workspaces/:workspaceAllId/invites': { body: invited, answer: type<PublicUser>() },
+  /** For each place the one that counts: the person's own, else the strongest of his groups, else the one whose password he gave. */
+  'GET users/me/sync-accesses': { isOpenToGuests: true, answer: type<OwnAccess[]>() },
+  /** Answers with the person, who is made a member: somebody new gets a mail with the way in. */
+  'POST lists/:listAllId/invites': { body: invitedPerson, answer: type<Person>() },
+  'POST workspaces/:workspaceAllId/invites': { body: invitedPerson, answer: type<Person>() },
+  /** Members who have not come yet. */
+  'GET lists/:listAllId/invites': { answer: type<Person[]>() },
 
-  'GET lists/:listAllId/accesses': { answer: type<Accesses>() },
-  'POST lists/:listAllId/accesses': { body: accessActions.CREATE_LIST_ACCESS.payload, answer: type<CreatedAccess>() },
-  'PUT lists/:listAllId/accesses/:accessAllId': { body: { ...changedRole, ...restrictions }, answer: type<ChangedAccess>() },
-  'DELETE lists/:listAllId/accesses/:accessAllId': { answer: type<ChangedAccess>() },
-  'GET workspaces/:workspaceAllId/accesses': { answer: type<Accesses>() },
-  'POST workspaces/:workspaceAllId/accesses': { body: accessActions.CREATE_WORKSPACE_ACCESS.payload, answer: type<CreatedAccess>() },
-  'PUT workspaces/:workspaceAllId/accesses/:accessAllId': { body: changedRole, answer: type<ChangedAccess>() },
-  'DELETE workspaces/:workspaceAllId/accesses/:accessAllId': { answer: type<ChangedAccess>() },
+  'GET lists/:listAllId/accesses': { ...all, isOpenToGuests: true },
+  'POST lists/:listAllId/accesses': { ...created, body: accessActions.CREATE_LIST_ACCESS.payload },
+  'PUT lists/:listAllId/accesses/:accessAllId': { ...changed, body: { ...anyRole, ...restrictions } },
+  'DELETE lists/:listAllId/accesses/:accessAllId': changed,
+  'PUT lists/:listAllId/users/:userId/replace': { ...all, body: { replacementUserId: integer } },
+  'PUT lists/:listAllId/publish': { body: anyRole, answer: type<List>() },
+  'PUT lists/:listAllId/unpublish': { answer: type<List>() },
+
+  'GET workspaces/:workspaceAllId/accesses': all,
+  'POST workspaces/:workspaceAllId/accesses': { ...created, body: newAccess },
+  'PUT workspaces/:workspaceAllId/accesses/:accessAllId': { ...changed, body: anyRole },
+  'DELETE workspaces/:workspaceAllId/accesses/:accessAllId': changed,
+  'DELETE workspaces/:workspaceAllId/users/:userAllId': changed,
+
+  'GET organizations/:organizationId/accesses': all,
+  'POST organizations/:organizationId/accesses': { ...created, body: accessActions.CREATE_ORGANIZATION_ACCESS.payload },
+  'PUT organizations/:organizationId/accesses/:accessAllId': { ...changed, body: { roleId: string } },
+  'DELETE organizations/:organizationId/accesses/:accessAllId': changed,
 })
 
 export const accessResources = resources({
   ACCESS: { resourceType: string, resourceId: integer },
-  ACCESSES_PER_LIST: { listId: integer },
-  ACCESSES_PER_WORKSPACE: { workspaceId: integer },
+  ACCESSES_PER_LIST: { listId },
+  ACCESSES_PER_WORKSPACE: { workspaceId },
+  ACCESSES_PER_ORGANIZATION: { organizationId },
+})
+
+const params = { includeParentAccesses: { type: 'boolean', default: false } } as const
+const loadsOf = <const Identifiers>(identifiers: Identifiers) => ({
+  load: { identifiers, params, result },
+  resolveUsers: { identifiers, params, result: type<UserWithAccess[]>() },
+})
+export const accessLoaders = loaders({
+  ACCESSES: { load: { identifiers: {}, result: type<readonly OwnAccess[]>() } },
+  /** What gives the person his role there: it may be that of a workspace around it, or the public one. */
+  ACCESS: { load: { identifiers: accessResources.ACCESS, result: type<Pick<OwnAccess, 'roleId'> & Partial<Access>>() } },
+  ACCESSES_PER_LIST: loadsOf({ listId }),
+  ACCESSES_PER_WORKSPACE: loadsOf({ workspaceId }),
+  ACCESSES_PER_ORGANIZATION: { load: { identifiers: { organizationId }, result } },
+})
+
+export const accessCommands = commands({
+  syncAccesses: { params: { skipSynchronizationOfResourcesForAccesses: { type: ['boolean', 'absent'] } }, result: type<readonly OwnAccess[]>() },
 })
 
 declare module '#contract/define' {
   interface Resources {
-    /** The person's own, one for each list and workspace where there is one. */
+    /** The person's own, one for each list, workspace and organization where there is one. */
     ACCESSES: readonly OwnAccess[]
     ACCESS: OwnAccess
     ACCESSES_PER_LIST: readonly Access[]
     ACCESSES_PER_WORKSPACE: readonly Access[]
+    ACCESSES_PER_ORGANIZATION: readonly Access[]
   }
   interface ResourceIdentifiers extends AccessResources {}
   interface Actions extends AccessActions {}
   interface Requests extends AccessRequests {}
+  interface Commands extends AccessCommands {}
+  interface LoaderAreas {
+    accesses: typeof accessLoaders
+  }
+}
+declare module '#contract/socket' {
+  interface Pushes {
+    'list-accesses': { listIdentifier: number; data: CreatedAccess }
+    'workspace-accesses': { workspaceIdentifier: number; data: CreatedAccess }
+  }
 }
 type AccessResources = typeof accessResources
 type AccessActions = typeof accessActions
 type AccessRequests = typeof accessRequests
+type AccessCommands = typeof accessCommands

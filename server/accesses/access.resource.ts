@@ -1,7 +1,6 @@
 import { defineResource } from '../resource'
-import { readOwnAccesses } from './accesses'
+import { readOwnAccesses } from './read'
 
 export default defineResource('ACCESS', {
-  read: ({ database, caller }, { resourceType, resourceId }) =>
-    caller.user && readOwnAccesses(database, caller.user.id).find(access => access.resourceType === resourceType && access.resourceId === resourceId),
+  read: (from, { resourceType, resourceId }) => readOwnAccesses(from).find(access => access.resourceType === resourceType && access.resourceId === resourceId),
 })

@@ -1,13 +1,64 @@
-/** Whoever gains or loses an access hears of that. */
-import { defineConsequences } from '../consequences'
+/** Whoever gains or loses a right hears of that, and the members of a place hear who else is there, and under which name. */
+import { isEqual, omit } from 'es-toolkit'
+import type { Access } from '#contract/accesses'
+import type { Account } from '#contract/accounts'
+import type { Change } from '../action'
+import { type Consequence, defineConsequences } from '../consequences'
+import { findRecords } from '../lists/records'
+import { findRight } from '../lists/rights'
+import type { Database, Listener, Tell } from '../runtime'
+import { toPerson } from './persons'
+import { readRecipients, seesAccess } from './read'
+import { findAccessesReaching, findReached, findUserIdsWithin, placeOf, toAccess } from './records'
+
+const ofGroup = `deprecated_at IS NULL AND groupId IN (
+  WITH RECURSIVE around (id) AS (SELECT ?1 UNION SELECT groupId FROM subgroups JOIN around ON subgroupId = around.id) SELECT id FROM around)`
+
+const asShown = (account: object) => omit(toPerson(account as Account), ['updated_at'])
+
+/** Accesses that stay as they are, but reach other people now, or people who look different. */
+function findOutdated(database: Database, changes: readonly Change[]): Access[] {
+  const found = changes.flatMap(({ resource, before, after }) => {
+    if (resource === 'GROUP' && before && after) return findRecords(database, 'accesses', ofGroup, after.id)
+    if (resource === 'CURRENT_USER' && before && after && !isEqual(asShown(before), asShown(after))) return findAccessesReaching(database, after.id)
+    return []
+  })
+  return [...new Map(found.map(access => [access.id, toAccess(access)])).values()]
+}
+
+function findConcerned(database: Database, change: Change): Iterable<number> {
+  if (change.resource === 'ACCESS') return findReached(database, [change.after ?? change.before ?? {}])
+  if (change.resource !== 'GROUP') return []
+  const [before, after] = [change.before, change.after].map(group => new Set(group && [...group.userIds, ...findUserIdsWithin(database, group.subgroupIds)]))
+  return [...(before ?? []), ...(after ?? [])].filter(id => before?.has(id) !== after?.has(id))
+}
+
+function tellOfAccess({ database }: Consequence, tell: Tell, access: Access, isNew: boolean): void {
+  const { resourceType, resourceId: id } = access
+  if (resourceType === 'Organization') {
+    tell.viewers('ORGANIZATION', { id }, { messagetype: 'sync', modelName: 'organization', organizationId: id })
+    return
+  }
+  const action = access.deprecated_at ? 'delete' : isNew ? 'create' : 'update'
+  const said = { messagetype: 'push', action, data: { access, ...readRecipients(database, access.deprecated_at ? [] : [access]) } } as const
+  const isFor = (caller: Listener) => seesAccess(findRight({ database, caller }, placeOf(access)), access)
+  if (resourceType === 'List') tell.viewers('LIST', { id }, caller => (isFor(caller) ? { ...said, modelName: 'list-accesses', listIdentifier: id } : undefined))
+  else tell.viewers('WORKSPACE', { id }, caller => (isFor(caller) ? { ...said, modelName: 'workspace-accesses', workspaceIdentifier: id } : undefined))
+}
 
 export default defineConsequences({
-  tell({ changes, tell }) {
-    for (const change of changes) {
-      const userId = change.resource === 'ACCESS' && (change.after ?? change.before)?.userId
-      if (!userId) continue
+  /** Devices that hear nothing now ask later when the accesses of a place last changed. */
+  record({ database, changes, now }) {
+    for (const { id } of findOutdated(database, changes)) database.prepare('UPDATE accesses SET updated_at = ? WHERE id = ?').run(now, id as number)
+    return []
+  },
+  tell({ tell, ...what }) {
+    const { database, changes } = what
+    for (const userId of new Set(changes.flatMap(change => [...findConcerned(database, change)]))) {
       tell.user(userId, { messagetype: 'sync', modelName: 'accesses' })
       tell.user(userId, { messagetype: 'sync', modelName: 'workspaces' })
     }
+    for (const { resource, before, after } of changes) if (resource === 'ACCESS' && after) tellOfAccess(what, tell, after as Access, !before)
+    for (const access of findOutdated(database, changes)) tellOfAccess(what, tell, access, false)
   },
 })

@@ -1,7 +1,3 @@
-import { defineAction } from '../action'
-import { listPlace } from '../lists/rights'
-import { createAccess, readAccessAgain } from './accesses'
+import { createAccess, defineAccessAction } from './sharing'
 
-export default defineAction('CREATE_LIST_ACCESS', ({ identifiers: { listId }, payload, ...call }) => createAccess(call, listPlace(listId), payload), {
-  onRepeat: ({ database, payload }) => readAccessAgain(database, payload.uuid),
-})
+export default defineAccessAction('CREATE_LIST_ACCESS', createAccess)

@@ -1,10 +1,3 @@
-import { pick } from 'es-toolkit'
-import { defineAction } from '../action'
-import { workspacePlace } from '../lists/rights'
-import { createAccess, readAccessAgain } from './accesses'
+import { createAccess, defineAccessAction } from './sharing'
 
-export default defineAction(
-  'CREATE_WORKSPACE_ACCESS',
-  ({ identifiers: { workspaceId }, payload, ...call }) => createAccess(call, workspacePlace(workspaceId), pick(payload, ['uuid', 'userUUID', 'roleId'])),
-  { onRepeat: ({ database, payload }) => readAccessAgain(database, payload.uuid) },
-)
+export default defineAccessAction('CREATE_WORKSPACE_ACCESS', createAccess)

@@ -1,7 +1,3 @@
-import { defineAction } from '../action'
-import { listPlace } from '../lists/rights'
-import { readAccessAgain, removeAccess } from './accesses'
+import { defineAccessAction, removeAccess } from './sharing'
 
-export default defineAction('DELETE_LIST_ACCESS', ({ identifiers: { listId }, payload, ...call }) => removeAccess(call, listPlace(listId), payload), {
-  onRepeat: ({ database, payload }) => readAccessAgain(database, payload.uuid),
-})
+export default defineAccessAction('DELETE_LIST_ACCESS', removeAccess)

@@ -1,9 +1,3 @@
-import { defineAction } from '../action'
-import { workspacePlace } from '../lists/rights'
-import { readAccessAgain, removeAccess } from './accesses'
+import { defineAccessAction, removeAccess } from './sharing'
 
-export default defineAction(
-  'DELETE_WORKSPACE_ACCESS',
-  ({ identifiers: { workspaceId }, payload, ...call }) => removeAccess(call, workspacePlace(workspaceId), payload),
-  { onRepeat: ({ database, payload }) => readAccessAgain(database, payload.uuid) },
-)
+export default defineAccessAction('DELETE_WORKSPACE_ACCESS', removeAccess)

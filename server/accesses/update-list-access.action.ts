@@ -1,7 +1,3 @@
-import { defineAction } from '../action'
-import { listPlace } from '../lists/rights'
-import { readAccessAgain, updateAccess } from './accesses'
+import { defineAccessAction, updateAccess } from './sharing'
 
-export default defineAction('UPDATE_LIST_ACCESS', ({ identifiers: { listId }, payload, ...call }) => updateAccess(call, listPlace(listId), payload), {
-  onRepeat: ({ database, payload }) => readAccessAgain(database, payload.uuid),
-})
+export default defineAccessAction('UPDATE_LIST_ACCESS', updateAccess)

@@ -1,50 +1,70 @@
-import type { Account, EmailAddress, PublicUser } from '#contract/accounts'
+/** Bringing in somebody who has no account yet. */
+import type { Account, EmailAddress } from '#contract/accounts'
 import type { AllId } from '#contract/define'
-import type { User } from '#contract/users'
+import type { Person } from '#contract/people'
+import { fullnameMaximumLength, type User } from '#contract/users'
 import { TavrikError } from '#shared/errors'
 import { validateFullname } from '#shared/text/names'
+import { getAccount, readPerson, toPerson } from '../accesses/persons'
+import { idsOf } from '../accesses/records'
 import { limits } from '../limits/limits'
 import { writeLetter } from '../mail/letters'
 import { mailer } from '../mail/mailer.service'
 import type { AnyCall } from '../routes'
+import type { Database } from '../runtime'
 import { issueKey } from './keys'
-import { linkTo } from './links'
-import { addPerson, findByAddress, readAccount, toPublicUser } from './people'
+import { linkTo, originOf } from './links'
+import { addPerson, findByAddress } from './people'
 import { findInvited } from './registration'
+
+/** Whoever has this address, or was invited under it. */
+export const findKnown = (database: Database, email: string): number | undefined => findByAddress(database, email) ?? findInvited(database, email)
+
+export function checkInvitedName(fullname: string): void {
+  if (validateFullname(fullname) || fullname.length > fullnameMaximumLength)
+    throw new TavrikError('API_VALIDATION_FAILED', 'fullname did not pass custom check')
+}
+
+/** Who sends mails to strangers must not advertise with his name. */
+export const asInviter = ({ fullname, username }: User): string => (validateFullname(fullname) ? username : fullname)
 
 /**
  * The person with this address, to share something with. Somebody who is not here yet gets an account that waits for him,
  * and a mail with the way in.
  */
-export async function invite(call: AnyCall, { fullname, email }: { fullname: string; email: string }): Promise<PublicUser> {
+export async function invite(call: AnyCall, { fullname, email }: { fullname: string; email: string }): Promise<Person> {
   const { database, caller, write } = call
   if (!caller.user) throw new TavrikError('UNAUTHENTICATED')
-  if (validateFullname(fullname)) throw new TavrikError('API_VALIDATION_FAILED', 'fullname did not pass custom check')
-  const knownId = findByAddress(database, email) ?? findInvited(database, email)
-  const known = knownId && readAccount(database, knownId)
-  if (known) return toPublicUser(known)
+  checkInvitedName(fullname)
+  const knownId = findKnown(database, email)
+  if (knownId) return readPerson(database, knownId)
 
   const invited = await write(({ now }) => {
-    const person = readAccount(database, addPerson(database, { fullname, email }, now)) as Account
+    const person = getAccount(database, addPerson(database, { fullname, email }, now))
     return { result: person, changes: [{ resource: 'CURRENT_USER', after: person }] }
   })
   sendInvitation(call, caller.user, invited)
-  return toPublicUser(invited)
+  return toPerson(invited)
 }
 
 export function inviteAgain(call: AnyCall & { user: User }, userAllId: AllId): void {
-  const { id } = (call.database.prepare('SELECT id FROM users WHERE id = ?1 OR uuid = ?1 OR shortId = ?1').get(userAllId) ?? {}) as { id?: number }
-  const invited = id === undefined ? undefined : readAccount(call.database, id)
-  if (!invited || invited.registered_at) throw new TavrikError('NOT_ELIGIBLE')
+  const invited = getAccount(call.database, userAllId)
+  if (invited.registered_at || !invited.emails.length) throw new TavrikError('NOT_ELIGIBLE')
   sendInvitation(call, call.user, invited)
 }
 
-function sendInvitation(call: AnyCall, { fullname: ownName, username, settings }: User, { id, shortId, fullname, emails }: Account): void {
+/** Somebody whose account an organization has made only chooses a password; the others register. */
+export function sendInvitation(call: AnyCall, inviter: User, { id, shortId, fullname, emails, organizationId = 0 }: Account): void {
   const { runtime, database } = call
   const [{ email }] = emails as [EmailAddress]
   limits(runtime).count('mailToAddress', email)
-  // Who sends mails to strangers must not advertise with his name.
-  const inviter = validateFullname(ownName) ? username : ownName
-  const link = linkTo(call, 'register', { email, verify: shortId, hash: issueKey(database, 'invitation', id), timestamp: Date.now() })
-  mailer(runtime).sendLater(() => ({ to: email, ...writeLetter(settings?.language, 'invitation', { name: fullname, inviter }, link) }))
+  const hash = issueKey(database, 'invitation', id)
+  const isClaimed = idsOf(database, 'SELECT id FROM accountClaims WHERE userId = ? AND organizationId = ?', id, organizationId).length > 0
+  const link = isClaimed
+    ? `${originOf(call)}/organization-invite/${hash}?userShortId=${shortId}`
+    : linkTo(call, 'register', { email, verify: shortId, hash, timestamp: Date.now() })
+  mailer(runtime).sendLater(() => ({
+    to: email,
+    ...writeLetter(inviter.settings?.language, 'invitation', { name: fullname, inviter: asInviter(inviter) }, link),
+  }))
 }

@@ -1,39 +1,60 @@
-/** Lists and workspaces that everybody may open who knows their password. Whoever shares them says what they allow. */
+/** Lists that everybody may open who knows their password, until it expires. Whoever shares them says what they allow. */
 import type { PasswordAccess } from '#contract/accounts'
 import { TavrikError } from '#shared/errors'
+import type { StoredAccess } from '../accesses/records'
+import { addRecord, findRecords } from '../lists/records'
 import type { AnyCall } from '../routes'
-import type { Database } from '../runtime'
-import { hashPassword, isPasswordRight } from './passwords'
+import type { Caller, Database } from '../runtime'
+import { hashPasswordAtOnce, isPasswordRight } from './passwords'
 import { openSession, tokenCookie } from './sessions'
 import { countAttempt } from './sign-in'
 
-/** Makes the access or changes it. Whoever came in with an old password has to ask for the new one. */
-export async function protectAccess(database: Database, { uuid, name, resourceType, resourceId, roleId }: PasswordAccess, password: string): Promise<void> {
-  const hashed = await hashPassword(password)
-  removeAccess(database, uuid)
-  database
-    .prepare('INSERT INTO passwordAccesses (uuid, name, resourceType, resourceId, roleId, password) VALUES (?, ?, ?, ?, ?, ?)')
-    .run(uuid, name, resourceType, resourceId, roleId, hashed)
+type Protected = PasswordAccess & Partial<StoredAccess> & { expires_at?: string | null }
+
+const findAccess = (database: Database, uuid: string) =>
+  findRecords(database, 'accesses', "uuid = ? AND provider = 'password' AND deprecated_at IS NULL", uuid)[0]
+
+/** Makes the access, or gives it another password. Whoever came in with an old one has to ask for the new one. */
+export function protectAccess(
+  database: Database,
+  { name, expires_at = null, ...given }: Protected,
+  password: string,
+  now = new Date().toISOString(),
+): StoredAccess {
+  const access =
+    findAccess(database, given.uuid) ??
+    addRecord(database, 'accesses', { ...given, provider: 'password', providerData: { name, expires_at }, created_at: now, updated_at: now })
+  forgetPassword(database, access.uuid)
+  database.prepare('INSERT INTO passwordAccesses (uuid, password) VALUES (?, ?)').run(access.uuid, hashPasswordAtOnce(password))
+  return access
 }
 
-export function removeAccess(database: Database, uuid: string): void {
+export function forgetPassword(database: Database, uuid: string): void {
   // Whoever is signed in stays so; a guest's session is for the access alone, and goes with it.
   database.prepare('UPDATE sessions SET accessUuid = NULL WHERE accessUuid = ? AND userId IS NOT NULL').run(uuid)
   database.prepare('DELETE FROM passwordAccesses WHERE uuid = ?').run(uuid)
 }
 
-/** What a caller's `accessUuid` opens. */
-export const readAccess = (database: Database, uuid: string) =>
-  database.prepare('SELECT uuid, name, resourceType, resourceId, roleId FROM passwordAccesses WHERE uuid = ?').get(uuid) as PasswordAccess | undefined
+/** The access whose password this caller gave, as long as it holds. */
+export function findUnlocked(database: Database, { accessUuid }: Caller): StoredAccess | undefined {
+  const access = accessUuid ? findAccess(database, accessUuid) : undefined
+  const end = access?.providerData?.expires_at
+  return end && Date.parse(end) <= Date.now() ? undefined : access
+}
 
-export async function unlockAccess(call: AnyCall, uuid: string, password: string): Promise<{ token: string; access: PasswordAccess }> {
+export async function unlockAccess(call: AnyCall, accessUuid: string, password: string): Promise<{ token: string; access: PasswordAccess }> {
   const { database, caller, request, headers } = call
-  const giveBack = countAttempt(call, `access ${uuid}`)
-  const hashed = database.prepare('SELECT password FROM passwordAccesses WHERE uuid = ?').get(uuid) as { password: string } | undefined
+  const giveBack = countAttempt(call, `access ${accessUuid}`)
+  const hashed = database.prepare('SELECT password FROM passwordAccesses WHERE uuid = ?').get(accessUuid) as { password: string } | undefined
   if (!(await isPasswordRight(password, hashed?.password))) throw new TavrikError('PASSWORD_MISMATCH')
   giveBack()
+  const access = findUnlocked(database, { accessUuid })
+  if (!access) throw new TavrikError('NOT_FOUND')
   // The new token takes the place of the old one, so it stands for the same person.
-  const token = openSession(database, { userId: caller.user?.id, accessUuid: uuid, device: request.headers.get('user-agent') ?? '' })
+  const token = openSession(database, { userId: caller.user?.id, accessUuid, device: request.headers.get('user-agent') ?? '' })
   headers.append('set-cookie', tokenCookie(token, call))
-  return { token, access: readAccess(database, uuid) as PasswordAccess }
+  return {
+    token,
+    access: { uuid: accessUuid, name: access.providerData?.name ?? '', resourceType: 'List', resourceId: access.resourceId, roleId: access.roleId },
+  }
 }

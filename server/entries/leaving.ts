@@ -1,12 +1,11 @@
 /** Who sees only some entries has to hear when one of them turns into one of the others: to him it is deleted. */
 import { groupBy } from 'es-toolkit'
-import type { Access } from '#contract/accesses'
 import type { ListEntry } from '#contract/entries'
 import { compileFilter } from '#shared/filters/filter-entries'
+import { findRestrictedAccesses } from '../accesses/restricted'
 import { readAccount } from '../accounts/people'
 import type { Change } from '../action'
 import type { Consequence } from '../consequences'
-import { findRecords } from '../lists/records'
 import type { Database } from '../runtime'
 import { heldLists } from './held-lists'
 import { noteGone } from './rows'
@@ -23,17 +22,11 @@ export function noteLeaving({ database, now }: Pick<Consequence, 'database' | 'n
 }
 
 function findRestricted(database: Database, listId: number) {
-  const accesses: (Access & { restrictionsId?: string | null })[] = findRecords(
-    database,
-    'accesses',
-    "resourceType = 'List' AND resourceId = ? AND entryRestrictions IS NOT NULL AND deprecated_at IS NULL",
-    listId,
-  )
-  return accesses.map(({ userId, entryRestrictions, restrictionsId }) => ({
+  return findRestrictedAccesses(database, listId).map(({ userId, entryRestrictions, restrictionsId }) => ({
     restrictionsId,
     sees: compileFilter(entryRestrictions?.filter, {
       listElementsByUuid: heldLists(database).open(listId).elementsByUuid,
-      currentUser: readAccount(database, userId as number),
+      currentUser: userId ? readAccount(database, userId) : undefined,
       userTagAssignments: [],
     }),
   }))

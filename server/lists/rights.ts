@@ -1,13 +1,22 @@
 /**
- * Who may do what in a list or workspace. Of all accesses that reach somebody the nearest one decides: his own to the list,
- * else the one to its workspace, and so on upwards, as far as list and workspaces let those around them in.
+ * Who may do what in a list, workspace or organization. Of all accesses that reach somebody the nearest one decides: the one
+ * to the list, else the one to its workspace, and so on upwards, as far as list and workspaces let those around them in. In one
+ * place his own goes before those of his groups. Only who is no member comes in by a password, or by the list being public.
  */
 import type { Access } from '#contract/accesses'
 import { TavrikError } from '#shared/errors'
-import { type Permission, roles } from '#shared/roles'
-import { readAccess } from '../accounts/password-accesses'
+import { byPrecedence } from '#shared/people/accesses'
+import { findRole, type Permission } from '#shared/roles'
+import { findAccesses, findAccessOf, findReached, groupsOfUser, idsOf, type Place } from '../accesses/records'
+import { findUnlocked } from '../accounts/password-accesses'
 import type { Caller, Database } from '../runtime'
-import { findRecord, findRecords } from './records'
+
+declare module '../runtime' {
+  interface Caller {
+    /** On a socket: what it has asked to hear of by name, such as "list_5". */
+    rooms?: ReadonlySet<string>
+  }
+}
 
 export interface From {
   database: Database
@@ -17,69 +26,122 @@ export interface From {
 export interface Writing extends From {
   now: string
 }
-export interface Place {
-  resourceType: 'List' | 'Workspace'
-  resourceId: number
-}
+export type { Place }
 export const listPlace = (resourceId: number): Place => ({ resourceType: 'List', resourceId })
 export const workspacePlace = (resourceId: number): Place => ({ resourceType: 'Workspace', resourceId })
+export const organizationPlace = (resourceId: number): Place => ({ resourceType: 'Organization', resourceId })
 
 /** What somebody may do in a place. */
 export type Right = Pick<Access, 'roleId' | 'elementRestrictions' | 'entryRestrictions'> & { restrictionsId?: string | null }
-
-/** From the place outwards. */
-function* placesFrom(database: Database, place: Place): Generator<Place> {
-  yield place
-  const record = findRecord(database, place.resourceType === 'List' ? 'lists' : 'workspaces', place.resourceId)
-  if (record?.visibility !== 1) return
-  const outer = 'workspaceId' in record ? record.workspaceId : record.parentWorkspaceId
-  if (outer !== null) yield* placesFrom(database, workspacePlace(outer))
+interface Reach {
+  /** For restoring it, and for deleting it for good. */
+  evenIfArchived?: boolean
 }
 
-const isSame = (place: Place, other: { resourceType: string; resourceId: number }) =>
-  place.resourceType === other.resourceType && place.resourceId === other.resourceId
+const positions = {
+  List: 'SELECT visibility, workspaceId AS outerId, deprecated_at FROM lists WHERE id = ?',
+  Workspace: 'SELECT visibility, parentWorkspaceId AS outerId, deprecated_at FROM workspaces WHERE id = ?',
+  Organization: 'SELECT 0 AS visibility, NULL AS outerId, NULL AS deprecated_at FROM organizations WHERE id = ?',
+}
+const findPosition = (database: Database, { resourceType, resourceId }: Place) =>
+  database.prepare(positions[resourceType]).get(resourceId) as { visibility: number; outerId: number | null; deprecated_at: string | null } | undefined
 
-export function findRight({ database, caller }: From, place: Place): Right | undefined {
-  const unlocked = caller.accessUuid ? readAccess(database, caller.accessUuid) : undefined
-  for (const each of placesFrom(database, place)) {
-    const [own] = caller.user
-      ? findRecords(
-          database,
-          'accesses',
-          'resourceType = ? AND resourceId = ? AND userId = ? AND deprecated_at IS NULL',
-          each.resourceType,
-          each.resourceId,
-          caller.user.id,
-        )
-      : []
-    if (own) return own
-    if (unlocked && isSame(each, unlocked)) return unlocked
+/** From the place outwards. */
+function* placesFrom(database: Database, place: Place, position = findPosition(database, place)): Generator<Place> {
+  yield place
+  if (position?.visibility === 1 && position.outerId !== null) yield* placesFrom(database, workspacePlace(position.outerId))
+}
+
+const isSame = (place: Place, other: { resourceType: string; resourceId: number } | undefined) =>
+  place.resourceType === other?.resourceType && place.resourceId === other.resourceId
+
+const ofGroups = `groupId IS NOT NULL AND groupId IN (${groupsOfUser('?3')})`
+function findMembership(database: Database, places: Iterable<Place>, userId: number): Right | undefined {
+  for (const place of places) {
+    const access = findAccessOf(database, place, userId) ?? findAccesses(database, place, ofGroups, userId).sort(byPrecedence)[0]
+    if (access) return access
   }
   return undefined
 }
 
-export const permits = (right: Right | undefined, permission: Permission): boolean =>
-  right !== undefined && Object.hasOwn(roles, right.roleId) && roles[right.roleId as keyof typeof roles].permissions.includes(permission)
+const findPublic = (database: Database, place: Place): Right | undefined =>
+  place.resourceType === 'List' ? findAccesses(database, place, "provider = 'public'")[0] : undefined
+
+/** Nothing in what is archived. */
+export function findRight({ database, caller }: From, place: Place, { evenIfArchived }: Reach = {}): Right | undefined {
+  const position = findPosition(database, place)
+  if (!position || (position.deprecated_at && !evenIfArchived)) return undefined
+  const membership = caller.user && findMembership(database, placesFrom(database, place, position), caller.user.id)
+  if (membership || position.deprecated_at) return membership
+  const unlocked = findUnlocked(database, caller)
+  return isSame(place, unlocked) ? unlocked : findPublic(database, place)
+}
+
+export const permits = (right: Right | undefined, permission: Permission): boolean => findRole(right?.roleId)?.permissions.includes(permission) ?? false
 
 /** Whoever has no part in a place does not learn that it is there. */
-export function requireRight(from: From, place: Place, permission: Permission): Right {
-  const right = findRight(from, place)
+export function requireRight(from: From, place: Place, permission: Permission, reach?: Reach): Right {
+  const right = findRight(from, place, reach)
   if (!right) throw new TavrikError('NOT_FOUND')
   if (!permits(right, permission)) throw new TavrikError('FORBIDDEN')
   return right
 }
 
-/** Everybody with a part in the place. Every role sees at least the record itself. */
-export function findViewers(database: Database, place: Place): (caller: Caller) => boolean {
+/** The organization whose administrators look after this place. Private chats are nobody's business. */
+export function findOrganizationId(database: Database, { resourceType, resourceId }: Place): number | undefined {
+  if (resourceType === 'Organization') return resourceId
+  const workspace = resourceType === 'List' ? '(SELECT workspaceId FROM lists WHERE id = ?)' : '?'
+  return idsOf(database, `SELECT organizationId AS id FROM workspaces WHERE id = ${workspace} AND resourceType != 'privateChat'`, resourceId)[0] ?? undefined
+}
+
+/** As `requireRight`, but also lets those through who hold the other permission in the place's organization. */
+export function requireRightOrManagement(from: From, place: Place, permission: Permission, inOrganization: Permission, reach?: Reach): void {
+  const organizationId = findOrganizationId(from.database, place)
+  const isInReach = reach?.evenIfArchived || !findPosition(from.database, place)?.deprecated_at
+  if (organizationId && isInReach && permits(findRight(from, organizationPlace(organizationId)), inOrganization)) return
+  requireRight(from, place, permission, reach)
+}
+
+/** The members of a place, also of an archived one: all of them, or those whose role there holds the permission. */
+export function findUserIds(database: Database, place: Place, permission?: Permission): number[] {
   const places = [...placesFrom(database, place)]
-  const userIds = new Set(
-    places.flatMap(({ resourceType, resourceId }) =>
-      findRecords(database, 'accesses', 'resourceType = ? AND resourceId = ? AND deprecated_at IS NULL', resourceType, resourceId).map(({ userId }) => userId),
-    ),
+  const accesses = places.flatMap(
+    ({ resourceType, resourceId }) =>
+      database
+        .prepare('SELECT userId, groupId FROM accesses WHERE resourceType = ? AND resourceId = ? AND deprecated_at IS NULL')
+        .all(resourceType, resourceId) as object[],
   )
-  return ({ user, accessUuid }) => {
-    if (user && userIds.has(user.id)) return true
-    const unlocked = accessUuid ? readAccess(database, accessUuid) : undefined
-    return unlocked !== undefined && places.some(each => isSame(each, unlocked))
-  }
+  const userIds = [...findReached(database, accesses)]
+  return permission ? userIds.filter(id => permits(findMembership(database, places, id), permission)) : userIds
+}
+
+/** Everybody with a part in the place. Every role sees at least the record itself. Of a public list hears who has asked for it. */
+export function findViewers(database: Database, place: Place): (caller: Caller) => boolean {
+  const userIds = new Set(findUserIds(database, place))
+  const room = findPublic(database, place) && `list_${place.resourceId}`
+  return caller =>
+    (caller.user !== undefined && userIds.has(caller.user.id)) ||
+    isSame(place, findUnlocked(database, caller)) ||
+    (room !== undefined && Boolean(caller.rooms?.has(room)))
+}
+
+const seen = `
+  WITH RECURSIVE own AS (
+    SELECT resourceType, resourceId FROM accesses WHERE deprecated_at IS NULL AND (userId = ?1 OR groupId IN (${groupsOfUser('?1')}))),
+  seenWorkspaces (id) AS (
+    SELECT resourceId FROM own WHERE resourceType = 'Workspace'
+    UNION SELECT workspaces.id FROM workspaces JOIN seenWorkspaces ON parentWorkspaceId = seenWorkspaces.id WHERE visibility = 1)`
+const seenLists = `${seen} SELECT resourceId AS id FROM own WHERE resourceType = 'List' UNION SELECT id FROM lists WHERE visibility = 1 AND workspaceId IN seenWorkspaces`
+
+/** Where somebody is a member, archived or not. */
+export const findPlacesOf = (database: Database, userId: number): { workspaceIds: number[]; listIds: number[] } => ({
+  workspaceIds: idsOf(database, `${seen} SELECT id FROM seenWorkspaces`, userId),
+  listIds: idsOf(database, seenLists, userId),
+})
+
+/** The same, and the list whose password he gave. Public lists are nobody's. */
+export function findSeenPlaces({ database, caller }: From): ReturnType<typeof findPlacesOf> {
+  const { workspaceIds, listIds } = findPlacesOf(database, caller.user?.id ?? 0)
+  const unlocked = findUnlocked(database, caller)
+  return { workspaceIds, listIds: unlocked ? [...new Set([...listIds, unlocked.resourceId])] : listIds }
 }

@@ -1,26 +1,24 @@
 /** The workspaces and lists that somebody sees. */
 import { groupBy } from 'es-toolkit'
 import type { List, Workspace } from '#contract/lists'
-import type { Database } from '../runtime'
+import type { Caller, Database } from '../runtime'
 import { findRecords } from './records'
+import { findPlacesOf, findSeenPlaces } from './rights'
 
-/** Those that an access names, and whatever lies in them and lets their people in. */
-const seen = `
-  WITH RECURSIVE own AS (SELECT resourceType, resourceId FROM accesses WHERE userId = ?1 AND deprecated_at IS NULL),
-  seenWorkspaces (id) AS (
-    SELECT resourceId FROM own WHERE resourceType = 'Workspace'
-    UNION SELECT workspaces.id FROM workspaces JOIN seenWorkspaces ON parentWorkspaceId = seenWorkspaces.id WHERE visibility = 1),
-  seenLists (id, workspaceId) AS (
-    SELECT id, workspaceId FROM lists WHERE deprecated_at IS NULL
-      AND (id IN (SELECT resourceId FROM own WHERE resourceType = 'List') OR visibility = 1 AND workspaceId IN seenWorkspaces))`
+/** A person's id, or whoever asks: that one also sees the list whose password he gave. */
+type Seer = number | Caller
 
-export const readSeenLists = (database: Database, userId: number): List[] =>
-  findRecords(database, 'lists', `id IN (${seen} SELECT id FROM seenLists) ORDER BY sortOrder, id`, userId)
+const findPlaces = (database: Database, seer: Seer) => (typeof seer === 'number' ? findPlacesOf(database, seer) : findSeenPlaces({ database, caller: seer }))
+
+const readLive = <Name extends 'lists' | 'workspaces'>(database: Database, name: Name, ids: readonly number[]) =>
+  findRecords(database, name, 'deprecated_at IS NULL AND id IN (SELECT value FROM json_each(?)) ORDER BY sortOrder, id', JSON.stringify(ids))
+
+export const readSeenLists = (database: Database, seer: Seer): List[] => readLive(database, 'lists', findPlaces(database, seer).listIds)
 
 /** Also the workspaces in which somebody sees no more than a list. */
-export function readWorkspacesWithLists(database: Database, userId: number): Workspace[] {
-  const ids = `${seen} SELECT id FROM seenWorkspaces UNION SELECT workspaceId FROM seenLists`
-  const workspaces = findRecords(database, 'workspaces', `deprecated_at IS NULL AND id IN (${ids}) ORDER BY sortOrder, id`, userId)
-  const lists = groupBy(readSeenLists(database, userId), ({ workspaceId }) => workspaceId)
+export function readWorkspacesWithLists(database: Database, seer: Seer): Workspace[] {
+  const { workspaceIds, listIds } = findPlaces(database, seer)
+  const lists = groupBy(readLive(database, 'lists', listIds), ({ workspaceId }) => workspaceId)
+  const workspaces = readLive(database, 'workspaces', [...workspaceIds, ...Object.keys(lists).map(Number)])
   return workspaces.map(workspace => ({ ...workspace, lists: lists[workspace.id as number] ?? [] }))
 }

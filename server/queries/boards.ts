@@ -1,5 +1,5 @@
 import type { BoardSurroundings } from '#shared/queries/kanban'
-import { readAccesses } from '../accesses/accesses'
+import { readSeenAccesses } from '../accesses/read'
 import { readColumnOrders } from '../elements/column-orders'
 import { getRecord } from '../lists/records'
 import { type From, findRight, listPlace, permits, workspacePlace } from '../lists/rights'
@@ -16,7 +16,7 @@ export function readBoardSurroundings(from: From, listId: number): BoardSurround
         permits(findRight(from, list), 'getListAccesses') && list,
         visibility === 1 && permits(findRight(from, workspace), 'getWorkspaceAccesses') && workspace,
       ]
-      return known.map(place => (place ? readAccesses(database, place).accesses : []))
+      return known.map(place => (place ? readSeenAccesses(from, place) : []))
     },
   }
 }

@@ -1,0 +1,125 @@
+/** Who has which role in a place, and which one the person has himself. The server decides; this only tells what to offer. */
+import { uniqBy } from 'es-toolkit'
+import type { Access, OwnAccess } from '#contract/accesses'
+import { listVisibilityTypes, resourceVisibilityTypes } from '#shared/constants/data-model/access'
+import { TavrikError } from '#shared/errors'
+import { resolveUsersForAccesses, stringifyAccessRecipient } from '#shared/people/accesses'
+import { type Data, defineLoaders } from '../interfaces'
+import { findAccesses, type Holder, takeAccesses } from '../storage/people'
+import { askForAccesses } from '../transport/accesses'
+
+type Params = { includeParentAccesses?: boolean }
+
+function found<T>(record: T | null | undefined): T {
+  if (!record) throw new TavrikError('NOT_FOUND')
+  return record
+}
+
+/** His own there, else that of the nearest workspace around it. */
+function findWorkspaceAccess(data: Data, workspaceId: number): OwnAccess | undefined {
+  const passed = new Set([workspaceId])
+  for (const id of passed) {
+    const own = data.get('ACCESS', { resourceType: 'Workspace', resourceId: id })
+    if (own) return own
+    const outerId = data.get('WORKSPACE', { id })?.parentWorkspaceId
+    if (outerId) passed.add(outerId)
+  }
+  return undefined
+}
+
+export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, SocketService, command }) => {
+  /** Public lists that the server was asked to tell of. */
+  const followed = new Set<number>()
+
+  /** On a new device nobody is to be taken for somebody without rights, only because they have not come yet. */
+  async function loadOwn(): Promise<readonly OwnAccess[]> {
+    await inMemoryDb.initialLoad
+    const data = inMemoryDb.getData()
+    const held = data.get('ACCESSES', {}) ?? []
+    const areKnown = !data.get('ACCESS_TOKEN', {}) || held.some(({ resourceType }) => resourceType === 'Organization' || !data.get('CURRENT_USER', {}))
+    return areKnown ? held : command('syncAccesses', { skipSynchronizationOfResourcesForAccesses: true })
+  }
+
+  async function findListAccess(id: number) {
+    const list = inMemoryDb.getData().get('LIST', { id }) ?? (await tavrikFetch('GET lists/:listAllId', { listAllId: id }))
+    const inherited = list.visibility === listVisibilityTypes.LIST_AND_WORKSPACE_MEMBERS && findWorkspaceAccess(inMemoryDb.getData(), list.workspaceId)
+    if (inherited) return inherited
+    if (list.publicAccess && !followed.has(id)) {
+      followed.add(id)
+      SocketService.requestRoom('list', id)
+    }
+    return list.publicAccess
+  }
+
+  /** From the device where the place is kept there, else from the server. Each stands in for the other. */
+  async function loadDirect(holder: Holder): Promise<readonly Access[]> {
+    await optimisticState.initialLoad
+    if ('listId' in holder) await inMemoryDb.ensureListStateIsLoaded(holder)
+    if ('workspaceId' in holder) await inMemoryDb.ensureWorkspaceStateIsLoaded(holder)
+    const held = () => findAccesses(optimisticState.getData(), holder)
+    const isKept = 'listId' in holder ? inMemoryDb.isListAvailableOffline(holder) : 'workspaceId' in holder && inMemoryDb.isWorkspaceAvailableOffline(holder)
+    if (!(isKept && held())) {
+      const token = inMemoryDb.getData().get('ACCESS_TOKEN', {})
+      try {
+        const answer = await askForAccesses(tavrikFetch, holder)
+        await inMemoryDb.update(step => step.get('ACCESS_TOKEN', {}) === token && takeAccesses(step, holder, answer))
+      } catch {
+        // What is held has to do.
+      }
+    }
+    return found(held())
+  }
+
+  /** Of two accesses for the same recipient the nearer one counts. */
+  async function join(holder: Holder, outerId: number | null | false | undefined, failure: string, passed: readonly number[]): Promise<readonly Access[]> {
+    const loadOuter = (workspaceId: number) =>
+      loadOfWorkspace({ workspaceId }, { includeParentAccesses: true }, passed).catch(error => {
+        console.warn(failure, { error, workspaceId })
+        return []
+      })
+    const [own, outer] = await Promise.all([loadDirect(holder), outerId && !passed.includes(outerId) ? loadOuter(outerId) : []])
+    // A list may have several passwords.
+    return uniqBy([...own, ...outer], access => (access.provider ? access.uuid : stringifyAccessRecipient(access)))
+  }
+
+  async function loadOfWorkspace({ workspaceId }: { workspaceId: number }, params: Params, passed: readonly number[] = []): Promise<readonly Access[]> {
+    await optimisticState.initialLoad
+    const { parentWorkspaceId, visibility } = found(optimisticState.getData().get('WORKSPACE', { id: workspaceId }))
+    const isInheriting = params?.includeParentAccesses && visibility === resourceVisibilityTypes.INCLUDE_PARENT_ACCESSES
+    return join({ workspaceId }, isInheriting && parentWorkspaceId, 'Parent workspace accesses could not be loaded.', [...passed, workspaceId])
+  }
+
+  async function loadOfList({ listId }: { listId: number }, params: Params): Promise<readonly Access[]> {
+    await optimisticState.initialLoad
+    const list = params?.includeParentAccesses ? found(optimisticState.getData().get('LIST', { id: listId })) : undefined
+    const isInheriting = list?.visibility === listVisibilityTypes.LIST_AND_WORKSPACE_MEMBERS
+    if (list && !isInheriting)
+      console.warn('accessesPerListLoader.resolveUsers: includeParentAccesses was set but the list is not visible within the workspace.')
+    return join({ listId }, isInheriting && list.workspaceId, 'Workspace accesses could not be loaded.', [])
+  }
+
+  const withUsers = <Identifiers>(load: (identifiers: Identifiers, params: Params) => Promise<readonly Access[]>) => ({
+    load: (identifiers: Identifiers, params: Params) => load(identifiers, params),
+    async resolveUsers(identifiers: Identifiers, params: Params) {
+      const accesses = await load(identifiers, params)
+      const data = optimisticState.getData()
+      return resolveUsersForAccesses({ accesses, availableUsers: data.get('USERS', {}) ?? [], availableGroups: data.get('GROUPS', {}) })
+    },
+  })
+
+  return {
+    ACCESSES: { load: loadOwn },
+    ACCESS: {
+      async load({ resourceType, resourceId }) {
+        await loadOwn()
+        const data = inMemoryDb.getData()
+        if (resourceType === 'Workspace') return found(findWorkspaceAccess(data, resourceId))
+        const own = data.get('ACCESS', { resourceType, resourceId })
+        return found(resourceType === 'List' ? (own ?? (await findListAccess(resourceId))) : resourceType === 'Organization' ? own : undefined)
+      },
+    },
+    ACCESSES_PER_LIST: withUsers(loadOfList),
+    ACCESSES_PER_WORKSPACE: withUsers(loadOfWorkspace),
+    ACCESSES_PER_ORGANIZATION: { load: ({ organizationId }) => loadDirect({ organizationId }) },
+  }
+})

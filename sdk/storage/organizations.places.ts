@@ -1,0 +1,24 @@
+import type { Organization, OrganizationsContainer } from '#contract/organizations'
+import { type Cells, definePlaces, itemOf, type Place, whole } from './places'
+
+const container = whole('ORGANIZATIONS_CONTAINER', { as: 'value', key: () => 'organizations-container' })
+const read = (cells: Pick<Cells, 'read'>) => container.get(cells, {}) as OrganizationsContainer | undefined
+
+/** Which organizations there are is the server's to say: only those that are held change. */
+const organization: Place = {
+  home: 'ORGANIZATIONS_CONTAINER',
+  cellOf: () => '',
+  get: (cells, { id }) => read(cells)?.organizations.find(each => each.id === id),
+  set(cells, { id }, value) {
+    const held = read(cells)
+    if (held)
+      container.set(cells, {}, { ...held, organizations: held.organizations.flatMap(each => (each.id === id ? ((value as Organization | null) ?? []) : each)) })
+  },
+}
+
+export default definePlaces({
+  ORGANIZATIONS_CONTAINER: container,
+  ORGANIZATION: organization,
+  GROUPS: whole('GROUPS', { as: 'records', store: 'groups', keyFields: ['id'] }),
+  GROUP: itemOf('GROUPS', ['id']),
+})

@@ -1,0 +1,48 @@
+/** Brings up to date where the person has a part: his accesses, and his organizations. */
+import { isEqual, xorBy } from 'es-toolkit'
+import type { OwnAccess } from '#contract/accesses'
+import { defineCommands, type Step } from '../interfaces'
+import { inBackground } from './in-background'
+import { oneAtATime } from './one-at-a-time'
+
+const placeOf = ({ resourceType, resourceId }: OwnAccess) => `${resourceType}-${resourceId}`
+
+export default defineCommands(({ inMemoryDb, tavrikFetch, command, emitEvent }) => {
+  /** One at a time, so that no answer is laid over a later one. What belongs to somebody who has gone meanwhile is dropped. */
+  const synchronize = <T>(load: () => Promise<T>, take: (step: Step, loaded: T) => void) =>
+    oneAtATime(async () => {
+      await inMemoryDb.initialLoad
+      const token = inMemoryDb.getData().get('ACCESS_TOKEN', {})
+      const loaded = await load()
+      await inMemoryDb.update(step => step.get('ACCESS_TOKEN', {}) === token && take(step, loaded))
+      return loaded
+    })
+
+  const syncAccesses = synchronize(
+    () => tavrikFetch('GET users/me/sync-accesses'),
+    (step, accesses) => isEqual(accesses, step.get('ACCESSES', {})) || step.set('ACCESSES', {}, accesses),
+  )
+  const syncOrganizations = synchronize(
+    () => tavrikFetch('GET users/me/organizations'),
+    (step, container) => isEqual(container, step.get('ORGANIZATIONS_CONTAINER', {})) || step.set('ORGANIZATIONS_CONTAINER', {}, container),
+  )
+
+  inMemoryDb.onChange((changes, { isFromDevice }) => {
+    for (const { resource, after } of isFromDevice ? [] : changes) {
+      if (resource === 'ORGANIZATIONS_CONTAINER') emitEvent({ name: 'legacyEvent', args: ['tavrik-organizations-container-changed', after] })
+      // Pages follow all of them together.
+      if (resource === 'ACCESS') emitEvent({ name: 'resourceChanged', resource: 'ACCESSES', identifiers: {}, changes: { reloadNeeded: true } })
+    }
+  })
+
+  return {
+    async syncAccesses(params) {
+      const before = inMemoryDb.getData().get('ACCESSES', {}) ?? []
+      const accesses = await syncAccesses()
+      const areOtherPlaces = xorBy(before, accesses, placeOf).length > 0
+      if (areOtherPlaces && !params?.skipSynchronizationOfResourcesForAccesses) inBackground(() => command('syncAllUserResources', undefined))
+      return accesses
+    },
+    syncOrganizations,
+  }
+})

@@ -1,0 +1,12 @@
+import { TavrikError } from '#shared/errors'
+import { requireRight } from '../lists/rights'
+import { addMember } from '../organizations/members'
+import { getAccount } from './persons'
+import { findAccessOf } from './records'
+import { defineAccessAction } from './sharing'
+
+export default defineAccessAction('CREATE_ORGANIZATION_ACCESS', (call, place, { userId, ...access }) => {
+  requireRight(call, place, 'createOrganizationAccesses')
+  if (findAccessOf(call.database, place, userId)) throw new TavrikError('RESOURCE_ALREADY_EXISTS')
+  return addMember(call, place.resourceId, getAccount(call.database, userId).id, { uuid: access.uuid, roleId: access.roleId })
+})

@@ -1,0 +1,43 @@
+/** A public list has an access for everybody, and says so in its own record. */
+import { usualPublicRoleId } from '#contract/accesses'
+import type { List } from '#contract/lists'
+import type { Change } from '../action'
+import { changeRecord, findRecords, getRecord } from '../lists/records'
+import { listPlace, requireRight, type Writing } from '../lists/rights'
+import type { Database } from '../runtime'
+import { addAccess, changeAccess, endAccess } from './accesses'
+import { checkRole } from './rules'
+
+/** Also one that was taken back: a list that is published again hides what it hid before. */
+const findPublic = (database: Database, listId: number) =>
+  findRecords(database, 'accesses', "resourceType = 'List' AND resourceId = ? AND provider = 'public'", listId)[0]
+
+export function notePublicAccess({ database, now }: Writing, listId: number): Change {
+  const access = findPublic(database, listId)
+  const publicAccess = access && !access.deprecated_at ? ({ uuid: access.uuid, provider: 'public', roleId: access.roleId } as const) : null
+  const before = getRecord(database, 'lists', listId)
+  return { resource: 'LIST', before, after: changeRecord(database, 'lists', listId, { isPublic: publicAccess !== null, publicAccess, updated_at: now }) }
+}
+
+function answer(writing: Writing, listId: number, changes: Change[]): { result: List; changes: Change[] } {
+  const ofList = notePublicAccess(writing, listId)
+  return { result: ofList.after as List, changes: [...changes, ofList] }
+}
+
+export function publish(writing: Writing, listId: number, givenRoleId: string | undefined) {
+  const place = listPlace(listId)
+  requireRight(writing, place, 'publishList')
+  const roleId = givenRoleId || usualPublicRoleId
+  checkRole(place, roleId, { isByLink: true })
+  const before = findPublic(writing.database, listId)
+  const change: Change = before
+    ? changeAccess(writing, before, { roleId, deprecated_at: null })
+    : { resource: 'ACCESS', after: addAccess(writing, place, { provider: 'public', roleId }) }
+  return answer(writing, listId, [change])
+}
+
+export function unpublish(writing: Writing, listId: number) {
+  requireRight(writing, listPlace(listId), 'unpublishList')
+  const access = findPublic(writing.database, listId)
+  return answer(writing, listId, access && !access.deprecated_at ? [endAccess(writing, access)] : [])
+}

@@ -1,0 +1,113 @@
+/** Giving people, groups and passwords a role, changing it, and taking it back. */
+import type { Access, PasswordData } from '#contract/accesses'
+import type { ActionName, PayloadOf } from '#contract/define'
+import { TavrikError } from '#shared/errors'
+import { protectAccess } from '../accounts/password-accesses'
+import { type Action, type Change, defineAction } from '../action'
+import {
+  type From,
+  findOrganizationId,
+  listPlace,
+  organizationPlace,
+  type Place,
+  requireRight,
+  requireRightOrManagement,
+  type Writing,
+  workspacePlace,
+} from '../lists/rights'
+import { findMemberIds, groups, organizations } from '../organizations/records'
+import type { Database } from '../runtime'
+import { addAccess, changeAccess, endAccess } from './accesses'
+import { getAccount } from './persons'
+import { notePublicAccess } from './publishing'
+import { readSeenAccesses } from './read'
+import { findAccesses, findAccessOf, type StoredAccess, toAccess } from './records'
+import { checkRole, readRestrictions, rules } from './rules'
+
+type Identifiers = { listId?: number; workspaceId?: number; organizationId?: number }
+const placeNamed = ({ listId, workspaceId, organizationId }: Identifiers): Place =>
+  listId !== undefined ? listPlace(listId) : workspaceId !== undefined ? workspacePlace(workspaceId) : organizationPlace(organizationId as number)
+
+/** An action on the accesses of the place that its identifiers name. It answers with those that its caller sees afterwards. */
+export function defineAccessAction<Name extends ActionName>(
+  name: Name,
+  run: (call: Parameters<Action<Name>['run']>[0], place: Place, payload: PayloadOf<Name>) => Change[],
+): Action<Name> {
+  const answer: Extract<Action<Name>['onRepeat'], object> = call => readSeenAccesses(call, placeNamed(call.identifiers)) as never
+  return defineAction(name, call => ({ changes: run(call, placeNamed(call.identifiers), call.payload), result: answer(call) }), { onRepeat: answer })
+}
+
+/** An organization can keep its lists and workspaces to its members. */
+export function checkAdmission(database: Database, place: Place, userId: number | undefined): void {
+  const organizationId = findOrganizationId(database, place)
+  const isClosed = organizationId && organizations.find(database, organizationId)?.settings.preventExternalUserAccesses
+  if (isClosed && !findMemberIds(database, organizationId).includes(userId as number)) throw new TavrikError('FORBIDDEN_BY_ORGANIZATION')
+}
+
+export const requireSharing = (from: From, place: Place): void =>
+  requireRightOrManagement(from, place, rules[place.resourceType].create, 'createOrganizationResourceAccess')
+
+export function createAccess(writing: Writing, place: Place, payload: PayloadOf<'CREATE_LIST_ACCESS'>): Change[] {
+  const { database } = writing
+  requireSharing(writing, place)
+  const { uuid, userUUID, groupUUID, provider, providerData } = payload
+  const isByLink = place.resourceType === 'List' && provider === 'password'
+  const { roleId = isByLink ? 'readOnlyListUser' : rules[place.resourceType].usual } = payload
+  checkRole(place, roleId, { isByLink })
+  const values = { uuid, roleId, ...readRestrictions(place, roleId, payload) }
+  if (isByLink) return [{ resource: 'ACCESS', after: addPassword(writing, place, values, providerData as PasswordData | undefined) }]
+
+  const recipient = userUUID ? admitPerson(database, place, userUUID) : admitGroup(database, place, groupUUID ?? '')
+  return [{ resource: 'ACCESS', after: addAccess(writing, place, { ...values, ...recipient }) }]
+}
+
+function addPassword({ database, now }: Writing, { resourceId }: Place, values: Pick<Access, 'uuid' | 'roleId'>, given: PasswordData | undefined): Access {
+  if (!given) throw new TavrikError('API_VALIDATION_FAILED', 'providerData is required')
+  // Else the password of another list would be replaced.
+  if (database.prepare('SELECT 1 FROM accesses WHERE uuid = ?').get(values.uuid)) throw new TavrikError('RESOURCE_ALREADY_EXISTS')
+  const expires_at = given.expires_at ? new Date(given.expires_at).toISOString() : null
+  return toAccess(protectAccess(database, { ...values, resourceType: 'List', resourceId, name: given.name, expires_at }, given.password, now))
+}
+
+function admitPerson(database: Database, place: Place, uuid: string) {
+  const { id: userId } = getAccount(database, uuid)
+  if (findAccessOf(database, place, userId)) throw new TavrikError('RESOURCE_ALREADY_EXISTS')
+  checkAdmission(database, place, userId)
+  return { userId }
+}
+
+/** Only the groups of the place's own organization: the others are not known there. */
+function admitGroup(database: Database, place: Place, uuid: string) {
+  const [group] = groups.findAll(database, 'uuid = ? AND organizationId = ? AND deprecated_at IS NULL', uuid, findOrganizationId(database, place) ?? null)
+  if (!group) throw new TavrikError('NOT_FOUND', 'There is no such person or group')
+  if (findAccesses(database, place, 'groupId = ?3', group.id).length) throw new TavrikError('RESOURCE_ALREADY_EXISTS')
+  return { groupId: group.id }
+}
+
+function getChangeable(access: StoredAccess | undefined): StoredAccess {
+  if (!access) throw new TavrikError('NOT_FOUND')
+  if (access.roleId === rules[access.resourceType as Place['resourceType']].owner) throw new TavrikError('FORBIDDEN')
+  return access
+}
+const findByUuid = (database: Database, place: Place, uuid: string): StoredAccess | undefined => findAccesses(database, place, 'uuid = ?3', uuid)[0]
+
+export function updateAccess(writing: Writing, place: Place, payload: PayloadOf<'UPDATE_LIST_ACCESS'>): Change[] {
+  requireRight(writing, place, rules[place.resourceType].assign)
+  const before = getChangeable(findByUuid(writing.database, place, payload.uuid))
+  const roleId = payload.roleId ?? before.roleId
+  checkRole(place, roleId, { isByLink: Boolean(before.provider) })
+  const change = changeAccess(writing, before, { roleId, ...readRestrictions(place, roleId, payload, before) })
+  return before.provider === 'public' ? [change, notePublicAccess(writing, place.resourceId)] : [change]
+}
+
+/** Everybody but the owner may also leave by himself. */
+export function removeAccess(writing: Writing, place: Place, { uuid }: { uuid: string }): Change[] {
+  const found = findByUuid(writing.database, place, uuid)
+  const isOwn = found?.userId && found.userId === writing.caller.user?.id
+  if (!isOwn) requireRightOrManagement(writing, place, rules[place.resourceType].remove, 'deprecateOrganizationResourceAccess')
+  const before = getChangeable(found)
+  // A group is found in its organization by this access.
+  if (before.groupId && place.resourceType === 'Organization') throw new TavrikError('FORBIDDEN')
+  const change = endAccess(writing, before)
+  return before.provider === 'public' ? [change, notePublicAccess(writing, place.resourceId)] : [change]
+}

@@ -1,0 +1,138 @@
+/**
+ * How an organization comes to manage an account: it makes one, or asks for one that is there. Either way it only has a claim
+ * until the person agrees by the link in a mail, since everybody can name an address.
+ */
+import { checked } from '#contract/check'
+import type { BodyOf } from '#contract/define'
+import type { ImportedUsers } from '#contract/organizations'
+import { invitedPerson, type Person } from '#contract/people'
+import type { User } from '#contract/users'
+import { TavrikError } from '#shared/errors'
+import { getAccount, toPerson } from '../accesses/persons'
+import { idsOf } from '../accesses/records'
+import { changed } from '../accounts/change'
+import { asInviter, checkInvitedName, findKnown, sendInvitation } from '../accounts/invitations'
+import { issueKey, takeKey } from '../accounts/keys'
+import { originOf } from '../accounts/links'
+import { checkNewPassword, hashPassword } from '../accounts/passwords'
+import { addPerson, findByAddress, forgetPerson } from '../accounts/people'
+import { removeOwnFiles } from '../files/receive'
+import { limits } from '../limits/limits'
+import { organizationPlace, requireRight } from '../lists/rights'
+import { writeLetter } from '../mail/letters'
+import { mailer } from '../mail/mailer.service'
+import type { AnyCall } from '../routes'
+import type { Database } from '../runtime'
+import { addMember, isOwner, moveAccount, openManaged, removeMember } from './members'
+import { findMemberIds, organizations } from './records'
+
+type Call = AnyCall & { user: User }
+type Invited = BodyOf<'POST organizations/:organizationId/users'>
+const mostImported = 1000
+
+const claim = (database: Database, userId: number, organizationId: number) =>
+  idsOf(database, 'INSERT OR REPLACE INTO accountClaims (userId, organizationId) VALUES (?, ?) RETURNING id', userId, organizationId)[0] as number
+
+/** Whether there was one. */
+export const dropClaim = (database: Database, userId: number, organizationId: number | undefined): boolean =>
+  database.prepare('DELETE FROM accountClaims WHERE userId = ? AND organizationId = ?').run(userId, organizationId ?? 0).changes > 0
+
+function requireProvisioning(call: Call, organizationId: number): void {
+  requireRight(call, organizationPlace(organizationId), 'createOrganizationUsers')
+  if (!organizations.get(call.database, organizationId).allowManualProvisioning) throw new TavrikError('FORBIDDEN_BY_ORGANIZATION')
+}
+
+export async function createAccount(call: Call, organizationId: number, { name, email }: Invited): Promise<Person> {
+  const { database, write } = call
+  requireProvisioning(call, organizationId)
+  checkInvitedName(name)
+  const account = await write(({ now }) => {
+    if (findKnown(database, email)) throw new TavrikError('RESOURCE_ALREADY_EXISTS')
+    const id = addPerson(database, { fullname: name.trim(), email }, now)
+    claim(database, id, organizationId)
+    const changes = [...moveAccount({ database, now }, id, organizationId), ...addMember({ database, now }, organizationId, id)]
+    return { result: getAccount(database, id), changes }
+  })
+  sendInvitation(call, call.user, account)
+  return toPerson(account)
+}
+
+export async function importAccounts(call: Call, organizationId: number, rows: readonly unknown[]): Promise<ImportedUsers> {
+  const { database } = call
+  requireProvisioning(call, organizationId)
+  if (rows.length > mostImported) throw new TavrikError('API_VALIDATION_FAILED', `At most ${mostImported} people are imported at once`)
+  // One faulty row stops the whole file before anybody gets a mail.
+  const people = rows.map(row => checked(row, invitedPerson))
+  for (const { name } of people) checkInvitedName(name)
+  const imported: ImportedUsers = { created: [], alreadyInOrganization: [], existingOutside: [] }
+  for (const person of people) {
+    const knownId = findKnown(database, person.email)
+    if (!knownId) await createAccount(call, organizationId, person)
+    const outcome = !knownId ? 'created' : findMemberIds(database, organizationId).includes(knownId) ? 'alreadyInOrganization' : 'existingOutside'
+    imported[outcome].push({ email: person.email })
+  }
+  return imported
+}
+
+export async function confirmInvite({ database, write }: AnyCall, { hash, password }: BodyOf<'POST auth/organization-invite'>): Promise<{ email: string }> {
+  checkNewPassword(password)
+  const hashed = await hashPassword(password)
+  return write(({ now }) => {
+    const { id, registered_at, organizationId, emails } = getAccount(database, takeKey(database, 'invitation', hash))
+    const email = emails[0]?.email
+    if (registered_at || !email || findByAddress(database, email)) throw new TavrikError('NOT_ELIGIBLE')
+    dropClaim(database, id, organizationId)
+    const { changes } = changed(database, id, now, () => {
+      database.prepare(`UPDATE users SET registered_at = ?, appTypes = iif(appTypes = '[]', '["base"]', appTypes) WHERE id = ?`).run(now, id)
+      database.prepare('UPDATE emails SET isVerified = 1 WHERE userId = ?').run(id)
+      database.prepare('INSERT INTO credentials (userId, password) VALUES (?, ?)').run(id, hashed)
+    })
+    return { result: { email }, changes }
+  })
+}
+
+/** An account whose person has not agreed is only let go: others may have shared something with it. */
+export async function deleteAccount(call: Call, organizationId: number, userId: number): Promise<void> {
+  const { database, write } = call
+  const account = openManaged(call, organizationId, userId, 'deleteOrganizationUsers')
+  await write(({ now }) => {
+    const left = removeMember({ database, now }, organizationId, account)
+    const forgotten = account.registered_at ? changed(database, userId, now, () => forgetPerson(database, userId, now)).changes : []
+    return { result: undefined, changes: [...left, ...forgotten] }
+  })
+  await removeOwnFiles(call, userId)
+}
+
+/** What another organization manages is not asked for. */
+function checkFree(database: Database, { id, organizationId = 0, registered_at }: User): void {
+  if (!registered_at || !isOwner(database, organizationId, id)) throw new TavrikError('NOT_ELIGIBLE')
+}
+
+export async function askForAccount(call: Call, organizationId: number, userUUID: string): Promise<void> {
+  const { runtime, database, write } = call
+  requireRight(call, organizationPlace(organizationId), 'acquireOrganizationUsers')
+  const account = getAccount(database, userUUID)
+  checkFree(database, account)
+  const to = account.emails.find(({ isPrimary }) => isPrimary)?.email
+  if (!to || account.organizationId === organizationId) throw new TavrikError('NOT_ELIGIBLE')
+  limits(runtime).count('mailToAddress', to)
+  const hash = await write(() => ({ result: issueKey(database, 'acquisition', claim(database, account.id, organizationId)) }))
+  const link = `${originOf(call)}/organization-acquisition/${hash}?organizationId=${organizationId}`
+  mailer(runtime).sendLater(() => ({
+    to,
+    ...writeLetter(account.settings.language, 'acquisition', { name: account.fullname, inviter: asInviter(call.user) }, link),
+  }))
+}
+
+export const handOverAccount = ({ database, write, user }: Call, organizationId: number, hash: string): Promise<void> =>
+  write(({ now }) => {
+    const claimId = takeKey(database, 'acquisition', hash)
+    const [own] = idsOf(database, 'DELETE FROM accountClaims WHERE userId = ? AND organizationId = ? RETURNING id', user.id, organizationId)
+    if (own !== claimId) throw new TavrikError('HASH_INVALID')
+    checkFree(database, user)
+    const writing = { database, now }
+    return {
+      result: undefined,
+      changes: [...moveAccount(writing, user.id, organizationId), ...addMember(writing, organizationId, user.id, { roleId: 'organizationUser' })],
+    }
+  })

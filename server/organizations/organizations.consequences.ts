@@ -1,0 +1,48 @@
+/** What an organization has to say about the accounts that it manages, and who hears of its changes. */
+import { isEqual } from 'es-toolkit'
+import type { OrganizationPermissions } from '#contract/organizations'
+import type { User } from '#contract/users'
+import { TavrikError } from '#shared/errors'
+import type { Change } from '../action'
+import { type Consequence, defineConsequences } from '../consequences'
+import { findRight, organizationPlace, permits } from '../lists/rights'
+import { dropClaim } from './managed-accounts'
+import { isOwner, moveAccount, removeMember } from './members'
+import { findOrganizationIdsOf, organizations } from './records'
+
+/** What each permission lets people change. An address that is only proved is no change. */
+const governed: readonly [keyof OrganizationPermissions, (user: User) => unknown][] = [
+  ['canUsersDeleteThemselves', ({ deprecated_at }) => deprecated_at],
+  ['canUsersChangeTheirNames', ({ fullname }) => fullname],
+  ['canUsersChangeTheirUsernames', ({ username }) => username],
+  ['canUsersChangeTheirEmails', ({ emails }) => emails?.map(({ email, isPrimary }) => [email, isPrimary])],
+]
+
+/** Here, because every way of changing an account passes here. Refusing takes the whole write back. */
+function checkOwnChange({ database, user }: Consequence, before: User, after: User): void {
+  const organization = organizations.get(database, before.organizationId as number)
+  const asked = after.deprecated_at ? governed.slice(0, 1) : governed
+  const isRefused = asked.some(([permission, read]) => !organization[permission] && !isEqual(read(before), read(after)))
+  if (isRefused && !permits(findRight({ database, caller: { user } }, organizationPlace(organization.id)), 'updateOrganizationUsers'))
+    throw new TavrikError('FORBIDDEN_BY_ORGANIZATION')
+}
+
+function followAccount(what: Consequence, before: User, after: User): Change[] {
+  const { database, user } = what
+  if (user?.id === after.id) checkOwnChange(what, before, after)
+  // He came in by himself, not by the organization's link: so he has not agreed to be managed by it.
+  if (!before.registered_at && after.registered_at && dropClaim(database, after.id, after.organizationId)) return moveAccount(what, after.id)
+  if (before.deprecated_at || !after.deprecated_at) return []
+  return findOrganizationIdsOf(database, after.id).flatMap(id => (isOwner(database, id, after.id) ? [] : removeMember(what, id, after)))
+}
+
+export default defineConsequences({
+  record: what =>
+    what.changes.flatMap(({ resource, before, after }) => (resource === 'CURRENT_USER' && before && after ? followAccount(what, before, after) : [])),
+  tell({ changes, tell }) {
+    for (const { resource, after } of changes) {
+      const id = resource === 'ORGANIZATION' ? after?.id : resource === 'GROUP' ? after?.organizationId : undefined
+      if (id) tell.viewers('ORGANIZATION', { id }, { messagetype: 'sync', modelName: 'organization', organizationId: id })
+    }
+  },
+})

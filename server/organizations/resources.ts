@@ -1,0 +1,70 @@
+/** All that an organization has, for its administrators. */
+import type { List, Workspace } from '#contract/lists'
+import type { Member, OrganizationResources } from '#contract/organizations'
+import { endAccess } from '../accesses/accesses'
+import { getAccount, toPerson } from '../accesses/persons'
+import { findAccesses, findAccessOf, type Place, toAccess } from '../accesses/records'
+import { rules } from '../accesses/rules'
+import type { Change } from '../action'
+import { findRecords } from '../lists/records'
+import { listPlace, organizationPlace, type Writing, workspacePlace } from '../lists/rights'
+import type { Database } from '../runtime'
+import { findMemberIds, readGroupsOf } from './records'
+
+/** Private chats are nobody's business. */
+const own = "organizationId = ? AND resourceType != 'privateChat'"
+const readContents = (database: Database, organizationId: number) => ({
+  workspaces: findRecords(database, 'workspaces', `${own} ORDER BY id`, organizationId),
+  lists: findRecords(database, 'lists', `workspaceId IN (SELECT id FROM workspaces WHERE ${own}) ORDER BY id`, organizationId),
+})
+const placesOf = (workspaces: readonly Workspace[], lists: readonly List[]): Place[] => [
+  ...workspaces.map(({ id }) => workspacePlace(id as number)),
+  ...lists.map(({ id }) => listPlace(id as number)),
+]
+
+/** Everybody can add everybody to an organization of his own: that must not give away addresses. */
+function readMember(database: Database, organizationId: number, userId: number, isGuest: boolean): Member {
+  const account = getAccount(database, userId, { evenIfDeleted: true })
+  const isManaged = account.organizationId === organizationId
+  const emails = isManaged || !account.registered_at ? account.emails : []
+  return {
+    ...toPerson(account),
+    emails: emails.map(({ email, isPrimary, isVerified }) => ({ email, isPrimary, isVerified })),
+    ...(isManaged && { appInstances: account.appInstances }),
+    roleId: findAccessOf(database, organizationPlace(organizationId), userId)?.roleId,
+    isGuest,
+  }
+}
+
+export const readMembers = (database: Database, organizationId: number): Member[] =>
+  findMemberIds(database, organizationId).map(id => readMember(database, organizationId, id, false))
+
+export function readResources(database: Database, organizationId: number): OrganizationResources {
+  const all = readContents(database, organizationId)
+  const [workspaces, lists] = [all.workspaces.filter(({ deprecated_at }) => !deprecated_at), all.lists.filter(({ deprecated_at }) => !deprecated_at)]
+  const accesses = [organizationPlace(organizationId), ...placesOf(workspaces, lists)]
+    .flatMap(place => findAccesses(database, place, 'provider IS NULL ORDER BY id'))
+    .map(access => ({ ...toAccess(access), accessType: access.resourceType }))
+  const users = readMembers(database, organizationId)
+  const guestIds = new Set(accesses.flatMap(({ userId }) => userId ?? []))
+  for (const { id } of users) guestIds.delete(id)
+  const roleOf = (id: number) => accesses.find(({ groupId, accessType }) => groupId === id && accessType === 'Organization')?.roleId
+  return {
+    users,
+    externalUsers: [...guestIds].map(id => readMember(database, organizationId, id, true)),
+    groups: readGroupsOf(database, organizationId).map(group => ({ ...group, roleId: roleOf(group.id) })),
+    accesses,
+    workspaces,
+    lists,
+  }
+}
+
+/** Also from what is archived. What he owns stays his until it is handed over. */
+export function removeFromResources(writing: Writing, organizationId: number, userId: number, appType: string | undefined): Change[] {
+  const { workspaces, lists } = readContents(writing.database, organizationId)
+  const isOfApp = ({ ownerAppType }: List | Workspace) => appType === undefined || (ownerAppType ?? 'base') === appType
+  return placesOf(workspaces.filter(isOfApp), lists.filter(isOfApp)).flatMap(place => {
+    const access = findAccessOf(writing.database, place, userId)
+    return access && access.roleId !== rules[place.resourceType].owner ? [endAccess(writing, access)] : []
+  })
+}
