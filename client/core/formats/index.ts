@@ -1,1 +1,2 @@
-export {}
+export type { FormatService } from './format-service'
+export { highlightMentions, highlightMultiple, replaceUrlsWithLinks, shortenHtml } from './markup'
