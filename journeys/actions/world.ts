@@ -39,7 +39,7 @@ export async function openWorld(role: Role = 'owner') {
   async function admit(): Promise<{ token: string; user?: User }> {
     if (role === 'owner') return mara
     if (role === 'publicGuest') {
-      await act('PUBLISH_LIST' as never, { id: listId } as never, { roleId: 'readOnlyListUser' } as never)
+      await act('PUBLISH_LIST', { id: listId }, { roleId: 'readOnlyListUser' })
       return { token: '' }
     }
     if (role === 'passwordGuest') {
