@@ -54,6 +54,7 @@ export const elementActions = actions({
     result: type<ListElement>(),
   },
   UPDATE_MINDMAP: {
+    isOpenToGuests: true,
     resource: 'LIST_ELEMENT',
     identifiers: elementIdentifiers,
     payload: { mindmapData: { type: ['object', 'null'] } },
@@ -79,6 +80,7 @@ export const elementActions = actions({
   DELETE_LIST_ELEMENT: { resource: 'LIST_ELEMENT', identifiers: elementIdentifiers, payload: {}, result: type<null>() },
   /** Moves a column of the boards that group by this field. -1 as the anchor: it comes first. */
   SORT_CATEGORIES: {
+    isOpenToGuests: true,
     resource: 'CATEGORY_SORT_ORDER',
     identifiers: { listId: integer, elementId: integer },
     payload: {
@@ -99,8 +101,8 @@ export const elementRequests = requests({
   'PUT lists/:listAllId/elements/:elementAllId/restore': { answer: type<ListElement>() },
   'POST lists/:listAllId/elements/:elementAllId/copy': { body: copying, answer: type<ListElement[]>() },
   'PUT lists/:listAllId/elements/:elementAllId/migrate': { body: elementActions.MIGRATE_LIST_ELEMENT.payload, answer: type<MigratedElement>() },
-  'PUT lists/:listAllId/mind-maps/:elementAllId': { body: elementActions.UPDATE_MINDMAP.payload, answer: type<ListElement[]>() },
-  'PUT lists/:listAllId/elements/:elementAllId/kanbanSort': { body: elementActions.SORT_CATEGORIES.payload, answer: type<number[][]>() },
+  'PUT lists/:listAllId/mind-maps/:elementAllId': { isOpenToGuests: true, body: elementActions.UPDATE_MINDMAP.payload, answer: type<ListElement[]>() },
+  'PUT lists/:listAllId/elements/:elementAllId/kanbanSort': { isOpenToGuests: true, body: elementActions.SORT_CATEGORIES.payload, answer: type<number[][]>() },
   'DELETE lists/:listAllId/deprecated-elements/:elementAllId': { answer: type<void>() },
   'GET lists/:listAllId/deprecated-elements': { answer: type<ListElement[]>() },
   'POST lists/:listAllId/category-sort-orders': { isOpenToGuests: true, body: {}, answer: type<CategorySortOrder[]>() },

@@ -24,11 +24,12 @@ const rule = { listId: integer, id: integer } as const
 export const recurrenceResources = resources({ RECURRENCE_RULES: ofList, RECURRENCE_RULE: rule })
 
 const atSequence = { sequence: { type: 'number', customCheck: (sequence: number) => Number.isInteger(sequence) && sequence >= 0 } } as const
-const changesRule = { resource: 'RECURRENCE_RULE', identifiers: rule, result: type<ChangedRule>() } as const
+const changesRule = { isOpenToGuests: true, resource: 'RECURRENCE_RULE', identifiers: rule, result: type<ChangedRule>() } as const
 
 export const recurrenceActions = actions({
   /** The entry is the first of the series, and what it holds now repeats. `rule` is a `NewRecurrenceRule`. */
   CREATE_RECURRENCE_RULE: {
+    isOpenToGuests: true,
     resource: 'RECURRENCE_RULES',
     identifiers: ofList,
     payload: { elementId: integer, entryId: integer, rule: { type: 'object' } },
@@ -38,7 +39,7 @@ export const recurrenceActions = actions({
   CREATE_RECURRENCE_RULE_EXCEPTION_FOR_SEQUENCE: { ...changesRule, payload: atSequence },
   /** That occurrence becomes an entry, unless it is one already. */
   CREATE_RECURRENCE_RULE_OCCURRENCE_FOR_SEQUENCE: { ...changesRule, payload: atSequence },
-  /** The entry leaves the series and stays in its list. */
+  /** Archives the entry that stands for it. */
   DEPRECATE_RECURRENCE_RULE_OCCURRENCE: { ...changesRule, payload: { occurrenceId: integer } },
   DEPRECATE_RECURRENCE_RULE: { ...changesRule, payload: { deprecateEntries: { type: 'boolean', default: false } } },
 })
@@ -46,11 +47,15 @@ export const recurrenceActions = actions({
 export const recurrenceRequests = requests({
   'GET lists/:listId/recurrence/rules': { isOpenToGuests: true, answer: type<RecurrenceRule[]>() },
   'GET lists/:listId/recurrence/rules/:ruleId': { isOpenToGuests: true, answer: type<RecurrenceRule>() },
-  'POST lists/:listId/recurrence/rules': { body: recurrenceActions.CREATE_RECURRENCE_RULE.payload, answer: type<ChangedRule>() },
-  'POST lists/:listId/recurrence/rules/:ruleId/exceptions': { body: atSequence, answer: type<ChangedRule>() },
-  'POST lists/:listId/recurrence/rules/:ruleId/occurrences': { body: atSequence, answer: type<ChangedRule>() },
-  'DELETE lists/:listId/recurrence/rules/:ruleId/occurrences/:occurrenceId': { answer: type<ChangedRule>() },
-  'DELETE lists/:listId/recurrence/rules/:ruleId': { body: recurrenceActions.DEPRECATE_RECURRENCE_RULE.payload, answer: type<ChangedRule>() },
+  'POST lists/:listId/recurrence/rules': { isOpenToGuests: true, body: recurrenceActions.CREATE_RECURRENCE_RULE.payload, answer: type<ChangedRule>() },
+  'POST lists/:listId/recurrence/rules/:ruleId/exceptions': { isOpenToGuests: true, body: atSequence, answer: type<ChangedRule>() },
+  'POST lists/:listId/recurrence/rules/:ruleId/occurrences': { isOpenToGuests: true, body: atSequence, answer: type<ChangedRule>() },
+  'DELETE lists/:listId/recurrence/rules/:ruleId/occurrences/:occurrenceId': { isOpenToGuests: true, answer: type<ChangedRule>() },
+  'DELETE lists/:listId/recurrence/rules/:ruleId': {
+    isOpenToGuests: true,
+    body: recurrenceActions.DEPRECATE_RECURRENCE_RULE.payload,
+    answer: type<ChangedRule>(),
+  },
 })
 
 export const recurrenceLoaders = loaders({

@@ -1,6 +1,7 @@
 /** Saved ways of looking at entries: of a list, of a workspace that holds views, or of a person. */
 import { actions, commands, integer, loaders, requests, resources, string, type } from '#contract/define'
 import type { ListElement, Stored } from '#contract/lists'
+import type { AppType } from '#shared/apps'
 import type { SourceFilter } from '#shared/source-filter'
 import { isListViewType, isUserViewType, type ListViewType, type UserViewType } from '#shared/view-types'
 
@@ -24,6 +25,8 @@ export interface ListView extends SavedView {
 /** Gathers entries of many lists. */
 export interface UserView extends SavedView {
   type: UserViewType
+  /** The app in which a personal view was made. */
+  ownerAppType?: AppType | null
   settings: Record<string, unknown> & { sourceFilter?: SourceFilter | null }
 }
 export interface WorkspaceView extends UserView {
@@ -84,7 +87,12 @@ export const viewActions = actions({
   DEPRECATE_WORKSPACE_VIEW: { resource: 'WORKSPACE_VIEW', identifiers: workspaceView, payload: {}, result: type<WorkspaceView>() },
   REORDER_WORKSPACE_VIEW: { resource: 'WORKSPACE_VIEWS', identifiers: ofWorkspace, payload: move, result: type<WorkspaceView[]>() },
 
-  CREATE_USER_VIEW: { resource: 'USER_VIEW', identifiers: userView, payload: newGatheringView, result: type<UserView>() },
+  CREATE_USER_VIEW: {
+    resource: 'USER_VIEW',
+    identifiers: userView,
+    payload: { ...newGatheringView, ownerAppType: { type: ['string', 'absent'] } },
+    result: type<UserView>(),
+  },
   UPDATE_USER_VIEW: { resource: 'USER_VIEW', identifiers: userView, payload: viewFields, result: type<UserView>() },
   DEPRECATE_USER_VIEW: { resource: 'USER_VIEW', identifiers: userView, payload: {}, result: type<UserView>() },
   REORDER_USER_VIEW: { resource: 'USER_VIEWS', identifiers: {}, payload: move, result: type<UserView[]>() },

@@ -1,5 +1,5 @@
 /** The order of things that people drag into place: views, fields, the columns of a board. */
-import { sortBy } from 'es-toolkit'
+import { isEqual, sortBy } from 'es-toolkit'
 
 interface Ordered {
   uuid: string
@@ -44,3 +44,10 @@ export const moveElement = <Element extends { id?: number }>(elements: readonly 
 /** What is private only its maker sees. */
 export const isSeenBy = ({ isPublic, userId }: { isPublic?: boolean; userId?: number | null }, user: { id: number } | null | undefined): boolean =>
   isPublic !== false || (userId != null && userId === user?.id)
+
+/** The columns of a board after the move. One that was not among them, such as a new category's, joins them. */
+export function moveColumn(columns: readonly number[][], move: { toSortId: readonly unknown[]; beforeAnchorId: readonly unknown[] | number }): number[][] {
+  const inOrder = (ids: readonly unknown[]) => (ids as number[]).toSorted((id, other) => id - other)
+  const is = (meant: readonly unknown[] | number) => (column: number[]) => typeof meant !== 'number' && isEqual(inOrder(meant), inOrder(column))
+  return moveBehind(columns.some(is(move.toSortId)) ? columns : [...columns, inOrder(move.toSortId)], is(move.toSortId), is(move.beforeAnchorId))
+}

@@ -3,7 +3,7 @@ import { TavrikError } from '#shared/errors'
 import { type Collaborators, defineLoaders } from '../interfaces'
 
 /** The live fields of a list, in their order: from the device where the list is kept there, else from the server. Each stands in for the other. */
-const makeElementsLoader = ({ inMemoryDb, optimisticState, merge, tavrikFetch }: Collaborators) =>
+export const makeElementsLoader = ({ inMemoryDb, optimisticState, merge, tavrikFetch }: Collaborators) =>
   async function load({ listId }: { listId: number }): Promise<ListElement[]> {
     await optimisticState.initialLoad
     await inMemoryDb.ensureListStateIsLoaded({ listId })
@@ -29,7 +29,7 @@ const makeElementsLoader = ({ inMemoryDb, optimisticState, merge, tavrikFetch }:
   }
 
 export default defineLoaders(collaborators => {
-  const { tavrikFetch } = collaborators
+  const { tavrikFetch, merge } = collaborators
   const loadElements = makeElementsLoader(collaborators)
   return {
     LIST_ELEMENTS: {
@@ -41,6 +41,15 @@ export default defineLoaders(collaborators => {
         const element = (await loadElements({ listId })).find(each => each.uuid === uuid)
         if (!element) throw new TavrikError('NOT_FOUND')
         return element
+      },
+    },
+    CATEGORY_SORT_ORDER: {
+      async load({ listId, elementId }) {
+        const categorySortOrders = await tavrikFetch('POST lists/:listAllId/category-sort-orders', {}, { listAllId: listId })
+        await merge.onCategorySortOrdersArrived({ listId, categorySortOrders })
+        const order = categorySortOrders.find(each => each.elementId === elementId)
+        if (!order) throw new TavrikError('NOT_FOUND')
+        return order
       },
     },
   }

@@ -1,11 +1,11 @@
 /** What the settings of a field hold besides what people choose: ids of categories, the list that references lead to. */
-import { pick } from 'es-toolkit'
 import type { Category, ElementData, ListElement } from '#contract/lists'
 import { dateElementBusinessDataNow } from '#shared/constants/data-model/fields'
 import { elementcategoriesByName } from '#shared/element-categories'
 import { checkEntryValues } from '#shared/entries/check-values'
 import { TavrikError } from '#shared/errors'
 import { createUUID } from '#shared/random'
+import { mergeCategories } from '#shared/views/categories'
 import { findRecords } from '../lists/records'
 import { listPlace, requireRight, type Writing } from '../lists/rights'
 import type { Database } from '../runtime'
@@ -22,28 +22,15 @@ export function refuseWrongDefaults({ uuid, elementcategory }: Element, business
 
 export function completeElementData(writing: Writing, { elementcategory, elementData: held }: Element, given: ElementData): ElementData {
   if (elementcategory === elementcategoriesByName.Categories.id) {
-    return { ...given, predefinedCategories: mergeCategories(writing, given.predefinedCategories ?? [], held?.predefinedCategories ?? []) }
+    return { ...given, predefinedCategories: takeCategories(writing, given.predefinedCategories ?? [], held?.predefinedCategories ?? []) }
   }
   return elementcategory === elementcategoriesByName.References.id ? { ...given, ...findChildList(writing, given, held) } : given
 }
 
-/** In the order given. Nobody loses a category by not knowing of it: only `deprecated_at` takes one away. */
-function mergeCategories({ database, now }: Writing, given: unknown, held: readonly Category[]): Category[] {
+function takeCategories({ database, now }: Writing, given: unknown, held: readonly Category[]): Category[] {
   const isCategory = (category: Partial<Category> | null) => typeof category?.name === 'string' && typeof category.colorHex === 'string'
   if (!Array.isArray(given) || !given.every(isCategory)) throw new TavrikError('API_VALIDATION_FAILED', 'predefinedCategories is no list of categories')
-  const named = (given as Category[]).map(category => {
-    const before = held.find(({ id, uuid }) => uuid === category.uuid || id === category.id)
-    return {
-      ...before,
-      ...pick(category, ['name', 'colorHex']),
-      id: before?.id ?? nextCategoryId(database),
-      uuid: before?.uuid ?? category.uuid ?? createUUID(),
-      resourceRole: category.resourceRole ?? before?.resourceRole ?? null,
-      deprecated_at: category.deprecated_at ? (before?.deprecated_at ?? now) : null,
-    }
-  })
-  const others = held.filter(({ id }) => !named.some(category => category.id === id))
-  return [...named, ...others].map((category, sortOrder) => ({ ...category, sortOrder }))
+  return mergeCategories(given, held, now).map(category => ({ ...category, id: category.id ?? nextCategoryId(database), uuid: category.uuid ?? createUUID() }))
 }
 
 const nextCategoryId = (database: Database) => (database.prepare('UPDATE lastCategory SET id = id + 1 RETURNING id').get() as { id: number }).id

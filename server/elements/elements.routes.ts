@@ -1,51 +1,63 @@
 import { pick } from 'es-toolkit'
 import type { AllId, PayloadOf } from '#contract/define'
-import type { ListElement } from '#contract/lists'
+import { elementKeys } from '#contract/elements'
 import { TavrikError } from '#shared/errors'
+import { createUUID } from '#shared/random'
 import { getId } from '../lists/records'
 import { seesElement } from '../lists/restrictions'
 import { type From, listPlace, requireRight } from '../lists/rights'
 import { defineRoutes } from '../routes'
-import { getElement, readArchivedElements, readElements } from './elements'
+import { readColumnOrders } from './column-orders'
+import { getElementFor, readArchivedElements, readSeenElements } from './elements'
 
-/** The fields as this person sees them. */
-function readSeenElements(from: From, listId: number): ListElement[] {
-  const right = requireRight(from, listPlace(listId), 'getListElements')
-  return readElements(from.database, listId).filter(element => seesElement(right, element))
+type InList = From & { path: { listAllId: AllId } }
+type OfElement = InList & { path: { elementAllId: AllId } }
+
+const listIdOf = ({ database, path }: InList) => getId(database, 'lists', path.listAllId)
+const elementOf = (call: OfElement) => getElementFor(call, 'getListElements', listIdOf(call), call.path.elementAllId)
+const identifiersOf = (call: OfElement) => pick(elementOf(call), ['listId', 'uuid'])
+
+/** Most writes answer with all fields of the list. */
+async function thenAll(call: InList, write: Promise<unknown>) {
+  await write
+  return readSeenElements(call, listIdOf(call))
 }
 
-const uuidOf = ({ database }: From, listId: number, allId: AllId) => getElement(database, listId, allId).uuid
-
-const elementKeys = ['name', 'description', 'businessData', 'elementData', 'formulaData', 'elementcategory', 'resourceRole'] as const
-
 export default defineRoutes({
-  'GET lists/:listAllId/elements': call => readSeenElements(call, getId(call.database, 'lists', call.path.listAllId)),
+  'GET lists/:listAllId/elements': call => readSeenElements(call, listIdOf(call)),
   'GET lists/:listAllId/deprecated-elements'(call) {
-    const listId = getId(call.database, 'lists', call.path.listAllId)
-    requireRight(call, listPlace(listId), 'getDeprecatedListElements')
-    return readArchivedElements(call.database, listId)
+    const right = requireRight(call, listPlace(listIdOf(call)), 'getDeprecatedListElements')
+    return readArchivedElements(call.database, listIdOf(call)).filter(element => seesElement(right, element))
   },
-  async 'POST lists/:listAllId/elements'({ act, body, ...call }) {
-    const listId = getId(call.database, 'lists', call.path.listAllId)
-    const [element, ...others] = body
+  'POST lists/:listAllId/elements'(call) {
+    const [element, ...others] = Array.isArray(call.body) ? call.body : []
     if (!element || others.length) throw new TavrikError('API_VALIDATION_FAILED', 'Fields are made one by one')
-    await act('CREATE_LIST_ELEMENT', { listId, uuid: element.uuid }, pick(element, elementKeys) as PayloadOf<'CREATE_LIST_ELEMENT'>)
-    return readSeenElements(call, listId)
+    const values = pick(element, [...elementKeys, 'elementcategory', 'resourceRole']) as PayloadOf<'CREATE_LIST_ELEMENT'>
+    return thenAll(call, call.act('CREATE_LIST_ELEMENT', { listId: listIdOf(call), uuid: element.uuid }, values))
   },
-  'PUT lists/:listAllId/elements/sort': ({ act, database, path, body }) => act('SORT_LIST_ELEMENT', { listId: getId(database, 'lists', path.listAllId) }, body),
-  async 'PUT lists/:listAllId/elements/:elementAllId'({ act, body, ...call }) {
-    const listId = getId(call.database, 'lists', call.path.listAllId)
-    await act('UPDATE_LIST_ELEMENT', { listId, uuid: uuidOf(call, listId, call.path.elementAllId) }, body)
-    return readSeenElements(call, listId)
+  'POST lists/:listAllId/elements/:elementAllId/copy'(call) {
+    const { listId, uuid: uuidOfElementToCopy } = elementOf(call)
+    const { uuid = createUUID() } = call.body.newElementParams as { uuid?: string }
+    return thenAll(call, call.act('COPY_LIST_ELEMENT', { listId, uuid }, { ...call.body, uuidOfElementToCopy }))
   },
-  'DELETE lists/:listAllId/elements/:elementAllId'({ act, ...call }) {
-    const listId = getId(call.database, 'lists', call.path.listAllId)
-    return act('DEPRECATE_LIST_ELEMENT', { listId, uuid: uuidOf(call, listId, call.path.elementAllId) }, {})
+  'PUT lists/:listAllId/elements/sort': call => call.act('SORT_LIST_ELEMENT', { listId: listIdOf(call) }, call.body),
+  'PUT lists/:listAllId/elements/:elementAllId': call => thenAll(call, call.act('UPDATE_LIST_ELEMENT', identifiersOf(call), call.body)),
+  'PUT lists/:listAllId/mind-maps/:elementAllId': call => thenAll(call, call.act('UPDATE_MINDMAP', identifiersOf(call), call.body)),
+  'PUT lists/:listAllId/elements/:elementAllId/migrate': call => call.act('MIGRATE_LIST_ELEMENT', identifiersOf(call), call.body),
+  'DELETE lists/:listAllId/elements/:elementAllId': call => call.act('DEPRECATE_LIST_ELEMENT', identifiersOf(call), {}),
+  'PUT lists/:listAllId/elements/:elementAllId/restore': call => call.act('RESTORE_LIST_ELEMENT', identifiersOf(call), {}),
+  async 'DELETE lists/:listAllId/deprecated-elements/:elementAllId'(call) {
+    // A uuid is not looked up here: when the request comes again, the field is gone.
+    const { elementAllId } = call.path
+    await call.act('DELETE_LIST_ELEMENT', { listId: listIdOf(call), uuid: typeof elementAllId === 'string' ? elementAllId : elementOf(call).uuid }, {})
   },
-  'PUT lists/:listAllId/elements/:elementAllId/restore'({ act, ...call }) {
-    const listId = getId(call.database, 'lists', call.path.listAllId)
-    return act('RESTORE_LIST_ELEMENT', { listId, uuid: uuidOf(call, listId, call.path.elementAllId) }, {})
+
+  async 'PUT lists/:listAllId/elements/:elementAllId/kanbanSort'(call) {
+    const { listId, id } = elementOf(call)
+    return (await call.act('SORT_CATEGORIES', { listId, elementId: id as number }, call.body)).sortedCategoryIds
   },
-  /** Nobody has moved a column yet. */
-  'POST lists/:listAllId/category-sort-orders': () => [],
+  'POST lists/:listAllId/category-sort-orders'(call) {
+    const seen = readSeenElements(call, listIdOf(call))
+    return readColumnOrders(call.database, listIdOf(call)).filter(({ elementId }) => seen.some(({ id }) => id === elementId))
+  },
 })

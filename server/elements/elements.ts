@@ -3,8 +3,10 @@ import type { AllId, PayloadOf } from '#contract/define'
 import { type ElementData, hasAllId, type ListElement } from '#contract/lists'
 import { elementcategoriesById, type FieldTypeId } from '#shared/element-categories'
 import { TavrikError } from '#shared/errors'
+import type { Permission } from '#shared/roles'
 import { addRecord, changeRecord, findRecords } from '../lists/records'
-import type { Writing } from '../lists/rights'
+import { seesElement } from '../lists/restrictions'
+import { type From, listPlace, requireRight, type Writing } from '../lists/rights'
 import type { Database } from '../runtime'
 import { completeElementData, refuseWrongDefaults } from './element-data'
 
@@ -19,6 +21,20 @@ export const readArchivedElements = (database: Database, listId: number): ListEl
 export function getElement(database: Database, listId: number, allId: AllId): ListElement {
   const element = findRecords(database, 'elements', 'listId = ?', listId).find(each => hasAllId(each, allId))
   if (!element) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
+  return element
+}
+
+/** The live ones as this person sees them. */
+export function readSeenElements(from: From, listId: number): ListElement[] {
+  const right = requireRight(from, listPlace(listId), 'getListElements')
+  return readElements(from.database, listId).filter(element => seesElement(right, element))
+}
+
+/** A field with which the caller may do that, archived or not. What is hidden from him is not there. */
+export function getElementFor(from: From, permission: Permission, listId: number, allId: AllId): ListElement {
+  const right = requireRight(from, listPlace(listId), permission)
+  const element = getElement(from.database, listId, allId)
+  if (!seesElement(right, element)) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
   return element
 }
 
@@ -57,6 +73,13 @@ export function addElement(writing: Writing, listId: number, uuid: string, given
     created_at: now,
     updated_at: now,
   })
+}
+
+/** What was made from a field stands right behind it. */
+export function addElementBehind(writing: Writing, original: ListElement, uuid: string, given: PayloadOf<'CREATE_LIST_ELEMENT'>): ListElement {
+  const { listId, sortOrder = 0 } = original
+  const next = readElements(writing.database, listId).find(other => (other.sortOrder ?? 0) > sortOrder)?.sortOrder ?? sortOrder + 2
+  return changeRecord(writing.database, 'elements', addElement(writing, listId, uuid, given).id as number, { sortOrder: (sortOrder + next) / 2 })
 }
 
 export const changeElement = (writing: Writing, element: ListElement, given: PayloadOf<'UPDATE_LIST_ELEMENT'>): ListElement =>

@@ -1,7 +1,18 @@
 /** A person's tags, and the entries on which he has put them. */
 import type { TagAssignment, UserTag } from '#contract/tags'
+import type { User } from '#contract/users'
+import { createUUID } from '#shared/random'
+import type { Change } from '../action'
 import { table } from '../core/table'
 import type { Database } from '../runtime'
+
+export interface Tagging {
+  database: Database
+  user: User
+  now: string
+}
+
+const primaryColor = '#f7c546'
 
 export const userTags = table<UserTag>('userTags', { truths: ['isPrimary'] })
 export const tagAssignments = table<TagAssignment>('userTagAssignments', { objects: ['tagIds'] })
@@ -23,4 +34,22 @@ export function findTaggingStamp(database: Database, userId: number | undefined)
     time: string | null
   }
   return `${count} ${time}`
+}
+
+/** Behind the others. */
+export function addTag({ database, user, now }: Tagging, tag: Pick<UserTag, 'name' | 'colorHex'> & Partial<UserTag>): UserTag {
+  const { uuid = createUUID(), name, colorHex, isPrimary = false } = tag
+  const sortOrder = tag.sortOrder ?? Math.max(0, ...readTags(database, user.id).map(other => other.sortOrder ?? 0)) + 1
+  return userTags.add(database, { uuid, userId: user.id, name, colorHex, sortOrder, isPrimary, created_at: now, updated_at: now })
+}
+
+/** What `write` does to a person's tags, as a change. Before his first one he gets the primary tag. */
+export function changeTags<T>(tagging: Tagging, write: () => T): { result: T; changes: Change[] } {
+  const { database, user } = tagging
+  const readAll = () => userTags.findAll(database, 'userId = ?', user.id)
+  const before = readAll()
+  if (!before.length) {
+    addTag(tagging, { name: user.settings?.language === 'de' ? 'Favorit' : 'Favorite', colorHex: primaryColor, isPrimary: true })
+  }
+  return { result: write(), changes: [{ resource: 'USER_TAGS', before, after: readAll() }] }
 }

@@ -19,4 +19,5 @@ export default defineTables('views', [
 
   CREATE TABLE listFilters (${saved}, filterTree TEXT NOT NULL, ${ofList}, ${maker}) STRICT;
   CREATE INDEX filtersOfList ON listFilters (listId, updated_at)`,
+  'ALTER TABLE userViews ADD COLUMN ownerAppType TEXT',
 ])

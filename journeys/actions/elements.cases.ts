@@ -1,0 +1,109 @@
+import { elementcategoriesByName } from '#shared/element-categories'
+import { toValue } from '#shared/entries/rules'
+import { createUUID } from '#shared/random'
+import { admins, defineCases } from './cases'
+import type { Device } from './device'
+import { editorsOfAll, entriesOn } from './entries.cases'
+import type { World } from './world'
+
+/** Every field in its order, with the names of its categories and what the entries hold in it. */
+const lookAtFields =
+  ({ listId }: World) =>
+  async (device: Device) =>
+    (await device.load('LIST_ELEMENTS', 'load', { listId }, undefined)).map(({ uuid, name, elementData }) => [
+      name,
+      elementData?.predefinedCategories?.map(category => category.name),
+      elementData?.mindmapData,
+      entriesOn(device, listId).map(entry => (entry[`${uuid}_categories_sort`] as { name: string }[] | undefined)?.map(category => category.name) ?? []),
+    ])
+
+async function onField(world: World, role: string) {
+  await world.addEntry('Milk, Bread')
+  return { identifiers: { listId: world.listId, uuid: world.field(role).uuid }, payload: {}, look: lookAtFields(world) }
+}
+
+const waiting = { allowed: admins, offline: 'refused', canBeUndone: false } as const
+const shown = { ...waiting, offline: 'shown' } as const
+
+export default defineCases({
+  CREATE_LIST_ELEMENT: {
+    ...waiting,
+    prepare: world => ({
+      identifiers: { listId: world.listId, uuid: createUUID() },
+      payload: { name: 'Price', elementcategory: elementcategoriesByName.Number.id },
+      look: lookAtFields(world),
+    }),
+  },
+  COPY_LIST_ELEMENT: {
+    ...waiting,
+    async prepare(world) {
+      const { identifiers, look } = await onField(world, 'stage')
+      const uuid = createUUID()
+      const payload = { newElementParams: { uuid, name: 'Former status' }, copyEntryValues: true, uuidOfElementToCopy: identifiers.uuid }
+      return { identifiers: { ...identifiers, uuid }, payload, look }
+    },
+  },
+  UPDATE_LIST_ELEMENT: {
+    ...shown,
+    async prepare(world) {
+      const { elementData } = world.field('stage')
+      const predefinedCategories = elementData?.predefinedCategories
+        ?.slice(0, 2)
+        .reverse()
+        .map(category => ({ ...category, name: `${category.name}!` }))
+      return { ...(await onField(world, 'stage')), payload: { name: 'Stage', elementData: { ...elementData, predefinedCategories } } }
+    },
+  },
+  UPDATE_MINDMAP: {
+    ...shown,
+    allowed: editorsOfAll,
+    prepare: async world => ({
+      identifiers: { listId: world.listId, uuid: (await world.addField('Hierarchy')).uuid },
+      payload: { mindmapData: { nodeIdToEntryUuidMap: {} } },
+      look: lookAtFields(world),
+    }),
+  },
+  SORT_LIST_ELEMENT: {
+    ...shown,
+    prepare: world => ({
+      identifiers: { listId: world.listId },
+      payload: { toSortId: world.field('dueDate').id as number, beforeAnchorId: -1 },
+      look: lookAtFields(world),
+    }),
+  },
+  MIGRATE_LIST_ELEMENT: {
+    ...waiting,
+    prepare: async world => ({
+      ...(await onField(world, 'title')),
+      payload: { newElementPrototype: { name: 'Goods', elementcategory: elementcategoriesByName.Categories.id } },
+    }),
+  },
+  DEPRECATE_LIST_ELEMENT: { ...shown, canBeUndone: true, prepare: world => onField(world, 'stage') },
+  /** Devices don't keep archived fields. */
+  RESTORE_LIST_ELEMENT: {
+    ...waiting,
+    canBeUndone: true,
+    async prepare(world) {
+      const prepared = await onField(world, 'stage')
+      await world.act('DEPRECATE_LIST_ELEMENT', prepared.identifiers, {})
+      return prepared
+    },
+  },
+  DELETE_LIST_ELEMENT: {
+    ...waiting,
+    async prepare({ listId, field, addEntry, act }) {
+      const identifiers = { listId, uuid: field('notes').uuid }
+      await addEntry('Milk', toValue(`${identifiers.uuid}_text`, 'Two bottles'))
+      await act('DEPRECATE_LIST_ELEMENT', identifiers, {})
+      return { identifiers, payload: {}, look: device => entriesOn(device, listId).map(entry => entry[`${identifiers.uuid}_text`]) }
+    },
+  },
+  SORT_CATEGORIES: {
+    ...shown,
+    allowed: [...editorsOfAll, 'ownEntries'],
+    prepare({ listId, field, stages: [todo, , done] }) {
+      const identifiers = { listId, elementId: field('stage').id as number }
+      return { identifiers, payload: { toSortId: [done], beforeAnchorId: [todo] }, look: device => device.get('CATEGORY_SORT_ORDER', identifiers) }
+    },
+  },
+})

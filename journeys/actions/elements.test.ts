@@ -1,0 +1,4 @@
+import cases from './elements.cases'
+import { testActions } from './suite'
+
+testActions(cases)

@@ -1,0 +1,4 @@
+import cases from './recurrence.cases'
+import { testActions } from './suite'
+
+testActions(cases)

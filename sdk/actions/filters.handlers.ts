@@ -1,0 +1,35 @@
+import { pick } from 'es-toolkit'
+import { filterKeys } from '#contract/filters'
+import { type Data, defineHandlers } from '../interfaces'
+
+interface Named {
+  identifiers: { listId: number; uuid: string }
+  payload?: { name?: string }
+}
+const failed =
+  (what: string) =>
+  (data: Data, { identifiers, payload }: Named) => ({
+    translateId: `STORE.ERROR_MESSAGES.${what}_LIST_FILTER_FAILED`,
+    translateValues: { name: payload?.name ?? data.get('LIST_FILTER', identifiers)?.name ?? '' },
+  })
+const pathOf = ({ listId, uuid }: Named['identifiers']) => ({ listAllId: listId, filterAllId: uuid })
+
+export default defineHandlers(() => ({
+  CREATE_LIST_FILTER: {
+    save: ({ ask, identifiers: { listId, uuid }, payload }) => ask('POST users/me/lists/:listAllId/filters', { ...payload, uuid }, { listAllId: listId }),
+    getErrorMessage: failed('CREATE'),
+  },
+  UPDATE_LIST_FILTER: {
+    isOptimisticUpdatePossible: (data, { identifiers }) => Boolean(data.get('LIST_FILTER', identifiers)),
+    optimistic(step, { identifiers, payload, timestamp }) {
+      const filter = step.get('LIST_FILTER', identifiers)
+      if (filter) step.set('LIST_FILTER', identifiers, { ...filter, ...pick(payload, filterKeys), updated_at: timestamp })
+    },
+    save: ({ ask, identifiers, payload }) => ask('PUT lists/:listAllId/filters/:filterAllId', payload, pathOf(identifiers)),
+    getErrorMessage: failed('UPDATE'),
+  },
+  DEPRECATE_LIST_FILTER: {
+    save: ({ ask, identifiers }) => ask('DELETE lists/:listAllId/filters/:filterAllId', pathOf(identifiers)),
+    getErrorMessage: failed('DEPRECATE'),
+  },
+}))

@@ -1,0 +1,38 @@
+import { union, without } from 'es-toolkit'
+import { type Acted, defineHandlers, type Step } from '../interfaces'
+import { isOfSameEntry, takeAssignment, takeTags } from '../storage/tags.take'
+
+const failed = (what: string) => () => ({ translateId: `STORE.ERROR_MESSAGES.${what}_FAILED` })
+
+const tagging = (change: (tagIds: readonly number[], tagId: number) => number[]) => ({
+  optimistic(step: Step, { payload: { tagId, ...entry } }: Acted<'ASSIGN_USER_TAG'>) {
+    const held = step.get('USER_TAG_ASSIGNMENTS', {})?.find(isOfSameEntry(entry))
+    takeAssignment(step, { ...entry, userId: step.get('CURRENT_USER', {})?.id, ...held, tagIds: change(held?.tagIds ?? [], tagId) })
+  },
+  optimisticServerResponse: (data: Pick<Step, 'get'>, { payload }: Acted<'ASSIGN_USER_TAG'>) =>
+    data.get('USER_TAG_ASSIGNMENTS', {})?.find(isOfSameEntry(payload)) ?? null,
+  merge: takeAssignment,
+  getErrorMessage: failed('ASSIGN_USER_TAG'),
+})
+
+export default defineHandlers(() => ({
+  // It waits for the server: a tag is assigned by its id.
+  CREATE_USER_TAG: {
+    save: ({ ask, payload }) => ask('POST users/me/tags', payload),
+    merge: (step, tag) => takeTags(step, [tag]),
+    getErrorMessage: failed('UPDATE_USER_TAGS'),
+  },
+  UPDATE_USER_TAGS: {
+    isOptimisticUpdatePossible: (_, { payload }) => payload.every(({ id }) => id !== undefined),
+    optimistic: (step, { payload }) =>
+      takeTags(
+        step,
+        payload.map(tag => (tag.isPrimary ? { ...tag, deprecated_at: null } : tag)),
+      ),
+    save: ({ ask, payload }) => ask('PUT users/me/tags', payload),
+    merge: (step, tags) => takeTags(step, tags, []),
+    getErrorMessage: failed('UPDATE_USER_TAGS'),
+  },
+  ASSIGN_USER_TAG: { ...tagging((tagIds, tagId) => union(tagIds, [tagId])), save: ({ ask, payload }) => ask('POST users/me/tag-assignments', payload) },
+  REMOVE_USER_TAG: { ...tagging(without), save: ({ ask, payload }) => ask('DELETE users/me/tag-assignments', payload) },
+}))

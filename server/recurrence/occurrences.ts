@@ -1,0 +1,60 @@
+/** The entries that stand for occurrences of a rule. An occurrence's id is that of its entry. */
+import { pick } from 'es-toolkit'
+import type { EntryValues, ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { createEntry } from '#shared/entries/create'
+import type { EntryStep } from '#shared/entries/data'
+import { readRules, toValue } from '#shared/entries/rules'
+import { TavrikError } from '#shared/errors'
+import { createUUID } from '#shared/random'
+import { buildEntriesForOccurrences } from '#shared/recurrence/occurrences'
+import type { RecurrenceRule, VirtualOccurrence } from '#shared/recurrence/rule'
+import type { Occurrence } from '#shared/recurrence/series'
+import { buildRuleTemplateKeysForElements } from '#shared/recurrence/templates'
+import { isDoneAmong } from '#shared/tasks'
+import { recurrenceUtils, type StoredRule } from './rules'
+
+/** A daily series gets there in 270 years. Some patterns have to be walked to a number. */
+const lastSequence = 100_000
+
+export const findRuleElement = (step: EntryStep, { listId, elementId }: RecurrenceRule): ListElement | undefined =>
+  readRules(step, listId).elements.find(({ id }) => id === elementId)
+
+export const findOccurrenceEntries = (step: EntryStep, { listId, id }: RecurrenceRule): ListEntry[] =>
+  [...(step.entries(listId)?.values() ?? [])].filter(({ occurrence, deprecated_at }) => occurrence?.ruleId === id && !deprecated_at)
+
+/** What repeats of an entry. What is to come is not done yet. */
+export function makeTemplate(step: EntryStep, entry: ListEntry): RecurrenceRule['template'] {
+  const { elements, taskData } = readRules(step, entry.listId)
+  const reopened = taskData && isDoneAmong(entry, taskData) && toValue(taskData.listElementKey, taskData.todo?.id ? [taskData.todo.id] : [])
+  const checklists = entry.checklists?.map(checklist => ({ ...checklist, items: checklist.items.map(item => ({ ...item, checked: false })) }))
+  const values = pick(entry, buildRuleTemplateKeysForElements({ elements }) as (keyof EntryValues)[])
+  return { ...values, ...reopened, ...(checklists && { checklists }), created_by: entry.created_by ?? null }
+}
+
+export function buildOccurrence(step: EntryStep, rule: RecurrenceRule, occurrence: Occurrence): VirtualOccurrence {
+  const ruleElement = findRuleElement(step, rule)
+  if (!ruleElement) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
+  return buildEntriesForOccurrences({ rule, occurrences: [occurrence], ruleElement })[0] as VirtualOccurrence
+}
+
+export function storeOccurrence(step: EntryStep, rule: RecurrenceRule, occurrence: Occurrence): ListEntry {
+  const values = buildOccurrence(step, rule, occurrence)
+  const entry = createEntry(step, { listId: rule.listId, uuid: createUUID(), values })
+  return step.put({ ...entry, occurrence: { ...values.occurrence, id: entry.id } })
+}
+
+/** The first occurrence from this number on that was not taken out of the series. */
+export function findNext(rule: RecurrenceRule, from: number): Pick<StoredRule, 'nextSequence' | 'nextDate'> {
+  for (let sequence = from; ; sequence++) {
+    const { date, isException } = recurrenceUtils.getOccurrenceAtSequence({ rule, sequence })
+    if (!isException) return { nextSequence: sequence, nextDate: date === null ? null : new Date(date).toISOString() }
+  }
+}
+
+/** Only rules that go by the calendar have dates ahead. Null: it was taken out of the series, or lies behind its end. */
+export function findDateAt(rule: RecurrenceRule, sequence: number): { date: number | null; isException?: true } {
+  if (rule.deprecated_at || rule.type !== 'auto') throw new TavrikError('NOT_ELIGIBLE', 'The rule has no occurrences to come')
+  if (sequence > lastSequence) throw new TavrikError('NOT_FOUND', 'There is no such occurrence')
+  return recurrenceUtils.getOccurrenceAtSequence({ rule, sequence })
+}

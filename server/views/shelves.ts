@@ -1,0 +1,125 @@
+/**
+ * Views and filters lie on shelves: one in each list and workspace, and one that is a person's own. All go by the same rules.
+ * What is private only its maker sees. What somebody made he may change and archive, whatever his role has become.
+ */
+import type { AllId, Resources } from '#contract/define'
+import type { ListFilter } from '#contract/filters'
+import { hasAllId } from '#contract/lists'
+import type { ListView, UserView, WorkspaceView } from '#contract/views'
+import { TavrikError } from '#shared/errors'
+import type { Permission } from '#shared/roles'
+import { isSeenBy } from '#shared/views/order'
+import type { Change } from '../action'
+import { type Table, table } from '../core/table'
+import { type From, findRight, listPlace, type Place, permits, requireRight, type Writing, workspacePlace } from '../lists/rights'
+
+export type Shelved = 'VIEW' | 'WORKSPACE_VIEW' | 'USER_VIEW' | 'LIST_FILTER'
+type Verb = 'get' | 'create' | 'update' | 'reorder' | 'deprecate'
+
+export interface Shelf<Name extends Shelved> {
+  resource: Name
+  table: Table<Resources[Name]>
+  owner: 'listId' | 'workspaceId' | 'userId'
+  order: string
+  /** Absent on a person's own. */
+  rights?: { placeOf(id: number): Place; permissionTo(verb: Verb): Permission }
+}
+
+const columns = { objects: ['settings', 'filterTree'], truths: ['isPublic'], hasShortId: true }
+const order = 'sortOrder, uuid'
+
+export const listViews: Shelf<'VIEW'> = {
+  resource: 'VIEW',
+  table: table<ListView>('listViews', columns),
+  owner: 'listId',
+  order,
+  rights: { placeOf: listPlace, permissionTo: verb => `${verb}ListViews` },
+}
+export const workspaceViews: Shelf<'WORKSPACE_VIEW'> = {
+  resource: 'WORKSPACE_VIEW',
+  table: table<WorkspaceView>('workspaceViews', columns),
+  owner: 'workspaceId',
+  order,
+  rights: { placeOf: workspacePlace, permissionTo: verb => `${verb}WorkspaceViews` },
+}
+export const userViews: Shelf<'USER_VIEW'> = { resource: 'USER_VIEW', table: table<UserView>('userViews', columns), owner: 'userId', order }
+export const listFilters: Shelf<'LIST_FILTER'> = {
+  resource: 'LIST_FILTER',
+  table: table<ListFilter>('listFilters', columns),
+  owner: 'listId',
+  order: 'name, id',
+  rights: { placeOf: listPlace, permissionTo: verb => (verb === 'reorder' ? 'updateListFilters' : `${verb}ListFilters`) },
+}
+
+/** One shelf: that of this list, workspace or person. */
+export interface At<Name extends Shelved> {
+  shelf: Shelf<Name>
+  id: number
+}
+export const at = <Name extends Shelved>(shelf: Shelf<Name>, id: number): At<Name> => ({ shelf, id })
+
+export const may = (from: From, { shelf: { rights }, id }: At<Shelved>, verb: Verb): boolean =>
+  rights ? permits(findRight(from, rights.placeOf(id)), rights.permissionTo(verb)) : id === from.caller.user?.id
+
+export function requireMay(from: From, { shelf: { rights }, id }: At<Shelved>, verb: Verb): void {
+  if (rights) requireRight(from, rights.placeOf(id), rights.permissionTo(verb))
+}
+
+/** Whatever the caller's role. */
+export const findSeen = <Name extends Shelved>({ database, caller }: From, { shelf, id }: At<Name>, where = 'deprecated_at IS NULL'): Resources[Name][] =>
+  shelf.table.findAll(database, `${shelf.owner} = ? AND ${where} ORDER BY ${shelf.order}`, id).filter(record => isSeenBy(record, caller.user))
+
+/** The live ones, in their order. */
+export function readSeen<Name extends Shelved>(from: From, place: At<Name>): Resources[Name][] {
+  requireMay(from, place, 'get')
+  return findSeen(from, place)
+}
+
+/** Archived ones too: somebody may have changed one while he was offline. */
+export const findOne = <Name extends Shelved>(from: From, place: At<Name>, allId: AllId): Resources[Name] | undefined =>
+  may(from, place, 'get') ? findSeen(from, place, 'TRUE').find(record => hasAllId(record, allId)) : undefined
+
+export function getOne<Name extends Shelved>(from: From, place: At<Name>, allId: AllId): Resources[Name] {
+  requireMay(from, place, 'get')
+  const record = findOne(from, place, allId)
+  if (!record) throw new TavrikError('NOT_FOUND')
+  return record
+}
+
+export interface Done<Name extends Shelved> {
+  result: Resources[Name]
+  changes: Change[]
+}
+const done = <Name extends Shelved>({ resource }: Shelf<Name>, before: Resources[Name] | undefined, after: Resources[Name]): Done<Name> => ({
+  result: after,
+  changes: [{ resource, before, after } as Change],
+})
+
+/** Asks for no right. The caller is its maker, unless the values name another. */
+export function put<Name extends Shelved>({ database, caller, now }: Writing, { shelf, id }: At<Name>, values: Partial<Resources[Name]>): Done<Name> {
+  const record = { userId: caller.user?.id, ...values, [shelf.owner]: id, created_at: now, updated_at: now }
+  return done(shelf, undefined, shelf.table.add(database, record as unknown as Resources[Name]))
+}
+
+/** Asks for no right. */
+export const write = <Name extends Shelved>(
+  { database, now }: Writing,
+  shelf: Shelf<Name>,
+  before: Resources[Name],
+  values: Partial<Resources[Name]>,
+): Done<Name> => done(shelf, before, shelf.table.change(database, before.id as number, { ...values, updated_at: now }))
+
+export function change<Name extends Shelved>(writing: Writing, place: At<Name>, uuid: string, values: Partial<Resources[Name]>): Done<Name> {
+  const before = getOne(writing, place, uuid)
+  const userId = writing.caller.user?.id
+  const changesWhoSees = values.isPublic !== undefined && values.isPublic !== before.isPublic
+  if (changesWhoSees || before.userId !== userId) requireMay(writing, place, 'update')
+  // Else whoever makes it private would lose sight of it.
+  return write(writing, place.shelf, before, changesWhoSees && !values.isPublic ? { ...values, userId } : values)
+}
+
+export function archive<Name extends Shelved>(writing: Writing, place: At<Name>, uuid: string): Done<Name> {
+  const before = getOne(writing, place, uuid)
+  if (before.userId !== writing.caller.user?.id) requireMay(writing, place, 'deprecate')
+  return write(writing, place.shelf, before, { deprecated_at: before.deprecated_at ?? writing.now } as Partial<Resources[Name]>)
+}

@@ -1,0 +1,14 @@
+import { permits } from '../lists/rights'
+import { defineTimes } from '../lists/times'
+import { findChangeTime } from './change-time'
+
+export default defineTimes({
+  list: ({ database, id, right }) => ({
+    views: permits(right, 'getListViews') ? findChangeTime(database, 'listViews', 'listId', id) : null,
+    filters: permits(right, 'getListFilters') ? findChangeTime(database, 'listFilters', 'listId', id) : null,
+  }),
+  workspace: ({ database, id, right }) => ({
+    views: permits(right, 'getWorkspaceViews') ? findChangeTime(database, 'workspaceViews', 'workspaceId', id) : null,
+  }),
+  person: ({ database, user }) => ({ userViews: findChangeTime(database, 'userViews', 'userId', user.id) ?? '' }),
+})
