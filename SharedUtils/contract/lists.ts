@@ -141,7 +141,7 @@ export interface ListStatistics {
   userListAccesses: number
   groupListAccesses: number
 }
-/** The uuids of entries, each before the one that waits for it. */
+/** Of entries that wait for each other, the uuids of those without a day to spare, each before those that wait for it. */
 export type CriticalPath = string[]
 /** By the id of the entry, the id of the field, and a name that no other file there has. */
 export type ExportedFiles = Record<number, Record<number, Record<string, StoredFile>>>

@@ -63,7 +63,7 @@ export const workspaceActions = actions({
 const upload = { isUpload: true, body: { uuid: optionalUuid } } as const
 
 export const workspaceRequests = requests({
-  'GET users/me/workspacesWithLists': { answer: type<Workspace[]>() },
+  'GET users/me/workspacesWithLists': { isOpenToGuests: true, answer: type<Workspace[]>() },
   /** Those that this person could restore, each with the lists that would come back. */
   'GET users/me/deprecated-workspaces': { answer: type<Workspace[]>() },
   'POST users/me/chats': { body: workspaceActions.ENSURE_PRIVATE_CHAT.payload, answer },

@@ -1,5 +1,5 @@
 import { defineRoutes } from '../routes'
-import { type FoundFile, findFile } from './records'
+import { archiveFile, type FoundFile, findFile } from './records'
 import { findChangeable, findReadable } from './rights'
 
 export default defineRoutes({
@@ -7,7 +7,7 @@ export default defineRoutes({
   'DELETE files/:fileAllId': call => {
     const { id } = findChangeable(call, call.path.fileAllId)
     return call.write(({ now }) => {
-      call.database.prepare('UPDATE files SET deprecated_at = ?, updated_at = ? WHERE id = ?').run(now, now, id)
+      archiveFile(call.database, id, now)
       return { result: (findFile(call.database, id) as FoundFile).file }
     })
   },

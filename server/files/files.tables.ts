@@ -8,4 +8,8 @@ export default defineTables('files', [
   CREATE INDEX filesOfList ON files (listId);
   CREATE INDEX filesOfWorkspace ON files (workspaceId);
   CREATE INDEX filesOfUser ON files (userId)`,
+
+  `ALTER TABLE files ADD COLUMN isOrnament INTEGER NOT NULL DEFAULT 0;
+  -- Their records are deleted, their bytes not yet.
+  CREATE TABLE goneFiles (uuid TEXT PRIMARY KEY) STRICT`,
 ])

@@ -8,6 +8,8 @@ export interface From {
 export interface FileOwner {
   /** Which of a file's fields names the owner. */
   field: 'listId' | 'workspaceId'
+  /** Enough for its pictures. */
+  sees(from: From, ownerId: number): boolean
   mayRead(from: From, ownerId: number): boolean
   mayChange(from: From, ownerId: number): boolean
 }

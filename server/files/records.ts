@@ -9,6 +9,8 @@ export interface Belonging {
   workspaceId?: number
   /** Whoever knows the address may open it, as with people's pictures. */
   isPublic?: boolean
+  /** The image, cover or background of its list or workspace: for all who see that, and not among its files. */
+  isOrnament?: boolean
 }
 export type NewFile = Pick<StoredFile, 'uuid' | 'fileName' | 'mimetype' | 'size'> & Partial<Pick<StoredFile, 'provider' | 'fileUrl' | 'metadata'>> & Belonging
 
@@ -17,6 +19,7 @@ interface FileRow extends Omit<StoredFile, 'metadata' | 'userDisplayName'> {
   height: number | null
   userId: number | null
   isPublic: number
+  isOrnament: number
 }
 
 /** Together with what decides who may see it. */
@@ -24,25 +27,37 @@ export interface FoundFile {
   file: StoredFile
   userId: number | null
   isPublic: boolean
+  isOrnament: boolean
 }
 
-export function findFile(database: Database, allId: AllId): FoundFile | undefined {
-  const row = database
-    .prepare(
-      'SELECT files.*, fullname AS userDisplayName FROM files LEFT JOIN users ON users.id = userId WHERE files.id = ?1 OR files.uuid = ?1 OR files.shortId = ?1',
-    )
-    .get(allId) as (FileRow & { userDisplayName: string | null }) | undefined
-  if (!row) return undefined
-  const { width, height, userId, isPublic, ...file } = row
-  return { file: { ...file, metadata: width && height ? { width, height } : null }, userId, isPublic: isPublic === 1 }
+function findAll(database: Database, where: string, value: AllId): FoundFile[] {
+  const rows = database.prepare(`SELECT files.*, fullname AS userDisplayName FROM files LEFT JOIN users ON users.id = userId WHERE ${where}`).all(value)
+  return (rows as unknown as (FileRow & { userDisplayName: string | null })[]).map(({ width, height, userId, isPublic, isOrnament, ...file }) => ({
+    file: { ...file, metadata: width && height ? { width, height } : null },
+    userId,
+    isPublic: isPublic === 1,
+    isOrnament: isOrnament === 1,
+  }))
+}
+
+export const findFile = (database: Database, allId: AllId): FoundFile | undefined =>
+  findAll(database, 'files.id = ?1 OR files.uuid = ?1 OR files.shortId = ?1', allId)[0]
+
+/** What people have brought to a list or workspace. */
+export const readFilesOf = (database: Database, owner: 'listId' | 'workspaceId', id: number): StoredFile[] =>
+  findAll(database, `files.${owner} = ? AND NOT isOrnament AND files.deprecated_at IS NULL`, id).map(({ file }) => file)
+
+export function archiveFile(database: Database, id: number, now: string): void {
+  database.prepare('UPDATE files SET deprecated_at = ?1, updated_at = ?1 WHERE id = ?2 AND deprecated_at IS NULL').run(now, id)
 }
 
 /** The record of a file that lies here already, or of a link to one elsewhere. */
 export function addFile(database: Database, file: NewFile, userId: number | undefined, now: string): StoredFile {
   database
     .prepare(
-      `INSERT INTO files (uuid, shortId, fileName, mimetype, size, provider, fileUrl, width, height, userId, listId, workspaceId, isPublic, created_at, updated_at)
-      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+      `INSERT INTO files (uuid, shortId, fileName, mimetype, size, provider, fileUrl, width, height, userId, listId, workspaceId, isPublic, isOrnament,
+        created_at, updated_at)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     )
     .run(
       file.uuid,
@@ -58,6 +73,7 @@ export function addFile(database: Database, file: NewFile, userId: number | unde
       file.listId ?? null,
       file.workspaceId ?? null,
       Number(file.isPublic ?? false),
+      Number(file.isOrnament ?? false),
       now,
       now,
     )

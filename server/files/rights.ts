@@ -10,17 +10,19 @@ const owners = Object.values(import.meta.glob<FileOwner>('../**/*.file-owner.ts'
 /** Whoever may not see a file does not learn that there is one. */
 export function findReadable(from: From, allId: AllId): StoredFile {
   const found = findFile(from.database, allId)
-  if (!found || found.file.deprecated_at || !(found.isPublic || may('mayRead', from, found))) throw new TavrikError('NOT_FOUND')
+  if (!found || found.file.deprecated_at || !(found.isPublic || may(found.isOrnament ? 'sees' : 'mayRead', from, found))) throw new TavrikError('NOT_FOUND')
   return found.file
 }
 
 export function findChangeable(from: From, allId: AllId): StoredFile {
   const file = findReadable(from, allId)
-  if (!may('mayChange', from, findFile(from.database, file.id) as FoundFile)) throw new TavrikError('FORBIDDEN')
+  const found = findFile(from.database, file.id) as FoundFile
+  // The picture of a list changes with the list only.
+  if (found.isOrnament || !may('mayChange', from, found)) throw new TavrikError('FORBIDDEN')
   return file
 }
 
-function may(right: 'mayRead' | 'mayChange', from: From, { file, userId }: FoundFile): boolean {
+function may(right: 'sees' | 'mayRead' | 'mayChange', from: From, { file, userId }: FoundFile): boolean {
   const { listId, workspaceId } = file
   if (listId === null && workspaceId === null) return userId !== null && userId === from.caller.user?.id
   const owner = owners.find(({ field }) => file[field] !== null)

@@ -35,7 +35,7 @@ const german: typeof english = {
 
 const colorOf = (use: 'taskAddonTodoColor' | 'taskAddonInProgressColor' | 'taskAddonDoneColor') => categoryColors.find(color => color[use])?.colorHex
 
-const types = {
+export const typesByRole = {
   title: 'Textfield',
   stage: 'Categories',
   assignments: 'Persons',
@@ -46,7 +46,7 @@ const types = {
   subtasks: 'Subentries',
   dependencies: 'Dependencies',
 } as const satisfies Record<string, FieldTypeName>
-type Role = keyof typeof types
+type Role = keyof typeof typesByRole
 
 const ofTasks: readonly Role[] = ['title', 'stage', 'assignments', 'dueDate', 'tags', 'notes', 'files', 'subtasks', 'dependencies']
 const ofOthers: readonly Role[] = ['title', 'notes']
@@ -61,7 +61,7 @@ export function firstElements(kind: string, language: string | undefined): Paylo
   ]
   return (rolesByKind[kind as ListResourceType] ?? ofOthers).map(role => ({
     name: texts[role],
-    elementcategory: elementcategoriesByName[types[role]].id,
+    elementcategory: elementcategoriesByName[typesByRole[role]].id,
     resourceRole: role,
     ...(role === 'stage' && { elementData: { predefinedCategories: stages, multiple: false } }),
     ...(role === 'notes' && { businessData: { textType: 'html' } }),

@@ -1,25 +1,37 @@
-/** Whoever sees a list or workspace hears of its changes. */
+/** Whoever sees a list or workspace hears of its changes, and so does whoever saw it until now. */
 import type { List, Workspace } from '#contract/lists'
 import { type Consequence, defineConsequences } from '../consequences'
 import { asKnown } from '../core/as-known'
 import type { Tell } from '../runtime'
+import { readListsIn } from './changing'
 
-type Telling = Pick<Consequence, 'user'> & { tell: Tell }
+type Telling = Pick<Consequence, 'user' | 'database'> & { tell: Tell }
 
-function tellOfList({ tell, user }: Telling, list: List, isNew: boolean): void {
-  const action = isNew ? 'create' : 'update'
-  tell.viewers('LIST', { id: list.id as number }, { messagetype: 'push', modelName: 'lists', action, data: list, user: user && asKnown(user) })
+const lookAnew = { messagetype: 'sync', modelName: 'workspaces' } as const
+
+function tellOfList({ tell, user }: Telling, before: List | undefined, list: List): void {
+  const id = list.id as number
+  tell.viewers('LIST', { id }, { messagetype: 'push', modelName: 'lists', action: before ? 'update' : 'create', data: list, user: user && asKnown(user) })
+  if (!before || (['workspaceId', 'visibility', 'deprecated_at'] as const).every(key => before[key] === list[key])) return
+  // Some no longer see it, and those who have no more than the list gain or lose the workspace around it.
+  tell.viewers('WORKSPACE', { id: before.workspaceId }, lookAnew)
+  tell.viewers('LIST', { id }, lookAnew)
 }
 
-const tellOfWorkspace = ({ tell }: Telling, { id }: Workspace) =>
-  tell.viewers('WORKSPACE', { id: id as number }, { messagetype: 'sync', modelName: 'workspaces' })
+function tellOfWorkspace({ tell, database }: Telling, before: Workspace | undefined, workspace: Workspace): void {
+  const id = workspace.id as number
+  tell.viewers('WORKSPACE', { id }, lookAnew)
+  for (const list of readListsIn(database, id)) tell.viewers('LIST', { id: list.id as number }, lookAnew)
+  const hasLeft = before?.parentWorkspaceId !== workspace.parentWorkspaceId || before.visibility !== workspace.visibility
+  if (hasLeft && before?.parentWorkspaceId) tell.viewers('WORKSPACE', { id: before.parentWorkspaceId }, lookAnew)
+}
 
 export default defineConsequences({
   tell({ changes, ...telling }) {
-    for (const { resource, before, after } of changes) {
-      const record = after ?? before
-      if (resource === 'LIST') tellOfList(telling, record as List, !before)
-      if (resource === 'WORKSPACE') tellOfWorkspace(telling, record as Workspace)
+    for (const change of changes) {
+      // What is deleted was archived before, and everybody has heard of that.
+      if (change.resource === 'LIST' && change.after) tellOfList(telling, change.before, change.after)
+      if (change.resource === 'WORKSPACE' && change.after) tellOfWorkspace(telling, change.before, change.after)
     }
   },
 })

@@ -1,27 +1,59 @@
+import { readElements } from '../elements/elements'
 import { defineRoutes } from '../routes'
-import { getId, getRecord } from './records'
-import { listPlace, requireRight, workspacePlace } from './rights'
-import { readSeenLists, readWorkspacesWithLists } from './workspaces'
+import { readArchivedLists } from './archive'
+import { listOf, readListsIn, workspaceOf } from './changing'
+import { findCriticalPaths } from './critical-paths'
+import { getRecord } from './records'
+import { type From, findRight, listPlace, requireRight } from './rights'
+import { readStatistics } from './statistics'
+
+const readSeenListsIn = (from: From, workspaceId: number) =>
+  readListsIn(from.database, workspaceId).filter(({ id }) => findRight(from, listPlace(id as number)))
 
 export default defineRoutes({
-  'GET users/me/workspacesWithLists': ({ database, user }) => readWorkspacesWithLists(database, user.id),
-  'POST workspaces': ({ act, body }) => act('CREATE_WORKSPACE', {}, body),
-  'GET workspaces/:workspaceAllId'(call) {
-    const id = getId(call.database, 'workspaces', call.path.workspaceAllId)
-    requireRight(call, workspacePlace(id), 'getWorkspace')
-    return getRecord(call.database, 'workspaces', id)
+  'GET workspaces/:workspaceAllId/lists': call => readSeenListsIn(call, workspaceOf(call).id),
+  'POST workspaces/:workspaceAllId/lists': call => call.act('CREATE_LIST', {}, { ...call.body, workspaceId: workspaceOf(call).id }),
+  async 'PUT workspaces/:workspaceAllId/lists/sort'(call) {
+    await call.act('REORDER_LISTS_OF_WORKSPACE', workspaceOf(call), call.body)
+    return readSeenListsIn(call, workspaceOf(call).id)
   },
-  'GET workspaces/:workspaceAllId/lists'({ database, path, user }) {
-    const id = getId(database, 'workspaces', path.workspaceAllId)
-    return readSeenLists(database, user.id).filter(({ workspaceId }) => workspaceId === id)
-  },
-  'POST workspaces/:workspaceAllId/lists': ({ act, database, path, body }) =>
-    act('CREATE_LIST', {}, { ...body, workspaceId: getId(database, 'workspaces', path.workspaceAllId) }),
 
   'GET lists/:listAllId'(call) {
-    const id = getId(call.database, 'lists', call.path.listAllId)
+    const { id } = listOf(call)
     requireRight(call, listPlace(id), 'getList')
     return getRecord(call.database, 'lists', id)
   },
-  'PUT lists/:listAllId': ({ act, database, path, body }) => act('UPDATE_LIST', { id: getId(database, 'lists', path.listAllId) }, body),
+  'PUT lists/:listAllId': call => call.act('UPDATE_LIST', listOf(call), call.body),
+  'PUT lists/:listAllId/visibility': call => call.act('UPDATE_LIST_VISIBILITY', listOf(call), call.body),
+  'PUT lists/:listAllId/background': call => call.act('UPDATE_LIST_BACKGROUND', listOf(call), call.body),
+  async 'PUT lists/:listAllId/move/:workspaceAllId'(call) {
+    const workspaceId = workspaceOf(call).id
+    await call.act('MOVE_LIST_TO_WORKSPACE', {}, { ...call.body, listId: listOf(call).id, workspaceId })
+    return readSeenListsIn(call, workspaceId)
+  },
+  'POST clone/list/:listAllId/workspace/:workspaceAllId': call => call.act('CLONE_LIST', listOf(call), { ...call.body, workspaceId: workspaceOf(call).id }),
+  async 'PUT lists/:listAllId/resource-type'(call) {
+    const list = await call.act('MIGRATE_LIST_TYPE', listOf(call), call.body)
+    // Whoever may convert a list is kept from none of its fields.
+    requireRight(call, listPlace(listOf(call).id), 'updateList')
+    return { list, elements: readElements(call.database, listOf(call).id) }
+  },
+  'PUT lists/:listAllId/owner': call => call.act('TRANSFER_LIST_OWNERSHIP', listOf(call), call.body),
+  'PUT lists/:listAllId/apps/:targetAppType/owner': call =>
+    call.act('TRANSFER_LIST_APP_OWNERSHIP', listOf(call), { targetAppType: String(call.path.targetAppType) }),
+  'DELETE lists/:listAllId/image': call => call.act('DELETE_LIST_IMAGE', listOf(call), {}),
+  'DELETE lists/:listAllId/cover-image': call => call.act('DELETE_LIST_COVER_IMAGE', listOf(call), {}),
+
+  'DELETE lists/:listAllId': call => call.act('DEPRECATE_LIST', listOf(call), {}),
+  'GET users/me/deprecated-lists': readArchivedLists,
+  'GET workspaces/:workspaceAllId/deprecated-lists'(call) {
+    const { id } = workspaceOf(call)
+    return readArchivedLists(call).filter(({ workspaceId }) => workspaceId === id)
+  },
+  'PUT deprecated-lists/:listAllId/restore': call => call.act('RESTORE_LIST', listOf(call), {}),
+  'DELETE deprecated-lists/:listAllId': call => call.act('DELETE_LIST', listOf(call), {}),
+
+  'GET lists/:listAllId/statistics': call => readStatistics(call, listOf(call).id),
+  'GET lists/:listAllId/dependencies/:dependencyElementAllId/dates/:dateElementAllId/critical-paths': call =>
+    findCriticalPaths(call, listOf(call).id, call.path),
 })

@@ -33,4 +33,16 @@ export default defineTables('lists', [
   CREATE UNIQUE INDEX accessOfUser ON accesses (resourceType, resourceId, userId) WHERE deprecated_at IS NULL;
   CREATE INDEX accessesByChange ON accesses (resourceType, resourceId, updated_at);
   CREATE INDEX accessesOfUser ON accesses (userId)`,
+
+  `ALTER TABLE lists ADD COLUMN ownerAppType TEXT;
+  ALTER TABLE workspaces ADD COLUMN ownerAppType TEXT;
+  ALTER TABLE workspaces ADD COLUMN iconClassNames TEXT;
+  ALTER TABLE workspaces ADD COLUMN iconColor TEXT;
+  ALTER TABLE workspaces ADD COLUMN iconBackgroundColor TEXT;
+  ALTER TABLE workspaces ADD COLUMN privateChatUsers TEXT;
+
+  -- Where each person last moved entries, and which field's values went into which.
+  CREATE TABLE listMappings (
+    userId INTEGER NOT NULL REFERENCES users, listId INTEGER NOT NULL REFERENCES lists, targetListId INTEGER NOT NULL REFERENCES lists,
+    mapping TEXT, updated_at TEXT NOT NULL, PRIMARY KEY (userId, listId, targetListId)) STRICT`,
 ])

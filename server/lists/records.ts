@@ -15,7 +15,7 @@ interface Records {
 type TableName = keyof Records
 
 const tables: { [Name in TableName]: Table<Records[Name]> } = {
-  workspaces: table('workspaces', { objects: ['settings'], hasShortId: true }),
+  workspaces: table('workspaces', { objects: ['settings', 'privateChatUsers'], hasShortId: true }),
   lists: table('lists', { objects: ['settings', 'publicAccess'], truths: ['isPublic'], hasShortId: true }),
   elements: table('elements', { objects: ['businessData', 'elementData', 'formulaData', 'mindmapData'], truths: ['isPrimary'], hasShortId: true }),
   accesses: table('accesses', { objects: ['elementRestrictions', 'entryRestrictions', 'providerData'] }),

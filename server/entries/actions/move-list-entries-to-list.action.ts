@@ -1,5 +1,6 @@
 import type { ListElement } from '#contract/lists'
 import { type MoveToList, moveEntriesToList } from '#shared/entries/copy'
+import { noteMapping } from '../../lists/mappings'
 import { seesElement } from '../../lists/restrictions'
 import { listPlace, requireRight } from '../../lists/rights'
 import { defineEntryAction } from '../entry-action'
@@ -12,5 +13,6 @@ export default defineEntryAction('MOVE_LIST_ENTRIES_TO_LIST', 'getListEntries', 
   if (deprecateSourceEntries) requireRight(call, listPlace(listId), 'deprecateListEntries')
   const listEntryUuids = work.select(payload, shouldMoveAll, entry => !entry.deprecated_at)
   const created = moveEntriesToList(work.step, { listId, listEntryUuids, targetListId, listEntryUuidMap, suggestionsMap, deprecateSourceEntries, isSeen })
+  noteMapping(call, listId, targetListId, suggestionsMap)
   return created.map(({ uuid }) => work.show(uuid, targetListId))
 })

@@ -1,0 +1,4 @@
+import cases from './files.cases'
+import { testActions } from './suite'
+
+testActions(cases)

@@ -1,0 +1,4 @@
+import cases from './lists.cases'
+import { testActions } from './suite'
+
+testActions(cases)

@@ -1,0 +1,4 @@
+import { testActions } from './suite'
+import cases from './workspaces.cases'
+
+testActions(cases)

@@ -1,0 +1,87 @@
+/** Many files at once: those of several lists and workspaces to look through, and those of one list's entries to take along. */
+import { uniq } from 'es-toolkit'
+import type { BodyOf } from '#contract/define'
+import type { ListEntry } from '#contract/entries'
+import type { FileOrder, FoundFiles, StoredFile } from '#contract/files'
+import type { ExportedFiles } from '#contract/lists'
+import { localeAwareOrderBy } from '#shared/collections'
+import { typeNameOf } from '#shared/entries/rules'
+import { compileFilter } from '#shared/filters/filter-entries'
+import { findSight, getSight, type Sight } from '../entries/sight'
+import { findRecord } from '../lists/records'
+import { findRight, listPlace, permits, requireRight, workspacePlace } from '../lists/rights'
+import type { From } from './owner'
+import { readFilesOf } from './records'
+
+const filesFields = ({ elements }: Sight) => elements.filter(element => typeNameOf(element) === 'Files')
+
+/** Whoever is kept from entries or fields finds only the files that lie in what he sees. */
+function readSeenFiles(from: From, listId: number): StoredFile[] {
+  const right = findRight(from, listPlace(listId))
+  if (!permits(right, 'getListFiles')) return []
+  const files = readFilesOf(from.database, 'listId', listId)
+  const sight = files.length && (right?.entryRestrictions || right?.elementRestrictions) && findSight(from, listId)
+  if (!sight) return files
+  const keys = filesFields(sight).map(({ uuid }) => `${uuid}_files` as const)
+  const seen = new Set([...sight.list.values()].filter(sight.sees).flatMap(entry => keys.flatMap(key => entry[key] ?? [])))
+  return files.filter(({ id }) => seen.has(id))
+}
+
+const kindOf = ({ mimetype }: StoredFile) => /^(image|audio|video)\//.exec(mimetype ?? '')?.[1] ?? 'other'
+const newestFirst: FileOrder[] = [{ column: 'created_at', direction: 'desc' }]
+
+export function findFiles(from: From, query: BodyOf<'POST users/me/files'>): FoundFiles {
+  const { database } = from
+  const { skip = 0, limit = 1000, searchQuery = '' } = query
+  const [workspaceIds, listIds] = [query.workspaceIds, query.listIds].map(ids => uniq((ids ?? []) as number[])) as [number[], number[]]
+  const wanted = searchQuery.trim().toLowerCase()
+  const files = [
+    ...workspaceIds.filter(id => permits(findRight(from, workspacePlace(id)), 'getWorkspace')).flatMap(id => readFilesOf(database, 'workspaceId', id)),
+    ...listIds.flatMap(id => readSeenFiles(from, id)),
+  ].filter(({ fileName }) => fileName.toLowerCase().includes(wanted))
+
+  const workspaceOfList = new Map(listIds.map(id => [id, findRecord(database, 'lists', id)?.workspaceId]))
+  const valueOf = (column: FileOrder['column']) => (file: StoredFile) => {
+    if (column === 'type') return kindOf(file)
+    return column === 'workspaceId' && file.listId ? workspaceOfList.get(file.listId) : file[column]
+  }
+  const orders = query.orderBy?.length ? (query.orderBy as FileOrder[]) : newestFirst
+  // The id decides the rest, so that pages neither overlap nor leave gaps.
+  const sorted = localeAwareOrderBy(
+    files.sort((a, b) => b.id - a.id),
+    orders.map(({ column }) => valueOf(column)),
+    orders.map(({ direction }) => direction),
+  )
+  return { files: sorted.slice(skip, skip + limit), total: files.length }
+}
+
+/** Names become paths in an archive: none leads elsewhere, and none is there twice. */
+function byFreeName(files: readonly StoredFile[]): Record<string, StoredFile> {
+  const named = new Map<string, StoredFile>()
+  for (const file of files) {
+    const plain = file.fileName.replace(/[/\\]|^\.+$/g, '_')
+    let name = plain
+    for (let number = 2; named.has(name); number++) name = plain.replace(/(\.[^.]*)?$/, ` (${number})$1`)
+    named.set(name, file)
+  }
+  return Object.fromEntries(named)
+}
+
+export function findExportedFiles(
+  from: From,
+  listId: number,
+  { filter, includeDeprecatedEntries }: BodyOf<'POST lists/:listAllId/export-files'>,
+): ExportedFiles {
+  requireRight(from, listPlace(listId), 'getListFiles')
+  const sight = getSight(from, listId)
+  const matches = compileFilter(filter, { listElementsByUuid: sight.elementsByUuid, currentUser: from.caller.user, userTagAssignments: [] })
+  const fields = filesFields(sight)
+  const filesIn = (entry: ListEntry) =>
+    fields.flatMap(({ id, uuid }) => {
+      // Of a link there is nothing to take along.
+      const files = ((entry[`${uuid}_filesData`] ?? []) as StoredFile[]).filter(({ provider }) => !provider)
+      return files.length ? [[id, byFreeName(files)]] : []
+    })
+  const entries = [...sight.list.values()].filter(entry => (includeDeprecatedEntries || !entry.deprecated_at) && sight.sees(entry) && matches(entry))
+  return Object.fromEntries(entries.flatMap(entry => (filesIn(entry).length ? [[entry.id, Object.fromEntries(filesIn(entry))]] : [])))
+}

@@ -1,0 +1,4 @@
+import { defineAction } from '../../action'
+import { listImages } from '../images'
+
+export default defineAction('DELETE_LIST_IMAGE', call => listImages.remove(call, call.identifiers.id, 'imageId'))

@@ -1,0 +1,28 @@
+import { findRole } from '#shared/roles'
+import { defineRoutes } from '../routes'
+import { listOf, workspaceOf } from './changing'
+import { allListsOf, cloneLists } from './cloning/clone-lists'
+import { findLastTarget, suggestMapping } from './mappings'
+import { getId, getRecord } from './records'
+import { listPlace, requireRight, workspacePlace } from './rights'
+
+export default defineRoutes({
+  'GET lists/:listAllId/collapsedListPermission'(call) {
+    const { roleId } = requireRight(call, listPlace(listOf(call).id), 'getList')
+    return { roleId, permissions: findRole(roleId)?.permissions ?? [] }
+  },
+  'GET lists/:listAllId/lastTargetList': call => findLastTarget(call, listOf(call).id),
+  'GET lists/:listAllId/elementMappingSuggestions/:targetListAllId': call =>
+    suggestMapping(call, listOf(call).id, getId(call.database, 'lists', call.path.targetListAllId)),
+
+  /** A template is a list that the person may read, usually a public one. */
+  'POST clone/template/list/:listAllId/workspace/:workspaceAllId': call =>
+    call.act('CLONE_LIST', listOf(call), { ...call.body, workspaceId: workspaceOf(call).id }),
+  'POST clone/template/source-workspace/:workspaceAllId/target-workspace/:targetWorkspaceAllId': call =>
+    call.write(({ now }) => {
+      const targetId = getId(call.database, 'workspaces', call.path.targetWorkspaceAllId)
+      requireRight(call, workspacePlace(targetId), 'createListsInWorkspace')
+      const { result: lists, changes } = cloneLists({ ...call, now }, allListsOf(call, workspaceOf(call).id, targetId), call.body.cloneEntries ?? true)
+      return { result: { ...getRecord(call.database, 'workspaces', targetId), lists }, changes }
+    }),
+})

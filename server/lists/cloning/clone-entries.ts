@@ -1,0 +1,85 @@
+/** The entries of copied lists, as the person sees them, without their history. What they are to each other holds among the copies. */
+import { pick, pickBy } from 'es-toolkit'
+import type { EntryReference, EntryValues, ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { getReferenceInList } from '#shared/entries/references'
+import { byUser, getEntry, readRules, typeNameOf } from '#shared/entries/rules'
+import { changeEntries, type Step } from '../../entries/step'
+import { makeFileCopier } from '../../files/copy'
+import type { CloningCall, CopiedList } from './cloning'
+import type { Renaming } from './renaming'
+
+export interface CopiedEntries extends CopiedList {
+  entries: readonly ListEntry[]
+}
+type Values = Record<string, unknown>
+
+function valuesOf(original: ListEntry, { elements, categoryIds }: CopiedList, renaming: Renaming, copyFile: ReturnType<typeof makeFileCopier>): EntryValues {
+  const fields = new Set(elements.map(([{ uuid }]) => uuid))
+  const values: EntryValues = renaming.apply(pickBy(original, (_, key) => fields.has(key.slice(0, key.indexOf('_')))))
+  for (const [, { uuid, elementData }] of elements) {
+    const [categories, files] = [values[`${uuid}_categories`], values[`${uuid}_files`]]
+    if (categories) {
+      const ids = categories.flatMap(id => categoryIds.get(id) ?? [])
+      values[`${uuid}_categories`] = ids
+      values[`${uuid}_categories_sort`] = ids.flatMap(id => elementData?.predefinedCategories?.find(category => category.id === id) ?? [])
+    }
+    if (files) {
+      const copies = files.flatMap(id => copyFile(id) ?? [])
+      values[`${uuid}_files`] = copies.map(({ id }) => id)
+      values[`${uuid}_filesData`] = copies
+    }
+  }
+  return values
+}
+
+/** Each list of uuids that a field can hold, with the short copies beside it. */
+const linkKeys = ['references', 'references_parents', 'parents'] as const
+
+/** Only now that all copies have their ids. Whatever was not copied along drops out. */
+function linkAnew(step: Step, entry: ListEntry, { uuid }: ListElement, targetListId: number, describe: (entry: ListEntry) => EntryReference): Values {
+  const [held, values] = [entry as unknown as Values, {} as Values]
+  for (const key of linkKeys.map(name => `${uuid}_${name}`)) {
+    const uuids = held[key] as string[] | null | undefined
+    if (!uuids?.length) continue
+    const linked = uuids.flatMap(each => step.entries(targetListId).get(each) ?? [])
+    values[key] = linked.map(each => each.uuid)
+    if (held[`${key}_sort`]) values[`${key}_sort`] = linked.map(describe)
+    if (typeof held[`${key}_count`] === 'number') values[`${key}_count`] = linked.length
+  }
+  return values
+}
+
+function link(step: Step, { targetListId: listId, elements }: CopiedList, copiedListIds: ReadonlySet<number>): void {
+  const { taskData } = readRules(step, listId)
+  const links = elements.flatMap(([, element]) => {
+    const isAcross = typeNameOf(element) === 'References'
+    const target = isAcross ? element.elementData?.childList?.id : listId
+    return target !== undefined && copiedListIds.has(target) ? [{ element, target, tasks: isAcross ? null : taskData }] : []
+  })
+  for (const { uuid } of [...step.entries(listId).values()]) {
+    const entry = getEntry(step, listId, uuid)
+    const values = Object.assign(
+      {},
+      ...links.map(({ element, target, tasks }) => linkAnew(step, entry, element, target, each => getReferenceInList(each, tasks))),
+    )
+    if (Object.keys(values).length) step.put({ ...entry, ...values })
+  }
+}
+
+/** Says nothing of the single entries: they come with their list, which nobody has seen yet. */
+export function cloneEntries(call: CloningCall, lists: readonly CopiedEntries[], renaming: Renaming): void {
+  changeEntries(call, step => {
+    const made = { ...byUser(step, 'created'), ...byUser(step, 'updated'), created_at: call.now, deprecated_at: null, comment_count: 0 }
+    for (const copied of lists) {
+      const listId = copied.targetListId
+      const copyFile = makeFileCopier(call, { listId })
+      for (const entry of copied.entries) {
+        const own = pick(entry, ['sortOrder', 'displayString', 'checklists'])
+        step.put({ ...valuesOf(entry, copied, renaming, copyFile), ...own, ...made, listId, uuid: renaming.of(entry.uuid) })
+      }
+    }
+    const copiedListIds = new Set(lists.map(({ targetListId }) => targetListId))
+    for (const copied of lists) link(step, copied, copiedListIds)
+  })
+}

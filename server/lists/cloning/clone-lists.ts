@@ -1,0 +1,78 @@
+/**
+ * Copies lists with what the person sees of them: fields, views and entries. Lists that are copied together refer to each
+ * other afterwards. Accesses, history and whatever lets the outside in stay with the original.
+ */
+import { omit, pick } from 'es-toolkit'
+import { type List, listFields } from '#contract/lists'
+import type { Change } from '../../action'
+import { isOfPlatform } from '../../backgrounds/backgrounds'
+import { getSight } from '../../entries/sight'
+import { copyImages } from '../../files/copy'
+import { addList } from '../add-list'
+import { type Changed, readListsIn } from '../changing'
+import { changeRecord, getRecord } from '../records'
+import { type From, findRight, listPlace, permits, requireRight } from '../rights'
+import { cloningAreas } from './areas'
+import { cloneElements } from './clone-elements'
+import { cloneEntries } from './clone-entries'
+import type { CloningCall } from './cloning'
+import { Renaming } from './renaming'
+
+export interface WantedCopy {
+  id: number
+  workspaceId: number
+  uuid?: string
+  name?: string
+}
+
+/** Add-ons that hold an address or a key of their own. */
+const boundSettings = ['calendarSync', 'icalLink', 'emails']
+const keptKeys = [...Object.keys(listFields), 'resourceType', 'visibility', 'ownerAppType'] as (keyof typeof listFields | 'resourceType' | 'visibility')[]
+
+function readOriginal(call: CloningCall, wanted: WantedCopy, withEntries: boolean, renaming: Renaming) {
+  requireRight(call, listPlace(wanted.id), 'getListEntries')
+  const list = getRecord(call.database, 'lists', wanted.id)
+  const { elements, sees, show, list: held } = getSight(call, wanted.id)
+  const seen = withEntries ? [...held.values()].filter(entry => !entry.deprecated_at && sees(entry)) : []
+  const entries = seen.sort((a, b) => (a.id ?? 0) - (b.id ?? 0)).map(show)
+  renaming.add(list.uuid, wanted.uuid)
+  for (const { uuid } of [...elements, ...elements.flatMap(({ elementData }) => elementData?.predefinedCategories ?? []), ...entries]) renaming.add(uuid)
+  return { wanted, list, elements, entries }
+}
+
+function addCopy(call: CloningCall, list: List, { workspaceId, name }: WantedCopy, renaming: Renaming): Changed<List> {
+  const { database } = call
+  const { result, changes } = addList(call, call.user.id, {
+    ...pick(list, keptKeys),
+    uuid: renaming.of(list.uuid),
+    name: name?.trim() ?? list.name,
+    workspaceId,
+    settings: renaming.apply(omit(list.settings ?? {}, boundSettings)),
+    backgroundId: list.backgroundId && isOfPlatform(database, list.backgroundId) ? list.backgroundId : null,
+  })
+  const copy = changeRecord(database, 'lists', result.id as number, copyImages(call, list, { listId: result.id }))
+  return { result: copy, changes: changes.map(change => (change.resource === 'LIST' ? { ...change, after: copy } : change)) }
+}
+
+/** Answers with the copies, in the order asked. */
+export function cloneLists(call: CloningCall, wanted: readonly WantedCopy[], withEntries: boolean): Changed<List[]> {
+  const renaming = new Renaming()
+  const originals = wanted.map(each => readOriginal(call, each, withEntries, renaming))
+  const added = originals.map(({ list, wanted }) => addCopy(call, list, wanted, renaming))
+  const copies = added.map(({ result }) => result)
+  const copied = originals.map(({ wanted, elements, entries }, index) => {
+    const listId = copies[index]?.id as number
+    return { sourceListId: wanted.id, targetListId: listId, entries, ...cloneElements(call, { elements, listId, renaming, copies }) }
+  })
+  cloneEntries(call, copied, renaming)
+  const changes: Change[] = [
+    ...added.flatMap(({ changes }) => changes),
+    ...copied.flatMap(({ elements }) => elements.map(([, after]) => ({ resource: 'LIST_ELEMENT' as const, after }))),
+    ...copied.flatMap(each => cloningAreas.flatMap(area => area.list?.(call, each) ?? [])),
+  ]
+  return { result: copies, changes }
+}
+
+/** All lists of one workspace that this person may read, for another one. */
+export const allListsOf = (from: From, sourceId: number, workspaceId: number): WantedCopy[] =>
+  readListsIn(from.database, sourceId).flatMap(({ id = 0 }) => (permits(findRight(from, listPlace(id)), 'getListEntries') ? [{ id, workspaceId }] : []))

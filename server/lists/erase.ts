@@ -1,0 +1,39 @@
+/** Deletes a list with all that any area keeps of it. The tables themselves say what that is, so no area can be forgotten. */
+import type { Database } from '../runtime'
+
+interface Reference {
+  child: string
+  column: string
+  parentColumn: string | null
+  /** The row is nothing without what it refers to. Others only lose the reference. */
+  isPartOf: number
+}
+
+const findReferences = (database: Database, table: string) =>
+  database
+    .prepare(
+      `SELECT tables.name AS child, keys."from" AS "column", keys."to" AS parentColumn, columns."notnull" OR keys.on_delete = 'CASCADE' AS isPartOf
+      FROM sqlite_schema AS tables, pragma_foreign_key_list(tables.name) AS keys, pragma_table_info(tables.name) AS columns
+      WHERE tables.type = 'table' AND keys."table" = ?1 AND tables.name != ?1 AND columns.name = keys."from"`,
+    )
+    .all(table) as unknown as Reference[]
+
+/** All names come from the schema; `?1` is the list's id. */
+function eraseRows(database: Database, table: string, where: string, listId: number): void {
+  for (const { child, column, parentColumn, isPartOf } of findReferences(database, table)) {
+    const referring = `"${column}" IN (SELECT "${parentColumn ?? 'id'}" FROM "${table}" WHERE ${where})`
+    if (isPartOf) eraseRows(database, child, referring, listId)
+    else database.prepare(`UPDATE "${child}" SET "${column}" = NULL WHERE ${referring}`).run(listId)
+  }
+  database.prepare(`DELETE FROM "${table}" WHERE ${where}`).run(listId)
+}
+
+export function eraseList(database: Database, id: number): void {
+  const ofLists = database
+    .prepare(
+      "SELECT tables.name FROM sqlite_schema AS tables, pragma_table_info(tables.name) AS columns WHERE tables.type = 'table' AND columns.name = 'listId'",
+    )
+    .all() as { name: string }[]
+  for (const { name } of ofLists) eraseRows(database, name, 'listId = ?1', id)
+  eraseRows(database, 'lists', 'id = ?1', id)
+}

@@ -1,0 +1,56 @@
+/** The picture that stands for a list or workspace, and the wide one above it. One that is replaced is not kept. */
+import type { List, Workspace } from '#contract/lists'
+import { receiveFile } from '../files/receive'
+import { archiveFile } from '../files/records'
+import type { AnyCall } from '../routes'
+import { type Changed, changeList, changeWorkspace } from './changing'
+import { getRecord } from './records'
+import { type From, listPlace, requireRight, type Writing, workspacePlace } from './rights'
+
+export type ImageKey = 'imageId' | 'coverImageId'
+
+interface Pictured<T> {
+  belonging: 'listId' | 'workspaceId'
+  /** The record, for whoever may change it. */
+  get(from: From, id: number): T
+  change(writing: Writing, id: number, values: Partial<Record<ImageKey, number | null>>): Changed<T>
+}
+
+function imagesOf<T extends List | Workspace>({ belonging, get, change }: Pictured<T>) {
+  function set(writing: Writing, id: number, key: ImageKey, fileId: number | null): Changed<T> {
+    const record = get(writing, id)
+    const former = record[key]
+    if (former && former === fileId) return { result: record, changes: [] }
+    if (former) archiveFile(writing.database, former, writing.now)
+    return change(writing, id, { [key]: fileId })
+  }
+
+  return {
+    remove: (writing: Writing, id: number, key: ImageKey) => set(writing, id, key, null),
+    async receive(call: AnyCall, id: number, key: ImageKey): Promise<Response> {
+      get(call, id)
+      const file = await receiveFile(call, { [belonging]: id, isOrnament: true, mustBePicture: true })
+      // It arrived before, and another one has taken its place since.
+      if (file.deprecated_at) return Response.json(get(call, id))
+      return Response.json(await call.write(({ now }) => set({ ...call, now }, id, key, file.id)))
+    },
+  }
+}
+
+export const listImages = imagesOf<List>({
+  belonging: 'listId',
+  get(from, id) {
+    requireRight(from, listPlace(id), 'updateList')
+    return getRecord(from.database, 'lists', id)
+  },
+  change: changeList,
+})
+
+export const workspaceImages = imagesOf<Workspace>({
+  belonging: 'workspaceId',
+  get(from, id) {
+    requireRight(from, workspacePlace(id), 'updateWorkspace')
+    return getRecord(from.database, 'workspaces', id)
+  },
+  change: changeWorkspace,
+})

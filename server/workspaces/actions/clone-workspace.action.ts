@@ -1,0 +1,53 @@
+/** Copies a workspace with all in it that the person sees. It stands beside the original where he may put it there, else at the top. */
+import { pick } from 'es-toolkit'
+import type { Workspace } from '#contract/lists'
+import { placeFields } from '#contract/place-values'
+import { TavrikError } from '#shared/errors'
+import { createUUID } from '#shared/random'
+import { isWorkspacePrivateChat } from '#shared/resource-types'
+import { type Change, defineAction } from '../../action'
+import { copyImages } from '../../files/copy'
+import { readBranch } from '../../lists/changing'
+import { cloningAreas } from '../../lists/cloning/areas'
+import { allListsOf, cloneLists } from '../../lists/cloning/clone-lists'
+import { changeRecord, getRecord } from '../../lists/records'
+import { type From, findRight, organizationPlace, permits, requireRight, workspacePlace } from '../../lists/rights'
+import { addWorkspace } from '../add-workspace'
+
+const keptKeys = [...Object.keys(placeFields), 'resourceType', 'visibility', 'ownerAppType'] as (keyof typeof placeFields | 'resourceType' | 'visibility')[]
+
+function placeBeside(from: From, { parentWorkspaceId, organizationId }: Workspace): Pick<Workspace, 'parentWorkspaceId' | 'organizationId'> {
+  if (parentWorkspaceId !== null && permits(findRight(from, workspacePlace(parentWorkspaceId)), 'createWorkspaceInWorkspace')) return { parentWorkspaceId }
+  const mayStay = organizationId && permits(findRight(from, organizationPlace(organizationId)), 'createWorkspaceInOrganization')
+  return { parentWorkspaceId: null, ...(mayStay && { organizationId }) }
+}
+
+export default defineAction('CLONE_WORKSPACE', ({ identifiers: { id }, payload, ...call }) => {
+  const { database } = call
+  requireRight(call, workspacePlace(id), 'getWorkspace')
+  const [top, ...below] = readBranch(database, id) as [Workspace, ...Workspace[]]
+  if (isWorkspacePrivateChat(top)) throw new TavrikError('NOT_ELIGIBLE', 'Two people have one private chat')
+  const changes: Change[] = []
+  const copyIds = new Map<number, number>()
+
+  function copy(original: Workspace, own: Partial<Workspace> & Pick<Workspace, 'parentWorkspaceId'>): void {
+    const added = addWorkspace(call, call.user.id, { ...pick(original, keptKeys), ...own, uuid: own.uuid ?? createUUID() })
+    const workspaceId = added.result.id as number
+    const after = changeRecord(database, 'workspaces', workspaceId, copyImages(call, original, { workspaceId }))
+    changes.push(...added.changes.map(change => (change.resource === 'WORKSPACE' ? { ...change, after } : change)))
+    copyIds.set(original.id as number, workspaceId)
+  }
+  copy(top, { ...placeBeside(call, top), uuid: payload.uuid, name: payload.name?.trim() ?? top.name })
+  for (const each of below) {
+    const parentWorkspaceId = copyIds.get(each.parentWorkspaceId as number)
+    if (parentWorkspaceId && findRight(call, workspacePlace(each.id as number))) copy(each, { parentWorkspaceId })
+  }
+
+  const wanted = [...copyIds].flatMap(([sourceId, targetId]) => allListsOf(call, sourceId, targetId))
+  const lists = cloneLists(call, wanted, true)
+  const listIds = new Map(wanted.map((each, index) => [each.id, lists.result[index]?.id as number]))
+  const others = [...copyIds].flatMap(([sourceWorkspaceId, targetWorkspaceId]) =>
+    cloningAreas.flatMap(area => area.workspace?.(call, { sourceWorkspaceId, targetWorkspaceId, listIds }) ?? []),
+  )
+  return { result: getRecord(database, 'workspaces', copyIds.get(id) as number), changes: [...changes, ...lists.changes, ...others] }
+})

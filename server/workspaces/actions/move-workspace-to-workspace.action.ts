@@ -1,0 +1,31 @@
+import { TavrikError } from '#shared/errors'
+import { withTopWorkspace } from '#shared/places/order'
+import { canMoveWorkspace } from '#shared/places/tree'
+import { isWorkspacePrivateChat } from '#shared/resource-types'
+import { readAccount } from '../../accounts/people'
+import { defineAction } from '../../action'
+import { changeWorkspace, readBranch } from '../../lists/changing'
+import { getRecord } from '../../lists/records'
+import { requireRight, workspacePlace } from '../../lists/rights'
+import { giveBranchTo, reorderChildren } from '../branch'
+
+export default defineAction('MOVE_WORKSPACE_TO_WORKSPACE', ({ identifiers: { id }, payload: { parentWorkspaceId = null, beforeAnchorId = -1 }, ...call }) => {
+  const { database, user } = call
+  requireRight(call, workspacePlace(id), 'moveWorkspaceToAnotherWorkspace')
+  if (parentWorkspaceId === null) {
+    const sortedWorkspaceIds = withTopWorkspace(readAccount(database, user.id)?.settings.sortedWorkspaceIds, id, beforeAnchorId)
+    call.act('UPDATE_CURRENT_USER_SETTINGS', {}, { sortedWorkspaceIds })
+    return changeWorkspace(call, id, { parentWorkspaceId })
+  }
+
+  requireRight(call, workspacePlace(parentWorkspaceId), 'createWorkspaceInWorkspace')
+  if (!canMoveWorkspace(readBranch(database, id), id, parentWorkspaceId)) throw new TavrikError('NOT_ELIGIBLE', 'A workspace can not go inside itself')
+  // Everybody around it could read along.
+  if (isWorkspacePrivateChat(getRecord(database, 'workspaces', id))) throw new TavrikError('NOT_ELIGIBLE', 'A private chat lies in no workspace')
+  const changes = [
+    ...changeWorkspace(call, id, { parentWorkspaceId }).changes,
+    ...giveBranchTo(call, id, getRecord(database, 'workspaces', parentWorkspaceId).organizationId),
+    ...reorderChildren(call, parentWorkspaceId, id, beforeAnchorId, 0),
+  ]
+  return { result: getRecord(database, 'workspaces', id), changes }
+})

@@ -1,0 +1,31 @@
+import type { Workspace } from '#contract/lists'
+import { giveOwnerAccess } from '../accesses/accesses'
+import { type Changed, readWorkspacesIn } from '../lists/changing'
+import { addRecord } from '../lists/records'
+import { requireRight, type Writing, workspacePlace } from '../lists/rights'
+import { organizationOfNewWorkspace } from '../organizations/organizations'
+
+/** The last in its parent. Whoever makes it owns it. */
+export function addWorkspace(writing: Writing, userId: number, values: Omit<Workspace, 'id' | 'shortId' | 'sortOrder'>): Changed<Workspace> {
+  const { database, now } = writing
+  const { parentWorkspaceId } = values
+  if (parentWorkspaceId !== null) requireRight(writing, workspacePlace(parentWorkspaceId), 'createWorkspaceInWorkspace')
+  const siblings = parentWorkspaceId === null ? [] : readWorkspacesIn(database, parentWorkspaceId)
+  const workspace = addRecord(database, 'workspaces', {
+    settings: {},
+    ...values,
+    organizationId: organizationOfNewWorkspace(writing, values),
+    sortOrder: (siblings.at(-1)?.sortOrder ?? -1) + 1,
+    created_by: userId,
+    created_at: now,
+    updated_at: now,
+  })
+  const access = giveOwnerAccess(writing, workspacePlace(workspace.id as number), userId)
+  return {
+    result: workspace,
+    changes: [
+      { resource: 'WORKSPACE', after: workspace },
+      { resource: 'ACCESS', after: access },
+    ],
+  }
+}
