@@ -92,7 +92,7 @@ export const socketRequests = requests({
   'POST actions': {
     isOpenToGuests: true,
     body: { actions: { type: 'array' } },
-    answer: type<{ entriesPerList?: Record<number, ListEntry[]>; lists?: List[]; currentUser?: User }>(),
+    answer: type<{ entriesPerList?: Record<number, ListEntry[]>; lists?: List[]; workspaces?: Workspace[]; currentUser?: User }>(),
   },
 })
 

@@ -60,11 +60,12 @@ export function makeSave({ tavrikFetch }: Collaborators, { queue, view, getHandl
     if (captchas.length > 1) console.warn('Found more actions with a captcha solution than expected.')
     const ask = tavrikFetch.forAction({ uuid: actions[0].uuid, captcha: captchas[0] ?? null })
     const sent = actions.map(({ uuid, action, identifiers, payload }) => ({ uuid, action, identifiers, payload }))
-    const { entriesPerList, lists, currentUser } = await ask('POST actions', { actions: sent })
+    const { entriesPerList, lists, workspaces, currentUser } = await ask('POST actions', { actions: sent })
     return {
       result: null,
       merge(step) {
         for (const entry of Object.values(entriesPerList ?? {}).flat()) step.set('LIST_ENTRY', { listId: entry.listId, uuid: entry.uuid }, entry)
+        for (const workspace of workspaces ?? []) if (workspace.id !== undefined) step.set('WORKSPACE', { id: workspace.id }, workspace)
         for (const list of lists ?? []) if (list.id !== undefined) step.set('LIST', { id: list.id }, list)
         if (currentUser) step.set('CURRENT_USER', {}, currentUser)
       },

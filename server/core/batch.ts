@@ -20,6 +20,11 @@ export const batchRoute = ({ actTogether }: Acting): Routes => ({
       const records = [...keys.values()].filter(([name]) => name === resource).map(key => readRecord({ database, caller }, key))
       return records.filter(record => record !== undefined) as Resources[Name][]
     }
-    return { entriesPerList: groupBy(read('LIST_ENTRY'), entry => entry.listId), lists: read('LIST'), currentUser: read('CURRENT_USER')[0] }
+    return {
+      entriesPerList: groupBy(read('LIST_ENTRY'), entry => entry.listId),
+      lists: read('LIST'),
+      workspaces: read('WORKSPACE'),
+      currentUser: read('CURRENT_USER')[0],
+    }
   },
 })
