@@ -167,7 +167,7 @@ export const accountStates = states({
   login: { url: '/login?nextState&email&errorCode&code' },
   register: { url: '/register?nextState&email&verify&hash&timestamp&language' },
   verifyEmail: { url: '/verify-email/:emailShortId?timestamp&hash&didRegister' },
-  passwordresetInit: { url: '/password-reset' },
+  passwordresetInit: { url: '/password-reset?email' },
   passwordresetFinish: { url: '/password-reset/:userShortId/:hash' },
 })
 

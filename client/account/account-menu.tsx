@@ -1,36 +1,36 @@
 import { component, text } from '#client/core'
-import { Avatar, isConfirmed, Loaded, load, MenuToggle } from '#client/ui'
+import { classes, type MenuItems, MenuToggle } from '#client/ui'
+import { CurrentUserAvatar, CurrentUserStatusHeader } from './current-user'
 
-/** The person's face: behind it lie his settings, and the way out. */
-export const AccountMenu = component('tavrikAccountMenu', (_, scope) => {
-  const [store, router, confirm] = [scope.service('TavrikStore'), scope.service('TavrikRouter'), scope.service('TavrikConfirmService')]
-  const user = load(scope, store.currentUser().load)
-  scope.own(store.currentUser().subscribe(user.setValue))
+/** The person's face, with `showsName` also his name and how the connection stands. Behind it lie his settings, and the way out. */
+export const AccountMenu = component<{ showsName?: boolean }>('tavrikAccountMenu', ({ showsName$ }, scope) => {
+  const [authentication, urls, store] = [scope.service('AuthenticationService'), scope.service('TavrikUrlService'), scope.service('TavrikStore')]
+  const showChanges = () => void scope.service('TavrikUiDialogService').show('UnsynchronizedChangesDialog')
+  const signIn = () => void urls.goToState({ name: 'login', params: { nextState: urls.getHref(urls.state$.getValue()) } })
 
-  /** Whoever goes without his unsent changes is told how many they are. */
-  async function signOut() {
+  function items(): MenuItems {
     const count = store.getQueue().length
-    const question = { title: text('ACCOUNT.SIGN_OUT.TITLE', { count }), text: text('ACCOUNT.SIGN_OUT.TEXT'), okButtonText: text('ACCOUNT.SIGN_OUT.DROP') }
-    if (!count || (await isConfirmed(confirm.confirmDelete(question))))
-      await scope
-        .service('AuthenticationService')
-        .logout()
-        .then(() => location.assign('/login'))
+    return [
+      { title: text('ACCOUNT.MENU.SETTINGS'), icon: 'settings', onPress: () => authentication.openProfileDialog() },
+      count > 0 && { title: text('UNSYNCHRONIZED_CHANGES'), icon: 'cloud-upload', value: String(count), onPress: showChanges },
+      'line',
+      authentication.isGuest() && { title: text('BUTTONS.LOGIN'), icon: 'login', onPress: signIn },
+      authentication.isAuthenticated() && { title: text('BUTTONS.LOGOUT'), icon: 'logout', onPress: () => void authentication.signOut() },
+    ]
   }
 
-  const items = () => [
-    { title: text('ACCOUNT.MENU.PROFILE'), icon: 'user' as const, onPress: () => void router.stateService.go('profile') },
-    { title: text('ACCOUNT.MENU.SIGN_OUT'), icon: 'logout' as const, onPress: () => void signOut() },
-  ]
-  return () => (
-    <Loaded of={user} skeleton={null}>
-      {({ fullname }) => (
-        <MenuToggle items={items} heading={fullname}>
-          <button type="button" class="ui-button ui-button--quiet ui-button--icon" aria-label={text('ACCOUNT.MENU.TITLE', { name: fullname })}>
-            <Avatar name={fullname} isDecoration />
-          </button>
-        </MenuToggle>
-      )}
-    </Loaded>
-  )
+  return () => {
+    const [name, showsName] = [authentication.getFullname(authentication.currentUser), showsName$.getValue()]
+    return (
+      <MenuToggle items={items} heading={name}>
+        <button
+          type="button"
+          class={classes('ui-button ui-button--quiet', showsName ? 'tavrik-account-menu--named' : 'ui-button--icon')}
+          aria-label={text('ACCOUNT.MENU.TITLE', { name })}
+        >
+          {showsName ? <CurrentUserStatusHeader /> : <CurrentUserAvatar />}
+        </button>
+      </MenuToggle>
+    )
+  }
 })

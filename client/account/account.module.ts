@@ -1,10 +1,9 @@
 import { module } from '#client/core'
 import { accountStates } from '#contract/accounts'
-import type texts from '#localization/en/account.json'
-import type storeTexts from '#localization/en/store.json'
+import { entranceStates } from '#contract/states'
 
 /** Screens for everybody; all others ask a stranger to sign in, and go on from there. */
-const openStates: readonly string[] = [...Object.keys(accountStates), 'debug']
+const openStates: readonly string[] = [...Object.keys(accountStates), ...Object.keys(entranceStates), 'debug']
 
 export default module('tavrik.account', { requires: ['tavgular'] }).run(['TavrikRouter', 'TavrikStore'], ({ TavrikRouter, TavrikStore }) => {
   const isSignedIn = () => Boolean(TavrikStore.accessToken().get())
@@ -14,9 +13,3 @@ export default module('tavrik.account', { requires: ['tavgular'] }).run(['Tavrik
     return TavrikRouter.stateService.target('login', { nextState: nextState === '/' ? undefined : nextState })
   })
 })
-
-declare module '#client/core' {
-  interface Texts extends AccountTexts, StoreTexts {}
-}
-type StoreTexts = typeof storeTexts
-type AccountTexts = typeof texts

@@ -1,10 +1,64 @@
-import { defineStates } from '#client/shell'
+import type { FunctionComponent } from 'preact'
+import { type TextKey, text } from '#client/core'
+import { defineStates, isPublicHost, type StateContext } from '#client/shell'
 import { accountStates } from '#contract/accounts'
+import { entranceStates } from '#contract/states'
 
-export default defineStates(accountStates, {
-  login: { view: () => import('./login-page').then(file => file.LoginPage), resolve: { target: ({ params }) => params } },
-  register: { view: () => import('./register-page').then(file => file.RegisterPage), resolve: { given: ({ params }) => params } },
-  verifyEmail: { view: () => import('./verify-page').then(file => file.VerifyPage), resolve: { given: ({ params }) => params } },
-  passwordresetInit: { view: () => import('./forgotten-page').then(file => file.ForgottenPage) },
-  passwordresetFinish: { view: () => import('./new-password-page').then(file => file.NewPasswordPage), resolve: { given: ({ params }) => params } },
+type View = () => Promise<FunctionComponent<never>>
+
+/** Each gets what its address holds as `given`. */
+const sheet = (title: TextKey, view: View) => ({
+  title: () => text(title),
+  module: 'tavrik.auth.login',
+  view,
+  resolve: { given: ({ params }: StateContext) => params },
 })
+const unlessPublic = (view: View): View => (isPublicHost() ? () => import('./notice-pages').then(file => file.LoginNotSupportedPage) : view)
+const userOf = ({ service }: StateContext) => service('AuthenticationService').requestCurrentUser()
+
+export default defineStates(
+  { ...accountStates, ...entranceStates },
+  {
+    login: {
+      ...sheet(
+        'ACCOUNT.LOGIN.TITLE',
+        unlessPublic(() => import('./login-page').then(file => file.LoginPage)),
+      ),
+      async redirectTo(context) {
+        const { code, errorCode, nextState } = context.params
+        const authentication = context.service('AuthenticationService')
+        if (code && !errorCode) await authentication.loginWithTokenExchangeCode(code)
+        if (!(await userOf(context))) return undefined
+        // Whoever wanted to come in as somebody else, and failed, is not taken for the one before.
+        if (errorCode) await authentication.signOut({ staysHere: true })
+        return authentication.getStateAfterLogin(nextState)
+      },
+    },
+    register: {
+      ...sheet(
+        'ACCOUNT.REGISTER.TITLE',
+        unlessPublic(() => import('./register-page').then(file => file.RegisterPage)),
+      ),
+      redirectTo: async context => ((await userOf(context)) && !context.params.verify ? 'index' : undefined),
+    },
+    verifyEmail: {
+      ...sheet('ACCOUNT.VERIFY.TITLE', () => import('./verify-page').then(file => file.VerifyPage)),
+      async redirectTo(context) {
+        const { didRegister, emailShortId } = context.params
+        const isOwn = (await userOf(context))?.emails?.some(({ shortId, isVerified }) => isVerified && shortId === emailShortId)
+        return didRegister && isOwn ? 'index' : undefined
+      },
+    },
+    passwordresetInit: sheet('ACCOUNT.NEW_PASSWORD.TITLE', () => import('./forgotten-page').then(file => file.ForgottenPage)),
+    passwordresetFinish: sheet('ACCOUNT.NEW_PASSWORD.TITLE', () => import('./new-password-page').then(file => file.NewPasswordPage)),
+    'authenticate-password-protected-access': sheet('ACCOUNT.UNLOCK.TITLE', () => import('./unlock-page').then(file => file.UnlockPage)),
+    accountHasBeenDeleted: sheet('ACCOUNT.DELETED.TITLE', () => import('./notice-pages').then(file => file.AccountDeletedPage)),
+    logout: {
+      async redirectTo({ service, transition }) {
+        await service('AuthenticationService').signOut()
+        // He has chosen to stay.
+        return { state: transition.from().name || 'index', params: transition.params('from') }
+      },
+    },
+  },
+)

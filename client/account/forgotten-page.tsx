@@ -1,45 +1,49 @@
 import { component, ObservableValue, peek, text } from '#client/core'
-import { Form, Notice, SubmitButton, TextField } from '#client/ui'
-import { AccountSheet } from './account-sheet'
-import { sayError } from './say-error'
+import { Form, SubmitButton, TextField } from '#client/ui'
+import { AccountSheet, Problem, Way } from './account-sheet'
+import { emailError, makeAttempts } from './say-error'
 
-/** Whether there is an account of that address is told to nobody. */
-export const ForgottenPage = component('tavrikForgottenPage', (_, scope) => {
-  const http = scope.service('HttpService')
-  const email$ = ObservableValue('')
-  const problem$ = ObservableValue<string | undefined>(undefined)
+/** Whether there is an account of that address our own server tells nobody. */
+export const ForgottenPage = component<{ given: { email?: string } }>('tavrikForgottenPage', ({ given$ }, scope) => {
+  const [store, { currentUser }] = [scope.service('TavrikStore'), scope.service('AuthenticationService')]
+  const email$ = ObservableValue(currentUser?.emails?.find(({ isPrimary }) => isPrimary)?.email ?? peek(given$).email ?? '')
   const isSent$ = ObservableValue(false)
+  const { attempt, sayProblem } = makeAttempts({ NOT_FOUND: 'PASSWORD_RESET_INIT.FORM.UNKNOWN_EMAIL' })
 
-  async function send() {
-    problem$.setValue(undefined)
-    await http.ask('POST auth/passwordreset/init', { email: peek(email$).trim() }).then(
-      () => isSent$.setValue(true),
-      error => problem$.setValue(sayError(error)),
+  const send = () =>
+    attempt(async () => {
+      await store.beginPasswordReset({ email: peek(email$).trim() })
+      isSent$.setValue(true)
+    })
+
+  return () => {
+    const email = email$.getValue().trim()
+    const back = (
+      <p>
+        <Way to={{ name: 'login', params: { email: email || undefined } }}>{text('ACCOUNT.BACK')}</Way>
+      </p>
     )
-  }
-
-  const back = () => (
-    <p class="ui-secondary">
-      <a class="ui-link" href="/login">
-        {text('ACCOUNT.BACK')}
-      </a>
-    </p>
-  )
-  return () =>
-    isSent$.getValue() ? (
-      <AccountSheet title={text('ACCOUNT.SENT.TITLE')}>
-        <p class="ui-secondary">{text('ACCOUNT.SENT.TEXT', { email: email$.getValue() })}</p>
-        {back()}
+    return isSent$.getValue() ? (
+      <AccountSheet title={text('REGISTER.VERIFICATION_INFO.HEADING')} lead={text('PASSWORD_RESET_INIT.SUCCESS.INFO', { email })}>
+        {back}
       </AccountSheet>
     ) : (
-      <AccountSheet title={text('ACCOUNT.NEW_PASSWORD.TITLE')}>
-        <p class="ui-secondary">{text('ACCOUNT.NEW_PASSWORD.FORGOTTEN')}</p>
+      <AccountSheet title={text('ACCOUNT.NEW_PASSWORD.TITLE')} lead={text('ACCOUNT.NEW_PASSWORD.FORGOTTEN')}>
         <Form onSubmit={send}>
-          <TextField label={text('ACCOUNT.EMAIL')} type="email" value$={email$} attributes={{ autocomplete: 'email' }} isRequired autofocus />
-          {problem$.getValue() && <Notice kind="error">{problem$.getValue()}</Notice>}
+          <TextField
+            label={text('ACCOUNT.EMAIL')}
+            type="email"
+            value$={email$}
+            error={emailError(email)}
+            attributes={{ autocomplete: 'email' }}
+            isRequired
+            autofocus
+          />
+          <Problem>{sayProblem()}</Problem>
           <SubmitButton>{text('ACCOUNT.NEW_PASSWORD.SEND')}</SubmitButton>
         </Form>
-        {back()}
+        {back}
       </AccountSheet>
     )
+  }
 })

@@ -4,6 +4,7 @@ import { applicationScope, createRouter, module, setTexts } from '#client/core'
 import texts from '#localization/en/account.json'
 import uiTexts from '#localization/en/ui.json'
 import { TavrikError } from '#shared/errors'
+import addresses from '../core/addresses/tavgular.module'
 import { drawn, pageServices, show } from '../core/testing'
 import { authenticationNeeds, makeAuthenticationService } from '../shell/identity/authentication-service'
 import { LoginPage } from './login-page'
@@ -24,11 +25,15 @@ function openLogin(nextState?: string) {
   const application = pageServices()
     .provide('TavrikStore', { login, accessToken: nobody, currentUser: nobody } as never)
     .provide('TavrikRouter', router)
-    .provide('globals', { appType: 'base' } as never)
+    .provide('DesktopShell', {})
+    .provide('TavrikLanguageService', { getSelectedLanguage: () => ({ name: 'English' }) } as never)
+    .provide('ToastService', {} as never)
+    .provide('TavrikUiDialogService', { getDockSettingsForKey: () => ({ dockMode: 'none' }) } as never)
+    .provide('globals', { appType: 'base', serverUrl: location.origin, signInProviders: [] } as never)
     .provide('appConfig', { get: () => false } as never)
-  application.add([module('test').factory('AuthenticationService', authenticationNeeds, makeAuthenticationService)])
+  application.add([addresses, module('test').factory('AuthenticationService', authenticationNeeds, makeAuthenticationService)])
   const scope = applicationScope(application)
-  const page = show(<LoginPage target={{ nextState }} />, scope)
+  const page = show(<LoginPage given={{ nextState }} />, scope)
   const fields = () => [...page.querySelectorAll('input')]
   const type = async (...values: string[]) => {
     for (const [index, value] of values.entries()) await userEvent.fill(fields()[index] as Element, value)

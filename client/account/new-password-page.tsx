@@ -1,36 +1,53 @@
-import { component, ObservableValue, peek, RouterContext, text } from '#client/core'
-import { Field, Form, Notice, PasswordInput, SubmitButton } from '#client/ui'
-import { AccountSheet } from './account-sheet'
-import { sayError } from './say-error'
+import { component, ObservableValue, peek, text } from '#client/core'
+import { Field, Form, PasswordInput, SubmitButton } from '#client/ui'
+import { AccountSheet, Problem, Way } from './account-sheet'
+import { makeAttempts, passwordError } from './say-error'
 
 /** Behind the link in the mail that was sent to somebody without his password. */
 export const NewPasswordPage = component<{ given: { userShortId: string; hash: string } }>('tavrikNewPasswordPage', ({ given$ }, scope) => {
-  const router = scope.find(RouterContext)
   const store = scope.service('TavrikStore')
-  const password$ = ObservableValue('')
-  const problem$ = ObservableValue<string | undefined>(undefined)
+  const [password$, repeated$] = [ObservableValue(''), ObservableValue('')]
+  const isSaved$ = ObservableValue(false)
+  const { attempt, failure$, sayProblem } = makeAttempts()
 
-  async function save() {
-    problem$.setValue(undefined)
-    const newPassword = peek(password$)
-    const { userShortId, hash } = peek(given$)
-    try {
-      await store.completePasswordReset({ userShortId, hash, newPassword, newPasswordConfirmation: newPassword })
-      router?.stateService.go('login')
-    } catch (error) {
-      problem$.setValue(sayError(error))
+  const save = () =>
+    attempt(async () => {
+      const { userShortId, hash } = peek(given$)
+      await store.completePasswordReset({ userShortId, hash, newPassword: peek(password$), newPasswordConfirmation: peek(repeated$) })
+      isSaved$.setValue(true)
+    })
+
+  return () => {
+    if (isSaved$.getValue()) {
+      return (
+        <AccountSheet title={text('ACCOUNT.NEW_PASSWORD.SAVED')} lead={text('ACCOUNT.NEW_PASSWORD.SAVED_TEXT')}>
+          <Way to={{ name: 'login' }} isButton>
+            {text('ACCOUNT.LOGIN.TITLE')}
+          </Way>
+        </AccountSheet>
+      )
     }
+    const password = password$.getValue()
+    const differs = repeated$.getValue() !== password
+    const hasLinkEnded = ['HASH_INVALID', 'TIMESTAMP_INVALID'].includes(failure$.getValue()?.key ?? '')
+    return (
+      <AccountSheet title={text('ACCOUNT.NEW_PASSWORD.TITLE')}>
+        <Form onSubmit={save}>
+          <Field label={text('ACCOUNT.PASSWORD')} hint={text('ACCOUNT.PASSWORD_HINT')} error={passwordError(password)} isRequired>
+            <PasswordInput value$={password$} isNew autofocus />
+          </Field>
+          <Field label={text('ACCOUNT.NEW_PASSWORD.REPEAT')} error={differs ? text('ERROR_MESSAGES.ENTERED_PASSWORDS_DO_NOT_MATCH') : undefined}>
+            <PasswordInput value$={repeated$} isNew />
+          </Field>
+          <Problem>{sayProblem()}</Problem>
+          <SubmitButton>{text('ACCOUNT.NEW_PASSWORD.SAVE')}</SubmitButton>
+        </Form>
+        {hasLinkEnded && (
+          <p>
+            <Way to={{ name: 'passwordresetInit' }}>{text('ACCOUNT.NEW_PASSWORD.NEW_LINK')}</Way>
+          </p>
+        )}
+      </AccountSheet>
+    )
   }
-
-  return () => (
-    <AccountSheet title={text('ACCOUNT.NEW_PASSWORD.TITLE')}>
-      <Form onSubmit={save}>
-        <Field label={text('ACCOUNT.PASSWORD')} hint={text('ACCOUNT.PASSWORD_HINT')} isRequired>
-          <PasswordInput value$={password$} isNew autofocus />
-        </Field>
-        {problem$.getValue() && <Notice kind="error">{problem$.getValue()}</Notice>}
-        <SubmitButton>{text('ACCOUNT.NEW_PASSWORD.SAVE')}</SubmitButton>
-      </Form>
-    </AccountSheet>
-  )
 })

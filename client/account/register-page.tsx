@@ -1,64 +1,111 @@
-import { component, getLanguage, ObservableValue, peek, text } from '#client/core'
-import { Field, Form, Notice, PasswordInput, SubmitButton, TextField } from '#client/ui'
-import { AccountSheet } from './account-sheet'
-import { sayError } from './say-error'
+import { component, getLanguage, linkTo, ObservableValue, peek, text } from '#client/core'
+import { Checkbox, Field, Form, FormErrorMessage, PasswordInput, SubmitButton, TextField } from '#client/ui'
+import { fullnameMaximumLength } from '#contract/users'
+import { validateFullname } from '#shared/text/names'
+import { AccountSheet, Problem, Way } from './account-sheet'
+import { ThirdPartyAuthenticationButtons } from './provider-buttons'
+import { emailError, makeAttempts, passwordError } from './say-error'
+import { SignedInAlready } from './signed-in-already'
 
 interface RegisterPageProps {
   /** An invitation's link brings the address with it. */
-  given: { nextState?: string; email?: string; verify?: string; hash?: string; timestamp?: string }
+  given: { nextState?: string; email?: string; verify?: string; hash?: string; timestamp?: string; language?: string }
+}
+
+const prefillKey = 'tavrik.register.email.prefill'
+
+function nameError(name: string): string | undefined {
+  if (name.length > fullnameMaximumLength) return text('REGISTER.ERROR_MESSAGES.NAME_MAX_LENGTH', { max: fullnameMaximumLength })
+  const fault = validateFullname(name)
+  return fault ? text(fault) : undefined
 }
 
 export const RegisterPage = component<RegisterPageProps>('tavrikRegisterPage', ({ given$ }, scope) => {
-  const authentication = scope.service('AuthenticationService')
-  const { nextState, email: givenEmail, verify, hash, timestamp } = peek(given$) ?? {}
-  const [fullname$, email$, password$] = [ObservableValue(''), ObservableValue(givenEmail ?? ''), ObservableValue('')]
-  const problem$ = ObservableValue<string | undefined>(undefined)
+  const [authentication, storage] = [scope.service('AuthenticationService'), scope.service('SessionStorageService')]
+  if (authentication.isRegistered()) return () => <SignedInAlready />
+  const { getAbsoluteMarketingPath, marketingPageIds } = scope.service('TavrikUrlService')
+  const { nextState, email: givenEmail, verify, hash, timestamp, language } = peek(given$)
+  const [fullname$, email$, password$] = [ObservableValue(''), ObservableValue(storage.getItem(prefillKey) ?? givenEmail ?? ''), ObservableValue('')]
+  storage.removeItem(prefillKey)
+  const [acceptedTerms$, marketingConsent$] = [ObservableValue(false), ObservableValue(false)]
+  const termsError$ = scope.ComputedObservableValue(() => (acceptedTerms$.getValue() ? undefined : text('REGISTER.ERROR_MESSAGES.TERMS_REQUIRED')))
   const isSent$ = ObservableValue(false)
+  const { attempt, sayProblem } = makeAttempts()
 
-  async function register() {
-    problem$.setValue(undefined)
-    const [email, password] = [peek(email$).trim(), peek(password$)]
-    try {
+  const register = () =>
+    attempt(async () => {
+      const password = peek(password$)
       const { emails } = await authentication.register({
         fullname: peek(fullname$).trim(),
-        email,
+        ...(verify ? { verify, hash, timestamp } : { email: peek(email$).trim() }),
         password,
-        language: getLanguage(),
-        timezone: Intl.DateTimeFormat().resolvedOptions().timeZone,
-        ...(verify && { verify, hash, timestamp }),
+        language: language ?? getLanguage(),
+        timezone: authentication.getTimezone(),
+        marketingConsent: peek(marketingConsent$),
       })
-      if (!emails.every(({ isVerified }) => isVerified)) return isSent$.setValue(true)
-      await authentication.login(email, password, undefined, nextState)
-    } catch (error) {
-      problem$.setValue(sayError(error))
-    }
+      const verified = emails.find(({ isVerified }) => isVerified)
+      if (verified) await authentication.login(verified.email, password, undefined, nextState)
+      else isSent$.setValue(true)
+    })
+
+  /** Where no site holds terms there are none to accept. */
+  function drawConsents() {
+    const [terms, privacy] = [marketingPageIds.termsOfService, marketingPageIds.privacyPolicy].map(getAbsoluteMarketingPath)
+    if (!terms || !privacy) return null
+    return (
+      <div class="tavrik-account__consents">
+        <Checkbox value$={acceptedTerms$}>
+          {text('REGISTER.I_ACCEPT')}{' '}
+          <a class="ui-link" {...linkTo(terms)}>
+            {text('REGISTER.TERMS')}
+          </a>{' '}
+          {text('REGISTER.AND')}{' '}
+          <a class="ui-link" {...linkTo(privacy)}>
+            {text('REGISTER.PRIVACY_POLICY')}
+          </a>
+        </Checkbox>
+        <FormErrorMessage message$={termsError$} />
+        <Checkbox value$={marketingConsent$}>{text('REGISTER.MARKETING_CONSENT')}</Checkbox>
+      </div>
+    )
   }
 
   return () => {
-    const problem = problem$.getValue()
+    const email = email$.getValue().trim()
+    const toLogin = { name: 'login', params: { nextState, email: email || undefined } }
     if (isSent$.getValue()) {
       return (
-        <AccountSheet title={text('ACCOUNT.SENT.TITLE')}>
-          <p class="ui-secondary">{text('ACCOUNT.SENT.TEXT', { email: email$.getValue() })}</p>
+        <AccountSheet title={text('REGISTER.VERIFICATION_INFO.HEADING')} lead={text('REGISTER.VERIFICATION_INFO.TEXT', { email })}>
+          <p>
+            <Way to={toLogin}>{text('ACCOUNT.BACK')}</Way>
+          </p>
         </AccountSheet>
       )
     }
     return (
-      <AccountSheet title={text('ACCOUNT.REGISTER.TITLE')}>
+      <AccountSheet title={text('ACCOUNT.REGISTER.TITLE')} lead={verify && text('ACCOUNT.REGISTER.INVITED', { email: email || 'none' })}>
         <Form onSubmit={register}>
-          <TextField label={text('ACCOUNT.REGISTER.FULL_NAME')} value$={fullname$} attributes={{ autocomplete: 'name' }} isRequired autofocus />
-          <TextField label={text('ACCOUNT.EMAIL')} type="email" value$={email$} attributes={{ autocomplete: 'email' }} isRequired />
-          <Field label={text('ACCOUNT.PASSWORD')} hint={text('ACCOUNT.PASSWORD_HINT')} isRequired>
+          <TextField
+            label={text('ACCOUNT.REGISTER.FULL_NAME')}
+            value$={fullname$}
+            error={nameError(fullname$.getValue().trim())}
+            attributes={{ autocomplete: 'name' }}
+            isRequired
+            autofocus
+          />
+          {!verify && (
+            <TextField label={text('ACCOUNT.EMAIL')} type="email" value$={email$} error={emailError(email)} attributes={{ autocomplete: 'email' }} isRequired />
+          )}
+          <Field label={text('ACCOUNT.PASSWORD')} hint={text('ACCOUNT.PASSWORD_HINT')} error={passwordError(password$.getValue())} isRequired>
             <PasswordInput value$={password$} isNew />
           </Field>
-          {problem && <Notice kind="error">{problem}</Notice>}
+          {drawConsents()}
+          <Problem>{sayProblem()}</Problem>
           <SubmitButton>{text('ACCOUNT.REGISTER.CREATE')}</SubmitButton>
         </Form>
+        <ThirdPartyAuthenticationButtons nextState={nextState} />
         <p class="ui-secondary">
-          {text('ACCOUNT.REGISTER.HAVE_ACCOUNT')}{' '}
-          <a class="ui-link" href="/login">
-            {text('ACCOUNT.LOGIN.TITLE')}
-          </a>
+          {text('ACCOUNT.REGISTER.HAVE_ACCOUNT')} <Way to={toLogin}>{text('ACCOUNT.LOGIN.TITLE')}</Way>
         </p>
       </AccountSheet>
     )

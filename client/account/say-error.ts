@@ -1,23 +1,43 @@
-import { type TextKey, text } from '#client/core'
-import type { ErrorKey } from '#shared/errors'
-import { TavrikError } from '#shared/errors'
+import { ObservableValue, type TextKey, text } from '#client/core'
+import { describeError } from '#client/shell'
+import { isEmailAddress } from '#contract/accounts'
+import { type ErrorKey, TavrikError } from '#shared/errors'
+import { isPasswordAllowed } from '#shared/text/passwords'
 
-const sentences: Partial<Record<ErrorKey, TextKey>> = {
+type Sentences = Partial<Record<ErrorKey, TextKey>>
+
+const sentences: Sentences = {
   PASSWORD_MISMATCH: 'ACCOUNT.ERRORS.WRONG_PASSWORD',
   TWO_FA_INVALID_TOKEN: 'ACCOUNT.ERRORS.WRONG_CODE',
-  PASSWORD_CHECK_FAILED: 'ACCOUNT.ERRORS.WEAK_PASSWORD',
+  PASSWORD_CHECK_FAILED: 'PASSWORD_REQUIREMENTS',
   PASSWORD_BLACKLISTED: 'ACCOUNT.ERRORS.KNOWN_PASSWORD',
   API_LIMIT_EXCEEDED: 'ACCOUNT.ERRORS.TOO_MANY_ATTEMPTS',
   RESOURCE_ALREADY_EXISTS: 'ACCOUNT.ERRORS.ADDRESS_TAKEN',
-  HASH_INVALID: 'ACCOUNT.ERRORS.LINK_ENDED',
+  HASH_INVALID: 'ACCOUNT.ERRORS.LINK_USED',
   TIMESTAMP_INVALID: 'ACCOUNT.ERRORS.LINK_ENDED',
   NOT_AVAILABLE_OFFLINE: 'ACCOUNT.ERRORS.OFFLINE',
+  UNKNOWN_ERROR: 'ACCOUNT.ERRORS.NO_ANSWER',
 }
 
 /** What went wrong, in a sentence that says what to do. What only the server can explain stands in its own words. */
-export function sayError(thrown: unknown): string {
+export function sayError(thrown: unknown, own: Sentences = {}): string {
   const error = TavrikError.from(thrown)
-  const sentence = sentences[error.key]
-  if (sentence) return text(sentence)
-  return error.key === 'UNKNOWN_ERROR' ? text('ACCOUNT.ERRORS.NO_ANSWER') : error.description || error.message
+  const sentence = own[error.key] ?? sentences[error.key]
+  return sentence ? text(sentence) : describeError(error)
 }
+
+/** Keeps why the last attempt of a form failed. It is put into words while it is drawn, so it follows the language. */
+export function makeAttempts(own?: Sentences) {
+  const failure$ = ObservableValue<TavrikError | undefined>(undefined)
+  return {
+    failure$,
+    async attempt(step: () => Promise<unknown>): Promise<void> {
+      failure$.setValue(undefined)
+      await step().catch(error => failure$.setValue(TavrikError.from(error)))
+    },
+    sayProblem: (): string | undefined => failure$.getValue() && sayError(failure$.getValue(), own),
+  }
+}
+
+export const emailError = (email: string): string | undefined => (isEmailAddress(email.trim()) ? undefined : text('REGISTER.ERROR_MESSAGES.EMAIL_INVALID'))
+export const passwordError = (password: string): string | undefined => (isPasswordAllowed(password) ? undefined : text('PASSWORD_REQUIREMENTS'))

@@ -1,6 +1,6 @@
 /** Signing in and out, and what else changes who somebody is to the server. */
 import { isEqual } from 'es-toolkit'
-import { accountRequests } from '#contract/accounts'
+import { accountRequests, type PasswordAccess } from '#contract/accounts'
 import { type AnswerOf, commands, string, type } from '#contract/define'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors'
@@ -25,6 +25,11 @@ export const accountCommands = commands({
     params: { emailAllId: { type: ['string', 'number'] }, ...accountRequests['PUT emails/:emailAllId/verify'].body },
     result: type<AnswerOf<'PUT emails/:emailAllId/verify'>>(),
   },
+  /** Every other device has to sign in anew; this one goes on with a new token. */
+  changePassword: { params: accountRequests['PUT users/me/password'].body, result: type<User>() },
+  /** Whoever is signed in stays so; a guest then holds a token, and is still nobody. */
+  authenticatePasswordProtectedAccess: { params: { accessAllId: { type: ['string', 'number'] }, password: secret }, result: type<PasswordAccess>() },
+  beginPasswordReset: { params: accountRequests['POST auth/passwordreset/init'].body, result: type<null>() },
   completePasswordReset: { params: accountRequests['POST auth/passwordreset/finish'].body, result: type<null>() },
   finish2FASetup: { params: { token: secret, password: secret }, result: type<AnswerOf<'PUT users/me/twofactor/setup'>>() },
   setEmailToPrimary: { params: { emailId: { type: ['number', 'string'] }, password: secret }, result: type<{ user: User }>() },
@@ -45,6 +50,9 @@ export default defineCommands(collaborators => {
   const { settings, inMemoryDb, optimisticState, tavrikFetch, emitEvent } = collaborators
   const stored = () => ({ token: inMemoryDb.getData().get('ACCESS_TOKEN', {}), user: inMemoryDb.getData().get('CURRENT_USER', {}) })
 
+  /** The old token is refused a moment before the new one is here. */
+  let isRenewingToken = false
+
   const keepUser = async (user: User) => {
     if (!isEqual(user, stored().user)) await inMemoryDb.update(step => step.set('CURRENT_USER', {}, user))
     return user
@@ -63,6 +71,12 @@ export default defineCommands(collaborators => {
     await optimisticState.setOwner(ownerOf(user, settings))
     beginSocketAnew(collaborators)
     return user
+  }
+
+  /** For the same person. */
+  async function replaceToken(token: string): Promise<void> {
+    await inMemoryDb.update(step => step.set('ACCESS_TOKEN', {}, token))
+    beginSocketAnew(collaborators)
   }
 
   async function internalLogout(): Promise<null> {
@@ -114,6 +128,26 @@ export default defineCommands(collaborators => {
       if (stored().user?.id === answer.user.id) await keepUser(answer.user)
       return answer
     },
+    async changePassword(params) {
+      isRenewingToken = true
+      try {
+        const { token } = await tavrikFetch('PUT users/me/password', params)
+        await replaceToken(token)
+        return await keepUser(await tavrikFetch('GET auth/currentuser'))
+      } finally {
+        isRenewingToken = false
+      }
+    },
+    async authenticatePasswordProtectedAccess({ accessAllId, password }) {
+      const { token, access } = await tavrikFetch('PUT auth/accesses/:accessAllId/password', { password }, { accessAllId })
+      await replaceToken(token)
+      await collaborators.command('syncAccesses', {})
+      return access
+    },
+    async beginPasswordReset(params) {
+      await tavrikFetch('POST auth/passwordreset/init', params)
+      return null
+    },
     async completePasswordReset(params) {
       await tavrikFetch('POST auth/passwordreset/finish', params)
       return null
@@ -137,7 +171,7 @@ export default defineCommands(collaborators => {
         return isStillHis() ? await keepUser(answer) : answer
       } catch (error) {
         // Also somebody who only reads hears that his session has ended.
-        if (user && isStillHis() && isUnknownToken(error)) emitEvent({ name: 'legacyEvent', args: ['tavrik-session-expired'] })
+        if (user && isStillHis() && !isRenewingToken && isUnknownToken(error)) emitEvent({ name: 'legacyEvent', args: ['tavrik-session-expired'] })
         throw error
       }
     },

@@ -2,18 +2,29 @@
  * Whenever the connection is there: what belongs to the person is brought up to date, and with it all lists, which are kept
  * here without being asked for. What the server told while nobody listened is found that way too.
  */
+import { filterWorkspacesWithListsForApp } from '#shared/app-rules'
+import type { AppType } from '#shared/apps'
 import { defineSocketHandlers } from '../interfaces'
 import { placeOf } from '../storage/state'
 import { inBackground } from './in-background'
 
-export default defineSocketHandlers(({ inMemoryDb, synchronization, SocketService, command }) => {
+/** What is made here has none until the server has answered. */
+const idsOf = (records: readonly { id?: number | null }[]) => records.flatMap(({ id }) => id ?? [])
+
+export default defineSocketHandlers(({ settings, inMemoryDb, synchronization, SocketService, command }) => {
   const isSignedIn = () => Boolean(inMemoryDb.getData().get('ACCESS_TOKEN', {}))
 
   async function keepLists(): Promise<void> {
     const workspaces = inMemoryDb.getData().get('WORKSPACES_WITH_LISTS', {})
     if (!workspaces || !inMemoryDb.isIndexedDBSupported()) return
-    const lists = workspaces.flatMap(workspace => workspace.lists ?? []).filter(({ isBuilding }) => !isBuilding)
-    await synchronization.ensureSynchronizations({ listIds: lists.flatMap(({ id }) => id ?? []), workspaceIds: [] })
+    const accesses = inMemoryDb.getData().get('ACCESSES', {}) ?? []
+    const roleIds = new Map(accesses.map(({ resourceType, resourceId, roleId }) => [`${resourceType} ${resourceId}`, roleId]))
+    const shown = filterWorkspacesWithListsForApp({ workspaces, appType: settings.appType as AppType })
+    // Who may only add entries is refused when he asks for them.
+    const lists = shown
+      .flatMap(workspace => workspace.lists ?? [])
+      .filter(({ id, isBuilding }) => !isBuilding && roleIds.get(`List ${id}`) !== 'writeOnlyListUser')
+    await synchronization.ensureSynchronizations({ listIds: idsOf(lists), workspaceIds: idsOf(shown).filter(id => roleIds.has(`Workspace ${id}`)) })
   }
 
   async function refresh(): Promise<void> {
@@ -27,7 +38,7 @@ export default defineSocketHandlers(({ inMemoryDb, synchronization, SocketServic
   }
 
   inMemoryDb.onChange((changes, { isFromDevice }) => {
-    const isConcerned = !isFromDevice && changes.some(({ resource }) => placeOf(resource).home === 'WORKSPACES_WITH_LISTS')
+    const isConcerned = !isFromDevice && changes.some(({ resource }) => ['WORKSPACES_WITH_LISTS', 'ACCESSES'].includes(placeOf(resource).home))
     if (isConcerned && isSignedIn()) inBackground(keepLists)
   })
   return {

@@ -18,7 +18,9 @@ export default defineRoutes({
     if (call.caller.sessionId) endSession(call.database, call.caller.sessionId)
     call.headers.append('set-cookie', tokenCookie('', call))
   },
-  'POST auth/logout/others': ({ database, user, caller }) => void endSessionsOf(database, user.id, caller.sessionId),
+  // As a change of the account, so that the other devices are told, and notice.
+  'POST auth/logout/others': async call =>
+    void (await changeAccount(call, call.user.id, () => endSessionsOf(call.database, call.user.id, call.caller.sessionId))),
   'POST auth/register': call => register(call, call.body),
   'POST auth/passwordreset/init': call => sendResetLink(call, call.body.email),
   'POST auth/passwordreset/finish': call => resetPassword(call, call.body),

@@ -2,7 +2,7 @@
 import { randomBytes, type ScryptOptions, scrypt, scryptSync, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 import { TavrikError } from '#shared/errors'
-import { passwordMinimumLength } from '#shared/formats/usernames'
+import { isPasswordAllowed } from '#shared/text/passwords'
 
 const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
 
@@ -52,8 +52,7 @@ const commonRuns = new Set([
 ])
 
 export function checkNewPassword(password: string): void {
-  if (password.length < passwordMinimumLength || /\s/.test(password) || !/[a-z]/i.test(password) || !/\d/.test(password))
-    throw new TavrikError('PASSWORD_CHECK_FAILED')
+  if (!isPasswordAllowed(password)) throw new TavrikError('PASSWORD_CHECK_FAILED')
   const plain = password.toLowerCase()
   if (commonRuns.has(plain) || commonBeginnings.has(plain.replace(/[\d\W_]+$/, ''))) throw new TavrikError('PASSWORD_BLACKLISTED')
 }

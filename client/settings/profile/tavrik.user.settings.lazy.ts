@@ -1,10 +1,11 @@
 import { module } from '#client/core'
+import type appearanceTexts from '#localization/en/settings.appearance.json'
 import type texts from '#localization/en/settings.profile.json'
 import { makeProfileSettingsService } from './profile-settings-service'
 
 export default module('tavrik.user.settings').factory('ProfileSettingsService', ['TavrikStore'], makeProfileSettingsService)
 
 declare module '#client/core' {
-  interface Texts extends ProfileTexts {}
+  interface Texts extends SettingsTexts {}
 }
-type ProfileTexts = typeof texts
+type SettingsTexts = typeof texts & typeof appearanceTexts

@@ -1,1 +1,2 @@
 export type { ErrorDialogService } from './error-dialog-service'
+export { describeError, getTranslatedErrorMessage, nameError } from './error-words'

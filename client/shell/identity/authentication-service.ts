@@ -3,14 +3,17 @@
  * Three levels: a guest is nobody, with or without a token; authenticated is whoever holds a token, also for the password
  * of one list; registered is a person with an account. Whatever is read here inside a drawing is followed by it.
  */
+import type { ComponentProps } from 'preact'
 import { getLanguage, type Needs, type Observable, ObservableValue, peek, Scope, type Stop, text } from '#client/core'
+import type { Dialog, Dialogs } from '#client/ui'
 import type { CommandParamsOf, CommandResultOf } from '#contract/define'
 import type { User } from '#contract/users'
 import { getLocalizedUserSettings } from '#shared/settings'
 import { isPublicHost } from '../sign-in'
 import { holdUser } from './held-user'
-import { findNextState, findStateName } from './next-state'
+import { findNextState, findStateName, leaveForSignIn } from './next-state'
 import { makeOutsideAlerts } from './outside-changes'
+import { isSignOutConfirmed } from './sign-out'
 import { keepTokenCopies, spareTokenKey } from './token-copies'
 import { makeUserSettings, type UserSettingsService } from './user-settings'
 
@@ -46,12 +49,21 @@ export interface AuthenticationService extends UserSettingsService {
   register(params: CommandParamsOf<'register'>): Promise<CommandResultOf<'register'>>
   /** A guest who completes his registration with it is signed in. */
   verifyEmail(params: CommandParamsOf<'verifyEmail'>): Promise<User>
-  /** Drops what is not sent yet. People sign out through the state `logout`, which asks them first. */
+  changePassword(passwords: CommandParamsOf<'changePassword'>): Promise<User>
+  /**
+   * As a person signs out: he is asked first when changes are not sent yet. Then the page loads anew, with the sign-in screen
+   * or with the present address. Settles only when he has chosen to stay.
+   */
+  signOut(given?: { staysHere?: boolean }): Promise<void>
+  /** Drops what is not sent yet, without a question. */
   logout(): Promise<null>
   logoutOtherDevices(): Promise<null>
   sanitizeNextState(value: string | null | undefined): string | null
   /** `nextState`: an address of this page, or the name of a state. */
-  onAfterLogin(given?: { nextState?: string | null }): void
+  getStateAfterLogin(nextState?: string | null): { state: string; params: object }
+  onAfterLogin(given?: { nextState?: string | null }): Promise<void>
+  /** A guest gets the few settings that he has. */
+  openProfileDialog(dialogParams?: ComponentProps<Dialogs['UserSettingsDialog']>): void
 }
 
 declare module '#client/core' {
@@ -100,14 +112,36 @@ export function makeAuthenticationService(needed: Needs<(typeof authenticationNe
     settings.updateUserSettings(Object.fromEntries(missing), { failSilently: true }).catch(() => {})
   }
 
-  function onAfterLogin({ nextState }: { nextState?: string | null } = {}): void {
-    const next = findNextState(TavrikRouter, nextState) ?? findNextState(TavrikRouter, '/')
-    TavrikRouter.stateService.go(next?.name ?? 'index', next?.params, { location: 'replace', inherit: false })
+  function getStateAfterLogin(nextState?: string | null) {
+    const wanted = findNextState(TavrikRouter, nextState)
+    const next = wanted && wanted.name !== 'logout' ? wanted : findNextState(TavrikRouter, '/')
+    return { state: next?.name ?? 'index', params: next?.params ?? {} }
+  }
+
+  async function onAfterLogin({ nextState }: { nextState?: string | null } = {}): Promise<void> {
+    const { state, params } = getStateAfterLogin(nextState)
+    // The shell shows a screen that can't be entered.
+    await TavrikRouter.stateService.go(state, params, { location: 'replace', inherit: false }).catch(() => {})
+  }
+
+  async function logout(): Promise<null> {
+    await held.asOwn(() => TavrikStore.logout())
+    Injector.get('DesktopShell').closeOtherWindows?.()
+    return null
+  }
+
+  let profileDialog: Dialog | undefined
+  async function openProfileDialog(input: Parameters<AuthenticationService['openProfileDialog']>[0] = {}): Promise<void> {
+    await profileDialog?.cancel()
+    const name = peek(user$) ? 'UserSettingsDialog' : 'GuestSettingsDialog'
+    profileDialog = await Injector.get('tavrikLazyLoad').makeDialog('tavrik.user.settings', name)(input)
+    await profileDialog.open()
   }
 
   const loginWithToken = (token: string) => held.signIn(() => TavrikStore.loginViaToken({ token }))
   const requestCurrentUser = () => (peek(user$) ? Promise.resolve(peek(user$)) : held.update())
   const whenUserIsThere = new Promise(resolve => ObservableValue.when(user$, resolve))
+  let isLeaving = false
   let firstSync: Promise<unknown> | undefined
 
   keepTokenCopies(held, needed)
@@ -140,11 +174,11 @@ export function makeAuthenticationService(needed: Needs<(typeof authenticationNe
       firstSync ??= whenUserIsThere.then(() => TavrikStore.syncAllUserResources())
       return firstSync
     },
-    isInterrupted: alerts.isOpen,
+    isInterrupted: () => isLeaving || alerts.isOpen(),
 
     async login(emailOrUsername, password, token, nextState) {
       const user = await held.signIn(() => TavrikStore.login({ emailOrUsername, password, ...(token && { token }) }))
-      onAfterLogin({ nextState })
+      await onAfterLogin({ nextState })
       return user
     },
     loginWithToken,
@@ -155,13 +189,22 @@ export function makeAuthenticationService(needed: Needs<(typeof authenticationNe
       const { user, token } = await TavrikStore.verifyEmail(params)
       return token && !peek(user$) ? loginWithToken(token) : user
     },
-    async logout() {
-      await held.asOwn(() => TavrikStore.logout())
-      Injector.get('DesktopShell').closeOtherWindows?.()
-      return null
+    changePassword: passwords => held.asOwn(() => TavrikStore.changePassword(passwords)),
+    async signOut({ staysHere = false } = {}) {
+      if (!(await isSignOutConfirmed(needed))) return
+      isLeaving = true
+      await logout()
+      if (staysHere) location.reload()
+      else leaveForSignIn(TavrikRouter)
+      // Nothing is to go on in a page that is on its way out.
+      await new Promise(() => {})
     },
+    logout,
     logoutOtherDevices: () => TavrikStore.logoutOtherDevices(),
     sanitizeNextState: value => findStateName(TavrikRouter, value),
+    getStateAfterLogin,
     onAfterLogin,
+    // People may leave the dialog; what broke must not go unheard.
+    openProfileDialog: input => void openProfileDialog(input).catch(reason => reason instanceof Error && console.error(reason)),
   }
 }

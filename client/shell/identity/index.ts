@@ -1,1 +1,3 @@
+export { isPublicHost } from '../sign-in'
 export type { AuthenticationService } from './authentication-service'
+export type { UserAccessService } from './user-access'

@@ -1,5 +1,6 @@
 /** Says that somebody signed in or out elsewhere, one thing at a time. The page goes on only when that was read. */
 import { type Needs, text } from '#client/core'
+import { isByPerson } from '../errors/follow-queue'
 import type { OutsideChange } from './held-user'
 import { leaveForSignIn } from './next-state'
 
@@ -11,10 +12,10 @@ export function makeOutsideAlerts({ TavrikStore, TavrikRouter, Injector }: Needs
       .catch(() => {})
 
   async function signedOut(): Promise<void> {
-    const count = TavrikStore.getQueue().length
+    const count = TavrikStore.getQueue().filter(isByPerson).length
     const nextState = TavrikRouter.urlService.url()
     // What the server sent leaves the device. What it has not received waits for the person's return.
-    await TavrikStore.internalLogout()
+    await Promise.all([TavrikStore.internalLogout(), Injector.get('TavrikLanguageService').isReady()])
     await alert(
       text('AUTHENTICATION_DIALOGS.LOGGED_OUT'),
       text('AUTHENTICATION_DIALOGS.LOGGED_OUT_MESSAGE', { count }),

@@ -1,1 +1,2 @@
+export { LanguagePicker, languageItems } from './language-picker'
 export type { Language, TavrikLanguageService } from './language-service'

@@ -1,13 +1,18 @@
 /** The loading screen stands in the page itself. It goes when the first screen is there, or has failed to come. */
-import type { UIRouter } from '@uirouter/core'
+import { RejectType, type UIRouter } from '@uirouter/core'
 
-export async function endLoadingScreen({ transitionService }: UIRouter): Promise<void> {
-  await new Promise<void>(resolve => {
-    const stops = [transitionService.onSuccess({}, end), transitionService.onError({}, end)]
+/** To be asked before the router begins. */
+export const whenFirstScreenIsThere = ({ transitionService }: UIRouter): Promise<void> =>
+  new Promise(resolve => {
+    // A step that gives way to another, such as one to the sign-in, is not the end.
+    const stops = [transitionService.onSuccess({}, end), transitionService.onError({}, step => step.error().type !== RejectType.SUPERSEDED && end())]
     function end() {
       for (const stop of stops) stop()
       resolve()
     }
   })
+
+export async function endLoadingScreen(router: UIRouter): Promise<void> {
+  await whenFirstScreenIsThere(router)
   requestAnimationFrame(() => document.getElementById('tavrik-loading-screen')?.remove())
 }

@@ -2,7 +2,6 @@ import './page.css'
 import { component, tavrikIsOnMobile, tavrikIsOnMobilePhone } from '#client/core'
 import { DockColumn } from '#client/ui'
 import { DynamicComponent } from '../configuration/dynamic-component'
-import { ErrorNotice } from '../errors/error-dialog-service'
 import { MainView } from '../routes/main-view'
 import { OfflineNotice } from './offline-notice'
 
@@ -16,7 +15,6 @@ export const Page = component('tavrikPage', () => () => (
       <div class="tavrik-inner-app-container tavrik-mobile-transition-container">
         <DynamicComponent component="tavrik-navigation-bar" />
         <OfflineNotice />
-        <ErrorNotice />
         <div class="tavrik-main-content">
           <div class="tavrik-main-view-container">
             <DockColumn mode="innerLeft" />

@@ -2,6 +2,7 @@
  * The settings of this build. They never change while the page lives.
  * One build serves everywhere: whoever hosts it writes what is different there into the page, as JSON in the element `tavrik-globals`.
  */
+import type { FilePickerSettings } from '#client/ui'
 import { type AppType, apps, type LegacyAppType, legacyApps } from '#shared/apps'
 import { validateParameters } from '#shared/validate'
 
@@ -12,10 +13,14 @@ const described = {
   environment: { type: 'string', default: import.meta.env.DEV ? 'development' : 'production', customCheck: (name: string) => environments.includes(name) },
   serverUrl: webAddress,
   marketingUrl: webAddress,
+  changelogUrl: webAddress,
+  supportEmail: { type: 'string', default: '' },
+  signInProviders: { type: 'array', default: [] },
   isMobileApp: { type: 'boolean', default: false },
   pretendToBeOffline: { type: 'boolean', default: false },
   appType: { type: 'string', default: 'base', customCheck: (type: string) => Object.hasOwn(apps, type) },
   legacyAppType: { type: ['string', 'null'], default: null, customCheck: (type: string | null) => type === null || Object.hasOwn(legacyApps, type) },
+  filePickers: { type: 'object', default: {} },
 } as const
 
 export interface Globals {
@@ -25,6 +30,11 @@ export interface Globals {
   readonly serverUrl: string
   /** The site that tells of the product, without a slash at the end. Where it is empty nothing links there. */
   readonly marketingUrl: string
+  /** Where the changes of each version are told, and who helps. What is empty is not offered. */
+  readonly changelogUrl: string
+  readonly supportEmail: string
+  /** Those with which the platform lets people sign in, such as "google". Our own server knows none. */
+  readonly signInProviders: readonly string[]
   /** The page lies in the phone app: its addresses are hash addresses, and the server is elsewhere. */
   readonly isMobileApp: boolean
   /** For trying out: requests fail as if there were no connection. */
@@ -32,6 +42,8 @@ export interface Globals {
   readonly appType: AppType
   /** Takes the place of `appType` where devices register for push notifications. */
   readonly legacyAppType: LegacyAppType | null
+  /** The pickers of outside stores of files. */
+  readonly filePickers: FilePickerSettings
 }
 
 declare module '#client/core' {

@@ -1,1 +1,2 @@
-export {}
+export type { BackgroundsService } from './backgrounds-service'
+export { type BackgroundSettings, getBackgroundPreviewStyles, getThemeFromSettings, isDarkBackground, isTransparentBackground } from './looks'

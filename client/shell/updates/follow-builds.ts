@@ -4,8 +4,11 @@
  */
 import { buildLock } from './build-lock'
 
-export async function followBuilds(): Promise<void> {
-  const { serviceWorker, locks, userActivation } = navigator
+/** A page that stays open for days asks so often. */
+const lookEvery = 3_600_000
+
+export async function followBuilds(onNewerBuild: () => void): Promise<void> {
+  const { serviceWorker, locks } = navigator
   if (!serviceWorker) return
   const { pathname: ownScript } = new URL(document.querySelector<HTMLScriptElement>('script[src]')?.src ?? '', location.href)
   void locks.request(buildLock + ownScript, { mode: 'shared' }, () => new Promise(() => {}))
@@ -13,10 +16,9 @@ export async function followBuilds(): Promise<void> {
   // The worker may have changed while the page was loading, so it is asked at once too.
   const ask = () => serviceWorker.controller?.postMessage(ownScript)
   serviceWorker.addEventListener('controllerchange', ask)
-  serviceWorker.addEventListener('message', ({ data }) => {
-    // In a page that nobody has touched yet there is nothing to lose, and it shows the new build at once.
-    if (data === 'there is a newer build' && !userActivation?.hasBeenActive) location.reload()
-  })
+  serviceWorker.addEventListener('message', ({ data }) => data === 'there is a newer build' && onNewerBuild())
   ask()
-  await serviceWorker.register('/service-worker.js')
+  const registration = await serviceWorker.register('/service-worker.js')
+  // Without a connection it is asked the next time.
+  setInterval(() => registration.update().catch(() => {}), lookEvery)
 }

@@ -1,1 +1,1 @@
-export {}
+export { hasUnsavedText } from './unsaved-text'

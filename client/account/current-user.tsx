@@ -1,0 +1,65 @@
+/** The person at the screen, as other screens show him: his face, and his name with how things stand. */
+import './current-user.css'
+import { component, type Observable, ObservableValue, type Scope, stringifyConnection, text } from '#client/core'
+import { Avatar } from '#client/ui'
+
+/** Beside his name, or inside a control that has one. */
+export const CurrentUserAvatar = component<{ size?: 'm' | 'l' }>('tavrikCurrentUserAvatar', ({ size$ }, scope) => {
+  const [{ currentUser$, getFullname }, { fileUrl }] = [scope.service('AuthenticationService'), scope.service('TavrikUrlService')]
+  return () => {
+    const user = currentUser$.getValue()
+    const src = user?.isImagePreferred && user.imageLink ? fileUrl({ fileShortId: user.imageLink }) : undefined
+    return <Avatar name={getFullname(user)} src={src} icon={user ? undefined : 'user'} size={size$.getValue()} isDecoration />
+  }
+})
+
+/** A synchronisation that is over sooner is not worth a word. */
+const slowSync = 2000
+
+/** What is worth saying of the connection or the synchronisation; mostly nothing. */
+export function followStatusLine(scope: Scope): Observable<string> {
+  const store = scope.service('TavrikStore')
+  const connection$ = ObservableValue(store.getConnection())
+  const isSynchronizing$ = ObservableValue(false)
+  scope.own(store.onConnectionChanged(connection => connection$.setValue(connection)))
+  scope.own(store.onSyncStatusChanged(status => isSynchronizing$.setValue(status.inProgress)))
+  const hasLasted$ = scope.DebouncedObservableValue(isSynchronizing$, slowSync)
+  return scope.ComputedObservableValue(() => {
+    const connection = connection$.getValue()
+    if (!connection.onLine) return stringifyConnection(connection)
+    return isSynchronizing$.getValue() && hasLasted$.getValue() ? text('SYNCHRONIZING') : ''
+  })
+}
+
+/** Face, name and status line: the content of a row or a button. */
+export const CurrentUserStatusHeader = component<{ size?: 'm' | 'l' }>('tavrikCurrentUserStatusHeader', ({ size$ }, scope) => {
+  const { currentUser$, getFullname } = scope.service('AuthenticationService')
+  const status$ = followStatusLine(scope)
+  return () => (
+    <span class="tavrik-current-user">
+      <CurrentUserAvatar size={size$.getValue()} />
+      <span class="tavrik-current-user__words">
+        <span class="ui-truncate" dir="auto">
+          {getFullname(currentUser$.getValue())}
+        </span>
+        {status$.getValue() && <span class="tavrik-current-user__status ui-truncate">{status$.getValue()}</span>}
+      </span>
+    </span>
+  )
+})
+
+/** The face alone, as a button that opens the settings. */
+export const CurrentUserProfile = component<{ size?: 'm' | 'l' }>('tavrikCurrentUserProfile', ({ size$ }, scope) => {
+  const { isAuthenticated, openProfileDialog } = scope.service('AuthenticationService')
+  return () => (
+    <button
+      type="button"
+      class="ui-button ui-button--quiet ui-button--icon"
+      aria-label={text('ACCOUNT.MENU.SETTINGS')}
+      disabled={!isAuthenticated()}
+      onClick={() => openProfileDialog()}
+    >
+      <CurrentUserAvatar size={size$.getValue()} />
+    </button>
+  )
+})

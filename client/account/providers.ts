@@ -1,0 +1,37 @@
+/** `ThirdPartyAuthenticationService`: signing in with an account elsewhere. The answer comes back as a visit of the sign-in screen. */
+import { getLanguage, type Needs, stringifyQuery, text } from '#client/core'
+
+export const providers = {
+  GOOGLE: { name: 'google', displayName: 'Google', icon: 'brand-google', sortOrder: 1 },
+  APPLE: { name: 'apple', displayName: 'Apple', icon: 'brand-apple', sortOrder: 2 },
+  MICROSOFT: { name: 'microsoft', displayName: 'Microsoft', icon: 'brand-windows', sortOrder: 3 },
+  FACEBOOK: { name: 'facebook', displayName: 'Facebook', icon: 'brand-facebook', sortOrder: 4 },
+  TRELLO: { name: 'trello', displayName: 'Trello', icon: 'brand-trello', sortOrder: 5 },
+} as const
+export type Provider = (typeof providers)[keyof typeof providers]
+
+export interface ThirdPartyAuthenticationService {
+  providers: typeof providers
+  authenticate(given: { provider: Provider; isLogin: boolean; nextState?: string | null }): Promise<void>
+}
+
+declare module '#client/core' {
+  interface Services {
+    ThirdPartyAuthenticationService: ThirdPartyAuthenticationService
+  }
+}
+
+export const makeThirdPartyAuthenticationService = ({
+  TavrikUrlService: { getAbsolutePath },
+  DesktopShell,
+}: Needs<'TavrikUrlService' | 'DesktopShell'>): ThirdPartyAuthenticationService => ({
+  providers,
+  async authenticate({ provider, nextState }) {
+    // Providers refuse windows of apps: there the system's browser signs in, and the app waits at an address of its own.
+    const waitingAt = DesktopShell.openUrl && (await DesktopShell.startOAuthServer?.({ data: text('THIRD_PARTY_AUTH.LOGIN_SUCCESS_IN_DESKTOP_APP') }))
+    const redirectUrl = (waitingAt ?? getAbsolutePath('/login')) + stringifyQuery({ nextState })
+    const address = getAbsolutePath(`/api/v1/auth/${provider.name}`) + stringifyQuery({ redirectUrl, language: getLanguage() })
+    if (waitingAt) await DesktopShell.openUrl?.(address)
+    else location.assign(address)
+  },
+})

@@ -1,0 +1,44 @@
+import { component, text } from '#client/core'
+import { isTransparentBackground } from '#client/shell'
+import { ListSection, SwitchRow } from '#client/ui'
+import { ChoiceRow } from '../choice-row'
+
+const choices = [
+  { dark: null, title: 'APPEARANCE.AS_THE_DEVICE', icon: 'device-desktop' },
+  { dark: false, title: 'APPEARANCE.LIGHT', icon: 'sun' },
+  { dark: true, title: 'APPEARANCE.DARK', icon: 'moon' },
+] as const
+
+/** Light or dark, for this kind of device. A choice here is one for the bare desk: a background may bring a theme of its own. */
+export const DarkThemeSettings = component('tavrikDarkThemeSettings', (_, scope) => {
+  const backgrounds = scope.service('BackgroundsService')
+  const { settings$, activeBackground$, updateUserBackgroundSettings } = backgrounds
+  const chosen$ = scope.ComputedObservableValue(() => {
+    const { dark, backgroundId } = settings$.getValue()
+    const shown = dark ?? (backgroundId ? backgrounds.isActiveBackgroundDark() : null)
+    return choices.find(choice => choice.dark === shown) ?? choices[0]
+  })
+  const items = () =>
+    choices.map(({ dark, title, icon }) => ({
+      title: text(title),
+      icon,
+      isSelected: dark === chosen$.getValue().dark,
+      onPress: () => void updateUserBackgroundSettings({ dark, transparent: false, backgroundId: null }),
+    }))
+
+  return () => {
+    const active = activeBackground$.getValue()
+    return (
+      <ListSection footer={text('APPEARANCE.HINT')}>
+        <ChoiceRow title={text('APPEARANCE.THEME')} value={text(chosen$.getValue().title)} items={items} />
+        {backgrounds.areTransparentThemesSupported() && Boolean(settings$.getValue().backgroundId) && (
+          <SwitchRow
+            title={text('BACKGROUNDS.TRANSPARENT')}
+            value={settings$.getValue().transparent ?? Boolean(active && isTransparentBackground(active))}
+            onChange={transparent => updateUserBackgroundSettings({ transparent })}
+          />
+        )}
+      </ListSection>
+    )
+  }
+})

@@ -1,0 +1,1 @@
+export { SelectTheme } from './select-theme'

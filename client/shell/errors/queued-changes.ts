@@ -1,0 +1,42 @@
+/** The changes that the server does not have yet, in words. */
+import { type TextKey, text } from '#client/core'
+import type { QueuedAction } from '#contract/store'
+import { shorten } from '#shared/text/shorten'
+
+/** Nothing for one that failed: its error says more. */
+export function findStatus(action: QueuedAction, queue: readonly QueuedAction[], isOnline: boolean): TextKey | undefined {
+  if (action.transactionId) return 'TRANSACTION_IS_PENDING'
+  if (action.error) return undefined
+  const next = queue.find(({ priority = 0, error }) => priority === (action.priority ?? 0) && !error)
+  return isOnline && next === action ? 'SYNCHRONIZING' : 'QUEUED'
+}
+
+/** Of those that an action’s name holds, the first here is what it is about. */
+const subjects = /COMMENT|FILE|IMAGE|VIEW|FILTER|ELEMENT|ACCESS|REMINDER|SETTINGS|BACKGROUND|CURRENT_USER|ENTRIES|ENTRY|WORKSPACE|LIST/g
+const verbs = /^(CREATE|DEPRECATE|RESTORE|DELETE|MOVE|REORDER|UPLOAD)/
+
+/** "Entry changed". */
+export function nameChange({ action }: Pick<QueuedAction, 'action'>): string {
+  const named: readonly string[] = action.match(subjects) ?? []
+  const subject = subjects.source.split('|').find(each => named.includes(each)) ?? 'other'
+  return text('QUEUE.CHANGE', { subject, verb: verbs.exec(action)?.[0] ?? 'other' })
+}
+
+/** What the person typed, by which he knows the change. */
+export function findTyped({ payload }: Pick<QueuedAction, 'payload'>): string {
+  const isTyped = ([key, value]: [string, unknown]) => /(^name|^fullname|^message|_text|_link|_number)$/.test(key) && value !== null
+  return shorten(String(Object.entries(payload ?? {}).find(isTyped)?.[1] ?? ''), 200)
+}
+
+/** The store keeps secrets out of the queue, so none stands in here. */
+export function writeSupportMail({ app, queue, connection, fullname }: { app: string; queue: readonly object[]; connection: object; fullname: string }) {
+  const body = [
+    'Dear Tavrik Support Team,',
+    `I am experiencing an issue with unsychronized changes in ${app}.`,
+    '=== Please describe your issue below ===\n',
+    `These are all the changes that are not synchronized, yet:\n${JSON.stringify(queue, null, 2)}`,
+    `Connection:\n${JSON.stringify(connection, null, 2)}`,
+    `Cheers,\n${fullname}`,
+  ]
+  return { subject: `Unsynchronized Changes in ${app}`, body: body.join('\n\n') }
+}

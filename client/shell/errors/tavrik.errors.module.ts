@@ -1,0 +1,24 @@
+import { module } from '#client/core'
+import type texts from '#localization/en/shell.errors.json'
+import type storeTexts from '#localization/en/store.json'
+import { tavrikIsInsideDesktopShell } from '../platform/constants'
+import { askAboutFailedActions } from './failed-actions'
+import { wordWorkerError } from './worker-errors'
+
+export default module('tavrik.errors', { requires: ['tavrik.localization', 'tavrik.ui'] })
+  .run(['TavrikStore', 'Injector'], askAboutFailedActions)
+  .run(['TavrikStore', 'globals', 'Injector'], ({ TavrikStore, globals, Injector }) => {
+    TavrikStore.onWorkerError(({ workerErrorType, data }) => {
+      const toast = wordWorkerError(workerErrorType, data, {
+        isApp: globals.isMobileApp || tavrikIsInsideDesktopShell,
+        isUsingSharedWorker: TavrikStore.isUsingSharedWorker(),
+        findWorkspaceName: id => Injector.get('WorkspacesAndListsLiveCache').allWorkspacesById$.getValue()[id ?? Number.NaN]?.name,
+      })
+      if (toast) Injector.get('ToastService').create(toast)
+    })
+  })
+
+declare module '#client/core' {
+  interface Texts extends ErrorTexts {}
+}
+type ErrorTexts = typeof texts & typeof storeTexts

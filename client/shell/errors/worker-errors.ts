@@ -1,0 +1,57 @@
+/** What goes wrong in the store beside every request, told in a notice. */
+import { text } from '#client/core'
+import type { ToastOptions } from '#client/ui'
+import type { WorkerErrorType } from '#contract/store'
+
+interface Surroundings {
+  /** The phone app or the desktop app. */
+  isApp: boolean
+  isUsingSharedWorker: boolean
+  findWorkspaceName(id: number | undefined): string | undefined
+}
+interface Told {
+  name?: string
+  message?: string
+  error?: { name?: string; message?: string; description?: string }
+  incomingMessage?: { data?: { workspaceId?: number } }
+}
+
+export const noSpaceLeft = (): ToastOptions => ({
+  type: 'error',
+  message: text('STORE.ERROR_MESSAGES.DISC_SPACE_EXCEEDED'),
+  showOkayButton: true,
+  uniqueKey: 'tavrik-offline-storage-quota-exceeded',
+})
+
+const toasts: Record<WorkerErrorType, (data: Told, surroundings: Surroundings) => ToastOptions> = {
+  QUOTA_EXCEEDED: noSpaceLeft,
+  SOCKET_ERROR(data) {
+    const { name, message } = data.error ?? data
+    return { title: name, message, showOkayButton: true, uniqueKey: `tavrik-socket-error ${message}` }
+  },
+  INDEXED_DB_INVALID_STATE(_, { isApp, isUsingSharedWorker }) {
+    const place = isApp ? 'APP' : isUsingSharedWorker ? 'WEB_SHARED_WORKER' : 'WEB'
+    return {
+      message: `${text('STORE.ERROR_MESSAGES.INDEXED_DB_INVALID_STATE')} ${text(`STORE.ERROR_MESSAGES.INDEXED_DB_INVALID_STATE_SUGGESTION_${place}`)}`,
+      showReloadButton: true,
+      uniqueKey: 'tavrik-indexed-db-invalid-state',
+    }
+  },
+  SHARED_WORKER_ALIVE_REQUEST_FAILED: () => ({
+    message: text('STORE.ERROR_MESSAGES.SHARED_WORKER_ALIVE_REQUEST_FAILED'),
+    showReloadButton: true,
+    uniqueKey: 'tavrik-sdk-shared-worker-alive-request-failed',
+  }),
+  DOCUMENT_SYNC_ERROR({ error, incomingMessage }, { findWorkspaceName }) {
+    const name = findWorkspaceName(incomingMessage?.data?.workspaceId)
+    return {
+      message: `${text('DOCUMENT_SYNC_ERROR')}${name ? ` "${name}"` : ''}${error?.description ? `: ${error.description}` : ''}`,
+      showOkayButton: true,
+      uniqueKey: 'tavrik-document-sync-error',
+    }
+  },
+}
+
+/** Nothing for a kind that this page does not know: the store may be of a newer build. */
+export const wordWorkerError = (type: WorkerErrorType, data: unknown, surroundings: Surroundings): ToastOptions | undefined =>
+  Object.hasOwn(toasts, type) ? { type: 'error', ...toasts[type]((data ?? {}) as Told, surroundings) } : undefined

@@ -1,0 +1,77 @@
+/** `UserAccessService`: which role the person has where, answered at once from the accesses that were loaded last. A drawing follows it. */
+import { type Needs, ObservableValue } from '#client/core'
+import { resourceVisibilityTypes } from '#shared/constants/data-model/access'
+import { findRole, hasPermissions, type Permission, type Role } from '#shared/roles'
+
+interface Place {
+  listId?: number | null
+  workspaceId?: number | null
+  organizationId?: number | null
+}
+export type UserAccessService = ReturnType<typeof makeUserAccessService>
+
+declare module '#client/core' {
+  interface Services {
+    UserAccessService: UserAccessService
+  }
+}
+
+export const userAccessNeeds = ['TavrikStore', 'AuthenticationService', 'WorkspacesAndListsLiveCache'] as const
+
+export function makeUserAccessService({ TavrikStore, AuthenticationService, WorkspacesAndListsLiveCache: cache }: Needs<(typeof userAccessNeeds)[number]>) {
+  const roleIds$ = ObservableValue<ReadonlyMap<string, string>>(new Map())
+  let latest = 0
+
+  async function reload(): Promise<void> {
+    const turn = ++latest
+    // What can't be loaded now stays as it was: the store tells when it has them.
+    const accesses = AuthenticationService.isAuthenticated()
+      ? await TavrikStore.accesses()
+          .load()
+          .catch(() => undefined)
+      : []
+    if (accesses && turn === latest)
+      roleIds$.setValue(new Map(accesses.map(({ resourceType, resourceId, roleId }) => [`${resourceType} ${resourceId}`, roleId])))
+  }
+  TavrikStore.accesses().subscribe(reload)
+  AuthenticationService.isAuthenticated$.stream(() => void reload())
+
+  const ownRole = (resourceType: string, id: Place['listId']): Role | null => findRole(roleIds$.getValue().get(`${resourceType} ${id}`)) ?? null
+  const inherits = (place: { visibility?: number } | undefined) => place?.visibility === resourceVisibilityTypes.INCLUDE_PARENT_ACCESSES
+
+  const getRoleInOrganization = ({ organizationId }: Place): Role | null => ownRole('Organization', organizationId)
+
+  function getRoleInWorkspace({ workspaceId }: Place): Role | null {
+    // Two moves that cross can make a circle, until the server has answered.
+    const passed = new Set<number>()
+    for (let id = workspaceId; id != null && !passed.has(id); ) {
+      const [role, workspace] = [ownRole('Workspace', id), cache.allWorkspacesById$.getValue()[id]]
+      if (role || !inherits(workspace)) return role
+      passed.add(id)
+      id = workspace?.parentWorkspaceId
+    }
+    return null
+  }
+
+  function getRoleInList({ listId }: Place): Role | null {
+    const list = cache.allListsById$.getValue()[listId ?? Number.NaN]
+    return ownRole('List', listId) ?? (inherits(list) ? getRoleInWorkspace({ workspaceId: list?.workspaceId }) : null)
+  }
+
+  function getRoleInResource(place: Place): Role | null {
+    if (place.listId != null) return getRoleInList(place)
+    if (place.workspaceId != null) return getRoleInWorkspace(place)
+    if (Number.isFinite(place.organizationId)) return getRoleInOrganization(place)
+    console.warn('getRoleInResource: Either organizationId, workspaceId or listId should be set.')
+    return null
+  }
+
+  return {
+    getRoleInOrganization,
+    getRoleInWorkspace,
+    getRoleInList,
+    getRoleInResource,
+    hasPermissionsInResource: ({ permissions, operator, ...place }: Place & { permissions: readonly Permission[]; operator?: 'and' | 'or' }): boolean =>
+      hasPermissions(getRoleInResource(place)?.id, permissions, operator),
+  }
+}

@@ -1,0 +1,73 @@
+import { module, type Needs, text } from '#client/core'
+import type texts from '#localization/en/shell.updates.json'
+import { apps } from '#shared/apps'
+import { isQuotaExceededError } from '#shared/quota-exceeded'
+import { noSpaceLeft } from '../errors/worker-errors'
+import { whenFirstScreenIsThere } from '../page/loading-screen'
+import { isPublicHost } from '../sign-in'
+import { followBuilds } from './follow-builds'
+import { watchForReload } from './reload-watch'
+import { hasUnsavedText, noteTyping } from './unsaved-text'
+
+const greetingKey = 'tavrik-show-new-version-toast'
+const longRest = 6 * 3_600_000
+
+const needs = ['globals', 'TavrikRouter', 'TavrikStore', 'TavrikGlobalEventService', 'LocalStorageService', 'TavrikLanguageService', 'Injector'] as const
+type Needed = Needs<(typeof needs)[number]>
+
+async function greetNewVersion({ globals, LocalStorageService, TavrikLanguageService, Injector }: Needed): Promise<void> {
+  if (LocalStorageService.getItem(greetingKey) !== 'yes') return
+  LocalStorageService.removeItem(greetingKey)
+  await TavrikLanguageService.isReady()
+  Injector.get('ToastService').create({
+    type: 'success',
+    title: text('TAVRIK_VERSION.UPDATE_COMPLETE'),
+    message: text('TAVRIK_VERSION.RUNNING_LATEST_VERSION', { app: apps[globals.appType].name }),
+    timeout: 10_000,
+    uniqueKey: 'tavrik-new-version-toast',
+    showCustomButton: Boolean(globals.changelogUrl),
+    customButtonText: globals.version,
+    customButtonIcon: 'ti ti-git-branch',
+    onCustomButtonClicked: () => Injector.get('TavrikUrlService').openInNewTab(globals.changelogUrl),
+  })
+}
+
+function keepPageFresh({ TavrikRouter, TavrikStore, TavrikGlobalEventService, LocalStorageService, Injector }: Needed): void {
+  // Editors make their changes themselves, before there is any input.
+  for (const type of ['beforeinput', 'input']) addEventListener(type, noteTyping, { capture: true })
+  // The queue outlives the page; a form that waits for its answer, and a transaction that is still open, do not.
+  const isWaitedFor = () => TavrikStore.getQueue().some(action => action.waitForServerResponse || (action.transactionId && !action.committed))
+  const reloadOnNextStep = watchForReload(TavrikRouter, () => !hasUnsavedText() && !isWaitedFor() && TavrikStore.isOnline())
+
+  let hiddenAt: number | undefined
+  TavrikGlobalEventService.documentIsVisible$.onChange(isVisible => {
+    if (isVisible && hiddenAt !== undefined && Date.now() - hiddenAt >= longRest) reloadOnNextStep('long rest')
+    hiddenAt = isVisible ? undefined : Date.now()
+  })
+
+  const onNewerBuild = () => {
+    if (!isPublicHost()) LocalStorageService.setItem(greetingKey, 'yes')
+    // In a page that nobody has touched yet there is nothing to lose, and it shows the new build at once.
+    if (navigator.userActivation?.hasBeenActive === false) location.reload()
+    else reloadOnNextStep('new version')
+  }
+  if (!import.meta.env.PROD) return
+  whenFirstScreenIsThere(TavrikRouter)
+    .then(() => followBuilds(onNewerBuild))
+    .catch(error => {
+      if (isQuotaExceededError(error)) Injector.get('ToastService').create(noSpaceLeft())
+      console.error('Could not install the newest version of Tavrik.', error)
+    })
+}
+
+/** The phone app gets its new versions from its store. */
+export default module('tavrik.updates', { requires: ['tavrik.localization', 'tavrik.ui'] }).run(needs, needed => {
+  if (needed.globals.isMobileApp) return
+  void greetNewVersion(needed)
+  keepPageFresh(needed)
+})
+
+declare module '#client/core' {
+  interface Texts extends UpdateTexts {}
+}
+type UpdateTexts = typeof texts
