@@ -5,7 +5,7 @@ import { type List, listFields } from '#contract/lists'
 import { formerValues, givenValues } from '#shared/places/fields'
 import { withArrivedList, withMoved } from '#shared/places/order'
 import { type Data, defineHandlers, type Step } from '../interfaces'
-import { type ById, changeList, formOf, isListHeld, makePlaceRules, takeList, uploadFailure } from './place-rules'
+import { type ById, changeList, formOf, isListHeld, makePlaceRules, renewList, takeList, uploadFailure } from './place-rules'
 
 const at = ({ id }: ById['identifiers']) => ({ listAllId: id })
 const listsOf = (data: Data, id: number) => data.get('WORKSPACE', { id })?.lists ?? []
@@ -27,7 +27,7 @@ export default defineHandlers(collaborators => {
     (translateId: string) =>
     (data: Data, { identifiers }: ById) =>
       failure(data, translateId, { listId: identifiers.id })
-  const ofList = { merge: takeList, getErrorMessage: naming('UPDATE_LIST_FAILED') }
+  const ofList = { merge: renewList, getErrorMessage: naming('UPDATE_LIST_FAILED') }
   const leaving = { merge: (step: Step, _: unknown, { identifiers }: ById) => step.get('LIST', identifiers) && step.set('LIST', identifiers, null) }
   const without = (image: 'imageId' | 'coverImageId') => ({
     ...ofList,
@@ -104,7 +104,7 @@ export default defineHandlers(collaborators => {
     RESTORE_LIST: {
       getUndoAction: (_, { identifiers }) => ({ action: 'DEPRECATE_LIST', identifiers, payload: {} }),
       save: ({ ask, identifiers }) => withAllItBrings(ask('PUT deprecated-lists/:listAllId/restore', at(identifiers))),
-      merge: takeList,
+      merge: renewList,
       getErrorMessage: () => ({ translateId: 'RESTORE_LIST_FAILED' }),
     },
     DELETE_LIST: {

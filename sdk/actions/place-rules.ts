@@ -15,16 +15,29 @@ export const heldWorkspaces = (data: Data): readonly Workspace[] => data.get('WO
 export const isListHeld = (data: Data, { identifiers }: ById): boolean => Boolean(data.get('LIST', identifiers))
 export const isWorkspaceHeld = (data: Data, { identifiers }: ById): boolean => Boolean(data.get('WORKSPACE', identifiers))
 
-/** Under its own id, which is not always the action's. What somebody pushed meanwhile may be newer. */
-export function takeList(step: Step, list: List): void {
+/** Under its own id, which is not always the action's. What somebody pushed meanwhile may be newer, and a repeat may find nothing. */
+export function takeList(step: Step, list: List | null): void {
+  if (!list) return
   const id = list.id as number
   const held = step.get('LIST', { id })
   if (!isOutdated(list, held) && !isEqual(list, held)) step.set('LIST', { id }, list)
 }
-export function takeWorkspace(step: Step, workspace: Workspace): void {
+export function takeWorkspace(step: Step, workspace: Workspace | null): void {
+  if (!workspace) return
   const id = workspace.id as number
   const held = step.get('WORKSPACE', { id })
   if (!isOutdated(workspace, held) && !isEqual({ ...held, ...workspace }, held)) step.set('WORKSPACE', { id }, workspace)
+}
+
+/**
+ * The answer to a change brings nothing back into sight: the person may have given it away with this very change, or look after
+ * it for an organization without having a part in it.
+ */
+export function renewList(step: Step, list: List | null): void {
+  if (list && step.get('LIST', { id: list.id as number })) takeList(step, list)
+}
+export function renewWorkspace(step: Step, workspace: Workspace | null): void {
+  if (workspace && step.get('WORKSPACE', { id: workspace.id as number })) takeWorkspace(step, workspace)
 }
 
 export function changeList(step: Step, id: number, values: Partial<List>): void {

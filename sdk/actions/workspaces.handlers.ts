@@ -6,7 +6,17 @@ import { withMoved, withTopWorkspace } from '#shared/places/order'
 import { canMoveWorkspace, findBranch } from '#shared/places/tree'
 import { type Acted, type Data, defineHandlers, type Step } from '../interfaces'
 import { isOutdated } from '../storage/merge'
-import { type ById, changeWorkspace, formOf, heldWorkspaces, isWorkspaceHeld, makePlaceRules, takeWorkspace, uploadFailure } from './place-rules'
+import {
+  type ById,
+  changeWorkspace,
+  formOf,
+  heldWorkspaces,
+  isWorkspaceHeld,
+  makePlaceRules,
+  renewWorkspace,
+  takeWorkspace,
+  uploadFailure,
+} from './place-rules'
 
 const at = ({ id }: ById['identifiers']) => ({ workspaceAllId: id })
 
@@ -38,7 +48,7 @@ export default defineHandlers(collaborators => {
     (what: string) =>
     (data: Data, { identifiers }: ById) =>
       failure(data, `STORE.ERROR_MESSAGES.${what}_FAILED`, { workspaceId: identifiers.id })
-  const ofWorkspace = { merge: takeWorkspace, getErrorMessage: naming('UPDATE_WORKSPACE') }
+  const ofWorkspace = { merge: renewWorkspace, getErrorMessage: naming('UPDATE_WORKSPACE') }
   const without = (image: 'imageId' | 'coverImageId') => ({
     ...ofWorkspace,
     isOptimisticUpdatePossible: isWorkspaceHeld,
@@ -119,7 +129,7 @@ export default defineHandlers(collaborators => {
     RESTORE_WORKSPACE: {
       getUndoAction: (_, { identifiers }) => ({ action: 'DEPRECATE_WORKSPACE', identifiers, payload: {} }),
       save: ({ ask, identifiers }) => withAllItBrings(ask('PUT deprecated-workspaces/:workspaceAllId/restore', at(identifiers))),
-      merge: takeWorkspace,
+      merge: renewWorkspace,
       getErrorMessage: naming('RESTORE_WORKSPACE'),
     },
     CLONE_WORKSPACE: {
@@ -129,8 +139,7 @@ export default defineHandlers(collaborators => {
     },
     TRANSFER_WORKSPACE_OWNERSHIP: {
       save: ({ ask, identifiers, payload }) => withAllItBrings(ask('PUT workspaces/:workspaceAllId/owner', payload, at(identifiers))),
-      // The administrators of an organization hand over what they have no part in themselves.
-      merge: (step, workspace, action) => isWorkspaceHeld(step, action) && takeWorkspace(step, workspace),
+      merge: renewWorkspace,
       getErrorMessage: naming('TRANSFER_WORKSPACE'),
     },
     TRANSFER_WORKSPACE_TO_ORGANIZATION: {

@@ -3,7 +3,9 @@
  * for a background.
  */
 import { backgroundResourceRoles } from '#shared/constants/data-model/backgrounds'
+import { TavrikError } from '#shared/errors'
 import { defineCommands } from '../interfaces'
+import { inBackground } from '../sync/in-background'
 import { takeBackgrounds } from './take-backgrounds'
 
 export default defineCommands(({ inMemoryDb, tavrikFetch }) => {
@@ -33,8 +35,11 @@ export default defineCommands(({ inMemoryDb, tavrikFetch }) => {
       const held = inMemoryDb.getData().get('BACKGROUND', { id: backgroundId })
       const ask = async () => (await takeBackgrounds(inMemoryDb, [await tavrikFetch('GET backgrounds/:backgroundId', { backgroundId })] as const))[0]
       if (!held) return ask()
-      // People change their own pictures past the store. Where the server is silent, the held one stays.
-      if (held.userId || held.listId) void ask().catch(() => null)
+      // People change and delete their own pictures past the store. Where the server is silent, the held one stays.
+      const forgetIfGone = async (error: unknown) => {
+        if (TavrikError.from(error).key === 'NOT_FOUND') await inMemoryDb.update(step => step.set('BACKGROUND', { id: backgroundId }, null))
+      }
+      if (held.userId || held.listId) inBackground(() => ask().catch(forgetIfGone))
       return held
     },
   }

@@ -41,7 +41,7 @@ export function findFiles(from: From, query: BodyOf<'POST users/me/files'>): Fou
   ].filter(({ fileName }) => fileName.toLowerCase().includes(wanted))
 
   const workspaceOfList = new Map(listIds.map(id => [id, findRecord(database, 'lists', id)?.workspaceId]))
-  const valueOf = (column: FileOrder['column']) => (file: StoredFile) => {
+  const readColumn = (column: FileOrder['column']) => (file: StoredFile) => {
     if (column === 'type') return kindOf(file)
     return column === 'workspaceId' && file.listId ? workspaceOfList.get(file.listId) : file[column]
   }
@@ -49,7 +49,7 @@ export function findFiles(from: From, query: BodyOf<'POST users/me/files'>): Fou
   // The id decides the rest, so that pages neither overlap nor leave gaps.
   const sorted = localeAwareOrderBy(
     files.sort((a, b) => b.id - a.id),
-    orders.map(({ column }) => valueOf(column)),
+    orders.map(({ column }) => readColumn(column)),
     orders.map(({ direction }) => direction),
   )
   return { files: sorted.slice(skip, skip + limit), total: files.length }

@@ -18,6 +18,7 @@ test('a copy holds together by itself, and outlives its original', async () => {
     { subentry: { uuid: createUUID(), [`${field('title').uuid}_text`]: 'Icing' }, listElementUuid: field('subtasks').uuid },
   )
   await act('DEPRECATE_LIST_ENTRY', { listId, uuid: gone.uuid }, {})
+  await act('CREATE_LIST_VIEW', { listId, uuid: createUUID() }, { name: 'Board', type: 2, isPublic: true })
   await ask('PUT lists/:listAllId', { settings: { icalLink: { hash: 'secret' }, colorfulEntries: { elementUUID: field('tags').uuid } } }, list)
 
   const copy = await act('CLONE_LIST', { id: listId }, { workspaceId })
@@ -39,6 +40,7 @@ test('a copy holds together by itself, and outlives its original', async () => {
     new RegExp([cake, dough, gone, file, field('title'), field('stage')].map(({ uuid }) => uuid).join('|')),
   )
   expect(await (await fetchAs(signInSample(), `files/${Dough?.[`${own('files').uuid}_files`]}`)).text()).toBe('Flour')
+  expect(await ask('GET users/me/lists/:listAllId/views', at)).toContainEqual(expect.objectContaining({ name: 'Board', listId: copy.id }))
 })
 
 test('lists that are copied together refer to each other, and one that is copied alone to the original', async () => {
