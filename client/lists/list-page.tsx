@@ -57,6 +57,7 @@ export const ListPage = component<ListPageProps>('tavrikListPage', (props, scope
     isWanted: compileFilter(filter, { listElementsByUuid: Object.fromEntries(listElements.map(element => [element.uuid, element])), currentUser } as never),
   }))
   const entries = openEntries(scope, store, listId, question$)
+  scope.own(scope.service('AutoSynchronizationLogic')({ list: { id: listId } }))
 
   // ---- Selecting and archiving
   const selection$ = ObservableValue(noSelection)

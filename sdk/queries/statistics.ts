@@ -22,7 +22,7 @@ function findAdmittedLists(data: Data): Map<number, Set<unknown>> {
   const workspaces = data.get('WORKSPACES_WITH_LISTS', {}) ?? []
   const admitted = new Map<number, Set<unknown>>()
   for (const view of Object.values(data.get('USER_VIEWS', {}) ?? {})) {
-    if (view.deprecated_at || !isAppResourceOwner({ appType: 'todos', resource: view as Pick<List, 'ownerAppType'> })) continue
+    if (view.deprecated_at || !isAppResourceOwner({ appType: 'todos', resource: view })) continue
     if (admitted.has(view.type)) console.warn('loadStatisticsForTodosApp: Expected exactly one user view per type but found multiple views of type ', view.type)
     const { sourceFilter } = view.settings
     if (isSourceFilterEmpty(sourceFilter)) continue

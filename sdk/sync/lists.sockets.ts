@@ -1,29 +1,21 @@
 /**
  * Somebody changed a list or workspace. What is kept here is brought up to date; of other lists pages hear that they may be
- * outdated, in a burst seldom, since each page then loads anew what it shows.
+ * outdated, and the one that shows the list asks what has changed.
  */
-import type { ResourceName } from '#contract/define'
 import { defineSocketHandlers } from '../interfaces'
 import { inBackground } from './in-background'
-import { makeThrottle } from './throttle'
 
 export default defineSocketHandlers(({ inMemoryDb, synchronization, merge, emitEvent, command, tavrikFetch }) => {
-  const callThrottled = makeThrottle()
-
   const follow =
-    (name: string, resource: ResourceName, synchronize: (list: { listId: number }) => void) =>
+    (name: string, synchronize: (list: { listId: number }) => void) =>
     ({ listIdentifier: listId }: { listIdentifier: number }): void => {
-      if (inMemoryDb.isListAvailableOffline({ listId })) {
-        synchronize({ listId })
-        return
-      }
-      emitEvent({ name: 'legacyEvent', args: [`tavrik-${name}-might-be-outdated`, { listId }] })
-      callThrottled(`${name}-${listId}`, () => emitEvent({ name: 'resourceChanged', resource, identifiers: { listId }, changes: { reloadNeeded: true } }))
+      if (inMemoryDb.isListAvailableOffline({ listId })) synchronize({ listId })
+      else emitEvent({ name: 'legacyEvent', args: [`tavrik-${name}-might-be-outdated`, { listId }] })
     }
 
   return {
-    'socket::sync::entries': follow('entries', 'LIST_ENTRIES', list => synchronization.eventuallySynchronizeListEntries(list)),
-    'socket::sync::elements': follow('elements', 'LIST_ELEMENTS', list => synchronization.eventuallyTriggerListSynchronization(list)),
+    'socket::sync::entries': follow('entries', list => synchronization.eventuallySynchronizeListEntries(list)),
+    'socket::sync::elements': follow('elements', list => synchronization.eventuallyTriggerListSynchronization(list)),
     'socket::push::lists': ({ data, user }) => inBackground(() => merge.onListsArrived({ lists: [data], ...(user && { user }) })),
     'socket::push::workspace': ({ data, action, user }) =>
       inBackground(async () => {
