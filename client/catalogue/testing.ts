@@ -6,7 +6,17 @@ const files = import.meta.glob<Record<string, string>>('/localization/en/*.json'
 
 export const texts: Record<string, string> = Object.assign({}, ...Object.values(files))
 
+export const people = ['Mara Lindqvist', 'Jonas Weber', 'Priya Nair'].map((fullname, index) => ({
+  id: index + 1,
+  fullname,
+  username: fullname.split(' ')[0]?.toLowerCase(),
+}))
+
 export function withKit(application: Application): Application {
   application.add(Object.values(modules))
-  return application
+  const store = {
+    users: () => ({ load: async () => people }),
+    user: ({ id }: { id: number }) => ({ load: async () => people.find(person => person.id === id) }),
+  }
+  return application.provide('TavrikStore', store as never)
 }

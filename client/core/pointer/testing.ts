@@ -28,7 +28,7 @@ export type Hand = ReturnType<typeof hand>
 
 export function hand(kind: 'mouse' | 'finger') {
   let at: Point = { x: 0, y: 0 }
-  let isDown = false
+  let [isDown, hasMoved] = [false, false]
   const pointOf = (place: Element | Point) => (place instanceof Element ? middleOf(place) : place)
   const mouse = async (type: string) => {
     const isButton = type !== 'mouseMoved'
@@ -42,6 +42,7 @@ export function hand(kind: 'mouse' | 'finger') {
     await (kind === 'mouse' ? mouse('mousePressed') : touch('touchStart', at))
   }
   async function move(place: Element | Point, steps = 3): Promise<void> {
+    hasMoved = true
     const [from, to] = [at, pointOf(place)]
     for (let step = 1; step <= steps; step++) {
       at = { x: from.x + ((to.x - from.x) * step) / steps, y: from.y + ((to.y - from.y) * step) / steps }
@@ -50,6 +51,9 @@ export function hand(kind: 'mouse' | 'finger') {
   }
   async function up(): Promise<void> {
     if (!isDown) return
+    // A finger that leaves in motion flings, and the next tap would only stop that.
+    if (kind === 'finger' && hasMoved) await new Promise(resolve => setTimeout(resolve, 120))
+    hasMoved = false
     isDown = false
     await (kind === 'mouse' ? mouse('mouseReleased') : touch('touchEnd'))
   }

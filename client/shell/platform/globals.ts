@@ -13,6 +13,8 @@ const described = {
   environment: { type: 'string', default: import.meta.env.DEV ? 'development' : 'production', customCheck: (name: string) => environments.includes(name) },
   serverUrl: webAddress,
   marketingUrl: webAddress,
+  captchaScriptUrl: webAddress,
+  captchaSiteKey: { type: 'string', default: '' },
   changelogUrl: webAddress,
   supportEmail: { type: 'string', default: '' },
   signInProviders: { type: 'array', default: [] },
@@ -35,6 +37,9 @@ export interface Globals {
   readonly supportEmail: string
   /** Those with which the platform lets people sign in, such as "google". Our own server knows none. */
   readonly signInProviders: readonly string[]
+  /** Of the outside provider of captchas; where they are empty it is not offered. */
+  readonly captchaScriptUrl: string
+  readonly captchaSiteKey: string
   /** The page lies in the phone app: its addresses are hash addresses, and the server is elsewhere. */
   readonly isMobileApp: boolean
   /** For trying out: requests fail as if there were no connection. */

@@ -1,2 +1,3 @@
 export { type Autocomplete, type AutocompleteOptions, makeAutocomplete } from './autocomplete'
+export { mentions } from './mentions'
 export type { Suggestion } from './suggestion-menu'

@@ -1,9 +1,9 @@
 import './color-picker.css'
-import type { TargetedKeyboardEvent } from 'preact'
 import { text } from '#client/core'
 import { categoryColors } from '#shared/formats/colors'
 import { defineDialog } from '../dialog/dialog'
 import { Icon } from '../icons/icon'
+import { moveInGrid } from '../keys/move-in-grid'
 import { tip } from '../marks/tooltip'
 import { colorNames } from './color-names'
 
@@ -53,17 +53,4 @@ declare module '#client/ui' {
   interface Dialogs {
     TavrikUiColorSelectDialog: typeof TavrikUiColorSelectDialog
   }
-}
-
-/** The swatch in that direction, by where it stands: how many fit into a line is the style sheet's business. */
-function moveInGrid(event: TargetedKeyboardEvent<HTMLElement>): void {
-  const swatches = [...event.currentTarget.children] as HTMLElement[]
-  const present = swatches.indexOf(document.activeElement as HTMLElement)
-  const columns = getComputedStyle(event.currentTarget).gridTemplateColumns.split(' ').length
-  const forwards = getComputedStyle(event.currentTarget).direction === 'rtl' ? -1 : 1
-  const steps: Partial<Record<string, number>> = { ArrowRight: forwards, ArrowLeft: -forwards, ArrowDown: columns, ArrowUp: -columns }
-  const step = steps[event.key]
-  if (!step) return
-  event.preventDefault()
-  swatches[present + step]?.focus()
 }

@@ -11,6 +11,7 @@ export {
   defineDialog,
   dialogAround,
 } from './dialog'
+export { pathOfDialog } from './dialog-files'
 export type { DialogService } from './dialog-service'
 export type { DimensionsService } from './dimensions'
 export { InlineDialog } from './inline-dialog'

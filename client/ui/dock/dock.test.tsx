@@ -108,19 +108,19 @@ test('an edge follows the pointer within its bounds, and the arrows', async () =
   )
   const place = show(edge, applicationScope(pageServices()))
   const handle = place.firstElementChild as HTMLElement
-  const move = (type: string, clientX: number, target: EventTarget = document) => target.dispatchEvent(new MouseEvent(type, { clientX, bubbles: true }))
-  move('mousedown', 200, handle)
+  const move = (type: string, clientX: number, target: EventTarget = document) => target.dispatchEvent(new PointerEvent(type, { clientX, bubbles: true }))
+  move('pointerdown', 200, handle)
   for (const [clientX, size] of [
     [160, 360],
     [10, 500],
     [400, 300],
   ] as const) {
-    move('mousemove', clientX)
+    move('pointermove', clientX)
     expect(size$.getValue()).toBe(size)
   }
-  move('mouseup', 400)
+  move('pointerup', 400)
   expect(end).toHaveBeenCalledOnce()
-  move('mousemove', 100)
+  move('pointermove', 100)
   handle.focus()
   await userEvent.keyboard('{ArrowLeft}{ArrowUp}')
   expect(size$.getValue()).toBe(320)

@@ -32,7 +32,7 @@ export const DraggableEdge = component<DraggableEdgeProps>('tavrikDraggableEdge'
 
   const within = (size: number) => Math.min(Math.max(size, getMinSize()), getMaxSize())
 
-  function begin(press: MouseEvent): void {
+  function begin(press: PointerEvent): void {
     if (drag || isRightClick(press)) return
     press.preventDefault()
     const [side, size, min, max] = [position$.getValue(), getCurrentSize(), getMinSize(), getMaxSize()]
@@ -48,8 +48,8 @@ export const DraggableEdge = component<DraggableEdgeProps>('tavrikDraggableEdge'
       document.body.classList.remove('unselectable--forced')
       onResizeEnd()
     })
-    drag.listen<MouseEvent>(document, 'mousemove', event => onSizeChanged(Math.min(Math.max(size + gain(event), min), max)))
-    drag.listen(document, 'mouseup', () => drag?.end())
+    drag.listen<MouseEvent>(document, 'pointermove', event => onSizeChanged(Math.min(Math.max(size + gain(event), min), max)))
+    for (const type of ['pointerup', 'pointercancel']) drag.listen(document, type, () => drag?.end())
     onResizeStart()
   }
 
@@ -73,7 +73,7 @@ export const DraggableEdge = component<DraggableEdgeProps>('tavrikDraggableEdge'
         aria-orientation={isUpright ? 'vertical' : 'horizontal'}
         aria-valuenow={getCurrentSize()}
         class={`tavrik-draggable-edge tavrik-draggable-edge--${isUpright ? 'x' : 'y'} tavrik-draggable-edge--${side}`}
-        onMouseDown={begin}
+        onPointerDown={begin}
         onKeyDown={pressKey}
       />
     )

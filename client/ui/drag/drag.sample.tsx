@@ -1,4 +1,6 @@
 import { component, directive, ObservableValue } from '#client/core'
+import { load } from '../load/load'
+import { Loaded } from '../load/loaded'
 import { Avatar } from '../marks/people'
 import { ListRow } from '../rows/list-row'
 import { ListSection } from '../rows/list-section'
@@ -45,20 +47,23 @@ const Board = component('sampleBoard', (_, scope) => {
   )
 })
 
-const people = ['Mara Lindqvist', 'Jonas Weber', 'Priya Nair']
-
 const Assigning = component('sampleAssigning', (_, scope) => {
   const assigned$ = ObservableValue('Nobody')
+  const people = load(scope, () => scope.service('TavrikStore').users().load())
   const holds = directive(userDnd(scope))
-  const takes = directive(userDndTarget(scope, id => assigned$.setValue(people[id] ?? '')))
+  const takes = directive(userDndTarget(scope, ({ fullname }) => assigned$.setValue(fullname)))
   return () => (
-    <div class="ui-choices">
+    <div style="display: grid; gap: 8px">
       <div ref={holds} class="ui-line">
-        {people.map((name, id) => (
-          <span key={name} {...userDndSource(id)}>
-            <Avatar name={name} size="l" />
-          </span>
-        ))}
+        <Loaded of={people}>
+          {users =>
+            users.slice(0, 5).map(({ id, fullname }) => (
+              <span key={id} {...userDndSource(id)}>
+                <Avatar name={fullname} size="l" />
+              </span>
+            ))
+          }
+        </Loaded>
       </div>
       <ListSection>
         <ListRow ref={takes} title="Book the room" right={assigned$.getValue()} />

@@ -98,7 +98,7 @@ export const dragging =
     const life = scope.child('dragging')
     const { draggable } = options
     const find = (pressed: Element) => {
-      if (last?.isHeld() || pressed.closest('[swipeable].tavrik-ui-swipeable--active')) return undefined
+      if (last?.isHeld() || pressed.closest('.tavrik-ui-swipe-menu-container')) return undefined
       const found = typeof draggable === 'string' ? pressed.closest<HTMLElement>(draggable) : draggable(pressed)
       return found && area.contains(found) ? found : undefined
     }

@@ -3,6 +3,7 @@
  * `userDnd` goes on what holds pictures, `userDndSource(id)` on each of them, `userDndTarget` on what takes them.
  */
 import { type Scope, type Stop, tavrikIsOnMobile } from '#client/core'
+import type { User } from '#contract/users'
 import { followWithCopy } from './copy'
 import { dragging } from './dragging'
 
@@ -11,6 +12,12 @@ const target = 'tavrik-user-dnd-target'
 const over = 'tavrik-user-dnd-over'
 
 export const userDndSource = (userId: number) => ({ [source]: userId })
+
+/** Somebody who can't be loaded is not assigned, and the picture simply goes. */
+async function assign(scope: Scope, id: number, to: Element): Promise<void> {
+  const [loaded] = await Promise.allSettled([scope.service('TavrikStore').user({ id }).load()])
+  if (loaded.status === 'fulfilled') to.dispatchEvent(new CustomEvent('tavrik-assign-user', { detail: loaded.value }))
+}
 
 export const userDnd =
   (scope: Scope) =>
@@ -31,7 +38,7 @@ export const userDnd =
             drag.scope.own(() => enter(undefined))
             return {
               onMove: ({ x, y }) => enter(document.elementFromPoint(x, y)?.closest(`[${target}]`)),
-              onDrop: () => under?.dispatchEvent(new CustomEvent('tavrik-assign-user', { detail: userId })),
+              onDrop: () => void (under && assign(scope, userId, under)),
               onCancel: () => enter(undefined),
               settle: () => under || copy.glideTo(drag.element, 240),
             }
@@ -39,10 +46,10 @@ export const userDnd =
         })(area)
 
 export const userDndTarget =
-  (scope: Scope, onUser: (userId: number) => void) =>
+  (scope: Scope, onUser: (user: User) => void) =>
   (element: HTMLElement): Stop => {
     element.setAttribute(target, '')
-    const stop = scope.listen<CustomEvent<number>>(element, 'tavrik-assign-user', ({ detail }) => onUser(detail))
+    const stop = scope.listen<CustomEvent<User>>(element, 'tavrik-assign-user', ({ detail }) => onUser(detail))
     return () => {
       stop()
       element.removeAttribute(target)

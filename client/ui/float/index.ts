@@ -1,1 +1,1 @@
-export {}
+export { FloatableModal } from './floatable-modal'

@@ -3,3 +3,8 @@ declare module 'virtual:icons' {
   export const icons: Drawings
   export const others: Record<string, () => Promise<{ default: Drawings }>>
 }
+
+declare module 'virtual:icon-words' {
+  const words: Readonly<Record<string, string>>
+  export default words
+}

@@ -5,9 +5,11 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { iconOf } from './class-names.mjs'
-import { readIcons } from './read-icons.mjs'
+import { readIcons, readIconWords } from './read-icons.mjs'
 
 const address = 'virtual:icons'
+/** What a search for icons goes by. */
+const words = 'virtual:icon-words'
 
 /** @returns {import('vite').Plugin} */
 export function icons() {
@@ -18,8 +20,9 @@ export function icons() {
     configResolved: config => {
       root = config.root
     },
-    resolveId: id => (id.startsWith(address) ? `\0${id}` : undefined),
+    resolveId: id => (id.startsWith(address) || id === words ? `\0${id}` : undefined),
     load(id) {
+      if (id === `\0${words}`) return `export default JSON.parse(${JSON.stringify(JSON.stringify(readIconWords()))})`
       if (!id.startsWith(`\0${address}`)) return undefined
       const letter = id.slice(address.length + 2)
       if (letter) return `export default ${JSON.stringify(Object.fromEntries([...all].filter(([name]) => name.startsWith(letter))))}`

@@ -28,8 +28,8 @@ export interface ListRowProps extends Omit<HTMLAttributes<HTMLElement>, 'title' 
   isDisabled?: boolean
   /** Buttons of its own beside what is pressed. */
   actions?: ComponentChildren
-  /** A label makes a press anywhere in the row one on the control at its end. */
-  tag?: 'div' | 'label' | 'li'
+  /** A label makes a press anywhere in the row one on the control at its end. A button is for a toggle around it. */
+  tag?: 'div' | 'label' | 'li' | 'button'
   /** In the place of the title, for rows with columns. */
   children?: ComponentChildren
 }

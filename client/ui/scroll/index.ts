@@ -1,6 +1,7 @@
 export { CustomScrollbar } from './custom-scrollbar'
 export { customScrolling } from './custom-scrolling'
 export { dragScrollable } from './drag-scrollable'
+export { bubbleScroll, scrollbarPrefer } from './nested-panes'
 export type { PrimaryScrollerService } from './primary-scroller'
 export { type ScrollDimensions, scrollDimensions } from './scroll-dimensions'
 export { ScrollPane } from './scroll-pane'

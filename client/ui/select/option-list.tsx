@@ -1,5 +1,5 @@
 import './select.css'
-import type { CSSProperties, JSX } from 'preact'
+import type { ComponentChildren, CSSProperties, JSX } from 'preact'
 import { component, directive, EventKeyCodes, isSomeKindOfInput, ObservableValue, peek, text } from '#client/core'
 import { Checkbox } from '../controls/box'
 import { iconOf } from '../icons/class-names.mjs'
@@ -35,6 +35,7 @@ interface Entry {
   title: string
   subTitle?: string | null
   icon?: IconName
+  left?: ComponentChildren
   style?: CSSProperties | null
   isDisabled?: boolean
   isSelected?: boolean
@@ -66,6 +67,7 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
     title: titleOf(option),
     subTitle: choices.getSubTitleForOption?.(option),
     icon: iconOf(choices.getIconClassNamesForOption?.(option)),
+    left: choices.drawIconForOption?.(option),
     style: styleOf(option, query$.getValue() !== ''),
     isDisabled: choices.isOptionDisabled?.(option),
     isSelected: isSelected(option),
@@ -163,7 +165,7 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
             {!found$.getValue().length && <p class="tavrik-ui-select__empty">{query$.getValue() ? text('UI.NOTHING_FOUND.TITLE') : emptyText$.getValue()}</p>}
             {groups$.getValue().map(({ title, entries }, index) => (
               // biome-ignore lint/a11y/useSemanticElements: a fieldset has no place among options
-              <div key={title ?? index} class="tavrik-ui-select__group" role="group" aria-label={title ?? undefined}>
+              <div key={index} class="tavrik-ui-select__group" role="group" aria-label={title ?? undefined}>
                 {title && <div class="tavrik-ui-select__heading">{title}</div>}
                 {entries.map(entry => (
                   <Option key={entry.id} {...entry} hasBox={isMultiple && !entry.hasNoBox} isActive={entry.id === activeId} onClick={() => click(entry)} />
@@ -183,7 +185,7 @@ interface OptionProps extends Entry {
   onClick: () => void
 }
 
-const Option = ({ id, title, subTitle, icon, style, isDisabled, isSelected = false, isImplied = false, hasBox, isActive, onClick }: OptionProps) => (
+const Option = ({ id, title, subTitle, icon, left, style, isDisabled, isSelected = false, isImplied = false, hasBox, isActive, onClick }: OptionProps) => (
   // biome-ignore lint/a11y/useFocusableInteractive: the focus stays in the list or its search, which name the active option
   // biome-ignore lint/a11y/useKeyWithClickEvents: they hear the keys as well
   <div
@@ -200,7 +202,7 @@ const Option = ({ id, title, subTitle, icon, style, isDisabled, isSelected = fal
         <Checkbox value={isSelected} isMixed={isImplied && !isSelected} isReadOnly isDisabled={isDisabled} />
       </span>
     )}
-    {icon && <Icon name={icon} />}
+    {icon ? <Icon name={icon} /> : left}
     <span class="tavrik-ui-select__title ui-edge" dir="auto">
       {title}
       {subTitle && <span class="tavrik-ui-select__subtitle">{subTitle}</span>}

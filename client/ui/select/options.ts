@@ -1,5 +1,6 @@
 /** What people choose from: any records at all, with what tells them apart and how they are written. */
 import { groupBy } from 'es-toolkit'
+import type { ComponentChildren } from 'preact'
 import { type TextKey, text } from '#client/core'
 
 export type Choices<T> = Identified<T> &
@@ -16,6 +17,10 @@ export type Choices<T> = Identified<T> &
     /** Without a title a group has no heading. */
     getTitleForGroup?: (group: string) => string | null | undefined
     getIconClassNamesForOption?: (option: T) => string | null | undefined
+    /** Instead of icon classes: a face, the icon of a list in its colour. */
+    drawIconForOption?: (option: T) => ComponentChildren
+    /** A search finds it by this text too, such as the title of its group. */
+    getAlsoFoundBy?: (option: T) => string
     getSubTitleForOption?: (option: T) => string | null | undefined
     isOptionDisabled?: (option: T) => boolean
   }
@@ -39,7 +44,7 @@ export async function create<T>({ createOption }: Choices<T>): Promise<T | undef
 }
 
 /** Reads options as their caller has described them. */
-export function readerOf<T>({ key, getKeyForOption, displayKey, getTitleForOption, translateOptions, groupBy: group }: Choices<T>) {
+export function readerOf<T>({ key, getKeyForOption, displayKey, getTitleForOption, translateOptions, getAlsoFoundBy, groupBy: group }: Choices<T>) {
   const fieldOf = (option: T, name: keyof T | undefined) => option[name as keyof T]
   const keyOf = getKeyForOption ?? ((option: T) => fieldOf(option, key))
   const titleOf = (option: T): string => {
@@ -51,7 +56,8 @@ export function readerOf<T>({ key, getKeyForOption, displayKey, getTitleForOptio
     keyOf,
     titleOf,
     isSame: (one: T | null, other: T | null) => (one && keyOf(one)) === (other && keyOf(other)),
-    matchesQuery: (query: string) => (option: T) => titleOf(option).toLowerCase().includes(query.toLowerCase()),
+    matchesQuery: (query: string) => (option: T) =>
+      [titleOf(option), getAlsoFoundBy?.(option)].some(words => words?.toLowerCase().includes(query.toLowerCase())),
     /** An object lists its whole numbers first, which is the very order that is wanted. */
     groupsOf: (options: readonly T[]): [group: string, T[]][] =>
       Object.entries(groupBy(options, option => String((typeof group === 'function' ? group(option) : group && fieldOf(option, group)) ?? null))),

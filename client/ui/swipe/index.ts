@@ -1,1 +1,2 @@
-export {}
+export { onSlidingFinished } from './swipe'
+export { SwipeAction, SwipeMenu } from './swipe-menu'

@@ -1,1 +1,6 @@
-export {}
+export { fileDragAndDrop, pastedFiles } from './file-drop'
+export { FileInput } from './file-input'
+export { FilesSelect } from './files-select'
+export type { FilePickerSettings } from './outside-pickers'
+export { type FileLink, isFileLink, isUpload, type SelectedFile } from './selected-file'
+export type { FileUploadService } from './upload-service'

@@ -1,1 +1,3 @@
-export {}
+export { pinchToZoom } from './pinch'
+export { ZoomContainer } from './zoom-container'
+export { TavrikZoomLogic, type Transformation, type ZoomLogic } from './zoom-logic'

@@ -1,0 +1,23 @@
+/** `ClipboardService`: from which program something was pasted, where that changes what it means. */
+
+interface Pasted {
+  clipboardData: Pick<DataTransfer, 'getData'>
+}
+
+const htmlHolds = ({ clipboardData }: Pasted, mark: string): boolean => clipboardData.getData('text/html').includes(mark)
+
+export const ClipboardService = {
+  wasPastedFromMSOfficeDesktopApp: (pasted: Pasted & { appName?: 'word' | 'excel' }): boolean =>
+    htmlHolds(pasted, pasted.appName ? `xmlns:x="urn:schemas-microsoft-com:office:${pasted.appName}` : 'xmlns:o="urn:schemas-microsoft-com:office:office"'),
+  wasPastedFromMSWord: (pasted: Pasted): boolean => htmlHolds(pasted, '<meta name=ProgId content=Word.Document>'),
+  wasPastedFromMSExcel: (pasted: Pasted): boolean => htmlHolds(pasted, '<meta name=ProgId content=Excel.Sheet>'),
+  /** With `mode`, only from a file in that language. */
+  wasPastedFromVSCode({ clipboardData, mode }: Pasted & { mode?: string }): boolean {
+    const data = clipboardData.getData('vscode-editor-data')
+    try {
+      return data !== '' && (mode === undefined || JSON.parse(data)?.mode === mode)
+    } catch {
+      return false
+    }
+  },
+}

@@ -1,0 +1,69 @@
+import '../styles/layers.css'
+import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { applicationScope, directive, setTexts } from '#client/core'
+import { people, texts } from '../../catalogue/testing'
+import { hand } from '../../core/pointer/testing'
+import { drawn, pageServices, show } from '../../core/testing'
+import { withDialogs } from '../dialog/testing'
+import { userDnd, userDndSource } from '../drag/user-dnd'
+import { mentionAt, mentions } from './mentions'
+
+const [mara, jonas, priya] = people
+
+async function start(maySeeWorkspace = true) {
+  setTexts(texts)
+  const store = {
+    user: () => ({ load: async () => priya }),
+    listUsers: () => ({ load: async () => [mara, jonas] }),
+    workspaceUsers: () => ({ load: async () => [jonas, priya] }),
+    currentUser: () => ({ hasPermissions: async () => maySeeWorkspace }),
+  }
+  const scope = applicationScope(withDialogs(pageServices()).provide('TavrikStore', store as never))
+  const page = show(
+    <div ref={directive(userDnd(scope))}>
+      <p {...userDndSource(3)}>Priya</p>
+      <div contentEditable="plaintext-only" ref={directive(mentions(scope, { list: { id: 1, workspaceId: 2 } }))} />
+    </div>,
+    scope,
+  )
+  const field = page.querySelector('[contenteditable]') as HTMLElement
+  field.focus()
+  await drawn()
+  return { field, picture: page.querySelector('p') as Element }
+}
+const offered = () => [...document.querySelectorAll('[role=option]')].map(({ textContent }) => textContent?.split('@')[1])
+
+test.each([
+  ['@', 1, ''],
+  ['a\n@bc d', 4, 'bc'],
+  ['mara@example', 8, undefined],
+  ['@mara and', 7, undefined],
+])('in "%s" at %i the mention is %s', (written, caret, query) => expect(mentionAt(written, caret)?.query).toBe(query))
+
+test.each([
+  [true, ['all', 'mara', 'jonas', 'priya']],
+  [false, ['all', 'mara', 'jonas']],
+])('everybody is offered once (may see the workspace: %s), and the choice takes the place of what was typed', async (maySee, names) => {
+  const { field } = await start(maySee)
+  await userEvent.keyboard('Hi @')
+  await expect.poll(offered).toEqual(names)
+  await userEvent.keyboard('WEB')
+  await expect.poll(offered).toEqual(['jonas'])
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => field.textContent).toBe('Hi @jonas ')
+})
+
+test('a picture that is dropped on the text mentions its person, unless Escape came first', async () => {
+  const { field, picture } = await start()
+  await userEvent.keyboard('Hi')
+  const mouse = hand('mouse')
+  for (const isCancelled of [true, false]) {
+    await mouse.down(picture)
+    await mouse.move(field)
+    await expect.poll(() => field.hasAttribute('tavrik-user-dnd-over')).toBe(true)
+    if (isCancelled) await userEvent.keyboard('{Escape}')
+    await mouse.up()
+  }
+  await expect.poll(() => field.textContent).toBe('Hi @priya ')
+})

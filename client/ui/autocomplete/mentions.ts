@@ -1,0 +1,87 @@
+/** In comments and messages, an @ offers the people who are there, and a picture dropped on the text mentions its person. */
+import { once, uniqBy } from 'es-toolkit'
+import {
+  anyStringMatches,
+  insertTextAtCaretPosition,
+  placeCaretAtEndOfContentEditableElement,
+  type Scope,
+  type Stop,
+  setTextSelection,
+  text,
+} from '#client/core'
+import type { User } from '#contract/users'
+import { usernameToMentionAllUsers } from '#shared/formats/usernames'
+import { userDndTarget } from '../drag/user-dnd'
+import { type AutocompleteOptions, makeAutocomplete } from './autocomplete'
+import type { Suggestion } from './suggestion-menu'
+
+interface Mentions extends Pick<AutocompleteOptions, 'getMobileOffsetBottomAnchor'> {
+  /** Where the text belongs. A list brings its workspace along. */
+  list?: { id?: number; workspaceId: number }
+  workspace?: { id?: number }
+}
+
+type Mentionable = Pick<User, 'username' | 'fullname'>
+
+/** What follows the @ in whose word the caret stands, and where it begins. An @ inside a word, as in an address, begins none. */
+export function mentionAt(written: string, caret: number): { query: string; start: number } | undefined {
+  const all = [...written.matchAll(/(?<=(?:^|\s)@)\S*/g)].map(({ 0: query, index: start }) => ({ query, start }))
+  return all.find(({ query, start }) => start <= caret && caret <= start + query.length)
+}
+
+/** One part that fails leaves the other on offer: a name can still be typed. */
+async function loadPeople(scope: Scope, { list, workspace }: Mentions): Promise<User[]> {
+  const store = scope.service('TavrikStore')
+  const [listId, workspaceId] = [list?.id, workspace?.id ?? list?.workspaceId]
+  const ofWorkspace = async (workspaceId: number) =>
+    (await store.currentUser().hasPermissions({ workspaceId, permissions: ['getWorkspaceAccesses'] }))
+      ? store.workspaceUsers({ workspaceId }).load({ includeParentAccesses: true })
+      : []
+  const parts = await Promise.allSettled([listId ? store.listUsers({ listId }).load() : [], workspaceId ? ofWorkspace(workspaceId) : []])
+  for (const part of parts) if (part.status === 'rejected') console.error('Users could not be loaded', { listId, workspaceId }, part.reason)
+  return uniqBy(
+    parts.flatMap(part => (part.status === 'fulfilled' ? part.value : [])),
+    ({ id }) => id,
+  )
+}
+
+/** For an editable element: `directive(mentions(scope, { list }))`. The people are loaded when it first gets the focus. */
+export const mentions =
+  (scope: Scope, options: Mentions) =>
+  (element: HTMLElement): Stop => {
+    const life = scope.child('mentions')
+    let people: readonly Mentionable[] = []
+    const load = once(() => void loadPeople(life, options).then(loaded => (people = loaded)))
+    life.listen(element, 'focusin', load)
+    if (element.contains(document.activeElement)) load()
+
+    function getSuggestions({ text: written, caretPosition }: { text: string; caretPosition: number }): Suggestion[] {
+      const mention = mentionAt(written, caretPosition)
+      if (!mention) return []
+      const { query, start } = mention
+      const everyone = { username: usernameToMentionAllUsers, fullname: text('ALL') }
+      return [everyone, ...people]
+        .filter(({ fullname, username }) => anyStringMatches([fullname, username], query))
+        .map(person => ({
+          key: person.username,
+          title: person.fullname,
+          subtitle: `@${person.username}`,
+          user: { name: person.fullname, icon: person === everyone ? 'users' : undefined },
+          characterIndexForPositioning: start,
+          onSelect() {
+            setTextSelection({ element, fromIndex: start - 1, toIndex: start + query.length })
+            insertTextAtCaretPosition(`@${person.username} `)
+          },
+        }))
+    }
+    makeAutocomplete(life, { element, getSuggestions, getMobileOffsetBottomAnchor: options.getMobileOffsetBottomAnchor })
+
+    function append({ username }: Mentionable): void {
+      element.focus()
+      placeCaretAtEndOfContentEditableElement(element)
+      // Right behind a word it would be no mention.
+      insertTextAtCaretPosition(`${/\S$/.test(element.textContent ?? '') ? ' ' : ''}@${username} `)
+    }
+    life.own(userDndTarget(life, append)(element.closest<HTMLElement>('.tavrik-ui-list__row') ?? element))
+    return () => life.end()
+  }
