@@ -2,10 +2,10 @@
 import { groupBy, keyBy, uniq } from 'es-toolkit'
 import type { CalendarRange, CalendarSource, EntriesOfSources, Source } from '#contract/global-entries'
 import type { AppType } from '#shared/apps'
-import type { Person } from '#shared/entries/data'
 import { findCalendarEntries, findOccurrences, findRepeating, openCalendarSources, type Span } from '#shared/queries/calendar'
 import { searchLists } from '#shared/queries/global-search'
 import { openSources } from '#shared/queries/sources'
+import { entryData } from '../actions/entry-data'
 import type { Collaborators, LoaderFunctions } from '../interfaces'
 import { findRecord } from '../sync/subjects'
 import { makeBreather, runAbortable } from './abortable'
@@ -68,7 +68,10 @@ export default function makeGlobalEntriesLoader(collaborators: Collaborators) {
     const data = optimisticState.getData()
     const joining = {
       utils: createRecurrenceRuleUtils(library),
-      usersById: keyBy((data.get('USERS', {}) ?? []) as readonly Person[], ({ id }) => id),
+      usersById: keyBy(
+        (data.get('USERS', {}) ?? []).flatMap(({ id }) => entryData(data).person(id) ?? []),
+        ({ id }) => id,
+      ),
       getEntryForIdentifiers: (identifiers: { listId: number; uuid: string }) => data.get('LIST_ENTRY', identifiers),
     }
     return open().flatMap(({ source, rules }) => (rules.length ? findOccurrences(source, { rules, span, ...joining }) : []))

@@ -2,16 +2,32 @@
 import { isEqual } from 'es-toolkit'
 import type { KanbanData } from '#contract/entry-queries'
 import { aggregateKanban, readKanban } from '#shared/queries/kanban'
+import { typeNameOf } from '#shared/queries/numbers'
 import { readListView } from '#shared/queries/pages'
 import { aggregateTable } from '#shared/queries/table-aggregations'
 import type { TaskData } from '#shared/tasks'
 import type { Collaborators, LoaderFunctions } from '../interfaces'
+import { takeAccesses } from '../storage/people'
+import { askForAccesses } from '../transport/accesses'
 import { readBoardSurroundings } from './local-lists'
 import { luceneSearch, luceneSearchSubentries } from './lucene'
 
 export default function makeListViewsLoader(collaborators: Collaborators) {
-  const { inMemoryDb, optimisticState, localLists, tavrikFetch } = collaborators
+  const { inMemoryDb, optimisticState, localLists, tavrikFetch, connectionChecker } = collaborators
   const isHere = (listId: number) => localLists.areHere([listId])
+
+  /** A board of people has columns for the members of the workspace too, which may not be kept here although the list is. */
+  async function loadMembers(listId: number, elementId: number): Promise<void> {
+    const { workspaceId, visibility } = optimisticState.getData().get('LIST', { id: listId }) ?? {}
+    const isOfPeople = localLists.read(listId).elements.some(element => element.id === elementId && typeNameOf(element) === 'Persons')
+    if (!isOfPeople || workspaceId === undefined || visibility !== 1) return
+    const workspace = { workspaceId }
+    await inMemoryDb.ensureWorkspaceStateIsLoaded(workspace)
+    if (inMemoryDb.getData().get('ACCESSES_PER_WORKSPACE', workspace) || !connectionChecker.isOnline()) return
+    // Not everybody may know them; he gets the board without.
+    const members = await askForAccesses(tavrikFetch, workspace).catch(() => undefined)
+    if (members) await inMemoryDb.update(step => takeAccesses(step, workspace, members))
+  }
 
   /** Moving a column starts from the order in which they stand. */
   async function keepColumnOrders(listId: number, { elementX, elementY, kanbanSortedCategoryIdsX, kanbanSortedCategoryIdsY }: KanbanData): Promise<void> {
@@ -34,8 +50,7 @@ export default function makeListViewsLoader(collaborators: Collaborators) {
     async loadForKanbanView({ listId }, question) {
       const isKept = await isHere(listId)
       if (isKept && !question.elementIdY) {
-        const workspaceId = optimisticState.getData().get('LIST', { id: listId })?.workspaceId
-        if (workspaceId !== undefined) await inMemoryDb.ensureWorkspaceStateIsLoaded({ workspaceId })
+        await loadMembers(listId, question.elementIdX)
         return readKanban(localLists.read(listId), question, readBoardSurroundings(optimisticState.getData(), listId))
       }
       const board = await tavrikFetch('POST lists/:listAllId/entries/filter/kanban', question, { listAllId: listId })
