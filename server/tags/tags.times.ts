@@ -1,10 +1,10 @@
 import { defineTimes } from '../lists/times'
-import { findChangeTime } from '../views/change-time'
 import { findTaggingStamp } from './tags'
 
 export default defineTimes({
-  person: ({ database, user }) => ({
-    userTags: findChangeTime(database, 'userTags', 'userId', user.id) ?? '',
-    userTagAssignments: findTaggingStamp(database, user.id),
-  }),
+  person({ database, user }) {
+    // A primary tag as it was made is no news: it came with the first answer.
+    const latest = database.prepare('SELECT MAX(updated_at) AS time FROM userTags WHERE userId = ? AND NOT (isPrimary AND updated_at = created_at)')
+    return { userTags: (latest.get(user.id) as { time: string | null }).time ?? '', userTagAssignments: findTaggingStamp(database, user.id) }
+  },
 })

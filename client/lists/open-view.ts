@@ -1,0 +1,22 @@
+/** Which saved view a list is shown in: the one that the address names, else the one that this person used last. */
+import type { Scope, Services } from '#client/core'
+import { type Load, load } from '#client/ui'
+import type { List, ListElement } from '#contract/lists'
+
+/** Changes show at once; `save` keeps them. */
+export type ListView = InstanceType<Services['ViewModel']>
+export type ViewSettings = ListView['settings']
+export type ElementConfig = ReturnType<ListView['getElementConfig']>
+
+/** For drawings: unlike the view's own member it writes nothing. */
+export const elementConfigOf = (settings: ViewSettings, { uuid }: Pick<ListElement, 'uuid'>): ElementConfig => (settings[uuid] ?? {}) as ElementConfig
+
+export function openView(scope: Scope, list: List): Load<ListView> {
+  const [store, ViewModel, appConfig] = [scope.service('TavrikStore'), scope.service('ViewModel'), scope.service('appConfig')]
+  const { state$ } = scope.service('TavrikUrlService')
+  const named$ = scope.ComputedObservableValue(() => (state$.getValue()?.params.v ?? undefined) as string | undefined, { distinctUntilChanged: true })
+  return load(scope, [named$], async similarViewAllId => {
+    const wish = appConfig.getInContext('loadPreferredListViewParams', { list, similarViewAllId })
+    return new ViewModel(await store.listViews({ listId: list.id as number }).loadPreferred(wish ?? { similarViewAllId }))
+  })
+}

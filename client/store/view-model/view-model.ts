@@ -1,0 +1,190 @@
+/**
+ * A saved view while it is open. What people change of it shows at once and stays here until `save`; whoever may not save can
+ * still arrange it for as long as he looks. While anybody listens it follows the stored view, whose changes replace unsaved ones.
+ */
+import { cloneDeep, isEqual, pick, toMerged } from 'es-toolkit'
+import { getIconClassNamesForViewType, type Needs, type Observable, ObservableValue, peek, type Stop } from '#client/core'
+import type { ActionObject } from '#contract/define'
+import type { ListElement } from '#contract/lists'
+import type { SavedView } from '#contract/views'
+import { ChangeCallbackMixin } from '#shared/callbacks'
+import { elementcategoriesByName } from '#shared/element-categories'
+import { type ViewType, viewTypes } from '#shared/view-types'
+import { normalizeViewSettings } from '#shared/views/former-keys'
+
+/** Settings of the whole view by their names, those of single fields by the fields' uuids. */
+export type ViewSettings = Readonly<Record<string, unknown>>
+export interface ElementConfig {
+  isHidden?: boolean
+  /** As CSS writes it: "120px". */
+  width?: string
+  [option: string]: unknown
+}
+
+type AnyView = Omit<SavedView, 'settings'> & { settings?: ViewSettings | null; listId?: number; workspaceId?: number }
+type Field = Pick<ListElement, 'uuid'> & Partial<ListElement>
+
+const savable = ['settings', 'name', 'description', 'isPublic'] as const
+type Savable = Pick<SavedView, (typeof savable)[number]>
+
+export const viewModelNeeds = ['TavrikStore', 'AuthenticationService', 'WorkspacesAndListsLiveCache'] as const
+type Needed = Needs<(typeof viewModelNeeds)[number]>
+
+export class View {
+  declare id?: number
+  declare uuid: string
+  declare shortId?: string
+  declare listId?: number
+  declare workspaceId?: number
+  declare userId?: number | null
+  declare type: ViewType
+  declare name: string
+  declare description?: string | null
+  declare isPublic?: boolean
+  declare sortOrder?: number
+  declare deprecated_at?: string | null
+  declare settings: ViewSettings
+  declare iconClassNames: string
+  /** As the store has them, as far as this model knows. */
+  declare lastSavedValues: Savable
+
+  readonly #services: Needed
+  readonly #settings$ = ObservableValue.withOptions<ViewSettings>({}, { distinctUntilChanged: true })
+  /** For drawings. It follows the store only while somebody listens through `onChange`. */
+  readonly settings$: Observable<ViewSettings> = this.#settings$.readOnly()
+  /** What is on its way is not sent a second time. */
+  #beingSent: Savable | undefined
+  #stopFollowing: Stop | undefined
+  readonly #listeners = ChangeCallbackMixin({
+    onFirstSubscription: () => {
+      this.#stopFollowing = this.getModel().subscribe((view: AnyView) => {
+        this.#apply(view)
+        this.triggerChange()
+      })
+    },
+    onLastSubscriptionRemoved: () => this.#stopFollowing?.(),
+  })
+
+  constructor(values: AnyView, services: Needed) {
+    this.#services = services
+    this.#apply(values)
+    this.#settings$.setValue(this.settings)
+  }
+
+  #apply(values: AnyView): void {
+    const given = cloneDeep(values.settings ?? {})
+    const settings = Number.isFinite(values.listId) ? given : normalizeViewSettings(given)
+    // Its own change comes back from the store: nothing is to be drawn or sorted anew for that.
+    const kept = Object.entries(settings).map(([name, value]) => [name, isEqual(value, this.settings?.[name]) ? this.settings?.[name] : value])
+    Object.assign(this, values, { settings: isEqual(settings, this.settings) ? this.settings : Object.fromEntries(kept) })
+    this.iconClassNames = getIconClassNamesForViewType(this.type)
+    this.lastSavedValues = this.#copySavable()
+  }
+  #copySavable(): Savable {
+    return cloneDeep(pick(this as View, savable))
+  }
+
+  onChange = (callback: () => void): Stop => this.#listeners.onChange(callback)
+  triggerChange(): void {
+    this.#settings$.setValue(this.settings)
+    this.#listeners.triggerChange()
+  }
+
+  getModel() {
+    const { TavrikStore } = this.#services
+    const { listId, workspaceId, uuid } = this
+    if (Number.isFinite(listId)) return TavrikStore.listView({ listId: listId as number, uuid })
+    return Number.isFinite(workspaceId) ? TavrikStore.workspaceView({ workspaceId: workspaceId as number, uuid }) : TavrikStore.userView({ uuid })
+  }
+
+  getSettings(): ViewSettings {
+    return this.settings
+  }
+  setSettings(settings: ViewSettings): void {
+    this.settings = settings
+    this.triggerChange()
+  }
+  extendSettings(settings: ViewSettings): void {
+    this.setSettings({ ...this.settings, ...settings })
+  }
+
+  #findConfig({ uuid }: Field): ElementConfig | undefined {
+    return this.settings[uuid] as ElementConfig | undefined
+  }
+  /** A field that the view does not know yet gets its entry by this. */
+  getElementConfig(element: Field, defaultConfig?: ElementConfig): ElementConfig {
+    if (!this.#findConfig(element)) defaultConfig ? this.setElementConfig(element, defaultConfig) : this.setDefaultElementConfig(element)
+    return this.#findConfig(element) as ElementConfig
+  }
+  setElementConfig(element: Field, options: ElementConfig): void {
+    this.extendSettings({ [element.uuid]: toMerged(this.#findConfig(element) ?? {}, options) })
+  }
+  /** A timeline needs its room for the bars. */
+  setDefaultElementConfig({ uuid, isPrimary, elementcategory }: Field): void {
+    const isVisible = this.type !== viewTypes.GANTT || isPrimary || elementcategory === elementcategoriesByName.Subentries.id
+    this.extendSettings({ [uuid]: { isHidden: !isVisible } })
+  }
+  getVisibleElements<Element extends Field>(elements: readonly Element[]): Element[] {
+    return elements.filter(element => this.#findConfig(element)?.isHidden !== true)
+  }
+  getWidthOfElement(element: Field): string | undefined {
+    return this.#findConfig(element)?.width
+  }
+  setWidthOfElement(element: Field, width: string): void {
+    if (this.getElementConfig(element).width !== width) this.setElementConfig(element, { width })
+  }
+  getElementOrder(): readonly (number | string)[] | undefined {
+    return this.settings.elementOrder as readonly (number | string)[] | undefined
+  }
+  setElementOrder(elementOrder: readonly (number | string)[]): void {
+    this.extendSettings({ elementOrder })
+  }
+
+  async #maySave(): Promise<boolean> {
+    const { TavrikStore, AuthenticationService, WorkspacesAndListsLiveCache } = this.#services
+    const { listId, workspaceId, userId } = this
+    if (userId === AuthenticationService.getCurrentUserId()) return true
+    const { hasPermissions } = TavrikStore.currentUser()
+    if (listId === undefined) return workspaceId === undefined || hasPermissions({ workspaceId, permissions: ['updateWorkspaceViews'] })
+    const list = peek(WorkspacesAndListsLiveCache.allListsById$)[listId]
+    return list !== undefined && hasPermissions({ listId, workspaceId: list.workspaceId, permissions: ['updateListViews'] })
+  }
+
+  /** Sends what has changed, if this person may. What was refused or has failed still counts as unsaved. */
+  async save(): Promise<this> {
+    const values = this.#copySavable()
+    if (this.#services.AuthenticationService.isGuest() || isEqual(values, this.#beingSent ?? this.lastSavedValues)) return this
+    this.#beingSent = values
+    try {
+      // A later save has taken over while the answer was awaited: the older values must not be sent behind it.
+      if (!(await this.#maySave()) || this.#beingSent !== values) return this
+      await this.#services.TavrikStore.dispatch(this.getModel().update(values) as ActionObject)
+      if (this.#beingSent === values) this.lastSavedValues = values
+      return this
+    } finally {
+      if (this.#beingSent === values) this.#beingSent = undefined
+    }
+  }
+
+  reset(): void {
+    Object.assign(this, cloneDeep(this.lastSavedValues))
+    this.triggerChange()
+  }
+}
+
+/** `new ViewModel(record)`, with the class that the service of this name is. */
+export type ViewModel = View
+export type ViewModelClass = new (values: AnyView) => ViewModel
+
+export const makeViewModel = (services: Needed): ViewModelClass =>
+  class extends View {
+    constructor(values: AnyView) {
+      super(values, services)
+    }
+  }
+
+declare module '#client/core' {
+  interface Services {
+    ViewModel: ViewModelClass
+  }
+}

@@ -1,0 +1,101 @@
+import { expect, test } from 'vitest'
+import type { ListEntry } from '#contract/entries'
+import { elementcategoriesByName, type FieldTypeName } from '#shared/element-categories'
+import { createUUID } from '#shared/random'
+import { openList } from '../lists/testing'
+import { readDate } from './read-date'
+
+test.each([
+  ['15/04/2019', 'month', '2019-04-15'],
+  ['04/05/2019', 'month', '2019-04-05'],
+  ['04.05.2019', 'day', '2019-05-04'],
+  ['04/15/2019', 'day', '2019-04-15'],
+  ['19/04/05', 'year', '2019-04-05'],
+  ['2019/04/15', 'day', '2019-04-15'],
+  ['15th April 2019', 'month', '2019-04-15'],
+  ['2019 April 15', 'month', '2019-04-15'],
+  ['Friday, April 15, 2019', 'day', '2019-04-15'],
+  ['3. März 2020', 'month', '2020-03-03'],
+  ['2019-04-15T16:47', 'month', '2019-04-15T14:47:00.000Z'],
+  ['04/15/2019 12:05 am', 'month', '2019-04-14T22:05:00.000Z'],
+  ['2019-04-15T16:47:00Z', 'month', '2019-04-15T16:47:00.000Z'],
+  ['02/30/2019', 'month', undefined],
+  ['soon', 'month', undefined],
+] as const)('%s, with the %s first, is %s', (text, dateFormat, date) => {
+  expect(readDate(text, { dateFormat, timeFormat: 'HH:mm' }, 'Europe/Berlin')?.date).toBe(date)
+})
+
+type Opened = Awaited<ReturnType<typeof openList>>
+const readEntries = ({ ask, list }: Opened) => ask('POST lists/:listAllId/entries/filter', { allowDeprecated: true }, list)
+
+async function fill(opened: Opened, uuid: string, key: string, values: readonly unknown[]): Promise<void> {
+  const entries = values.map(value => ({ uuid: createUUID(), [`${uuid}_${key}`]: value }))
+  await opened.ask('POST actions', {
+    actions: [{ uuid: createUUID(), action: 'CREATE_LIST_ENTRIES_BULK', identifiers: { listId: opened.listId }, payload: { entries } }],
+  })
+}
+/** Categories and references by their names. */
+function readValue(entry: ListEntry, name: string): unknown {
+  const value = entry[name as keyof ListEntry] ?? null
+  return Array.isArray(value) ? (value as { name?: string; displayString?: string }[]).map(each => each.name ?? each.displayString) : value
+}
+
+test.each<[FieldTypeName, string, unknown[], FieldTypeName, string, unknown[]]>([
+  ['Textfield', 'text', ['1,234.5', '€ 12', 'many', ''], 'Number', 'number', [1234.5, 12, null, null]],
+  ['Textfield', 'text', ['yes', 'No', 'x', ''], 'Checkbox', 'checked', [true, false, true, null]],
+  ['Textfield', 'text', ['04/15/2019 10:00', 'never'], 'Date', 'date', ['2019-04-15', null]],
+  ['Textfield', 'text', ['red, Green', 'green;green', ''], 'Categories', 'categories_sort', [['red', 'Green'], ['Green'], null]],
+  ['Number', 'number', [0, 2.5, null], 'Textfield', 'text', ['0', '2.5', null]],
+  ['Number', 'number', [0, -1], 'Checkbox', 'checked', [false, true]],
+  ['Checkbox', 'checked', [true, false], 'Number', 'number', [1, 0]],
+  ['Link', 'link', ['https://a.example/?b=1,2'], 'Categories', 'categories_sort', [['https://a.example/?b=1,2']]],
+])('%s (%s) %j becomes %s', async (from, fromKey, values, to, toKey, expected) => {
+  const opened = await openList()
+  const { uuid } = await opened.addField(from)
+  await fill(opened, uuid, fromKey, values)
+  const { elements, createdElement } = await opened.ask(
+    'PUT lists/:listAllId/elements/:elementAllId/migrate',
+    { newElementPrototype: { elementcategory: elementcategoriesByName[to].id } },
+    { ...opened.list, elementAllId: uuid },
+  )
+  expect(elements.slice(-2).map(element => element.uuid)).toEqual([uuid, createdElement.uuid])
+  const entries = await readEntries(opened)
+  expect(entries.map(entry => readValue(entry, `${createdElement.uuid}_${toKey}`))).toEqual(expected)
+  expect(entries.map(entry => readValue(entry, `${uuid}_${fromKey}`))).toEqual(values)
+})
+
+test('names become references to the entries that bear them, and those that are missing are made once', async () => {
+  const opened = await openList()
+  const { ask, list, workspaceId } = opened
+  const clients = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Clients' }, { workspaceAllId: workspaceId })
+  const there = { ...opened, listId: clients.id as number, list: { listAllId: clients.id as number } }
+  const [title] = await ask('GET lists/:listAllId/elements', there.list)
+  await fill(there, title?.uuid as string, 'text', ['Nordlicht'])
+  const { uuid } = await opened.addField('Textfield')
+  await fill(opened, uuid, 'text', ['nordlicht, Kiosk', 'Kiosk'])
+  const migrate = (type: FieldTypeName, elementData?: object) =>
+    ask(
+      'PUT lists/:listAllId/elements/:elementAllId/migrate',
+      { newElementPrototype: { elementcategory: elementcategoriesByName[type].id, elementData } },
+      { ...list, elementAllId: uuid },
+    )
+
+  expect(await migrate('Files')).toMatchObject({ error: { code: 'E3' } })
+  const { createdElement } = await migrate('References', { childListUUID: clients.uuid })
+  expect((await readEntries(opened)).map(entry => readValue(entry, `${createdElement.uuid}_references_sort`))).toEqual([['Nordlicht', 'Kiosk'], ['Kiosk']])
+  expect((await readEntries(there)).map(({ displayString }) => displayString)).toEqual(['Nordlicht', 'Kiosk'])
+})
+
+test('a copy holds the same categories under ids of its own, and plays no part in the list', async () => {
+  const opened = await openList()
+  const { ask, list, field, stages } = opened
+  await fill(opened, field('stage').uuid, 'categories', [[stages[2]], []])
+  const uuid = createUUID()
+  const path = { ...list, elementAllId: field('stage').uuid }
+  const copy = (await ask('POST lists/:listAllId/elements/:elementAllId/copy', { newElementParams: { uuid }, copyEntryValues: true }, path))[2]
+  const [todo, , done] = copy?.elementData?.predefinedCategories ?? []
+  expect(copy).toMatchObject({ uuid, resourceRole: null, businessData: { categories: [todo?.id] } })
+  expect(done).toMatchObject({ name: 'Done', resourceRole: null })
+  expect(stages).not.toContain(done?.id)
+  expect((await readEntries(opened)).map(entry => entry[`${uuid}_categories`])).toEqual([[done?.id], []])
+})

@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest'
+import type { EntryValues } from '#contract/entries'
+import type { User } from '#contract/users'
+import { toValue } from '#shared/entries/rules'
+import { createUUID } from '#shared/random'
+import { openList } from '../lists/testing'
+import { storeDueOccurrences } from './due-occurrences'
+
+async function repeat(due: string, given: object) {
+  const opened = await openList()
+  const { ask, listId, list, field, runtime } = opened
+  const act = runtime.actAs({ user: (await ask('GET auth/currentuser')) as User })
+  const [date, stage] = [`${field('dueDate').uuid}_date`, `${field('stage').uuid}_categories`] as const
+  const entry = await act('CREATE_LIST_ENTRY', { listId, uuid: createUUID() }, { ...toValue(`${field('title').uuid}_text`, 'Plants'), ...toValue(date, due) })
+  const payload = { elementId: field('dueDate').id as number, entryId: entry.id as number, rule: { interval: 1, timezone: 'Europe/Berlin', ...given } }
+  const { rule } = await act('CREATE_RECURRENCE_RULE', { listId }, payload)
+  const entries = () => ask('POST lists/:listAllId/entries/filter', {}, list)
+  return {
+    ...opened,
+    act,
+    rule: { listId, id: rule.id },
+    date,
+    stage,
+    changeLast: async (values: EntryValues) => act('UPDATE_LIST_ENTRY', { listId, uuid: (await entries()).at(-1)?.uuid as string }, values),
+    change: (values: EntryValues) => act('UPDATE_LIST_ENTRY', { listId, uuid: entry.uuid }, values),
+    show: async () => (await entries()).map(each => [each.displayString, each[date], each.occurrence?.sequence, each.occurrence?.state ?? null]),
+    entries,
+  }
+}
+
+test('a task that is done brings the next one, once, counted from its own date, as often as the rule says', async () => {
+  const { change, changeLast, show, entries, date, stage, stages } = await repeat('2031-03-03', { type: 'task', frequency: 'weekly', count: 3 })
+  const [open, done] = [toValue(stage, [stages[0]]), toValue(stage, [stages[2]])]
+  for (const values of [done, open, done]) await change(values)
+  expect((await entries()).map(entry => entry[stage])).toEqual([[stages[2]], [stages[0]]])
+  await changeLast(toValue(date, '2031-03-26'))
+  await changeLast(done)
+  await changeLast(done)
+  expect(await show()).toEqual([
+    ['Plants', '2031-03-03', 1, 'taskDone'],
+    ['Plants', '2031-03-26', 2, 'taskDone'],
+    ['Plants', '2031-04-02', 3, 'taskDone'],
+  ])
+})
+
+test('by the calendar, occurrences become entries when their day has come: not twice, and not those taken out', async () => {
+  // A Monday; the series has Tuesdays and Thursdays.
+  const { act, rule, runtime, show } = await repeat('2131-03-05', { frequency: 'weekly', byDay: [{ weekday: 'TU' }, { weekday: 'TH' }], count: 5 })
+  await act('CREATE_RECURRENCE_RULE_EXCEPTION_FOR_SEQUENCE', rule, { sequence: 1 })
+  await act('CREATE_RECURRENCE_RULE_OCCURRENCE_FOR_SEQUENCE', rule, { sequence: 3 })
+  const days = async () => (await show()).map(([, day, sequence]) => `${sequence}: ${day}`).sort()
+  await storeDueOccurrences(runtime, '2131-03-12T12:00:00.000Z')
+  expect(await days()).toEqual(['0: 2131-03-06', '3: 2131-03-15'])
+  await storeDueOccurrences(runtime, '2132-01-01T00:00:00.000Z')
+  expect(await days()).toEqual(['0: 2131-03-06', '2: 2131-03-13', '3: 2131-03-15', '4: 2131-03-20'])
+})
+
+test('what is past when a series is made is not caught up on', async () => {
+  const { runtime, show } = await repeat('2001-01-01', { frequency: 'yearly' })
+  await storeDueOccurrences(runtime, new Date().toISOString())
+  expect(await show()).toHaveLength(1)
+})
+
+test('a rule tells nothing that its entries would not', async () => {
+  const { share, field, listId } = await repeat('2131-03-05', { frequency: 'daily' })
+  const elementRestrictions = { mode: 'allowList', elementIds: [field('dueDate').id] }
+  const { ask } = await share('jonas', 'listUser', { elementRestrictions })
+  const [rule] = await ask('GET lists/:listId/recurrence/rules', { listId })
+  const fields = Object.keys(rule?.template ?? {}).flatMap(key => (key.includes('-') ? key.slice(0, 36) : []))
+  expect(new Set(fields)).toEqual(new Set([field('title').uuid, field('dueDate').uuid]))
+})
+
+test.each([{ frequency: 'hourly' }, { frequency: 'daily', interval: 0 }, { frequency: 'weekly', byDay: [null] }, { frequency: 'daily', timezone: 'Nowhere' }])(
+  '%j is no rule',
+  rule => expect(repeat('2131-03-05', rule)).rejects.toMatchObject({ key: 'API_VALIDATION_FAILED' }),
+)

@@ -1,0 +1,84 @@
+import { expect, test } from 'vitest'
+import type { User } from '#contract/users'
+import { toValue } from '#shared/entries/rules'
+import { createUUID } from '#shared/random'
+import { viewTypes } from '#shared/view-types'
+import { readElements } from '../elements/elements'
+import { openList } from '../lists/testing'
+import { copyViewsOfList } from './copy-views'
+
+async function open() {
+  const opened = await openList()
+  const user = (await opened.ask('GET auth/currentuser')) as User
+  return { ...opened, user, act: opened.runtime.actAs({ user }) }
+}
+
+test.each([
+  ['has subentries the other way round', 'taskList'],
+  ['has no field for subentries', 'database'],
+])('a former mind map becomes the tree of a list that %s', async (_case, resourceType) => {
+  const { act, ask, workspaceId, runtime } = await open()
+  const listId = (await act('CREATE_LIST', {}, { workspaceId, name: 'Plans', resourceType })).id as number
+  const [trip, tent, pegs, loose] = Array.from({ length: 4 }, createUUID) as [string, string, string, string]
+  await act('CREATE_LIST_ENTRIES_BULK', { listId }, { entries: [tent, pegs, loose, trip].map(uuid => ({ uuid })) })
+  const present = readElements(runtime.database, listId).find(({ resourceRole }) => resourceRole === 'subtasks')
+  if (present) await act('UPDATE_LIST_ENTRY', { listId, uuid: tent }, toValue(`${present.uuid}_references`, [trip]))
+  const root = {
+    id: 'root',
+    children: [
+      {
+        id: 'a',
+        children: [
+          { id: 'note', children: [{ id: 'c' }] },
+          { id: 'b', children: [{ id: 'again' }] },
+        ],
+      },
+    ],
+  }
+  const mindmapData = { mindmapDocument: { mindmap: { root } }, nodeIdToEntryUuidMap: { a: trip, b: tent, c: pegs, again: trip } }
+  await act('CREATE_LIST_ELEMENT', { listId, uuid: createUUID() }, { name: 'Map', elementcategory: 17, elementData: { mindmapData } })
+  const view = { listId, uuid: createUUID() }
+  await act('CREATE_LIST_VIEW', view, { type: viewTypes.MINDMAP })
+
+  const { mindmapView, subentriesElement } = await act('MIGRATE_MINDMAP_VIEW', view, {})
+  expect(mindmapView).toMatchObject({ type: viewTypes.MINDMAP_V2, settings: { subentriesElementShortId: subentriesElement.shortId } })
+  const entries = await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: listId })
+  const read = (uuid: string) => {
+    const entry = entries.find(each => each.uuid === uuid)
+    return [
+      entry?.[`${subentriesElement.uuid}_references`] ?? [],
+      entry?.[`${subentriesElement.uuid}_parents`] ?? [],
+      Boolean(entry?.[`${subentriesElement.uuid}_connected`]),
+    ]
+  }
+  expect([trip, pegs, tent, loose].map(read)).toEqual([
+    [[pegs, tent], [], true],
+    [[], [trip], true],
+    [[], [trip], true],
+    [[], [], false],
+  ])
+})
+
+test('the views of a copy speak of its own fields, categories and filters', async () => {
+  const { act, ask, user, listId, workspaceId, runtime, field, stages } = await open()
+  const { database } = runtime
+  const targetListId = (await act('CREATE_LIST', {}, { workspaceId, name: 'Copy', resourceType: 'taskList' })).id as number
+  const [stage, copied] = [field('stage'), readElements(database, targetListId)[1] as ReturnType<typeof field>]
+  const copiedDone = copied.elementData?.predefinedCategories?.[2]?.id as number
+  const settingsOf = ({ id, uuid }: typeof stage, done: number, filterId: unknown) => ({
+    [uuid]: { width: '90px' },
+    orderBy: [{ column: `${uuid}_categories` }],
+    filter: { AND: { TERMS: [{ elementId: id, filterCategories: [done] }] } },
+    frozenColumnCount: stage.id,
+    filterId,
+  })
+  const filter = await act('CREATE_LIST_FILTER', { listId, uuid: createUUID() }, { name: 'Done' })
+  await act('CREATE_LIST_VIEW', { listId, uuid: createUUID() }, { type: viewTypes.KANBAN, settings: settingsOf(stage, stages[2], filter.id) })
+
+  const copy = { sourceListId: listId, targetListId, elements: [[stage, copied] as const], categoryIds: new Map([[stages[2], copiedDone]]) }
+  copyViewsOfList({ database, caller: { user }, now: new Date().toISOString() }, copy)
+  const there = { listAllId: targetListId }
+  const [copiedFilter] = await ask('GET users/me/lists/:listAllId/filters', there)
+  const board = (await ask('GET users/me/lists/:listAllId/views', there)).find(({ type }) => type === viewTypes.KANBAN)
+  expect(board?.settings).toEqual(settingsOf(copied, copiedDone, copiedFilter?.id))
+})
