@@ -2,6 +2,7 @@
 import type { Access } from '#contract/accesses'
 import type { EmailAddress } from '#contract/accounts'
 import { actions, commands, integer, loaders, requests, resources, string, type } from '#contract/define'
+import { fileRequests } from '#contract/files'
 import type { Group } from '#contract/groups'
 import type { List, Stored, Workspace } from '#contract/lists'
 import { invitedPerson, memberProfile, type Person } from '#contract/people'
@@ -108,8 +109,8 @@ export const organizationRequests = requests({
   /** Each key that is named is replaced as a whole. */
   'PUT organizations/:organizationId/settings': { ...organization, body: { settings: { type: 'object' } } },
   'PUT organizations/:organizationId/permissions': { ...organization, body: organizationPermissions },
-  'POST organizations/:organizationId/image': { ...organization, isUpload: true, body: {} },
-  'POST organizations/:organizationId/cover-image': { ...organization, isUpload: true, body: {} },
+  'POST organizations/:organizationId/image': { ...organization, isUpload: true, body: fileRequests['POST files'].body },
+  'POST organizations/:organizationId/cover-image': { ...organization, isUpload: true, body: fileRequests['POST files'].body },
   'DELETE organizations/:organizationId/image': organization,
   'DELETE organizations/:organizationId/cover-image': organization,
 

@@ -75,13 +75,13 @@ export default defineHandlers(() => ({
   },
   UPLOAD_ORGANIZATION_IMAGE: {
     ...onOrganization,
-    save: ({ ask, identifiers, payload }) =>
-      ask('POST organizations/:organizationId/image', { file: payload.file as File }, { organizationId: identifiers.id }),
+    save: ({ ask, identifiers, payload, uuid }) =>
+      ask('POST organizations/:organizationId/image', { uuid, file: payload.file as File }, { organizationId: identifiers.id }),
   },
   UPLOAD_ORGANIZATION_COVER_IMAGE: {
     ...onOrganization,
-    save: ({ ask, identifiers, payload }) =>
-      ask('POST organizations/:organizationId/cover-image', { file: payload.file as File }, { organizationId: identifiers.id }),
+    save: ({ ask, identifiers, payload, uuid }) =>
+      ask('POST organizations/:organizationId/cover-image', { uuid, file: payload.file as File }, { organizationId: identifiers.id }),
   },
   DELETE_ORGANIZATION_IMAGE: {
     ...onOrganization,

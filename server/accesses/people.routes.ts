@@ -32,7 +32,7 @@ export default defineRoutes({
   'GET users/:userAllId/public': ({ database, path }) => readPerson(database, path.userAllId),
   async 'POST users/:userAllId/invite'(call) {
     const person = await call.act('INVITE_USER', { id: getAccount(call.database, call.path.userAllId).id }, call.body)
-    if (!person.registered_at) inviteAgain(call, person.id)
+    await call.write(() => ({ result: inviteAgain(call, person.id) }), { onRepeat() {} })
     return person
   },
   'GET users/me/views/user-assignments/suggested-users': ({ database, user, query: { limit, skip = 0 } }) =>

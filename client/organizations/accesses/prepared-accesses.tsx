@@ -1,0 +1,73 @@
+/** Collects who is to get access to a list or workspace that is still being made. The dialog around it makes the accesses afterwards. */
+import { component, type Observable, type ObservableValue, peek, text } from '#client/core'
+import { Avatar, Button, type DialogName, DialogToggle, ListRow, ListSection, pathOfDialog } from '#client/ui'
+import type { User } from '#contract/users'
+import { roles } from '#shared/roles'
+
+export interface PreparedAccess {
+  /** The same person has the same one. */
+  key: string
+  user?: User
+  invite?: { name: string; email: string; inviteToOrganization?: boolean }
+}
+
+/** Whoever is there already keeps his place. */
+export function withPreparedAccess(prepared: readonly PreparedAccess[], { user, invite }: Omit<PreparedAccess, 'key'>): readonly PreparedAccess[] {
+  const added = user ? { key: `user_${user.id}`, user } : invite && { key: `invite_${invite.email.toLowerCase()}`, invite }
+  if (!added) return prepared
+  const at = prepared.findIndex(({ key }) => key === added.key)
+  return at < 0 ? [...prepared, added] : prepared.with(at, added)
+}
+
+interface PreparedAccessesProps {
+  /** "LIST", or anything else for a workspace. */
+  resource: string
+  /** Into which new people may be invited. */
+  organizationId$?: Observable<number | null | undefined>
+  preparedAccesses$: ObservableValue<readonly PreparedAccess[]>
+  translateValues?: Record<string, string | number>
+}
+
+const picker = 'AddMemberDialog'
+
+export const PreparedAccesses = component<PreparedAccessesProps>('tavrikPreparedAccesses', (props, scope) => {
+  const { resource$, organizationId$, preparedAccesses$, translateValues$ } = props
+  const { currentUser$ } = scope.service('AuthenticationService')
+
+  function makePicker() {
+    const disabledUserIds = [peek(currentUser$), ...peek(preparedAccesses$).map(({ user }) => user)].flatMap(user => user?.id ?? [])
+    const input = { title: text('ADD_MEMBER'), organizationId: peek(organizationId$), disabledUserIds }
+    return scope.service('TavrikUiDialogService').createDialog(picker as DialogName, input as never)
+  }
+  const add = (chosen: unknown) => preparedAccesses$.setValue(withPreparedAccess(peek(preparedAccesses$), chosen ?? {}))
+  const remove = (key: string) => preparedAccesses$.setValue(peek(preparedAccesses$).filter(each => each.key !== key))
+
+  return () => {
+    const [owner, admin] = (resource$.getValue() === 'LIST' ? [roles.listOwner, roles.listAdmin] : [roles.workspaceOwner, roles.workspaceAdmin]).map(
+      ({ translateId }) => text(translateId, translateValues$.getValue()),
+    )
+    const ownName = currentUser$.getValue()?.fullname ?? ''
+    return (
+      <ListSection>
+        <ListRow left={<Avatar name={ownName} size="m" isDecoration />} title={ownName} subTitle={owner} />
+        {preparedAccesses$.getValue().map(({ key, user, invite }) => {
+          const name = user?.fullname ?? invite?.name ?? ''
+          return (
+            <ListRow
+              key={key}
+              left={<Avatar name={name} size="m" isDecoration />}
+              title={name}
+              subTitle={invite?.email ?? admin}
+              right={<Button kind="quiet" size="s" icon="x" label={text('PREPARED_ACCESSES.REMOVE', { name })} onPress={() => remove(key)} />}
+            />
+          )
+        })}
+        {pathOfDialog(picker) && (
+          <DialogToggle opens={makePicker} onResult={add}>
+            <ListRow tag="button" kind="action" icon="plus" title={text('ADD_MEMBER')} />
+          </DialogToggle>
+        )}
+      </ListSection>
+    )
+  }
+})

@@ -1,0 +1,96 @@
+import { peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import { Avatar, Button, DialogContent, defineDialog, List, ListRow, ListSection, pathOfDialog, ResourceIcon, SwitchRow } from '#client/ui'
+import type { Organization } from '#contract/organizations'
+
+/** The screens for administrators come together: this one stands for all of them. */
+const hasAdministration = () => Boolean(pathOfDialog('OrganizationGroupDialog'))
+
+/** Switches the organization whose workspaces the navigation shows. */
+export const OrganizationSelectionDialog = defineDialog(
+  'OrganizationSelectionDialog',
+  { title: () => text('ORGANIZATION'), showHeader: false, isForm: false, size: 'small' },
+  (_, scope, $dialog) => {
+    const selection = scope.service('SelectedOrganizationService')
+    const organizations = scope.service('TavrikOrganizationService')
+    const authentication = scope.service('AuthenticationService')
+    const { selectedOrganization$, selectableOrganizations$, getOrganizationInfos } = selection
+
+    /** That of what is open, where it belongs to one. */
+    function findOrganizationOfPage(): number | null | undefined {
+      const { workspace$, list$, view$ } = scope.service('NavigationBarParameterService')
+      const workspaceId = peek(list$)?.workspaceId ?? (peek(view$) as { workspaceId?: number } | null)?.workspaceId
+      return (peek(workspace$) ?? peek(scope.service('WorkspacesAndListsLiveCache').allWorkspacesById$)[workspaceId ?? Number.NaN])?.organizationId
+    }
+
+    function choose({ id }: Organization): void {
+      const isOther = id !== peek(selectedOrganization$)?.id
+      const isPageElsewhere = isOther && !tavrikIsOnMobilePhone && (findOrganizationOfPage() ?? id) !== id
+      const urls = scope.service('TavrikUrlService')
+      if (isOther) selection.setSelectedOrganizationId(id)
+      void $dialog.submit()
+      if (isPageElsewhere) void urls.goToState({ name: 'index' })
+    }
+
+    const leaveFor = (open: () => unknown) => () => $dialog.submit().then(open)
+
+    const drawRow = (organization: Organization, more: object = {}) => (
+      <ListRow
+        key={organization.id}
+        left={<ResourceIcon resource={organization} resourceType="organization" />}
+        title={organization.name}
+        subTitle={getOrganizationInfos(organization)}
+        onPress={() => choose(organization)}
+        {...more}
+      />
+    )
+
+    return () => {
+      const [user, selected] = [authentication.currentUser$.getValue(), selectedOrganization$.getValue()]
+      const others = selectableOrganizations$.getValue().filter(({ id }) => id !== selected?.id)
+      const settings = selected && hasAdministration() && (
+        <Button
+          kind="quiet"
+          icon="settings"
+          label={text('ORGANIZATION_SELECTION.SETTINGS')}
+          onPress={leaveFor(() => organizations.openOrganizationSettingsDialog({ organizationId: selected.id }))}
+        />
+      )
+      return (
+        <DialogContent>
+          <List>
+            {user && (
+              <ListSection>
+                <ListRow
+                  left={<Avatar name={user.fullname} size="m" isDecoration />}
+                  title={user.fullname}
+                  subTitle={organizations.getEmailAddressForUser(user)}
+                  opens="page"
+                  onPress={leaveFor(() => authentication.openProfileDialog())}
+                />
+              </ListSection>
+            )}
+            <ListSection header={text('ORGANIZATION')}>
+              {selected && drawRow(selected, { isSelected: true, actions: settings || undefined })}
+              {others.map(organization => drawRow(organization))}
+            </ListSection>
+            {selection.isLegacyMode() && others.length > 1 && (
+              <ListSection>
+                <SwitchRow
+                  title={text('ORGANIZATION_SELECTION.SHOW_ALL')}
+                  value={selection.isAllOrganizationsEnabled()}
+                  onChange={selection.setShowAllOrganizations}
+                />
+              </ListSection>
+            )}
+          </List>
+        </DialogContent>
+      )
+    }
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    OrganizationSelectionDialog: typeof OrganizationSelectionDialog
+  }
+}

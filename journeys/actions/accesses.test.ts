@@ -1,0 +1,4 @@
+import cases from './accesses.cases'
+import { testActions } from './suite'
+
+testActions(cases)

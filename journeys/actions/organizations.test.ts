@@ -1,0 +1,4 @@
+import cases from './organizations.cases'
+import { testActions } from './suite'
+
+testActions(cases)

@@ -1,0 +1,103 @@
+import { expect, test, vi } from 'vitest'
+import { createUUID } from '#shared/random'
+import { findRight, findUserIds, listPlace } from '../lists/rights'
+import { openList } from '../lists/testing'
+import { openOrganization } from '../organizations/testing'
+
+type Given = [where: 'list' | 'workspace', whom: 'jonas' | 'design' | 'print' | 'public', roleId: string]
+
+// biome-ignore format: a table
+test.each<[string, Given[], string | undefined]>([
+  ['a member of the organization has nothing by that', [], undefined],
+  ['a group reaches those in its subgroups', [['list', 'design', 'listUser']], 'listUser'],
+  ['of two groups the stronger one counts', [['list', 'design', 'listUser'], ['list', 'print', 'readOnlyListUser']], 'listUser'],
+  ['his own goes before a stronger group', [['list', 'design', 'listAdmin'], ['list', 'jonas', 'readOnlyListUser']], 'readOnlyListUser'],
+  ['a group of the workspace reaches its lists', [['workspace', 'design', 'workspaceUser']], 'workspaceUser'],
+  ['the nearer place decides', [['workspace', 'jonas', 'workspaceAdmin'], ['list', 'print', 'readOnlyListUser']], 'readOnlyListUser'],
+  ['a member stays one in a public list', [['workspace', 'jonas', 'workspaceAdmin'], ['list', 'public', 'readOnlyListUser']], 'workspaceAdmin'],
+])('%s', async (_case, given, roleId) => {
+  const { ask, list, listId, workspaceId, jonas, design, print, runtime, people } = await openOrganization()
+  const recipients = { jonas: { userUUID: jonas.uuid }, design: { groupUUID: design.uuid }, print: { groupUUID: print.uuid } }
+  for (const [where, whom, roleId] of given) {
+    if (whom === 'public') await ask('PUT lists/:listAllId/publish', { roleId }, list)
+    else if (where === 'list') await ask('POST lists/:listAllId/accesses', { uuid: createUUID(), roleId, ...recipients[whom] }, list)
+    else await ask('POST workspaces/:workspaceAllId/accesses', { uuid: createUUID(), roleId, ...recipients[whom] }, { workspaceAllId: workspaceId })
+  }
+  const { database } = runtime
+  expect(findRight({ database, caller: people.findCaller(jonas.token) ?? {} }, listPlace(listId))?.roleId).toBe(roleId)
+  expect(findUserIds(database, listPlace(listId)).includes(jonas.userId), 'he is told').toBe(Boolean(roleId))
+  expect((await jonas.ask('GET users/me/workspacesWithLists')).length, 'he finds it').toBe(roleId ? 1 : 0)
+  const own = await jonas.ask('GET users/me/sync-accesses')
+  const nearest = ['List', 'Workspace'].flatMap(type => own.filter(({ resourceType }) => resourceType === type))[0]
+  expect(nearest?.roleId, 'his device knows').toBe(roleId)
+})
+
+test('no link makes an administrator, no owner is made or removed, and no foreign group gets in', async () => {
+  const { ask, list, jonas, organization, design, print } = await openOrganization()
+  const share = (access: object) => ask('POST lists/:listAllId/accesses', { uuid: createUUID(), ...access }, list)
+  const own = { organizationId: (await jonas.ask('GET auth/currentuser')).organizationId as number }
+  const { group: foreign } = await jonas.ask('POST organizations/:organizationId/groups', { uuid: createUUID(), name: 'His' }, own)
+  const [owner] = (await ask('GET lists/:listAllId/accesses', list)).accesses
+  const refusals = [
+    await ask('PUT lists/:listAllId/publish', { roleId: 'listAdmin' }, list),
+    await share({ roleId: 'listAdmin', provider: 'password', providerData: { name: '', password: 'kettle' } }),
+    await share({ roleId: 'listOwner', userUUID: jonas.uuid }),
+    await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: owner?.uuid ?? '' }),
+    await share({ groupUUID: foreign.uuid }),
+    await ask('PUT organizations/:organizationId/groups/:id/subgroups/:subgroupId', { ...organization, id: print.id, subgroupId: design.id }),
+    await jonas.ask('DELETE organizations/:organizationId/groups/:id', { ...own, id: design.id }),
+  ]
+  expect(refusals.map(({ error }) => error?.statusCode)).toEqual([400, 400, 400, 403, 404, 400, 404])
+})
+
+test('a password opens its list until it expires, and only those who share the list learn its link', async () => {
+  const { ask, list, share, signIn } = await openList()
+  const [uuid, end] = [createUUID(), Date.now() + 3_600_000]
+  const providerData = { name: 'Press', password: 'green7kettle', expires_at: new Date(end).toISOString() }
+  const made = await ask('POST lists/:listAllId/accesses', { uuid, provider: 'password', providerData }, list)
+  expect(JSON.stringify(made)).not.toContain('kettle')
+  const links = async (asking = ask) => (await asking('GET lists/:listAllId/accesses', list)).accesses.filter(({ provider }) => provider).length
+  expect([await links(), await links((await share('jonas', 'listUser')).ask)]).toEqual([1, 0])
+
+  const unlock = () => signIn('')('PUT auth/accesses/:accessAllId/password', { password: providerData.password }, { accessAllId: uuid })
+  const guest = signIn((await unlock()).token)
+  expect((await guest('GET lists/:listAllId', list)).name).toBe('Tasks')
+  const later = vi.spyOn(Date, 'now').mockReturnValue(end)
+  const answers = [await guest('GET lists/:listAllId', list), await unlock()]
+  later.mockRestore()
+  expect(answers.map(({ error }) => error?.code)).toEqual(['C2', 'C2'])
+})
+
+test('of a public list hears only who has asked for it, and it comes back hiding what it hid', async () => {
+  const { ask, list, listId, field, listen, share, signIn } = await openList()
+  const { publicAccess } = await ask('PUT lists/:listAllId/publish', {}, list)
+  const elementRestrictions = { mode: 'denyList', elementIds: [field('dueDate').id] }
+  await ask('PUT lists/:listAllId/accesses/:accessAllId', { elementRestrictions }, { ...list, accessAllId: publicAccess?.uuid ?? '' })
+  await ask('PUT lists/:listAllId/unpublish', list)
+  expect((await signIn('')('GET lists/:listAllId', list)).error?.code).toBe('C2')
+  await ask('PUT lists/:listAllId/publish', {}, list)
+  expect(await signIn('')('GET lists/:listAllId/elements', list)).not.toContainEqual(field('dueDate'))
+
+  const { token } = await share('jonas')
+  const [stranger, visitor] = [await listen(token), await listen(token)]
+  visitor.say({ messagetype: 'joinRooms', rooms: [`tavrik_room_list_${listId}`], accessToken: token })
+  await ask('PUT lists/:listAllId', { name: 'Open' }, list)
+  await expect.poll(() => visitor.heard).toContainEqual(expect.objectContaining({ data: expect.objectContaining({ name: 'Open' }) }))
+  expect(stranger.heard).toEqual([])
+})
+
+test('people are found by a part of their names only where one works with them', async () => {
+  const { ask, share, listId } = await openList()
+  const [jonas] = [await share('jonas', 'listUser'), await share('kenji')]
+  const find = async (query: string, includeSelf?: boolean) => (await ask('GET users', { query, includeSelf })).users.map(({ username }) => username)
+  expect([await find('A'), await find('', false), await find('kenj'), await find('Kenji@example.org')]).toEqual([['jonas', 'mara'], ['jonas'], [], ['kenji']])
+  expect(await ask('GET users/me/matching-accesses/:userAllId', { userAllId: jonas.userId })).toEqual({ workspaceIds: [], listIds: [listId] })
+})
+
+test('nobody takes over an invitation by sending it to an address of his own', async () => {
+  const { ask, list, share } = await openList()
+  const { id: userAllId } = await ask('POST lists/:listAllId/invites', { name: 'Ines Park', email: 'ines@example.org' }, list)
+  expect(await ask('GET lists/:listAllId/invites', list)).toMatchObject([{ fullname: 'Ines Park' }])
+  const { ask: asAdmin } = await share('jonas', 'listAdmin')
+  expect((await asAdmin('POST users/:userAllId/invite', { name: 'Ines', email: 'his@example.org' }, { userAllId })).error?.code).toBe('E3')
+})
