@@ -1,5 +1,5 @@
 /** The open list: its entries, which of them are selected, and how it is shown. */
 export { type EntrySelection, everything, isSelected, noSelection, toggle } from './entry-selection'
-export { type ElementConfig, elementConfigOf, type ListView, type ViewSettings } from './local-view'
 export { nameInSentence } from './name-in-sentence'
 export type { OpenEntries } from './open-entries'
+export { type ElementConfig, elementConfigOf, type ListView, type ViewSettings } from './open-view'

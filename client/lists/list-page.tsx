@@ -1,38 +1,56 @@
 import './list-page.css'
-import { component, ObservableValue, peek, text } from '#client/core'
+import { component, type Observable, ObservableValue, peek, stateLink, text } from '#client/core'
 import { DynamicComponent } from '#client/shell'
 import { Button, Loaded, SearchField, Tab, Tabs } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
-import type { List, ListElement, Workspace } from '#contract/lists'
+import type { List, ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
 import { compileFilter } from '#shared/filters/filter-entries'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
+import type { Permission } from '#shared/roles'
 import { compileOrder } from '#shared/sorting/entry-order'
 import type { OrderBy } from '#shared/sorting/sorting-handler'
 import { countSelected, isSelected, noSelection } from './entry-selection'
 import { ListTile } from './list-tile'
-import { makeLocalView } from './local-view'
 import { nameInSentence } from './name-in-sentence'
 import { openEntries } from './open-entries'
-import { RefusedChanges } from './refused-changes'
-import { stateLink } from './state-link'
+import { type ListView, openView } from './open-view'
 
 interface ListPageProps {
-  found: { list: List; workspace: Workspace | undefined }
-  elements: readonly ListElement[]
+  initialList: List
+  initialListElements: readonly ListElement[]
 }
 
-/** One list: where it lies, how its entries are shown, and the entries. */
+/** One list, in the view that is to open. Its entries are asked for when it is known in which order. */
 export const ListPage = component<ListPageProps>('tavrikListPage', (props, scope) => {
   const store = scope.service('TavrikStore')
-  const toasts = scope.service('ToastService')
-  const [router, events] = [scope.service('TavrikRouter'), scope.service('TavrikGlobalEventService')]
-  const { list, workspace } = peek(props.found$)
+  const list = peek(props.initialList$)
   const listId = list.id as number
   const list$ = ObservableValue(list)
-  const listElements$ = ObservableValue<readonly ListElement[]>(peek(props.elements$))
+  const listElements$ = ObservableValue<readonly ListElement[]>(peek(props.initialListElements$))
   scope.own(store.list({ id: listId }).subscribe(changed => list$.setValue(changed)))
   scope.own(store.elements({ listId }).subscribe(({ elements }) => listElements$.setValue(elements)))
+  const opened = openView(scope, list)
+  return () => <Loaded of={opened}>{view => <ListInView key={view.uuid} list$={list$} listElements$={listElements$} view={view} />}</Loaded>
+})
+
+interface ListInViewProps {
+  list$: Observable<List>
+  listElements$: Observable<readonly ListElement[]>
+  view: ListView
+}
+
+/** Where the list lies, how its entries are shown, and the entries. */
+const ListInView = component<ListInViewProps>('tavrikListInView', ({ list$, listElements$, view$ }, scope) => {
+  const store = scope.service('TavrikStore')
+  const toasts = scope.service('ToastService')
+  const urls = scope.service('TavrikUrlService')
+  const { workspace$ } = scope.service('NavigationBarParameterService')
+  const { getUiVisibilityMap } = scope.service('UiVisibilityService')
+  const { isGuest } = scope.service('AuthenticationService')
+  const [view, listId] = [peek(view$), peek(list$).id as number]
+  // While somebody listens, the view follows what others make of it.
+  scope.own(view.onChange(() => {}))
   const user$ = ObservableValue<User | null>(null)
   store
     .currentUser()
@@ -43,7 +61,6 @@ export const ListPage = component<ListPageProps>('tavrikListPage', (props, scope
     )
 
   // ---- Which entries, in which order
-  const view = makeLocalView(scope, listId)
   const searched$ = ObservableValue('')
   const query$ = scope.DebouncedObservableValue(searched$, 120)
   const filterTree$ = scope.ComputedObservableValue([query$, listElements$], (query, listElements) => {
@@ -78,15 +95,20 @@ export const ListPage = component<ListPageProps>('tavrikListPage', (props, scope
     toasts.success(title, { action: { title: text('LIST.UNDO'), onPress: bringBack } })
   }
   const archiveSelected = () => archive(peek(entries.entries$).filter(({ uuid }) => isSelected(peek(selection$), uuid)))
+  const may = (permission: Permission) =>
+    scope.setupObservableValue(store.currentUser().setupObservablePermissions({ listId, workspaceId: peek(list$).workspaceId, permissions: [permission] }))
+  const [canCreate$, canArchive$] = [may('createListEntries'), may('deprecateListEntries')]
   const newEntry$ = ObservableValue(0)
   const shownView$ = ObservableValue<string | number | undefined>('table')
 
   const drawSelectionTools = (count: number) => (
     <>
       <span class="ui-strong">{text('LIST.SELECTED', { count })}</span>
-      <Button icon="archive" onPress={() => void archiveSelected()}>
-        {text('LIST.ARCHIVE')}
-      </Button>
+      {canArchive$.getValue() && (
+        <Button icon="archive" onPress={() => void archiveSelected()}>
+          {text('LIST.ARCHIVE')}
+        </Button>
+      )}
       <span class="ui-push" />
       <Button kind="quiet" icon="x" label={text('LIST.CLEAR_SELECTION')} onPress={() => selection$.setValue(noSelection)} />
     </>
@@ -102,17 +124,30 @@ export const ListPage = component<ListPageProps>('tavrikListPage', (props, scope
       <span class="tavrik-list-page__search">
         <SearchField value$={searched$} placeholder={text('LIST.SEARCH')} />
       </span>
-      <Button
-        kind="primary"
-        icon="plus"
-        class="tavrik-list-page__new"
-        aria-label={text('LIST.NEW', { name: nameOf(1) })}
-        onPress={() => newEntry$.setValue(peek(newEntry$) + 1)}
-      >
-        <span>{text('LIST.NEW', { name: nameOf(1) })}</span>
-      </Button>
+      {canCreate$.getValue() && (
+        <Button
+          kind="primary"
+          icon="plus"
+          class="tavrik-list-page__new"
+          aria-label={text('LIST.NEW', { name: nameOf(1) })}
+          onPress={() => newEntry$.setValue(peek(newEntry$) + 1)}
+        >
+          <span>{text('LIST.NEW', { name: nameOf(1) })}</span>
+        </Button>
+      )}
     </>
   )
+  function drawWayUp() {
+    if (isGuest() || !getUiVisibilityMap().workspaceLists) return null
+    const workspace = workspace$.getValue()
+    const link = stateLink(scope, workspace ? urls.getResourceState({ workspace }) : { name: 'index' })
+    return [
+      <a key="up" {...link}>
+        {workspace?.name ?? text('NAVIGATION.HOME')}
+      </a>,
+      ' / ',
+    ]
+  }
   const attributes = { list$, listElements$, entries, filterTree$, view, selection$, archive, newEntry$, onClearFilter: () => searched$.setValue('') }
 
   return () => {
@@ -120,17 +155,16 @@ export const ListPage = component<ListPageProps>('tavrikListPage', (props, scope
     const count = countSelected(selection$.getValue(), entries.entries$.getValue().length)
     return (
       <main class="ui-sheet tavrik-list-page">
-        <header class="ui-bar">
+        <header class="ui-bar" hidden={!getUiVisibilityMap().listName}>
           <ListTile list={list} />
           <span class="ui-path">
-            <a {...stateLink(router, events, 'index')}>{workspace?.name ?? text('START.TITLE')}</a> /{' '}
+            {drawWayUp()}
             <h1 class="ui-bar__title" dir="auto">
               {list.name}
             </h1>
           </span>
         </header>
         <div class="ui-bar ui-bar--line">{count ? drawSelectionTools(count) : drawTools()}</div>
-        <RefusedChanges listId={listId} />
         <Loaded of={entries.loading}>{() => <DynamicComponent component="tavrik-table-view" attributes={attributes} />}</Loaded>
       </main>
     )

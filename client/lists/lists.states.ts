@@ -1,25 +1,103 @@
-import { after, defineStates } from '#client/shell'
-import { homeStates, listStates } from '#contract/states'
+import { allIdOf, Scope, type Stop } from '#client/core'
+import { after, chatWishOf, defineStates, findParamsOf, leaveWhenGone, type StateContext } from '#client/shell'
+import type { List } from '#contract/lists'
+import { listStates } from '#contract/states'
+import { TavrikError } from '#shared/errors'
 import { normalizeStringForLink } from '#shared/text/link'
+import { viewTypes } from '#shared/view-types'
+import { applyLinkLayout, carryLinkLayout } from './link-layout'
 
-export default defineStates(
-  { ...homeStates, ...listStates },
-  {
-    start: { redirectTo: 'index' },
-    index: { view: () => import('./start-page').then(file => file.StartPage) },
-    list: {
-      view: () => import('./list-page').then(file => file.ListPage),
-      params: { listName: { value: '', squash: true }, v: { dynamic: true } },
-      resolve: {
-        found: ({ service, params }) => service('ListDirectory').findList(params.listShortId),
-        elements: after(['found'], ({ service }, { found }) => service('TavrikStore').elements({ listId: found.list.id }).load()),
-      },
-      // The address says what the list is called now.
-      redirectTo: async ({ service, params }) => {
-        const { list } = await service('ListDirectory').findList(params.listShortId)
-        const listName = normalizeStringForLink(list.name)
-        return params.listName === listName ? null : { state: 'list', params: { ...params, listName } }
-      },
-    },
+const ofList = {
+  async initialList({ service, params }: StateContext): Promise<List> {
+    const list = await service('WorkspacesAndListsLiveCache').getList(findParamsOf(params.listShortId))
+    if (list.deprecated_at) throw new TavrikError('NOT_FOUND')
+    if (!service('AppRules').isListSupportedByApp({ list })) throw new TavrikError('FEATURE_NOT_SUPPORTED_BY_APP')
+    return list
   },
-)
+  /** Absent for whoever sees the list alone, such as by its link. */
+  initialWorkspaceWithLists: after(
+    ['initialList'],
+    ({ service }, { initialList }) => service('WorkspacesAndListsLiveCache').allWorkspacesById$.getValue()[initialList.workspaceId],
+  ),
+  initialListElements: after(['initialList'], ({ service }, { initialList }) => service('TavrikStore').elements({ listId: initialList.id }).load()),
+}
+
+const findHeld = ({ service }: StateContext, { id = Number.NaN }: List) => service('WorkspacesAndListsLiveCache').allListsById$.getValue()[id]
+
+/** The list as it is now; it may have been renamed since it was opened. */
+function present(context: StateContext, list: List): List {
+  const shown = context.service('NavigationBarParameterService').list$.getValue()
+  return findHeld(context, list) ?? (shown?.uuid === list.uuid ? shown : list)
+}
+const title = after(['initialList'], (context, { initialList }) => present(context, initialList).name)
+const namesOf = (list: List) => ({ listShortId: allIdOf(list), listName: normalizeStringForLink(list.name) })
+
+/** The address says what the list is called now. */
+const redirectTo = after(['initialList'], (context, { initialList }) => {
+  const { params, transition } = context
+  const mended = { ...carryLinkLayout(context), ...namesOf(present(context, initialList)) }
+  const isRight = Object.entries(mended).every(([name, value]) => (params[name] ?? '') === value)
+  return isRight ? null : { state: transition.to().name ?? 'list', params: { ...params, ...mended } }
+})
+
+/** Without a change of state, so that nothing on the screen stirs. */
+function followName(context: StateContext, scope: Scope, list: List): Stop {
+  const { globals, stateService } = context.service('TavrikRouter')
+  const names$ = scope.ComputedObservableValue(() => namesOf(present(context, list)), { distinctUntilChanged: true })
+  return names$.onChange(names => globals.transition || history.replaceState(history.state, '', stateService.href(globals.current, names)))
+}
+
+/** What a link fills into a form. One that can't be read fills nothing. */
+function readValues(json: string | undefined): object {
+  try {
+    const values: unknown = JSON.parse(json || '{}')
+    return typeof values === 'object' && values !== null && !Array.isArray(values) ? values : {}
+  } catch (error) {
+    console.error('The values in the address are no JSON', error)
+    return {}
+  }
+}
+
+const nameForPeople = { value: '', squash: true, dynamic: true }
+
+export default defineStates(listStates, {
+  list: {
+    view: () => import('./list-page').then(file => file.ListPage),
+    params: { listName: nameForPeople, v: { dynamic: true }, filter: { value: null } },
+    resolve: ofList,
+    redirectTo,
+    title,
+    onEnter: after(['initialList', 'initialWorkspaceWithLists'], (context, { initialList: list, initialWorkspaceWithLists: workspace }) => {
+      const { service, params } = context
+      const scope = new Scope('list state')
+      service('NavigationBarParameterService').setParams({ title: () => (findHeld(context, list) ?? list).name, selectedList: list, workspace, view: null })
+      scope.own(applyLinkLayout(context))
+      scope.own(followName(context, scope, list))
+      scope.own(leaveWhenGone(context, () => findHeld(context, list)))
+      service('ApplicationEventBus').emit('tavrik-list-opened', { list, ...chatWishOf(params) })
+      return () => scope.end()
+    }),
+  },
+  /** The list's screen stays, and shows the entry that the address names. */
+  'list.entry': { params: { entryName: nameForPeople }, redirectTo },
+  entryRedirect: { redirectTo: ({ params }) => ({ state: 'list.entry', params: { listShortId: params.listShortId, entryAllId: params.listEntryShortId } }) },
+
+  form: {
+    element: 'tavrik-form',
+    params: { listName: nameForPeople },
+    resolve: {
+      ...ofList,
+      initialListView: after(['initialList'], ({ service, params }, { initialList }) =>
+        service('TavrikStore').listViews({ listId: initialList.id }).loadPreferred({ viewType: viewTypes.FORM, similarViewAllId: params.v }),
+      ),
+      entryDefaults: ({ params }) => readValues(params.entryDefaults),
+      entryOverwrites: ({ params }) => readValues(params.entry),
+    },
+    title,
+    onEnter: after(['initialList', 'initialWorkspaceWithLists', 'initialListView'], ({ service }, resolved) => {
+      const { initialList: selectedList, initialWorkspaceWithLists: workspace, initialListView: view } = resolved
+      service('NavigationBarParameterService').setParams({ title: selectedList.name, selectedList, workspace, view })
+      return undefined
+    }),
+  },
+})

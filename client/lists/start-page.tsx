@@ -1,25 +1,29 @@
 import './start-page.css'
 import { AccountMenu } from '#client/account'
-import { component, text } from '#client/core'
-import { Empty, Loaded, load, PlaceholderImage } from '#client/ui'
+import { component, peek, stateLink, text } from '#client/core'
+import { Button, Empty, Loaded, type Loading, PlaceholderImage } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
-import { normalizeStringForLink } from '#shared/text/link'
 import { ListTile } from './list-tile'
-import { stateLink } from './state-link'
 
-/** Every list that this person can open, by workspace. */
-export const StartPage = component('tavrikStartPage', (_, scope) => {
-  const { loadWorkspaces } = scope.service('ListDirectory')
-  const [router, events] = [scope.service('TavrikRouter'), scope.service('TavrikGlobalEventService')]
-  const workspaces = load(scope, async () => (await loadWorkspaces()).filter(({ lists }) => lists?.length))
-  const { accessToken } = scope.service('TavrikStore')
-  // They also change by signing out: then nobody is left to ask for.
-  const follow = () => void (accessToken().get() && workspaces.reload())
-  scope.own(scope.service('ApplicationEventBus').on('tavrik-workspaces-with-lists-changed', follow))
+/** Every list that this person can open, by workspace; with a workspace, those in it and below it. */
+export const StartPage = component<{ initialWorkspace?: Workspace }>('tavrikStartPage', ({ initialWorkspace$ }, scope) => {
+  const cache = scope.service('WorkspacesAndListsLiveCache')
+  const urls = scope.service('TavrikUrlService')
+  const { getParams } = scope.service('NavigationBarParameterService')
+  const { isGuest } = scope.service('AuthenticationService')
+  const top = peek(initialWorkspace$)
+  const state$ = scope.ComputedObservableValue((): Loading<Workspace[]> => {
+    const held = top ? cache.getWorkspaceAndDescendents({ workspaceId: top.id ?? Number.NaN }) : cache.workspaces$.getValue()
+    const value = (top && !held.length ? [top] : held).filter(({ lists }) => lists?.length)
+    const error = cache.failure$.getValue()
+    if (!value.length && cache.isLoading$.getValue()) return { at: 'loading' }
+    return !value.length && error ? { at: 'failed', error } : { at: 'loaded', value }
+  })
+  const workspaces = { state$, reload: cache.reload, setValue: () => {} }
 
   const drawList = (list: List) => (
     <li key={list.uuid}>
-      <a class="tavrik-start-page__list" {...stateLink(router, events, 'list', { listShortId: list.shortId, listName: normalizeStringForLink(list.name) })}>
+      <a class="tavrik-start-page__list" {...stateLink(scope, urls.getResourceState({ list }))}>
         <ListTile list={list} size="l" />
         <span class="tavrik-start-page__names">
           <span class="ui-truncate" dir="auto">
@@ -46,9 +50,20 @@ export const StartPage = component('tavrikStartPage', (_, scope) => {
   return () => (
     <main class="ui-sheet">
       <header class="ui-bar ui-bar--line">
-        <h1 class="ui-bar__title">{text('START.TITLE')}</h1>
+        <span class="ui-path">
+          {top &&
+            !isGuest() && [
+              <a key="up" {...stateLink(scope, { name: 'index' })}>
+                {text('NAVIGATION.HOME')}
+              </a>,
+              ' / ',
+            ]}
+          <h1 class="ui-bar__title" dir="auto">
+            {top ? getParams().title : text('START.TITLE')}
+          </h1>
+        </span>
         <span class="ui-push" />
-        <AccountMenu />
+        {isGuest() ? <Button onPress={() => void urls.goToState({ name: 'login' })}>{text('ROUTES.SIGN_IN')}</Button> : <AccountMenu />}
       </header>
       <div class="ui-scroll tavrik-start-page">
         <Loaded

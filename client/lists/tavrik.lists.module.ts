@@ -1,17 +1,17 @@
 import { module } from '#client/core'
 import type texts from '#localization/en/lists.json'
 import { TavrikError } from '#shared/errors'
-import { makeListDirectory } from './list-directory'
 
 /** What was done can be taken back from every screen. With nothing left to take back the keys do nothing. */
-export default module('tavrik.lists', { requires: ['tavrik.ui'] })
-  .factory('ListDirectory', ['HttpService', 'LocalStorageService', 'TavrikStore'], makeListDirectory)
-  .run(['GlobalShortcutsService', 'TavrikStore', 'ErrorDialogService'], ({ GlobalShortcutsService, TavrikStore, ErrorDialogService }) => {
+export default module('tavrik.lists', { requires: ['tavrik.ui'] }).run(
+  ['GlobalShortcutsService', 'TavrikStore', 'ErrorDialogService'],
+  ({ GlobalShortcutsService, TavrikStore, ErrorDialogService }) => {
     // With nothing left to take back the keys do nothing.
-    const tellRefusal = (error: unknown) => error instanceof TavrikError && ErrorDialogService.openErrorDialog({ error })
+    const tellRefusal = (error: unknown) => void (error instanceof TavrikError && ErrorDialogService.openErrorDialog({ error }))
     GlobalShortcutsService.handle('UNDO', () => void TavrikStore.undo().catch(tellRefusal))
     GlobalShortcutsService.handle('REDO', () => void TavrikStore.redo().catch(tellRefusal))
-  })
+  },
+)
 
 declare module '#client/core' {
   interface Texts extends ListTexts {}

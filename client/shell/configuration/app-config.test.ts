@@ -2,10 +2,10 @@ import { expect, test, vi } from 'vitest'
 import { Application } from '#client/core'
 import { configure, makeAppConfig } from './app-config'
 
-declare module './app-config' {
+declare module '#client/shell' {
   interface Hooks {
-    canListBeShared: (context: { list: { isLocked: boolean } }) => boolean
-    startScreen: () => string
+    canListBeOpened: (context: { list: { isLocked: boolean } }) => boolean
+    firstScreen: () => string
   }
 }
 
@@ -26,13 +26,13 @@ test('areas give defaults, and the product has the last word whatever the order 
 test('a hook gets services and the context, runs anew for each question, and can be taken away', () => {
   const ask = vi.fn(({ Elements }, { list }) => !list.isLocked && Elements.size === 0)
   const application = new Application().provide('Elements', new Map())
-  const share = configure(config => config.setInContext('canListBeShared', ['Elements'], ask))
+  const share = configure(config => config.setInContext('canListBeOpened', ['Elements'], ask))
   const config = makeAppConfig('base', [share], application)
-  expect([config.getInContext('canListBeShared', { list: { isLocked: true } }), config.getInContext('canListBeShared', { list: { isLocked: false } })]).toEqual(
+  expect([config.getInContext('canListBeOpened', { list: { isLocked: true } }), config.getInContext('canListBeOpened', { list: { isLocked: false } })]).toEqual(
     [false, true],
   )
   expect(ask).toHaveBeenCalledTimes(2)
-  expect(config.getInContext('startScreen')).toBeNull()
-  const withoutHook = makeAppConfig('base', [share, configure('base', taken => taken.setInContext('canListBeShared', null))], application)
-  expect(withoutHook.getInContext('canListBeShared', { list: { isLocked: false } })).toBeNull()
+  expect(config.getInContext('firstScreen')).toBeNull()
+  const withoutHook = makeAppConfig('base', [share, configure('base', taken => taken.setInContext('canListBeOpened', null))], application)
+  expect(withoutHook.getInContext('canListBeOpened', { list: { isLocked: false } })).toBeNull()
 })

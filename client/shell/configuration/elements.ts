@@ -21,6 +21,9 @@ export interface Elements {
   'tavrik-footer': Open
   'tavrik-docked-chats': Open
   'tavrik-mobile-accessory-bar': Open
+  'tavrik-navigation-dialog-footer-content': Open
+  'tavrik-app-settings': Open
+  'tavrik-base-app-settings': Open
 }
 export type ElementName = keyof Elements & string
 export type AttributesOf<Name extends ElementName> = Elements[Name] extends () => Promise<FunctionComponent<infer Props>> ? Props : never

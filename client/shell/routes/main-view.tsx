@@ -1,46 +1,45 @@
-/** The screen of the present state. One that could not be entered says so, with a way to try again. */
+/** The screen of the present state, and what happens when one can't be entered. */
+import './main-view.css'
 import { RejectType, type Transition, type UIRouter } from '@uirouter/core'
-import { component, type Injector, ObservableValue, peek, RouterView, type Scope } from '#client/core'
-import { Loaded } from '#client/ui'
-import { TavrikError } from '#shared/errors'
+import { component, type Injector, RouterView, type Scope, type Stop } from '#client/core'
+import { type ErrorKey, TavrikError } from '#shared/errors'
 
-interface Failure {
-  error: TavrikError
-  tryAgain: () => void
-}
-const failure$ = ObservableValue<Failure | undefined>(undefined)
+export const MainView = component('tavrikMainView', () => () => <RouterView />)
 
-export const MainView = component('tavrikMainView', () => {
-  return () => {
-    const failure = failure$.getValue()
-    if (!failure) return <RouterView />
-    const failed = { state$: ObservableValue({ at: 'failed', error: failure.error } as const), reload: failure.tryAgain, setValue: () => {} }
-    return (
-      <main class="ui-sheet">
-        <Loaded of={failed}>{() => null}</Loaded>
-      </main>
-    )
-  }
-})
+/** The server does not tell a stranger whether a thing is missing or not for him. */
+const helpedBySigningIn: readonly ErrorKey[] = ['UNAUTHENTICATED', 'FORBIDDEN', 'NOT_FOUND']
 
-/** While another screen is shown, that one stays: there may be unsaved text in it. */
 export function showFailedStates(scope: Scope, router: UIRouter, injector: Injector): void {
-  router.stateService.defaultErrorHandler(() => {})
-  const failed = (transition: Transition) => {
+  const { stateService, transitionService, globals } = router
+  stateService.defaultErrorHandler(() => {})
+
+  function failed(transition: Transition): void {
     const { type, detail } = transition.error()
+    const [name = '', params] = [transition.to().name, transition.params()]
     if (type !== RejectType.ERROR) return
-    console.error(`The state ${transition.to().name} could not be entered`, detail)
     const error = TavrikError.from(detail)
+    const address = stateService.href(name, params, { inherit: false })
+    const isFirst = !globals.current.name || globals.current.name === 'error'
+
+    const isStranger = !injector.get('AuthenticationService').isAuthenticated() && !injector.get('TavrikUrlService').isPublicSubdomain()
+    if (isStranger && helpedBySigningIn.includes(error.key) && name !== 'login') {
+      injector.get('TavrikHistoryService').setLastState(name, params)
+      // In the address too: signing in may lead through a mail or another site.
+      stateService.go('login', { nextState: address.replace(/^#!?/, '') }, { location: isFirst ? 'replace' : true, inherit: false })
+      return
+    }
+
+    console.error(`The state ${name} could not be entered`, detail)
+    if (name === 'error') return
     const tryAgain = () => {
-      const target = [transition.to().name ?? '', transition.params()] as const
-      if (error.key !== 'UNKNOWN_ERROR') return void router.stateService.go(...target)
+      if (error.key !== 'UNKNOWN_ERROR') return void stateService.go(name, params, { location: isFirst ? 'replace' : true })
       // Browsers remember until the page goes that a script did not come, and ask for it no more.
-      history.replaceState(null, '', router.stateService.href(...target))
+      history.replaceState(null, '', address)
       location.reload()
     }
-    if (peek(failure$) || !router.globals.current.name) failure$.setValue({ error, tryAgain })
-    else injector.get('ErrorDialogService').openErrorDialog({ error, onTryAgain: tryAgain })
+    // The address stays, so that loading it anew helps too. A screen that is shown stays: there may be unsaved text in it.
+    if (isFirst) stateService.go('error', { error, tryAgain }, { location: false, reload: true })
+    else void injector.get('ErrorDialogService').openErrorDialog({ error, onTryAgain: tryAgain })
   }
-  scope.own(router.transitionService.onError({}, failed) as () => void)
-  scope.own(router.transitionService.onSuccess({}, () => failure$.setValue(undefined)) as () => void)
+  scope.own(transitionService.onError({}, failed) as Stop)
 }

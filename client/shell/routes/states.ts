@@ -64,7 +64,10 @@ export interface StateScreen {
   /** Opens when nothing else does, so it waits for nothing that could fail. */
   isLastResort?: true
   resolve?: Readonly<Record<string, Step<unknown> | Later<unknown>>>
-  /** Parameters beside those in the address, or more about those. A change of a `dynamic` one does not enter the state anew. */
+  /**
+   * Parameters beside those in the address, or more about those. A change of a `dynamic` one does not enter the state anew.
+   * Say `inherit` beside a `value`: alone, the router takes the whole description for the default.
+   */
   params?: Readonly<Record<string, ParamDeclaration>>
   redirectTo?: string | { state: string; params?: object } | Step<Target | Promise<Target>> | Later<Target | Promise<Target>>
   /** What it returns runs when the state is left. */

@@ -1,0 +1,68 @@
+/** What every product answers about itself, unless it says otherwise. */
+import type { Transition } from '@uirouter/core'
+import { device, tavrikIsOnMobile } from '#client/core'
+import type { List, Workspace } from '#contract/lists'
+import { viewTypes } from '#shared/view-types'
+import type { AppConfig, AppConfigProvider } from '../app-config'
+import type { Flags } from '../flags'
+
+declare module '#client/shell' {
+  interface Hooks {
+    supportedWorkspaceTypes: () => string[]
+    supportedListTypes: () => string[]
+    'ListSettingsDialog.showFormViewSelection': () => boolean
+    getAnimationParamsForStateTransitionOnMobilePhone: () => (transition: Pick<Transition, 'from' | 'to'>) => { slide: 'in' | 'out' } | null
+    'BackgroundsService.transparentByDefault': () => boolean
+    /** For whoever is signed in and has not used this app before. No screen opens until it has settled. */
+    installApp: () => () => Promise<unknown>
+    getSyncOptionsForList: (context: { list: List }) => object
+    getSyncOptionsForWorkspace: (context: { workspace: Workspace }) => object
+
+    // These have no answer until an area gives one.
+    canChatsBeDocked: () => boolean
+    goToResourceStateForNotification: () => (notification: object) => Promise<unknown>
+    restartOnboardingFlow: () => (() => Promise<unknown>) | null
+    debugPreAppSetup: () => () => Promise<unknown>
+  }
+}
+
+type Kinds = Readonly<Record<string, keyof Flags>>
+const workspaceTypes: Kinds = {
+  folder: 'supportsFolders',
+  viewContainer: 'supportsViewContainers',
+  document: 'supportsDocuments',
+  chat: 'supportsChats',
+  notebook: 'supportsNotebooks',
+}
+const listTypes: Kinds = { project: 'supportsProjects', taskList: 'supportsTaskLists', database: 'supportsDatabases', notesList: 'supportsNotebooks' }
+const switchedOn = (kinds: Kinds, appConfig: AppConfig) => Object.entries(kinds).flatMap(([type, flag]) => (appConfig.get(flag) ? type : []))
+
+const isOpenedFromHome = (name = '') => /^(list|workspace|userView|inbox|userDashboard)(\.|$)/.test(name)
+
+export function answerForApp({ setInContext }: AppConfigProvider): void {
+  setInContext('supportedWorkspaceTypes', ['appConfig'], ({ appConfig }) => switchedOn(workspaceTypes, appConfig))
+  setInContext('supportedListTypes', ['appConfig'], ({ appConfig }) => switchedOn(listTypes, appConfig))
+  setInContext('ListSettingsDialog.showFormViewSelection', ['appConfig'], ({ appConfig }) => appConfig.get('isListViewTypeSupported')(viewTypes.FORM))
+  setInContext('BackgroundsService.transparentByDefault', [], () => tavrikIsOnMobile && device.isIOS)
+  setInContext('getSyncOptionsForList', [], () => ({}))
+  setInContext('getSyncOptionsForWorkspace', [], () => ({}))
+
+  setInContext('getAnimationParamsForStateTransitionOnMobilePhone', [], () => transition => {
+    const [from, to] = [transition.from().name, transition.to().name]
+    if (from === 'index' && isOpenedFromHome(to)) return { slide: 'in' }
+    return to === 'index' && isOpenedFromHome(from) ? { slide: 'out' } : null
+  })
+
+  setInContext('installApp', ['TavrikStore', 'AuthenticationService', 'appConfig', 'globals'], services => async () => {
+    const { TavrikStore, AuthenticationService, appConfig, globals } = services
+    // What lies on the device opens all the same; the next screen with a connection asks again.
+    if (!TavrikStore.isOnline()) return null
+    const { appType } = globals
+    // Whoever uses another app of the suite is asked first.
+    const ask = AuthenticationService.currentUser?.appInstances?.length ? appConfig.getInContext('InstallAppDialog') : null
+    if (ask) return (await ask({ appType })).open().catch(() => window.close())
+    const options = { addToUndoStack: false, waitForServerResponse: true, manualErrorHandling: true }
+    await TavrikStore.dispatch(TavrikStore.currentUser().installApp({ appType }), options)
+    return TavrikStore.syncAllUserResources()
+  })
+}

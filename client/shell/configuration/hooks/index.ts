@@ -1,0 +1,18 @@
+/** The answers with which every product begins, and those of the base app. What the areas say comes after them. */
+import { type Configuration, configure } from '../app-config'
+import { answerForApp } from './app'
+import { answerWithDialogs } from './dialogs'
+import { answerForLists } from './lists'
+import { answerWithWidgets, firstDashboardWidgets } from './widgets'
+
+export const usualAnswers = (hasDialog: (name: string) => boolean): Configuration[] => [
+  configure(answerForApp),
+  configure(answerForLists),
+  configure(answerWithWidgets),
+  configure(config => answerWithDialogs(config, hasDialog)),
+  configure('base', config => {
+    config.setInContext('defaultUserDashboardWidgets', [], (_, { view }) => firstDashboardWidgets(typeof view.workspaceId === 'number'))
+    config.transformComponent('tavrik-app-settings', [], () => 'tavrik-base-app-settings')
+    config.transformComponent('tavrik-navigation-dialog-footer-content', [], () => null)
+  }),
+]

@@ -1,0 +1,20 @@
+/** How the screens of a phone move. Only phones load it. */
+import './phone-motion.css'
+import { type Needs, Scope } from '#client/core'
+import { slideBetweenStates } from './slides'
+import { swipeBackHome } from './swipe-back'
+
+type Needed = Needs<'TavrikRouter' | 'MobileStateTransitionService' | 'appConfig' | 'TavrikUiDialogService' | 'TavrikGlobalEventService'>
+
+export function movePhoneScreens(needed: Needed): void {
+  const container = document.querySelector<HTMLElement>('.tavrik-mobile-transition-container')
+  if (!container) {
+    console.error('Container for transition could not be not found. There will be no transition between states.')
+    return
+  }
+  const scope = new Scope('phone motion')
+  const { isTransitionInProgress, isSwipeGestureInProgress } = needed.MobileStateTransitionService
+  scope.createEffect(() => document.body.classList.toggle('tavrik-mobile-transition-in-progress', isTransitionInProgress() || isSwipeGestureInProgress()))
+  slideBetweenStates(scope, container, needed)
+  swipeBackHome(scope, container, needed)
+}

@@ -1,0 +1,44 @@
+/** The state `….entry` of a screen that shows several lists: the details of one entry, docked beside it. */
+import type { Dialog } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import type { List } from '#contract/lists'
+import { findParamsOf } from './opening'
+import { after, type StateScreen } from './states'
+
+declare module '#client/shell' {
+  interface Hooks {
+    /** Makes the dialog. Where a product has none, the address of an entry leads into its list. */
+    EntryDetailsDialog: () => (entry: { list: List; listEntry: ListEntry }) => Promise<Dialog<unknown>>
+  }
+}
+
+const onExit = 'globalView:onExit'
+
+export const entryBeside: StateScreen = {
+  redirectTo: ({ service, params: { listShortId, entryAllId } }) =>
+    service('appConfig').getInContext('EntryDetailsDialog') ? null : { state: 'list.entry', params: { listShortId, entryAllId } },
+  resolve: {
+    initialList: ({ service, params }) => service('WorkspacesAndListsLiveCache').getList(findParamsOf(params.listShortId)),
+    initialListEntry: after(['initialList'], ({ service, params }, { initialList }) =>
+      service('TavrikStore').entries({ listId: initialList.id }).loadEntryUsingAllId({ listEntryAllId: params.entryAllId }),
+    ),
+  },
+  onEnter: after(['initialList', 'initialListEntry'], async ({ service }, { initialList: list, initialListEntry: listEntry }) => {
+    const dialog = await service('appConfig').getInContext('EntryDetailsDialog')?.({ list, listEntry })
+    const bus = service('ApplicationEventBus')
+    let isLeft = false
+    void dialog?.open({
+      dockableAs: 'entryDetails',
+      preferredDockMode: 'outerRight',
+      // It goes when this state is left, not with the change of state that brings it.
+      shouldCloseOnStateChange: () => false,
+      onClosingAnimationComplete: () => isLeft || service('TavrikUrlService').leaveEntryStateIfNeeded(),
+    })
+    bus.emit('tavrik-entry-opened', { list, listEntry })
+    return () => {
+      isLeft = true
+      bus.emit('tavrik-entry-closed')
+      void dialog?.cancel(onExit)
+    }
+  }),
+}

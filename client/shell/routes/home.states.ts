@@ -1,0 +1,45 @@
+/** Where a visitor lands. */
+import { tavrikIsOnMobilePhone, text } from '#client/core'
+import { errorStates, homeStates } from '#contract/states'
+import { entryBeside } from './entry-beside'
+import { BrowserNotSupportedPage, ErrorPage } from './error-page'
+import { resolvePartials } from './resolve-partials'
+import { startScreenState } from './start-screen'
+import { after, defineStates, type StateContext } from './states'
+
+const { forbidIfGuest } = resolvePartials
+const wayIn = ({ service }: StateContext) => (service('appConfig').get('supportsInvitingNewUsers') === false ? 'login' : 'register')
+const homeTitle = () => text('NAVIGATION.HOME')
+
+export default defineStates(
+  { ...homeStates, ...errorStates },
+  {
+    start: {
+      redirectTo: after(['isAuthenticated', 'authenticatedUser'], (context, { isAuthenticated, authenticatedUser }) => {
+        if (!isAuthenticated) return wayIn(context)
+        const { service } = context
+        const chosen = authenticatedUser && (service('AuthenticationService').getUserSettings().startScreen ?? service('appConfig').getInContext('startScreen'))
+        const target = startScreenState(chosen)
+        return target && service('TavrikUrlService').hasState(target.state) ? target : 'index'
+      }),
+    },
+    index: {
+      element: tavrikIsOnMobilePhone ? 'tavrik-mobile-home-screen' : 'tavrik-home-screen',
+      redirectTo: after(['isAuthenticated'], (context, { isAuthenticated }) => (isAuthenticated || tavrikIsOnMobilePhone ? null : wayIn(context))),
+      title: homeTitle,
+      onEnter: ({ service }) => void service('NavigationBarParameterService').setParams({ title: homeTitle }),
+    },
+    'index.entry': tavrikIsOnMobilePhone ? { redirectTo: ({ params }) => ({ state: 'list.entry', params }) } : entryBeside,
+    userDashboard: { element: 'tavrik-user-dashboard', resolve: forbidIfGuest },
+    forms: { element: 'tavrik-forms-home-screen', resolve: forbidIfGuest },
+    globalAddEntry: { element: 'tavrik-global-add-entry', resolve: forbidIfGuest },
+
+    error: {
+      isLastResort: true,
+      params: { error: { value: null, inherit: false }, tryAgain: { value: null, inherit: false } },
+      resolve: { failure: ({ params }) => params },
+      view: async () => ErrorPage,
+    },
+    browserNotSupported: { isLastResort: true, view: async () => BrowserNotSupportedPage },
+  },
+)

@@ -1,0 +1,47 @@
+/** What the states of lists and workspaces have in common. */
+import { type Observable, Scope, type Stop, text } from '#client/core'
+import type { ListEntry } from '#contract/entries'
+import type { List, Workspace } from '#contract/lists'
+import type { StateContext } from './states'
+
+/** Where the address asks for the chat of what it opens. */
+interface ChatWish {
+  openChat: boolean
+  /** The uuid of the message to show. */
+  activity: string | undefined
+}
+
+declare module '#client/core' {
+  interface ApplicationEvents {
+    /** For whatever goes with being somewhere: notifications that count as read, chats, what was visited last. */
+    'tavrik-list-opened': [{ list: List } & ChatWish]
+    'tavrik-workspace-opened': [{ workspace: Workspace } & ChatWish]
+    'tavrik-entry-opened': [{ list: List; listEntry: ListEntry }]
+    'tavrik-entry-closed': []
+  }
+}
+
+export const chatWishOf = ({ openChat, activity }: StateContext['params']): ChatWish => ({
+  openChat: Boolean(openChat || activity),
+  activity: activity || undefined,
+})
+
+/** An address names a record by its short id, or by its uuid while it has none. */
+export const findParamsOf = (allId: string): { uuid: string } | { shortId: string } => (/^[\da-f-]{36}$/i.test(allId) ? { uuid: allId } : { shortId: allId })
+
+/** In milliseconds. What is moved is missing for a moment, and whoever archives it leads on by himself. */
+const grace = 500
+
+/** Leads home when what is open is archived, or no longer shared with this person. */
+export function leaveWhenGone({ service }: StateContext, findHeld: () => { name: string } | undefined): Stop {
+  const scope = new Scope('leaveWhenGone')
+  const name$: Observable<string | undefined> = scope.ComputedObservableValue(() => findHeld()?.name)
+  const leave = (name: string) => {
+    // Whoever was signed out is told so, and finds his way back here.
+    if (findHeld() || !service('AuthenticationService').isAuthenticated() || service('AuthenticationService').isInterrupted()) return
+    void service('TavrikUrlService').goToState({ name: 'index', options: { location: 'replace' } })
+    service('ToastService').create({ title: text('ROUTES.GONE', { name }), timeout: 6000 })
+  }
+  scope.own(name$.onChange((name, before) => name === undefined && before !== undefined && scope.after(grace, () => leave(before))))
+  return () => scope.end()
+}

@@ -1,0 +1,97 @@
+/** The screens that are not one list: a workspace, a personal view across lists, the inbox. */
+import { kebabCase } from 'es-toolkit'
+import { text } from '#client/core'
+import type { Workspace } from '#contract/lists'
+import { personalStates, workspaceStates } from '#contract/states'
+import type { SavedView } from '#contract/views'
+import { isWorkspaceChat, isWorkspaceDocument, isWorkspaceViewContainer } from '#shared/resource-types'
+import { userViewModi } from '#shared/view-types'
+import { entryBeside } from './entry-beside'
+import { chatWishOf, findParamsOf, leaveWhenGone } from './opening'
+import { resolvePartials } from './resolve-partials'
+import { after, defineStates, type ScreenName, type StateContext } from './states'
+
+/** A view of the type USER_CALENDAR is shown by "tavrik-user-calendar-view". */
+function elementOfView({ type }: SavedView): ScreenName {
+  const [name] = Object.entries(userViewModi).find(([, each]) => each === type) ?? []
+  if (!name) throw new Error(`Unkown View Type: ${type}`)
+  return `tavrik-${kebabCase(name)}-view`
+}
+
+function elementOfWorkspace(workspace: Workspace, isChat: boolean, view: SavedView | null): ScreenName {
+  if (isChat) return 'tavrik-chat'
+  if (isWorkspaceDocument(workspace)) return 'tavrik-document'
+  if (!isWorkspaceViewContainer(workspace)) return 'tavrik-workspace-state-explorer'
+  return view ? elementOfView(view) : 'tavrik-empty-dashboard'
+}
+
+const findHeld = ({ service }: StateContext, { uuid }: Workspace) =>
+  service('WorkspacesAndListsLiveCache')
+    .allWorkspaces$.getValue()
+    .find(each => each.uuid === uuid)
+const nameOf = (context: StateContext, workspace: Workspace) => context.service('SharedAppLogic').getWorkspaceName(findHeld(context, workspace) ?? workspace)
+const inboxTitle = () => text('ROUTES.INBOX')
+const notInherited = { value: null, inherit: false }
+
+export default defineStates(
+  { ...workspaceStates, ...personalStates },
+  {
+    workspace: {
+      params: { v: notInherited, openChat: notInherited, activity: notInherited },
+      resolve: {
+        initialWorkspace: ({ service, params }) => service('WorkspacesAndListsLiveCache').getWorkspace(findParamsOf(params.workspaceShortId)),
+        /** Where chats can't be docked, that of a document takes its place. */
+        isFullscreenChatState: after(['initialWorkspace'], ({ service, params }, { initialWorkspace }) => {
+          const { get, getInContext } = service('appConfig')
+          const hasNoRoom = isWorkspaceDocument(initialWorkspace) && get('supportsChats') && !getInContext('canChatsBeDocked')
+          return isWorkspaceChat(initialWorkspace) || (hasNoRoom && chatWishOf(params).openChat)
+        }),
+        initialView: after(['initialWorkspace'], ({ service, params }, { initialWorkspace }) => {
+          if (!isWorkspaceViewContainer(initialWorkspace)) return null
+          const views = service('TavrikStore').workspaceViews({ workspaceId: initialWorkspace.id })
+          if (!params.v) return views.loadPreferred()
+          return views.loadUsingAllId({ viewAllId: params.v }).catch(error => {
+            console.error('View could not be loaded', error)
+            return null
+          })
+        }),
+      },
+      element: after(['initialWorkspace', 'isFullscreenChatState', 'initialView'], (_, { initialWorkspace, isFullscreenChatState, initialView }) =>
+        elementOfWorkspace(initialWorkspace, isFullscreenChatState, initialView),
+      ),
+      title: after(['initialWorkspace'], (context, { initialWorkspace }) => nameOf(context, initialWorkspace)),
+      onEnter: after(['initialWorkspace', 'initialView'], (context, { initialWorkspace: workspace, initialView: view }) => {
+        const { service, params } = context
+        service('NavigationBarParameterService').setParams({ title: () => nameOf(context, workspace), workspace, view })
+        if (view) void service('TavrikStore').setLastUsedWorkspaceView({ workspaceId: workspace.id, viewUuid: view.uuid })
+        service('ApplicationEventBus').emit('tavrik-workspace-opened', { workspace, ...chatWishOf(params) })
+        return leaveWhenGone(context, () => findHeld(context, workspace))
+      }),
+    },
+    'workspace.entry': entryBeside,
+
+    userView: {
+      params: { filter: { value: null, dynamic: true, inherit: false } },
+      resolve: {
+        ...resolvePartials.forbidIfGuest,
+        initialView: after(['forbidIfGuest'], ({ service, params }) => service('TavrikStore').userViews().loadUsingAllId({ viewAllId: params.viewAllId })),
+      },
+      element: after(['initialView'], (_, { initialView }) => elementOfView(initialView)),
+      title: after(['initialView'], (_, { initialView }) => initialView.name),
+      onEnter: after(['initialView'], ({ service }, { initialView: view }) => {
+        service('NavigationBarParameterService').setParams({ title: view.name, view, isUserView: true })
+        void service('TavrikStore').setLastUsedUserView({ viewUuid: view.uuid })
+        return undefined
+      }),
+    },
+    'userView.entry': entryBeside,
+
+    inbox: {
+      element: 'tavrik-notification-inbox',
+      resolve: resolvePartials.forbidIfGuest,
+      title: inboxTitle,
+      onEnter: ({ service }) => void service('NavigationBarParameterService').setParams({ title: inboxTitle }),
+    },
+    'inbox.notification': {},
+  },
+)

@@ -1,0 +1,169 @@
+/** Addresses as people use them: typed, shared, gone back to, opened in a new tab, and followed without an account. */
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright'
+import { expect, onTestFinished, test } from 'vitest'
+import { browser, openApp } from './testing'
+
+async function openSample() {
+  const data = await mkdtemp(join(tmpdir(), 'tavrik-addresses-'))
+  onTestFinished(() => rm(data, { recursive: true }))
+  const app = await openApp({ data })
+  const ask = app.signIn()
+  const workspaces = await ask('GET users/me/workspacesWithLists')
+  const folder = workspaces.find(({ lists }) => lists?.some(({ name }) => name === 'Rebrand'))
+  const rebrand = folder?.lists?.find(({ name }) => name === 'Rebrand')
+  if (!folder || !rebrand) throw new Error('The sample has changed')
+  async function visitAsGuest(path: string): Promise<Page> {
+    const context = await browser.newContext({ locale: 'en' })
+    onTestFinished(() => context.close())
+    const page = await context.newPage()
+    await page.goto(`${app.url}${path}`)
+    return page
+  }
+  return { app, ask, folder, rebrand, path: `/c/${rebrand.shortId}`, list: { listAllId: rebrand.uuid }, visitAsGuest }
+}
+
+const arrivesAt = (page: Page, address: string) => expect.poll(() => page.url().replace(/^\w+:\/\/[^/]+/, ''), { timeout: 15_000 }).toBe(address)
+const showsEntries = (page: Page) => page.getByRole('row').filter({ hasText: 'Shelf audit' }).waitFor()
+const listLink = (page: Page) => page.getByRole('main').getByRole('link', { name: 'Rebrand' })
+
+test('people go from home to a list and its folder, back and forward, and into a new tab', async () => {
+  const { app, ask, folder, path, list } = await openSample()
+  const page = await app.visit('/')
+  await arrivesAt(page, '/home')
+  await expect.poll(() => page.title()).toBe('Home')
+
+  const opened = page.context().waitForEvent('page')
+  await listLink(page).click({ modifiers: ['Control'] })
+  const tab = await opened
+  await showsEntries(tab)
+  await arrivesAt(page, '/home')
+  await tab.close()
+
+  await listLink(page).click()
+  await showsEntries(page)
+  await page.getByRole('link', { name: folder.name }).first().click()
+  await arrivesAt(page, `/w/${folder.shortId}`)
+  await expect.poll(() => page.title()).toBe(folder.name)
+  await page.goBack()
+  await showsEntries(page)
+
+  // Renamed elsewhere: address and title follow, and the way back stays one step.
+  await ask('PUT lists/:listAllId', { name: 'New Brand' }, list)
+  await arrivesAt(page, `${path}/new-brand`)
+  expect(await page.title()).toBe('New Brand')
+  await page.goBack()
+  await arrivesAt(page, '/home')
+  await page.goForward()
+  await showsEntries(page)
+
+  await ask('DELETE lists/:listAllId', list)
+  await page.getByText('“New Brand” was archived').waitFor()
+  await arrivesAt(page, '/home')
+})
+
+test('a link opens at its place whatever name it bears, and one that leads nowhere says so', async () => {
+  const { app, ask, rebrand, path } = await openSample()
+  const page = await app.visit(`${path}/its-old-name`)
+  await arrivesAt(page, `${path}/rebrand`)
+  await ask('PUT users/me/settings', { startScreen: { type: 'list', listShortId: rebrand.shortId } })
+  for (const [given, shown] of [
+    [`${path}?a=1`, `${path}/rebrand?a=1`],
+    [`/c/${rebrand.uuid}/`, `${path}/rebrand`],
+    [`/e/${rebrand.shortId}/7`, `${path}/rebrand/i/7`],
+    [`/home/i/${rebrand.shortId}/7`, `${path}/rebrand/i/7`],
+    ['/', `${path}/rebrand`],
+  ] as const) {
+    await page.goto(`${app.url}${given}`)
+    await arrivesAt(page, shown)
+    await showsEntries(page)
+  }
+
+  await page.goto(`${app.url}/c/missing`)
+  await page.getByRole('heading', { name: 'Not found' }).waitFor()
+  await arrivesAt(page, '/c/missing')
+  await page.getByRole('button', { name: 'Go home' }).click()
+  await listLink(page).waitFor()
+})
+
+test('a stranger is asked in, and goes on to what he came for', async () => {
+  const { app, path, visitAsGuest } = await openSample()
+  const page = await visitAsGuest('/')
+  await arrivesAt(page, '/register')
+  await page.goto(`${app.url}${path}/rebrand?a=1`)
+  await page.waitForURL(url => url.pathname === '/login')
+  // As if he had come back from a mail or another site, signed in.
+  await page.goto(`${app.url}/robots.txt`)
+  await page.context().addCookies([{ name: 'access_token', value: app.signInSample('mara'), url: app.url }])
+  await page.goBack()
+  await showsEntries(page)
+  await arrivesAt(page, `${path}/rebrand?a=1`)
+})
+
+test('guests open what is published, as the link shows it, and what they know the password of', async () => {
+  const { app, ask, path, list, visitAsGuest } = await openSample()
+  await ask('PUT lists/:listAllId/publish', {}, list)
+  const page = await visitAsGuest(`${path}?hide=listName,nonsense`)
+  await showsEntries(page)
+  await arrivesAt(page, `${path}/rebrand?hide=listName%2Cnonsense`)
+  expect(await page.getByRole('heading', { name: 'Rebrand' }).count()).toBe(0)
+  expect(await page.getByRole('button', { name: /^New / }).count()).toBe(0)
+
+  await ask('PUT lists/:listAllId/unpublish', list)
+  const uuid = crypto.randomUUID()
+  const providerData = { name: 'Client', password: 'open sesame 1' }
+  await ask('POST lists/:listAllId/accesses', { uuid, roleId: 'readOnlyListUser', provider: 'password', providerData }, list)
+  await page.goto(`${app.url}/unlock/${uuid}?redirect=${encodeURIComponent(path)}`)
+  await page.getByLabel('Password', { exact: true }).fill(providerData.password)
+  await page.keyboard.press('Enter')
+  await showsEntries(page)
+  await page.reload()
+  await showsEntries(page)
+  await page.getByRole('heading', { name: 'Rebrand' }).waitFor()
+})
+
+test('a browser that can keep nothing is told so', async () => {
+  const { app } = await openSample()
+  const page = await app.visit('/home', {}, page =>
+    page.addInitScript(() => {
+      localStorage.setItem('tavrik-sdk-thread', 'page')
+      Object.defineProperty(window, 'indexedDB', { value: undefined })
+    }),
+  )
+  await page.getByRole('heading', { name: 'This browser is not supported' }).waitFor()
+  expect(await page.getByRole('link').count()).toBe(0)
+})
+
+test('on a phone a list slides in, and a finger from the edge pulls it away', async () => {
+  const { app, path } = await openSample()
+  const page = await app.visit('/home', 'phone')
+  const isStill = () => page.waitForFunction(() => !document.querySelector('.tavrik-mobile-transition-container--clone, .tavrik-mobile-transition-in-progress'))
+  await listLink(page).waitFor()
+  await page.waitForFunction(() => getComputedStyle(document.documentElement).overscrollBehaviorX === 'none')
+  await page.evaluate(() => document.addEventListener('animationstart', ({ animationName }) => sessionStorage.setItem(animationName, 'ran')))
+  await listLink(page).tap()
+  await showsEntries(page)
+  await isStill()
+  expect(await page.evaluate(() => sessionStorage.getItem('tavrik-slide-in-from-the-right'))).toBe('ran')
+
+  const finger = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel', ...touchPoints: { x: number; y: number }[]) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints })
+  for (const [from, down, to, end, isPulled, address] of [
+    [25, 0, 380, 'touchEnd', false, `${path}/rebrand`],
+    [10, 30, 380, 'touchEnd', false, `${path}/rebrand`],
+    [10, 0, 305, 'touchEnd', true, `${path}/rebrand`],
+    [10, 0, 380, 'touchCancel', true, `${path}/rebrand`],
+    [10, 0, 320, 'touchEnd', true, '/home'],
+  ] as const) {
+    await touch('touchStart', { x: from, y: 400 })
+    for (const x of [from, from + 30, 200, to]) await touch('touchMove', { x, y: 400 + down })
+    await expect.poll(() => page.locator('.tavrik-mobile-transition--elevate').count()).toBe(Number(isPulled))
+    await touch(end)
+    await isStill()
+    await arrivesAt(page, address)
+  }
+  await listLink(page).waitFor()
+})
