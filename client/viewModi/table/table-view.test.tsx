@@ -9,9 +9,9 @@ import tableTexts from '#localization/en/viewModi.json'
 import { compileOrder } from '#shared/sorting/entry-order'
 import { drawn, pageServices, painted, show } from '../../core/testing'
 import { noSelection } from '../../lists/entry-selection'
-import { makeLocalView } from '../../lists/local-view'
 import { openEntries } from '../../lists/open-entries'
 import { aField, aList, anEntry, fakeStore, listId } from '../../lists/testing'
+import { fakeViews } from '../../store/view-model/testing'
 import { withDialogs } from '../../ui/dialog/testing'
 import '../../ui/styles/layers.css'
 import toasts from '../../ui/toast/tavrik.ui.module'
@@ -24,7 +24,6 @@ const task = (name: string, place: number, values: EntryValues = {}) =>
 
 async function open(names = ['Logo', 'Label', 'Box']) {
   setTexts({ ...coreTexts, ...uiTexts, ...controlTexts, ...tableTexts })
-  localStorage.clear()
   const fake = fakeStore(names.map((name, index) => task(name, index + 1)))
   const application = withDialogs(pageServices())
   application.add([toasts, virtual])
@@ -36,7 +35,7 @@ async function open(names = ['Logo', 'Label', 'Box']) {
     listElements$: ObservableValue(fields),
     entries: openEntries(scope, fake.store, listId, ObservableValue(question)),
     filterTree$: ObservableValue(null),
-    view: makeLocalView(scope, listId),
+    view: new (fakeViews().ViewModel)({ listId, uuid: 'table', name: 'Table', type: 0 }),
     selection$: ObservableValue(noSelection),
     newEntry$: ObservableValue(0),
     archive: () => {},
