@@ -22,7 +22,9 @@ const governed: readonly [keyof OrganizationPermissions, (user: User) => unknown
 function checkOwnChange({ database, user }: Consequence, before: User, after: User): void {
   const organization = organizations.get(database, before.organizationId as number)
   const asked = after.deprecated_at ? governed.slice(0, 1) : governed
-  const isRefused = asked.some(([permission, read]) => !organization[permission] && !isEqual(read(before), read(after)))
+  const isBarred = ({ appType }: { appType: string }) =>
+    organization.settings.installableApps?.[appType] === false && !before.appInstances?.some(held => held.appType === appType)
+  const isRefused = after.appInstances?.some(isBarred) || asked.some(([permission, read]) => !organization[permission] && !isEqual(read(before), read(after)))
   if (isRefused && !permits(findRight({ database, caller: { user } }, organizationPlace(organization.id)), 'updateOrganizationUsers'))
     throw new TavrikError('FORBIDDEN_BY_ORGANIZATION')
 }

@@ -43,6 +43,9 @@ test('an account is handed over by its own person; then the rules hold for it, u
 
   await jonas.ask('PUT organizations/:organizationId/acquisition', { hash }, organization)
   expect([await addresses(), await rename()]).toEqual([1, byOrganization])
+  await ask('PUT organizations/:organizationId/settings', { settings: { installableApps: { todos: false, base: false } } }, organization)
+  const install = async (appType: string) => (await jonas.ask('POST users/me/apps', { appType })).error?.code
+  expect([await install('todos'), await install('forms')]).toEqual([byOrganization, undefined])
 
   await ask('DELETE organizations/:organizationId/members/:userId', { ...organization, userId: jonas.userId })
   expect(await jonas.ask('GET users/me/organizations')).toMatchObject({ primaryOrganizationId: own, organizations: [{ id: own }] })

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import { createUUID } from '#shared/random'
+import { openApp } from './testing'
+
+test('a role that is given to a group, and then taken away, opens and closes the right on a page that stays open', async () => {
+  const app = await openApp()
+  const ask = app.signIn()
+  const workspaceAllId = (await ask('POST workspaces', { name: 'Team' })).id as number
+  const listId = (await ask('POST workspaces/:workspaceAllId/lists', { name: 'Tasks' }, { workspaceAllId })).id as number
+  const [mara, jonas] = [await app.visit('/profile'), await app.visitAs('jonas', '/profile')]
+  for (const page of [mara, jonas]) await page.waitForFunction(() => globalThis.tavrik)
+  const told: boolean[] = []
+  await jonas.exposeFunction('tell', (isPermitted: boolean) => told.push(isPermitted))
+  const user = await jonas.evaluate(listId => {
+    const stream = tavrik.currentUser().hasPermissionsStream({ listId, permissions: ['updateListEntries'] })
+    stream.subscribe(isPermitted => (globalThis as unknown as { tell(value: boolean): void }).tell(isPermitted))
+    return tavrik.currentUser().load()
+  }, listId)
+  await expect.poll(() => told).toEqual([false])
+
+  const group = await mara.evaluate(
+    async ({ listId, userId, uuids }) => {
+      const { primaryOrganizationId: organizationId } = await tavrik.organizations().load()
+      await tavrik.dispatch(tavrik.organizationAccesses({ organizationId }).create({ uuid: uuids[0], userId, roleId: 'organizationUser' }))
+      const { id, uuid: groupUUID } = await tavrik.dispatch(tavrik.organizationGroups({ organizationId }).createGroup({ name: 'Design' }))
+      await tavrik.dispatch(tavrik.organizationGroup({ id, organizationId }).addUser({ userId }))
+      await tavrik.dispatch(tavrik.listAccesses({ listId }).create({ uuid: uuids[1], groupUUID, roleId: 'listUser' }))
+      return { id, organizationId }
+    },
+    { listId, userId: user.id, uuids: [createUUID(), createUUID()] as const },
+  )
+  await expect.poll(() => told).toEqual([false, true])
+  const found = await mara.evaluate(listId => tavrik.listUsers({ listId }).search({ query: 'WEB' }), listId)
+  expect(found).toMatchObject({ total: 1, users: [{ username: 'jonas', access: { groupId: group.id } }] })
+
+  await mara.evaluate(group => tavrik.dispatch(tavrik.organizationGroup(group).delete()), group)
+  await expect.poll(() => told).toEqual([false, true, false])
+  const groups = await mara.evaluate(({ organizationId }) => tavrik.organizationGroups({ organizationId }).load(), group)
+  expect(groups).toMatchObject([{ isAllUsers: true }])
+})
