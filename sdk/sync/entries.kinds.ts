@@ -4,6 +4,7 @@
  */
 import { isEqual, takeWhile } from 'es-toolkit'
 import type { ListSynchronization, ListTimes } from '#contract/synchronization'
+import { dropActivitiesOfEntries } from '../activities/take'
 import { takeEntries, takeManyEntries } from '../storage/merge'
 import { type Copy, defineKinds, isNewer } from './kinds'
 import type { ListSubject } from './subjects'
@@ -60,6 +61,7 @@ async function removeDeletedEntries({ subject, ask, getRecord, write, note }: Co
   if (uuids.length)
     await write(step => {
       for (const uuid of uuids) step.set('LIST_ENTRY', { listId, uuid }, null)
+      dropActivitiesOfEntries(step, listId, uuids)
     }, uuids)
   if (nextWatermark) await note({ nextDeletedEntriesWatermark: nextWatermark })
 }

@@ -48,6 +48,8 @@ function listenToRequests() {
 
 test('a second start asks when the lists last changed, and for nothing that did not', async () => {
   const { store, open, titles } = await openKept()
+  // The list can be here before all that belongs to the person is.
+  await store.command('syncAllUserResources', undefined)
   await store.synchronization.whenIdle()
   store.end()
   const asked = listenToRequests()
@@ -55,7 +57,7 @@ test('a second start asks when the lists last changed, and for nothing that did 
   await soon(() => expect(asked).toContain('multiple-lists/updated-at'))
   await again.synchronization.whenIdle()
   vi.unstubAllGlobals()
-  expect(asked).toEqual(['users/me/resources-updated-at', 'multiple-lists/updated-at'])
+  expect(asked).toEqual(['users/me/resources-updated-at', 'multiple-lists/updated-at', 'multiple-workspaces/updated-at'])
   expect(await titles(again)).toEqual(['Done', 'Open'])
 })
 

@@ -20,6 +20,7 @@ declare module '../interfaces' {
     resyncEntriesOfList(list: ListSubject): Promise<void>
     triggerWorkspaceSynchronization(workspace: WorkspaceSubject): void
     eventuallyTriggerWorkspaceSynchronization(workspace: WorkspaceSubject): void
+    eventuallySynchronizeListActivities(list: ListSubject): void
     ensureSynchronizations(wanted: Wanted): Promise<void>
   }
 }
@@ -74,6 +75,12 @@ export function makeSynchronization(collaborators: Collaborators, pageLength = 5
   const eventuallyTrigger = (subject: Subject) => {
     if (!status.isQueued(subject)) callThrottled(keyOf(subject), () => trigger(subject))
   }
+  function eventuallyUpdate(list: ListSubject, kind: string): void {
+    if (status.isQueued(list)) return
+    callThrottled(`${keyOf(list)}-${kind}`, () => {
+      if (!status.isQueued(list) && records.find(list)) copies.update(list, kind).catch(() => trigger(list))
+    })
+  }
   async function create(subject: Subject, options: CopyOptions): Promise<void> {
     await records.create(subject, options)
     trigger(subject)
@@ -95,13 +102,8 @@ export function makeSynchronization(collaborators: Collaborators, pageLength = 5
     triggerWorkspaceSynchronization: ({ workspaceId }) => trigger({ workspaceId }),
     eventuallyTriggerListSynchronization: ({ listId }) => eventuallyTrigger({ listId }),
     eventuallyTriggerWorkspaceSynchronization: ({ workspaceId }) => eventuallyTrigger({ workspaceId }),
-    eventuallySynchronizeListEntries({ listId }) {
-      const list = { listId }
-      if (status.isQueued(list)) return
-      callThrottled(`${keyOf(list)}-entries`, () => {
-        if (!status.isQueued(list) && records.find(list)) copies.update(list, 'entries').catch(() => trigger(list))
-      })
-    },
+    eventuallySynchronizeListEntries: ({ listId }) => eventuallyUpdate({ listId }, 'entries'),
+    eventuallySynchronizeListActivities: ({ listId }) => eventuallyUpdate({ listId }, 'activities'),
     ensureSynchronizations: makeEnsureSynchronizations(collaborators, { ...records, queue: status.queue }),
     ...makeBackground(collaborators, status),
     async whenIdle() {

@@ -1,4 +1,5 @@
 /** Makes the set of copies that nobody asked for himself equal to what an app wants here. */
+import { fetchLastWords } from '../activities/last-words'
 import type { Collaborators } from '../interfaces'
 import { type CopyOptions, findRecord, isList, keyOf, type Subject } from './subjects'
 
@@ -15,7 +16,8 @@ interface Parts {
   queue(subjects: readonly Subject[]): void
 }
 
-export function makeEnsureSynchronizations({ inMemoryDb }: Pick<Collaborators, 'inMemoryDb'>, { create, remove, queue }: Parts) {
+export function makeEnsureSynchronizations(collaborators: Collaborators, { create, remove, queue }: Parts) {
+  const { inMemoryDb } = collaborators
   let turn: Promise<unknown> = Promise.resolve()
 
   async function ensure({ listIds, workspaceIds, syncOptionsByListId = {}, syncOptionsByWorkspaceId = {} }: Wanted): Promise<void> {
@@ -36,6 +38,7 @@ export function makeEnsureSynchronizations({ inMemoryDb }: Pick<Collaborators, '
 
     const optionsFor = (subject: Subject) => (isList(subject) ? syncOptionsByListId[subject.listId] : syncOptionsByWorkspaceId[subject.workspaceId])
     await Promise.all([...missing.map(subject => create(subject, { ...optionsFor(subject), wasCreatedAutomatically: true })), ...needless.map(remove)])
+    await fetchLastWords(collaborators, missing)
     queue(missing)
   }
 

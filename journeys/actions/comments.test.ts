@@ -1,0 +1,4 @@
+import cases from './comments.cases'
+import { testActions } from './suite'
+
+testActions(cases)

@@ -1,0 +1,4 @@
+import cases from './notifications.cases'
+import { testActions } from './suite'
+
+testActions(cases)

@@ -1,0 +1,53 @@
+/** How notifications enter the store. The list of new ones follows each of them. */
+import { isEqual, keyBy, sortBy } from 'es-toolkit'
+import type { MinimalNotification, Notification } from '#contract/notifications'
+import { countsAsNew, toMinimal } from '#shared/activities/notification-states'
+import type { Data, Step } from '../interfaces'
+import { isOutdated } from '../storage/merge'
+
+/** When a device holds more at its start, only the newest stay. */
+const mostKept = 1000
+const keptAfterTrimming = 200
+
+export const notificationsOf = (data: Data): Notification[] => Object.values(data.get('NOTIFICATIONS', {}) ?? {})
+export const newNotificationsOf = (data: Data): readonly MinimalNotification[] => data.get('MINIMAL_NEW_NOTIFICATIONS', {}) ?? []
+
+export function setNewNotifications(step: Step, minimal: readonly MinimalNotification[]): void {
+  const sorted = sortBy(minimal, ['id'])
+  if (!isEqual(sorted, step.get('MINIMAL_NEW_NOTIFICATIONS', {}))) step.set('MINIMAL_NEW_NOTIFICATIONS', {}, sorted)
+}
+
+export function putNotifications(step: Step, notifications: readonly Notification[]): void {
+  if (!notifications.length) return
+  for (const notification of notifications) {
+    const identifiers = { id: notification.id }
+    if (!isEqual(notification, step.get('NOTIFICATION', identifiers))) step.set('NOTIFICATION', identifiers, notification)
+  }
+  const ids = new Set(notifications.map(({ id }) => id))
+  const others = newNotificationsOf(step).filter(({ id }) => !ids.has(id))
+  setNewNotifications(step, [...others, ...notifications.filter(countsAsNew).map(toMinimal)])
+}
+
+export const takeNotifications = (step: Step, arrived: readonly Notification[]): void =>
+  putNotifications(
+    step,
+    arrived.filter(notification => !isOutdated(notification, step.get('NOTIFICATION', { id: notification.id }))),
+  )
+
+/** All new ones. A held one that is new and not among them was read elsewhere, or is gone: in which state it is now, nobody here knows. */
+export function takeAllNewNotifications(step: Step, minimal: readonly MinimalNotification[]): void {
+  const ids = new Set(minimal.map(({ id }) => id))
+  for (const held of notificationsOf(step)) if (countsAsNew(held) !== ids.has(held.id)) step.set('NOTIFICATION', { id: held.id }, null)
+  setNewNotifications(step, minimal)
+}
+
+export function trimNotifications(step: Step): void {
+  const held = notificationsOf(step)
+  if (held.length <= mostKept) return
+  const newest = sortBy(held, ['id']).slice(-keptAfterTrimming)
+  step.set(
+    'NOTIFICATIONS',
+    {},
+    keyBy(newest, ({ id }) => id),
+  )
+}

@@ -1,0 +1,72 @@
+/** The inbox: from the server, for which what is held here stands in. */
+import { orderBy } from 'es-toolkit'
+import type { LoadParamsOf } from '#contract/define'
+import type { Notification, NotificationPage } from '#contract/notifications'
+import { TavrikError } from '#shared/errors'
+import { doesNotificationMatchFilter, type NotificationFilter } from '#shared/notifications'
+import { newNotificationsOf, notificationsOf, takeNotifications } from '../activities/notifications'
+import { defineLoaders } from '../interfaces'
+
+export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, connectionChecker, command }) => {
+  const getToken = () => inMemoryDb.getData().get('ACCESS_TOKEN', {})
+
+  async function load<T>(fromServer: () => Promise<T>, notificationsIn: (answer: T) => Notification[], fromDevice: () => T): Promise<T> {
+    await optimisticState.initialLoad
+    if (!connectionChecker.isOnline()) return fromDevice()
+    const token = getToken()
+    try {
+      const answer = await fromServer()
+      // Else they are somebody's who has signed out meanwhile.
+      await inMemoryDb.update(step => getToken() === token && takeNotifications(step, notificationsIn(answer)))
+      return answer
+    } catch {
+      return fromDevice()
+    }
+  }
+
+  function pageHeld({ skip = 0, limit = 15, direction, ...filter }: LoadParamsOf<'NOTIFICATIONS', 'load'>): NotificationPage {
+    const data = optimisticState.getData()
+    const matching = notificationsOf(data).filter(notification => doesNotificationMatchFilter(notification, filter as NotificationFilter))
+    const all = orderBy(matching, ['created_at', 'id'], [direction === 'asc' ? 'asc' : 'desc'])
+    return {
+      notifications: all.slice(skip, skip + limit),
+      thereAreMoreResults: all.length > skip + limit,
+      newNotificationsCount: newNotificationsOf(data).length,
+    }
+  }
+
+  function getHeld(allId: unknown): Notification {
+    const held = notificationsOf(optimisticState.getData()).find(({ id, shortId, uuid }) => [id, shortId, uuid].includes(allId as string))
+    if (!held) throw new TavrikError('NOT_FOUND')
+    return held
+  }
+
+  return {
+    NOTIFICATIONS: {
+      load(_, question) {
+        const since = question.updatedOrCreatedSince
+        const asked = { ...question, updatedOrCreatedSince: since instanceof Date ? since.toISOString() : since }
+        return load(
+          () => tavrikFetch('GET users/me/notifications', asked),
+          page => page.notifications,
+          () => pageHeld(question),
+        )
+      },
+      loadUsingAllId(_, { notificationAllId }) {
+        if (typeof notificationAllId !== 'number' && !(notificationAllId && typeof notificationAllId === 'string')) throw new TavrikError('NOT_FOUND')
+        return load(
+          () => tavrikFetch('GET users/me/notifications/:notificationAllId', { notificationAllId }),
+          notification => [notification],
+          () => getHeld(notificationAllId),
+        )
+      },
+    },
+    MINIMAL_NEW_NOTIFICATIONS: {
+      async load() {
+        await optimisticState.initialLoad
+        if (!inMemoryDb.getData().get('MINIMAL_NEW_NOTIFICATIONS', {})) await command('syncMinimalNewNotifications', undefined)
+        return newNotificationsOf(optimisticState.getData())
+      },
+    },
+  }
+})

@@ -1,0 +1,4 @@
+import { defineAction } from '../../action'
+import { copyComment } from '../comments'
+
+export default defineAction('COPY_LIST_COMMENT_FROM_ACTIVITY', copyComment)

@@ -1,0 +1,85 @@
+/** History is written in the same commit as what it tells of, whichever action did that; and with it the notifications that follow. */
+import { groupBy, memoize } from 'es-toolkit'
+import type { ActionObject } from '#contract/define'
+import type { ListEntry } from '#contract/entries'
+import type { Change } from '../action'
+import { type Consequence, defineConsequences } from '../consequences'
+import { heldLists } from '../entries/held-lists'
+import { notifyOf } from '../notifications/receivers'
+import { type Draft, describeEntryChanges, type EntryChange } from './entries'
+import { followMove } from './follow-moves'
+import { withoutVanished } from './lasting'
+import { describeOrganizationChange } from './organizations'
+import { describePlaceChange } from './places'
+import { addActivity, findNames, isActivityChange } from './records'
+
+const listIdOf = ({ before, after }: EntryChange) => ((after ?? before) as ListEntry).listId
+
+/** What comes with a new list is no news of its own, nor that all entries are written anew with a field that is copied or deleted. */
+function findQuietLists(changes: readonly Change[]) {
+  const [whole, entries] = [new Set<unknown>(), new Set<unknown>()]
+  for (const change of changes) {
+    if (change.resource === 'LIST' && !change.before) whole.add(change.after?.id)
+    if (change.resource !== 'LIST_ELEMENT') continue
+    const { before, after } = change
+    if (before?.elementcategory !== after?.elementcategory) entries.add((after ?? before)?.listId)
+  }
+  return { whole, entries }
+}
+
+function draftActivities({ database, changes, causeOf, user, now }: Consequence, namesOfList: (listId: number) => ReturnType<typeof findNames>): Draft[] {
+  const quiet = findQuietLists(changes)
+  const newWorkspaces = changes.flatMap(change => (change.resource === 'WORKSPACE' && !change.before ? change.after?.id : []))
+  const drafts: Draft[] = []
+  const byCause = new Map<ActionObject | undefined, EntryChange[]>()
+  for (const change of changes) {
+    if (change.resource === 'LIST_ENTRY') {
+      const others = byCause.get(causeOf(change)) ?? []
+      byCause.set(causeOf(change), others)
+      others.push(change)
+      continue
+    }
+    // Lists go and come back with their workspace, which says so once.
+    if (change.resource === 'LIST' && ['DEPRECATE_WORKSPACE', 'RESTORE_WORKSPACE'].includes(causeOf(change)?.action ?? '')) continue
+    drafts.push(...describeOrganizationChange(database, change, now).map(activity => ({ activity })))
+    const isOwnAccess = change.resource === 'ACCESS' && change.after?.userId === user?.id
+    for (const activity of describePlaceChange(database, change)) {
+      const isNewPlace = activity.listId ? quiet.whole.has(activity.listId) : newWorkspaces.includes(activity.workspaceId as number)
+      if (!(isNewPlace && (isOwnAccess || change.resource === 'LIST_ELEMENT'))) drafts.push({ activity })
+    }
+  }
+  const nameList = (listId: number) => ({ name: namesOfList(listId)?.listName, shortId: namesOfList(listId)?.listShortId })
+  const ofEntries = [...byCause].flatMap(([cause, caused]) =>
+    Object.values(groupBy(caused, listIdOf)).flatMap(ofList => {
+      const listId = listIdOf(ofList[0] as EntryChange)
+      const listType = quiet.whole.has(listId) || quiet.entries.has(listId) ? undefined : namesOfList(listId)?.listType
+      return listType ? describeEntryChanges({ list: heldLists(database).open(listId), listType, changes: ofList, cause, nameList }) : []
+    }),
+  )
+  return [...drafts, ...ofEntries]
+}
+
+export default defineConsequences({
+  record(consequence) {
+    const { database, causeOf } = consequence
+    const changes = withoutVanished(consequence.changes)
+    const namesOfList = memoize((listId: number) => findNames(database, { listId }))
+    const copied = changes.flatMap(change => followMove(consequence, change, causeOf(change)))
+    const recorded = draftActivities({ ...consequence, changes }, namesOfList).flatMap(({ activity, entries }) => {
+      const names = activity.listId ? namesOfList(activity.listId) : findNames(database, activity)
+      return names ? { change: addActivity(consequence, activity, names), entries } : []
+    })
+    const written = changes.filter(isActivityChange).map(change => ({ change }))
+    return [...copied, ...recorded.map(({ change }) => change), ...notifyOf(consequence, [...written, ...recorded])]
+  },
+  tell({ changes, tell }) {
+    const activities = changes.filter(isActivityChange).map(({ after }) => after)
+    const moved = changes.flatMap(change =>
+      change.resource === 'LIST' && change.before?.workspaceId !== change.after?.workspaceId ? (change.after?.id ?? []) : [],
+    )
+    for (const id of new Set([...activities.flatMap(({ listId }) => listId ?? []), ...moved]))
+      tell.viewers('LIST', { id }, { messagetype: 'sync', modelName: 'activities', listIdentifier: id })
+    for (const id of new Set(activities.flatMap(({ listId, workspaceId }) => (!listId && workspaceId) || [])))
+      tell.viewers('WORKSPACE', { id }, { messagetype: 'sync', modelName: 'activities', workspaceIdentifier: id })
+  },
+})

@@ -1,0 +1,129 @@
+/** What is recorded when entries change: an activity for each value, or one for all where many change at once. */
+import { groupBy } from 'es-toolkit'
+import type { ActionName, ActionObject } from '#contract/define'
+import type { ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { type ActivityType, activityTypes } from '#shared/constants/data-model/activities'
+import { getTaskData, isDone } from '#shared/tasks'
+import type { Change } from '../action'
+import type { HeldList } from '../entries/held-lists'
+import { describeChecklists } from './checklists'
+import { aboutElement, describeValueChange } from './entry-values'
+import { aboutEntry, type NewActivity } from './records'
+
+const { TYPE, CREATED_IN } = activityTypes
+
+export type EntryChange = Change & { resource: 'LIST_ENTRY' }
+/** An activity that is to be added, with the changes of entries that it tells of. */
+export interface Draft {
+  activity: NewActivity
+  entries?: readonly EntryChange[]
+}
+
+/** What one of these does to several entries is told once. */
+const bulkTypes: { readonly [Name in ActionName]?: ActivityType } = {
+  BULK_ACTION_LIST_ENTRIES: TYPE.BULK_COUNT,
+  ADJUST_DATES_FOR_DEPENDENCIES: TYPE.BULK_COUNT,
+  RESTORE_LIST_ENTRIES: TYPE.BULK_COUNT,
+  CREATE_LIST_ENTRIES_BULK: TYPE.IMPORTED_AT,
+  COPY_LIST_ENTRIES: TYPE.COPIED_AT,
+  MOVE_LIST_ENTRIES_TO_LIST: TYPE.COPIED_AT,
+  DEPRECATE_LIST_ENTRIES: TYPE.DELETED_ENTRIES,
+  DELETE_LIST_ENTRIES: TYPE.DELETED_ENTRIES,
+}
+/** So is what any other action does to more than these. */
+const mostToldAlone = 25
+
+interface Moved {
+  id: number
+  listId: number
+  isListEntryDeprecated?: boolean
+}
+/** Where an entry came from. Anybody can write that into a new one, so only the word of a move counts. */
+export const findSource = ({ before, after }: EntryChange, cause: ActionObject | undefined): Moved | undefined =>
+  cause?.action === 'MOVE_LIST_ENTRIES_TO_LIST' && !before ? (after?.originData as Moved | undefined) : undefined
+
+export interface EntryHappenings {
+  list: HeldList
+  listType: string
+  changes: readonly EntryChange[]
+  cause: ActionObject | undefined
+  nameList(listId: number): { name?: string; shortId?: string }
+}
+
+function describeCreation({ cause, list, nameList }: EntryHappenings, change: EntryChange): object | undefined {
+  const source = findSource(change, cause)
+  if (!source) return cause?.action === 'COPY_LIST_ENTRIES' ? { listEntryFrom: { isListEntryDeprecated: false } } : undefined
+  return { listEntryFrom: { isListEntryDeprecated: source.isListEntryDeprecated }, listFrom: nameList(source.listId), listTo: nameList(list.listId) }
+}
+
+function describeArchiving({ cause, list, nameList }: EntryHappenings): object | undefined {
+  if (cause?.action !== 'MOVE_LIST_ENTRIES_TO_LIST') return undefined
+  return { listFrom: nameList(list.listId), listTo: nameList((cause as ActionObject<'MOVE_LIST_ENTRIES_TO_LIST'>).payload.targetListId) }
+}
+
+type Told = Pick<NewActivity, 'type'> & Partial<NewActivity>
+
+function describe(happenings: EntryHappenings, change: EntryChange): Told[] {
+  const { before, after } = change
+  if (!after) return [{ type: TYPE.DELETED_AT, listEntryId: null }]
+  if (!before) return [{ type: TYPE.CREATED_AT, changedData: describeCreation(happenings, change) }]
+  if (after.deprecated_at && !before.deprecated_at) return [{ type: TYPE.DEPRECATED_AT, changedData: describeArchiving(happenings) }]
+  if (before.deprecated_at && !after.deprecated_at) return [{ type: TYPE.RESTORED_AT }]
+  const values = happenings.list.elements.flatMap(element => {
+    const changedData = describeValueChange(element, before, after)
+    return changedData ? { type: TYPE.UPDATED_AT, ...aboutElement(element), changedData } : []
+  })
+  return [...values, ...describeChecklists(before.checklists ?? undefined, after.checklists ?? undefined)]
+}
+
+const entryOf = ({ before, after }: EntryChange) => (after ?? before) as ListEntry
+const kindOf = ({ type }: Told) => (type === TYPE.CREATED_AT ? 'come' : type === TYPE.DEPRECATED_AT || type === TYPE.DELETED_AT ? 'gone' : 'changed')
+
+interface Described {
+  change: EntryChange
+  told: Told[]
+}
+const alone = ({ change, told }: Described): Draft[] => told.map(each => ({ activity: { ...aboutEntry(entryOf(change)), ...each }, entries: [change] }))
+
+function together({ list, cause }: EntryHappenings, kind: string, described: Described[]): Draft[] {
+  const all = described.flatMap(({ told }) => told)
+  const come = cause && bulkTypes[cause.action] === TYPE.COPIED_AT ? TYPE.COPIED_AT : TYPE.IMPORTED_AT
+  const type = kind === 'come' ? come : kind === 'gone' ? TYPE.DELETED_ENTRIES : TYPE.BULK_COUNT
+  // Whoever does not see the field is not to hear of it.
+  const [{ elementId, elementName }] = all as [Told]
+  const field = all.every(each => each.elementId === elementId) && { elementId, elementName }
+  const activity = { type, created_in: CREATED_IN.LIST, listId: list.listId, isBulk: true, bulk_rowcount: described.length, ...field }
+  return [{ activity, entries: described.map(({ change }) => change) }]
+}
+
+/** Tasks that waited for these, and now wait for nothing. */
+function findReleased({ list, listType, changes }: EntryHappenings): Draft[] {
+  const taskData = getTaskData({ list: { resourceType: listType }, listElements: list.elements })
+  if (!taskData?.dependencyElement) return []
+  const isOver = (entry: ListEntry | undefined) => !entry || isDone(entry, taskData)
+  const finished = new Set(changes.flatMap(({ before, after }) => (after && isOver(after) && !isOver(before) ? after.uuid : [])))
+  if (!finished.size) return []
+  const { id, uuid } = taskData.dependencyElement as ListElement
+  const key = `${uuid}_references` as const
+  const isReleased = (entry: ListEntry) =>
+    entry[key]?.some(other => finished.has(other)) && !entry.deprecated_at && !isOver(entry) && entry[key]?.every(other => isOver(list.get(other)))
+  const released: Draft[] = []
+  for (const entry of list.values()) {
+    const entries: EntryChange[] | undefined = isReleased(entry) ? [{ resource: 'LIST_ENTRY', before: entry, after: entry }] : undefined
+    if (entries) released.push({ activity: { ...aboutEntry(entry), type: TYPE.ALL_DEPENDENCIES_ARE_DONE, elementId: id }, entries })
+  }
+  return released
+}
+
+/** Of one list, by one action. */
+export function describeEntryChanges(happenings: EntryHappenings): Draft[] {
+  const { changes, cause } = happenings
+  const described = changes.map(change => ({ change, told: describe(happenings, change) })).filter(({ told }) => told.length)
+  const most = cause && cause.action in bulkTypes ? 1 : mostToldAlone
+  // The entry that somebody has changed keeps its own history, however many follow it.
+  const named = (cause?.identifiers as { uuid?: string } | undefined)?.uuid
+  const groups = groupBy(described, ({ change, told }) => (entryOf(change).uuid === named ? 'named' : kindOf(told[0] as Told)))
+  const drafts = Object.entries(groups).flatMap(([kind, group]) => (group.length > most ? together(happenings, kind, group) : group.flatMap(alone)))
+  return [...drafts, ...findReleased(happenings)]
+}

@@ -1,0 +1,116 @@
+/** How activities lie in their table: what is asked for in columns, the rest as one text. Who did it is looked up when they are read. */
+import type { Activity } from '#contract/activities'
+import type { ListEntry } from '#contract/entries'
+import { authorFieldsOf, type CommentChange } from '#shared/activities/comments'
+import { passesFilter } from '#shared/activities/feed'
+import { activityTypes, originProviders } from '#shared/constants/data-model/activities'
+import { createUUID } from '#shared/random'
+import { findUnlocked } from '../accounts/password-accesses'
+import type { Change } from '../action'
+import { listPlace, type Place, type Writing, workspacePlace } from '../lists/rights'
+import type { Database } from '../runtime'
+
+declare module '../runtime' {
+  interface Caller {
+    /** What acts here, where no person does it himself: an automation, the repeater. */
+    origin?: { provider: string; data?: Activity['originData'] }
+  }
+}
+
+const { CREATED_IN, FILTER } = activityTypes
+
+export type StoredActivity = Activity & { id: number }
+export type ActivityChange = Change & { resource: 'LIST_ACTIVITY' | 'WORKSPACE_ACTIVITY' | 'ORGANIZATION_ACTIVITY'; after: StoredActivity }
+/** It names its list, or else its workspace or its organization. */
+export type NewActivity = Pick<Activity, 'type' | 'created_in'> & Partial<Omit<Activity, 'id' | 'updated_at'>>
+
+export const isActivityChange = (change: Change): change is ActivityChange => change.resource.endsWith('_ACTIVITY') && change.after !== undefined
+
+export const placeOf = ({ listId, workspaceId }: Pick<Activity, 'listId' | 'workspaceId'>): Place =>
+  listId ? listPlace(listId) : workspacePlace(workspaceId as number)
+
+export const changeOf = (after: StoredActivity, before?: Activity): ActivityChange => ({
+  resource: after.listId ? 'LIST_ACTIVITY' : after.workspaceId ? 'WORKSPACE_ACTIVITY' : 'ORGANIZATION_ACTIVITY',
+  before,
+  after,
+})
+
+export const aboutEntry = ({ listId, id, uuid, shortId, displayString, deprecated_at }: ListEntry) => ({
+  created_in: CREATED_IN.LIST_ENTRY,
+  listId,
+  listEntryId: id,
+  listEntryUUID: uuid,
+  listEntryShortId: shortId,
+  listEntryDisplayString: displayString ?? null,
+  listEntryDeprecated_at: deprecated_at ?? null,
+})
+
+const ofWorkspace =
+  'workspaces.id AS workspaceId, workspaces.shortId AS workspaceShortId, workspaces.name AS workspaceName, workspaces.resourceType AS workspaceType'
+const ofList = `SELECT lists.shortId AS listShortId, lists.name AS listName, lists.resourceType AS listType, ${ofWorkspace}
+  FROM lists JOIN workspaces ON workspaces.id = workspaceId WHERE lists.id = ?`
+
+/** Nothing for a place that is gone. */
+export function findNames(database: Database, { listId, workspaceId }: Pick<Activity, 'listId' | 'workspaceId'>): Partial<Activity> | undefined {
+  if (listId) return database.prepare(ofList).get(listId)
+  return workspaceId ? database.prepare(`SELECT ${ofWorkspace} FROM workspaces WHERE id = ?`).get(workspaceId) : {}
+}
+
+function findAuthor({ database, caller }: Writing): Pick<Activity, 'userId' | 'originProvider' | 'originData'> {
+  const { user, origin } = caller
+  if (origin) return { userId: null, originProvider: origin.provider, originData: origin.data }
+  if (user) return { userId: user.id }
+  const access = findUnlocked(database, caller)
+  if (!access) return { userId: null, originProvider: originProviders.public.id }
+  return { userId: null, originProvider: originProviders.passwordAccess.id, originData: { accessName: access.providerData?.name } }
+}
+
+const insert = `INSERT INTO activities (uuid, type, created_in, organizationId, workspaceId, listId, listEntryId, elementId, userId, isBulk, isChat,
+  searchText, content, happened_at, created_at, updated_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`
+
+/** The caller is its author, unless it names one. Whoever adds one gives the change back: notifications and prompts follow from it. */
+export function addActivity(writing: Writing, given: NewActivity, names = findNames(writing.database, given)): ActivityChange {
+  const { database, now, caller } = writing
+  const author = given.originProvider ? { userId: null } : given.userId ? { userId: given.userId } : findAuthor(writing)
+  const activity = { ...given, ...names, ...author, uuid: given.uuid ?? createUUID(), created_at: given.created_at ?? now }
+  const { uuid, type, created_in, organizationId, workspaceId, listId, listEntryId, elementId, userId, isBulk, created_at, ...content } = activity
+  const isChat = passesFilter(activity, FILTER.CHAT, listId ? CREATED_IN.LIST : CREATED_IN.WORKSPACE)
+  const ids = [organizationId, workspaceId, listId, listEntryId, elementId, userId].map(id => id ?? null)
+  const texts = [content.message?.toLowerCase() ?? null, JSON.stringify(content), content.origin_created_at ?? created_at, created_at, now]
+  const { lastInsertRowid } = database.prepare(insert).run(uuid, type, created_in, ...ids, Number(isBulk ?? false), Number(isChat), ...texts)
+  const known = caller.user && caller.user.id === userId && authorFieldsOf(caller.user)
+  return changeOf({ ...activity, ...known, id: Number(lastInsertRowid), updated_at: now, deprecated_at: null })
+}
+
+const columns =
+  'id, uuid, type, created_in, organizationId, workspaceId, listId, listEntryId, elementId, userId, isBulk, content, created_at, updated_at, deprecated_at'
+
+/** `where` may go on with ORDER BY and LIMIT. They are not fit to be shown yet: `ActivitySight` makes them so. */
+export function findActivities(database: Database, where: string, ...values: (string | number)[]): StoredActivity[] {
+  const rows = database.prepare(`SELECT ${columns} FROM activities WHERE ${where}`).all(...values) as { content: string; isBulk: number }[]
+  return rows.map(({ content, isBulk, ...row }) => ({ ...JSON.parse(content), ...row, isBulk: isBulk === 1 }))
+}
+
+export const findActivity = (database: Database, allId: string | number): StoredActivity | undefined =>
+  findActivities(database, typeof allId === 'number' ? 'id = ?' : 'uuid = ?', allId)[0]
+
+/** Objects are merged into those that it holds; lists take the place of its own. */
+export function changeActivity({ database, now }: Writing, before: StoredActivity, change: CommentChange & Pick<Activity, 'changedData'>): ActivityChange {
+  const { deprecated_at = before.deprecated_at ?? null, ...content } = change
+  const searchText = (content.message ?? before.message)?.toLowerCase() ?? null
+  database
+    .prepare('UPDATE activities SET content = json_patch(content, ?), searchText = ?, deprecated_at = ?, updated_at = ? WHERE id = ?')
+    .run(JSON.stringify(content), searchText, deprecated_at, now, before.id)
+  return changeOf(findActivity(database, before.id) as StoredActivity, before)
+}
+
+/** What lies elsewhere now, or is archived, says so in all that was recorded of it: links must lead somewhere. */
+export function patchActivities({ database, now }: Writing, column: 'listId' | 'listEntryId', id: number, values: Partial<Activity>): void {
+  const { workspaceId = null, ...content } = values
+  const settings = Object.keys(content).map(key => `'$.${key}', ?`)
+  database
+    .prepare(
+      `UPDATE activities SET content = json_set(content, ${settings.join()}), workspaceId = coalesce(?, workspaceId), updated_at = ? WHERE ${column} = ?`,
+    )
+    .run(...(Object.values(content) as (string | null)[]), workspaceId, now, id)
+}

@@ -1,0 +1,123 @@
+/**
+ * What somebody sees of what happened. Nothing of a field or an entry that is hidden from him, nor how many entries changed
+ * at once where some are; and of other entries only the titles that he may read there.
+ */
+import { memoize } from 'es-toolkit'
+import type { Activity, ValueChange } from '#contract/activities'
+import type { ListElement } from '#contract/lists'
+import { authorFieldsOf } from '#shared/activities/comments'
+import { activityTypes } from '#shared/constants/data-model/activities'
+import type { Where } from '#shared/filters/chat-activities'
+import { textEllipsis } from '#shared/formats/entries'
+import { makePersonReader } from '../entries/held-lists'
+import { getSight } from '../entries/sight'
+import { seesElement } from '../lists/restrictions'
+import { type From, findRight, listPlace, permits, type Right, workspacePlace } from '../lists/rights'
+
+const { LIST_ENTRY } = activityTypes.CREATED_IN
+
+/** Somebody's part in one list. Its entries are read only where restrictions ask for that. */
+export interface Reach {
+  right: Right
+  hiddenElementIds: number[]
+  /** Absent where he sees all. */
+  someEntries?: { has(uuid: string | null | undefined): boolean; findIds(): number[] }
+}
+
+function findReach(from: From, listId: number): Reach | undefined {
+  const right = findRight(from, listPlace(listId))
+  if (!right) return undefined
+  const elements = right.elementRestrictions ? from.database.prepare('SELECT id, isPrimary, elementcategory FROM elements WHERE listId = ?').all(listId) : []
+  const hiddenElementIds = (elements as ListElement[]).filter(element => !seesElement(right, element)).map(({ id }) => id as number)
+  if (!right.entryRestrictions) return { right, hiddenElementIds }
+  const { list, sees } = getSight(from, listId)
+  const has = (uuid: string | null | undefined) => {
+    const entry = list.get(uuid ?? '')
+    return entry !== undefined && sees(entry)
+  }
+  return { right, hiddenElementIds, someEntries: { has, findIds: () => [...list.values()].filter(sees).map(({ id }) => id as number) } }
+}
+
+/** What an activity or a notification is about. */
+export interface About extends Pick<Activity, 'listId' | 'workspaceId' | 'elementId' | 'isBulk'> {
+  listEntryUUID?: string | null
+}
+export interface Places {
+  listIds?: readonly number[]
+  /** Their own activities, without those of their lists. */
+  workspaceIds?: readonly number[]
+}
+
+const among = (column: string) => `${column} IN (SELECT value FROM json_each(?))`
+
+function wherePlaced(listIds: number[], workspaceIds: number[]): Where {
+  // Asked like this, the index gives the order too.
+  if (listIds.length === 1 && !workspaceIds.length) return { conditions: ['listId = ?'], values: [...listIds] }
+  if (workspaceIds.length === 1 && !listIds.length) return { conditions: ['listId IS NULL AND workspaceId = ?'], values: [...workspaceIds] }
+  return { conditions: [`(${among('listId')} OR listId IS NULL AND ${among('workspaceId')})`], values: [JSON.stringify(listIds), JSON.stringify(workspaceIds)] }
+}
+
+export type ActivitySight = ReturnType<typeof openActivitySight>
+
+/** For one request: it remembers the rights that it has looked up. */
+export function openActivitySight(from: From) {
+  const reachOf = memoize((listId: number) => findReach(from, listId))
+  const rightInWorkspace = memoize((workspaceId: number) => findRight(from, workspacePlace(workspaceId)))
+  const readPerson = makePersonReader(from.database)
+  const readsList = (listId: number) => permits(reachOf(listId)?.right, 'getListActivities')
+  const readsWorkspace = (workspaceId: number) => permits(rightInWorkspace(workspaceId), 'getWorkspaceActivities')
+
+  function sees({ listId, workspaceId, elementId, isBulk, listEntryUUID }: About): boolean {
+    if (!listId) return Boolean(workspaceId && readsWorkspace(workspaceId))
+    if (!readsList(listId)) return false
+    const { hiddenElementIds, someEntries } = reachOf(listId) as Reach
+    if (elementId && hiddenElementIds.includes(elementId)) return false
+    return !someEntries || (listEntryUUID ? someEntries.has(listEntryUUID) : !isBulk)
+  }
+
+  /** The same, asked of the table. */
+  function whereSeen(places: Places): Where {
+    const listIds = places.listIds?.filter(readsList) ?? []
+    const workspaceIds = places.workspaceIds?.filter(readsWorkspace) ?? []
+    const reaches = listIds.map(listId => ({ listId, ...(reachOf(listId) as Reach) }))
+    const hidden = reaches.flatMap(({ hiddenElementIds }) => hiddenElementIds)
+    const narrowed = reaches.filter(({ someEntries }) => someEntries)
+    const where = wherePlaced(listIds, workspaceIds)
+    const add = (condition: string, ...ids: number[][]) => {
+      where.conditions.push(condition)
+      where.values.push(...ids.map(each => JSON.stringify(each)))
+    }
+    if (hidden.length) add(`(elementId IS NULL OR NOT ${among('elementId')})`, hidden)
+    if (narrowed.length) {
+      const entryIds = narrowed.flatMap(({ someEntries }) => someEntries?.findIds() ?? [])
+      const narrowedIds = narrowed.map(({ listId }) => listId)
+      add(`(listId IS NULL OR NOT ${among('listId')} OR ${among('listEntryId')} OR (created_in != ${LIST_ENTRY} AND NOT isBulk))`, narrowedIds, entryIds)
+    }
+    return where
+  }
+
+  function seesEntry(listId: number, uuid: string): boolean {
+    const reach = reachOf(listId)
+    return permits(reach?.right, 'getListEntries') && (reach?.someEntries?.has(uuid) ?? true)
+  }
+
+  function showChange(changedData: Activity['changedData']): Activity['changedData'] {
+    const { references } = (changedData ?? {}) as { references?: ValueChange }
+    if (!references) return changedData
+    const titles = (uuids: unknown, texts: string[] = []) =>
+      texts.map((text, place) => (seesEntry(references.listId ?? 0, (uuids as string[])[place] as string) ? text : textEllipsis))
+    const [valueFromAsStrings, valueToAsStrings] = [
+      titles(references.valueFrom, references.valueFromAsStrings),
+      titles(references.valueTo, references.valueToAsStrings),
+    ]
+    return { references: { ...references, valueFromAsStrings, valueToAsStrings } }
+  }
+
+  function show(activity: Activity): Activity {
+    const author = activity.userId === null ? undefined : readPerson(activity.userId)
+    const changedData = showChange(activity.changedData)
+    return { ...activity, ...(author && authorFieldsOf(author as Parameters<typeof authorFieldsOf>[0])), ...(changedData && { changedData }) }
+  }
+
+  return { reachOf, rightInWorkspace, readPerson, sees, seesEntry, whereSeen, show, showChange }
+}

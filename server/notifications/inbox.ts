@@ -1,0 +1,84 @@
+/** One person's notifications, as far as he may still see what they tell of. */
+import type { QueryOf } from '#contract/define'
+import type { MinimalNotification, Notification, NotificationPage } from '#contract/notifications'
+import type { User } from '#contract/users'
+import { countsAsNew, toMinimal } from '#shared/activities/notification-states'
+import { type AppType, apps } from '#shared/apps'
+import { notificationTypes } from '#shared/constants/data-model/notifications'
+import { doesNotificationMatchFilter, type NotificationFilter } from '#shared/notifications'
+import { findActivity } from '../activities/records'
+import { type ActivitySight, openActivitySight } from '../activities/sight'
+import type { Database } from '../runtime'
+import { findNotifications } from './records'
+
+const { LIST_SHARE, WORKSPACE_SHARE, REMINDER } = notificationTypes
+/** So many are read at a time. */
+const pieceLength = 500
+const longestPage = 1000
+/** What concerns a person does so in each of his apps. */
+export const allAppTypes = Object.keys(apps) as AppType[]
+
+/** Of a share hears also who may read nothing there. */
+export function seesNotification(sight: ActivitySight, notification: Partial<Notification>): boolean {
+  const { notificationType, listId, workspaceId, listEntryUUID, activityBulk_rowcount } = notification
+  if (notificationType === LIST_SHARE) return Boolean(sight.reachOf(listId as number))
+  if (notificationType === WORKSPACE_SHARE) return Boolean(sight.rightInWorkspace(workspaceId as number))
+  if (notificationType === REMINDER && !sight.seesEntry(listId as number, listEntryUUID as string)) return false
+  return sight.sees({ ...notification, isBulk: Boolean(activityBulk_rowcount) })
+}
+
+export function openInbox(database: Database, user: User) {
+  const sight = openActivitySight({ database, caller: { user } })
+  const sees = (notification: Notification) => notification.receiverId === user.id && seesNotification(sight, notification)
+
+  function show(notification: Notification): Notification {
+    const { notificationType, senderId, activityId, reminderId } = notification
+    const sender = senderId ? sight.readPerson(senderId) : undefined
+    const activity = activityId ? findActivity(database, activityId) : undefined
+    const reminder = reminderId ? database.prepare('SELECT checked_at AS reminderChecked_at FROM reminders WHERE id = ?').get(reminderId) : undefined
+    const message = notificationType === notificationTypes.REACTION ? 'activityParentMessage' : 'activityMessage'
+    return {
+      ...notification,
+      ...reminder,
+      appTypes: allAppTypes,
+      ...(activity && { [message]: activity.message ?? null, activityChangedData: sight.showChange(activity.changedData) ?? null }),
+      ...(sender && {
+        senderDisplayname: sender.displayname,
+        senderFullname: sender.fullname,
+        senderUsername: sender.username,
+        senderInitials: sender.initials,
+        senderImageLink: sender.imageLink,
+        senderIsImagePreferred: sender.isImagePreferred,
+      }),
+    }
+  }
+
+  /** Their numbers are in the order of their times. */
+  function* walk(filter: NotificationFilter, direction = 'desc'): Generator<Notification> {
+    const [compare, order] = direction === 'asc' ? ['>', 'ASC'] : ['<', 'DESC']
+    const one = typeof filter.notificationId === 'number' ? [filter.notificationId] : []
+    const narrowed = `${filter.isNew === true ? 'AND isNew = 1' : ''} ${one.length ? 'AND id = ?' : ''}`
+    const where = `receiverId = ? AND id ${compare} ? ${narrowed} ORDER BY id ${order} LIMIT ${pieceLength}`
+    for (let last: number | undefined = direction === 'asc' ? 0 : Number.MAX_SAFE_INTEGER; last !== undefined; ) {
+      const piece: Notification[] = findNotifications(database, where, user.id, last, ...one)
+      yield* piece.filter(each => doesNotificationMatchFilter(each, filter) && sees(each))
+      last = piece[pieceLength - 1]?.id
+    }
+  }
+
+  const readNew = (): MinimalNotification[] => [...walk({ isNew: true }, 'asc')].filter(countsAsNew).map(toMinimal)
+
+  function readPage({ skip = 0, limit = 15, direction, ...filter }: QueryOf<'GET users/me/notifications'>): NotificationPage {
+    const end = skip + Math.min(limit, longestPage)
+    const found: Notification[] = []
+    for (const each of walk(filter as NotificationFilter, direction)) if (found.push(each) > end) break
+    return { notifications: found.slice(skip, end).map(show), thereAreMoreResults: found.length > end, newNotificationsCount: readNew().length }
+  }
+
+  function find(allId: string | number): Notification | undefined {
+    const [notification] = findNotifications(database, 'id = ?1 OR uuid = ?1 OR shortId = ?1', allId)
+    return notification && sees(notification) ? show(notification) : undefined
+  }
+
+  return { sees, show, walk, readNew, readPage, find }
+}

@@ -1,0 +1,34 @@
+/** Each person hears at once of his notifications. Those about an entry go with it. */
+import { groupBy } from 'es-toolkit'
+import type { Notification } from '#contract/notifications'
+import { readAccount } from '../accounts/people'
+import { defineConsequences } from '../consequences'
+import type { Database, Tell } from '../runtime'
+import { openInbox } from './inbox'
+import { mostNamed, type NotificationChange, removeNotifications } from './records'
+
+const push = { messagetype: 'push', modelName: 'notifications' } as const
+
+function tellReceiver(database: Database, tell: Tell, userId: number, changes: readonly NotificationChange[]): void {
+  const user = readAccount(database, userId)
+  if (!user) return
+  const isTooMuch = changes.length > mostNamed
+  if (isTooMuch || changes.some(({ after }) => !after)) tell.user(userId, { ...push, data: null })
+  if (isTooMuch) return
+  const inbox = openInbox(database, user)
+  const named = changes.filter(({ after }) => after && inbox.sees(after))
+  for (const [action, group] of Object.entries(groupBy(named, ({ before }) => (before ? 'update' : 'create'))))
+    tell.user(userId, { ...push, action: action as 'create' | 'update', data: group.map(({ after }) => inbox.show(after as Notification)) })
+}
+
+export default defineConsequences({
+  record: ({ database, changes }) =>
+    changes.flatMap(change =>
+      change.resource === 'LIST_ENTRY' && !change.after ? removeNotifications(database, 'listEntryId = ?', change.before?.id as number) : [],
+    ),
+  tell({ database, changes, tell }) {
+    const own = changes.filter((change): change is NotificationChange => change.resource === 'NOTIFICATION')
+    const byReceiver = groupBy(own, ({ before, after }) => (after ?? before)?.receiverId as number)
+    for (const [userId, ofOne] of Object.entries(byReceiver)) tellReceiver(database, tell, Number(userId), ofOne)
+  },
+})

@@ -1,0 +1,130 @@
+/** Who is told of an activity, and as what. Nobody is told twice, of what he did himself, or of what he does not see. */
+import { difference, memoize, pick } from 'es-toolkit'
+import type { Activity } from '#contract/activities'
+import type { ListEntry } from '#contract/entries'
+import { findReaction } from '#shared/activities/comments'
+import { isComment } from '#shared/activities/feed'
+import { activityTypes } from '#shared/constants/data-model/activities'
+import { type NotificationType, notificationTypes } from '#shared/constants/data-model/notifications'
+import { typeNameOf } from '#shared/entries/rules'
+import { parseMentionUsernames, usernameToMentionAllUsers } from '#shared/formats/usernames'
+import { findReached } from '../accesses/records'
+import { findByName, readAccount } from '../accounts/people'
+import type { Change } from '../action'
+import type { EntryChange } from '../activities/entries'
+import { type ActivityChange, aboutEntry, placeOf } from '../activities/records'
+import { openActivitySight } from '../activities/sight'
+import type { Consequence } from '../consequences'
+import { heldLists } from '../entries/held-lists'
+import { findUserIds } from '../lists/rights'
+import type { Database } from '../runtime'
+import { findFollowers, followWhenAssigned } from '../subscriptions/subscriptions'
+import { seesNotification } from './inbox'
+import { addNotification, type NewNotification, removeNotifications } from './records'
+
+const { TYPE } = activityTypes
+const { MENTION, REACTION, PERSON_ADDED, SUBSCRIPTION, LIST_SHARE, WORKSPACE_SHARE, PRIVATE_CHAT, GROUP_CHAT, MEETING_STARTED } = notificationTypes
+/** Of one change of many entries a person hears so often that he was assigned. */
+const mostAssignments = 20
+
+export interface Happening {
+  change: ActivityChange
+  entries?: readonly EntryChange[] | undefined
+}
+/** A person, and what tells his notification from the others about this activity. */
+type Candidate = readonly [userId: number, notification: NewNotification]
+const all = (userIds: readonly number[], notificationType: NotificationType): Candidate[] => userIds.map(userId => [userId, { notificationType }])
+
+const findPeople = (database: Database, activity: Activity) => findUserIds(database, placeOf(activity))
+
+/** In a comment that is edited only those who were not named before. */
+function findMentioned(database: Database, { before, after }: ActivityChange): Candidate[] {
+  const [former = [], present = []] = [before, after].map(comment => parseMentionUsernames(comment?.message?.toLowerCase() ?? ''))
+  const names = difference(present, former)
+  const userIds = names.includes(usernameToMentionAllUsers) ? findPeople(database, after) : names.flatMap(name => findByName(database, name) ?? [])
+  return all(userIds, MENTION)
+}
+
+function findReactedTo({ before, after }: ActivityChange): Candidate[] {
+  const added = after.reactions?.find(reaction => before && !findReaction(before, reaction))
+  if (!added || !after.userId) return []
+  const reaction = { senderId: added.userId, provider: null, activityType: TYPE.REACTION, activityMessage: added.emoji }
+  return [[after.userId, { notificationType: REACTION, ...reaction }]]
+}
+
+function findAssigned(database: Database, { change: { after: activity }, entries = [] }: Happening): Candidate[] {
+  const isAboutPeople = activity.isBulk || activity.type === TYPE.CREATED_AT || (activity.changedData && 'persons' in activity.changedData)
+  if (!isAboutPeople || !entries.length) return []
+  const { elements } = heldLists(database).open(activity.listId as number)
+  const fields = elements.filter(element => typeNameOf(element) === 'Persons' && element.id === (activity.elementId ?? element.id))
+  return fields.flatMap(({ id: elementId, name: elementName, uuid }) =>
+    entries.flatMap(({ before, after }) =>
+      difference(after?.[`${uuid}_persons`] ?? [], before?.[`${uuid}_persons`] ?? []).map((userId): Candidate => {
+        const entry = pick(aboutEntry(after as ListEntry), entryKeys)
+        return [userId, { notificationType: PERSON_ADDED, elementId, elementName, ...entry, activityBulk_rowcount: null }]
+      }),
+    ),
+  )
+}
+
+const shareTypes: readonly number[] = [TYPE.ADDED_USER_TO_LIST, TYPE.ADDED_GROUP_TO_LIST, TYPE.ADDED_USER_TO_WORKSPACE, TYPE.ADDED_GROUP_TO_WORKSPACE]
+
+function findAddressed(database: Database, happening: Happening): Candidate[] {
+  const { change } = happening
+  const { before, after: activity } = change
+  const { type, listId, workspaceType, changedData } = activity
+  if (before) return isComment(activity) ? [...findMentioned(database, change), ...findReactedTo(change)] : []
+  const { user, group, ended } = (changedData ?? {}) as { user?: { id: number }; group?: { id: number }; ended?: boolean }
+  if (shareTypes.includes(type)) {
+    // Of a private chat people hear with its first word.
+    const reached = workspaceType === PRIVATE_CHAT ? [] : [...findReached(database, [{ userId: user?.id, groupId: group?.id }])]
+    return all(reached, listId ? LIST_SHARE : WORKSPACE_SHARE)
+  }
+  if (type === TYPE.MEETING) return ended ? [] : all(findPeople(database, activity), MEETING_STARTED)
+  if (!isComment(activity)) return findAssigned(database, happening)
+  const chatType = listId ? undefined : ([PRIVATE_CHAT, GROUP_CHAT] as const).find(each => each === workspaceType)
+  return [...findMentioned(database, change), ...(chatType ? all(findPeople(database, activity), chatType) : [])]
+}
+
+const entryKeys = ['listEntryId', 'listEntryUUID', 'listEntryShortId', 'listEntryDisplayString'] as const
+const placeKeys = ['workspaceId', 'workspaceShortId', 'workspaceName', 'workspaceType', 'listId', 'listShortId', 'listName', 'listType'] as const
+
+const reportOf = (activity: Activity): Partial<NewNotification> => ({
+  ...pick(activity, [...placeKeys, ...entryKeys, 'elementId', 'elementName', 'elementData']),
+  senderId: activity.userId,
+  provider: activity.originProvider,
+  activityOriginData: activity.originData,
+  activityId: activity.id,
+  activityUUID: activity.uuid,
+  activityType: activity.type,
+  activityCreated_in: activity.created_in,
+  activityBulk_rowcount: activity.bulk_rowcount,
+})
+
+export function notifyOf(consequence: Consequence, happenings: readonly Happening[]): Change[] {
+  const { database } = consequence
+  const open = memoize((userId: number) => {
+    const user = readAccount(database, userId)
+    return user && !user.deprecated_at ? { user, sight: openActivitySight({ database, caller: { user } }) } : undefined
+  })
+
+  function notify(happening: Happening): Change[] {
+    const { before, after: activity } = happening.change
+    if (!activity.listId && !activity.workspaceId) return []
+    if (activity.deprecated_at) return removeNotifications(database, 'activityId = ?', activity.id)
+    const changes: Change[] = []
+    const counts = new Map<number, number>()
+    const followers = before ? [] : findFollowers(database, activity, happening.entries)
+    for (const [userId, own] of [...findAddressed(database, happening), ...all(followers, SUBSCRIPTION)]) {
+      const [notification, receiver, count] = [{ ...reportOf(activity), ...own }, open(userId), counts.get(userId) ?? 0]
+      if (!receiver || !seesNotification(receiver.sight, notification)) continue
+      const isAssigned = own.notificationType === PERSON_ADDED
+      if (isAssigned) changes.push(...followWhenAssigned(consequence, receiver.user, notification))
+      if (userId === notification.senderId || count >= (isAssigned && activity.isBulk ? mostAssignments : 1)) continue
+      counts.set(userId, count + 1)
+      changes.push(addNotification(consequence, receiver.user, notification))
+    }
+    return changes
+  }
+  return happenings.flatMap(notify)
+}

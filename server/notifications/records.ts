@@ -1,0 +1,57 @@
+/** How notifications lie in their table. What their activity says and who sent them is looked up when they are read. */
+import { pick } from 'es-toolkit'
+import type { Notification } from '#contract/notifications'
+import type { User } from '#contract/users'
+import { notificationTypes } from '#shared/constants/data-model/notifications'
+import { getNotificationTriggerTypeId } from '#shared/notifications'
+import { createUUID } from '#shared/random'
+import { getAppSettingsWithDefaults } from '#shared/settings'
+import type { Change } from '../action'
+import { table } from '../core/table'
+import type { Database } from '../runtime'
+import { isMuted } from './muting'
+
+export type NotificationChange = Change & { resource: 'NOTIFICATION' }
+export type NewNotification = Pick<Notification, 'notificationType'> & Partial<Notification>
+
+/** When more change at once, devices load anew what they show. */
+export const mostNamed = 200
+
+type Row = Notification & { content?: object }
+const notifications = table<Row>('notifications', { objects: ['content'], truths: ['isRead', 'isNew', 'isMuted'], hasShortId: true })
+const fromRow = ({ content, ...row }: Row): Notification => ({ ...content, ...row })
+
+export const findNotifications = (database: Database, where: string, ...values: (string | number)[]): Notification[] =>
+  notifications.findAll(database, where, ...values).map(fromRow)
+
+export const changeNotification = (database: Database, before: Notification, values: Partial<Notification>): NotificationChange => ({
+  resource: 'NOTIFICATION',
+  before,
+  after: fromRow(notifications.change(database, before.id, values)),
+})
+
+export function removeNotifications(database: Database, where: string, value: number): NotificationChange[] {
+  const removed = findNotifications(database, where, value)
+  if (removed.length) database.prepare(`DELETE FROM notifications WHERE ${where}`).run(value)
+  return removed.map(before => ({ resource: 'NOTIFICATION', before }))
+}
+
+/** A person who has switched off the notices of this kind in the app still finds it in his inbox, but it is not counted. */
+export function addNotification({ database, now }: { database: Database; now: string }, receiver: User, given: NewNotification): NotificationChange {
+  const { notificationType, senderId, workspaceId, listId, listEntryId, elementId, activityId, activityType, reminderId, ...content } = given
+  const columns = { notificationType, senderId, workspaceId, listId, listEntryId, elementId, activityId, activityType, reminderId }
+  const { notificationSettings } = getAppSettingsWithDefaults({ appType: 'base', appSettings: pick(receiver.settings ?? {}, ['notificationSettings']) })
+  const isAddressed = notificationType === notificationTypes.MENTION || notificationType === notificationTypes.REMINDER
+  const row = notifications.add(database, {
+    ...columns,
+    content,
+    uuid: createUUID(),
+    receiverId: receiver.id,
+    isRead: false,
+    isNew: notificationSettings[getNotificationTriggerTypeId(given)].notification,
+    isMuted: !isAddressed && isMuted(receiver.settings ?? {}, given),
+    created_at: now,
+    updated_at: now,
+  })
+  return { resource: 'NOTIFICATION', after: fromRow(row) }
+}

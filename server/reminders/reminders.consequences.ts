@@ -1,0 +1,96 @@
+/** Reminders follow the dates of their entries and the time zones of their owners, who hear of whatever becomes of one. */
+import { groupBy, memoize } from 'es-toolkit'
+import type { ListEntry } from '#contract/entries'
+import type { User } from '#contract/users'
+import { typeNameOf } from '#shared/entries/rules'
+import { readAccount } from '../accounts/people'
+import type { Change } from '../action'
+import { withoutVanished } from '../activities/lasting'
+import { type Consequence, defineConsequences } from '../consequences'
+import { heldLists } from '../entries/held-lists'
+import { changeNotification, findNotifications } from '../notifications/records'
+import type { Tell } from '../runtime'
+import { alarm } from './alarm.service'
+import { buildAlarm, changeReminder, findEntryOf, openReminders, type ReminderChange, type ReminderRow, reminders, templates } from './records'
+import { applyTemplate } from './templates'
+
+/** Of more changes at once a person hears only that he is to load anew. */
+const mostNamed = 20
+
+function makeFollowing(consequence: Consequence) {
+  const { database } = consequence
+  const ownerOf = memoize((userId: number) => {
+    const user = readAccount(database, userId) as User
+    return { user, ...openReminders(database, user) }
+  })
+  const dateFieldsOf = memoize((listId: number) =>
+    heldLists(database)
+      .open(listId)
+      .elements.filter(element => typeNameOf(element) === 'Date'),
+  )
+
+  function rebuild(row: ReminderRow, entry = findEntryOf(database, row)): Change[] {
+    const field = dateFieldsOf(row.listId).find(({ id }) => id === row.elementId)
+    const built = field && entry && buildAlarm(entry, field, row.offset as string, ownerOf(row.userId).user)
+    return built && built.date !== row.date ? [changeReminder(consequence, row, built)] : []
+  }
+
+  function followDates(before: ListEntry | undefined, after: ListEntry): Change[] {
+    return dateFieldsOf(after.listId).flatMap(field => {
+      const [was, is] = [before, after].map(entry => entry?.[`${field.uuid}_date`] ?? null)
+      if (was === is) return []
+      const rows = reminders.findAll(database, 'entryId = ? AND elementId = ? AND deprecated_at IS NULL', after.id as number, field.id as number)
+      const made = (was ? [] : templates.findAll(database, 'elementId = ?', field.id as number)).flatMap(template => {
+        const { user, sight, findDateField } = ownerOf(template.userId)
+        return findDateField(template) && sight.seesEntry(after.listId, after.uuid) ? applyTemplate(consequence, user, template, field, after) : []
+      })
+      return [...rows.flatMap(row => rebuild(row, after)), ...made]
+    })
+  }
+
+  return (change: Change): Change[] => {
+    if (change.resource === 'LIST_ENTRY' && change.after) return followDates(change.before, change.after)
+    if (change.resource === 'CURRENT_USER' && change.before && change.after && change.before.timezone !== change.after.timezone) {
+      const waiting = 'elementId IS NOT NULL AND activated_at IS NULL AND checked_at IS NULL AND NOT isPostponement'
+      return ownerOf(change.after.id)
+        .findRows(waiting)
+        .flatMap(row => rebuild(row))
+    }
+    // Its notifications say whether it is done.
+    if (change.resource !== 'REMINDER' || !change.before || !change.after || change.before.checked_at === change.after.checked_at) return []
+    return findNotifications(database, 'reminderId = ?', change.after.id).map(each => changeNotification(database, each, { updated_at: consequence.now }))
+  }
+}
+
+function actionOf({ before, after }: ReminderChange) {
+  if (after.deprecated_at) return 'delete'
+  if (!before) return 'create'
+  return after.activated_at && !before.activated_at ? 'activate' : 'update'
+}
+
+function tellOwner({ database, tell }: Consequence & { tell: Tell }, userId: number, changes: readonly ReminderChange[]): void {
+  const push = { messagetype: 'push', modelName: 'reminders' } as const
+  const named = changes.filter(change => changes.length <= mostNamed || actionOf(change) === 'activate')
+  if (named.length < changes.length) tell.user(userId, { ...push, data: null })
+  const { findOwn } = openReminders(database, readAccount(database, userId) as User)
+  for (const change of named) if (findOwn(change.after.uuid)) tell.user(userId, { ...push, action: actionOf(change), data: change.after })
+}
+
+export default defineConsequences({
+  record: consequence => withoutVanished(consequence.changes).flatMap(makeFollowing(consequence)),
+  tell(consequence) {
+    const { runtime, database, changes, tell } = consequence
+    const own = changes.filter((change): change is ReminderChange => change.resource === 'REMINDER')
+    if (own.length) alarm(runtime).set()
+    for (const [userId, ofOne] of Object.entries(groupBy(own, ({ after }) => after.userId))) tellOwner(consequence, Number(userId), ofOne)
+
+    // Those of an entry rest while it is archived.
+    const entryIds = changes.flatMap(({ resource, before, after }) =>
+      resource === 'LIST_ENTRY' && before && after && Boolean(before.deprecated_at) !== Boolean(after.deprecated_at) ? (after.id as number) : [],
+    )
+    const resting = entryIds.length
+      ? reminders.findAll(database, 'deprecated_at IS NULL AND entryId IN (SELECT value FROM json_each(?))', JSON.stringify(entryIds))
+      : []
+    for (const userId of new Set(resting.map(row => row.userId))) tell.user(userId, { messagetype: 'push', modelName: 'reminders', data: null })
+  },
+})

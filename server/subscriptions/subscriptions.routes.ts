@@ -1,0 +1,54 @@
+import type { AllId } from '#contract/define'
+import type { Subscription } from '#contract/subscriptions'
+import type { User } from '#contract/users'
+import { TavrikError } from '#shared/errors'
+import { getEntryKeys } from '../activities/named'
+import { openActivitySight } from '../activities/sight'
+import { getId } from '../lists/records'
+import { listPlace, permits, requireRight } from '../lists/rights'
+import { type AnyCall, defineRoutes } from '../routes'
+import { type Followed, findFilter, findSubscription, follow, subscriptions, unfollow } from './subscriptions'
+
+type Call = AnyCall & { user: User; path: { listAllId: AllId; filterAllId?: AllId; entryAllId?: AllId } }
+
+function getFollowed(call: Call): Followed {
+  const { database, user, path } = call
+  const listId = getId(database, 'lists', path.listAllId)
+  requireRight(call, listPlace(listId), 'getListActivities')
+  if (path.entryAllId !== undefined) {
+    const { id, uuid } = getEntryKeys(database, listId, path.entryAllId)
+    if (!openActivitySight(call).seesEntry(listId, uuid)) throw new TavrikError('NOT_FOUND', 'There is no such entry')
+    return { listId, listEntryId: id }
+  }
+  if (path.filterAllId === undefined) return { listId }
+  const filter = findFilter(database, user.id, listId, path.filterAllId)
+  if (!filter) throw new TavrikError('NOT_FOUND', 'There is no such filter')
+  return { listId, filterId: filter.id }
+}
+
+/** What is out of the person's sight rests, and is followed again when it comes back. */
+function readAll({ database, caller, user }: AnyCall & { user: User }): Subscription[] {
+  const sight = openActivitySight({ database, caller })
+  const isSeen = ({ listId, filterId, listEntryId }: Subscription) =>
+    permits(sight.reachOf(listId)?.right, 'getListActivities') &&
+    (filterId === null || findFilter(database, user.id, listId, filterId)) &&
+    (listEntryId === null || sight.seesEntry(listId, getEntryKeys(database, listId, listEntryId).uuid))
+  return subscriptions.findAll(database, 'userId = ? ORDER BY id', user.id).filter(isSeen)
+}
+
+const read = (call: Call) => findSubscription(call.database, call.user.id, getFollowed(call))
+const add = (call: Call) => call.write(({ now }) => follow({ ...call, now }, call.user.id, getFollowed(call)))
+const remove = (call: Call) => call.write(() => unfollow(call.database, call.user.id, getFollowed(call)))
+
+export default defineRoutes({
+  'GET users/me/subscriptions': readAll,
+  'GET users/me/subscriptions/lists/:listAllId': read,
+  'POST users/me/subscriptions/lists/:listAllId': add,
+  'DELETE users/me/subscriptions/lists/:listAllId': remove,
+  'GET users/me/subscriptions/lists/:listAllId/filter/:filterAllId': read,
+  'POST users/me/subscriptions/lists/:listAllId/filter/:filterAllId': add,
+  'DELETE users/me/subscriptions/lists/:listAllId/filter/:filterAllId': remove,
+  'GET users/me/subscriptions/lists/:listAllId/entries/:entryAllId': read,
+  'POST users/me/subscriptions/lists/:listAllId/entries/:entryAllId': add,
+  'DELETE users/me/subscriptions/lists/:listAllId/entries/:entryAllId': remove,
+})
