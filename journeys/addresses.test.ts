@@ -160,7 +160,8 @@ test('on a phone a list slides in, and a finger from the edge pulls it away', as
   ] as const) {
     await touch('touchStart', { x: from, y: 400 })
     for (const x of [from, from + 30, 200, to]) await touch('touchMove', { x, y: 400 + down })
-    await expect.poll(() => page.locator('.tavrik-mobile-transition--elevate').count()).toBe(Number(isPulled))
+    const pulled = page.locator('.tavrik-mobile-transition--elevate')
+    await expect.poll(() => pulled.evaluateAll(copies => copies.map(copy => copy.getBoundingClientRect().x))).toEqual(isPulled ? [to - from - 30] : [])
     await touch(end)
     await isStill()
     await arrivesAt(page, address)

@@ -1,5 +1,5 @@
 import { allIdOf, Scope, type Stop } from '#client/core'
-import { after, chatWishOf, defineStates, findParamsOf, leaveWhenGone, type StateContext } from '#client/shell'
+import { after, chatWishOf, defineStates, findParamsOf, leaveWhenGone, type StateContext, selectOrganizationOf } from '#client/shell'
 import type { List } from '#contract/lists'
 import { listStates } from '#contract/states'
 import { TavrikError } from '#shared/errors'
@@ -72,6 +72,7 @@ export default defineStates(listStates, {
       const scope = new Scope('list state')
       service('NavigationBarParameterService').setParams({ title: () => (findHeld(context, list) ?? list).name, selectedList: list, workspace, view: null })
       scope.own(applyLinkLayout(context))
+      scope.own(selectOrganizationOf(context, workspace))
       scope.own(followName(context, scope, list))
       scope.own(leaveWhenGone(context, () => findHeld(context, list)))
       service('ApplicationEventBus').emit('tavrik-list-opened', { list, ...chatWishOf(params) })

@@ -20,7 +20,7 @@ export {
   tavrikIsInsideDesktopShell,
 } from './platform/constants'
 export type { Globals } from './platform/globals'
-export { chatWishOf, findParamsOf, leaveWhenGone } from './routes/opening'
+export { chatWishOf, findParamsOf, leaveWhenGone, selectOrganizationOf } from './routes/opening'
 export { resolvePartials } from './routes/resolve-partials'
 export type { StartScreen } from './routes/start-screen'
 export { after, defineResolves, defineStates, type StandardResolves, type StateContext } from './routes/states'

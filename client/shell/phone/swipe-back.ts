@@ -12,9 +12,13 @@ const letGo = 'transform 150ms ease, clip-path 150ms ease'
 
 type Needed = Needs<'TavrikRouter' | 'MobileStateTransitionService' | 'TavrikUiDialogService' | 'TavrikGlobalEventService'>
 
-/** Until the finger is lifted, or the system takes it for itself. */
-function followFinger(scope: Scope, target: EventTarget, onMove: (touch: Touch) => void, onEnd: (liftedAt: Touch | undefined) => void = () => {}): void {
-  scope.listen<TouchEvent>(target, 'touchmove', ({ touches: [touch] }) => touch && onMove(touch), { passive: true })
+/** Until the finger is lifted, or the system takes it for itself. A move that `onMove` answers with true scrolls nothing. */
+function followFinger(scope: Scope, target: EventTarget, onMove: (touch: Touch) => boolean, onEnd: (liftedAt: Touch | undefined) => void = () => {}): void {
+  function move(event: TouchEvent): void {
+    const [touch] = event.touches
+    if (touch && onMove(touch) && event.cancelable) event.preventDefault()
+  }
+  scope.listen(target, 'touchmove', move, { passive: false })
   for (const type of ['touchend', 'touchcancel']) {
     scope.listen<TouchEvent>(target, type, ({ changedTouches }) => {
       scope.end()
@@ -46,7 +50,10 @@ export function swipeBackHome(page: Scope, container: HTMLElement, needed: Neede
     front.show('after', container)
     back.show('before', front.element)
 
-    const follow = ({ clientX }: Touch) => place(Math.max(clientX - startX, 0))
+    function follow({ clientX }: Touch): boolean {
+      place(Math.max(clientX - startX, 0))
+      return true
+    }
     async function release(liftedAt: Touch | undefined): Promise<void> {
       if (liftedAt && liftedAt.clientX > farEnough * width) await router.stateService.go('index').catch(() => {})
       const isHome = router.globals.current.name === 'index'
@@ -68,11 +75,10 @@ export function swipeBackHome(page: Scope, container: HTMLElement, needed: Neede
     const detection = page.child('mobilePhoneSwipeGestureDetection')
     // A touch stays with the element on which it began, also when that leaves the page.
     followFinger(detection, target, ({ clientX, clientY }) => {
-      if (Math.abs(clientY - start.clientY) > stray) detection.end()
-      else if (clientX - start.clientX > slack) {
-        detection.end()
-        pull(target, clientX)
-      }
+      const [across, down] = [clientX - start.clientX, Math.abs(clientY - start.clientY)]
+      if (down > stray || across > slack) detection.end()
+      if (down <= stray && across > slack) pull(target, clientX)
+      return down <= stray && across > down
     })
   }
   page.listen(document.body, 'touchstart', watch, { passive: true })

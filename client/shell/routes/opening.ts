@@ -1,7 +1,8 @@
 /** What the states of lists and workspaces have in common. */
-import { type Observable, Scope, type Stop, text } from '#client/core'
+import { type Observable, ObservableValue, Scope, type Stop, text } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { List, Workspace } from '#contract/lists'
+import { isWorkspacePrivateChat } from '#shared/resource-types'
 import type { StateContext } from './states'
 
 /** Where the address asks for the chat of what it opens. */
@@ -28,6 +29,14 @@ export const chatWishOf = ({ openChat, activity }: StateContext['params']): Chat
 
 /** An address names a record by its short id, or by its uuid while it has none. */
 export const findParamsOf = (allId: string): { uuid: string } | { shortId: string } => (/^[\da-f-]{36}$/i.test(allId) ? { uuid: allId } : { shortId: allId })
+
+/** The navigation shows one organization: that of what was opened, as soon as it is known. One that this person is not in changes nothing. */
+export function selectOrganizationOf({ service }: StateContext, workspace: Workspace | undefined): Stop {
+  const organizationId = workspace?.organizationId
+  if (!organizationId || isWorkspacePrivateChat(workspace)) return () => {}
+  const select = () => service('SelectedOrganizationService').setSelectedOrganizationId(organizationId)
+  return ObservableValue.when(service('TavrikOrganizationService').organizationsById$, known => known[organizationId], select)
+}
 
 /** In milliseconds. What is moved is missing for a moment, and whoever archives it leads on by himself. */
 const grace = 500

@@ -1,13 +1,13 @@
 /** The screens that are not one list: a workspace, a personal view across lists, the inbox. */
 import { kebabCase } from 'es-toolkit'
-import { text } from '#client/core'
+import { Scope, text } from '#client/core'
 import type { Workspace } from '#contract/lists'
 import { personalStates, workspaceStates } from '#contract/states'
 import type { SavedView } from '#contract/views'
 import { isWorkspaceChat, isWorkspaceDocument, isWorkspaceViewContainer } from '#shared/resource-types'
 import { userViewModi } from '#shared/view-types'
 import { entryBeside } from './entry-beside'
-import { chatWishOf, findParamsOf, leaveWhenGone } from './opening'
+import { chatWishOf, findParamsOf, leaveWhenGone, selectOrganizationOf } from './opening'
 import { resolvePartials } from './resolve-partials'
 import { after, defineStates, type ScreenName, type StateContext } from './states'
 
@@ -65,7 +65,10 @@ export default defineStates(
         service('NavigationBarParameterService').setParams({ title: () => nameOf(context, workspace), workspace, view })
         if (view) void service('TavrikStore').setLastUsedWorkspaceView({ workspaceId: workspace.id, viewUuid: view.uuid })
         service('ApplicationEventBus').emit('tavrik-workspace-opened', { workspace, ...chatWishOf(params) })
-        return leaveWhenGone(context, () => findHeld(context, workspace))
+        const scope = new Scope('workspace state')
+        scope.own(selectOrganizationOf(context, workspace))
+        scope.own(leaveWhenGone(context, () => findHeld(context, workspace)))
+        return () => scope.end()
       }),
     },
     'workspace.entry': entryBeside,
