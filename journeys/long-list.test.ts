@@ -57,6 +57,9 @@ test('12,000 entries are all there without the server, and once it is back only 
   await page.reload()
   await row('The first').waitFor()
   expect(await countHeld()).toBe(12_000)
+  // The store has never needed the code for this before.
+  const found = await page.evaluate(() => tavrik.globalEntries().search({ query: 'the very last', loadFromCache: true, limit: 1 }))
+  expect(found.listEntries.map(({ uuid }) => uuid)).toEqual([last])
   await page.getByRole('searchbox').fill('very last')
   await row('The very last').waitFor()
   await page.getByRole('searchbox').fill('')

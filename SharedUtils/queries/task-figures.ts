@@ -45,6 +45,7 @@ export function countTodos(lists: readonly ListWithRecord[], admitted: ReadonlyM
   for (const { list, record } of lists) {
     const taskData = getTaskData({ list: record, listElements: list.elements })
     const [due, assignments] = [list.elements.find(isElementDueDate), list.elements.find(isElementAssignments)]
+    if (!taskData) console.warn('globalEntriesLoader.loadStatisticsForTodosApp: Unexpected lack of task data.', list.listId)
     if (!taskData || !due || !assignments) continue
     const { isDue, isMine, makeHasTags } = makeTests(list, now, due, assignments)
     const all = findEntries(list).slice()

@@ -24,13 +24,12 @@ function makeEntriesLoader(collaborators: Collaborators): NonNullable<Loaders['L
 
   return {
     async load({ listId }, { loadFromCache, ...question }) {
-      // Archived entries may be older than what is kept here.
-      const isLocal = ((await isHere(listId)) && !question.onlyDeprecated) || loadFromCache
+      const isLocal = await localLists.answers(listId, { ...question, loadFromCache })
       return isLocal ? readPage(localLists.read(listId), question) : ask(listId, question)
     },
     loadAll: ({ listId }, { filter, orderBy, loadFromCache, abortKey }) =>
       runAbortable(AbortRequestService, { name: 'entriesLoader.loadAll', abortKey }, async checkAborted => {
-        const isLocal = (await isHere(listId)) || loadFromCache
+        const isLocal = await localLists.answers(listId, { loadFromCache })
         checkAborted()
         if (isLocal) return findEntries(localLists.read(listId), { filter, orderBy }).slice()
         return loadAllPages(page => ask(listId, { filter, orderBy, ...page }), checkAborted)

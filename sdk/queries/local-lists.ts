@@ -10,6 +10,8 @@ import { makeKeptResults } from '../loaders/kept-results'
 export interface LocalLists {
   /** Whether the copy on this device answers for all of these; then they are in memory. */
   areHere(listIds: readonly number[]): Promise<boolean>
+  /** Whether what is held answers. Archived entries may be older than the copy; `loadFromCache` is content with whatever there is. */
+  answers(listId: number, question: { loadFromCache?: boolean; onlyDeprecated?: boolean }): Promise<boolean>
   /** As people see it now. Good until the next wait. */
   read(listId: number): ReadableList
   /** Keeps what the server answered, and gives it back with unsent changes on top. */
@@ -44,11 +46,18 @@ export const readBoardSurroundings = (data: Data, listId: number): BoardSurround
 export function makeLocalLists(collaborators: Collaborators): LocalLists {
   const { inMemoryDb, optimisticState, merge } = collaborators
   const keep = makeKeptResults(collaborators)
+  async function areHere(listIds: readonly number[]): Promise<boolean> {
+    await optimisticState.initialLoad
+    if (!listIds.every(listId => inMemoryDb.isListAvailableOffline({ listId }))) return false
+    await inMemoryDb.ensureStatesAreLoaded({ listIds })
+    return true
+  }
   return {
-    async areHere(listIds) {
+    areHere,
+    async answers(listId, { loadFromCache, onlyDeprecated }) {
+      if (!loadFromCache) return !onlyDeprecated && areHere([listId])
       await optimisticState.initialLoad
-      if (!listIds.every(listId => inMemoryDb.isListAvailableOffline({ listId }))) return false
-      await inMemoryDb.ensureStatesAreLoaded({ listIds })
+      await inMemoryDb.ensureListStateIsLoaded({ listId })
       return true
     },
     read(listId) {

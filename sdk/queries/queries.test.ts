@@ -30,7 +30,7 @@ test('catching up tells pages what has happened to a list that is not kept, also
   async function catchUp(): Promise<string[]> {
     store.events.length = 0
     await store.command('updateRecentlyChangedResourcesOfList', { listId, fromDate })
-    const name = ({ displayString, name }: { displayString?: string; name?: string }) => displayString ?? name
+    const name = ({ displayString, name, message }: Record<string, string>) => message ?? displayString ?? name
     return store.events.flatMap(event =>
       event.name === 'resourceChanged'
         ? Object.entries(event.changes).flatMap(([kind, told]) =>
@@ -43,8 +43,8 @@ test('catching up tells pages what has happened to a list that is not kept, also
   await ask('PUT lists/:listAllId/entries/:entryAllId', titled('Blue car'), at(car))
   for (const entry of [van, bike]) await ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', {}, at(entry))
   await ask('DELETE lists/:listAllId/deprecated-entries/:entryAllId', at(bike))
-  await Promise.all([add('Tram'), addField('Number')])
-  expect(await catchUp()).toEqual(expect.arrayContaining(['changed Blue car', 'removed Red van', 'deleted Bike', 'added Tram', 'added Number']))
+  await Promise.all([add('Tram'), addField('Number'), ask('POST users/me/lists/:listAllId/activities', { uuid: createUUID(), message: 'Hello' }, list)])
+  expect(await catchUp()).toEqual(expect.arrayContaining(['changed Blue car', 'removed Red van', 'deleted Bike', 'added Tram', 'added Number', 'added Hello']))
   const held = store.optimisticState.getData().get('LIST_ELEMENTS', { listId }) ?? {}
   expect(Object.keys(held)).toHaveLength((await ask('GET lists/:listAllId/elements', list)).length)
 
@@ -110,4 +110,27 @@ test.each([
   const load = () => store.load('GLOBAL_ENTRIES', name, {}, { ...question, abortKey: 'view' } as never)
   await load()
   expect(await Promise.allSettled([load(), load()])).toMatchObject([{ reason: { message: `${request} was aborted (view).` } }, { status: 'fulfilled' }])
+})
+
+test('notebooks and agencies are described by the lists in them', async () => {
+  const { ask, url, signInSample } = await openList()
+  async function addWorkspace(resourceType: string, listTypes: string[]) {
+    const workspaceAllId = (await ask('POST workspaces', { name: 'Ours', resourceType })).id as number
+    const present = await ask('GET workspaces/:workspaceAllId/lists', { workspaceAllId })
+    const listIds: number[] = []
+    for (const type of listTypes) {
+      const made = present.find(list => list.resourceType === type)
+      const listAllId = (made ?? (await ask('POST workspaces/:workspaceAllId/lists', { name: type, resourceType: type }, { workspaceAllId }))).id as number
+      await ask('POST lists/:listAllId/entries', { uuid: createUUID() }, { listAllId })
+      listIds.push(listAllId)
+    }
+    return { id: workspaceAllId, listIds }
+  }
+  const [notebook, agency] = [await addWorkspace('notebook', ['notesList', 'taskList']), await addWorkspace('agency', ['jobs'])]
+  const { load } = await openReadingStore({ url, token: signInSample(), listIds: [...notebook.listIds, ...agency.listIds], isKeeping: true })
+  expect(await load('GLOBAL_ENTRIES', 'loadStatisticsForQuillbrookApp', {})).toEqual({
+    [notebook.id]: expect.objectContaining({ name: 'ours', numberOfPages: 1, numberOfTasks: 1, updatedBy: 'Mara Lindqvist', wasSynchronizedAtLeastOnce: true }),
+  })
+  const agencies = await load('GLOBAL_ENTRIES', 'loadAggregationsForRecruitingDashboard', {})
+  expect(agencies).toEqual({ [agency.id]: { perList: expect.objectContaining({ [agency.listIds[0] as number]: expect.objectContaining({ count: 1 }) }) } })
 })

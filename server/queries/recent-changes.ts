@@ -3,6 +3,7 @@ import { groupBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import type { Delta, RecentChanges } from '#contract/entry-queries'
 import type { Stored } from '#contract/lists'
+import { readRecentActivities } from '../activities/feeds'
 import { readArchivedElements } from '../elements/elements'
 import type { Sight } from '../entries/sight'
 import { readDeletedEntries } from '../entries/synchronization'
@@ -30,5 +31,10 @@ export function readRecentChanges(from: From, sight: Sight, fromDate: string): R
   const since = new Date(fromDate).toISOString()
   const archived = readArchivedElements(from.database, sight.list.listId).filter(element => seesElement(sight.right, element))
   const elements = [...sight.elements, ...archived].filter(({ updated_at = '' }) => updated_at >= since)
-  return { listEntriesDelta: readEntriesDelta(from, sight, since), listElementsDelta: toDelta(elements, since), listActivitiesDelta: null }
+  const activities = readRecentActivities(from, sight.list.listId, since, mostNamed)
+  return {
+    listEntriesDelta: readEntriesDelta(from, sight, since),
+    listElementsDelta: toDelta(elements, since),
+    listActivitiesDelta: activities && toDelta(activities, since),
+  }
 }
