@@ -1,0 +1,58 @@
+import { beforeEach, expect, test } from 'vitest'
+import { setTexts } from '#client/core'
+import type { QueuedAction } from '#contract/store'
+import modelTexts from '#localization/en/model.errors.json'
+import texts from '#localization/en/shell.errors.json'
+import storeTexts from '#localization/en/store.json'
+import { TavrikError } from '#shared/errors'
+import { getTranslatedErrorMessage, wordError } from './error-words'
+import { findStatus, findTyped, nameChange } from './queued-changes'
+import { wordWorkerError } from './worker-errors'
+
+beforeEach(() => setTexts({ ...modelTexts, ...storeTexts, ...texts }))
+
+const upgrading = new TavrikError('LIST_IS_UPGRADING', undefined, 'x7')
+test.each([
+  [new TavrikError('NOT_FOUND'), {}, "We couldn't find anything"],
+  [new TavrikError('NOT_FOUND'), { isOnline: false }, 'not available offline'],
+  [upgrading, { address: '/c/x7/plans' }, 'We are updating your collection'],
+  [upgrading, { address: '/c/y8/plans' }, 'references another collection'],
+  [new TavrikError('LIST_IS_DEPRECATED'), {}, 'has been archived'],
+  [new TavrikError('TIMEOUT', 'at line 7 of the server'), {}, modelTexts['ERRORS.UNKNOWN_ERROR.DESCRIPTION']],
+])('%s with %o reads "%s"', (error, surroundings, words) => expect(wordError(error, { isOnline: true, address: '/', ...surroundings }).text).toContain(words))
+
+test.each([
+  [
+    'what and why',
+    { translateId: 'STORE.ERROR_MESSAGES.DELETE_ENTRY_FAILED', translateValues: { displayString: 'Logo' }, code: 'C2' },
+    /^“Logo”.*It was deleted/,
+  ],
+  ['why alone', { translateId: 'ERRORS.UNKNOWN_ERROR.DESCRIPTION', code: 'C2' }, /^It was deleted/],
+  ['something, also without details', {}, /^This did not work/],
+])('a failed change says %s', (_case, details, words) => expect(getTranslatedErrorMessage(details)).toMatch(words))
+
+test('of each priority the first change that has not failed is on its way, and none while offline', () => {
+  const error = new TavrikError('FORBIDDEN').toRecord()
+  const queue = [{ error }, {}, { priority: 0 }, { priority: -1 }, { error, transactionId: 't' }] as QueuedAction[]
+  const statuses = (isOnline: boolean) => queue.map(action => findStatus(action, queue, isOnline))
+  expect(statuses(true)).toEqual([undefined, 'SYNCHRONIZING', 'QUEUED', 'SYNCHRONIZING', 'TRANSACTION_IS_PENDING'])
+  expect(statuses(false)).toEqual([undefined, 'QUEUED', 'QUEUED', 'QUEUED', 'TRANSACTION_IS_PENDING'])
+})
+
+test.each([
+  ['CREATE_LIST_ENTRY', { uuid: 'u1', f1_text: 'Call the printer' }, 'Entry created: Call the printer'],
+  ['DEPRECATE_LIST_ENTRY_FILE', { fileId: 4 }, 'File archived: '],
+  ['UPDATE_CURRENT_USER_SETTINGS', undefined, 'Settings changed: '],
+])('%s is known by its words', (action, payload, words) => {
+  const queued = { action, payload } as QueuedAction
+  expect(`${nameChange(queued)}: ${findTyped(queued)}`).toBe(words)
+})
+
+test.each([
+  ['INDEXED_DB_INVALID_STATE', {}, 'Close all windows'],
+  ['DOCUMENT_SYNC_ERROR', { error: { description: 'Too long.' }, incomingMessage: { data: { workspaceId: 5 } } }, 'the document "Notes": Too long.'],
+  ['SOCKET_ERROR', { name: 'Error', message: 'No room' }, 'No room'],
+] as const)('%s of the store is told', (type, data, words) => {
+  const toast = wordWorkerError(type, data, { isApp: false, isUsingSharedWorker: true, findWorkspaceName: id => (id === 5 ? 'Notes' : undefined) })
+  expect(toast?.message).toContain(words)
+})
