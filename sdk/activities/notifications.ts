@@ -34,10 +34,13 @@ export const takeNotifications = (step: Step, arrived: readonly Notification[]):
     arrived.filter(notification => !isOutdated(notification, step.get('NOTIFICATION', { id: notification.id }))),
   )
 
-/** All new ones. A held one that is new and not among them was read elsewhere, or is gone: in which state it is now, nobody here knows. */
+/** All new ones. Held ones that say otherwise were read, or marked unread, elsewhere: so much is known of them until they are loaded again. */
 export function takeAllNewNotifications(step: Step, minimal: readonly MinimalNotification[]): void {
   const ids = new Set(minimal.map(({ id }) => id))
-  for (const held of notificationsOf(step)) if (countsAsNew(held) !== ids.has(held.id)) step.set('NOTIFICATION', { id: held.id }, null)
+  for (const held of notificationsOf(step)) {
+    const isNew = ids.has(held.id)
+    if (countsAsNew(held) !== isNew) step.set('NOTIFICATION', { id: held.id }, { ...held, isNew, isRead: !isNew, deprecated_at: null })
+  }
   setNewNotifications(step, minimal)
 }
 

@@ -2,14 +2,13 @@
 import { groupBy } from 'es-toolkit'
 import type { ActionName, ActionObject } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
-import type { ListElement } from '#contract/lists'
 import { type ActivityType, activityTypes } from '#shared/constants/data-model/activities'
-import { getTaskData, isDone } from '#shared/tasks'
 import type { Change } from '../action'
 import type { HeldList } from '../entries/held-lists'
 import { describeChecklists } from './checklists'
 import { aboutElement, describeValueChange } from './entry-values'
 import { aboutEntry, type NewActivity } from './records'
+import { findReleased } from './released'
 
 const { TYPE, CREATED_IN } = activityTypes
 
@@ -97,25 +96,6 @@ function together({ list, cause }: EntryHappenings, kind: string, described: Des
   return [{ activity, entries: described.map(({ change }) => change) }]
 }
 
-/** Tasks that waited for these, and now wait for nothing. */
-function findReleased({ list, listType, changes }: EntryHappenings): Draft[] {
-  const taskData = getTaskData({ list: { resourceType: listType }, listElements: list.elements })
-  if (!taskData?.dependencyElement) return []
-  const isOver = (entry: ListEntry | undefined) => !entry || isDone(entry, taskData)
-  const finished = new Set(changes.flatMap(({ before, after }) => (after && isOver(after) && !isOver(before) ? after.uuid : [])))
-  if (!finished.size) return []
-  const { id, uuid } = taskData.dependencyElement as ListElement
-  const key = `${uuid}_references` as const
-  const isReleased = (entry: ListEntry) =>
-    entry[key]?.some(other => finished.has(other)) && !entry.deprecated_at && !isOver(entry) && entry[key]?.every(other => isOver(list.get(other)))
-  const released: Draft[] = []
-  for (const entry of list.values()) {
-    const entries: EntryChange[] | undefined = isReleased(entry) ? [{ resource: 'LIST_ENTRY', before: entry, after: entry }] : undefined
-    if (entries) released.push({ activity: { ...aboutEntry(entry), type: TYPE.ALL_DEPENDENCIES_ARE_DONE, elementId: id }, entries })
-  }
-  return released
-}
-
 /** Of one list, by one action. */
 export function describeEntryChanges(happenings: EntryHappenings): Draft[] {
   const { changes, cause } = happenings
@@ -125,5 +105,8 @@ export function describeEntryChanges(happenings: EntryHappenings): Draft[] {
   const named = (cause?.identifiers as { uuid?: string } | undefined)?.uuid
   const groups = groupBy(described, ({ change, told }) => (entryOf(change).uuid === named ? 'named' : kindOf(told[0] as Told)))
   const drafts = Object.entries(groups).flatMap(([kind, group]) => (group.length > most ? together(happenings, kind, group) : group.flatMap(alone)))
-  return [...drafts, ...findReleased(happenings)]
+  const released = findReleased(happenings.list, happenings.listType, changes).map(({ entry, elementId }) => ({
+    activity: { ...aboutEntry(entry), type: TYPE.ALL_DEPENDENCIES_ARE_DONE, elementId },
+  }))
+  return [...drafts, ...released]
 }

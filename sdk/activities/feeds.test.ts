@@ -1,0 +1,127 @@
+import { range } from 'es-toolkit'
+import { expect, test, vi } from 'vitest'
+import type { Activity } from '#contract/activities'
+import { createUUID, makeRandom, type Random } from '#shared/random'
+import { openTalk, type Talk } from '../../server/activities/testing'
+import { type OpenedStore, openStore } from '../sync/testing'
+
+const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000 })
+
+/** A device that keeps all that happens in the list and its workspace, and asks for a few at a time. */
+async function openDevice({ url, listId, workspaceId }: Talk, token: string) {
+  const store = await openStore({ url, token, pageLength: 7 })
+  await store.command('syncAllUserResources', undefined)
+  await soon(() => expect(store.inMemoryDb.isListAvailableOffline({ listId })).toBe(true))
+  await store.synchronization.whenIdle()
+  await store.synchronization.createListSynchronization({ listId, activitiesFilter: 0 })
+  await store.synchronization.createWorkspaceSynchronization({ workspaceId, activitiesFilter: 0 })
+  return store
+}
+async function catchUp({ synchronization }: OpenedStore, { listId, workspaceId }: Talk) {
+  await synchronization.whenIdle()
+  synchronization.triggerListSynchronization({ listId })
+  synchronization.triggerWorkspaceSynchronization({ workspaceId })
+  await synchronization.whenIdle()
+}
+
+function makeDoings({ act, addEntry, staged, titled, listId, workspaceId }: Talk, random: Random) {
+  const [entries, comments]: [string[], Activity[]] = [[], []]
+  const entry = () => ({ listId, uuid: random.pick(entries) })
+  const words = () => ({
+    message: `${random.pick(['Öl', 'öl', 'Milk'])} ${random.below(10)}`,
+    parentUUID: comments.length ? random.pick(comments).uuid : null,
+    // Some were written offline long ago, in the same moment.
+    created_at: random.pick([undefined, '2020-01-01T00:00:00.000Z']),
+  })
+  const inList = () => ({ listId, uuid: random.pick(comments.filter(comment => comment.listId)).uuid })
+  const doings = [
+    async () => entries.push((await addEntry('Milk', staged(random.pick([0, 1] as const)))).uuid),
+    async () => comments.push(await act('CREATE_LIST_COMMENT', { listId, uuid: createUUID() }, words())),
+    async () => comments.push(await act('CREATE_WORKSPACE_COMMENT', { workspaceId, uuid: createUUID() }, words())),
+    async () => comments.push(await act('CREATE_LIST_ENTRY_COMMENT', { listId, listEntryUuid: random.pick(entries), uuid: createUUID() }, words())),
+    () => act('UPDATE_LIST_ENTRY', entry(), { ...titled(`Task ${random.below(10)}`), ...staged(random.pick([0, 1] as const)) }),
+    () => act('UPDATE_LIST_ENTRY', entry(), staged(random.pick([0, 1] as const))),
+    () => act('ADD_LIST_COMMENT_REACTION', inList(), { emoji: '👍' }),
+    () => act('DEPRECATE_LIST_COMMENT', inList(), {}),
+    () => act('COPY_LIST_ENTRIES', { listId }, { listEntryUuids: entries.slice(0, 2) }),
+    async () => {
+      const one = entry()
+      await act('DEPRECATE_LIST_ENTRY', one, {})
+      await act(random.pick(['RESTORE_LIST_ENTRY', 'DELETE_LIST_ENTRY'] as const), one, {})
+    },
+  ]
+  // What was picked may be deleted by now.
+  const tolerate = (error: { key?: string }) => expect(error.key).toBe('NOT_FOUND')
+  return {
+    entries,
+    comments,
+    async run(count: number) {
+      for (const doing of [...doings.slice(0, 4), ...range(count).map(() => random.pick(doings))]) await doing().catch(tolerate)
+    },
+  }
+}
+
+test.each([
+  [1, 'the owner'],
+  [2, 'somebody who sees open tasks only'],
+])('seed %i: the copy answers as the server does to %s', async (seed, person) => {
+  const [talk, random] = [await openTalk(), makeRandom(seed)]
+  const { listId, workspaceId, list, field, stages } = talk
+  const entryRestrictions = { filter: { AND: { TERMS: [{ elementId: field('stage').id, filterCategories: [stages[0]], modus: 'contains' }] } } }
+  const jonas = await talk.share('jonas', 'listUser', { entryRestrictions })
+  await talk.act('CREATE_WORKSPACE_ACCESS', { workspaceId }, { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'workspaceUser' })
+  const token = person === 'the owner' ? talk.signInSample() : jonas.token
+  const { run, entries, comments } = makeDoings(talk, random)
+  await run(20)
+  const store = await openDevice(talk, token)
+  const ask = talk.signIn(token)
+
+  for (const _ of range(3)) {
+    await catchUp(store, talk)
+    await run(25)
+    await catchUp(store, talk)
+    for (const _ of range(15)) {
+      const paged = { filter: random.below(6), skip: random.below(4), limit: random.pick([5, 1000]), query: random.pick([undefined, undefined, 'ÖL']) }
+      const aimed = { ...paged, includeParentActivities: true, targetActivityUuid: random.pick([undefined, random.pick(comments).uuid]) }
+      const levels = { created_in: random.pick([null, [0], [1], [2], [0, 2]]) }
+      const ofWorkspace = { ...aimed, ...levels, includeDeprecatedActivities: random.next() < 0.5 }
+      const held = { loadFromCache: true }
+      expect(await store.load('LIST', 'loadActivities', { id: listId }, { ...aimed, ...levels, ...held })).toEqual(
+        await ask('GET lists/:listAllId/activities', { ...list, ...aimed, ...levels }),
+      )
+      expect(await store.load('WORKSPACE', 'loadActivities', { id: workspaceId }, { ...ofWorkspace, ...held })).toEqual(
+        await ask('GET workspaces/:workspaceAllId/activities', { workspaceAllId: workspaceId, ...ofWorkspace }),
+      )
+      expect(await store.load('CURRENT_USER', 'loadActivities', {}, { ...paged, ...levels, ...held })).toEqual(
+        await ask('GET users/me/activities', { ...paged, ...levels }),
+      )
+      const uuid = random.pick(entries)
+      const ofEntry = await ask('GET lists/:listAllId/entries/:entryAllId/activities', { ...list, entryAllId: uuid, ...aimed })
+      if (!ofEntry.error) expect(await store.load('LIST_ENTRY', 'loadActivities', { listId, uuid }, { ...aimed, ...held })).toEqual(ofEntry)
+      const latest = { workspaceIds: [workspaceId], filter: paged.filter }
+      expect(await store.load('CURRENT_USER', 'loadLatestActivities', {}, latest)).toEqual(await ask('POST latest-activities', latest))
+    }
+  }
+  expect((await ask('GET lists/:listAllId/activities', list)).total).toBeGreaterThan(25)
+  store.end()
+})
+
+test('a page lies around its target, and comments are found by query', async () => {
+  const talk = await openTalk()
+  const { act, listId } = talk
+  const comments: Activity[] = []
+  for (const number of range(40)) comments.unshift(await act('CREATE_LIST_COMMENT', { listId, uuid: createUUID() }, { message: `Word ${number} here` }))
+  await act('DEPRECATE_LIST_COMMENT', { listId, uuid: comments[0]?.uuid as string }, {})
+  const store = await openDevice(talk, talk.signInSample())
+  await catchUp(store, talk)
+  talk.faults.cut(true)
+  const around = async (place: number) =>
+    (await store.load('LIST', 'loadActivities', { id: listId }, { filter: 2, targetActivityUuid: comments[place]?.uuid })).skipped
+  expect([await around(30), await around(5)]).toEqual([17, 0])
+
+  const term = (text: string, field = '<implicit>') => ({ field, term: text })
+  const search = async (query: object) => (await store.load('CURRENT_USER', 'luceneSearchComments', {}, { query, limit: 2 })).map(({ message }) => message)
+  expect(await search({ left: term('word*'), operator: 'NOT', right: term('38') })).toEqual(['Word 37 here', 'Word 36 here'])
+  expect(await search(term('word', 'title'))).toEqual([])
+  store.end()
+})

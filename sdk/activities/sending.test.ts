@@ -1,0 +1,81 @@
+import { range } from 'es-toolkit'
+import { expect, test, vi } from 'vitest'
+import type { ActionObject } from '#contract/define'
+import type { Notification } from '#contract/notifications'
+import { createUUID } from '#shared/random'
+import { openTalk } from '../../server/activities/testing'
+import { openDisk } from '../storage/testing'
+import { openStore } from '../sync/testing'
+
+const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000 })
+
+test('when the third file of a comment fails, another attempt uploads that one alone', async () => {
+  const { url, signInSample, listId, history } = await openTalk()
+  const uploads: string[] = []
+  const { fetch } = globalThis
+  vi.stubGlobal('fetch', async (address: string, init?: RequestInit) => {
+    if (!(init?.body instanceof FormData) || uploads.push((init.body.get('file') as File).name) !== 3) return fetch(address, init)
+    return Response.json({ error: { code: 'D2', statusCode: 429 } }, { status: 429 })
+  })
+  const { optimisticState, command, load, end } = await openStore({ url, token: signInSample() })
+  await command('syncAllUserResources', undefined)
+  const enrichments = ['a', 'b', 'c'].map(name => ({ type: 'File', uuid: createUUID(), fileUUID: createUUID(), fileBlob: new File([name], name) }))
+  const [uuid, identifiers] = [createUUID(), { listId, uuid: createUUID() }]
+  const action = { action: 'CREATE_LIST_COMMENT', identifiers, payload: { message: '', enrichments } } as unknown as ActionObject
+  await optimisticState.dispatch({ ...action, uuid, manualErrorHandling: true })
+  await soon(() => expect(optimisticState.getQueue()[0]?.error).toBeTruthy())
+  const shown = await load('CURRENT_USER', 'loadActivityEnrichments', {}, { listId, enrichmentTypes: ['File'] })
+  expect(shown.map(({ file, fileBlob }) => [file?.fileName, fileBlob?.name])).toEqual([
+    ['a', undefined],
+    ['b', undefined],
+    [undefined, 'c'],
+  ])
+
+  await optimisticState.retryAction({ uuid })
+  await soon(() => expect(optimisticState.getQueue()).toEqual([]))
+  vi.unstubAllGlobals()
+  expect(uploads).toEqual(['a', 'b', 'c', 'c'])
+  expect((await history()).at(-1)?.enrichments?.map(({ file }) => file?.fileName)).toEqual(['a', 'b', 'c'])
+  end()
+})
+
+test('notifications arrive by themselves, are there offline, and all are read at once however many they are', async () => {
+  const { url, act, listId, share, faults, ask } = await openTalk()
+  const jonas = await share('jonas', 'listUser')
+  const mention = (message: string) => act('CREATE_LIST_COMMENT', { listId, uuid: createUUID() }, { message: `@jonas ${message}` })
+  await Promise.all(range(210).map(() => mention('earlier')))
+  const { optimisticState, SocketService, command, events, load, end } = await openStore({ url, token: jonas.token })
+  await SocketService.getSparkId()
+  await command('syncAllUserResources', undefined)
+  const countNew = async () => (await load('MINIMAL_NEW_NOTIFICATIONS', 'load', {})).length
+  expect(await countNew()).toBe(211)
+
+  await mention('now')
+  await soon(() =>
+    expect(events).toContainEqual({ name: 'legacyEvent', args: ['tavrik-received-new-notifications', [expect.objectContaining({ isNew: true })]] }),
+  )
+  const question = { notificationType: 'mention', skip: 1, limit: 3 }
+  await load('NOTIFICATIONS', 'load', {}, { limit: 10 })
+  const online = await load('NOTIFICATIONS', 'load', {}, question)
+  faults.refuseNext('GET users/me/notifications', 'API_LIMIT_EXCEEDED')
+  expect(await load('NOTIFICATIONS', 'load', {}, question)).toEqual({ ...online, newNotificationsCount: 212, thereAreMoreResults: true })
+
+  const payload = { where: { notificationType: 'mention' }, update: { isRead: true, isNew: false } }
+  const action = { action: 'UPDATE_NOTIFICATIONS', identifiers: {}, payload } as unknown as ActionObject
+  await optimisticState.dispatch({ ...action, uuid: createUUID(), waitForServerResponse: true })
+  await soon(async () => expect(await countNew()).toBe(1))
+  expect((await ask('GET users/me/notifications')).notifications).toEqual([])
+  end()
+})
+
+test('a device that holds more than 1000 notifications starts with the newest 200', async () => {
+  const { url, signInSample } = await openTalk()
+  const options = { url, token: signInSample(), disk: openDisk() }
+  const first = await openStore(options)
+  const notifications = range(1, 1501).map(id => [id, { id, uuid: String(id), notificationType: 'mention' } as Notification] as const)
+  await first.inMemoryDb.update(step => step.set('NOTIFICATIONS', {}, Object.fromEntries(notifications)))
+  first.end()
+  const { inMemoryDb, end } = await openStore(options)
+  await soon(async () => expect(((await inMemoryDb.device.getAll('notifications')) as Notification[]).map(({ id }) => id)).toEqual(range(1301, 1501)))
+  end()
+})

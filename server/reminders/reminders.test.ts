@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest'
+import type { PayloadOf } from '#contract/define'
+import type { OverdueReminders, Reminder } from '#contract/reminders'
+import { toValue } from '#shared/entries/rules'
+import { createUUID } from '#shared/random'
+import { openTalk } from '../activities/testing'
+
+/** Mara lives in Berlin. */
+async function openDates() {
+  const talk = await openTalk()
+  const { act, ask, field, listId } = talk
+  await ask('PUT users/me/timezone', { timezone: 'Europe/Berlin' })
+  const { id: elementId = 0, uuid } = field('dueDate')
+  const due = (date: string | null) => ({ ...toValue(`${uuid}_date`, date), ...toValue(`${uuid}_hasTime`, Boolean(date?.includes('T'))) })
+  return {
+    ...talk,
+    elementId,
+    due,
+    remind: ({ id }: { id?: number }, when: Partial<PayloadOf<'CREATE_REMINDER'>>) =>
+      act('CREATE_REMINDER', { uuid: createUUID() }, { listId, entryId: id as number, ...when }),
+    alarms: async () => ((await ask('GET users/me/reminders')) as Reminder[]).map(({ title, alarmDate }) => `${title} ${alarmDate}`),
+  }
+}
+
+test.each([
+  ['before a day, where its owner lives', '2099-01-10', '1 day', '2099-01-08T23:00:00.000Z'],
+  ['after a time', '2099-01-10T12:00:00.000Z', '-3 hour', '2099-01-10T15:00:00.000Z'],
+  ['across a change of the clocks', '2099-04-01T10:00:00.000Z', '1 week', '2099-03-25T11:00:00.000Z'],
+  ['without a date', null, '1 day', null],
+])('the alarm %s', async (_, date, offset, alarmDate) => {
+  const { addEntry, due, remind, elementId } = await openDates()
+  expect(await remind(await addEntry('Milk', due(date)), { elementId, offset })).toMatchObject({ alarmDate, title: 'Milk' })
+})
+
+test('a reminder follows its date and its owner, and rests while its entry is archived', async () => {
+  const { act, ask, addEntry, due, remind, elementId, alarms, listId } = await openDates()
+  const entry = await addEntry('Milk', due('2099-01-10'))
+  const one = { listId, uuid: entry.uuid }
+  const { uuid } = await remind(entry, { elementId, offset: '0 day' })
+  expect(await act('UPDATE_REMINDER', { uuid }, { timeToPostpone: 'forever' })).toMatchObject({ alarmDate: null, isPostponement: true })
+  await act('UPDATE_LIST_ENTRY', one, due('2099-02-10'))
+  expect(await alarms()).toEqual(['Milk 2099-02-09T23:00:00.000Z'])
+  await ask('PUT users/me/timezone', { timezone: 'Asia/Tokyo' })
+  await act('DEPRECATE_LIST_ENTRY', one, {})
+  expect(await alarms()).toEqual([])
+  await act('RESTORE_LIST_ENTRY', one, {})
+  expect(await alarms()).toEqual(['Milk 2099-02-09T15:00:00.000Z'])
+})
+
+test('it falls due once, again after it was put off, and is overdue until it is done', async () => {
+  const { act, ask, listen, addEntry, remind } = await openDates()
+  const { heard } = await listen()
+  const countDue = () => heard.filter(message => 'action' in message && message.action === 'activate').length
+  const overdue = async () => (await ask('GET users/me/reminders', { overdue: true, limit: 1 })) as OverdueReminders
+  const entry = await addEntry('Milk')
+  const later = await remind(entry, { alarmDate: '2099-01-10T12:00:00.000Z' })
+  const { uuid } = await remind(entry, { alarmDate: '2020-01-10T12:00:00.000Z' })
+  await expect.poll(countDue).toBe(1)
+  await act('UPDATE_REMINDER', { uuid }, { timeToPostpone: '20 ms' })
+  await expect.poll(countDue).toBe(2)
+  expect(await overdue()).toMatchObject({ reminders: [{ uuid }], remainingReminderCount: 0 })
+
+  await ask('PUT users/me/reminders', { markAsDone: true })
+  expect([(await overdue()).reminders, (await ask('GET reminder/:uuid', { uuid: later.uuid })).checked_at]).toEqual([[], null])
+  const told = { notificationType: 'reminder', reminderTitle: 'Milk', reminderDate: '2020-01-10T12:00:00.000Z', reminderChecked_at: expect.any(String) }
+  expect((await ask('GET users/me/notifications')).notifications).toMatchObject([told, told])
+})
+
+test('a default reminder goes to the entries that have a date to come, and to those that get one', async () => {
+  const { act, ask, addEntry, due, remind, elementId, alarms, listId, share } = await openDates()
+  await addEntry('Past', due('2020-01-10'))
+  await addEntry('Coming', due('2099-01-10'))
+  await remind(await addEntry('Own', due('2099-02-10')), { elementId, offset: '0 day' })
+  const undated = await addEntry('Undated')
+  const reminderTemplate = { uuid: createUUID(), listId, elementId, offset: '1 day' }
+  await ask('POST users/me/reminders/templates', { reminderTemplate, createReminderForExisting: true })
+  const jonas = await share('jonas', 'listAdmin')
+  expect((await jonas.ask('DELETE reminders/templates/:uuid', { uuid: reminderTemplate.uuid })).error?.statusCode).toBe(404)
+  await ask('PUT reminders/templates/:uuid', { reminderTemplate: { offset: '2 day' } }, { uuid: reminderTemplate.uuid })
+  await act('UPDATE_LIST_ENTRY', { listId, uuid: undated.uuid }, due('2099-03-10'))
+  expect(await alarms()).toEqual(['Coming 2099-01-08T23:00:00.000Z', 'Own 2099-02-09T23:00:00.000Z', 'Undated 2099-03-07T23:00:00.000Z'])
+  expect(await jonas.ask('GET users/me/reminders')).toEqual([])
+
+  await ask('DELETE users/me/reminders', { elementId })
+  expect(await alarms()).toEqual([])
+})
