@@ -9,19 +9,19 @@ test('a change is heard by its person alone, not where silence was asked for, an
   const [here, there] = [await server.listen(tokens[0]), await server.listen(tokens[1])]
   const stranger = await server.listen(jonas)
 
-  await server.signIn(tokens[0])('PUT users/me', { fullname: 'Mara Holm' })
+  await server.signIn(tokens[0])('PUT users/me/settings', { language: 'de' })
   await expect.poll(() => [here.heard, there.heard]).toEqual([[me], [me]])
-  await server.signIn(tokens[0], { quietConnection: here.id })('PUT users/me', { fullname: 'Mara Berg' })
+  await server.signIn(tokens[0], { quietConnection: here.id })('PUT users/me/settings', { language: 'de' })
   await expect.poll(() => there.heard).toEqual([me, me])
 
   await server.signIn(tokens[1])('POST auth/logout')
   there.say({ messagetype: 'joinRoomsForMe', accessToken: tokens[1] })
   await expect.poll(() => there.heard.at(-1)).toMatchObject({ messagetype: 'error', error: { code: 'UNAUTHENTICATED' } })
   expect(JSON.stringify(there.heard)).not.toContain(tokens[1])
-  await server.signIn(tokens[0])('PUT users/me', { fullname: 'Mara Lund' })
+  await server.signIn(tokens[0])('PUT users/me/settings', { language: 'de' })
   await expect.poll(() => here.heard).toEqual([me, me])
 
-  await server.signIn(jonas)('PUT users/me', { fullname: 'Jo' })
+  await server.signIn(jonas)('PUT users/me/settings', { language: 'de' })
   await expect.poll(() => stranger.heard).toEqual([me])
   expect([here.heard.length, there.heard.length]).toEqual([2, 3])
 })
