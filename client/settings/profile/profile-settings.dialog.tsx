@@ -1,5 +1,5 @@
 import { text } from '#client/core'
-import { DialogContent, defineDialog, List } from '#client/ui'
+import { DialogContent, defineDialog } from '#client/ui'
 import { EditUserProfileRows } from './edit-user-profile-rows'
 import { ProfileLocaleSettings } from './locale-settings'
 
@@ -9,10 +9,11 @@ export const ProfileSettingsDialog = defineDialog('ProfileSettingsDialog', { isF
     const user = currentUser$.getValue()
     return (
       <DialogContent>
-        <List>
-          {user && <EditUserProfileRows user={user} updateUser={updateUser} />}
-          <ProfileLocaleSettings />
-        </List>
+        {user && (
+          <EditUserProfileRows user={user} updateUser={updateUser}>
+            <ProfileLocaleSettings />
+          </EditUserProfileRows>
+        )}
       </DialogContent>
     )
   }

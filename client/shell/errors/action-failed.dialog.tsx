@@ -1,23 +1,24 @@
 import './errors.css'
 import { ObservableValue, peek, text } from '#client/core'
 import { Button, DialogContent, DialogFooter, defineDialog, Field, Form, makeForm, PasswordInput } from '#client/ui'
-import type { ActionErrorDetails } from '#contract/store'
+import type { ActionErrorDetails, QueuedAction } from '#contract/store'
 import { getTranslatedErrorMessage } from './error-words'
+import { findTyped, nameChange } from './queued-changes'
 
 export type Decision = { is: 'drop' } | { is: 'retry'; secrets?: Record<string, string> }
 
 interface ActionFailedInput {
+  action: QueuedAction
   details: Partial<ActionErrorDetails>
-  /** Fields that were kept nowhere, and have to be typed again. */
-  missingSecrets?: readonly string[]
 }
 
 /** Closes by its two buttons alone: a key or a click that was meant for something else must not decide about somebody's work. */
 export const ActionFailedDialog = defineDialog<ActionFailedInput, Decision>(
   'ActionFailedDialog',
   { mode: 'alert', size: 'small', showHeader: false, swipeToDismiss: false, title: () => text('ACTION_FAILED.TITLE') },
-  ({ details$, missingSecrets$ }, scope, $dialog) => {
-    const names = peek(missingSecrets$) ?? []
+  ({ action$, details$ }, scope, $dialog) => {
+    const action = peek(action$)
+    const names = action.missingSecrets ?? []
     // The answer to a captcha holds once, and only the form that showed it has another.
     const canRetry = !names.includes('captcha')
     const secrets = canRetry ? names.map(name => ({ name, value$: ObservableValue('') })) : []
@@ -37,6 +38,9 @@ export const ActionFailedDialog = defineDialog<ActionFailedInput, Decision>(
           <h2 class="tavrik-ui-dialog__question">{text('ACTION_FAILED.TITLE')}</h2>
           <p class="ui-secondary" dir="auto">
             {getTranslatedErrorMessage(details$.getValue())}
+          </p>
+          <p class="tavrik-action-failed__change" dir="auto">
+            <span class="ui-muted">{nameChange(action)}</span> {findTyped(action)}
           </p>
           {secrets.length > 0 && (
             <Form of={form} onSubmit={retry}>

@@ -24,13 +24,13 @@ export function askAboutFailedActions(needed: Needs<'TavrikStore' | 'Injector'>)
   let asked: { uuid: string; dialog?: Dialog<Decision> } | undefined
 
   async function ask(action: QueuedAction): Promise<void> {
-    const { uuid, missingSecrets } = action
+    const { uuid } = action
     const question: NonNullable<typeof asked> = { uuid }
     asked = question
     try {
       const details = await TavrikStore.getActionErrorDetails({ uuid }).catch(() => ({}))
       if (findFirst()?.uuid === uuid) {
-        question.dialog = Injector.get('TavrikUiDialogService').createDialog('ActionFailedDialog', { details, missingSecrets })
+        question.dialog = Injector.get('TavrikUiDialogService').createDialog('ActionFailedDialog', { action, details })
         await carryOut(needed, uuid, await question.dialog.open())
       }
     } catch (reason) {

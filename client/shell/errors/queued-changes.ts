@@ -1,7 +1,6 @@
 /** The changes that the server does not have yet, in words. */
 import { type TextKey, text } from '#client/core'
 import type { QueuedAction } from '#contract/store'
-import { shorten } from '#shared/text/shorten'
 
 /** Nothing for one that failed: its error says more. */
 export function findStatus(action: QueuedAction, queue: readonly QueuedAction[], isOnline: boolean): TextKey | undefined {
@@ -25,7 +24,7 @@ export function nameChange({ action }: Pick<QueuedAction, 'action'>): string {
 /** What the person typed, by which he knows the change. */
 export function findTyped({ payload }: Pick<QueuedAction, 'payload'>): string {
   const isTyped = ([key, value]: [string, unknown]) => /(^name|^fullname|^message|_text|_link|_number)$/.test(key) && value !== null
-  return shorten(String(Object.entries(payload ?? {}).find(isTyped)?.[1] ?? ''), 200)
+  return String(Object.entries(payload ?? {}).find(isTyped)?.[1] ?? '')
 }
 
 /** The store keeps secrets out of the queue, so none stands in here. */

@@ -3,6 +3,7 @@ import { component, copyToClipboard, peek, text } from '#client/core'
 import { Button, DialogContent, DialogFooter, DialogHeader, defineDialog, Empty, ListRow, ListSection } from '#client/ui'
 import type { ActionErrorDetails, QueuedAction } from '#contract/store'
 import { apps } from '#shared/apps'
+import { shorten } from '#shared/text/shorten'
 import { getTranslatedErrorMessage } from './error-words'
 import { dropOrSayWhy } from './failed-actions'
 import { followQueue } from './follow-queue'
@@ -67,7 +68,10 @@ const QueuedChange = component<{ action: QueuedAction; status: ReturnType<typeof
   return () => {
     const [action, status, details] = [action$.getValue(), status$.getValue(), details$.getValue()]
     return (
-      <ListRow title={nameChange(action)} subTitle={findTyped(action)} right={status && text(status)}>
+      <ListRow title={nameChange(action)} right={status && text(status)}>
+        <span class="ui-row__sub" dir="auto">
+          {shorten(findTyped(action))}
+        </span>
         {!status && details && <span class="ui-field__error">{getTranslatedErrorMessage(details)}</span>}
         {action.error && (
           <span class="tavrik-queued-change__answers">
