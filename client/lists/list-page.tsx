@@ -1,5 +1,6 @@
 import './list-page.css'
-import { component, type Observable, ObservableValue, peek, stateLink, text } from '#client/core'
+import { component, type Observable, ObservableValue, peek, TavPortal, tavrikIsOnMobilePhone, text } from '#client/core'
+import { NavigationBar, navigationBarRegions } from '#client/navigation'
 import { DynamicComponent } from '#client/shell'
 import { Button, Loaded, SearchField, Tab, Tabs } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
@@ -11,7 +12,6 @@ import type { Permission } from '#shared/roles'
 import { compileOrder } from '#shared/sorting/entry-order'
 import type { OrderBy } from '#shared/sorting/sorting-handler'
 import { countSelected, isSelected, noSelection } from './entry-selection'
-import { ListTile } from './list-tile'
 import { nameInSentence } from './name-in-sentence'
 import { openEntries } from './open-entries'
 import { type ListView, openView } from './open-view'
@@ -31,7 +31,16 @@ export const ListPage = component<ListPageProps>('tavrikListPage', (props, scope
   scope.own(store.list({ id: listId }).subscribe(changed => list$.setValue(changed)))
   scope.own(store.elements({ listId }).subscribe(({ elements }) => listElements$.setValue(elements)))
   const opened = openView(scope, list)
-  return () => <Loaded of={opened}>{view => <ListInView key={view.uuid} list$={list$} listElements$={listElements$} view={view} />}</Loaded>
+  return () => (
+    <main class="ui-sheet tavrik-list-page">
+      <NavigationBar hasLine />
+      {/* Keeps the bar's second line while the view is on its way. */}
+      <TavPortal to={navigationBarRegions.tabSelection} priority={-1}>
+        {() => null}
+      </TavPortal>
+      <Loaded of={opened}>{view => <ListInView key={view.uuid} list$={list$} listElements$={listElements$} view={view} />}</Loaded>
+    </main>
+  )
 })
 
 interface ListInViewProps {
@@ -40,17 +49,14 @@ interface ListInViewProps {
   view: ListView
 }
 
-/** Where the list lies, how its entries are shown, and the entries. */
+/** How the entries are shown, and the entries. */
 const ListInView = component<ListInViewProps>('tavrikListInView', ({ list$, listElements$, view$ }, scope) => {
   const store = scope.service('TavrikStore')
   const toasts = scope.service('ToastService')
-  const urls = scope.service('TavrikUrlService')
-  const { workspace$ } = scope.service('NavigationBarParameterService')
-  const { getUiVisibilityMap } = scope.service('UiVisibilityService')
-  const { isGuest } = scope.service('AuthenticationService')
   const [view, listId] = [peek(view$), peek(list$).id as number]
   // While somebody listens, the view follows what others make of it.
   scope.own(view.onChange(() => {}))
+  scope.service('NavigationBarParameterService').updateParams({ view })
   const user$ = ObservableValue<User | null>(null)
   store
     .currentUser()
@@ -113,17 +119,28 @@ const ListInView = component<ListInViewProps>('tavrikListInView', ({ list$, list
       <Button kind="quiet" icon="x" label={text('LIST.CLEAR_SELECTION')} onPress={() => selection$.setValue(noSelection)} />
     </>
   )
+  // A phone has room for the search only instead of the views.
+  const isSearching$ = ObservableValue(false)
+  function toggleSearch(): void {
+    searched$.setValue('')
+    isSearching$.setValue(!peek(isSearching$))
+  }
+  const drawSearch = () => (
+    <span class="tavrik-list-page__search">
+      <SearchField value$={searched$} placeholder={text('LIST.SEARCH')} autofocus={tavrikIsOnMobilePhone} />
+    </span>
+  )
+  const drawTabs = () => (
+    <Tabs value$={shownView$} label={text('LIST.VIEWS')}>
+      <Tab of="table" icon="table">
+        {text('LIST.TABLE')}
+      </Tab>
+    </Tabs>
+  )
   const drawTools = () => (
     <>
-      <Tabs value$={shownView$} label={text('LIST.VIEWS')}>
-        <Tab of="table" icon="table">
-          {text('LIST.TABLE')}
-        </Tab>
-      </Tabs>
-      <span class="ui-push" />
-      <span class="tavrik-list-page__search">
-        <SearchField value$={searched$} placeholder={text('LIST.SEARCH')} />
-      </span>
+      {!tavrikIsOnMobilePhone && <span class="ui-push" />}
+      {(!tavrikIsOnMobilePhone || isSearching$.getValue()) && drawSearch()}
       {canCreate$.getValue() && (
         <Button
           kind="primary"
@@ -137,36 +154,21 @@ const ListInView = component<ListInViewProps>('tavrikListInView', ({ list$, list
       )}
     </>
   )
-  function drawWayUp() {
-    if (isGuest() || !getUiVisibilityMap().workspaceLists) return null
-    const workspace = workspace$.getValue()
-    const link = stateLink(scope, workspace ? urls.getResourceState({ workspace }) : { name: 'index' })
-    return [
-      <a key="up" {...link}>
-        {workspace?.name ?? text('NAVIGATION.HOME')}
-      </a>,
-      ' / ',
-    ]
-  }
   const attributes = { list$, listElements$, entries, filterTree$, view, selection$, archive, newEntry$, onClearFilter: () => searched$.setValue('') }
 
-  return () => {
-    const list = list$.getValue()
-    const count = countSelected(selection$.getValue(), entries.entries$.getValue().length)
-    return (
-      <main class="ui-sheet tavrik-list-page">
-        <header class="ui-bar" hidden={!getUiVisibilityMap().listName}>
-          <ListTile list={list} />
-          <span class="ui-path">
-            {drawWayUp()}
-            <h1 class="ui-bar__title" dir="auto">
-              {list.name}
-            </h1>
-          </span>
-        </header>
-        <div class="ui-bar ui-bar--line">{count ? drawSelectionTools(count) : drawTools()}</div>
-        <Loaded of={entries.loading}>{() => <DynamicComponent component="tavrik-table-view" attributes={attributes} />}</Loaded>
-      </main>
-    )
-  }
+  const count$ = scope.ComputedObservableValue(() => countSelected(selection$.getValue(), entries.entries$.getValue().length))
+  const showsTabs = () => !count$.getValue() && !isSearching$.getValue() && scope.service('UiVisibilityService').getUiVisibilityMap().views
+
+  return () => (
+    <>
+      <TavPortal to={navigationBarRegions.tabSelection}>{() => showsTabs() && drawTabs()}</TavPortal>
+      <TavPortal to={navigationBarRegions.viewSpecific}>{() => (count$.getValue() ? drawSelectionTools(count$.getValue()) : drawTools())}</TavPortal>
+      {tavrikIsOnMobilePhone && (
+        <TavPortal to={navigationBarRegions.resourceSpecific}>
+          {() => <Button kind="quiet" icon="search" label={text('LIST.SEARCH')} aria-expanded={isSearching$.getValue()} onPress={toggleSearch} />}
+        </TavPortal>
+      )}
+      <Loaded of={entries.loading}>{() => <DynamicComponent component="tavrik-table-view" attributes={attributes} />}</Loaded>
+    </>
+  )
 })

@@ -1,0 +1,29 @@
+/** `NavigationDialogService`: how the navigation shows. Docked it is the sidebar itself; else a dialog that comes over the screen and goes again. */
+import { type Needs, ObservableValue, Scope } from '#client/core'
+
+export type NavigationDialogService = ReturnType<typeof makeNavigationDialogService>
+
+declare module '#client/core' {
+  interface Services {
+    NavigationDialogService: NavigationDialogService
+  }
+}
+
+const key = 'navigationPanel'
+/** In pixels. A narrower window needs all its room for the screen. */
+const leastWidth = 800
+
+export function makeNavigationDialogService({
+  TavrikUiDialogService: dialogs,
+  DimensionsService: { app$ },
+}: Needs<'TavrikUiDialogService' | 'DimensionsService'>) {
+  const scope = new Scope('NavigationDialogService')
+  const canDock$ = scope.ComputedObservableValue(() => app$.getValue().width >= leastWidth && dialogs.enabledDockModes$.getValue().includes('outerLeft'))
+  return {
+    /** Of the dialog. Setting it opens or closes that. */
+    isOpen$: ObservableValue(false),
+    canDock$,
+    isDocked$: scope.ComputedObservableValue(() => canDock$.getValue() && dialogs.getDockSettingsForKey(key).dockMode === 'outerLeft'),
+    setDocked: (isDocked: boolean) => dialogs.updateDockSettings({ key, dockMode: isDocked ? 'outerLeft' : 'none', isOpen: isDocked }),
+  }
+}

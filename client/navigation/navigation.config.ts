@@ -1,0 +1,3 @@
+import { configure } from '#client/shell'
+
+export default configure(config => config.set('TavrikUiDialogService.defaultDockSettings', { navigationPanel: { dockMode: 'outerLeft', isOpen: true } }))

@@ -1,0 +1,95 @@
+/** The navigation itself, the same in the sidebar and in the dialog. */
+import './sidebar.css'
+import { component, stateLink, type TextKey, tavrikIsOnMobilePhone, text } from '#client/core'
+import { DialogToggle, Icon, type IconName, ResourceIcon } from '#client/ui'
+import type { Organization } from '#contract/organizations'
+import { isInTree } from '../tree/nodes'
+import { ResourceTree } from '../tree/resource-tree'
+
+/** Each is offered where the app has its screen. On phones the navigation lies over home. */
+const screens: readonly { name: string; icon: IconName; title: TextKey }[] = [
+  ...(tavrikIsOnMobilePhone ? [] : [{ name: 'index', icon: 'home', title: 'NAVIGATION.HOME' } as const]),
+  { name: 'inbox', icon: 'inbox', title: 'ROUTES.INBOX' },
+]
+
+export const NavigationContent = component('tavrikNavigation', (_, scope) => {
+  const offered = screens.filter(({ name }) => scope.service('TavrikUrlService').hasState(name))
+  const { state$ } = scope.service('TavrikUrlService')
+  return () => (
+    <>
+      {offered.map(({ name, icon, title }) => (
+        <a
+          key={name}
+          {...stateLink(scope, { name }, { class: 'tavrik-navigation__screen ui-nav-row' })}
+          aria-current={state$.getValue().name.split('.')[0] === name ? 'page' : undefined}
+        >
+          <Icon name={icon} />
+          <span class="ui-truncate">{text(title)}</span>
+        </a>
+      ))}
+      <div class="tavrik-navigation__content tavrik-move-entry-to-list-target-container ui-sidebar__scroll ui-scroll">
+        <ResourceTree />
+        <OtherOrganizations />
+      </div>
+    </>
+  )
+})
+
+/** Names the organization whose workspaces are shown, and leads to the others. */
+export const OrganizationButton = component('tavrikNavigationOrganization', (_, scope) => {
+  const { selectedOrganization$, selectedOrganizationDisplayName$ } = scope.service('SelectedOrganizationService')
+  const opens = () => scope.service('TavrikUiDialogService').createDialog('OrganizationSelectionDialog', {}, { mode: 'dropdown', showDropdownArrow: false })
+  return () => {
+    const [organization, name] = [selectedOrganization$.getValue(), selectedOrganizationDisplayName$.getValue()]
+    if (!organization) return <span class="ui-push" />
+    return (
+      <DialogToggle opens={opens}>
+        <button type="button" class="tavrik-navigation__organization ui-nav-row" aria-label={text('NAVIGATION.CHANGE_ORGANIZATION', { name })}>
+          <OrganizationTile organization={organization} />
+          <span class="ui-truncate ui-strong" dir="auto">
+            {name}
+          </span>
+          <Icon name="selector" />
+        </button>
+      </DialogToggle>
+    )
+  }
+})
+
+const OrganizationTile = ({ organization }: { organization: Organization }) =>
+  organization.imageId || organization.iconClassNames ? (
+    <ResourceIcon resource={organization} resourceType="organization" size="s" />
+  ) : (
+    <span class="ui-tile ui-tile--s" data-color={organization.iconBackgroundColor || undefined} aria-hidden="true">
+      {[...organization.name][0]}
+    </span>
+  )
+
+/** The tree shows one organization. What is shared with somebody in another must not look as if it weren't there. */
+const OtherOrganizations = component('tavrikNavigationOtherOrganizations', (_, scope) => {
+  const selection = scope.service('SelectedOrganizationService')
+  const { workspaces$ } = scope.service('WorkspacesAndListsLiveCache')
+  return () => {
+    const workedIn = new Set(workspaces$.getValue().flatMap(workspace => (isInTree(workspace) ? workspace.organizationId : [])))
+    const others = selection.selectableOrganizations$.getValue().filter(({ id }) => workedIn.has(id) && id !== selection.selectedOrganizationId$.getValue())
+    if (!others.length || selection.isAllOrganizationsEnabled()) return null
+    return (
+      <>
+        <p class="ui-nav-label">{text('NAVIGATION.OTHER_ORGANIZATIONS')}</p>
+        {others.map(organization => (
+          <button
+            key={organization.id}
+            type="button"
+            class="tavrik-navigation__organization ui-nav-row"
+            onClick={() => selection.setSelectedOrganizationId(organization.id)}
+          >
+            <OrganizationTile organization={organization} />
+            <span class="ui-truncate" dir="auto">
+              {organization.name}
+            </span>
+          </button>
+        ))}
+      </>
+    )
+  }
+})

@@ -1,0 +1,27 @@
+import './footer.css'
+import { AccountMenu } from '#client/account'
+import { component, text } from '#client/core'
+import { Icon } from '#client/ui'
+import { CreateButton, NavigationDialogToggle } from './buttons'
+
+/** Below the home screen of a phone, within reach of the thumb. */
+export const Footer = component('tavrikFooter', () => () => (
+  <>
+    <NavigationDialogToggle>
+      <button type="button" class="tavrik-footer__button">
+        <Icon name="list-tree" size="l" />
+        {text('NAVIGATION.WORKSPACES')}
+      </button>
+    </NavigationDialogToggle>
+    <CreateButton>
+      <button type="button" class="tavrik-footer__button">
+        <Icon name="plus" size="l" />
+        {text('BUTTONS.CREATE')}
+      </button>
+    </CreateButton>
+    <div class="tavrik-footer__button tavrik-footer__account">
+      <AccountMenu />
+      <span aria-hidden="true">{text('NAVIGATION.ACCOUNT')}</span>
+    </div>
+  </>
+))

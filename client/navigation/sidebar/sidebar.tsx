@@ -1,0 +1,97 @@
+/** What stands beside every screen: the whole navigation, or a narrow strip of buttons that opens it. */
+import './sidebar.css'
+import { AccountMenu } from '#client/account'
+import { component, directive, peek, type Scope, stateLink, text } from '#client/core'
+import { Button, Icon, tip } from '#client/ui'
+import { CreateButton, NavigationDialogToggle } from './buttons'
+import { NavigationContent, OrganizationButton } from './content'
+
+declare module '#client/core' {
+  interface ApplicationEvents {
+    /** An entry that is dragged has come near the navigation, and wants to see the lists. */
+    'tavrik-move-entry-to-list:drag': []
+    'tavrik-move-entry-to-list:dragend': []
+  }
+}
+
+export const NavigationSidebar = component('tavrikNavigationSidebar', (_, scope) => {
+  const { isDocked$, isOpen$, setDocked } = scope.service('NavigationDialogService')
+  const { openProfileDialog } = scope.service('AuthenticationService')
+  openForDraggedEntries(scope)
+
+  // The button that was pressed goes, and the one that leads back takes the focus from it.
+  let isFocusLost = false
+  const takesFocus = directive((head: HTMLElement) => {
+    if (isFocusLost) head.querySelector<HTMLElement>('.tavrik-navigation-sidebar__fold')?.focus()
+    isFocusLost = false
+    return undefined
+  })
+  const dock = (isDocked: boolean) => {
+    isFocusLost = true
+    setDocked(isDocked)
+  }
+
+  const drawWhole = () => (
+    <>
+      <div key="whole" class="ui-sidebar__head" ref={takesFocus}>
+        <OrganizationButton />
+        <Button
+          kind="quiet"
+          class="tavrik-navigation-sidebar__fold"
+          icon="layout-sidebar-left-collapse"
+          label={text('NAVIGATION.UNDOCK')}
+          onPress={() => dock(false)}
+        />
+        <CreateButton />
+      </div>
+      <NavigationContent />
+      <div class="ui-sidebar__foot">
+        <AccountMenu showsName />
+        <Button kind="quiet" icon="settings" label={text('ACCOUNT.MENU.SETTINGS')} onPress={() => openProfileDialog()} />
+      </div>
+    </>
+  )
+  const drawStrip = () => (
+    <>
+      <div key="strip" class="ui-sidebar__head" ref={takesFocus}>
+        <NavigationDialogToggle>
+          <Button kind="quiet" class="tavrik-navigation-sidebar__fold" icon="menu-2" label={text('NAVIGATION.OPEN')} />
+        </NavigationDialogToggle>
+      </div>
+      <a
+        {...stateLink(
+          scope,
+          { name: 'index' },
+          { class: 'ui-button ui-button--quiet ui-button--icon', activeClass: 'tavrik-navigation-sidebar__button--active' },
+        )}
+        {...tip(text('NAVIGATION.HOME'))}
+      >
+        <Icon name="home" label={text('NAVIGATION.HOME')} />
+      </a>
+      <CreateButton />
+      <div class="tavrik-navigation-sidebar__empty-space" aria-hidden="true" onClick={() => isOpen$.setValue(!peek(isOpen$))} />
+      <div class="ui-sidebar__foot">
+        <AccountMenu />
+      </div>
+    </>
+  )
+  return () => (isDocked$.getValue() ? drawWhole() : drawStrip())
+})
+
+/** In milliseconds: time to see where the entry has gone. */
+const lingering = 300
+
+function openForDraggedEntries(scope: Scope): void {
+  const [{ isDocked$, isOpen$ }, bus] = [scope.service('NavigationDialogService'), scope.service('ApplicationEventBus')]
+  function open(): void {
+    if (peek(isDocked$)) return
+    isOpen$.setValue(true)
+    const stop = scope.own(
+      bus.on('tavrik-move-entry-to-list:dragend', () => {
+        stop()
+        scope.after(lingering, () => isOpen$.setValue(false))
+      }),
+    )
+  }
+  scope.own(bus.on('tavrik-move-entry-to-list:drag', open))
+}

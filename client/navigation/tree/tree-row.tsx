@@ -1,0 +1,119 @@
+import { component, type Observable, peek, stateLink, text } from '#client/core'
+import { Button, classes, Icon, ResourceIcon } from '#client/ui'
+import { findDialog } from '../offered-dialogs'
+import { isFolder, type Resource } from './nodes'
+import { rowAttributes } from './row-elements'
+
+/** All that a row shows, and nothing of the tree around it: it is drawn again only when one of these changes. */
+export type Row = Resource & {
+  id: number
+  depth: number
+  place: number
+  count: number
+  /** Absent where there is nothing to fold. */
+  isOpen: boolean | undefined
+  isSelected: boolean
+  /** The one row of its tree that Tab comes to. */
+  isTabStop: boolean
+}
+
+interface TreeRowProps {
+  row: Row
+  onMenu: (button: HTMLElement, href: string) => void
+}
+
+/** A link to a list or workspace. A press on a control inside it is none on the link. */
+export const TreeRow = component<TreeRowProps>('tavrikNavigationTreeRow', (props, scope) => {
+  const [urls, names, appConfig] = [scope.service('TavrikUrlService'), scope.service('SharedAppLogic'), scope.service('appConfig')]
+  const row$: Observable<Row> = scope.ComputedObservableValue(() => props.row$.getValue(), { distinctUntilChanged: true })
+  const targetOf = ({ resourceType, resource }: Row) => urls.getResourceState({ [resourceType]: resource })
+  const href$ = scope.ComputedObservableValue(() => urls.getHref(targetOf(row$.getValue())) ?? '')
+  const create = findDialog(scope, 'CreateResourceDialog')
+  const { hasPermissionsInResource } = scope.service('UserAccessService')
+
+  function toggle(event: MouseEvent): void {
+    scope.service('NavigationCollapseService').toggleWorkspaceCollapsed({ id: peek(row$).id, event })
+    event.preventDefault()
+  }
+  function open(event: MouseEvent): void {
+    const row = peek(row$)
+    const building = row.resourceType === 'list' && row.resource.isBuilding && findDialog(scope, 'ListImportInProgressDialog')?.({ list: row.resource })
+    if (building && !event.defaultPrevented) {
+      event.preventDefault()
+      void building.open()
+    } else if (row.resourceType === 'workspace' && !appConfig.get('tavrikNestedNavigationWorkspaces.openWorkspaceState')) toggle(event)
+    else stateLink(scope, targetOf(row), { options: { reload: true } }).onClick(event)
+  }
+  function openMenu(event: MouseEvent): void {
+    // A finger that rests begins a drag.
+    if (event.defaultPrevented) return
+    event.preventDefault()
+    const button = (event.currentTarget as Element).closest('a')?.querySelector<HTMLElement>('[aria-haspopup=menu]')
+    if (button) props.onMenu(button, peek(href$))
+  }
+  function createInside(event: MouseEvent): void {
+    event.preventDefault()
+    const row = peek(row$)
+    if (row.resourceType === 'workspace') void create?.({ workspace: row.resource }).open()
+  }
+
+  function drawMark({ isOpen, ...row }: Row) {
+    const icon = <ResourceIcon resource={row.resource} resourceType={row.resourceType} size="bare" />
+    if (isOpen === undefined) return icon
+    const isPlainFolder = isFolder(row) && !row.resource.iconClassNames && !row.resource.imageId
+    return (
+      // The arrows do the same, and the row says how it stands.
+      <span class="tavrik-navigation-tree__toggle" aria-hidden="true" onClick={toggle}>
+        {!isPlainFolder && icon}
+        <Icon name={isOpen ? 'chevron-down' : 'chevron-right'} />
+      </span>
+    )
+  }
+
+  return () => {
+    const row = row$.getValue()
+    const name = row.resourceType === 'list' ? names.getListName(row.resource) : names.getWorkspaceName(row.resource)
+    const isMuted = row.resourceType === 'list' && appConfig.getInContext('isListMuted', { list: row.resource })
+    const canCreate = create && isFolder(row) && hasPermissionsInResource({ workspaceId: row.id, permissions: ['createListsInWorkspace'] })
+    const tool = { kind: 'quiet', size: 's', tabIndex: row.isTabStop ? 0 : -1 } as const
+    return (
+      <a
+        {...rowAttributes(row)}
+        href={href$.getValue()}
+        role="treeitem"
+        aria-label={name}
+        aria-level={row.depth + 1}
+        aria-posinset={row.place}
+        aria-setsize={row.count}
+        aria-expanded={row.isOpen}
+        aria-current={row.isSelected ? 'page' : undefined}
+        tabIndex={tool.tabIndex}
+        class={classes(
+          'tavrik-navigation-tree__row ui-nav-row',
+          row.isSelected && 'tavrik-navigation__selected-list',
+          row.isOpen !== undefined && 'tavrik-nested-navigation-workspaces__row--collapsible',
+        )}
+        style={{ '--ui-level': row.depth }}
+        onClick={open}
+        onContextMenu={openMenu}
+        onMouseEnter={nameInFull}
+      >
+        {drawMark(row)}
+        <span class="ui-truncate" dir="auto">
+          {name}
+        </span>
+        {isMuted && <Icon name="bell-off" />}
+        <span class="tavrik-navigation-tree__actions">
+          {canCreate && <Button {...tool} icon="plus" label={text('NAVIGATION.CREATE_IN', { name })} onPress={createInside} />}
+          <Button {...tool} icon="dots" label={text('NAVIGATION.MORE')} aria-haspopup="menu" onPress={openMenu} />
+        </span>
+      </a>
+    )
+  }
+})
+
+/** Only a name that is cut needs a tip. */
+function nameInFull({ currentTarget: row }: { currentTarget: HTMLElement }): void {
+  const name = row.querySelector<HTMLElement>('.ui-truncate')
+  if (name) name.title = name.scrollWidth > name.clientWidth ? (name.textContent ?? '') : ''
+}
