@@ -89,5 +89,5 @@ async function workTogether(place: string): Promise<void> {
   await refuse(['30', '40'])
   await drop.click()
   await here.cell('Interviews with regulars', '30').waitFor()
-  expect(await drop.count()).toBe(0)
+  await expect.poll(() => drop.count()).toBe(0)
 }
