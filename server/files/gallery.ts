@@ -10,6 +10,7 @@ import { compileFilter } from '#shared/filters/filter-entries'
 import { findSight, getSight, type Sight } from '../entries/sight'
 import { findRecord } from '../lists/records'
 import { findRight, listPlace, permits, requireRight, workspacePlace } from '../lists/rights'
+import { readTagAssignments } from '../tags/tags'
 import type { From } from './owner'
 import { readFilesOf } from './records'
 
@@ -74,7 +75,11 @@ export function findExportedFiles(
 ): ExportedFiles {
   requireRight(from, listPlace(listId), 'getListFiles')
   const sight = getSight(from, listId)
-  const matches = compileFilter(filter, { listElementsByUuid: sight.elementsByUuid, currentUser: from.caller.user, userTagAssignments: [] })
+  const matches = compileFilter(filter, {
+    listElementsByUuid: sight.elementsByUuid,
+    currentUser: from.caller.user,
+    userTagAssignments: readTagAssignments(from.database, from.caller.user?.id, listId),
+  })
   const fields = filesFields(sight)
   const filesIn = (entry: ListEntry) =>
     fields.flatMap(({ id, uuid }) => {
