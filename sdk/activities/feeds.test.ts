@@ -3,7 +3,11 @@ import { expect, test, vi } from 'vitest'
 import type { Activity } from '#contract/activities'
 import { createUUID, makeRandom, type Random } from '#shared/random'
 import { openTalk, type Talk } from '../../server/activities/testing'
+import type { Collaborators } from '../interfaces'
+import { makeSynchronization } from '../sync/synchronization'
 import { type OpenedStore, openStore } from '../sync/testing'
+import { fetchLastWords } from './last-words'
+import { activitiesOf } from './take'
 
 const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000 })
 
@@ -123,5 +127,20 @@ test('a page lies around its target, and comments are found by query', async () 
   const search = async (query: object) => (await store.load('CURRENT_USER', 'luceneSearchComments', {}, { query, limit: 2 })).map(({ message }) => message)
   expect(await search({ left: term('word*'), operator: 'NOT', right: term('38') })).toEqual(['Word 37 here', 'Word 36 here'])
   expect(await search(term('word', 'title'))).toEqual([])
+  store.end()
+})
+
+test('an app with chats has the last word of each before they are copied', async () => {
+  const { ask, url, signInSample } = await openTalk()
+  const workspaceId = (await ask('POST workspaces', { name: 'Lunch', resourceType: 'groupChat' })).id as number
+  for (const message of ['Noodles?', 'Yes']) await ask('POST users/me/workspaces/:workspaceAllId/activities', { message }, { workspaceAllId: workspaceId })
+  const synchronization = (given: Collaborators) => ({ ...makeSynchronization(given), ensureSynchronizations: async () => {} })
+  const store = await openStore({ url, token: signInSample(), parts: { synchronization } })
+  await store.command('syncAllUserResources', undefined)
+  const fetchFor = async (appType: string) => {
+    await fetchLastWords({ ...store, settings: { ...store.settings, appType } }, [{ workspaceId }])
+    return activitiesOf(store.optimisticState.getData(), { workspaceId }).map(({ message }) => message)
+  }
+  expect([await fetchFor('todos'), await fetchFor('chat')]).toEqual([[], ['Yes']])
   store.end()
 })

@@ -2,6 +2,7 @@
 import { groupBy, memoize } from 'es-toolkit'
 import type { ActionObject } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
+import { isChatActivity } from '#shared/filters/chat-activities'
 import type { Change } from '../action'
 import { type Consequence, defineConsequences } from '../consequences'
 import { heldLists } from '../entries/held-lists'
@@ -11,6 +12,7 @@ import { followMove } from './follow-moves'
 import { withoutVanished } from './lasting'
 import { describeOrganizationChange } from './organizations'
 import { describePlaceChange } from './places'
+import { promptList, promptSeldom } from './prompts'
 import { addActivity, findNames, isActivityChange } from './records'
 
 const listIdOf = ({ before, after }: EntryChange) => ((after ?? before) as ListEntry).listId
@@ -72,13 +74,14 @@ export default defineConsequences({
     const written = changes.filter(isActivityChange).map(change => ({ change }))
     return [...copied, ...recorded.map(({ change }) => change), ...notifyOf(consequence, [...written, ...recorded])]
   },
-  tell({ changes, tell }) {
+  tell({ runtime, changes, tell }) {
     const activities = changes.filter(isActivityChange).map(({ after }) => after)
-    const moved = changes.flatMap(change =>
-      change.resource === 'LIST' && change.before?.workspaceId !== change.after?.workspaceId ? (change.after?.id ?? []) : [],
+    const moved = changes.flatMap(({ resource, before, after }) =>
+      resource === 'LIST' && before && after && before.workspaceId !== after.workspaceId ? after.id : [],
     )
-    for (const id of new Set([...activities.flatMap(({ listId }) => listId ?? []), ...moved]))
-      tell.viewers('LIST', { id }, { messagetype: 'sync', modelName: 'activities', listIdentifier: id })
+    const urgent = new Set([...activities.filter(activity => isChatActivity({ activity })).map(({ listId }) => listId), ...moved])
+    for (const id of urgent) if (id) promptList(tell, id)
+    for (const { listId } of activities) if (listId && !urgent.has(listId)) promptSeldom(runtime)(listId)
     for (const id of new Set(activities.flatMap(({ listId, workspaceId }) => (!listId && workspaceId) || [])))
       tell.viewers('WORKSPACE', { id }, { messagetype: 'sync', modelName: 'activities', workspaceIdentifier: id })
   },
