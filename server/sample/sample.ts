@@ -82,7 +82,14 @@ function makeSuppliers(sample: Sample, workspaceId: number): Supplied {
   const { name, itemName, itemNamePlural, records } = suppliers
   const names = { name: words(name), itemName: words(itemName), itemNamePlural: words(itemNamePlural) }
   const listUuid = createUUID()
-  const list = new SampleList(sample, { ...names, uuid: listUuid, workspaceId, resourceType: 'database', iconClassNames: 'ti ti-truck-delivery' })
+  const list = new SampleList(sample, {
+    ...names,
+    uuid: listUuid,
+    workspaceId,
+    resourceType: 'database',
+    iconClassNames: 'ti ti-truck-delivery',
+    iconColor: '#007aff',
+  })
   list.add('kind', ['Kind', 'Art'], 'Categories', { predefinedCategories: categoriesOf(sample, kinds), multiple: false })
   list.add('link', ['Website', 'Webseite'], 'Link')
   list.add('rate', ['Rate an hour', 'Stundensatz'], 'Number', { format: { name: 'currency' }, currencyFormat: { code: 'EUR' } })
@@ -113,6 +120,7 @@ function makeRebrand(sample: Sample, workspaceId: number, supplied: Supplied, dr
     workspaceId,
     resourceType: 'taskList',
     iconClassNames: 'ti ti-coffee',
+    iconColor: '#fa8b1d',
   })
   addReview(sample, list)
   list.change('tags', { name: words(['Type', 'Art']), elementData: { ...list.field('tags').elementData, predefinedCategories: categoriesOf(sample, kinds) } })
@@ -188,6 +196,7 @@ function makeCafe(sample: Sample, workspaceId: number): void {
     workspaceId,
     resourceType: 'project',
     iconClassNames: 'ti ti-building-store',
+    iconColor: '#439ba1',
   })
   addReview(sample, list)
   const uuids = steps.map(createUUID)
@@ -208,7 +217,7 @@ function makeCafe(sample: Sample, workspaceId: number): void {
 function makeNotes(sample: Sample, workspaceId: number): void {
   const { words, day } = sample
   const { name, records } = notes
-  const list = new SampleList(sample, { name: words(name), workspaceId, resourceType: 'database', iconClassNames: 'ti ti-notes' })
+  const list = new SampleList(sample, { name: words(name), workspaceId, resourceType: 'database', iconClassNames: 'ti ti-notes', iconColor: '#ffc600' })
   list.add('day', ['Date', 'Datum'], 'Date')
   const entries = records.map(record => ({
     uuid: createUUID(),
