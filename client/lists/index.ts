@@ -1,4 +1,5 @@
 /** The open list: its entries, which of them are selected, and how it is shown. */
+export * from './commands'
 export { type EntrySelection, everything, isSelected, noSelection, toggle } from './entry-selection'
 export { nameInSentence } from './name-in-sentence'
 export type { OpenEntries } from './open-entries'

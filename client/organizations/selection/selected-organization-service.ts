@@ -23,7 +23,7 @@ interface Selection {
   showAll?: boolean
 }
 
-export const selectedOrganizationNeeds = ['TavrikOrganizationService', 'WorkspacesAndListsLiveCache', 'AuthenticationService', 'appConfig'] as const
+export const selectedOrganizationNeeds = ['TavrikOrganizationService', 'WorkspacesAndListsLiveCache', 'AuthenticationService', 'appConfig', 'Injector'] as const
 
 export function makeSelectedOrganizationService(needed: Needs<(typeof selectedOrganizationNeeds)[number]>) {
   const { TavrikOrganizationService: organizations, WorkspacesAndListsLiveCache: cache, AuthenticationService, appConfig } = needed
@@ -89,6 +89,10 @@ export function makeSelectedOrganizationService(needed: Needs<(typeof selectedOr
     workspaces$,
     workspacesById$,
     lists$: derive((): readonly List[] => workspaces$.getValue().flatMap(({ lists }) => lists ?? [])),
+    recentLists$: derive(() => {
+      const recent = needed.Injector.get('TavrikRecentListsService').recentLists$.getValue()
+      return recent.filter(({ workspaceId }) => workspacesById$.getValue()[workspaceId])
+    }),
     async getWorkspacesWithLists() {
       const [workspaces] = await Promise.all([cache.getWorkspacesWithLists(), organizations.getOrganizationOfCurrentUser()])
       return keepSelected(workspaces)

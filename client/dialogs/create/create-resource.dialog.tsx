@@ -1,0 +1,57 @@
+import './create-resource.css'
+import { ObservableValue, text } from '#client/core'
+import { DialogContent, DialogHeader, defineDialog, NothingFound, PlaceholderImage, SearchField } from '#client/ui'
+import type { Workspace } from '#contract/lists'
+import { type CreationOption, getCreationOptions } from './options'
+
+/** Everything that can be made, at the top or in a folder. The dialog that makes it is its next page, and ends it. */
+export const CreateResourceDialog = defineDialog<{ workspace?: Workspace | null }, unknown>(
+  'CreateResourceDialog',
+  { size: 'small', isForm: false },
+  ({ workspace$ }, scope, $dialog) => {
+    const query$ = ObservableValue('')
+    const options$ = scope.ComputedObservableValue(() => {
+      const query = query$.getValue().trim().toLowerCase()
+      const options = getCreationOptions(scope, workspace$.getValue() ?? null)
+      return options.filter(({ title, description }) => [title, description].some(words => words.toLowerCase().includes(query)))
+    })
+    /** A double click opens one page. */
+    let choosing: Promise<void> | undefined
+    function choose({ onSelect }: CreationOption): void {
+      choosing ??= onSelect({ containerKey: $dialog.containerKey }).finally(() => (choosing = undefined))
+    }
+
+    return () => {
+      const [parent, options] = [workspace$.getValue(), options$.getValue()]
+      return (
+        <>
+          <DialogHeader title={parent ? text('CREATE_IN_PARENT', { name: parent.name }) : text('BUTTONS.CREATE')} />
+          <DialogContent>
+            <div class="tavrik-create-resource">
+              <SearchField value$={query$} autofocus />
+              {!options.length && <NothingFound onClear={() => query$.setValue('')} />}
+              <div>
+                {options.map(option => (
+                  <button key={option.title} type="button" class="tavrik-create-resource__option" onClick={() => choose(option)}>
+                    <span class="tavrik-create-resource__image">
+                      <PlaceholderImage {...option.image} />
+                    </span>
+                    <span>
+                      <span class="tavrik-create-resource__title">{option.title}</span> <span class="ui-muted">{option.description}</span>
+                    </span>
+                  </button>
+                ))}
+              </div>
+            </div>
+          </DialogContent>
+        </>
+      )
+    }
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    CreateResourceDialog: typeof CreateResourceDialog
+  }
+}

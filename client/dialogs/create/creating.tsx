@@ -1,0 +1,70 @@
+/** What the dialogs that make a list or a workspace have in common: a name, one request, and what to say when it fails. */
+import type { ComponentChildren } from 'preact'
+import { ObservableValue, peek, type Scope, text } from '#client/core'
+import { describeError } from '#client/shell'
+import { DialogContent, type DialogHandle, DialogHeader, Form, makeForm, Notice, TextField } from '#client/ui'
+import type { ActionName, ActionObject, ResultOf } from '#contract/define'
+import { TavrikError } from '#shared/errors'
+import { createUUID } from '#shared/random'
+
+interface Creation<Name extends ActionName> {
+  name: string | undefined
+  /** Nothing while something is missing, which the dialog shows. */
+  getAction(values: { uuid: string; name: string }): ActionObject<Name> | undefined
+  onCreated(record: ResultOf<Name>): unknown
+}
+
+export function creating<Name extends ActionName>(scope: Scope, $dialog: DialogHandle<ResultOf<Name>>, { name = '', getAction, onCreated }: Creation<Name>) {
+  const store = scope.service('TavrikStore')
+  const name$ = ObservableValue(name)
+  const failure$ = ObservableValue<TavrikError | undefined>(undefined)
+  const form = makeForm(scope)
+  /** The same at every attempt: one whose answer got lost has made the record all the same. */
+  const uuid = createUUID()
+
+  $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
+    if (isCancel || reasonToClose === $dialog.reasonsToClose.backButtonClicked) return reject()
+    const action = form.check() && peek(store.isOnline$) && getAction({ uuid, name: peek(name$).trim() })
+    if (!action) return
+    failure$.setValue(undefined)
+    const record = await store
+      .dispatch(action, { waitForServerResponse: true, manualErrorHandling: true })
+      .catch(error => void failure$.setValue(TavrikError.from(error)))
+    if (!record) return
+    await onCreated(record)
+    resolve(record)
+  })
+
+  /** For the drawing: the whole page, with these fields below the name. */
+  return (title: string, fields: ComponentChildren) => {
+    const [failure, isOnline] = [failure$.getValue(), store.isOnline$.getValue()]
+    return (
+      <>
+        <DialogHeader title={title} submit={text('BUTTONS.CREATE')} />
+        <DialogContent>
+          <Form of={form} onSubmit={() => $dialog.submit()}>
+            <TextField
+              label={text('PLACES.NAME')}
+              value$={name$}
+              error={name$.getValue().trim() ? undefined : text('PLACES.NAME_MISSING')}
+              autofocus={{ onMobile: true, selectText: true }}
+            />
+            {fields}
+            {!isOnline && (
+              <Notice kind="warning" icon="cloud-off">
+                {text('CREATE.OFFLINE')}
+              </Notice>
+            )}
+            {isOnline && failure && <Notice kind="error">{text('CREATE.FAILED', { why: describeError(failure) })}</Notice>}
+          </Form>
+        </DialogContent>
+      </>
+    )
+  }
+}
+
+/** The navigation shows where the new one lies. */
+export function reveal(scope: Scope, organizationId: number | null | undefined, parentId: number | null): void {
+  scope.service('SelectedOrganizationService').setSelectedOrganizationId(organizationId)
+  if (parentId !== null) scope.service('NavigationCollapseService').openWorkspace({ id: parentId })
+}

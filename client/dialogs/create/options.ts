@@ -1,0 +1,46 @@
+/** What can be made, in the order in which it is offered. What has no screen in this build is not. */
+import type { ComponentProps } from 'preact'
+import { peek, type Scope, type TextKey, text } from '#client/core'
+import type { DialogOptions, PlaceholderImage } from '#client/ui'
+import type { Workspace } from '#contract/lists'
+
+export interface CreationOption {
+  title: string
+  description: string
+  image: ComponentProps<typeof PlaceholderImage>
+  /** Opens the dialog that makes it, and then what was made. */
+  onSelect(how: DialogOptions): Promise<void>
+}
+
+export function getCreationOptions(scope: Scope, parent: Workspace | null): CreationOption[] {
+  const [dialogs, urls, { get }] = [scope.service('TavrikUiDialogService'), scope.service('TavrikUrlService'), scope.service('appConfig')]
+  const { selectedOrganizationId$ } = scope.service('SelectedOrganizationService')
+
+  const ofList = (resourceType: string, description: TextKey): CreationOption => ({
+    title: text('LIST', { listType: resourceType }),
+    description: text(description),
+    image: { resourceType: 'list', listType: resourceType },
+    async onSelect(how) {
+      const list = await dialogs.show('CreateListDialog', { workspace: parent, showWorkspaces: true, listPrototype: { resourceType } }, how)
+      if (list) void urls.goToResourceState({ list })
+    },
+  })
+  const ofWorkspace = (resourceType: string, description: TextKey): CreationOption => ({
+    title: parent && resourceType === 'folder' ? text('SUBFOLDER') : text('WORKSPACE', { workspaceType: resourceType }),
+    description: text(description),
+    image: { resourceType: 'workspace', workspaceType: resourceType },
+    async onSelect(how) {
+      const place = parent ? { parentWorkspaceId: parent.id } : { organizationId: peek(selectedOrganizationId$) }
+      const workspace = await dialogs.show('CreateWorkspaceDialog', { workspacePrototype: { resourceType, ...place } }, how)
+      if (workspace) void urls.goToResourceState({ workspace })
+    },
+  })
+
+  return [
+    get('supportsProjects') && ofList('project', 'CREATE_PROJECT_SUBTITLE'),
+    get('supportsTaskLists') && ofList('taskList', 'CREATE_TASKLIST_SUBTITLE'),
+    get('supportsDatabases') && ofList('database', 'CREATE_DATABASE_SUBTITLE'),
+    get('supportsFolders') && ofWorkspace('folder', 'CREATE_FOLDER_SUBTITLE'),
+    get('supportsDocuments') && scope.service('Elements').has('tavrik-document') && ofWorkspace('document', 'CREATE_DOCUMENT_SUBTITLE'),
+  ].filter(option => option !== false)
+}

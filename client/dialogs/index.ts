@@ -1,0 +1,7 @@
+/** The dialogs that make and change lists and workspaces. They are opened by their names, and loaded then. */
+import type texts from '#localization/en/dialogs.json'
+
+declare module '#client/core' {
+  interface Texts extends DialogTexts {}
+}
+type DialogTexts = typeof texts

@@ -1,0 +1,31 @@
+import { type Observable, peek, text } from '#client/core'
+import { defineDialog, load, MenuDialog } from '#client/ui'
+import type { List } from '#contract/lists'
+import { getListItems, type MoreItems } from './list-items'
+import { PlaceMenu } from './place-menu'
+
+export const ListContextMenuDialog = defineDialog<{ list$: Observable<List>; moreItems?: MoreItems }>(
+  'ListContextMenuDialog',
+  { ...MenuDialog.options, title: () => text('PLACE_MENU.ACTIONS') },
+  ({ list$, moreItems }, scope) => {
+    const store = scope.service('TavrikStore')
+    const statistics = load(scope, () => store.list({ id: peek(list$).id as number }).loadStatistics())
+    const hasOutput = scope.service('appConfig').get('supportsSimpleExport')
+
+    function getFacts(list: List): string {
+      const state = statistics.state$.getValue()
+      if (state.at !== 'loaded') return state.at === 'failed' ? text('LIST', { listType: list.resourceType }) : ''
+      const { listEntries: count, userListAccesses: users, groupListAccesses: groups } = state.value
+      const entries = text('ENTRY_COUNT', { ...scope.service('AppRules').getTranslateValues({ list }), count })
+      return users || groups ? `${entries} · ${scope.service('AccessService').getSummaryForAccessCounts({ users, groups })}` : entries
+    }
+    const items = () => getListItems(scope, list$.getValue(), { more: moreItems(), hasOutput })
+    return () => <PlaceMenu name={list$.getValue().name} facts={getFacts(list$.getValue())} items={items} />
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    ListContextMenuDialog: typeof ListContextMenuDialog
+  }
+}

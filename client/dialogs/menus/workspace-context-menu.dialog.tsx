@@ -1,0 +1,39 @@
+import { type Observable, text } from '#client/core'
+import { rightsOnWorkspace } from '#client/lists'
+import { defineDialog, MenuDialog, type MenuItems } from '#client/ui'
+import type { Workspace } from '#contract/lists'
+import type { MoreItems } from './list-items'
+import { PlaceMenu } from './place-menu'
+
+export const WorkspaceContextMenuDialog = defineDialog<{ workspace$: Observable<Workspace>; moreItems?: MoreItems }>(
+  'WorkspaceContextMenuDialog',
+  { ...MenuDialog.options, title: () => text('PLACE_MENU.ACTIONS') },
+  ({ workspace$, moreItems }, scope) => {
+    const [actions, { show }] = [scope.service('WorkspaceActionsService'), scope.service('TavrikUiDialogService')]
+
+    function items(): MenuItems {
+      const workspace = workspace$.getValue()
+      const { canCreate, canUpdate, canMove, canArchive } = rightsOnWorkspace(scope, workspace)
+      const isDisabled = !scope.service('TavrikStore').isOnline$.getValue()
+      const hasArchive = canCreate && scope.service('appConfig').get('WorkspaceDialog.showArchive')
+      return [
+        canCreate && { title: text('PLACE_MENU.CREATE'), icon: 'plus', onPress: () => show('CreateResourceDialog', { workspace }) },
+        canUpdate && { title: text('PLACE_MENU.RENAME'), icon: 'pencil', onPress: () => actions.renameWorkspace(workspace) },
+        canUpdate && { title: text('PLACE_MENU.SETTINGS'), icon: 'settings', onPress: () => show('WorkspaceDialog', { workspace }) },
+        canMove && { title: text('PLACE_MENU.MOVE'), icon: 'arrow-move-right', onPress: () => actions.moveWorkspace(workspace) },
+        hasArchive && { title: text('PLACES.OPEN_ARCHIVE'), icon: 'history', onPress: () => show('WorkspaceArchiveDialog', { workspace }) },
+        'line',
+        ...(moreItems() ?? []),
+        'line',
+        canArchive && { title: text('BUTTONS.DEPRECATE'), icon: 'archive', isDanger: true, isDisabled, onPress: () => actions.deprecateWorkspace(workspace) },
+      ]
+    }
+    return () => <PlaceMenu name={scope.service('SharedAppLogic').getWorkspaceName(workspace$.getValue())} items={items} />
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    WorkspaceContextMenuDialog: typeof WorkspaceContextMenuDialog
+  }
+}

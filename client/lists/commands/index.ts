@@ -1,0 +1,2 @@
+export { pathOfWorkspace } from './places'
+export { rightsOnList, rightsOnWorkspace } from './rights'

@@ -1,0 +1,95 @@
+/**
+ * `ListActionsService`: what is done to a whole list, with the questions before and the word after.
+ * Each answers whether it was done: not when people thought better of it, nor when it failed, which they are told.
+ */
+import { type Injector, peek, text } from '#client/core'
+import { isConfirmed } from '#client/ui'
+import type { List, Workspace } from '#contract/lists'
+import type { AppType } from '#shared/apps'
+import { makeListOutput } from './list-output'
+import { findTargetsForList } from './places'
+import { makeSteps } from './steps'
+
+export type ListActionsService = ReturnType<typeof makeListActions>
+
+declare module '#client/core' {
+  interface Services {
+    ListActionsService: ListActionsService
+  }
+}
+
+export function makeListActions(injector: Injector) {
+  const [store, confirms, toasts] = [injector.get('TavrikStore'), injector.get('TavrikConfirmService'), injector.get('ToastService')]
+  const { carryOut, requireConnection, askForName, askForFolder, confirmMove, tellArchived, leaveIfOpen } = makeSteps(injector)
+  const actionsOf = ({ id }: List) => store.list({ id: id as number })
+  const named = (list: List) => ({ ...injector.get('AppRules').getTranslateValues({ list }) })
+
+  async function moveListToWorkspace(list: List, target: Workspace, beforeAnchorId?: number): Promise<boolean> {
+    const isWanted = await confirmMove(text('MOVE_LIST', named(list)), text('MOVE_LIST_CONFIRMATION', { list: list.name, targetWorkspace: target.name }))
+    return isWanted && carryOut(actionsOf(list).moveToWorkspace({ workspaceId: target.id as number, beforeAnchorId }))
+  }
+
+  async function archive(list: List): Promise<boolean> {
+    const isDone = await carryOut(actionsOf(list).deprecate())
+    leaveIfOpen(isDone && peek(injector.get('NavigationBarParameterService').list$)?.uuid === list.uuid)
+    return isDone
+  }
+  const restoreList = async (list: List): Promise<boolean> => requireConnection() && carryOut(actionsOf(list).restore())
+
+  async function openArchiveOf({ workspaceId }: List): Promise<void> {
+    const workspace = peek(injector.get('WorkspacesAndListsLiveCache').allWorkspacesById$)[workspaceId]
+    await injector.get('TavrikUiDialogService').show('WorkspaceArchiveDialog', { workspace })
+  }
+
+  return {
+    ...makeListOutput(injector),
+    moveListToWorkspace,
+    restoreList,
+
+    async renameList(list: List): Promise<boolean> {
+      const name = await askForName(text('PLACES.RENAME_LIST', named(list)), list.name)
+      return name !== undefined && carryOut(actionsOf(list).update({ name }))
+    },
+
+    async moveList(list: List): Promise<boolean> {
+      const target = await askForFolder(text('LIST_SETTINGS_DIALOG.ACTIONS.MOVE_TO_WORKSPACE'), findTargetsForList(injector, list))
+      return target ? moveListToWorkspace(list, target) : false
+    },
+
+    /** The copy lies in the same folder. */
+    async cloneList(list: List): Promise<boolean> {
+      const [verb, { name, workspaceId }] = [text('DETAILS_VIEW.ACTIONS.DUPLICATE'), list]
+      if (!requireConnection() || !(await confirms.confirmAsBoolean({ title: verb, text: text('CLONE_RESOURCE_CONFIRMATION', { name }), okButtonText: verb })))
+        return false
+      const cloning = carryOut(actionsOf(list).clone({ workspaceId, name: text('DEFAULT_NAME_FOR_CLONED_RESOURCE', { name }) }))
+      return toasts.createSpinner(cloning, { title: text('PLACES.DUPLICATING', { name }) })
+    },
+
+    async deprecateList(list: List): Promise<boolean> {
+      if (!requireConnection() || !(await isConfirmed(confirms.confirmDeprecateList(list))) || !(await archive(list))) return false
+      tellArchived(text('LIST_DEPRECATED_SUCCESSFULLY', named(list)), {
+        message: text('DEPRECATED_LIST_CAN_BE_FOUND_IN_WORKSPACE_ARCHIVE'),
+        undo: () => restoreList(list),
+        openArchive: () => openArchiveOf(list),
+      })
+      return true
+    },
+
+    /** For good. Only what is archived can be deleted. */
+    async deleteList(list: List): Promise<boolean> {
+      if (!requireConnection() || !(await isConfirmed(confirms.confirmDeleteList(list)))) return false
+      const isDone = (Boolean(list.deprecated_at) || (await archive(list))) && (await carryOut(actionsOf(list).delete()))
+      if (isDone) toasts.success(text('LIST_DELETED_SUCCESSFULLY', named(list)))
+      return isDone
+    },
+
+    async transferListAppOwnership({ app, list }: { app: { type: AppType }; list: List }): Promise<boolean> {
+      const isWanted = await confirms.confirmAsBoolean({
+        title: text('UNIVERSE.TRANSFER_APP_OWNERSHIP'),
+        text: text('UNIVERSE.TRANSFER_APP_OWNERSHIP_MESSAGE', { resource: list.name, app: injector.get('SharedAppLogic').getAppShortName(app.type) }),
+        okButtonText: text('BUTTONS.TRANSFER'),
+      })
+      return isWanted && carryOut(actionsOf(list).transferAppOwnership({ targetAppType: app.type }))
+    },
+  }
+}

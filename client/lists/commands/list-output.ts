@@ -1,0 +1,83 @@
+/** A list as a mail and on paper. The server lays out both. */
+import { type Injector, peek, type TextKey, text } from '#client/core'
+import { describeError } from '#client/shell'
+import type { List } from '#contract/lists'
+import { TavrikError } from '#shared/errors'
+import { type Selection, type ShownView, selectionOfView, simpleExportOf } from './simple-export'
+
+type OfList = { list: List }
+type Wanted = OfList & Selection
+
+/** In milliseconds: what is there by then needs no spinner. */
+const minTime = 100
+
+export function makeListOutput(injector: Injector) {
+  const withFields = async (list: List) => ({
+    list,
+    listElements: await injector
+      .get('TavrikStore')
+      .elements({ listId: list.id as number })
+      .load(),
+  })
+
+  /** Of a list that is not on the screen: none. */
+  async function findActiveSelection(list: List): Promise<Selection> {
+    const { list$, view$ } = injector.get('NavigationBarParameterService')
+    const view = peek(list$)?.uuid === list.uuid && peek(view$)
+    return view ? selectionOfView(view as ShownView, await withFields(list)) : {}
+  }
+
+  /** Nothing when it failed, or when people stopped waiting. */
+  async function fetchExport(list: List, selection: Selection | Promise<Selection>, exportFormat: 'plain' | 'pdf', title: TextKey): Promise<unknown> {
+    const ask = async () =>
+      injector
+        .get('ListModelService')
+        .exportListSimple({ listAllId: list.id as number, exportFormat, ...simpleExportOf(await selection, await withFields(list)) })
+    const outcome = ask().then(
+      exported => ({ exported, error: undefined }),
+      error => ({ exported: undefined, error: TavrikError.from(error) }),
+    )
+    const waiting = injector.get('TavrikConfirmService').cancelableSpinner({ title: text(title), minTime, promise: outcome })
+    const { exported, error } = (await waiting.catch(() => undefined)) ?? {}
+    if (error) injector.get('ToastService').error(text('PLACES.NOT_EXPORTED', { list: list.name }), { message: describeError(error) })
+    return exported
+  }
+
+  async function mail(list: List, selection: Selection | Promise<Selection>): Promise<boolean> {
+    const plain = await fetchExport(list, selection, 'plain', 'EMAIL_LIST')
+    if (plain === undefined) return false
+    const subject = `${injector.get('SharedAppLogic').getCurrentAppName()} - ${list.name}`
+    injector.get('TavrikUrlService').openMail({ subject, body: `${list.name}\n\n${plain}` })
+    return true
+  }
+
+  async function print(list: List, selection: Selection | Promise<Selection>): Promise<boolean> {
+    const bytes = await fetchExport(list, selection, 'pdf', 'PRINT_LIST')
+    if (bytes === undefined) return false
+    await printFile(new File([bytes as ArrayBuffer], `${list.name}.pdf`, { type: 'application/pdf' }), injector)
+    return true
+  }
+
+  return {
+    sendAsEmail: ({ list, ...selection }: Wanted) => mail(list, selection),
+    sendAsEmailWithCurrentFilterAndOrder: ({ list }: OfList) => mail(list, findActiveSelection(list)),
+    print: ({ list, ...selection }: Wanted) => print(list, selection),
+    printWithCurrentFilterAndOrder: ({ list }: OfList) => print(list, findActiveSelection(list)),
+  }
+}
+
+/** Stays until the next one: browsers don't tell when they have printed a PDF. */
+let frame: HTMLIFrameElement | undefined
+
+async function printFile(file: File, injector: Injector): Promise<void> {
+  const files = injector.get('DeviceShell')?.files
+  if (files?.print) {
+    const base64 = btoa(Array.from(new Uint8Array(await file.arrayBuffer()), byte => String.fromCharCode(byte)).join(''))
+    return files.print({ base64, jobName: file.name })
+  }
+  if (frame) URL.revokeObjectURL(frame.src)
+  frame?.remove()
+  frame = Object.assign(document.createElement('iframe'), { hidden: true, title: file.name, src: URL.createObjectURL(file) })
+  frame.addEventListener('load', () => frame?.contentWindow?.print())
+  document.body.append(frame)
+}

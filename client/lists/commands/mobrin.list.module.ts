@@ -1,0 +1,34 @@
+/** The commands are there from the start, their code only once one is given. */
+import { type Injector, module } from '#client/core'
+import type texts from '#localization/en/lists.commands.json'
+import type { ListActionsService } from './list-actions'
+import type { WorkspaceActionsService } from './workspace-actions'
+
+type Commands = Record<string, (...given: never[]) => Promise<boolean>>
+
+function loadedLater<Service extends Commands>(names: readonly (keyof Service)[], injector: Injector, open: () => Promise<(injector: Injector) => Service>) {
+  const later =
+    (name: keyof Service) =>
+    async (...given: never[]) =>
+      (await open())(injector)[name]?.(...given)
+  return Object.fromEntries(names.map(name => [name, later(name)])) as Service
+}
+
+const ofLists = [
+  ...['renameList', 'moveList', 'moveListToWorkspace', 'cloneList', 'deprecateList', 'restoreList', 'deleteList', 'transferListAppOwnership'],
+  ...['sendAsEmail', 'sendAsEmailWithCurrentFilterAndOrder', 'print', 'printWithCurrentFilterAndOrder'],
+] as (keyof ListActionsService)[]
+const ofWorkspaces = ['renameWorkspace', 'moveWorkspace', 'moveWorkspaceTo', 'deprecateWorkspace', 'restoreWorkspace'] as const
+
+export default module('mobrin.list')
+  .factory('ListActionsService', ['Injector'], ({ Injector }) =>
+    loadedLater<ListActionsService>(ofLists, Injector, () => import('./list-actions').then(file => file.makeListActions)),
+  )
+  .factory('WorkspaceActionsService', ['Injector'], ({ Injector }) =>
+    loadedLater<WorkspaceActionsService>(ofWorkspaces, Injector, () => import('./workspace-actions').then(file => file.makeWorkspaceActions)),
+  )
+
+declare module '#client/core' {
+  interface Texts extends CommandTexts {}
+}
+type CommandTexts = typeof texts

@@ -1,0 +1,61 @@
+/** `WorkspaceActionsService`: what is done to a whole workspace. Each answers whether it was done, as those on lists do. */
+import { type Injector, peek, text } from '#client/core'
+import { isConfirmed } from '#client/ui'
+import type { Workspace } from '#contract/lists'
+import { findBranch } from '#shared/places/tree'
+import { findTargetsForWorkspace } from './places'
+import { makeSteps } from './steps'
+
+export type WorkspaceActionsService = ReturnType<typeof makeWorkspaceActions>
+
+declare module '#client/core' {
+  interface Services {
+    WorkspaceActionsService: WorkspaceActionsService
+  }
+}
+
+export function makeWorkspaceActions(injector: Injector) {
+  const { carryOut, requireConnection, askForName, askForFolder, confirmMove, tellArchived, leaveIfOpen } = makeSteps(injector)
+  const cache = injector.get('WorkspacesAndListsLiveCache')
+  const actionsOf = ({ id }: Workspace) => injector.get('TavrikStore').workspace({ id: id as number })
+  const named = (workspace: Workspace) => ({ ...injector.get('AppRules').getTranslateValues({ workspace }) })
+
+  /** Without a parent: to the top level. */
+  async function moveWorkspaceTo(workspace: Workspace, parent: Workspace | null, beforeAnchorId?: number): Promise<boolean> {
+    const isWanted = await (parent
+      ? confirmMove(text('MOVE_WORKSPACE', named(workspace)), text('MOVE_LIST_CONFIRMATION', { list: workspace.name, targetWorkspace: parent.name }))
+      : confirmMove(text('MOVE_WORKSPACE_TO_TOP_LEVEL_CONFIRMATION', named(workspace))))
+    return isWanted && carryOut(actionsOf(workspace).moveToWorkspace({ parentWorkspaceId: parent?.id ?? null, beforeAnchorId }))
+  }
+  const restoreWorkspace = async (workspace: Workspace): Promise<boolean> => requireConnection() && carryOut(actionsOf(workspace).restore())
+
+  return {
+    moveWorkspaceTo,
+    restoreWorkspace,
+
+    async renameWorkspace(workspace: Workspace): Promise<boolean> {
+      const name = await askForName(text('PLACES.RENAME_WORKSPACE', named(workspace)), workspace.name)
+      return name !== undefined && carryOut(actionsOf(workspace).update({ name }))
+    },
+
+    async moveWorkspace(workspace: Workspace): Promise<boolean> {
+      const parent = await askForFolder(text('LIST_SETTINGS_DIALOG.ACTIONS.MOVE_TO_WORKSPACE'), findTargetsForWorkspace(injector, workspace))
+      return parent !== undefined && moveWorkspaceTo(workspace, parent)
+    },
+
+    async deprecateWorkspace(workspace: Workspace): Promise<boolean> {
+      if (!requireConnection() || !(await isConfirmed(injector.get('TavrikConfirmService').confirmDeprecateWorkspace(workspace)))) return false
+      // Afterwards nobody knows any more what lay in it.
+      const branch = findBranch(peek(cache.allWorkspaces$), workspace.id as number)
+      if (!(await carryOut(actionsOf(workspace).deprecate()))) return false
+      leaveIfOpen(branch.has(peek(injector.get('NavigationBarParameterService').workspace$)?.id ?? Number.NaN))
+      const parent = peek(cache.allWorkspacesById$)[workspace.parentWorkspaceId ?? Number.NaN]
+      tellArchived(text('PLACES.WORKSPACE_ARCHIVED', named(workspace)), {
+        message: text('PLACES.FOUND_IN_ARCHIVE'),
+        undo: () => restoreWorkspace(workspace),
+        openArchive: () => injector.get('TavrikUiDialogService').show('WorkspaceArchiveDialog', { workspace: parent }),
+      })
+      return true
+    },
+  }
+}
