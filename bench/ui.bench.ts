@@ -1,4 +1,4 @@
-/** What scrolling a table of 100,000 rows costs the page's thread, against 60 rows that are simply there. */
+/** What scrolling a table of 100,000 rows costs the page's thread, against 60 rows that are simply there; and how soon a dialog is there. */
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -8,6 +8,7 @@ import { findChromium } from '../scripts/chromium.mjs'
 import { type Figure, median } from './measure'
 import { pageOfRows } from './plain/rows'
 import { cellRows } from './ui/cells'
+import { openDialogs } from './ui/dialog-open'
 
 const viewport = { width: 1440, height: 900 }
 const seconds = 3
@@ -65,7 +66,7 @@ async function inPage(browser: Browser, open: (page: Page) => Promise<unknown>):
 
 export default async function ui(): Promise<Figure[]> {
   const out = mkdtempSync(join(tmpdir(), 'tavrik-bench-'))
-  const page = { outDir: out, emptyOutDir: true, copyPublicDir: false, rolldownOptions: { input: 'bench/ui/rows.html' } }
+  const page = { outDir: out, emptyOutDir: true, copyPublicDir: false, rolldownOptions: { input: ['bench/ui/rows.html', 'bench/ui/dialog.html'] } }
   const options = { logLevel: 'error', build: page, environments: { client: { build: page } } } as const
   await build(options)
   const server = await preview({ ...options, preview: { port: 0, open: false } })
@@ -83,6 +84,9 @@ export default async function ui(): Promise<Figure[]> {
       plain: await inPage(browser, page => page.setContent(plain)),
     })
   }
+  const withDialog = await browser.newPage({ viewport })
+  await withDialog.goto(`${address}bench/ui/dialog.html`)
+  const opened = await openDialogs(withDialog)
   await browser.close()
   await server.close()
   rmSync(out, { recursive: true })
@@ -90,5 +94,10 @@ export default async function ui(): Promise<Figure[]> {
   return [
     { name: 'scroll-100000', value: own / other, note: `${own.toFixed(2)} ms a frame against ${other.toFixed(2)} ms` },
     { name: 'rows-in-page', value: Math.max(...sides.map(({ ours }) => ours.mostRows)) },
+    {
+      name: 'dialog-open',
+      value: median(opened.map(({ frames }) => frames)),
+      note: `frames, with ${median(opened.map(({ busy }) => busy)).toFixed(1)} ms of work`,
+    },
   ]
 }

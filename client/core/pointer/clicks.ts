@@ -3,6 +3,7 @@ import { tavrikIsOnMobile } from '../device'
 import { didUserIntentToOpenContentInANewTab } from '../events/input-events'
 import type { Stop } from '../reactive/observable'
 import type { Scope } from '../reactive/scope'
+import { listenDuringPress } from './listen-during-press'
 
 /** They bubble, so that one listener can serve all rows of a list. The detail is the event that caused them. */
 const tell = (element: Element, name: 'tavrik-click' | 'tavrik-double-click' | 'tavrik-long-click', detail?: Event) =>
@@ -105,10 +106,10 @@ export const longClick =
         tell(element, 'tavrik-long-click')
         onLongClick?.()
       })
-      press.listen<PointerEvent>(window, 'pointermove', ({ clientX, clientY }) => {
+      listenDuringPress<PointerEvent>(press, window, 'pointermove', ({ clientX, clientY }) => {
         if (Math.max(Math.abs(clientX - down.clientX), Math.abs(clientY - down.clientY)) > stillness) press.end()
       })
-      for (const type of ['pointerup', 'pointercancel']) press.listen(window, type, () => press.end(), { capture: true })
+      for (const type of ['pointerup', 'pointercancel']) listenDuringPress(press, window, type, () => press.end(), { capture: true })
     })
     if (tavrikIsOnMobile) life.listen(element, 'contextmenu', event => isOnInnerLink(event) || event.preventDefault())
     return () => life.end()

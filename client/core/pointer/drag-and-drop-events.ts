@@ -6,6 +6,7 @@
 import { type Observable, ObservableValue, type Stop } from '../reactive/observable'
 import type { Scope } from '../reactive/scope'
 import type { Point } from '../utils/tween'
+import { listenDuringPress } from './listen-during-press'
 
 export interface DragStart {
   /** Where it was pressed, in the window. */
@@ -85,7 +86,7 @@ export function DragAndDropEvents(scope: Scope, { element, draggable, handle }: 
     const start = { startX: down.clientX, startY: down.clientY, dragTarget: pressed, isTouch: down.pointerType !== 'mouse' }
     const mustRest = start.isTouch && !(handle && pressed.closest(handle))
     const hear = (type: string, listener: (event: PointerEvent) => void) =>
-      life.listen<PointerEvent>(window, type, event => event.pointerId === down.pointerId && listener(event), first)
+      listenDuringPress<PointerEvent>(life, window, type, event => event.pointerId === down.pointerId && listener(event), first)
     point$.setValue({ x: down.clientX, y: down.clientY })
 
     hear('pointermove', ({ clientX: x, clientY: y }) => {
@@ -96,11 +97,11 @@ export function DragAndDropEvents(scope: Scope, { element, draggable, handle }: 
     })
     hear('pointerup', () => end('drop'))
     hear('pointercancel', () => end('cancel'))
-    life.listen(window, 'blur', () => end('cancel'))
+    listenDuringPress(life, window, 'blur', () => end('cancel'))
     // Links and pictures would begin a drag of the browser's own, which ends ours.
-    life.listen(window, 'dragstart', event => event.preventDefault(), first)
+    listenDuringPress(life, window, 'dragstart', event => event.preventDefault(), first)
     if (start.isTouch) {
-      life.listen(window, 'contextmenu', event => event.preventDefault(), first)
+      listenDuringPress(life, window, 'contextmenu', event => event.preventDefault(), first)
       life.after(restingTime, () => isActive || begin(life, start, down.pointerId))
       return
     }
@@ -109,7 +110,7 @@ export function DragAndDropEvents(scope: Scope, { element, draggable, handle }: 
       keepFromOthers(event)
       end('cancel')
     }
-    life.listen(window, 'keydown', cancelByEscape, first)
+    listenDuringPress(life, window, 'keydown', cancelByEscape, first)
   }
 
   scope.listen<PointerEvent>(element, 'pointerdown', event => {
@@ -143,14 +144,14 @@ function keepFromOthers(event: Event): void {
 
 /** Touches go on to their first element when that has left the page, and from there they reach no window. */
 function keepFromScrolling(scope: Scope, touched: Element): void {
-  for (const target of [window, touched]) scope.listen(target, 'touchmove', keepFromOthers, first)
+  for (const target of [window, touched]) listenDuringPress(scope, target, 'touchmove', keepFromOthers, first)
 }
 
 /** The release brings a click, also long after Escape. The next press or key is meant again. */
 function swallowLastClick(scope: Scope): void {
   const life = scope.child('last click')
-  life.listen(window, 'click', keepFromOthers, first)
-  life.listen(window, 'touchend', event => event.cancelable && event.preventDefault(), first)
-  for (const type of ['mouseup', 'touchend', 'pointercancel']) life.listen(window, type, () => life.after(0, () => life.end()), first)
-  life.listen(window, 'pointerdown', () => life.end(), first)
+  listenDuringPress(life, window, 'click', keepFromOthers, first)
+  listenDuringPress(life, window, 'touchend', event => event.cancelable && event.preventDefault(), first)
+  for (const type of ['mouseup', 'touchend', 'pointercancel']) listenDuringPress(life, window, type, () => life.after(0, () => life.end()), first)
+  listenDuringPress(life, window, 'pointerdown', () => life.end(), first)
 }

@@ -62,7 +62,7 @@ export const isConfirmed = (question: Promise<unknown>): Promise<boolean> =>
 export function makeConfirmService({ TavrikUiDialogService, Injector }: Needs<'TavrikUiDialogService' | 'Injector'>): ConfirmService {
   /** Its answer is true, or what was typed where there is something to type. */
   const prepare = <Answer>(options: ConfirmOptions) => {
-    const title = () => options.title$?.getValue() ?? options.title ?? ''
+    const title = () => options.title$?.getValue() ?? options.title ?? options.text$?.getValue() ?? options.text ?? ''
     return TavrikUiDialogService.createDialog(ConfirmDialog, options, { title }) as Dialog<unknown> as Dialog<Answer>
   }
   const getConfirmDialog = (options: ConfirmOptions) => prepare<true>({ showCancelButton: true, ...options })

@@ -1,4 +1,4 @@
-import type { Scope, Stop } from '#client/core'
+import { listenDuringPress, type Scope, type Stop } from '#client/core'
 
 /** In pixels: a click may jitter. */
 const clickTolerance = 5
@@ -25,21 +25,21 @@ export const rangeDrawing =
       if (!isOn() || !press.isPrimary || press.button !== 0 || !origin || (press.target as Element).closest(':disabled')) return
       const drag = life.child('drag')
       let days: Days | null | undefined
-      drag.listen<PointerEvent>(window, 'pointermove', move => {
+      listenDuringPress<PointerEvent>(drag, window, 'pointermove', move => {
         const distance = Math.max(Math.abs(move.clientX - press.clientX), Math.abs(move.clientY - press.clientY))
         if (days === undefined && distance <= clickTolerance) return
         const day = dayAt(move)
         days = day ? [origin, day] : null
         onMove(days)
       })
-      drag.listen(window, 'pointerup', () => {
+      listenDuringPress(drag, window, 'pointerup', () => {
         drag.end()
         if (days === undefined) return
         ignoreNextClick(life)
         onMove(null)
         if (days) onEnd(days)
       })
-      drag.listen(window, 'pointercancel', () => {
+      listenDuringPress(drag, window, 'pointercancel', () => {
         drag.end()
         onMove(null)
       })

@@ -4,9 +4,12 @@ import { device } from '#client/core'
 const pressable = 'a[href], button, input, select, textarea, summary, iframe, [contenteditable], [tabindex]'
 const writable = 'input:not([type=checkbox], [type=radio], [type=button]), textarea, select, [contenteditable]'
 
+/** Editable text is one without saying so. */
+const isTabStop = (element: HTMLElement) => element.tabIndex >= 0 || (element.isContentEditable && !element.hasAttribute('tabindex'))
+
 function reachable(within: Element, selector = pressable): HTMLElement[] {
   const isReachable = (element: HTMLElement) =>
-    element.tabIndex >= 0 && !element.matches(':disabled, [inert] *') && element.checkVisibility({ visibilityProperty: true })
+    isTabStop(element) && !element.matches(':disabled, [inert] *') && element.checkVisibility({ visibilityProperty: true })
   return [...within.querySelectorAll<HTMLElement>(selector)].filter(isReachable)
 }
 

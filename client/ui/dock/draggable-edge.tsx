@@ -1,5 +1,5 @@
 import './draggable-edge.css'
-import { component, type Scope, text } from '#client/core'
+import { component, listenDuringPress, type Scope, text } from '#client/core'
 
 type Side = 'left' | 'right' | 'top' | 'bottom'
 
@@ -48,8 +48,8 @@ export const DraggableEdge = component<DraggableEdgeProps>('tavrikDraggableEdge'
       document.body.classList.remove('unselectable--forced')
       onResizeEnd()
     })
-    drag.listen<MouseEvent>(document, 'pointermove', event => onSizeChanged(Math.min(Math.max(size + gain(event), min), max)))
-    for (const type of ['pointerup', 'pointercancel']) drag.listen(document, type, () => drag?.end())
+    listenDuringPress<MouseEvent>(drag, document, 'pointermove', event => onSizeChanged(Math.min(Math.max(size + gain(event), min), max)))
+    for (const type of ['pointerup', 'pointercancel']) listenDuringPress(drag, document, type, () => drag?.end())
     onResizeStart()
   }
 

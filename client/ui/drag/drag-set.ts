@@ -36,7 +36,8 @@ export function dragSet<T, Of = undefined>(owner: Scope, options: DragSetOptions
     const childAround = (pressed: Element) => childrenOf(container).find(({ child }) => child.contains(pressed))
     const draggable = (pressed: Element) => {
       const isOurs = pressed.closest('[tavrik-ui-drag-and-drop]') === element && (isWhole || pressed.closest(handleSelector))
-      const found = isOurs && !isDisabled$?.getValue() && childAround(pressed)
+      // While the last drop is saved, the order on show is not yet that of the items.
+      const found = isOurs && !peek(set.preview$) && !isDisabled$?.getValue() && childAround(pressed)
       const item = found ? peek(shown$)[found.index] : undefined
       return found && item !== undefined && moves?.(item, of$?.getValue() as Of) !== false ? found.child : undefined
     }

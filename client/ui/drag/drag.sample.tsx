@@ -36,7 +36,7 @@ const Board = component('sampleBoard', (_, scope) => {
   return () => (
     <div class="ui-board" style="height: 200px">
       {Object.entries(columns$.getValue()).map(([name, cards]) => (
-        <div key={name} class="ui-board__column" style="width: 170px">
+        <div key={name} class="ui-board__column" style="width: 150px">
           <div class="ui-board__header ui-board__title">{name}</div>
           <Sortable set={set} of={name} label={name} items={cards} class="ui-board__cards">
             {card => <Card name={card} />}

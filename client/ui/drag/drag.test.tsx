@@ -111,6 +111,37 @@ test('a finger on a whole item scrolls, and drags only after it has rested', asy
   expect(shown()).toEqual(['bacdefghij'])
 })
 
+test('links are dragged as everything else, and a tap that was over before the page heard of it begins nothing', async () => {
+  const onDrop = vi.fn()
+  const link = (name: string) => (
+    <a href={`#${name}`} style="display: block; height: 30px">
+      {name}
+    </a>
+  )
+  const page = show(
+    <Sortable items={['a', 'b']} isWhole onDrop={onDrop}>
+      {link}
+    </Sortable>,
+    applicationScope(pageServices()),
+  )
+  const first = page.querySelector('a') as Element
+
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const tap = ['pointerdown', 'pointerup'].map(type => new PointerEvent(type, { pointerType: 'touch', isPrimary: true, bubbles: true }))
+  await new Promise(requestAnimationFrame)
+  for (const event of tap) first.dispatchEvent(event)
+  const waiting = vi.getTimerCount()
+  vi.useRealTimers()
+  expect(waiting).toBe(0)
+
+  const mouse = hand('mouse')
+  await mouse.down(first)
+  await mouse.moveBy({ y: 40 }, 10)
+  await mouse.up()
+  await settled()
+  expect(onDrop.mock.lastCall?.[0].target).toEqual(['b', 'a'])
+})
+
 type Board = ReturnType<typeof board>
 
 test.each([
@@ -121,11 +152,11 @@ test.each([
   const page = board({ left: ['a', 'b', 'c'] }, { isWhole: true })
   const pointer = hand(kind)
   await pointer.down(kind === 'mouse' ? page.item('a') : page.handle('a'))
-  await pointer.moveBy({ y: 70 })
+  await pointer.moveBy({ y: 65 })
   await expect.poll(page.shown).toEqual(['bca'])
   await interrupt(page)
   await settled()
-  await pointer.moveBy({ y: -70 })
+  await pointer.moveBy({ y: -65 })
   await pointer.up()
   expect(page.shown()).toEqual(['abc'])
   expect([page.onDrop.mock.calls, page.onClick.mock.calls]).toEqual([[], []])

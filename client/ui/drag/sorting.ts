@@ -20,6 +20,7 @@ export function sort<T, Of>(set: SetState<T, Of>, source: Container<T, Of>, sour
   const isCopy = set.copy?.(item, ofOf(source)) ?? false
   const accepts = (container: Container<T, Of>) => container === source || set.accepts?.(item, ofOf(container), ofOf(source)) !== false
   const isRightToLeft = getComputedStyle(source.element).direction === 'rtl'
+  const held = drag.element.getBoundingClientRect()
   let at = { container: source, index: sourceIndex }
   let isOutside = false
 
@@ -46,6 +47,15 @@ export function sort<T, Of>(set: SetState<T, Of>, source: Container<T, Of>, sour
   }
   const goBack = () => goTo(source, sourceIndex)
 
+  /** In a line the edge of the copy pushes the others aside, wherever it is held: they give way when half covered. */
+  function leadingEdge(point: Point): Point {
+    const place = findSlot()
+    if (!place || direction === 'grid') return point
+    const { left, top } = slot.boxOf(place)
+    const [x, y] = [held.left + point.x - drag.start.x, held.top + point.y - drag.start.y]
+    return direction === 'vertical' ? { x: point.x, y: y > top ? y + held.height : y } : { x: x > left ? x + held.width : x, y: point.y }
+  }
+
   function onMove(point: Point): void {
     const all = [...containers].filter(accepts)
     const under = document.elementsFromPoint(point.x, point.y).map(hit => all.find(({ element }) => element === hit))
@@ -54,7 +64,16 @@ export function sort<T, Of>(set: SetState<T, Of>, source: Container<T, Of>, sour
     const isSpilt = isOutside && (set.revertOnSpill || set.onRemove || isCopy)
     const container = found ?? at.container
     if (isSpilt) goBack()
-    else goTo(container, indexAt(point, { boxes: boxesOf(container), slot: container === at.container ? at.index : undefined, direction, isRightToLeft }))
+    else
+      goTo(
+        container,
+        indexAt(container === at.container ? leadingEdge(point) : point, {
+          boxes: boxesOf(container),
+          slot: container === at.container ? at.index : undefined,
+          direction,
+          isRightToLeft,
+        }),
+      )
   }
 
   /** The nearest container that lies wholly in that direction. */

@@ -3,6 +3,7 @@ import type { ComponentChildren } from 'preact'
 import { component, directive, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import type texts from '#localization/en/ui.float.json'
 import { Button } from '../button/button'
+import { focusedElement, returnFocus } from '../dialog/focus'
 import { type Drag, type DragHandlers, dragging } from '../drag/dragging'
 import { DragHandle } from '../drag/sortable'
 import { classes } from '../styles/classes'
@@ -31,6 +32,7 @@ const Window = component<FloatableModalProps & { canClose: boolean }>('tavrikFlo
   const { title$, children$, width$, height$, canClose$, onCloseButtonClicked } = props
   const least = { width: peek(width$) ?? 500, height: peek(height$) ?? 400 }
   const frame$ = ObservableValue(firstFrame(least, room()))
+  const focusedBefore = focusedElement()
   const isFullScreen$ = ObservableValue(tavrikIsOnMobilePhone)
   scope.listen(window, 'resize', () => frame$.setValue(fitted(peek(frame$), room())))
   scope.own(
@@ -57,7 +59,7 @@ const Window = component<FloatableModalProps & { canClose: boolean }>('tavrikFlo
     peek(isFullScreen$) || pressed.closest('.ui-button')
       ? null
       : pressed.closest<HTMLElement>('.tavrik-floatable-modal__header, .tavrik-floatable-modal__resize')
-  const drags = directive(dragging(scope, { draggable, start }))
+  const drags = directive(dragging(scope, { draggable, start }), element => () => returnFocus(element, focusedBefore))
 
   return () => {
     const [title, isFullScreen, { top, left, width, height }] = [title$.getValue(), isFullScreen$.getValue(), frame$.getValue()]

@@ -142,7 +142,7 @@ const renamed = {
   'updated-by': 'user-edit',
   'updated-by-o': 'user-edit',
   'upload-to-cloud-o': 'cloud-upload',
-  visualization: 'chart-bar',
+  visualization: 'chart-pie',
   week: 'calendar-week',
   zapier: 'bolt',
 

@@ -141,6 +141,16 @@ class Edit implements InlineEdit {
     const { on = 'click' } = options
     for (const type of on === 'none' ? [] : on.split(' ')) this.#scope.listen(element, type, event => this.#startByEvent(event))
     this.#scope.listen<MouseEvent>(this.#container, 'click', event => this.#startByTrigger(event))
+    if (on === 'none') return
+    // Where its owner has not said otherwise, as in a list whose arrows lead from row to row.
+    if (!element.hasAttribute('tabindex')) element.tabIndex = 0
+    this.#scope.listen<KeyboardEvent>(element, 'keydown', event => this.#startByKey(event))
+  }
+
+  #startByKey(event: KeyboardEvent): void {
+    if (event.target !== this.#element || !['Enter', 'F2'].includes(event.key)) return
+    event.preventDefault()
+    this.start()
   }
 
   #startByEvent(event: Event): void {
@@ -329,7 +339,7 @@ class Edit implements InlineEdit {
 /** Looks as the element does. */
 function makeEditor(element: HTMLElement, value: string, isMultiline = false): HTMLElement {
   const editor = element.cloneNode() as HTMLElement
-  for (const name of ['id', 'href', 'tavrik-inline-edit']) editor.removeAttribute(name)
+  for (const name of ['id', 'href', 'tabindex', 'tavrik-inline-edit']) editor.removeAttribute(name)
   editor.classList.remove(placeholder)
   editor.classList.add(classes.input)
   editor.classList.toggle(classes.multiline, isMultiline)

@@ -1,5 +1,5 @@
 import './custom-scrollbar.css'
-import { component, type Observable, type ObservableValue, peek, tavrikIsOnMobile } from '#client/core'
+import { component, listenDuringPress, type Observable, type ObservableValue, peek, tavrikIsOnMobile } from '#client/core'
 import { handleOf, offsetAfterDrag, offsetAtPointer } from './scrollbar-handle'
 
 interface CustomScrollbarProps {
@@ -30,8 +30,8 @@ export const CustomScrollbar = component<CustomScrollbarProps>('tavrikCustomScro
     }
     const start = { at: pointerOf(event), scrollOffset: peek(offset$) }
     const drag = scope.child('drag')
-    drag.listen<MouseEvent>(document, 'mousemove', moved => offset$.setValue(offsetAfterDrag(length, peek(canvasSize$), start, pointerOf(moved))))
-    drag.listen(document, 'mouseup', () => drag.end())
+    listenDuringPress<MouseEvent>(drag, document, 'mousemove', moved => offset$.setValue(offsetAfterDrag(length, peek(canvasSize$), start, pointerOf(moved))))
+    listenDuringPress(drag, document, 'mouseup', () => drag.end())
   }
 
   return () => {

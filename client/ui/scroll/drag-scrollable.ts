@@ -1,5 +1,5 @@
 /** With a mouse, boards are moved by holding their ground, as a map is. */
-import { type Scope, type Stop, tavrikIsOnMobile } from '#client/core'
+import { listenDuringPress, type Scope, type Stop, tavrikIsOnMobile } from '#client/core'
 import { scrollPositionOf } from './scroll-position'
 
 interface DragScrollableOptions {
@@ -38,7 +38,7 @@ export const dragScrollable =
         Object.assign(element.style, { cursor, scrollSnapType })
         drag = undefined
       })
-      drag.listen<MouseEvent>(document, 'mousemove', event => {
+      listenDuringPress<MouseEvent>(drag, document, 'mousemove', event => {
         const [x, y] = [event.clientX - last.clientX, event.clientY - last.clientY]
         last = event
         isDrag ||= Math.max(Math.abs(event.clientX - press.clientX), Math.abs(event.clientY - press.clientY)) > clickTolerance
@@ -49,8 +49,8 @@ export const dragScrollable =
         drag?.end()
         if (isDrag) preventNextClick(life, element)
       }
-      drag.listen(document, 'mouseup', end)
-      drag.listen(document.body, 'mouseleave', end)
+      listenDuringPress(drag, document, 'mouseup', end)
+      listenDuringPress(drag, document.body, 'mouseleave', end)
     })
     return () => life.end()
   }

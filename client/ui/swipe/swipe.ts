@@ -1,5 +1,5 @@
 /** The gesture of a row that is swiped aside: where it stands, and whether it stays there. Draws nothing. */
-import { type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
+import { listenDuringPress, type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
 
 export type Side = 'left' | 'right'
 export type Swipe = { at: 'rest' } | { at: 'sliding' | 'open' | 'closing'; side: Side; offset: number }
@@ -36,7 +36,7 @@ export function makeSwipe(scope: Scope, panels: Panels): { swipe$: Observable<Sw
   }
   const signOf = (side: Side) => (side === 'left' ? 1 : -1)
   const hear = (type: string, listener: (event: PointerEvent) => void) =>
-    stage.listen<PointerEvent>(window, type, event => event.isPrimary && listener(event), { capture: true })
+    listenDuringPress<PointerEvent>(stage, window, type, event => event.isPrimary && listener(event), { capture: true })
 
   function close(): void {
     const swipe = peek(swipe$)
@@ -72,7 +72,7 @@ export function makeSwipe(scope: Scope, panels: Panels): { swipe$: Observable<Sw
     enter({ at: 'open', side, offset })
     isOneOpen = true
     stage.own(() => (isOneOpen = false))
-    stage.listen<KeyboardEvent>(window, 'keydown', ({ key }) => key === 'Escape' && close())
+    listenDuringPress<KeyboardEvent>(stage, window, 'keydown', ({ key }) => key === 'Escape' && close())
     hear('pointerdown', down => {
       const delay = Number((down.target as Element).closest('[swipe-menu-delay-deactivation]')?.getAttribute('swipe-menu-delay-deactivation') ?? 0)
       awaitWay(

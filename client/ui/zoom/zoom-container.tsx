@@ -1,6 +1,6 @@
 import './zoom.css'
 import type { ComponentChildren } from 'preact'
-import { component, directive, type Scope, type Stop, text } from '#client/core'
+import { component, directive, listenDuringPress, type Scope, type Stop, text } from '#client/core'
 import { spanOf } from './pinch'
 import { TavrikZoomLogic, type ZoomLogic } from './zoom-logic'
 
@@ -64,12 +64,12 @@ const followMouse: Follow = (scope, container, logic, gesture) => {
     const pan = scope.child('pan')
     let last = down
     pan.own(gesture.end)
-    pan.listen<MouseEvent>(window, 'mousemove', event => {
+    listenDuringPress<MouseEvent>(pan, window, 'mousemove', event => {
       gesture.begin()
       logic.panBy({ originX: event.clientX - last.clientX, originY: event.clientY - last.clientY })
       last = event
     })
-    pan.listen(window, 'mouseup', () => pan.end())
+    listenDuringPress(pan, window, 'mouseup', () => pan.end())
   })
 }
 
