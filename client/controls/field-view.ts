@@ -16,6 +16,8 @@ export interface Reader {
   settings: GeneralSettings
   timezone?: string | null
   taskData: TaskData | null
+  /** The person's role lets him change no values. */
+  isReadOnly?: boolean
   /** Changes with every full minute. */
   now$: Observable<number>
   /** Answers false when that failed; the person was told then, and can try again. */

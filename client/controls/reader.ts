@@ -20,7 +20,7 @@ export function followNow(scope: Scope): Observable<number> {
 }
 
 /** How the person at the screen reads values. Guests read them as people of their language do. */
-export function makeReader(scope: Scope, taskData$: Observable<TaskData | null>): Observable<Reader> {
+export function makeReader(scope: Scope, taskData$: Observable<TaskData | null>, canEdit$: Observable<boolean>): Observable<Reader> {
   const { currentUser, entry, dispatch } = scope.service('TavrikStore')
   const toasts = scope.service('ToastService')
   const user$ = ObservableValue<User | null>(null)
@@ -40,7 +40,8 @@ export function makeReader(scope: Scope, taskData$: Observable<TaskData | null>)
       })
       return false
     })
-  return scope.ComputedObservableValue([user$, taskData$], (user, taskData) => ({
+  return scope.ComputedObservableValue([user$, taskData$, canEdit$], (user, taskData, canEdit) => ({
+    isReadOnly: !canEdit,
     settings: getUserSettingsWithDefaults({ ...getLocalizedUserSettings(getLanguage()), ...user?.settings }),
     timezone: user?.timezone,
     taskData,

@@ -8,9 +8,9 @@ import type { List, ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
 import { compileFilter } from '#shared/filters/filter-entries'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
-import type { Permission } from '#shared/roles'
 import { compileOrder } from '#shared/sorting/entry-order'
 import type { OrderBy } from '#shared/sorting/sorting-handler'
+import { type EntryRights, followEntryRights } from './entry-rights'
 import { countSelected, isSelected, noSelection } from './entry-selection'
 import { nameInSentence } from './name-in-sentence'
 import { openEntries } from './open-entries'
@@ -31,6 +31,7 @@ export const ListPage = component<ListPageProps>('tavrikListPage', (props, scope
   scope.own(store.list({ id: listId }).subscribe(changed => list$.setValue(changed)))
   scope.own(store.elements({ listId }).subscribe(({ elements }) => listElements$.setValue(elements)))
   const opened = openView(scope, list)
+  const rights = followEntryRights(scope, list)
   return () => (
     <main class="ui-sheet tavrik-list-page">
       <NavigationBar hasLine />
@@ -38,7 +39,7 @@ export const ListPage = component<ListPageProps>('tavrikListPage', (props, scope
       <TavPortal to={navigationBarRegions.tabSelection} priority={-1}>
         {() => null}
       </TavPortal>
-      <Loaded of={opened}>{view => <ListInView key={view.uuid} list$={list$} listElements$={listElements$} view={view} />}</Loaded>
+      <Loaded of={opened}>{view => <ListInView key={view.uuid} list$={list$} listElements$={listElements$} view={view} rights={rights} />}</Loaded>
     </main>
   )
 })
@@ -47,13 +48,14 @@ interface ListInViewProps {
   list$: Observable<List>
   listElements$: Observable<readonly ListElement[]>
   view: ListView
+  rights: EntryRights
 }
 
 /** How the entries are shown, and the entries. */
-const ListInView = component<ListInViewProps>('tavrikListInView', ({ list$, listElements$, view$ }, scope) => {
+const ListInView = component<ListInViewProps>('tavrikListInView', ({ list$, listElements$, view$, rights$ }, scope) => {
   const store = scope.service('TavrikStore')
   const toasts = scope.service('ToastService')
-  const [view, listId] = [peek(view$), peek(list$).id as number]
+  const [view, rights, listId] = [peek(view$), peek(rights$), peek(list$).id as number]
   // While somebody listens, the view follows what others make of it.
   scope.own(view.onChange(() => {}))
   scope.service('NavigationBarParameterService').updateParams({ view })
@@ -101,9 +103,7 @@ const ListInView = component<ListInViewProps>('tavrikListInView', ({ list$, list
     toasts.success(title, { action: { title: text('LIST.UNDO'), onPress: bringBack } })
   }
   const archiveSelected = () => archive(peek(entries.entries$).filter(({ uuid }) => isSelected(peek(selection$), uuid)))
-  const may = (permission: Permission) =>
-    scope.setupObservableValue(store.currentUser().setupObservablePermissions({ listId, workspaceId: peek(list$).workspaceId, permissions: [permission] }))
-  const [canCreate$, canArchive$] = [may('createListEntries'), may('deprecateListEntries')]
+  const { canCreate$, canArchive$ } = rights
   const newEntry$ = ObservableValue(0)
   const shownView$ = ObservableValue<string | number | undefined>('table')
 
@@ -127,7 +127,7 @@ const ListInView = component<ListInViewProps>('tavrikListInView', ({ list$, list
   }
   const drawSearch = () => (
     <span class="tavrik-list-page__search">
-      <SearchField value$={searched$} placeholder={text('LIST.SEARCH')} autofocus={tavrikIsOnMobilePhone} />
+      <SearchField value$={searched$} placeholder={text('LIST.SEARCH')} autofocus={tavrikIsOnMobilePhone && { onMobile: true }} />
     </span>
   )
   const drawTabs = () => (
@@ -154,7 +154,7 @@ const ListInView = component<ListInViewProps>('tavrikListInView', ({ list$, list
       )}
     </>
   )
-  const attributes = { list$, listElements$, entries, filterTree$, view, selection$, archive, newEntry$, onClearFilter: () => searched$.setValue('') }
+  const attributes = { list$, listElements$, entries, filterTree$, view, rights, selection$, archive, newEntry$, onClearFilter: () => searched$.setValue('') }
 
   const count$ = scope.ComputedObservableValue(() => countSelected(selection$.getValue(), entries.entries$.getValue().length))
   const showsTabs = () => !count$.getValue() && !isSearching$.getValue() && scope.service('UiVisibilityService').getUiVisibilityMap().views

@@ -10,7 +10,7 @@ export default defineFieldView('Checkbox', {
     <Checkbox
       label={props.element.name}
       value={Boolean(readValue(props.entry, props.element, 'checked'))}
-      isReadOnly={isEntryValueReadOnlyForElement(props.element)}
+      isReadOnly={props.reader.isReadOnly || isEntryValueReadOnlyForElement(props.element)}
       onChange={() => props.reader.save(props.entry, toggled(props))}
     />
   ),

@@ -18,7 +18,7 @@ export interface EditModeParameters {
 
 export function canEditInline({ listElement: element, listEntry: entry, reader }: Omit<EditModeParameters, 'domElement' | 'initialInput'>): boolean {
   const { editor } = fieldViewOf(element)
-  return !isEntryValueReadOnlyForElement(element) && editor !== undefined && editor.canEdit?.({ entry, element, reader }) !== false
+  return !reader.isReadOnly && !isEntryValueReadOnlyForElement(element) && editor !== undefined && editor.canEdit?.({ entry, element, reader }) !== false
 }
 
 /**

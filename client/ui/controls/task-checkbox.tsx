@@ -13,6 +13,7 @@ interface TaskCheckboxProps {
   list$?: Observable<List>
   /** For views that are grouped by stage: the entry moves to its new group. */
   reorderOnCheck?: boolean
+  isReadOnly?: boolean
   onChange?: (isDone: boolean) => void
   /** Hears why a task can't be ticked off yet. */
   onBlocked?: (reason: string) => void
@@ -53,6 +54,6 @@ export const TaskCheckbox = component<TaskCheckboxProps>('tavrikUiTaskCheckbox',
     const { todo, done } = taskData$.getValue()
     const todoOrDoneCategoryName = ((isDone ? todo : done)?.name ?? '').toLowerCase()
     const title = text('LIST_ENTRIES.MARK_ENTRY_AS', { entryName: getListEntryNameForList({ list: list$.getValue() }), todoOrDoneCategoryName })
-    return <Checkbox isTask isMilestone={isMilestone} label={title} value={isDone} onChange={toggle} />
+    return <Checkbox isTask isMilestone={isMilestone} label={title} value={isDone} isReadOnly={props.isReadOnly$.getValue()} onChange={toggle} />
   }
 })

@@ -51,7 +51,7 @@ export const BodyRow = component<BodyRowProps>('tavrikTableViewBodyRow', ({ row$
     const [taskData, reader] = [taskData$.getValue(), reader$.getValue()]
     return (
       <>
-        {taskData && <TaskCheckbox entry$={entry$} taskData$={taskData$ as never} list$={list$} />}
+        {taskData && <TaskCheckbox entry$={entry$} taskData$={taskData$ as never} list$={list$} isReadOnly={reader.isReadOnly} />}
         <span class={classes('tavrik-table-view__title', taskData && isDone(entry, taskData) && 'ui-muted')}>
           {element && fieldViewOf(element).Cell({ entry, element, reader })}
         </span>
@@ -130,7 +130,7 @@ export const BodyRow = component<BodyRowProps>('tavrikTableViewBodyRow', ({ row$
   const drawCell = (row: TableViewRow, column: ShownColumn) => {
     if (row.type === 'entryRow') return drawEntryCell(row, column)
     if (row.type === 'groupHeaderRow') return drawGroupCell(row, column)
-    return row.type === 'addEntryRow' ? drawAddCell(column) : drawEmptyCell(column)
+    return row.type === 'addEntryRow' && table.rights.canCreate$.getValue() ? drawAddCell(column) : drawEmptyCell(column)
   }
 
   return () => {

@@ -4,7 +4,7 @@
  */
 import { canEditInline, enterControlEditMode, makeReader } from '#client/controls'
 import { batch, directive, type Observable, ObservableValue, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
-import { everything, type ListView, nameInSentence, noSelection, type OpenEntries, type ViewSettings } from '#client/lists'
+import { type EntryRights, everything, type ListView, nameInSentence, noSelection, type OpenEntries, type ViewSettings } from '#client/lists'
 import { nativeScrolling } from '#client/ui'
 import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
@@ -22,6 +22,7 @@ export interface TableInputs {
   entries: OpenEntries
   filterTree$: Observable<FilterTree | null>
   view: ListView
+  rights: EntryRights
   selection$: ObservableValue<typeof noSelection>
   /** Shows what the filter hides. */
   onClearFilter: () => void
@@ -40,7 +41,7 @@ interface GroupSettings extends ViewSettings {
 
 export type TableController = ReturnType<typeof makeTableController>
 
-export function makeTableController(scope: Scope, { list$, listElements$, entries, filterTree$, view, selection$, onClearFilter }: TableInputs) {
+export function makeTableController(scope: Scope, { list$, listElements$, entries, filterTree$, view, rights, selection$, onClearFilter }: TableInputs) {
   const store = scope.service('TavrikStore')
   const { id } = peek(list$)
   const listId = id as number
@@ -52,7 +53,7 @@ export function makeTableController(scope: Scope, { list$, listElements$, entrie
     default: tokenOf('--tav-row-table'),
   }
   const taskData$ = scope.ComputedObservableValue([list$, listElements$], (list, listElements) => getTaskData({ list, listElements }))
-  const reader$ = makeReader(scope, taskData$)
+  const reader$ = makeReader(scope, taskData$, rights.canEdit$)
 
   // ---- Groups and rows
   const groupByElements$ = scope.ComputedObservableValue([listElements$, settings$], (elements, { groupBy = [] }) =>
@@ -180,6 +181,7 @@ export function makeTableController(scope: Scope, { list$, listElements$, entrie
   }
 
   async function createEntryAndEnterEditMode(filter: FilterTree | null, elementUUID?: string): Promise<void> {
+    if (!peek(rights.canCreate$)) return
     const uuid = createUUID()
     const bare = { listId, uuid }
     const readTyped = catchTyping(scope)
@@ -212,6 +214,7 @@ export function makeTableController(scope: Scope, { list$, listElements$, entrie
     listId,
     list$,
     view,
+    rights,
     entries,
     selection$,
     reader$,

@@ -36,6 +36,7 @@ async function open(names = ['Logo', 'Label', 'Box']) {
     entries: openEntries(scope, fake.store, listId, ObservableValue(question)),
     filterTree$: ObservableValue(null),
     view: new (fakeViews().ViewModel)({ listId, uuid: 'table', name: 'Table', type: 0 }),
+    rights: { canCreate$: ObservableValue(true), canEdit$: ObservableValue(true), canArchive$: ObservableValue(true) },
     selection$: ObservableValue(noSelection),
     newEntry$: ObservableValue(0),
     archive: () => {},

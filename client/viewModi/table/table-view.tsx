@@ -2,7 +2,7 @@ import './table-view.css'
 import type { TargetedKeyboardEvent, TargetedMouseEvent } from 'preact'
 import { fieldViewOf } from '#client/controls'
 import { component, directive, getLanguage, type Observable, type ObservableValue, peek, text } from '#client/core'
-import { type EntrySelection, type ListView, type OpenEntries, toggle } from '#client/lists'
+import { type EntryRights, type EntrySelection, type ListView, type OpenEntries, toggle } from '#client/lists'
 import { Button, Empty, MenuDialog, type MenuItems, NothingFound, VirtualRows } from '#client/ui'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
@@ -20,6 +20,7 @@ export interface TableViewProps {
   entries: OpenEntries
   filterTree$: Observable<FilterTree | null>
   view: ListView
+  rights: EntryRights
   selection$: ObservableValue<EntrySelection>
   archive: (entries: readonly ListEntry[]) => void
   /** Another value asks for a new entry. */
@@ -47,10 +48,12 @@ export const TableView = component<TableViewProps>('tavrikTableView', (props, sc
     filterTree$: props.filterTree$,
     entries: peek(props.entries$),
     view: peek(props.view$),
+    rights: peek(props.rights$),
     selection$: props.selection$ as ObservableValue<EntrySelection>,
     onClearFilter: props.onClearFilter,
   })
   const { scroller, rows$, mainCell$, selection$, entries } = table
+  const { canCreate$, canEdit$, canArchive$ } = table.rights
   const columns$ = showColumns(scope, table)
   const attach = directive((element: HTMLElement) => table.attach(element), resizable(scope, table))
   const dialogs = scope.service('TavrikUiDialogService')
@@ -75,9 +78,13 @@ export const TableView = component<TableViewProps>('tavrikTableView', (props, sc
     if (!row) return
     const items = (): MenuItems => [
       { title: text('TABLE_VIEW.SELECT'), icon: 'square-check', onPress: () => select(rowKey, false) },
-      { title: text('TABLE_VIEW.ADD_BELOW', { name: table.itemName() }), icon: 'plus', onPress: () => void table.createEntryInGroup(row.groupKey) },
+      canCreate$.getValue() && {
+        title: text('TABLE_VIEW.ADD_BELOW', { name: table.itemName() }),
+        icon: 'plus',
+        onPress: () => void table.createEntryInGroup(row.groupKey),
+      },
       'line',
-      { title: text('TABLE_VIEW.ARCHIVE'), icon: 'archive', isDanger: true, keys: 'Del', onPress: () => archive([row.entry]) },
+      canArchive$.getValue() && { title: text('TABLE_VIEW.ARCHIVE'), icon: 'archive', isDanger: true, keys: 'Del', onPress: () => archive([row.entry]) },
     ]
     dialogs.show(MenuDialog, { items, heading: row.entry.displayString || table.itemName() }, { toggleElement }).catch(() => {})
   }
@@ -106,6 +113,7 @@ export const TableView = component<TableViewProps>('tavrikTableView', (props, sc
   const changeCell = ({ rowKey, columnKey }: Cell, initialInput?: string) => {
     const [row, element] = [table.findEntryRow(rowKey), table.findElement(columnKey)]
     if (!row) return void table.createEntryInGroup(table.findRow(rowKey)?.groupKey)
+    if (!peek(canEdit$)) return
     const { reader$ } = table
     const toggled = element && initialInput === undefined && fieldViewOf(element).toggle?.({ entry: row.entry, element, reader: peek(reader$) })
     if (toggled) peek(reader$).save(row.entry, toggled)
@@ -137,7 +145,7 @@ export const TableView = component<TableViewProps>('tavrikTableView', (props, sc
   }
   const archiveSelected = ({ rowKey }: Cell) => {
     const entry = table.findEntryRow(rowKey)?.entry
-    if (!entry) return
+    if (!entry || !peek(canArchive$)) return
     table.moveMainCell({ down: 1 })
     archive([entry])
   }
@@ -165,9 +173,11 @@ export const TableView = component<TableViewProps>('tavrikTableView', (props, sc
     if (hidden) return <NothingFound text={text('TABLE_VIEW.HIDDEN', { count: hidden, name: table.itemName(hidden) })} onClear={props.onClearFilter} />
     return (
       <Empty icon="table" title={text('TABLE_VIEW.EMPTY.TITLE', { name: table.itemName(2) })} text={text('TABLE_VIEW.EMPTY.TEXT')}>
-        <Button icon="plus" onPress={() => void table.createEntryInGroup()}>
-          {text('TABLE_VIEW.NEW', { name: table.itemName() })}
-        </Button>
+        {canCreate$.getValue() && (
+          <Button icon="plus" onPress={() => void table.createEntryInGroup()}>
+            {text('TABLE_VIEW.NEW', { name: table.itemName() })}
+          </Button>
+        )}
       </Empty>
     )
   }
