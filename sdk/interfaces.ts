@@ -203,6 +203,8 @@ export interface OptimisticState {
   isActionQueuedFor(record: { resource: ResourceName; identifiers: object }): boolean
   /** `secrets`: those of its fields that were kept nowhere. */
   retryAction(action: { uuid: string; secrets?: object }): Promise<null>
+  /** Gives another payload to an action of which the server has not heard. False: it is too late for that. */
+  amendAction(action: { uuid: string; payload: object }): Promise<boolean>
   dropAction(action: { uuid: string }): Promise<null>
   revertAction(action: { uuid: string }): Promise<{ removeFromSourceStack: string[]; addToTargetStack: string[] }>
   beginTransaction(): { transactionId: string }

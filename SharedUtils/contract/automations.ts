@@ -1,25 +1,109 @@
 /** What an organization lets the server do by itself. */
+import type { ActivityPage } from '#contract/activities'
+import { actions, commands, integer, loaders, requests, resources, string, type } from '#contract/define'
+import type { Stored } from '#contract/lists'
 import type { AutomationActionType, AutomationTriggerType, ExpressionType } from '#shared/constants/data-model/expressions'
 
-/** A value that is worked out when the automation runs. What else a node holds follows from its type. */
+/**
+ * A value that is worked out when the automation runs. What else a node holds follows from its type; an
+ * "automation-action-entry" names its action by the constant `actionUUID`.
+ */
 export interface Expression {
   type: ExpressionType
   [part: string]: unknown
 }
 interface Step<Type> {
   type: Type
-  inputs: Readonly<Record<string, Expression>>
+  inputs: Readonly<Record<string, Expression | null | undefined>>
 }
+export type AutomationTrigger = Step<AutomationTriggerType>
+export type AutomationAction = Step<AutomationActionType> & { uuid: string }
 
-export interface Automation {
-  uuid: string
+export interface Automation extends Stored {
   organizationId: number
+  name: string
   active: boolean
   description?: string | null
-  trigger: Step<AutomationTriggerType>
+  trigger: AutomationTrigger
   /** One after the other. */
-  actions: readonly Step<AutomationActionType>[]
+  actions: readonly AutomationAction[]
   /** Failed runs in a row. */
   consecutiveErrorCount: number
-  deprecated_at?: string | null
+  created_by?: number | null
 }
+
+export const automationResources = resources({ AUTOMATION: { organizationId: integer, uuid: string } })
+
+const isName = (name?: string) => name === undefined || (name.trim() !== '' && name.length <= 1000)
+const description = { type: ['string', 'null', 'absent'], customCheck: (text?: string | null) => !text || text.length <= 10_000 } as const
+const ofAutomation = { resource: 'AUTOMATION', identifiers: automationResources.AUTOMATION, result: type<Automation>() } as const
+
+export const automationActions = actions({
+  CREATE_AUTOMATION: {
+    ...ofAutomation,
+    payload: {
+      name: { type: 'string', customCheck: isName },
+      description,
+      active: { type: 'boolean', default: true },
+      trigger: { type: 'object' },
+      actions: { type: 'array' },
+    },
+  },
+  UPDATE_AUTOMATION: {
+    ...ofAutomation,
+    payload: {
+      name: { type: ['string', 'absent'], customCheck: isName },
+      description,
+      active: { type: ['boolean', 'absent'] },
+      trigger: { type: ['object', 'absent'] },
+      actions: { type: ['array', 'absent'] },
+    },
+  },
+  DEPRECATE_AUTOMATION: { ...ofAutomation, payload: {} },
+  RESET_AUTOMATION_ERRORS: { ...ofAutomation, payload: {} },
+})
+
+const page = { limit: { ...integer, default: 50 }, skip: { ...integer, default: 0 } } as const
+
+export const automationRequests = requests({
+  /** All that the person may see, of all organizations. */
+  'GET users/me/automations': { answer: type<{ automations: Automation[] }>() },
+  'GET organizations/:organizationId/automations/activities': { query: page, answer: type<ActivityPage>() },
+  'GET organizations/:organizationId/automations/:automationUUID': { answer: type<{ automation: Automation }>() },
+  'GET organizations/:organizationId/automations/:automationUUID/activities': { query: page, answer: type<ActivityPage>() },
+  'POST organizations/:organizationId/automations/:automationUUID': { body: automationActions.CREATE_AUTOMATION.payload, answer: type<Automation>() },
+  'PUT organizations/:organizationId/automations/:automationUUID': { body: automationActions.UPDATE_AUTOMATION.payload, answer: type<Automation>() },
+  'PUT organizations/:organizationId/automations/:automationUUID/reset': { answer: type<Automation>() },
+  'DELETE organizations/:organizationId/automations/:automationUUID': { answer: type<Automation>() },
+})
+
+export const automationLoaders = loaders({
+  AUTOMATIONS: {
+    load: { identifiers: {}, result: type<readonly Automation[]>() },
+    loadActivities: { identifiers: {}, params: { organizationId: integer, ...page }, result: type<ActivityPage>() },
+  },
+  AUTOMATION: {
+    load: { identifiers: automationResources.AUTOMATION, result: type<Automation>() },
+    loadActivities: { identifiers: automationResources.AUTOMATION, params: page, result: type<ActivityPage>() },
+  },
+})
+
+export const automationCommands = commands({ syncAutomations: { result: type<{ automations: Automation[] }>() } })
+
+declare module '#contract/define' {
+  interface Resources {
+    AUTOMATIONS: readonly Automation[]
+    AUTOMATION: Automation
+  }
+  interface ResourceIdentifiers extends AutomationResources {}
+  interface Actions extends AutomationActions {}
+  interface Requests extends AutomationRequests {}
+  interface Commands extends AutomationCommands {}
+  interface LoaderAreas {
+    automations: typeof automationLoaders
+  }
+}
+type AutomationResources = typeof automationResources
+type AutomationActions = typeof automationActions
+type AutomationRequests = typeof automationRequests
+type AutomationCommands = typeof automationCommands

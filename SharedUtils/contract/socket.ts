@@ -80,6 +80,9 @@ export interface Broadcasts {
 
 /** What clients push. */
 export interface ClientPushes {
+  /** What the server turned out to lack. What people type is an action. */
+  document: { data: { workspaceId: number; update: Uint8Array } }
+  documentAwareness: { data: { workspaceId: number; update: Uint8Array } }
   documentStateVectors: { data: StateVectors }
 }
 /** What one side has of each document; the other sends what is missing. */

@@ -121,4 +121,4 @@ function stamp(given: DispatchedAction): QueuedAction {
 const changedEntries = ({ identifiers }: QueuedAction, changes: readonly RecordChange[]) =>
   changes
     .filter(change => change.resource === 'LIST_ENTRY' && (change.identifiers as { listId: number }).listId === (identifiers as { listId: number }).listId)
-    .flatMap(({ after }) => after ?? [])
+    .flatMap(({ after }): unknown => after ?? [])

@@ -109,6 +109,14 @@ export function makeOptimisticState(collaborators: Collaborators, findHandlers: 
       flush.start()
       return null
     },
+    async amendAction({ uuid, payload }) {
+      const action = queue.find(uuid)
+      if (!action || action.wasSent || flush.isRunning(uuid)) return false
+      const amended = { ...action, payload } as unknown as QueuedAction
+      view.replace(amended)
+      await queue.update([amended])
+      return true
+    },
     async dropAction({ uuid }) {
       const error = queue.find(uuid)?.error
       await dropTogether(uuid, error ? TavrikError.from(error) : new TavrikError('BAD_REQUEST', 'The change was dropped.'))

@@ -103,7 +103,7 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
   function takePush(connection: Connection, caller: Caller, message: SentPush): void {
     const handle = Object.hasOwn(pushes, message.modelName) && pushes[message.modelName]
     if (!handle) throw new TavrikError('NOT_FOUND')
-    handle({ runtime, database: runtime.database, caller, message, reply: said => reply(connection, said) })
+    handle({ runtime, database: runtime.database, caller, message: message as never, reply: said => reply(connection, said) })
   }
 
   /** A connection that did not answer the last ping is gone, whatever the network says. */

@@ -1,0 +1,65 @@
+/** The video meeting of a workspace or list. It takes place at a service outside: the server knows which there are, and admits people. */
+import { commands, loaders, requests, string, type } from '#contract/define'
+
+/** Of a workspace or of a list, never of both. */
+export interface Meeting {
+  uuid: string
+  name: string
+  workspaceId?: number
+  listId?: number
+  created_by: number | null
+  created_at: string
+  ended_at?: string
+}
+
+export interface JoinedMeeting {
+  meeting: Meeting
+  /** The host name of the video service. */
+  domain: string
+  roomName: string
+  /** Admits the person to the room; absent where the service asks for none. */
+  jwt?: string
+}
+
+const ofMeeting = { meetingUuid: string } as const
+const optionalId = { type: ['number', 'absent'] } as const
+const wanted = {
+  meetingUuid: { type: ['string', 'absent'] },
+  workspaceId: optionalId,
+  listId: optionalId,
+  /** Of a meeting that begins now: `uuid`, where a link to it was given out before, and `name`. */
+  meetingPrototype: { type: ['object', 'absent'] },
+} as const
+
+export const meetingRequests = requests({
+  /** Those that go on. */
+  'GET users/me/meetings': { answer: type<{ meetings: Meeting[] }>() },
+  'POST meetings': { body: wanted, answer: type<JoinedMeeting>() },
+  /** NOT_FOUND before it begins, MEETING_ENDED afterwards. */
+  'POST meetings/:meetingUuid/join': { answer: type<JoinedMeeting>() },
+  'DELETE meetings/:meetingUuid': { answer: type<null>() },
+})
+
+export const meetingLoaders = loaders({ MEETINGS: { load: { identifiers: {}, result: type<readonly Meeting[]>() } } })
+
+export const meetingCommands = commands({
+  syncMeetings: { result: type<Meeting[]>() },
+  joinOrCreateMeeting: { params: wanted, result: type<JoinedMeeting>() },
+  joinMeeting: { params: ofMeeting, result: type<JoinedMeeting>() },
+  /** Ends it for everybody. */
+  destroyMeeting: { params: ofMeeting, result: type<null>() },
+})
+
+declare module '#contract/define' {
+  interface Resources {
+    MEETINGS: readonly Meeting[]
+    MEETING: Meeting
+  }
+  interface Requests extends MeetingRequests {}
+  interface Commands extends MeetingCommands {}
+  interface LoaderAreas {
+    meetings: typeof meetingLoaders
+  }
+}
+type MeetingRequests = typeof meetingRequests
+type MeetingCommands = typeof meetingCommands

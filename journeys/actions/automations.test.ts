@@ -1,0 +1,4 @@
+import cases from './automations.cases'
+import { testActions } from './suite'
+
+testActions(cases)

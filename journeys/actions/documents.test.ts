@@ -1,0 +1,4 @@
+import cases from './documents.cases'
+import { testActions } from './suite'
+
+testActions(cases)

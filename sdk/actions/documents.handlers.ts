@@ -1,0 +1,46 @@
+import type { DocumentVersion, SentVersion } from '#contract/documents'
+import { fromBase64 } from '#shared/documents/base64'
+import { tellOfVersion } from '../documents/versions'
+import { type Data, defineHandlers, type Step } from '../interfaces'
+import { inBackground } from '../sync/in-background'
+
+const failed =
+  (what: string) =>
+  (data: Data, { identifiers }: { identifiers: { workspaceId: number } }) => ({
+    translateId: `STORE.ERROR_MESSAGES.${what}_FAILED`,
+    translateValues: { name: data.get('WORKSPACE', { id: identifiers.workspaceId })?.name ?? '' },
+  })
+const read = (sent: SentVersion): DocumentVersion => ({ ...sent, snapshot: fromBase64(sent.snapshot) })
+
+export default defineHandlers(collaborators => {
+  const ofVersion = (what: string, isNew = false) => ({
+    merge: (_: Step, version: DocumentVersion) => tellOfVersion(collaborators, isNew, version),
+    getErrorMessage: failed(`${what}_DOCUMENT_VERSION`),
+  })
+  return {
+    UPDATE_DOCUMENT: {
+      // Whoever reads the document finds it in the queue.
+      optimistic() {},
+      optimisticServerResponse: () => null,
+      async save({ askQuietly, identifiers, payload }) {
+        await askQuietly('PUT documents/:workspaceId', payload, identifiers)
+        // Before it leaves the queue. A copy that misses it after all gets it from the server.
+        inBackground(() => collaborators.command('updateLocalDocument', { ...identifiers, update: fromBase64(payload.update) }))
+        return null
+      },
+      getErrorMessage: failed('UPDATE_DOCUMENT'),
+    },
+    CREATE_DOCUMENT_VERSION: {
+      ...ofVersion('SAVE', true),
+      save: ({ askQuietly, identifiers, payload }) => askQuietly('POST documents/:workspaceId/versions/:uuid', payload, identifiers).then(read),
+    },
+    UPDATE_DOCUMENT_VERSION: {
+      ...ofVersion('SAVE'),
+      save: ({ askQuietly, identifiers, payload }) => askQuietly('PUT documents/:workspaceId/versions/:uuid', payload, identifiers).then(read),
+    },
+    DEPRECATE_DOCUMENT_VERSION: {
+      ...ofVersion('DEPRECATE'),
+      save: ({ askQuietly, identifiers }) => askQuietly('DELETE documents/:workspaceId/versions/:uuid', identifiers).then(read),
+    },
+  }
+})

@@ -1,0 +1,79 @@
+/** Keeps a copy of each document here: both sides say what they have, and the other one sends the rest. */
+import { isEqual } from 'es-toolkit'
+import type { StateVectors } from '#contract/socket'
+import { isWorkspaceDocument } from '#shared/resource-types'
+import { defineCommands } from '../interfaces'
+import { takeWorkspaces } from '../storage/merge'
+import { placeOf } from '../storage/state'
+import { inBackground } from '../sync/in-background'
+import { oneAtATime } from '../sync/one-at-a-time'
+import { loadLibrary } from './copies'
+
+export default defineCommands(({ inMemoryDb, documentCopies, SocketService, tavrikFetch }) => {
+  /** Nothing while the person's workspaces are not known. */
+  const findIds = () =>
+    inMemoryDb
+      .getData()
+      .get('WORKSPACES_WITH_LISTS', {})
+      ?.flatMap(workspace => (isWorkspaceDocument(workspace) && !workspace.deprecated_at ? (workspace.id as number) : []))
+
+  async function sendDocumentStateVectors(): Promise<null> {
+    await inMemoryDb.initialLoad
+    // It is done again whenever the connection is back.
+    if (!findIds()?.length || !SocketService.isOnline()) return null
+    const { stateVectorOf, isReadable, emptyContent } = await loadLibrary()
+    const stateVectors = (await documentCopies.getAll()).flatMap(({ workspaceId, content = emptyContent }) =>
+      isReadable(content) ? { workspaceId, stateVector: stateVectorOf(content) } : [],
+    )
+    // What is written after the answer must be heard.
+    SocketService.joinRoomsForMe()
+    SocketService.write({ messagetype: 'push', modelName: 'documentStateVectors', data: { stateVectors } })
+    return null
+  }
+
+  const syncDocuments = oneAtATime(async () => {
+    for (const { workspaceId } of await documentCopies.getAll()) if (findIds()?.includes(workspaceId) === false) await documentCopies.remove(workspaceId)
+    return sendDocumentStateVectors()
+  })
+
+  function pushDocumentUpdate({ workspaceId, update }: { workspaceId: number; update: object }): null {
+    SocketService.write({ messagetype: 'push', modelName: 'document', data: { workspaceId, update: update as Uint8Array } })
+    return null
+  }
+
+  let knownIds: number[] | undefined
+  inMemoryDb.onChange((changes, { isFromDevice }) => {
+    if (!changes.some(({ resource }) => placeOf(resource).home === 'WORKSPACES_WITH_LISTS')) return
+    const before = knownIds ?? []
+    knownIds = findIds()?.toSorted()
+    if (!isFromDevice && knownIds && !isEqual(before, knownIds)) inBackground(syncDocuments)
+  })
+
+  return {
+    syncDocuments,
+    sendDocumentStateVectors,
+    pushDocumentUpdate,
+    async syncWorkspacesWithListsAndDocuments() {
+      const token = inMemoryDb.getData().get('ACCESS_TOKEN', {})
+      const workspaces = await tavrikFetch('GET users/me/workspacesWithLists')
+      await inMemoryDb.update(step => step.get('ACCESS_TOKEN', {}) === token && takeWorkspaces(step, workspaces))
+      return syncDocuments()
+    },
+    /** The copies hold only what the server once had: it lacks some of that when it was set back to a backup. */
+    async receiveDocumentStateVectors({ stateVectors }) {
+      const had = new Map((stateVectors as StateVectors['stateVectors']).map(({ workspaceId, stateVector }) => [workspaceId, stateVector]))
+      for (const { workspaceId, content } of await documentCopies.getAll()) {
+        // Of those that it does not name the person has lost sight.
+        if (!content || !had.has(workspaceId) || !findIds()?.includes(workspaceId)) continue
+        const { lackedBy, isEmpty, isReadable } = await loadLibrary()
+        const update = isReadable(content) && lackedBy(had.get(workspaceId), content)
+        if (update && !isEmpty(update)) pushDocumentUpdate({ workspaceId, update })
+      }
+      return null
+    },
+    async updateLocalDocument({ workspaceId, update }) {
+      if (inMemoryDb.getData().get('CURRENT_USER', {})) await documentCopies.keep(workspaceId, update as Uint8Array)
+      return null
+    },
+  }
+})

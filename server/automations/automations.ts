@@ -1,0 +1,89 @@
+/**
+ * The rules of organizations: kept and checked here, not carried out. The administrators of an organization look after all of its rules.
+ * Whoever administers one of the lists on which a rule works sees it; to change it he must administer all of them.
+ */
+import { uniq } from 'es-toolkit'
+import type { Automation } from '#contract/automations'
+import type { IdentifiersFor } from '#contract/define'
+import { findFaultInSteps, getListIdsOfSteps, getNamedListIds, type Steps } from '#shared/automations/steps'
+import { TavrikError } from '#shared/errors'
+import type { Permission } from '#shared/roles'
+import type { Change } from '../action'
+import { table } from '../core/table'
+import { type From, findOrganizationId, findRight, findUserIds, listPlace, organizationPlace, permits, requireRight, type Writing } from '../lists/rights'
+import type { Database } from '../runtime'
+
+type Named = IdentifiersFor<'AUTOMATION'>
+type Rule = Steps & Pick<Automation, 'organizationId'>
+
+export const automations = table<Automation>('automations', { objects: ['trigger', 'actions'], truths: ['active'] })
+
+/** In characters of JSON. */
+const longestSteps = 200_000
+
+const permissions = {
+  see: ['getOrganizationAutomations', 'getListAutomations'],
+  seeHistory: ['getOrganizationAutomationActivities', 'getListAutomationActivities'],
+} as const
+
+const mayInOrganization = (from: From, organizationId: number, permission: Permission): boolean =>
+  permits(findRight(from, organizationPlace(organizationId)), permission)
+const mayInList = (from: From, listId: number, permission: Permission) => permits(findRight(from, listPlace(listId), { evenIfArchived: true }), permission)
+
+/** Without those that were deleted since, or have left the organization. */
+const listIdsOf = (database: Database, rule: Rule) => getListIdsOfSteps(rule).filter(id => findOrganizationId(database, listPlace(id)) === rule.organizationId)
+
+export function may(from: From, rule: Rule, what: keyof typeof permissions): boolean {
+  const [inOrganization, inList] = permissions[what]
+  return mayInOrganization(from, rule.organizationId, inOrganization) || listIdsOf(from.database, rule).some(id => mayInList(from, id, inList))
+}
+
+export const findViewerIds = (database: Database, rule: Rule): number[] =>
+  uniq([
+    ...findUserIds(database, organizationPlace(rule.organizationId), permissions.see[0]),
+    ...listIdsOf(database, rule).flatMap(id => findUserIds(database, listPlace(id), permissions.see[1])),
+  ])
+
+export const findAllSeen = (from: From): Automation[] =>
+  automations.findAll(from.database, 'deprecated_at IS NULL ORDER BY id').filter(automation => may(from, automation, 'see'))
+
+/** Also a deleted one: what it did still names it. */
+export function findSeen(from: From, { organizationId, uuid }: Named): Automation | undefined {
+  const [automation] = automations.findAll(from.database, 'organizationId = ? AND uuid = ?', organizationId, uuid)
+  return automation && may(from, automation, 'see') ? automation : undefined
+}
+
+export function getSeen(from: From, named: Named): Automation {
+  const automation = findSeen(from, named)
+  if (!automation) throw new TavrikError('NOT_FOUND', 'There is no such automation')
+  return automation
+}
+
+/** Steps as they come from outside: complete, within the organization, and on lists that are this person's to automate. */
+export function checkSteps(from: From, organizationId: number, given: { trigger: object; actions: readonly unknown[] }): Steps {
+  const steps = { trigger: given.trigger, actions: given.actions } as Steps
+  const fault = findFaultInSteps(steps) ?? (JSON.stringify(steps).length > longestSteps && 'The automation is too long')
+  if (fault) throw new TavrikError('API_VALIDATION_FAILED', fault)
+  const workedOn = getListIdsOfSteps(steps)
+  const isAdministrator = mayInOrganization(from, organizationId, 'updateOrganizationAutomations')
+  for (const id of uniq([...workedOn, ...getNamedListIds(steps)])) {
+    if (findOrganizationId(from.database, listPlace(id)) !== organizationId) throw new TavrikError('NOT_FOUND')
+    if (!isAdministrator) requireRight(from, listPlace(id), workedOn.includes(id) ? 'updateListAutomations' : 'getListEntries')
+  }
+  return steps
+}
+
+export function changeAutomation(
+  call: Writing & { identifiers: Named },
+  valuesFor: (before: Automation) => Partial<Automation>,
+): { result: Automation; changes: Change[] } {
+  const { database, identifiers, now } = call
+  const before = getSeen(call, identifiers)
+  const isAllowed =
+    mayInOrganization(call, before.organizationId, 'updateOrganizationAutomations') ||
+    listIdsOf(database, before).every(id => mayInList(call, id, 'updateListAutomations'))
+  if (!isAllowed) throw new TavrikError('FORBIDDEN')
+  if (before.deprecated_at) throw new TavrikError('RESOURCE_ALREADY_DEPRECATED')
+  const after = automations.change(database, before.id as number, { ...valuesFor(before), updated_at: now })
+  return { result: after, changes: [{ resource: 'AUTOMATION', before, after }] }
+}

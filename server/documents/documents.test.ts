@@ -1,0 +1,86 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { Awareness, applyAwarenessUpdate, encodeAwarenessUpdate, removeAwarenessStates } from 'y-protocols/awareness'
+import * as Y from 'yjs'
+import { longestDocument } from '#contract/documents'
+import { toBase64 } from '#shared/documents/base64'
+import { openText } from '#shared/documents/testing'
+import { openDocument } from './testing'
+
+type Text = ReturnType<typeof openText>
+
+test.each<[string, (text: Text) => Uint8Array | string]>([
+  ['no base64', () => '§§'],
+  ['other bytes', () => Uint8Array.of(9, 9, 9)],
+  ['half an update', text => text.addLine('Second line').slice(0, 30)],
+  ['another fragment', ({ doc, change }) => change(() => doc.getMap('hidden').set('a', 1))],
+  ['something that no editor reads', ({ doc, change }) => change(() => doc.getXmlFragment('default').push([new Y.Map() as never]))],
+  ['what builds on unsaved text', text => text.addLine('Dropped') && text.addLine('Later')],
+  ['too much', text => text.addLine('a'.repeat(longestDocument))],
+])('%s is refused, and the text stays', async (_case, make) => {
+  const { ask, workspaceId, getContent } = await openDocument()
+  const text = openText()
+  await ask('PUT documents/:workspaceId', { update: toBase64(text.addLine('Agenda')) }, { workspaceId })
+  const [before, made] = [getContent(), make(text)]
+  const answer = await ask('PUT documents/:workspaceId', { update: typeof made === 'string' ? made : toBase64(made) }, { workspaceId })
+  expect(answer).toMatchObject({ error: { statusCode: 400 } })
+  expect(getContent()).toEqual(before)
+})
+
+test('over the socket a reader changes nothing, and a stranger hears nothing', async () => {
+  const { act, workspaceId, share, listen, signInSample, getContent } = await openDocument()
+  const text = openText()
+  await act('UPDATE_DOCUMENT', { workspaceId }, { update: toBase64(text.addLine('Agenda')) })
+  const strangerToken = signInSample('jonas')
+  const stranger = await listen(strangerToken)
+  const stateVectors = [{ workspaceId, stateVector: Uint8Array.of(0) }]
+  stranger.say({ messagetype: 'push', modelName: 'documentStateVectors', data: { stateVectors }, accessToken: strangerToken })
+  await expect.poll(() => stranger.heard).toEqual([{ messagetype: 'push', modelName: 'documentStateVectors', data: { stateVectors: [] } }])
+
+  const accessToken = await share('readOnlyWorkspaceUser')
+  const { say, heard } = await listen(accessToken)
+  for (const update of [text.encode(), text.change(() => text.lines()[0]?.delete(0, 1))])
+    say({ messagetype: 'push', modelName: 'document', data: { workspaceId, update }, accessToken })
+  await expect
+    .poll(() => heard.filter(({ messagetype }) => messagetype === 'error'))
+    .toMatchObject([{ error: { statusCode: 403 }, incomingMessage: { modelName: 'document', data: { workspaceId } } }])
+  expect(openText(getContent()).getText()).toBe('Agenda')
+})
+
+test('everybody tells of his own caret only', async () => {
+  const { token, workspaceId, share, listen, userOf, signInSample } = await openDocument()
+  async function enter(accessToken: string) {
+    const awareness = new Awareness(new Y.Doc())
+    onTestFinished(() => awareness.destroy())
+    awareness.setLocalStateField('user', { id: userOf(accessToken)?.id })
+    const { say, heard } = await listen(accessToken)
+    return {
+      awareness,
+      tell: (...ids: number[]) =>
+        say({ messagetype: 'push', modelName: 'documentAwareness', data: { workspaceId, update: encodeAwarenessUpdate(awareness, ids) }, accessToken }),
+      /** The others whom it knows of after all that it has heard. */
+      look() {
+        for (const message of heard)
+          if ('modelName' in message && message.modelName === 'documentAwareness') applyAwarenessUpdate(awareness, message.data.update, null)
+        return [...awareness.getStates().keys()].slice(1)
+      },
+    }
+  }
+  const [mara, jonas, watcher] = [await enter(token), await enter(await share('readOnlyWorkspaceUser')), await enter(signInSample())]
+  const [maraId, jonasId] = [mara.awareness.clientID, jonas.awareness.clientID]
+  mara.tell(maraId)
+  await expect.poll(jonas.look).toEqual([maraId])
+
+  removeAwarenessStates(jonas.awareness, [maraId], 'connection closed')
+  jonas.tell(maraId, jonasId)
+  await expect.poll(watcher.look).toEqual([maraId, jonasId])
+  mara.awareness.setLocalState(null)
+  mara.tell(maraId)
+  await expect.poll(watcher.look).toEqual([jonasId])
+})
+
+test('a copy of a document has its text', async () => {
+  const { act, workspaceId, getContent } = await openDocument()
+  await act('UPDATE_DOCUMENT', { workspaceId }, { update: toBase64(openText().addLine('Agenda')) })
+  const { id } = await act('CLONE_WORKSPACE', { id: workspaceId }, {})
+  expect(openText(getContent(id as number)).getText()).toBe('Agenda')
+})

@@ -1,0 +1,65 @@
+/**
+ * Who has a document open, and where his caret is: passed on, and kept nowhere. An editor tells of all that it knows of; only what
+ * somebody says of himself is let through, or whoever loses his connection would take everybody's caret away.
+ */
+import { defineService } from '../service'
+
+/** The state of one open editor: JSON, and null when it was closed. `bytes` is all of it as it came. */
+interface Told {
+  clientId: number
+  state: { user?: { id?: unknown } } | null
+  bytes: Uint8Array
+}
+
+/** Of more open editors the longest silent are forgotten. */
+const mostKnown = 10_000
+/** So that their number is one byte. Nobody has more windows. */
+const mostTold = 127
+
+/** A count; then for each its id, its clock and its state after the length of that. Numbers come seven bits a byte, the lowest first. */
+function readAll(update: Uint8Array): Told[] {
+  let at = 0
+  function readNumber(): number {
+    for (let number = 0, weight = 1; at < update.length; weight *= 128) {
+      const byte = update[at++] as number
+      number += (byte % 128) * weight
+      if (byte < 128) return number
+    }
+    throw new Error('It ends too early')
+  }
+  const all: Told[] = []
+  for (let left = readNumber(); left > 0; left--) {
+    const from = at
+    const [clientId, , length] = [readNumber(), readNumber(), readNumber()]
+    const state = JSON.parse(new TextDecoder().decode(update.subarray(at, at + length)))
+    at += length
+    if (at > update.length) throw new Error('It ends too early')
+    all.push({ clientId, state, bytes: update.subarray(from, at) })
+  }
+  return all
+}
+
+export const presence = defineService(() => {
+  const owners = new Map<string, number>()
+
+  function isOwn(userId: number, workspaceId: number, { clientId, state }: Told): boolean {
+    const key = `${workspaceId} ${clientId}`
+    const owner = owners.get(key)
+    if (state === null) return owner === userId
+    if (state.user?.id !== userId || (owner ?? userId) !== userId) return false
+    owners.delete(key)
+    owners.set(key, userId)
+    if (owners.size > mostKnown) owners.delete(owners.keys().next().value as string)
+    return true
+  }
+
+  return {
+    /** What this person says of his own editors, if anything. Throws for what can't be read. */
+    findOwn(userId: number, workspaceId: number, update: Uint8Array): Uint8Array | undefined {
+      const own = readAll(update)
+        .filter(told => isOwn(userId, workspaceId, told))
+        .slice(0, mostTold)
+      return own.length ? Buffer.concat([Uint8Array.of(own.length), ...own.map(({ bytes }) => bytes)]) : undefined
+    },
+  }
+})

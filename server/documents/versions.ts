@@ -1,0 +1,24 @@
+import type { IdentifiersFor } from '#contract/define'
+import type { DocumentVersion } from '#contract/documents'
+import { TavrikError } from '#shared/errors'
+import type { Change } from '../action'
+import { table } from '../core/table'
+import type { Writing } from '../lists/rights'
+import type { Database } from '../runtime'
+import { requireDocument } from './documents'
+
+type Named = IdentifiersFor<'DOCUMENT_VERSION'>
+
+export const versions = table<DocumentVersion>('documentVersions')
+
+export const findVersion = (database: Database, { workspaceId, uuid }: Named): DocumentVersion | undefined =>
+  versions.findAll(database, 'workspaceId = ? AND uuid = ?', workspaceId, uuid)[0]
+
+export function changeVersion(call: Writing & { identifiers: Named }, values: Partial<DocumentVersion>): { result: DocumentVersion; changes: Change[] } {
+  const { database, identifiers, now } = call
+  requireDocument(call, identifiers.workspaceId, 'updateDocuments')
+  const before = findVersion(database, identifiers)
+  if (!before || before.deprecated_at) throw new TavrikError('NOT_FOUND', 'There is no such version')
+  const after = versions.change(database, before.id as number, { ...values, updated_at: now })
+  return { result: after, changes: [{ resource: 'DOCUMENT_VERSION', before, after }] }
+}

@@ -1,0 +1,59 @@
+import { createHmac } from 'node:crypto'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { activityTypes } from '#shared/constants/data-model/activities'
+import { createUUID } from '#shared/random'
+import { openList } from '../lists/testing'
+
+function setUpVideoService(): void {
+  vi.stubEnv('TAVRIK_MEETING_DOMAIN', 'video.example.org')
+  vi.stubEnv('TAVRIK_MEETING_SECRET', 'green7kettle')
+  onTestFinished(() => void vi.unstubAllEnvs())
+}
+
+test('without a video service nothing begins, and the error says what to set', async () => {
+  const { ask, listId } = await openList()
+  expect((await ask('POST meetings', { listId })).error?.message).toContain('TAVRIK_MEETING_DOMAIN')
+  expect(await ask('GET users/me/meetings')).toEqual({ meetings: [] })
+})
+
+test('a meeting from its invitation to its end', async () => {
+  setUpVideoService()
+  const { ask, listId, list, share, listen } = await openList()
+  const jonas = await share('jonas', 'listUser')
+  const { heard } = await listen(jonas.token)
+  const link = { meetingUuid: createUUID() }
+  const join = async () => (await jonas.ask('POST meetings/:meetingUuid/join', link)).error?.code
+  expect(await join()).toBe('C2')
+
+  const begun = await ask('POST meetings', { listId, meetingPrototype: { uuid: link.meetingUuid } })
+  const joined = await jonas.ask('POST meetings', { listId })
+  expect(joined).toMatchObject({ meeting: { uuid: link.meetingUuid, name: 'Tasks', listId }, domain: 'video.example.org', roomName: begun.roomName })
+  const [head, claims = '', signature] = joined.jwt?.split('.') ?? []
+  expect(signature).toBe(createHmac('sha256', 'green7kettle').update(`${head}.${claims}`).digest('base64url'))
+  expect(JSON.parse(Buffer.from(claims, 'base64url').toString())).toMatchObject({ room: begun.roomName, context: { user: { id: String(jonas.userId) } } })
+  await expect.poll(() => heard).toContainEqual({ messagetype: 'sync', modelName: 'meetings' })
+  expect(await jonas.ask('GET users/me/meetings')).toEqual({ meetings: [begun.meeting] })
+
+  expect(await jonas.ask('DELETE meetings/:meetingUuid', link)).toMatchObject({ error: { statusCode: 403 } })
+  await ask('DELETE meetings/:meetingUuid', link)
+  await ask('DELETE meetings/:meetingUuid', link)
+  expect([await join(), await jonas.ask('GET users/me/meetings')]).toEqual(['MEETING1', { meetings: [] }])
+  const { activities } = await ask('GET lists/:listAllId/activities', list)
+  expect(activities.filter(({ type }) => type === activityTypes.TYPE.MEETING).map(({ changedData }) => changedData)).toMatchObject([
+    { ended: true, started_at: begun.meeting.created_at, ended_at: expect.any(String), participants: [{ id: begun.meeting.created_by }, { id: jonas.userId }] },
+    { ended: false },
+  ])
+})
+
+test.each([
+  ['who only reads', 'readOnlyListUser', 403, 1],
+  ['a stranger', undefined, 404, 0],
+])('%s begins and ends none', async (_who, roleId, statusCode, seen) => {
+  setUpVideoService()
+  const { ask, listId, share } = await openList()
+  const jonas = await share('jonas', roleId)
+  const { meeting } = await ask('POST meetings', { listId })
+  const answers = [await jonas.ask('POST meetings', { listId }), await jonas.ask('DELETE meetings/:meetingUuid', { meetingUuid: meeting.uuid })]
+  expect(answers).toMatchObject([{ error: { statusCode } }, { error: { statusCode } }])
+  expect((await jonas.ask('GET users/me/meetings')).meetings).toHaveLength(seen)
+})

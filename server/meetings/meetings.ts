@@ -1,0 +1,104 @@
+/**
+ * A workspace or list has one meeting at a time. Who may write in its chat may begin one. Its uuid is its invitation: the members
+ * see it, and whoever is signed in and was given it may join. So it stands in no activity, which guests may read.
+ */
+import { randomBytes } from 'node:crypto'
+import { union } from 'es-toolkit'
+import { checked } from '#contract/check'
+import type { BodyOf } from '#contract/define'
+import type { JoinedMeeting, Meeting } from '#contract/meetings'
+import type { User } from '#contract/users'
+import { activityTypes } from '#shared/constants/data-model/activities'
+import { TavrikError } from '#shared/errors'
+import { createUUID } from '#shared/random'
+import { isWorkspacePrivateChat } from '#shared/resource-types'
+import type { Change } from '../action'
+import { addActivity, placeOf } from '../activities/records'
+import { table } from '../core/table'
+import { getRecord } from '../lists/records'
+import { type From, findPlacesOf, findRight, permits, requireRight, type Writing } from '../lists/rights'
+import type { Database } from '../runtime'
+import type { Admit } from './video-service'
+
+interface Row extends Omit<Meeting, 'workspaceId' | 'listId' | 'ended_at'> {
+  id: number
+  workspaceId?: number | null
+  listId?: number | null
+  ended_at?: string | null
+  /** Can't be guessed, nor told from the invitation. */
+  roomName: string
+  participantIds: number[]
+}
+type Call = Writing & { user: User }
+type Done<T> = { result: T; changes: Change[] }
+
+const { TYPE, CREATED_IN } = activityTypes
+const meetings = table<Row>('meetings', { objects: ['participantIds'] })
+
+const toMeeting = ({ uuid, name, workspaceId, listId, created_by, created_at, ended_at }: Row): Meeting => ({
+  ...{ uuid, name, created_by, created_at },
+  ...(listId ? { listId } : { workspaceId: workspaceId as number }),
+  ...(ended_at && { ended_at }),
+})
+
+export function findOngoing(from: From, userId: number): Meeting[] {
+  const { workspaceIds, listIds } = findPlacesOf(from.database, userId)
+  return meetings
+    .findAll(from.database, 'ended_at IS NULL ORDER BY id')
+    .filter(({ listId, workspaceId }) => (listId ? listIds.includes(listId) : workspaceIds.includes(workspaceId as number)))
+    .filter(row => permits(findRight(from, placeOf(row)), row.listId ? 'getListActivities' : 'getWorkspaceActivities'))
+    .map(toMeeting)
+}
+
+function getRow(database: Database, uuid: string): Row {
+  const [row] = meetings.findAll(database, 'uuid = ?', uuid)
+  if (!row) throw new TavrikError('NOT_FOUND', 'This meeting has not begun')
+  return row
+}
+
+/** Its beginning and its end each stand in its chat. */
+function announce(call: Call, row: Row, before?: Row): Change[] {
+  const { listId, workspaceId, created_at: started_at, ended_at, participantIds } = row
+  const changedData = { started_at, ended_at, ended: Boolean(ended_at), participants: participantIds.map(id => ({ id })), chatMessages: [] }
+  const place = listId ? { created_in: CREATED_IN.LIST, listId } : { created_in: CREATED_IN.WORKSPACE, workspaceId }
+  return [{ resource: 'MEETING', before: before && toMeeting(before), after: toMeeting(row) }, addActivity(call, { type: TYPE.MEETING, ...place, changedData })]
+}
+
+export function join({ database, user, now }: Call, admit: Admit, uuid: string): Done<JoinedMeeting> {
+  const row = getRow(database, uuid)
+  if (row.ended_at) throw new TavrikError('MEETING_ENDED')
+  meetings.change(database, row.id, { participantIds: union(row.participantIds, [user.id]) })
+  return { result: { meeting: toMeeting(row), ...admit(user, row.roomName, now) }, changes: [] }
+}
+
+const isShort = (text?: string) => text === undefined || (text !== '' && text.length <= 200)
+const prototype = { uuid: { type: ['string', 'absent'], customCheck: isShort }, name: { type: ['string', 'absent'], customCheck: isShort } } as const
+
+export function joinOrCreate(call: Call, admit: Admit, wanted: BodyOf<'POST meetings'>): Done<JoinedMeeting> {
+  const { database, user, now } = call
+  if (wanted.meetingUuid) return join(call, admit, wanted.meetingUuid)
+  const [listId, workspaceId] = wanted.listId ? [wanted.listId, null] : [null, wanted.workspaceId ?? null]
+  if (!listId && !workspaceId) throw new TavrikError('API_VALIDATION_FAILED', 'A meeting belongs to a workspace or a list')
+  const place = placeOf({ listId, workspaceId })
+  requireRight(call, place, listId ? 'createListActivities' : 'createWorkspaceActivities')
+  const [ongoing] = meetings.findAll(database, 'ended_at IS NULL AND listId IS ? AND workspaceId IS ?', listId, workspaceId)
+  if (ongoing) return join(call, admit, ongoing.uuid)
+
+  const { uuid = createUUID(), name = getRecord(database, listId ? 'lists' : 'workspaces', place.resourceId).name } = checked(
+    wanted.meetingPrototype ?? {},
+    prototype,
+  )
+  const roomName = randomBytes(16).toString('hex')
+  const row = meetings.add(database, { uuid, name, listId, workspaceId, roomName, participantIds: [user.id], created_by: user.id, created_at: now })
+  return { ...join(call, admit, uuid), changes: announce(call, row) }
+}
+
+/** For whoever began it, for those who administer its place, and for both people of a private chat. */
+export function end(call: Call, uuid: string): Done<null> {
+  const { database, user, now } = call
+  const row = getRow(database, uuid)
+  const isPrivate = row.workspaceId && isWorkspacePrivateChat(getRecord(database, 'workspaces', row.workspaceId))
+  const permission = row.listId ? 'updateList' : isPrivate ? 'getWorkspace' : 'updateWorkspace'
+  if (row.created_by !== user.id) requireRight(call, placeOf(row), permission)
+  return { result: null, changes: row.ended_at ? [] : announce(call, meetings.change(database, row.id, { ended_at: now }), row) }
+}

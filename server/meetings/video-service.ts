@@ -1,0 +1,37 @@
+/**
+ * The service at which meetings take place. Whoever runs this server sets it up, in the environment or in `settings.json`:
+ * TAVRIK_MEETING_DOMAIN ("meeting_domain"), its host name; and where it asks for tokens TAVRIK_MEETING_APP_ID and TAVRIK_MEETING_SECRET.
+ */
+import { createHmac } from 'node:crypto'
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { JoinedMeeting } from '#contract/meetings'
+import type { User } from '#contract/users'
+import { TavrikError } from '#shared/errors'
+import type { Runtime } from '../runtime'
+
+/** In seconds. It is shown once, at the door. */
+const tokenLife = 3600
+
+const encoded = (part: object) => Buffer.from(JSON.stringify(part)).toString('base64url')
+
+/** Gives somebody what he needs to enter a room. */
+export type Admit = (user: User, roomName: string, now: string) => Omit<JoinedMeeting, 'meeting'>
+
+export function getVideoService({ folder }: Runtime): Admit {
+  const file = join(folder, 'settings.json')
+  const written = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {}
+  const [domain, appId = 'tavrik', secret] = ['meeting_domain', 'meeting_app_id', 'meeting_secret'].map(
+    (name): string | undefined => process.env[`TAVRIK_${name.toUpperCase()}`] || written[name],
+  )
+  if (!domain)
+    throw new TavrikError('FEATURE_NOT_SUPPORTED_BY_APP', 'This server has no video service: set TAVRIK_MEETING_DOMAIN, or "meeting_domain" in settings.json')
+
+  return (user, roomName, now) => {
+    if (!secret) return { domain, roomName }
+    const exp = Math.floor(Date.parse(now) / 1000) + tokenLife
+    const claims = { iss: appId, aud: appId, sub: domain, room: roomName, exp, context: { user: { id: String(user.id), name: user.displayname } } }
+    const signed = `${encoded({ alg: 'HS256', typ: 'JWT' })}.${encoded(claims)}`
+    return { domain, roomName, jwt: `${signed}.${createHmac('sha256', secret).update(signed).digest('base64url')}` }
+  }
+}
