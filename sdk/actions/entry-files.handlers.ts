@@ -32,8 +32,9 @@ export default defineHandlers(() => ({
       const added = (files as StoredFile[]).filter(file => !held.some(({ id }) => id === file.id))
       return added.map(({ id: fileId }) => ({ action: 'DEPRECATE_LIST_ENTRY_FILE', identifiers, payload: { fileId, elementUuid } }))
     },
-    async save({ data, ask, identifiers, payload: { files, elementUuid } }) {
-      const ids = [...filesIn(data.get('LIST_ENTRY', identifiers), elementUuid), ...(files as StoredFile[])].map(({ id }) => id)
+    async save({ ask, identifiers, payload: { files, elementUuid } }) {
+      // The request names all that are to stay, and what is held here may lack some.
+      const ids = [...filesIn(await getEntry(ask, identifiers), elementUuid), ...(files as StoredFile[])].map(({ id }) => id)
       const values: EntryValues = {}
       values[`${elementUuid}_files`] = [...new Set(ids)]
       return (await ask('PUT lists/:listAllId/entries/:entryAllId', values, at(identifiers))).entry
