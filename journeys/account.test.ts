@@ -16,11 +16,15 @@ const devices = [
 ] as const
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).click()
-const choose = (page: Page, name: string) => page.getByRole('menu').getByText(name, { exact: true }).click()
 const reads = (page: Page, words: string | RegExp) => page.getByText(words).first().waitFor()
 const accountMenu = (page: Page) => page.getByRole('button', { name: /^(Account of|Konto von) / }).first()
 const follow = (page: Page, app: App, link: URL) => page.goto(app.url + link.pathname + link.search)
 const themeOf = (page: Page) => page.evaluate(() => /tavrik-([\w-]+)-theme(?!-)/.exec(document.body.className)?.[1])
+
+async function choose(page: Page, name: string): Promise<void> {
+  await page.getByRole('menu').getByText(name, { exact: true }).click()
+  await page.getByRole('menu').waitFor({ state: 'detached' })
+}
 
 async function fill(page: Page, fields: Record<string, string>): Promise<void> {
   for (const [label, value] of Object.entries(fields)) await page.getByLabel(label, { exact: true }).fill(value)
@@ -148,8 +152,9 @@ test('signing out with unsent changes asks first, and the other windows follow o
   const other = await page.context().newPage()
   await other.goto(`${app.url}/profile`)
   await other.getByLabel('Full name').waitFor()
-  await page.waitForFunction(async () => Boolean(await navigator.serviceWorker.ready))
+  await page.evaluate(async () => void (await navigator.serviceWorker.ready))
   await page.reload()
+  await accountMenu(page).waitFor()
 
   app.faults.cut(true)
   await fill(other, { 'Full name': 'Anja Holm' })
@@ -305,4 +310,25 @@ test('a new version waits for a step at which nothing typed is lost, and then sa
   await reads(page, 'Update complete')
   await reads(page, 'Order the ropes')
   expect(loads).toHaveBeenCalledOnce()
+})
+
+test('what can’t be loaded says so over a screen that stays, and only a button loads the page anew', async () => {
+  const app = await openApp()
+  const blocked = /user\.settings\.lazy/
+  const page = await app.visit('/home', { serviceWorkers: 'block' }, page => page.route(blocked, route => route.abort()))
+  const error = page.getByRole('heading', { name: 'Something went wrong' })
+  await useMenu(page, 'Settings')
+  await error.waitFor()
+  const loads = vi.fn()
+  page.on('load', loads)
+  await page.keyboard.press('Escape')
+  await error.waitFor({ state: 'detached' })
+  await useMenu(page, 'Settings')
+  await error.waitFor()
+  expect(loads).not.toHaveBeenCalled()
+
+  await page.unroute(blocked)
+  await Promise.all([page.waitForEvent('load'), press(page, 'Try again')])
+  await useMenu(page, 'Settings')
+  await page.getByLabel('Full name').waitFor()
 })

@@ -20,7 +20,8 @@ test('an unknown address leads to the start, and what was blocked on the way can
 test('a newer build opens with the next page, also without the server, and open pages keep the files of theirs', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'tavrik-client-'))
   onTestFinished(() => rm(folder, { recursive: true }))
-  await cp(client, folder, { recursive: true })
+  // Without the packed copies, which would stay those of the old build.
+  await cp(client, folder, { recursive: true, filter: path => !/\.(br|gz)$/.test(path) })
   const app = await openApp({ client: folder })
   const page = await app.visit('/profile')
   await page.getByLabel('Full name').click()

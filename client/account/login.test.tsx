@@ -26,6 +26,7 @@ function openLogin(nextState?: string) {
     .provide('TavrikStore', { login, accessToken: nobody, currentUser: nobody } as never)
     .provide('TavrikRouter', router)
     .provide('DesktopShell', {})
+    .provide('TavrikHistoryService', { getLastState: () => undefined } as never)
     .provide('TavrikLanguageService', { getSelectedLanguage: () => ({ name: 'English' }) } as never)
     .provide('ToastService', {} as never)
     .provide('TavrikUiDialogService', { getDockSettingsForKey: () => ({ dockMode: 'none' }) } as never)

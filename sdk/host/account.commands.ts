@@ -1,5 +1,5 @@
 /** Signing in and out, and what else changes who somebody is to the server. */
-import { isEqual } from 'es-toolkit'
+import { delay, isEqual } from 'es-toolkit'
 import { accountRequests, type PasswordAccess } from '#contract/accounts'
 import { type AnswerOf, commands, string, type } from '#contract/define'
 import type { User } from '#contract/users'
@@ -41,6 +41,9 @@ declare module '#contract/define' {
   interface Commands extends AccountCommands {}
 }
 type AccountCommands = typeof accountCommands
+
+/** On a line that has died without a word, nobody is kept from leaving for longer. */
+const longestFarewell = 3000
 
 /** After these the server does not know the token any more, or has nobody for it. */
 const isRefused = (error: unknown) => error instanceof TavrikError && [401, 403].includes(error.toRecord().statusCode)
@@ -113,7 +116,7 @@ export default defineCommands(collaborators => {
     },
     async logout() {
       // Whoever is offline signs out here at least. The server ends the session when nobody uses it.
-      await tavrikFetch('POST auth/logout').catch(() => {})
+      await Promise.race([tavrikFetch('POST auth/logout').catch(() => {}), delay(longestFarewell)])
       await optimisticState.clearQueue()
       return internalLogout()
     },

@@ -1,6 +1,7 @@
 import { component, text } from '#client/core'
 import { isTransparentBackground } from '#client/shell'
 import { ListSection, SwitchRow } from '#client/ui'
+import { backgroundTypes } from '#shared/constants/data-model/backgrounds'
 import { ChoiceRow } from '../choice-row'
 
 const choices = [
@@ -13,9 +14,11 @@ const choices = [
 export const DarkThemeSettings = component('tavrikDarkThemeSettings', (_, scope) => {
   const backgrounds = scope.service('BackgroundsService')
   const { settings$, activeBackground$, updateUserBackgroundSettings } = backgrounds
+  /** The platform's themes are dark, whatever was chosen before. */
+  const hasOwnColors = () => activeBackground$.getValue()?.type === backgroundTypes.ADMIN_THEMES
   const chosen$ = scope.ComputedObservableValue(() => {
     const { dark, backgroundId } = settings$.getValue()
-    const shown = dark ?? (backgroundId ? backgrounds.isActiveBackgroundDark() : null)
+    const shown = hasOwnColors() || (dark ?? (backgroundId ? backgrounds.isActiveBackgroundDark() : null))
     return choices.find(choice => choice.dark === shown) ?? choices[0]
   })
   const items = () =>
@@ -31,7 +34,7 @@ export const DarkThemeSettings = component('tavrikDarkThemeSettings', (_, scope)
     return (
       <ListSection footer={text('APPEARANCE.HINT')}>
         <ChoiceRow title={text('APPEARANCE.THEME')} value={text(chosen$.getValue().title)} items={items} />
-        {backgrounds.areTransparentThemesSupported() && Boolean(settings$.getValue().backgroundId) && (
+        {backgrounds.areTransparentThemesSupported() && Boolean(settings$.getValue().backgroundId) && !hasOwnColors() && (
           <SwitchRow
             title={text('BACKGROUNDS.TRANSPARENT')}
             value={settings$.getValue().transparent ?? Boolean(active && isTransparentBackground(active))}

@@ -59,7 +59,7 @@ export interface AuthenticationService extends UserSettingsService {
   logout(): Promise<null>
   logoutOtherDevices(): Promise<null>
   sanitizeNextState(value: string | null | undefined): string | null
-  /** `nextState`: an address of this page, or the name of a state. */
+  /** `nextState`: an address of this page, or the name of a state. Without one it is where he was last, else the start. */
   getStateAfterLogin(nextState?: string | null): { state: string; params: object }
   onAfterLogin(given?: { nextState?: string | null }): Promise<void>
   /** A guest gets the few settings that he has. */
@@ -114,8 +114,11 @@ export function makeAuthenticationService(needed: Needs<(typeof authenticationNe
 
   function getStateAfterLogin(nextState?: string | null) {
     const wanted = findNextState(TavrikRouter, nextState)
-    const next = wanted && wanted.name !== 'logout' ? wanted : findNextState(TavrikRouter, '/')
-    return { state: next?.name ?? 'index', params: next?.params ?? {} }
+    if (wanted && wanted.name !== 'logout') return { state: wanted.name, params: wanted.params }
+    const { getLastState, getLastStateParams } = Injector.get('TavrikHistoryService')
+    const last = getLastState()
+    const state = typeof last === 'string' ? last : last?.name
+    return state ? { state, params: getLastStateParams() } : { state: findNextState(TavrikRouter, '/')?.name ?? 'index', params: {} }
   }
 
   async function onAfterLogin({ nextState }: { nextState?: string | null } = {}): Promise<void> {
