@@ -13,7 +13,10 @@ export function rightsOnList(scope: Scope, list: List) {
   const may = holds(scope, { listId: list.id })
   return {
     canUpdate: may('updateList'),
-    canMove: may('moveListToAnotherWorkspace') && findTargetsForList(injectorOf(scope), list).length > 0,
+    canLeave: may('moveListToAnotherWorkspace'),
+    get canMove(): boolean {
+      return this.canLeave && findTargetsForList(injectorOf(scope), list).length > 0
+    },
     canClone: may('getListEntries') && holds(scope, { workspaceId: list.workspaceId })('createListsInWorkspace'),
     canRead: may('getListEntries'),
     canArchive: may('deprecateList'),

@@ -25,6 +25,7 @@ export default defineStates(
     },
     index: {
       element: tavrikIsOnMobilePhone ? 'tavrik-mobile-home-screen' : 'tavrik-home-screen',
+      params: { scrollDownToWorkspaceById: { value: null, inherit: false } },
       redirectTo: after(['isAuthenticated'], (context, { isAuthenticated }) => (isAuthenticated || tavrikIsOnMobilePhone ? null : wayIn(context))),
       title: homeTitle,
       onEnter: ({ service }) => void service('NavigationBarParameterService').setParams({ title: homeTitle }),

@@ -1,0 +1,131 @@
+import { component, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import { ListBadge } from '#client/lists'
+import { Button, Empty, Loaded, type Loading, NothingFound, Notice, PlaceholderImage } from '#client/ui'
+import type { Workspace } from '#contract/lists'
+import { childrenByParent, findFolders, greetingAt, matching } from '../contents'
+import { cardsClass, Frame, Section, SkeletonSections } from '../frame'
+import { FolderSection, makeListDrags, sectionIdOf } from './folder-section'
+import { followElsewhere, OtherOrganizations } from './other-organizations'
+
+/** A phone's screen would show nothing else. */
+const mostRecent = tavrikIsOnMobilePhone ? 3 : undefined
+
+/** The lists that were opened last, and every folder of the selected organization with its lists. */
+export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
+  const [selection, cache] = [scope.service('SelectedOrganizationService'), scope.service('WorkspacesAndListsLiveCache')]
+  const [dialogs, urls] = [scope.service('TavrikUiDialogService'), scope.service('TavrikUrlService')]
+  const { currentUser$, isGuest } = scope.service('AuthenticationService')
+  const searchQuery$ = ObservableValue('')
+  const drags = makeListDrags(scope)
+  const elsewhere$ = followElsewhere(scope)
+  const children$ = scope.ComputedObservableValue(() => childrenByParent(selection.workspaces$.getValue()))
+  const hasFolders$ = scope.ComputedObservableValue(() => findFolders(selection.workspaces$.getValue(), '').length > 0)
+  const greeting$ = scope.ComputedObservableValue(() => text(greetingAt(new Date().getHours()), { user: currentUser$.getValue()?.fullname ?? 'Guest' }))
+
+  const state$ = scope.ComputedObservableValue((): Loading<readonly Workspace[]> => {
+    const error = cache.failure$.getValue()
+    // Until the organizations are known, the folders of all of them would show for a moment.
+    if (selection.isLoading$.getValue() && (!hasFolders$.getValue() || selection.selectedOrganizationId$.getValue() === undefined)) return { at: 'loading' }
+    if (error && !hasFolders$.getValue()) return { at: 'failed', error }
+    return { at: 'loaded', value: findFolders(selection.workspaces$.getValue(), searchQuery$.getValue()) }
+  })
+  const folders = { state$, reload: cache.reload, setValue: () => {} }
+  scope.own(selection.selectedOrganizationId$.onChange(() => searchQuery$.setValue('')))
+
+  const wantedId = peek(urls.state$).params.scrollDownToWorkspaceById
+  const scrollToWanted = () => scope.after(0, () => document.getElementById(sectionIdOf(wantedId))?.scrollIntoView({ block: 'nearest' }))
+  if (wantedId) scope.own(ObservableValue.when(state$, ({ at }) => at === 'loaded', scrollToWanted))
+
+  const create = () => dialogs.show('CreateResourceDialog')
+  async function createFolder(): Promise<void> {
+    const workspacePrototype = { resourceType: 'folder', organizationId: peek(selection.selectedOrganizationId$) }
+    const workspace = await dialogs.show('CreateWorkspaceDialog', { workspacePrototype })
+    if (workspace) void urls.goToResourceState({ workspace })
+  }
+
+  function drawRecent() {
+    const query = searchQuery$.getValue()
+    const lists = selection.recentLists$.getValue().filter(matching(query)).slice(0, mostRecent)
+    return (
+      lists.length > 0 && (
+        <Section title={text('HOME.RECENT')}>
+          <div class={cardsClass}>
+            {lists.map(list => (
+              <ListBadge key={list.uuid} list={list} subtitle={selection.workspacesById$.getValue()[list.workspaceId]?.name} />
+            ))}
+          </div>
+        </Section>
+      )
+    )
+  }
+
+  function drawFolders(shown: readonly Workspace[]) {
+    const children = searchQuery$.getValue().trim() ? {} : children$.getValue()
+    const tryAgain = (
+      <Button size="s" onPress={cache.reload}>
+        {text('UI.LOADED.TRY_AGAIN')}
+      </Button>
+    )
+    return (
+      <>
+        {cache.failure$.getValue() && (
+          <Notice kind="warning" action={tryAgain}>
+            {text('HOME.NOT_ALL_LOADED')}
+          </Notice>
+        )}
+        {drawRecent()}
+        {shown.map(folder => (
+          <FolderSection key={folder.uuid} workspace={folder} inside={children[folder.id as number]} drags={drags} />
+        ))}
+      </>
+    )
+  }
+
+  function drawEmpty() {
+    const image = <PlaceholderImage resourceType="workspace" />
+    if (isGuest()) return <Empty image={image} title={text('HOME.GUEST.TITLE')} text={text('HOME.GUEST.TEXT')} />
+    const name = selection.selectedOrganization$.getValue()?.name ?? ''
+    const isAllElsewhere = elsewhere$.getValue().length > 0
+    return (
+      <Empty image={image} title={isAllElsewhere ? text('HOME.EMPTY.TITLE_HERE', { name }) : text('HOME.EMPTY.TITLE')} text={text('HOME.EMPTY.TEXT')}>
+        <Button kind="primary" icon="plus" onPress={createFolder}>
+          {text('HOME.EMPTY.CREATE')}
+        </Button>
+      </Empty>
+    )
+  }
+
+  return () => {
+    const [hasFolders, query] = [hasFolders$.getValue(), searchQuery$.getValue().trim()]
+    const others = state$.getValue().at === 'loaded' && <OtherOrganizations elsewhere$={elsewhere$} />
+    const tools = !isGuest() && (
+      <>
+        <Button kind="quiet" icon="history" label={text('PLACES.OPEN_ARCHIVE')} onPress={() => dialogs.show('WorkspaceArchiveDialog')} />
+        {hasFolders && !tavrikIsOnMobilePhone && (
+          <Button kind="primary" icon="plus" onPress={create}>
+            {text('BUTTONS.CREATE')}
+          </Button>
+        )}
+      </>
+    )
+    const greeting = (
+      <p class="tavrik-workspaces__greeting" dir="auto">
+        {greeting$.getValue()}
+      </p>
+    )
+    return (
+      <Frame query$={searchQuery$} searchLabel={hasFolders ? text('HOME.SEARCH') : undefined} tools={tools} lead={greeting}>
+        {!hasFolders && others}
+        <Loaded
+          of={folders}
+          skeleton={<SkeletonSections />}
+          nothingFound={hasFolders && <NothingFound text={text('HOME.NOTHING_FOUND', { query })} onClear={() => searchQuery$.setValue('')} />}
+          empty={drawEmpty()}
+        >
+          {drawFolders}
+        </Loaded>
+        {hasFolders && others}
+      </Frame>
+    )
+  }
+})

@@ -1,0 +1,52 @@
+/** What the bar says about the open list. One that has nothing to say takes no room. */
+import { component, type Observable, peek, text } from '#client/core'
+import { describeError } from '#client/shell'
+import { Button, DialogToggle, load, MenuToggle, tip } from '#client/ui'
+import type { List } from '#contract/lists'
+import { TavrikError } from '#shared/errors'
+
+type OfList = { list$: Observable<List> }
+
+export const ListSubscriptionTextbutton = component<OfList>('tavrikListSubscriptionTextbutton', ({ list$ }, scope) => {
+  if (!scope.service('appConfig').get('supportsListSubscriptions') || scope.service('AuthenticationService').isGuest()) return () => null
+  const model = scope.service('SubscriptionModelService')
+  const uuid$ = scope.ComputedObservableValue(() => list$.getValue().uuid)
+  const subscription = load(scope, [uuid$], model.getListSubscriptionForMe)
+  scope.own(scope.service('ApplicationEventBus').on('socket::push::subscriptions', subscription.reload))
+
+  const tell = (error: unknown) =>
+    scope.service('ToastService').error(text('PLACES.STILL_SUBSCRIBED', { list: peek(list$).name }), { message: describeError(TavrikError.from(error)) })
+  const unsubscribe = () => model.deleteListSubscriptionForMe(peek(uuid$)).then(subscription.reload, tell)
+
+  return () => {
+    const state = subscription.state$.getValue()
+    if (state.at !== 'loaded' || !state.value) return null
+    return (
+      <MenuToggle
+        heading={text('LIST_UNSUBSCRIBE_DROPDOWN.HEADING')}
+        items={() => [{ title: text('PLACES.UNSUBSCRIBE'), icon: 'bell-off', onPress: unsubscribe }]}
+      >
+        <Button kind="quiet" icon="bell" {...tip(text('LIST_UNSUBSCRIBE_DROPDOWN.IS_SUBSCRIBED', { list: list$.getValue().name }))}>
+          {text('SUBSCRIBED')}
+        </Button>
+      </MenuToggle>
+    )
+  }
+})
+
+/** Where nothing opens behind it, it only says so. */
+export const ListPublicTextButton = component<OfList>('tavrikListPublicTextButton', ({ list$ }, scope) => {
+  const { get, getInContext } = scope.service('appConfig')
+  const makeDialog = get('supportsPublicListAccess') ? getInContext('PublishListDialog') : null
+  return () => {
+    if (!list$.getValue().isPublic) return null
+    if (!makeDialog) return <span class="ui-meta">{text('PUBLISHED')}</span>
+    return (
+      <DialogToggle opens={() => makeDialog({ list: peek(list$) })}>
+        <Button kind="quiet" icon="world">
+          {text('PUBLISHED')}
+        </Button>
+      </DialogToggle>
+    )
+  }
+})
