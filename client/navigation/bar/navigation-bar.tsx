@@ -62,7 +62,7 @@ export const NavigationBar = component<NavigationBarProps>('tavrikNavigationBar'
       {title$.getValue() ?? list$.getValue()?.name ?? getParams().title}
     </h1>
   )
-  const drawPath = () => (tavrikIsOnMobilePhone ? <WayBack path$={path$} /> : <Path path$={path$} most={narrowerThan$.getValue().length ? 1 : 3} />)
+  const drawPath = () => (tavrikIsOnMobilePhone ? <WayBack path$={path$} /> : <Path path$={path$} most={narrowerThan$.getValue().length ? 1 : 2} />)
 
   return () => {
     const hasSecondLine = portals.isFilled(regions.tabSelection) || portals.isFilled(regions.viewSpecific)

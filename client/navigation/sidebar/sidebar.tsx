@@ -26,10 +26,7 @@ export const NavigationSidebar = component('tavrikNavigationSidebar', (_, scope)
     isFocusLost = false
     return undefined
   })
-  const dock = (isDocked: boolean) => {
-    isFocusLost = true
-    setDocked(isDocked)
-  }
+  scope.own(isDocked$.onChange(() => (isFocusLost = Boolean(document.activeElement?.closest('.tavrik-navigation-sidebar, .tavrik-navigation-dialog')))))
 
   const drawWhole = () => (
     <>
@@ -40,7 +37,7 @@ export const NavigationSidebar = component('tavrikNavigationSidebar', (_, scope)
           class="tavrik-navigation-sidebar__fold"
           icon="layout-sidebar-left-collapse"
           label={text('NAVIGATION.UNDOCK')}
-          onPress={() => dock(false)}
+          onPress={() => setDocked(false)}
         />
         <CreateButton />
       </div>

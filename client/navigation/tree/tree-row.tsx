@@ -1,4 +1,4 @@
-import { component, type Observable, peek, stateLink, text } from '#client/core'
+import { component, type Observable, peek, stateLink, tavrikIsOnMobile, text } from '#client/core'
 import { Button, classes, Icon, ResourceIcon } from '#client/ui'
 import { findDialog } from '../offered-dialogs'
 import { isFolder, type Resource } from './nodes'
@@ -28,7 +28,8 @@ export const TreeRow = component<TreeRowProps>('tavrikNavigationTreeRow', (props
   const row$: Observable<Row> = scope.ComputedObservableValue(() => props.row$.getValue(), { distinctUntilChanged: true })
   const targetOf = ({ resourceType, resource }: Row) => urls.getResourceState({ [resourceType]: resource })
   const href$ = scope.ComputedObservableValue(() => urls.getHref(targetOf(row$.getValue())) ?? '')
-  const create = findDialog(scope, 'CreateResourceDialog')
+  // Where the buttons always show, one is enough: the menu offers it too.
+  const create = tavrikIsOnMobile ? undefined : findDialog(scope, 'CreateResourceDialog')
   const { hasPermissionsInResource } = scope.service('UserAccessService')
 
   function toggle(event: MouseEvent): void {
@@ -80,6 +81,7 @@ export const TreeRow = component<TreeRowProps>('tavrikNavigationTreeRow', (props
       <a
         {...rowAttributes(row)}
         href={href$.getValue()}
+        draggable={false}
         role="treeitem"
         aria-label={name}
         aria-level={row.depth + 1}

@@ -1,0 +1,216 @@
+/** Finding one's way, and keeping order in the tree: with a mouse, with keys alone, and with a finger. */
+import axe from 'axe-core'
+import type { Locator, Page } from 'playwright'
+import { expect, test } from 'vitest'
+import type { SampleName } from '../server/accounts/samples'
+import { openApp } from './testing'
+
+const atFirst = 'Clients .Rebrand .Signs Studio .Invoices'
+
+async function openStudio() {
+  const app = await openApp()
+  const ask = app.signIn()
+  const ids: Record<string, number> = {}
+  for (const [folder, lists] of Object.entries({ Clients: ['Rebrand', 'Signs'], Studio: ['Invoices'] })) {
+    const workspaceAllId = (await ask('POST workspaces', { name: folder })).id as number
+    ids[folder] = workspaceAllId
+    for (const name of lists) ids[name] = (await ask('POST workspaces/:workspaceAllId/lists', { name }, { workspaceAllId })).id as number
+  }
+  const errors: string[] = []
+  const visit = (device: Parameters<typeof app.visit>[1] = {}, name: SampleName = 'mara') =>
+    app.visitAs(name, '/home', device, async page => {
+      await page.emulateMedia({ reducedMotion: 'reduce' })
+      page.on('pageerror', ({ message }) => errors.push(message))
+      page.on('console', message => message.text().startsWith('Error in') && errors.push(message.text()))
+    })
+  return { app, ask, id: (name: string) => ids[name] as number, errors, visit }
+}
+
+const row = (page: Page, name: string) => page.getByRole('treeitem', { name, exact: true })
+const patience = { timeout: 15_000 }
+/** A dot for each level. */
+const showsTree = (page: Page, expected: string) =>
+  expect
+    .poll(() => page.getByRole('treeitem').evaluateAll(rows => rows.map(each => '.'.repeat(Number(each.ariaLevel) - 1) + each.ariaLabel).join(' ')), patience)
+    .toBe(expected)
+const showsPlace = (page: Page, expected: string) =>
+  expect.poll(async () => (await page.locator('.tavrik-navigation-bar__place').allTextContents()).join(), patience).toBe(expected)
+const canDrag = (page: Page) => page.locator('[tavrik-navigation-tree-drag-and-drop]').waitFor()
+const hasSettled = (page: Page) => page.locator('[data-drag-slot]').waitFor({ state: 'detached' })
+const hasFocus = (element: Locator) => expect.poll(() => element.evaluate(each => each === document.activeElement)).toBe(true)
+
+async function pointIn(element: Locator, sideways = 0) {
+  const { y, height } = (await element.boundingBox()) as { y: number; height: number }
+  return { x: 110 + sideways, y: y + height / 2 }
+}
+
+async function drag(page: Page, name: string, over: string, sideways = 0, beforeRelease?: () => Promise<unknown>): Promise<void> {
+  const start = await pointIn(row(page, name))
+  await page.mouse.move(start.x, start.y)
+  await canDrag(page)
+  await page.mouse.down()
+  await page.mouse.move(start.x, start.y + 6)
+  await page.locator('[data-drag-slot]').waitFor()
+  const end = await pointIn(row(page, over), sideways)
+  await page.mouse.move(end.x, end.y, { steps: 3 })
+  await beforeRelease?.()
+  await page.mouse.up()
+  await hasSettled(page)
+}
+
+async function findViolations(page: Page, within: string): Promise<string[]> {
+  await page.evaluate(axe.source)
+  await page.evaluate(() => Promise.allSettled(document.getAnimations().map(({ finished }) => finished)))
+  // The initials that stand in for a picture are no part of a control's name.
+  const options: axe.RunOptions = { resultTypes: ['violations'], rules: { 'label-content-name-mismatch': { enabled: false } } }
+  const { violations } = await page.evaluate(({ within, options }) => (window as unknown as { axe: typeof axe }).axe.run(within, options), { within, options })
+  return violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html.slice(0, 160)}`))
+}
+
+test('with a mouse people open, reorder, nest and take back, and every window follows', { timeout: 120_000 }, async () => {
+  const { ask, id, errors, visit } = await openStudio()
+  const [page, other] = [await visit(), await visit()]
+  await row(other, 'Rebrand').click()
+  await showsPlace(other, 'Clients/Rebrand')
+  expect(await row(other, 'Rebrand').getAttribute('aria-current')).toBe('page')
+
+  const opened = page.context().waitForEvent('page')
+  await row(page, 'Signs').click({ modifiers: ['Control'] })
+  await showsPlace(await opened, 'Clients/Signs')
+  await (await opened).close()
+
+  await drag(page, 'Rebrand', 'Invoices', 0, () => page.keyboard.press('Escape'))
+  await showsTree(page, atFirst)
+  for (const [name, over, sideways, expected] of [
+    ['Rebrand', 'Signs', 0, 'Clients .Signs .Rebrand Studio .Invoices'],
+    ['Rebrand', 'Studio', 0, 'Clients .Signs Studio .Rebrand .Invoices'],
+    ['Clients', 'Studio', 0, 'Studio .Rebrand .Invoices Clients .Signs'],
+    ['Studio', 'Clients', 34, 'Clients .Studio ..Rebrand ..Invoices .Signs'],
+  ] as const) {
+    await drag(page, name, over, sideways)
+    for (const each of [page, other]) await showsTree(each, expected)
+  }
+  expect(new URL(page.url()).pathname).toBe('/home')
+  await ask('PUT lists/:listAllId', { name: 'Brand' }, { listAllId: id('Rebrand') })
+  await showsPlace(other, 'Clients/Studio/Brand')
+
+  await page.locator('.ui-toast', { hasText: '“Studio” moved to “Clients”' }).getByRole('button', { name: 'Undo' }).click()
+  await showsTree(other, 'Studio .Brand .Invoices Clients .Signs')
+  await showsPlace(other, 'Studio/Brand')
+
+  await row(page, 'Signs').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Open in new tab' }).waitFor()
+  await page.keyboard.press('Escape')
+  await row(page, 'Studio').locator('.tavrik-navigation-tree__toggle').click()
+  await page.reload()
+  await showsTree(page, 'Studio Clients .Signs')
+  expect(await findViolations(other, '.ui-sidebar, .tavrik-navigation-bar-container')).toEqual([])
+  expect(errors).toEqual([])
+})
+
+test('with keys alone people walk the tree, move its rows, and put the sidebar away', { timeout: 120_000 }, async () => {
+  const { errors, visit } = await openStudio()
+  const page = await visit({ colorScheme: 'dark' })
+  const press = async (keys: string) => {
+    for (const key of keys.split(' ')) await page.keyboard.press(key)
+  }
+  await page.getByRole('navigation').getByRole('button', { name: 'Workspaces' }).focus()
+  for (const [keys, focused] of [
+    ['Tab', 'Clients'],
+    ['ArrowLeft ArrowDown', 'Studio'],
+    ['Home ArrowRight ArrowRight', 'Rebrand'],
+    ['End ArrowLeft', 'Studio'],
+    ['s i', 'Signs'],
+  ] as const) {
+    await press(keys)
+    await hasFocus(row(page, focused))
+  }
+  await press('Enter')
+  await showsPlace(page, 'Clients/Signs')
+
+  await canDrag(page)
+  for (const [name, keys, expected] of [
+    ['Signs', 'Space ArrowUp Escape', atFirst],
+    ['Signs', 'Space ArrowDown ArrowDown Space', 'Clients .Rebrand Studio .Invoices .Signs'],
+    ['Studio', 'Space ArrowUp Enter', 'Clients .Studio ..Invoices ..Signs .Rebrand'],
+  ] as const) {
+    await row(page, name).focus()
+    await press(keys)
+    await hasSettled(page)
+    await showsTree(page, expected)
+    await hasFocus(row(page, name))
+  }
+  await showsPlace(page, 'Clients/Studio/Signs')
+
+  await press('ContextMenu')
+  await page.getByRole('menuitem', { name: 'Move out of “Clients”' }).press('Enter')
+  await showsTree(page, 'Clients .Rebrand Studio .Invoices .Signs')
+  await page.getByRole('menu').waitFor({ state: 'detached' })
+  await press('ArrowDown')
+  await hasFocus(row(page, 'Invoices'))
+  expect(await findViolations(page, '.ui-sidebar, .tavrik-navigation-bar-container')).toEqual([])
+
+  await page.getByRole('button', { name: 'Hide sidebar' }).press('Enter')
+  await hasFocus(page.getByRole('button', { name: 'Open navigation' }))
+  await press('Enter')
+  await row(page, 'Rebrand').waitFor()
+  expect(await findViolations(page, '.ui-sidebar, [role=dialog]')).toEqual([])
+  await row(page, 'Rebrand').press('Enter')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await page.getByRole('heading', { name: 'Rebrand' }).waitFor()
+  await page.getByRole('button', { name: 'Open navigation' }).press('Enter')
+  await page.getByRole('button', { name: 'Keep sidebar open' }).press('Enter')
+  await hasFocus(page.getByRole('button', { name: 'Hide sidebar' }))
+  expect(errors).toEqual([])
+})
+
+test('on a phone the tree rises from the footer, and a finger that rests moves a row', { timeout: 120_000 }, async () => {
+  const { errors, visit } = await openStudio()
+  const page = await visit('phone')
+  const footer = page.getByRole('navigation').getByRole('button', { name: 'Workspaces' })
+  await footer.tap()
+  await canDrag(page)
+  expect(await findViolations(page, '.tavrik-footer, [role=dialog]')).toEqual([])
+
+  const finger = await page.context().newCDPSession(page)
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [await pointIn(row(page, 'Rebrand'))] })
+  await page.locator('[data-drag-slot]').waitFor()
+  for (const over of ['Studio', 'Invoices']) await finger.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [await pointIn(row(page, over))] })
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await hasSettled(page)
+  await showsTree(page, 'Clients .Signs Studio .Invoices .Rebrand')
+
+  await row(page, 'Rebrand').getByRole('button', { name: 'More' }).tap()
+  await page.getByRole('menuitem', { name: 'Move up' }).tap()
+  await showsTree(page, 'Clients .Signs Studio .Rebrand .Invoices')
+
+  await row(page, 'Rebrand').tap()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await page.getByRole('main').getByRole('link', { name: 'Home' }).tap()
+  await footer.waitFor()
+  expect(errors).toEqual([])
+})
+
+test('a guest of an organization sees where his shared work is, and moves nothing that he may not', { timeout: 120_000 }, async () => {
+  const { app, ask, id, errors, visit } = await openStudio()
+  const { uuid: userUUID } = await app.signIn(app.signInSample('jonas'))('GET auth/currentuser')
+  for (const name of ['Clients', 'Studio']) {
+    await ask('POST workspaces/:workspaceAllId/accesses', { uuid: crypto.randomUUID(), userUUID, roleId: 'workspaceUser' }, { workspaceAllId: id(name) })
+  }
+  const page = await visit({}, 'jonas')
+  await page.getByRole('navigation').getByRole('button', { name: 'Mara Lindqvist', exact: true }).click()
+  await showsTree(page, atFirst)
+
+  const line = page.locator('.tavrik-navigation-tree-drag-and-drop-row--before-anchor')
+  await drag(page, 'Rebrand', 'Invoices', 0, async () => {
+    await page.evaluate(() => new Promise(requestAnimationFrame))
+    expect(await line.count()).toBe(0)
+  })
+  await drag(page, 'Studio', 'Clients', 34)
+  await showsTree(page, atFirst)
+  // The order at the top is his own.
+  await drag(page, 'Clients', 'Studio', 0, () => line.waitFor())
+  await showsTree(page, 'Studio .Invoices Clients .Rebrand .Signs')
+  await showsTree(await visit(), atFirst)
+  expect(errors).toEqual([])
+})
