@@ -8,8 +8,8 @@ import { randomBase32 } from './one-time-codes'
 
 /** What SQLite keeps of an `Account`: truths as numbers, the rest of what it doesn't know as JSON. */
 type Kept<Numbers extends string> = Record<Numbers, number>
-type PersonRow = Omit<Account, 'displayname' | 'emails' | 'settings' | 'appInstances' | 'initials' | PersonTruths> &
-  Kept<PersonTruths> & { initials: string | null; settings: string; appTypes: string; isSample: number }
+type PersonRow = Omit<Account, 'displayname' | 'emails' | 'settings' | 'appInstances' | 'initials' | 'providers' | PersonTruths> &
+  Kept<PersonTruths> & { initials: string | null; settings: string; appTypes: string; providers: string; isSample: number }
 type PersonTruths = 'isImagePreferred' | 'isSuperAdmin' | 'isTwoFactorAuthenticationEnabled' | 'isPasswordGenerated'
 type EmailRow = Omit<EmailAddress, 'isPrimary' | 'isVerified'> & Kept<'isPrimary' | 'isVerified'>
 
@@ -19,7 +19,9 @@ export const makeShortId = () => `u${randomBase32(11).toLowerCase()}`
 export function readAccount(database: Database, id: number): Account | undefined {
   const row = database
     .prepare(
-      `SELECT users.*, password IS NULL AS isPasswordGenerated, twoFactorSecret IS NOT NULL AS isTwoFactorAuthenticationEnabled
+      `SELECT users.*, password IS NULL AS isPasswordGenerated, twoFactorSecret IS NOT NULL AS isTwoFactorAuthenticationEnabled,
+        (SELECT json_group_array(json_object('uuid', uuid, 'provider', provider)) FROM providers WHERE userId = users.id) AS providers,
+        (SELECT strftime('%Y-%m-%dT%H:%M:%fZ', created_at / 1000.0, 'unixepoch') FROM sessions WHERE userId = users.id AND delegate = 'apiKey') AS apiKeyCreated_at
       FROM users LEFT JOIN credentials ON userId = id WHERE id = ?`,
     )
     .get(id) as PersonRow | undefined
@@ -31,6 +33,7 @@ export function readAccount(database: Database, id: number): Account | undefined
     displayname: row.fullname,
     initials: row.initials ?? initialsOf(row.fullname),
     settings: JSON.parse(row.settings),
+    providers: JSON.parse(row.providers),
     appInstances: (JSON.parse(appTypes) as string[]).map(appType => ({ appType })),
     emails: emails.map(email => ({ ...email, isPrimary: email.isPrimary === 1, isVerified: email.isVerified === 1 })),
     isImagePreferred: row.isImagePreferred === 1,
@@ -101,5 +104,7 @@ export function forgetPerson(database: Database, userId: number, now: string): v
       timezone = NULL, settings = '{}', appTypes = '[]', isSuperAdmin = 0, deprecated_at = ? WHERE id = ?`,
     )
     .run(now, userId)
-  for (const table of ['emails', 'credentials', 'backupCodes', 'sessions']) database.prepare(`DELETE FROM ${table} WHERE userId = ?`).run(userId)
+  for (const table of ['emails', 'credentials', 'backupCodes', 'sessions', 'providers', 'newsletterReaders', 'oauthClients'])
+    database.prepare(`DELETE FROM ${table} WHERE userId = ?`).run(userId)
+  database.prepare('DELETE FROM webhooks WHERE created_by = ?').run(userId)
 }

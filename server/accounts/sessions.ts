@@ -1,14 +1,24 @@
-/** Who is signed in, one session a device. */
+/** Who is signed in: one session a device, and one for each program that acts for somebody. */
 import type { AnyCall } from '../routes'
 import type { Caller, Database } from '../runtime'
 import { readAccount } from './people'
 import { makeToken, readToken } from './tokens'
 
 const [minute, day] = [60_000, 86_400_000]
-/** A session ends when nobody used it for so long. */
+/** A device's session ends when nobody used it for so long. */
 const restsFor = 90 * day
 
-export interface NewSession {
+/** What acts in a person's place. It may not change how one gets into the account. */
+export interface Delegation {
+  delegate?: 'apiKey' | 'oauthClient'
+  /** Which of the OAuth clients. */
+  clientId?: number
+}
+declare module '../runtime' {
+  interface Caller extends Delegation {}
+}
+
+export interface NewSession extends Delegation {
   userId?: number
   /** The access whose password was given. */
   accessUuid?: string
@@ -16,33 +26,35 @@ export interface NewSession {
   device: string
 }
 
-export function openSession(database: Database, { userId, accessUuid, device }: NewSession): string {
+export function openSession(database: Database, { userId, accessUuid, device, delegate, clientId }: NewSession): string {
   const { name, token, hash } = makeToken()
   const now = Date.now()
-  database.prepare('DELETE FROM sessions WHERE used_at < ?').run(now - restsFor)
+  database.prepare('DELETE FROM sessions WHERE used_at < ? AND delegate IS NULL').run(now - restsFor)
   database
-    .prepare('INSERT INTO sessions (name, hash, userId, accessUuid, device, created_at, used_at) VALUES (?, ?, ?, ?, ?, ?, ?)')
-    .run(name, hash, userId ?? null, accessUuid ?? null, device.slice(0, 200), now, now)
+    .prepare('INSERT INTO sessions (name, hash, userId, accessUuid, device, delegate, clientId, created_at, used_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)')
+    .run(name, hash, userId ?? null, accessUuid ?? null, device.slice(0, 200), delegate ?? null, clientId ?? null, now, now)
   return token
 }
 
 export function findCaller(database: Database, token: string): Caller | undefined {
   const { name, fits } = readToken(token)
   const session = database.prepare('SELECT * FROM sessions WHERE name = ?').get(name) as
-    | { id: number; hash: string; userId: number | null; accessUuid: string | null; used_at: number }
+    | ({ id: number; hash: string; userId: number | null; accessUuid: string | null; used_at: number } & Delegation)
     | undefined
   const now = Date.now()
-  if (!session || !fits(session.hash) || session.used_at < now - restsFor) return undefined
+  if (!session || !fits(session.hash) || (!session.delegate && session.used_at < now - restsFor)) return undefined
   // Not with every request: reading must not wait for the disk.
   if (session.used_at < now - 10 * minute) database.prepare('UPDATE sessions SET used_at = ? WHERE id = ?').run(now, session.id)
   const user = session.userId === null ? undefined : readAccount(database, session.userId)
-  return { user, sessionId: session.id, accessUuid: session.accessUuid ?? undefined }
+  const delegation = session.delegate && { delegate: session.delegate, clientId: session.clientId ?? undefined }
+  return { user, sessionId: session.id, accessUuid: session.accessUuid ?? undefined, ...delegation }
 }
 
 export const endSession = (database: Database, sessionId: number) => database.prepare('DELETE FROM sessions WHERE id = ?').run(sessionId)
 
+/** All of them, keys and outside applications too. With a device that stays, only the other devices. */
 export const endSessionsOf = (database: Database, userId: number, exceptId = 0) =>
-  database.prepare('DELETE FROM sessions WHERE userId = ? AND id != ?').run(userId, exceptId)
+  database.prepare('DELETE FROM sessions WHERE userId = ?1 AND id != ?2 AND (?2 = 0 OR delegate IS NULL)').run(userId, exceptId)
 
 /**
  * The page's copy of the token, for pictures and downloads, and by which windows notice a sign-in elsewhere: so scripts

@@ -1,0 +1,4 @@
+import cases from './connections.cases'
+import { testActions } from './suite'
+
+testActions(cases)

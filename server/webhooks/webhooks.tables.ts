@@ -1,0 +1,18 @@
+import { defineTables } from '../tables'
+
+export default defineTables(
+  'webhooks',
+  [
+    // What an outside application has set up ends with its last token, however that ends.
+    `CREATE TABLE webhooks (
+      id INTEGER PRIMARY KEY AUTOINCREMENT, uuid TEXT NOT NULL UNIQUE, listId INTEGER NOT NULL REFERENCES lists ON DELETE CASCADE,
+      provider TEXT NOT NULL, triggerType INTEGER NOT NULL, elementId INTEGER, locale TEXT, url TEXT NOT NULL,
+      clientId INTEGER REFERENCES oauthClients ON DELETE CASCADE, created_by INTEGER NOT NULL REFERENCES users, created_at TEXT NOT NULL) STRICT;
+    CREATE INDEX webhooksOfList ON webhooks (listId);
+    CREATE TRIGGER webhooksOfClient AFTER DELETE ON sessions
+    WHEN OLD.clientId IS NOT NULL AND NOT EXISTS (SELECT 1 FROM sessions WHERE userId = OLD.userId AND clientId = OLD.clientId) BEGIN
+      DELETE FROM webhooks WHERE created_by = OLD.userId AND clientId = OLD.clientId;
+    END`,
+  ],
+  { after: ['users', 'lists', 'oauth'] },
+)
