@@ -108,7 +108,7 @@ export function makeConfirmService({ TavrikUiDialogService, Injector }: Needs<'T
         okButtonText: text('BUTTONS.SAVE'),
         cancelButtonText: text('BUTTONS.DISCARD'),
       }),
-    confirmDeprecateWorkspace: workspace => confirmTo('DEPRECATE_WORKSPACE', named({ workspace })),
+    confirmDeprecateWorkspace: workspace => confirmTo('DEPRECATE_WORKSPACE', named({ workspace }), text('BUTTONS.DEPRECATE')),
     confirmDeleteList: list => confirmTo('DELETE_LIST', named({ list })),
     confirmDeprecateList: list => confirmTo('DEPRECATE_LIST', named({ list }), text('BUTTONS.DEPRECATE')),
     confirmDeleteElement: element => confirmTo('DELETE_ELEMENT', { element: element.name }),

@@ -4,6 +4,11 @@ declare module 'virtual:icons' {
   export const others: Record<string, () => Promise<{ default: Drawings }>>
 }
 
+declare module 'virtual:icons/areas' {
+  const drawings: Record<string, string>
+  export default drawings
+}
+
 declare module 'virtual:icon-words' {
   const words: Readonly<Record<string, string>>
   export default words

@@ -1,6 +1,6 @@
 /**
- * Gives the page the drawings of the icons that its sources name, as `virtual:icons`. All others, which people may
- * have chosen for a list of theirs, stay in files by their first letter until one of them is shown.
+ * Gives the page the drawings of the icons that its sources name, as `virtual:icons` and `virtual:icons/areas`. All others,
+ * which people may have chosen for a list of theirs, stay in files by their first letter until one of them is shown.
  */
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -10,25 +10,38 @@ import { readIcons, readIconWords } from './read-icons.mjs'
 const address = 'virtual:icons'
 /** What a search for icons goes by. */
 const words = 'virtual:icon-words'
+/** The sources whose icons are there before those of the areas. */
+const entrance = /^client.(account|shell|ui)\b(?!.*\.(sample|dialog)\.tsx$)/
 
 /** @returns {import('vite').Plugin} */
 export function icons() {
   const all = readIcons()
   let root = ''
+  let isBuild = false
+  const drawingsIn = (/** @type {string[]} */ files) => {
+    const used = files.flatMap(file => iconsIn(readFileSync(join(root, file), 'utf8'), all, file))
+    return Object.fromEntries(used.sort().map(name => [name, all.get(name)]))
+  }
+  // Tests show components without the page's start.
+  const firstDrawings = () => drawingsIn(sourcesIn(root).filter(file => !isBuild || entrance.test(file)))
   return {
     name: 'icons',
     configResolved: config => {
       root = config.root
+      isBuild = config.command === 'build'
     },
     resolveId: id => (id.startsWith(address) || id === words ? `\0${id}` : undefined),
     load(id) {
       if (id === `\0${words}`) return `export default JSON.parse(${JSON.stringify(JSON.stringify(readIconWords()))})`
       if (!id.startsWith(`\0${address}`)) return undefined
       const letter = id.slice(address.length + 2)
+      if (letter === 'areas') {
+        const first = firstDrawings()
+        return `export default ${JSON.stringify(Object.fromEntries(Object.entries(drawingsIn(sourcesIn(root))).filter(([name]) => !(name in first))))}`
+      }
       if (letter) return `export default ${JSON.stringify(Object.fromEntries([...all].filter(([name]) => name.startsWith(letter))))}`
-      const used = sourcesIn(root).flatMap(file => iconsIn(readFileSync(file, 'utf8'), all, file))
       const letters = [...new Set([...all.keys()].map(name => name.charAt(0)))]
-      return `export const icons = ${JSON.stringify(Object.fromEntries(used.sort().map(name => [name, all.get(name)])))}
+      return `export const icons = ${JSON.stringify(firstDrawings())}
         export const others = {${letters.map(letter => `${JSON.stringify(letter)}: () => import('${address}/${letter}')`)}}`
     },
   }
@@ -54,5 +67,5 @@ const sourcesIn = root =>
   ['client', 'SharedUtils'].flatMap(folder =>
     readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' })
       .filter(file => /\.tsx?$/.test(file) && !/\.test\.tsx?$|icons.names\.ts$/.test(file))
-      .map(file => join(root, folder, file)),
+      .map(file => join(folder, file)),
   )

@@ -32,6 +32,18 @@ declare module '#client/core' {
   }
 }
 
+/** Of an upload that only waits in the queue there is no answer yet. */
+interface Step {
+  changed: ListEntry | null
+  uuids: string[]
+}
+
+/** The priority that goes behind the person's other changes. */
+const last = -1
+
+/** Only the server makes the record of a file, so whoever answers with records waits for it. Not inside a transaction: its end would never come. */
+const waits = ({ waitForServerResponse, dependentOnTransactionId }: Upload): boolean => waitForServerResponse ?? !dependentOnTransactionId
+
 export function makeUploadService({ TavrikStore, ToastService, HttpService }: Needs<'TavrikStore' | 'ToastService' | 'HttpService'>): FileUploadService {
   async function withToast<T>(isShown: boolean | undefined, work: () => Promise<T>): Promise<T> {
     const toast = isShown ? ToastService.create({ title: text('FILES.UPLOAD.UPLOADING_FILE'), showSpinner: true, onClick: false }) : undefined
@@ -39,34 +51,44 @@ export function makeUploadService({ TavrikStore, ToastService, HttpService }: Ne
   }
 
   async function storeInEntry(given: ForEntry & { returnUploadedFiles?: boolean }): Promise<ListEntry | StoredFile[]> {
-    const { listId, entryUUID, elementUUID, files, manualErrorHandling = true, dependentOnTransactionId, waitForServerResponse } = given
-    const entry = TavrikStore.entry({ listId, uuid: entryUUID })
-    const options = { dependentOnTransactionId, waitForServerResponse }
+    const { listId, entryUUID, elementUUID, files, manualErrorHandling = true, dependentOnTransactionId, returnUploadedFiles } = given
+    const identifiers = { listId, uuid: entryUUID }
+    const entry = TavrikStore.entry(identifiers)
+    const options = { dependentOnTransactionId, waitForServerResponse: returnUploadedFiles ? waits(given) : given.waitForServerResponse }
     const uploads = files.filter(isUpload).map(file => ({ uuid: createUUID(), file, elementUUID }))
     const links = files.filter(isFileLink)
-    async function addLinks(): Promise<{ entry: ListEntry; uuids: string[] }> {
-      const params = { listAllId: listId, elementAllId: elementUUID }
-      const stored = await HttpService.ask('POST lists/:listAllId/elements/:elementAllId/fileLinks', { files: links }, params)
-      return { entry: await TavrikStore.dispatch(entry.addFiles({ files: stored, elementUuid: elementUUID }), options), uuids: stored.map(({ uuid }) => uuid) }
+
+    async function upload(payload: (typeof uploads)[number]): Promise<Step> {
+      return { changed: await TavrikStore.dispatch(entry.uploadFile(payload), { ...options, manualErrorHandling, priority: last }), uuids: [payload.uuid] }
     }
-    async function upload(payload: (typeof uploads)[number]) {
-      return { entry: await TavrikStore.dispatch(entry.uploadFile(payload), { ...options, manualErrorHandling, priority: -1 }), uuids: [payload.uuid] }
+    async function addLinks(): Promise<Step> {
+      const stored = await HttpService.ask(
+        'POST lists/:listAllId/elements/:elementAllId/fileLinks',
+        { files: links },
+        { listAllId: listId, elementAllId: elementUUID },
+      )
+      // Adding writes all ids of the field. Beside an upload it would take that file out again, so it waits behind it.
+      const isUploading =
+        uploads.length || TavrikStore.getQueuedActionsFor({ resource: 'LIST_ENTRY', identifiers, action: 'UPLOAD_FILE_FOR_LIST_ENTRY' }).length
+      const action = entry.addFiles({ files: stored, elementUuid: elementUUID })
+      return { changed: await TavrikStore.dispatch(action, { ...options, priority: isUploading ? last : undefined }), uuids: stored.map(({ uuid }) => uuid) }
     }
     const steps = await Promise.all([...uploads.map(upload), ...(links.length ? [addLinks()] : [])])
-    if (!given.returnUploadedFiles) return steps.at(-1)?.entry ?? entry.load()
-    // Each from the answer of its own step: others may add files meanwhile, and the steps end in any order.
-    return steps.flatMap(({ entry, uuids }) => (entry[`${elementUUID}_filesData`] as StoredFile[]).filter(({ uuid }) => uuids.includes(uuid)))
+    if (!returnUploadedFiles) return steps.at(-1)?.changed ?? entry.load()
+    // Each from the answer of its own step: others may add files meanwhile.
+    return steps.flatMap(({ changed, uuids }) => ((changed?.[`${elementUUID}_filesData`] ?? []) as StoredFile[]).filter(({ uuid }) => uuids.includes(uuid)))
   }
 
   return {
     uploadUserFile: ({ file, showToast = true, ...options }) =>
-      withToast(showToast, () => TavrikStore.dispatch(TavrikStore.currentUser().uploadFile({ file }), options)),
+      withToast(showToast, () => TavrikStore.dispatch(TavrikStore.currentUser().uploadFile({ file }), { ...options, waitForServerResponse: waits(options) })),
     uploadFilesForEntry: ((given: ForEntry) => withToast(given.showToast, () => storeInEntry(given))) as FileUploadService['uploadFilesForEntry'],
     uploadFilesForWorkspace({ files, workspaceId, showToast, ...options }) {
       if (files.some(isFileLink)) {
         ToastService.create({ type: 'warning', title: text('UI.FILES.LINKS_LEFT_OUT'), message: text('UI.FILES.ONLY_UPLOADS'), showOkayButton: true })
       }
-      const upload = (file: File) => TavrikStore.dispatch(TavrikStore.workspace({ id: workspaceId }).uploadFile({ file }), options)
+      const upload = (file: File) =>
+        TavrikStore.dispatch(TavrikStore.workspace({ id: workspaceId }).uploadFile({ file }), { ...options, waitForServerResponse: waits(options) })
       return withToast(showToast, () => Promise.all(files.filter(isUpload).map(upload)))
     },
   }

@@ -147,11 +147,7 @@ test('an entry gets uploads through the queue and links through the server, and 
     showToast: true,
   })
   expect(stored.map(({ fileName }) => fileName)).toEqual(['a.png', 'b.txt', link.fileName])
-  expect(dispatch.mock.calls.map(([, options]) => options)).toEqual([
-    { priority: -1, manualErrorHandling: true },
-    { priority: -1, manualErrorHandling: true },
-    {},
-  ])
+  expect(dispatch.mock.calls.map(([, options]) => options)).toMatchObject(Array(3).fill({ priority: -1, waitForServerResponse: true }))
   expect(await uploads.uploadFilesForWorkspace({ workspaceId: 1, files: [link, notes] })).toHaveLength(1)
   expect(toasts()).toEqual(['Links were left out'])
 })
