@@ -10,6 +10,7 @@ import { compileFilter } from '#shared/filters/filter-entries'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { compileOrder } from '#shared/sorting/entry-order'
 import type { OrderBy } from '#shared/sorting/sorting-handler'
+import { ListPublicTextButton, ListSubscriptionTextbutton } from './buttons'
 import { type EntryRights, followEntryRights } from './entry-rights'
 import { countSelected, isSelected, noSelection } from './entry-selection'
 import { nameInSentence } from './name-in-sentence'
@@ -34,7 +35,14 @@ export const ListPage = component<ListPageProps>('tavrikListPage', (props, scope
   const rights = followEntryRights(scope, list)
   return () => (
     <main class="ui-sheet tavrik-list-page">
-      <NavigationBar hasLine />
+      <NavigationBar hasLine>
+        {!tavrikIsOnMobilePhone && (
+          <>
+            <ListPublicTextButton list$={list$} />
+            <ListSubscriptionTextbutton list$={list$} />
+          </>
+        )}
+      </NavigationBar>
       {/* Keeps the bar's second line while the view is on its way. */}
       <TavPortal to={navigationBarRegions.tabSelection} priority={-1}>
         {() => null}

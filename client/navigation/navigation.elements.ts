@@ -1,8 +1,6 @@
-import { tavrikIsOnMobilePhone } from '#client/core'
 import { defineElements } from '#client/shell'
-import { FooterPlace, SidebarPlace } from './places-in-page'
 
 export default defineElements({
-  'tavrik-navigation-sidebar': async () => SidebarPlace,
-  ...(tavrikIsOnMobilePhone && { 'tavrik-footer': async () => FooterPlace }),
+  'tavrik-navigation-sidebar': () => import('./places-in-page').then(file => file.SidebarPlace),
+  'tavrik-footer': () => import('./places-in-page').then(file => file.FooterPlace),
 })

@@ -1,7 +1,7 @@
 /** Decides where the page has a sidebar or a footer, and fetches each only then: signing in needs neither. */
 import './places-in-page.css'
 import type { FunctionComponent } from 'preact'
-import { component, type Observable, type Scope, text } from '#client/core'
+import { component, type Observable, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
 import { tavrikIsInsideAnIframe } from '#client/shell'
 import { classes } from '#client/ui'
 
@@ -30,7 +30,7 @@ export const SidebarPlace = component('tavrikNavigationSidebarPlace', (_, scope)
 })
 
 export const FooterPlace = component('tavrikFooterPlace', (_, scope) => {
-  const isVisible$ = whileSignedIn(scope, state => state === 'index')
+  const isVisible$ = whileSignedIn(scope, state => tavrikIsOnMobilePhone && state === 'index')
   const Footer$ = fetchWhen(scope, isVisible$, () => import('./sidebar/footer').then(file => file.Footer))
   return () => {
     const Footer = Footer$.getValue()

@@ -46,8 +46,8 @@ export const TreeRow = component<TreeRowProps>('tavrikNavigationTreeRow', (props
     else stateLink(scope, targetOf(row), { options: { reload: true } }).onClick(event)
   }
   function openMenu(event: MouseEvent): void {
-    // A finger that rests begins a drag.
-    if (event.defaultPrevented) return
+    // A finger that rests begins a drag, and with Shift the browser's own menu comes.
+    if (event.defaultPrevented || (event.shiftKey && event.button === 2)) return
     event.preventDefault()
     const button = (event.currentTarget as Element).closest('a')?.querySelector<HTMLElement>('[aria-haspopup=menu]')
     if (button) props.onMenu(button, peek(href$))
