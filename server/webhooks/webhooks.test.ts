@@ -1,0 +1,106 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { WebhookMessage } from '#contract/webhooks'
+import { triggerTypes } from '#shared/constants/data-model/connections'
+import { toValue } from '#shared/entries/rules'
+import { createUUID } from '#shared/random'
+import { openStore } from '../../sdk/sync/testing'
+import { openSite } from '../links/testing'
+import { openList } from '../lists/testing'
+
+/** `statuses`: what the receiver answers first. */
+async function open(statuses: number[] = []) {
+  const heard: WebhookMessage[] = []
+  const site = await openSite(({ body }, response) => {
+    heard.push(JSON.parse(body))
+    response.writeHead(statuses.shift() ?? 200).end()
+  })
+  const server = await openList()
+  const { ask, list, listId, field } = server
+  return {
+    ...server,
+    site,
+    heard,
+    hook: (triggerType: number, more = {}, asking = ask) => asking('POST webhooks', { listId, provider: 'chat', url: site, triggerType, ...more }),
+    add: (title: string, values = {}) => ask('POST lists/:listAllId/entries', { ...toValue(`${field('title').uuid}_text`, title), ...values }, list),
+    textsOf: ({ id }: { id: number }) => heard.filter(({ webhookId }) => webhookId === id).map(({ text }) => text),
+  }
+}
+
+test('each trigger tells its own, and nothing of what was taken back', async () => {
+  const { hook, add, ask, list, listId, field, textsOf, share } = await open()
+  const jonas = await share('jonas', 'listAdmin')
+  const hooks = [
+    await hook(triggerTypes.NEW_ENTRIES, { locale: 'de' }),
+    await hook(triggerTypes.ENTRIES_CHANGED_FOR_ELEMENT, { elementId: field('assignments').id }),
+    await hook(triggerTypes.NEW_ACTIVITIES_WITH_FILTER_COMMENTS),
+    await hook(triggerTypes.NEW_NOTIFICATIONS, {}, jonas.ask),
+    await hook(triggerTypes.NEW_ACTIVITIES_WITH_FILTER_SYSTEM_MESSAGES),
+    await hook(triggerTypes.NEW_ACTIVITIES),
+  ]
+  const create = (listId: number) => ({ uuid: createUUID(), action: 'CREATE_LIST_ENTRY', identifiers: { listId, uuid: createUUID() }, payload: {} })
+  await ask('POST actions', { actions: [create(listId), create(999)] })
+  const entry = { ...list, entryAllId: (await add('Milk')).uuid }
+  await ask('PUT lists/:listAllId/entries/:entryAllId', toValue(`${field('title').uuid}_text`, 'Tea'), entry)
+  await ask('PUT lists/:listAllId/entries/:entryAllId', toValue(`${field('assignments').uuid}_persons`, [jonas.userId]), entry)
+  await ask('POST users/me/lists/:listAllId/activities', { uuid: createUUID(), message: 'Green?' }, list)
+
+  const activities = ['Milk', 'Tea', 'Tea'].map(title => `New activities in Tasks: ${title}`)
+  await expect
+    .poll(() => hooks.map(textsOf))
+    .toEqual([
+      ['Neu in Tasks: Milk'],
+      ['Changed in Tasks: Tea'],
+      ['New comments in Tasks: Green?'],
+      ['New notifications from Tasks: Tea'],
+      activities,
+      [...activities, 'New activities in Tasks: Green?'],
+    ])
+})
+
+test('a webhook tells what its maker sees now', async () => {
+  const { hook, add, ask, list, field, heard, share, textsOf } = await open()
+  const jonas = await share('jonas', 'listAdmin')
+  const access = { ...list, accessAllId: jonas.accessUuid }
+  const [entries, activities] = [await hook(triggerTypes.NEW_ENTRIES, {}, jonas.ask), await hook(triggerTypes.NEW_ACTIVITIES, {}, jonas.ask)]
+  const own = { AND: { TERMS: [{ elementId: field('assignments').id, filterPersons: [jonas.userId], modus: 'contains' }] } }
+  const elementRestrictions = { mode: 'allowList', elementIds: [field('title').id, field('assignments').id] }
+  await ask('PUT lists/:listAllId/accesses/:accessAllId', { roleId: 'listUser', entryRestrictions: { filter: own }, elementRestrictions }, access)
+  const his = { ...toValue(`${field('assignments').uuid}_persons`, [jonas.userId]), ...toValue(`${field('dueDate').uuid}_date`, '2031-03-02') }
+  await add('Secret')
+  await add('Milk', his)
+  await ask('DELETE lists/:listAllId/accesses/:accessAllId', access)
+  const last = await hook(triggerTypes.NEW_ENTRIES)
+  await add('Later', his)
+
+  await vi.waitUntil(() => [entries, activities, last].every(each => textsOf(each).length))
+  expect(textsOf(entries)).toEqual(['New in Tasks: Milk'])
+  expect(JSON.stringify(heard.filter(({ webhookId }) => webhookId !== last.id))).not.toMatch(/Secret|Later|2031-03-02/)
+})
+
+test('a message is posted again before the next, and a receiver that is gone ends its webhook', async () => {
+  const { hook, add, ask, list, heard } = await open([503, 200, 410])
+  await hook(triggerTypes.NEW_ENTRIES)
+  for (const title of ['Milk', 'Tea', 'Jam']) await add(title)
+  await expect.poll(() => ask('GET lists/:listAllId/webhooks', list), { timeout: 4000 }).toEqual([])
+  expect(heard.map(({ entries }) => entries?.[0]?.displayString)).toEqual(['Milk', 'Milk', 'Tea'])
+  expect(heard[1]).toEqual(heard[0])
+})
+
+test('administrators make webhooks, members see that they are there, and only the maker knows and ends one', async () => {
+  const { url, signInSample, site, hook, listId, list, share } = await open()
+  const { command, end } = await openStore({ url, token: signInSample() })
+  onTestFinished(end)
+  const { id: webhookId } = await command('createThirdPartyWebhook', { listId, provider: 'chat', triggerType: 0, url: site, locale: 'de' })
+  const [member, stranger] = [await share('jonas', 'listUser'), await share('amira')]
+  const refused = [
+    await hook(0, {}, member.ask),
+    await member.ask('GET webhooks/:webhookId', { webhookId }),
+    await member.ask('DELETE webhooks/:webhookId', { webhookId }),
+    await stranger.ask('GET lists/:listAllId/webhooks', list),
+  ]
+  expect(refused).toMatchObject([403, 403, 403, 404].map(statusCode => ({ error: { statusCode } })))
+  const { url: address, ...shown } = await command('getThirdPartyWebhook', { webhookId })
+  expect([address, await member.ask('GET lists/:listAllId/webhooks', list)]).toEqual([site, [shown]])
+  await command('deleteThirdPartyWebhook', { webhookId })
+  expect(await command('getWebhooksForList', { listId })).toEqual([])
+})
