@@ -1,7 +1,11 @@
 /** What brings the content of lists elsewhere, or here from elsewhere: templates, imports and exports. Pages ask for these past the store. */
+import type { Activity } from '#contract/activities'
 import { requests, string, type } from '#contract/define'
-import { cloning, type List, type ListElement, type Workspace } from '#contract/lists'
-import { optionalFlag } from '#contract/place-values'
+import { isFilter, isOrder, type ListEntry } from '#contract/entries'
+import { cloning, type ElementData, type List, type ListElement, type Workspace } from '#contract/lists'
+import { isAmong, optionalFlag } from '#contract/place-values'
+import type { FieldTypeName } from '#shared/element-categories'
+import type { RecurrenceRule } from '#shared/recurrence/rule'
 import type { Permission } from '#shared/roles'
 
 export interface ElementMapSuggestions {
@@ -13,9 +17,45 @@ export interface ElementMapSuggestions {
   targetListElements: ListElement[]
 }
 
+type Described = 'uuid' | 'name' | 'description' | 'resourceType' | 'created_at'
+/** What one person sees of a list. Comments stand oldest first, and name their entry in `listEntryUUID`. */
+export interface ExportedList {
+  list: Pick<List, Described>
+  elements: readonly ListElement[]
+  entries: ListEntry[]
+  comments?: Activity[]
+  recurrenceRules?: RecurrenceRule[]
+}
+export interface ExportedWorkspace {
+  workspace: Pick<Workspace, Described>
+  comments?: Activity[]
+  lists: ExportedList[]
+  workspaces: ExportedWorkspace[]
+}
+/** Every value as people read it. `checked` only for tasks. */
+export interface SimpleExport {
+  name: string
+  entries: { title: string; checked?: boolean; fields: { name: string; text: string }[]; checklists: NonNullable<ListEntry['checklists']> }[]
+}
+
+export interface CsvPreview {
+  name: string
+  /** The one that was used, also where it was to be found out. */
+  delimiter: string
+  /** One that `isChecklists` becomes the checklists of the entries instead of a field. */
+  columns: { name: string; elementcategoryName: FieldTypeName; elementData: ElementData; isPrimary: boolean; isChecklists: boolean }[]
+  /** The first rows: numbers as such, dates by their start as entries hold it, null for an empty cell. */
+  rows: (string | number | boolean | null)[][]
+  rowCount: number
+}
+
+/** Nobody else is answered while a file is read or a PDF is laid out. */
+export const exchangeLimits = { rows: 20_000, columns: 200, cells: 400_000, lists: 200, previewRows: 20, printedEntries: 2000, printedCharacters: 1_000_000 }
+
 const optionalString = { type: ['string', 'absent'] } as const
 const optionalArray = { type: ['array', 'absent'] } as const
-const filter = { type: ['object', 'null', 'absent'] } as const
+const filter = { type: ['object', 'null', 'absent'], customCheck: isFilter } as const
+const isDelimiter = (given: string) => /^[^"\r\n\uFEFF]$/.test(given)
 const on = { type: 'boolean', default: true } as const
 const off = { type: 'boolean', default: false } as const
 
@@ -26,25 +66,36 @@ export const listExport = {
   dateFormat: string,
   includeRichText: on,
   includeChecklists: on,
+  /** The rule by which an entry repeats. */
+  includeRecurrences: off,
   quoted: off,
-  delimiter: { type: 'string', default: ',' },
+  delimiter: { type: 'string', default: ',', customCheck: isDelimiter },
   elementOrder: optionalArray,
   hiddenElements: optionalArray,
-  orderBy: { type: ['array', 'object', 'null'], default: null },
+  orderBy: { type: ['array', 'object', 'null'], default: null, customCheck: isOrder },
 } as const
 export const simpleListExport = {
   showTaskCheckbox: on,
   dateFormat: optionalString,
   filter,
-  orderBy: optionalArray,
+  orderBy: { ...optionalArray, customCheck: isOrder },
   includedElementIds: optionalArray,
   includeChecklists: optionalFlag,
+  /** Between several values of one field. */
   delimiter: optionalString,
   exportFormat: optionalString,
 } as const
 
-/** What each source needs to be told, and what comes of it, is its importer's to say. */
-const importing = { anyBody: type<object>(), answer: type<unknown>() }
+const csvFile = {
+  importMethod: { ...optionalString, customCheck: isAmong(['csv']) },
+  csvString: string,
+  delimiter: { type: 'string', default: 'automatic', customCheck: (given: string) => given === 'automatic' || isDelimiter(given) },
+  shouldUseFirstRowAsHeader: on,
+} as const
+/** The lists of the export file, as they stand there. */
+const wunderlistFile = { wunderlistData: { type: 'array' } } as const
+/** A token of the other service, and what to fetch with it. */
+const fromService = { anyBody: type<object>(), answer: type<unknown>() }
 
 export const listExchangeRequests = requests({
   /** What the person may do there, whichever access it comes from. */
@@ -58,18 +109,23 @@ export const listExchangeRequests = requests({
     answer: type<Workspace & { lists: List[] }>(),
   },
 
-  'POST workspaces/:workspaceAllId/lists/import/trello': importing,
-  'POST workspaces/:workspaceAllId/lists/import/wunderlist': importing,
-  'POST workspaces/:workspaceAllId/lists/import/asana': importing,
-  'POST workspaces/:workspaceAllId/lists/import/mstodo': importing,
-  'POST workspaces/:workspaceAllId/lists/import/csv': importing,
-  'POST workspaces/:workspaceAllId/lists/import/csv/preview': importing,
-  'POST workspaces/import/wunderlist': importing,
-  'POST workspaces/import/mstodo': importing,
+  'POST workspaces/:workspaceAllId/lists/import/trello': fromService,
+  'POST workspaces/:workspaceAllId/lists/import/wunderlist': { body: wunderlistFile, answer: type<{ lists: List[] }>() },
+  'POST workspaces/:workspaceAllId/lists/import/asana': fromService,
+  'POST workspaces/:workspaceAllId/lists/import/mstodo': fromService,
+  /** `list` holds `name`, `uuid` and `resourceType`. */
+  'POST workspaces/:workspaceAllId/lists/import/csv': { body: { ...csvFile, list: { type: 'object' } }, answer: type<{ list: List }>() },
+  'POST workspaces/:workspaceAllId/lists/import/csv/preview': {
+    body: { ...csvFile, name: { type: ['string', 'null', 'absent'] } },
+    answer: type<CsvPreview>(),
+  },
+  /** A workspace for each folder. */
+  'POST workspaces/import/wunderlist': { body: wunderlistFile, answer: type<{ workspaces: Workspace[]; lists: List[] }>() },
+  'POST workspaces/import/mstodo': fromService,
   /** As "pdf" these two answer with the bytes. */
-  'GET lists/:listAllId/export': { query: listExport, answer: type<unknown>() },
-  'GET lists/:listAllId/simple-export': { query: simpleListExport, answer: type<unknown>() },
-  'GET workspaces/:workspaceAllId/export': { query: workspaceExport, answer: type<unknown>() },
+  'GET lists/:listAllId/export': { query: listExport, answer: type<{ string: string } | ExportedList>() },
+  'GET lists/:listAllId/simple-export': { query: simpleListExport, answer: type<{ plain: string } | SimpleExport>() },
+  'GET workspaces/:workspaceAllId/export': { query: workspaceExport, answer: type<ExportedWorkspace>() },
 })
 
 declare module '#contract/define' {

@@ -17,10 +17,11 @@ const described = {
   simpleExport: { listAllId: allId, ...simpleListExport },
 } as const
 type Given<Name extends keyof typeof described> = ParametersOf<(typeof described)[Name]>
+type Import<Source extends 'wunderlist' | 'csv' | 'csv/preview'> = BodyOf<`POST workspaces/:workspaceAllId/lists/import/${Source}`>
 type Update = BodyOf<'PUT lists/:listAllId'>
 
 export function makeListModelService({ HttpService: http }: Needs<'HttpService'>) {
-  const importFrom = (source: 'trello' | 'wunderlist' | 'asana' | 'mstodo' | 'csv' | 'csv/preview') => (workspaceAllId: AllId, options: object) =>
+  const importFrom = (source: 'trello' | 'asana' | 'mstodo') => (workspaceAllId: AllId, options: object) =>
     http.ask(`POST workspaces/:workspaceAllId/lists/import/${source}`, options, { workspaceAllId })
 
   return {
@@ -46,13 +47,15 @@ export function makeListModelService({ HttpService: http }: Needs<'HttpService'>
     },
 
     importTrello: importFrom('trello'),
-    importWunderlistLists: importFrom('wunderlist'),
-    importWunderlistFolders: (options: object) => http.ask('POST workspaces/import/wunderlist', options),
+    importWunderlistLists: (workspaceAllId: AllId, options: Import<'wunderlist'>) =>
+      http.ask('POST workspaces/:workspaceAllId/lists/import/wunderlist', options, { workspaceAllId }),
+    importWunderlistFolders: (options: Import<'wunderlist'>) => http.ask('POST workspaces/import/wunderlist', options),
     importAsana: importFrom('asana'),
     importMSTodoFolders: importFrom('mstodo'),
     importMSTodoGroups: (options: object) => http.ask('POST workspaces/import/mstodo', options),
-    importCsv: importFrom('csv'),
-    previewCsv: importFrom('csv/preview'),
+    importCsv: (workspaceAllId: AllId, options: Import<'csv'>) => http.ask('POST workspaces/:workspaceAllId/lists/import/csv', options, { workspaceAllId }),
+    previewCsv: (workspaceAllId: AllId, options: Import<'csv/preview'>) =>
+      http.ask('POST workspaces/:workspaceAllId/lists/import/csv/preview', options, { workspaceAllId }),
 
     /** As "pdf" it answers with the bytes. */
     exportList(given: Given<'export'>): Promise<unknown> {

@@ -1,0 +1,34 @@
+/** The forms in which things stand in the cells of a table, each with its way back. */
+import type { Checklist } from '#contract/entries'
+import { createUUID } from '../random'
+
+/** With the apostrophes that it has already, so that the one that is added can be told from them. */
+const formulaStart = /^'*(?:[\t\r]|\s*[=+\-@])/
+
+/** A spreadsheet would run such a text when the file is opened. Behind an apostrophe it shows it. */
+export const disarm = (text: string): string => (formulaStart.test(text) ? `'${text}` : text)
+export const undoDisarm = (cell: string): string => (cell.startsWith("'") && formulaStart.test(cell) ? cell.slice(1) : cell)
+
+export const betweenValues = ', '
+export const untilEnd = ' - '
+export const forDuration = ' for '
+
+export const box = (checked: boolean): string => (checked ? '[x] ' : '[ ] ')
+const inOneLine = (text: string) => text.replace(/[\r\n]+/g, ' ')
+
+/** A line for the name of each, then a line an item. */
+export const writeChecklists = (checklists: readonly Checklist[]): string =>
+  checklists.flatMap(({ name, items }) => [`${inOneLine(name)}:`, ...items.map(({ text, checked }) => box(checked) + inOneLine(text))]).join('\n')
+
+/** Nothing for a text that has any other line. */
+export function readChecklists(cell: string): Checklist[] | undefined {
+  const checklists: Checklist[] = []
+  for (const line of cell.split(/\r?\n/)) {
+    const [, mark, text = ''] = /^\[([ x])\] (.*)$/.exec(line) ?? []
+    const last = checklists.at(-1)
+    if (mark && last) last.items.push({ text, checked: mark === 'x' })
+    else if (line.endsWith(':')) checklists.push({ uuid: createUUID(), name: line.slice(0, -1), items: [] })
+    else return undefined
+  }
+  return checklists
+}

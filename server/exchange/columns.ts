@@ -1,0 +1,68 @@
+/** What an export tells of each entry, as texts: its fields, and what it has besides. */
+import { groupBy, uniq } from 'es-toolkit'
+import type { Activity } from '#contract/activities'
+import type { AllId } from '#contract/define'
+import type { ListEntry } from '#contract/entries'
+import type { ExportedList } from '#contract/list-exchange'
+import { hasAllId, type ListElement } from '#contract/lists'
+import { typeNameOf } from '#shared/entries/rules'
+import { type Manner, makeValueWriter, writeDate } from '#shared/exchange/write-values'
+import type { RecurrenceRule } from '#shared/recurrence/rule'
+import type { Words } from './notation'
+
+export interface ExportColumn {
+  name: string
+  write(entry: ListEntry): string
+  isNumber?: boolean
+  isTitle?: boolean
+}
+
+/** Views go on naming fields that are gone, or hidden from this person. */
+export const findElements = (elements: readonly ListElement[], ids: readonly unknown[] = []): ListElement[] =>
+  uniq(ids.flatMap(id => elements.find(element => hasAllId(element, id as AllId)) ?? []))
+
+/** Those that the order leaves out stand behind the others. */
+export function arrange(elements: readonly ListElement[], order?: readonly unknown[], hiddenIds?: readonly unknown[]): ListElement[] {
+  const hidden = findElements(elements, hiddenIds)
+  return uniq([...findElements(elements, order), ...elements]).filter(element => !hidden.includes(element))
+}
+
+/** Not the field of a mind map: it holds no value. */
+export const columnsOfFields = (elements: readonly ListElement[], manner: Manner): ExportColumn[] =>
+  elements
+    .filter(element => typeNameOf(element) !== 'Hierarchy')
+    .map(element => ({
+      name: element.name,
+      write: makeValueWriter(element, manner),
+      isNumber: ['Number', 'Formula'].includes(typeNameOf(element)),
+      isTitle: element.isPrimary,
+    }))
+
+/** As calendars write it. */
+function writeRule({ frequency, interval, byDay, byMonthDay, count, until }: RecurrenceRule): string {
+  const parts = {
+    FREQ: frequency.toUpperCase(),
+    INTERVAL: interval,
+    BYDAY: byDay?.map(({ weekday, nth }) => `${nth || ''}${weekday}`).join(),
+    BYMONTHDAY: byMonthDay?.join(),
+    COUNT: count,
+    UNTIL: until?.slice(0, 'YYYY-MM-DD'.length).replaceAll('-', ''),
+  }
+  return Object.entries(parts)
+    .flatMap(([name, value]) => (value ? `${name}=${value}` : []))
+    .join(';')
+}
+
+/** Each only where some entry has something for it. */
+export function columnsBesides({ entries, comments = [], recurrenceRules = [] }: ExportedList, manner: Manner, words: Words): ExportColumn[] {
+  const commentsOf = groupBy(comments, ({ listEntryUUID }) => listEntryUUID ?? '')
+  const writeComment = ({ userDisplayname, origin_created_at, created_at, message }: Activity) =>
+    `${userDisplayname ?? ''} (${writeDate(origin_created_at ?? created_at, true, manner)}): ${message ?? ''}`.trim()
+  const rules = new Map(recurrenceRules.map(rule => [rule.id, writeRule(rule)]))
+  const columns: ExportColumn[] = [
+    { name: words.repeats, write: ({ occurrence }) => (occurrence && rules.get(occurrence.ruleId)) ?? '' },
+    { name: words.archived, write: ({ deprecated_at }) => writeDate(deprecated_at, true, manner) },
+    { name: words.comments, write: ({ uuid }) => commentsOf[uuid]?.map(writeComment).join('\n') ?? '' },
+  ]
+  return columns.filter(({ write }) => entries.some(write))
+}

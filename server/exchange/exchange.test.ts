@@ -1,0 +1,188 @@
+import { expect, test } from 'vitest'
+import type { EntryValues, ListEntry } from '#contract/entries'
+import { type ExportedList, exchangeLimits } from '#contract/list-exchange'
+import { createUUID } from '#shared/random'
+import { openContent } from '../lists/testing-content'
+
+const asCsv = { exportFormat: 'csv', dateFormat: 'DD.MM.YYYY' }
+const packing = { uuid: createUUID(), name: 'Packing', items: [{ text: 'Öl', checked: true }] }
+
+async function open() {
+  const opened = await openContent()
+  const { ask, act, listId, workspaceId } = opened
+  const at = { workspaceAllId: workspaceId }
+  return {
+    ...opened,
+    at,
+    comment: ({ uuid }: ListEntry, message: string) => act('CREATE_LIST_ENTRY_COMMENT', { listId, listEntryUuid: uuid, uuid: createUUID() }, { message }),
+    exportCsv: async (listAllId: number, options = {}) =>
+      ((await ask('GET lists/:listAllId/export', { listAllId, ...asCsv, ...options })) as { string: string }).string,
+    importCsv: (csvString: string, uuid = createUUID(), askAs = ask) =>
+      askAs('POST workspaces/:workspaceAllId/lists/import/csv', { list: { name: 'Again', uuid }, csvString }, at),
+    namesOfLists: async () => (await ask('GET workspaces/:workspaceAllId/lists', at)).map(({ name }) => name),
+  }
+}
+
+test.each([
+  [',', { decimalFormat: 1, timeFormat: 'h:mm A', language: 'en' }],
+  [';', { decimalFormat: 0, timeFormat: 'HH:mm', language: 'de' }],
+] as const)('what was exported with %s comes back with equal values', async (delimiter, settings) => {
+  const { ask, addEntry, addField, entriesOf, exportCsv, importCsv, listId, stages } = await open()
+  expect(await ask('PUT users/me/settings', settings)).not.toHaveProperty('error')
+  const [number, tick, link] = [(await addField('Number')).uuid, (await addField('Checkbox')).uuid, (await addField('Link')).uuid]
+  const title = '=HYPERLINK("x";"Grüße, du")'
+  const dates = { date: '2030-07-01T14:30:00.000Z', endDate: '2030-07-02T08:00:00.000Z', hasTime: true }
+  const notes = { text: '<p>One <b>two</b></p>\n<p>three</p>', textType: 'html' }
+  const named = (name: string | undefined, values: object) => Object.fromEntries(Object.entries(values).map(([key, value]) => [`${name}_${key}`, value]))
+  const own = { [`${number}_number`]: -1234.567, [`${tick}_checked`]: true, [`${link}_link`]: 'https://example.org/?a=1,2' }
+  await addEntry('Plain', { dueDate_date: '2030-03-04', dueDate_duration: '3 days' })
+  await addEntry(title, { ...named('dueDate', dates), ...named('notes', notes), checklists: [packing], stage_categories: [stages[2]] }).then(({ uuid }) =>
+    ask('PUT lists/:listAllId/entries/:entryAllId', own as EntryValues, { listAllId: listId, entryAllId: uuid }),
+  )
+  for (const other of ['-5', '007']) await addEntry(other)
+
+  const csv = await exportCsv(listId, { delimiter })
+  expect(csv).toContain(`"'=HYPERLINK(`)
+  const id = (await importCsv(csv)).list.id as number
+  expect(await exportCsv(id, { delimiter })).toBe(csv)
+  const elements = await ask('GET lists/:listAllId/elements', { listAllId: id })
+  const uuidOf = (...names: string[]) => elements.find(({ name }) => names.includes(name))?.uuid
+  expect(Object.keys(entriesOf(id)).sort()).toEqual(Object.keys(entriesOf(listId)).sort())
+  expect(entriesOf(id)[title]).toMatchObject({
+    ...named(uuidOf('Due'), dates),
+    ...named(uuidOf('Notes'), notes),
+    ...named(uuidOf('Number'), { number: -1234.567 }),
+    ...named(uuidOf('Checkbox'), { checked: true }),
+    ...named(uuidOf('Link'), { link: 'https://example.org/?a=1,2' }),
+    ...named(uuidOf('Status'), { categories_sort: [{ name: 'Done' }] }),
+    checklists: [{ name: 'Packing', items: packing.items }],
+  })
+})
+
+test('an export follows the filter, the order and the columns that a page asks for', async () => {
+  const { act, addEntry, comment, fetchAs, field, listId, signInSample, stages } = await open()
+  const get = (path: string, ...query: [string, unknown][]) =>
+    fetchAs(
+      signInSample(),
+      `lists/${listId}/${path}?${new URLSearchParams(query.map(([key, value]) => [key, typeof value === 'string' ? value : JSON.stringify(value)]))}`,
+    )
+  const apples = await addEntry('Äpfel', { dueDate_date: '2030-03-04', notes_text: '<p>A &amp; B</p><p>C</p>', notes_textType: 'html', checklists: [packing] })
+  await addEntry('Bread', { stage_categories: [stages[2]] })
+  await act('DEPRECATE_LIST_ENTRY', { listId, uuid: (await addEntry('Cheese')).uuid }, undefined as never)
+  await comment(apples, 'Green ones')
+  await act(
+    'CREATE_RECURRENCE_RULE',
+    { listId },
+    { elementId: field('dueDate').id as number, entryId: apples.id as number, rule: { frequency: 'weekly', interval: 2 } },
+  )
+
+  const table = await get(
+    'export',
+    ...Object.entries({ ...asCsv, includeRichText: false, includeChecklists: false, includeDeprecatedEntries: true, includeRecurrences: true }),
+    ['filter', { AND: { TERMS: [{ elementId: field('stage').id, filterCategories: [stages[0]], modus: 'contains' }] } }],
+    ['orderBy', [{ elementId: field('title').id, direction: 'desc' }]],
+    ...['notes', 'dueDate'].map((role): [string, string] => ['elementOrder', field(role).uuid]),
+    ...['stage', 'assignments', 'tags', 'files', 'subtasks', 'dependencies'].map((role): [string, string] => ['hiddenElements', field(role).uuid]),
+  )
+  expect((await table.json()).string.replace(/[\d.]{10} \d+:\d\d( [AP]M)?/g, 'NOW').split('\r\n')).toEqual([
+    'Notes,Due,Title,Repeats,Archived,Comments',
+    ',,Cheese,,NOW,',
+    expect.stringMatching(/^"A & B\nC",04.03.2030,Äpfel,FREQ=WEEKLY;INTERVAL=2,,Mara.* \(NOW\): Green ones$/),
+  ])
+
+  const simple: [string, unknown][] = [
+    ['orderBy', { column: 'taskIsDone', direction: 'desc' }],
+    ['orderBy', { column: 'sortOrder', direction: 'ASC' }],
+    ...['title', 'notes'].map((role): [string, unknown] => ['includedElementIds', field(role).id]),
+    ['includeChecklists', true],
+  ]
+  const { plain } = await (await get('simple-export', ...simple, ['exportFormat', 'plain'])).json()
+  expect(plain).toBe('Tasks\n\n[x] Bread\n[ ] Äpfel\n    Notes: A & B\n    C\n    Packing:\n    [x] Öl')
+  expect(await (await get('simple-export', ...simple, ['exportFormat', 'pdf'])).text()).toMatch(/^%PDF.*Roboto.*%%EOF/s)
+  expect((await get('simple-export', ['exportFormat', 'doc'])).status).toBe(400)
+})
+
+test('no export tells what is hidden from a person', async () => {
+  const { ask, act, at, addEntry, comment, field, list, share, signIn, stages, workspaceId } = await open()
+  await comment(await addEntry('Open', { notes_text: 'secret note' }), 'Seen')
+  await comment(await addEntry('secret task', { stage_categories: [stages[2]] }), 'secret comment')
+  await act('CREATE_LIST', {}, { name: 'secret list', workspaceId, visibility: 0 })
+  await act('CREATE_WORKSPACE', {}, { name: 'secret folder', parentWorkspaceId: workspaceId, visibility: 0 })
+  await ask('PUT lists/:listAllId/visibility', { visibility: 0 }, list)
+  const filter = { AND: { TERMS: [{ elementId: field('stage').id, filterCategories: [stages[0]], modus: 'contains' }] } }
+  const jonas = await share('jonas', 'listUser', { entryRestrictions: { filter }, elementRestrictions: { mode: 'denyList', elementIds: [field('notes').id] } })
+  const whole = { ...at, exportFormat: 'json' }
+  expect(await jonas.ask('GET workspaces/:workspaceAllId/export', whole)).toHaveProperty('error')
+  await ask('POST workspaces/:workspaceAllId/accesses', { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'workspaceUser' }, at)
+
+  const json = await jonas.ask('GET lists/:listAllId/export', { ...list, ...asCsv, exportFormat: 'json' })
+  expect((json as ExportedList).comments).toMatchObject([{ message: 'Seen' }])
+  for (const exported of [
+    json,
+    await jonas.ask('GET lists/:listAllId/export', { ...list, ...asCsv, elementOrder: [field('notes').uuid] }),
+    await jonas.ask('GET lists/:listAllId/simple-export', { ...list, includedElementIds: [field('notes').id] }),
+    await jonas.ask('GET workspaces/:workspaceAllId/export', whole),
+  ]) {
+    expect(JSON.stringify(exported)).toContain('Open')
+    expect(JSON.stringify(exported)).not.toContain('secret')
+  }
+  expect(JSON.stringify(await ask('GET workspaces/:workspaceAllId/export', whole))).toMatch(/secret comment.*secret list.*secret folder/)
+  expect(await signIn('')('GET lists/:listAllId/export', { ...list, ...asCsv })).toMatchObject({ error: { code: 'UNAUTHENTICATED' } })
+})
+
+test('the preview finds the delimiter and the types, and what is refused leaves nothing behind', async () => {
+  const { ask, importCsv, namesOfLists, share } = await open()
+  const csvString = '\uFEFFNo;Name;Due;\n1;"Tea; green";25.12.2030;2,50 €\n2;Milk, fresh'
+  expect(await ask('POST workspaces/:workspaceAllId/lists/import/csv/preview', { name: 'Shop.csv', csvString }, { workspaceAllId: 'default' })).toMatchObject({
+    name: 'Shop',
+    delimiter: ';',
+    columns: [
+      { name: 'No', elementcategoryName: 'Number' },
+      { name: 'Name', isPrimary: true },
+      { elementcategoryName: 'Date' },
+      { name: 'Column 4', elementData: { currencyFormat: { symbol: '€', decimal_digits: 2 } } },
+    ],
+    rows: [
+      [1, 'Tea; green', '2030-12-25', 2.5],
+      [2, 'Milk, fresh', null, null],
+    ],
+  })
+  for (const wrong of ['', 'a,b\n"open,1', `a${'\n1'.repeat(exchangeLimits.rows + 1)}`, ','.repeat(exchangeLimits.columns)]) {
+    expect(await importCsv(wrong)).toMatchObject({ error: { code: 'C6' } })
+  }
+  expect(await importCsv(csvString, createUUID(), (await share('jonas', 'listAdmin')).ask)).toHaveProperty('error')
+  const uuid = createUUID()
+  await importCsv(csvString, uuid)
+  expect(await importCsv(csvString, uuid)).toMatchObject({ error: { code: 'C14' } })
+  expect(await namesOfLists()).toEqual(['Tasks', 'Again'])
+})
+
+test('the lists of an export file arrive in their folders, all or none', async () => {
+  const { ask, at, entriesOf, namesOfLists, runtime } = await open()
+  const task = { title: 'Cake', dueDate: '2030-03-04T00:00:00', notes: [{ content: 'a <b' }], subtasks: [{ title: 'Dough', completed: true }] }
+  const folder = { directoryPath: 'home', title: 'Home' }
+  const wunderlistData = [
+    { directoryPath: 'inbox', title: 'inbox', tasks: [{ title: 'Call' }] },
+    { title: 'Baking', folder, tasks: [task] },
+    { title: 'Empty', folder, tasks: [] },
+  ]
+  runtime.database.exec("CREATE TRIGGER full BEFORE INSERT ON lists WHEN NEW.name = 'Empty' BEGIN SELECT RAISE(ABORT, 'full'); END")
+  expect(await ask('POST workspaces/:workspaceAllId/lists/import/wunderlist', { wunderlistData }, at)).toHaveProperty('error')
+  expect(await namesOfLists()).toEqual(['Tasks'])
+  runtime.database.exec('DROP TRIGGER full')
+
+  const { workspaces, lists } = await ask('POST workspaces/import/wunderlist', { wunderlistData })
+  expect(
+    lists.map(({ id = 0, name, workspaceId }) => [workspaces.find(({ id }) => id === workspaceId)?.name, name, ...Object.keys(entriesOf(id)).sort()]),
+  ).toEqual([
+    ['Imported lists', 'Inbox', 'Call'],
+    ['Home', 'Baking', 'Cake', 'Dough'],
+    ['Home', 'Empty'],
+  ])
+  const orderBy = [{ column: 'taskIsDone', direction: 'asc' }]
+  expect(
+    await ask('GET lists/:listAllId/simple-export', { listAllId: lists[1]?.id as number, exportFormat: 'plain', dateFormat: 'YYYY-MM-DD', orderBy }),
+  ).toEqual({
+    plain: 'Baking\n\n[ ] Cake\n    Status: To do\n    Due: 2030-03-04\n    Notes: a <b\n    Subtasks: Dough\n[x] Dough\n    Status: Done',
+  })
+})

@@ -1,0 +1,66 @@
+/** An outline on paper. Its font has Latin, Greek and Cyrillic letters, but no boxes: those are drawn. */
+import { createRequire } from 'node:module'
+import { once } from 'es-toolkit'
+import type { Content } from 'pdfmake'
+import type { SimpleExport } from '#contract/list-exchange'
+
+const loadLibrary = once(async () => {
+  const { default: library } = await import('pdfmake')
+  const fonts = createRequire(import.meta.url)('pdfmake/fonts/Roboto.js') as { Roboto: Record<string, string> }
+  library.setFonts(fonts)
+  library.setUrlAccessPolicy(() => false)
+  library.setLocalAccessPolicy(path => Object.values(fonts.Roboto).includes(path))
+  return library
+})
+
+const muted = '#5f6672'
+const indent = 16
+
+/** The library takes for ever to break a very long word, and the font has accents only together with their letters. */
+const printable = (text: string) => text.normalize().replace(/\S{60}(?=\S)/gu, '$&\u200b')
+
+function withBox(checked: boolean, text: Content, top: number): Content {
+  const frame = { type: 'rect', x: 0, y: top, w: 9, h: 9, r: 1.5, lineWidth: 0.7, lineColor: muted } as const
+  const points = [
+    { x: 2, y: top + 4.7 },
+    { x: 3.9, y: top + 6.7 },
+    { x: 7.2, y: top + 2.4 },
+  ]
+  const tick = { type: 'polyline', lineWidth: 1.1, lineColor: '#000000', points } as const
+  return { columns: [{ width: indent, stack: [{ canvas: checked ? [frame, tick] : [frame] }] }, text] }
+}
+
+function drawEntry({ title, checked, fields, checklists }: SimpleExport['entries'][number]): Content {
+  const heading = { text: printable(title), bold: true, fontSize: 11 }
+  const row = (name: string, stack: Content[]): Content => ({
+    columns: [{ width: 90, text: printable(name), color: muted }, { stack }],
+    columnGap: 0,
+    margin: [checked === undefined ? 0 : indent, 2, 0, 0],
+  })
+  return {
+    margin: [0, 10, 0, 0],
+    stack: [
+      checked === undefined ? heading : withBox(checked, heading, 2),
+      ...fields.map(({ name, text }) => row(name, [printable(text)])),
+      ...checklists.map(({ name, items }) =>
+        row(
+          name,
+          items.map(item => withBox(item.checked, printable(item.text), 1)),
+        ),
+      ),
+    ],
+  }
+}
+
+export async function writePdf({ name, entries }: SimpleExport): Promise<Buffer> {
+  const library = await loadLibrary()
+  const document = library.createPdf({
+    info: { title: name },
+    pageSize: 'A4',
+    pageMargins: 50,
+    defaultStyle: { fontSize: 9.5, lineHeight: 1.15 },
+    content: [{ text: printable(name), bold: true, fontSize: 18 }, ...entries.map(drawEntry)],
+    footer: (page, pages) => ({ text: `${page} / ${pages}`, alignment: 'center', color: muted, fontSize: 8, margin: [0, 15, 0, 0] }),
+  })
+  return document.getBuffer()
+}

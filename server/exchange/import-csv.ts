@@ -1,0 +1,59 @@
+/** A new list from a sheet: a field a column, an entry a row. */
+import { partition } from 'es-toolkit'
+import { checked } from '#contract/check'
+import type { NewEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import { isAmong, optionalUuid } from '#contract/place-values'
+import { isName } from '#contract/values'
+import { elementcategoriesByName, type FieldTypeName } from '#shared/element-categories'
+import type { CellValue } from '#shared/exchange/read-column'
+import { createUUID } from '#shared/random'
+import { addElement } from '../elements/elements'
+import { addList } from '../lists/add-list'
+import type { Changed } from '../lists/changing'
+import type { Writing } from '../lists/rights'
+import type { Act } from '../runtime'
+import type { NamedColumn, Sheet } from './read-csv'
+
+/** The other kinds need fields that no file has: a list is turned into one of them afterwards. */
+const newList = {
+  name: { type: 'string', customCheck: isName },
+  uuid: optionalUuid,
+  resourceType: { type: ['string', 'absent'], customCheck: isAmong(['database']) },
+} as const
+
+export function checkNewList(given: object, workspaceId: number) {
+  const { name, uuid = createUUID(), resourceType = 'database' } = checked(given, newList)
+  return { name: name.trim(), uuid, resourceType, workspaceId, visibility: 1 }
+}
+
+const addField = (writing: Writing, listId: number, { name, type, elementData, values, isPrimary }: NamedColumn): ListElement =>
+  addElement(writing, listId, createUUID(), {
+    name,
+    elementcategory: elementcategoriesByName[type as FieldTypeName].id,
+    elementData,
+    ...(isPrimary && { resourceRole: 'title' }),
+    ...(values.some(value => value?.textType === 'html') && { businessData: { textType: 'html' } }),
+  })
+
+function nameValues({ uuid, elementData }: ListElement, { categoryNames, ...values }: CellValue = {}): [string, unknown][] {
+  const categories = categoryNames?.map(name => elementData?.predefinedCategories?.find(category => category.name === name)?.id)
+  return Object.entries(categories ? { categories } : values).map(([key, value]) => [`${uuid}_${key}`, value])
+}
+
+export function importSheet(call: Writing & { act: Act }, userId: number, values: ReturnType<typeof checkNewList>, sheet: Sheet): Changed<List> {
+  const { result: list, changes } = addList(call, userId, values)
+  const listId = list.id as number
+  const [ofChecklists, ofFields] = partition(sheet.columns, ({ type }) => type === 'checklists')
+  // The first text field of a list holds its titles.
+  const fields = partition(ofFields, ({ isPrimary }) => isPrimary === true)
+    .flat()
+    .map(column => ({ column, element: addField(call, listId, column) }))
+  const entries = Array.from({ length: sheet.rowCount }, (_, row): NewEntry => {
+    const checklists = ofChecklists.flatMap(({ values }) => values[row]?.checklists ?? [])
+    const values = Object.fromEntries(fields.flatMap(({ column, element }) => nameValues(element, column.values[row])))
+    return { ...values, uuid: createUUID(), ...(checklists.length > 0 && { checklists }) }
+  })
+  if (entries.length) call.act('CREATE_LIST_ENTRIES_BULK', { listId }, { entries })
+  return { result: list, changes: [...changes, ...fields.map(({ element }) => ({ resource: 'LIST_ELEMENT' as const, after: element }))] }
+}
