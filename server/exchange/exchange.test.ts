@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { EntryValues, ListEntry } from '#contract/entries'
+import type { ListEntry } from '#contract/entries'
 import { type ExportedList, exchangeLimits } from '#contract/list-exchange'
 import { createUUID } from '#shared/random'
 import { openContent } from '../lists/testing-content'
@@ -37,7 +37,7 @@ test.each([
   const own = { [`${number}_number`]: -1234.567, [`${tick}_checked`]: true, [`${link}_link`]: 'https://example.org/?a=1,2' }
   await addEntry('Plain', { dueDate_date: '2030-03-04', dueDate_duration: '3 days' })
   await addEntry(title, { ...named('dueDate', dates), ...named('notes', notes), checklists: [packing], stage_categories: [stages[2]] }).then(({ uuid }) =>
-    ask('PUT lists/:listAllId/entries/:entryAllId', own as EntryValues, { listAllId: listId, entryAllId: uuid }),
+    ask('PUT lists/:listAllId/entries/:entryAllId', own as object, { listAllId: listId, entryAllId: uuid }),
   )
   for (const other of ['-5', '007']) await addEntry(other)
 
