@@ -1,7 +1,7 @@
 /** Decides where the page has a sidebar or a footer, and fetches each only then: signing in needs neither. */
 import './places-in-page.css'
 import type { FunctionComponent } from 'preact'
-import { component, type Observable, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
+import { component, type Observable, type Scope, text } from '#client/core'
 import { tavrikIsInsideAnIframe } from '#client/shell'
 import { classes } from '#client/ui'
 
@@ -12,7 +12,7 @@ export const SidebarPlace = component('tavrikNavigationSidebarPlace', (_, scope)
   const { showNavigationBarContainer$ } = scope.service('NavigationBarParameterService')
   const { isDocked$ } = scope.service('NavigationDialogService')
   const isVisible$ = whileSignedIn(scope, state => state !== 'debug' && (showNavigationBarContainer$.getValue() || withSidebarAlone.test(state)))
-  const Sidebar$ = fetchWhen(scope, isVisible$, () => import('./sidebar/sidebar').then(file => file.NavigationSidebar))
+  const Sidebar$ = fetchOnceSignedIn(scope, () => import('./sidebar/sidebar').then(file => file.NavigationSidebar))
   // The place is kept at once, so that the screen beside it doesn't jump.
   return () => {
     const Sidebar = Sidebar$.getValue()
@@ -30,8 +30,8 @@ export const SidebarPlace = component('tavrikNavigationSidebarPlace', (_, scope)
 })
 
 export const FooterPlace = component('tavrikFooterPlace', (_, scope) => {
-  const isVisible$ = whileSignedIn(scope, state => tavrikIsOnMobilePhone && state === 'index')
-  const Footer$ = fetchWhen(scope, isVisible$, () => import('./sidebar/footer').then(file => file.Footer))
+  const isVisible$ = whileSignedIn(scope, state => state === 'index')
+  const Footer$ = fetchOnceSignedIn(scope, () => import('./sidebar/footer').then(file => file.Footer))
   return () => {
     const Footer = Footer$.getValue()
     return (
@@ -49,5 +49,8 @@ function whileSignedIn(scope: Scope, suits: (state: string) => boolean): Observa
   return scope.ComputedObservableValue(() => !tavrikIsInsideAnIframe && isAuthenticated() && isRegistered() && suits(state$.getValue().name))
 }
 
-const fetchWhen = (scope: Scope, isWanted$: Observable<boolean>, open: () => Promise<FunctionComponent>) =>
-  scope.setupObservableValue<FunctionComponent>(fetched$ => isWanted$.stream(isWanted => void (isWanted && open().then(found => fetched$.setValue(found)))))
+/** Beside the first screen, not after it. */
+function fetchOnceSignedIn(scope: Scope, open: () => Promise<FunctionComponent>): Observable<FunctionComponent | undefined> {
+  const isWanted$ = whileSignedIn(scope, () => true)
+  return scope.setupObservableValue(fetched$ => isWanted$.stream(isWanted => void (isWanted && open().then(found => fetched$.setValue(found)))))
+}
