@@ -8,6 +8,7 @@ type View = () => Promise<FunctionComponent<never>>
 
 /** Each gets what its address holds as `given`. */
 const sheet = (title: TextKey, view: View) => ({
+  isEntrance: true as const,
   title: () => text(title),
   module: 'tavrik.auth.login',
   view,

@@ -1,7 +1,6 @@
 import type modelErrors from '#localization/en/model.errors.json'
 import type model from '#localization/en/model.json'
 import { type AppRules, makeAppRules } from './app-rules'
-import { sanitizeHtml } from './html'
 import { makeLogger } from './logger'
 import { module } from './module'
 
@@ -14,20 +13,6 @@ declare module '#client/core' {
 }
 type ModelTexts = typeof model & typeof modelErrors
 
-declare global {
-  var tavrikApi: unknown
-}
-
 export default module('mobrin.utils', { requires: ['tavgular'] })
   .factory('Logger', ['globals'], makeLogger)
   .factory('AppRules', ['globals'], makeAppRules)
-  .run(['Injector'], ({ Injector }) => {
-    // Nobody types into the console before the page stands there.
-    const whenIdle = globalThis.requestIdleCallback ?? setTimeout
-    whenIdle(async () => {
-      // Most screens show markup sooner or later, and then at once.
-      void sanitizeHtml('')
-      const { makeScriptInterface } = await import('./script-interface')
-      globalThis.tavrikApi = makeScriptInterface(Injector)
-    })
-  })

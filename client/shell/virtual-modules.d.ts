@@ -1,8 +1,9 @@
 /** What the build makes: the texts of every language, and for the service worker the names of all files. */
 declare module 'virtual:texts' {
-  type Texts = Readonly<Record<string, string>>
+  type Texts = Parameters<typeof import('#client/core').setTexts>[0]
   /** `english` holds what the language lacks. */
-  export const languages: Readonly<Record<string, () => Promise<{ texts: Texts; english: Texts }>>>
+  type File = () => Promise<{ texts: Texts; english: Texts }>
+  export const languages: Readonly<Record<string, { entrance: File; areas: File }>>
 }
 
 declare module 'virtual:build' {

@@ -75,6 +75,8 @@ export interface Blocks {
   getAccessToken(): string | null
 }
 
+export type MakeAccessors = (blocks: Blocks) => object
+
 /** Two questions are the same whatever the order of their fields. */
 const keyOf = (question: unknown): string =>
   JSON.stringify(question, (_, value) =>

@@ -1,7 +1,7 @@
-/** Finds what the areas say about their actions, in files `<area>.handlers.ts`. */
+/** What the areas say about their actions, for those who carry out any of them. */
 import type { QueuedAction } from '#contract/store'
 import { type ErrorRecord, TavrikError } from '#shared/errors'
-import type { ActionHandlers, AnyAction, Ask, Collaborators, Data, DataState, ErrorMessage, Step } from '../interfaces'
+import type { AnyAction, Ask, Data, DataState, ErrorMessage, Step } from '../interfaces'
 
 /** An action as those see it who carry out any of them. */
 export interface AnyActed {
@@ -21,12 +21,7 @@ export interface AnyHandler {
   isReplacedByLater?: boolean
   getErrorMessage?(data: Data, action: AnyActed, error: ErrorRecord): ErrorMessage
 }
-export type Handlers = ReadonlyMap<string, AnyHandler>
-
-const files = import.meta.glob<(collaborators: Collaborators) => ActionHandlers>('./*.handlers.ts', { eager: true, import: 'default' })
-
-export const makeHandlers = (collaborators: Collaborators): Handlers =>
-  new Map(Object.values(files).flatMap(make => Object.entries(make(collaborators)) as [string, AnyHandler][]))
+export type Handlers = Pick<ReadonlyMap<string, AnyHandler>, 'get'>
 
 /** Carries out what no area knows, such as a change that an earlier version left: it fails, and holds up nothing else. */
 export const nobody: AnyHandler = { save: async () => Promise.reject(new TavrikError('NOT_FOUND', 'Nobody carries out this action')) }

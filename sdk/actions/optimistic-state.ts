@@ -14,7 +14,7 @@ import { makeDispatch } from './dispatch'
 import { ensureStatesAreLoaded } from './ensure-states'
 import { explainFailure } from './error-details'
 import { makeFlush } from './flush'
-import { type AnyHandler, type Handlers, makeHandlers, nobody } from './handlers'
+import { type AnyHandler, type Handlers, nobody } from './handlers'
 import { makeQueue } from './queue'
 import { refreshList } from './refresh-list'
 import { secretsFrom } from './secrets'
@@ -22,7 +22,7 @@ import { findTogether, makeTransactions } from './transactions'
 import { makeUndo } from './undo'
 import { makeView } from './view'
 
-export function makeOptimisticState(collaborators: Collaborators, findHandlers: (collaborators: Collaborators) => Handlers = makeHandlers): OptimisticState {
+export function makeOptimisticState(collaborators: Collaborators, findHandlers: (collaborators: Collaborators) => Handlers): OptimisticState {
   const { inMemoryDb, connectionChecker, queueStorage } = collaborators
   let handlers: Handlers | undefined
   let tellOwner = () => {}

@@ -16,7 +16,8 @@ import { makeInMemoryDb } from '../storage/in-memory-db'
 import { ReplacedStoreError } from '../storage/offline-database'
 import { openDisk as openDataDisk } from '../storage/testing'
 import { OfflineError } from '../transport/tavrik-fetch'
-import { type AnyHandler, actedOf, canBeShown, makeHandlers } from './handlers'
+import { makeHandlers } from './find-handlers'
+import { type AnyHandler, actedOf, canBeShown } from './handlers'
 import { makeOptimisticState } from './optimistic-state'
 
 export const me = {

@@ -63,6 +63,7 @@ export default defineCommands(collaborators => {
 
   /** From now on this person is the one who works here. What the one before has not sent waits for his return. */
   async function enter({ token, user }: { token: string; user: User }): Promise<User> {
+    await collaborators.loadAreas()
     const before = stored().user
     await optimisticState.setOwner(null)
     // No page is to think for a moment that nobody is signed in.

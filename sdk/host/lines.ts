@@ -18,13 +18,13 @@ export interface StoreIdentity {
   /** Another one with each store that takes over. */
   store: string
   /** Of the page that started it. */
-  clientVersion: string
+  build: string
 }
 
 /** From a page to the thread that it started. */
-export type ToThread = { type: 'open'; page: string; settings: Settings } | { type: 'takeOver' }
-/** From that thread: it runs, and another one keeps the store; or it keeps the store itself. */
-export type FromThread = { type: 'waiting' } | ({ type: 'here' } & StoreIdentity)
+export type ToThread = { type: 'open'; page: string; build: string; settings: Settings } | { type: 'takeOver' }
+/** From that thread: it runs, and another one keeps the store; or it keeps the store itself; or it ends, and a new one is to come. */
+export type FromThread = { type: 'waiting' } | { type: 'spent' } | ({ type: 'here' } & StoreIdentity)
 
 /** On the channel that everybody hears. */
 export type Call =

@@ -23,21 +23,28 @@ export function serve(port: Line): void {
   port.start?.()
 }
 
-function open(port: Line, { page, settings }: ToThread & { type: 'open' }): void {
+function open(port: Line, { page, build, settings }: ToThread & { type: 'open' }): void {
   ports.set(page, port)
-  candidate ??= holdStore(() => keep(settings))
+  candidate ??= holdStore(() => keep(build, settings))
   introduce(port)
 }
 
 const introduce = (port: Line) => port.postMessage((kept ? { type: 'here', ...kept.identity } : { type: 'waiting' }) satisfies FromThread)
 
+/** The lock goes with the thread. A store inside its page has to wait until that is loaded anew. */
+function retire(): void {
+  if ('document' in globalThis) return
+  for (const port of ports.values()) port.postMessage({ type: 'spent' } satisfies FromThread)
+  close()
+}
+
 /** Begins the store, and returns how to end it. */
-function keep(settings: Settings): Stop {
-  const identity: StoreIdentity = { store: createUUID(), clientVersion: settings.clientVersion }
+function keep(build: string, settings: Settings): Stop {
+  const identity: StoreIdentity = { store: createUUID(), build }
   const everybody = new BroadcastChannel(storeName)
   const call = (message: Call) => everybody.postMessage(message)
   const lines = new Map<string, BroadcastChannel>()
-  const store = makeStore(settings, event => endpoint.emitEvent(event))
+  const store = makeStore(settings, event => endpoint.emitEvent(event), retire)
   const endpoint = makeEndpoint(store, page => {
     ports.delete(page)
     lines.get(page)?.close()

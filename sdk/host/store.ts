@@ -1,28 +1,30 @@
 /**
- * The store of this origin: its parts, and what can be asked of it. Loaders, commands and what follows from socket messages
- * lie in files of any folder here, and are found by how these end.
+ * The store of this origin: its parts, and what can be asked of it. It comes in two steps: the entrance, which knows who is
+ * signed in and signs in, and the areas, as soon as somebody is or a request needs them.
+ *
+ * Always true: without the areas no queued change is shown, sent or given up, and nobody new is signed in.
  */
-import '#contract/all'
 import { checked } from '#contract/check'
 import { findCommand, findLoader } from '#contract/define'
 import type { StoreEvent, StoreRequest } from '#contract/store'
 import { TavrikError } from '#shared/errors'
 import type { Descriptions } from '#shared/validate'
-import type { Collaborators, CommandTable, Loaders, Parts, Settings, SocketEventName, SocketHandlers } from '../interfaces'
+import type { Collaborators, Settings } from '../interfaces'
 import { assemble } from './assemble'
 import { broadcast } from './broadcasts'
 import { eventsOf } from './changes'
-import { joinLoaders } from './join-loaders'
+import { makeEntrance } from './entrance'
 import { ownerOf } from './owner'
+import firstParts from './parts'
 
-type Made<T> = Record<string, (collaborators: Collaborators) => T>
+declare module '../interfaces' {
+  interface Collaborators {
+    /** Rejects as not available offline where their file did not come. */
+    loadAreas(): Promise<void>
+  }
+}
 
-const partFiles = import.meta.glob<Parts>('../*/parts.ts', { eager: true, import: 'default' })
-const loaderFiles: Made<Loaders> = import.meta.glob('../*/*.loaders.ts', { eager: true, import: 'default' })
-const commandFiles: Made<CommandTable> = import.meta.glob('../*/*.commands.ts', { eager: true, import: 'default' })
-const socketFiles: Made<SocketHandlers> = import.meta.glob('../*/*.sockets.ts', { eager: true, import: 'default' })
-
-type Functions = Record<string, (...given: unknown[]) => unknown>
+type Run = (...given: unknown[]) => unknown
 
 export interface Store {
   answer(request: StoreRequest): Promise<unknown>
@@ -32,30 +34,65 @@ export interface Store {
   end(): void
 }
 
-export function makeStore(settings: Settings, emitEvent: Collaborators['emitEvent']): Store {
+/** In milliseconds: a file that the server does not have is not asked for without a pause. */
+const pauseAfterFailure = 3000
+
+/** `onSpent`: the areas did not come, and the server answers again. Browsers ask for a script once a thread, so it takes a new one. */
+export function makeStore(settings: Settings, emitEvent: Collaborators['emitEvent'], onSpent = () => {}): Store {
   const end = new AbortController()
-  const collaborators = assemble(Object.assign({}, ...Object.values(partFiles)), {
+  const collaborators = assemble(firstParts, {
     settings,
     emitEvent: event => {
       if (!end.signal.aborted) emitEvent(event)
     },
     command: (name, params) => command(name, params) as never,
+    loadAreas,
     ended: end.signal,
   })
-  const make = <T extends object>(files: Made<T>): T => Object.assign({}, ...Object.values(files).map(each => each(collaborators)))
-  const loaders = joinLoaders(Object.values(loaderFiles).map(each => each(collaborators))) as Record<string, Functions>
-  const commands = make(commandFiles) as Functions
-  const { inMemoryDb, optimisticState, connectionChecker, SocketService, tavrikFetch } = collaborators
+  const { inMemoryDb, optimisticState, connectionChecker, tavrikFetch } = collaborators
+  let offers = makeEntrance(collaborators)
+  let areas: Promise<void> | undefined
+  /** Then no request waits for even a moment: they are carried out in the order in which they came. */
+  let hasAreas = false
+
+  function loadAreas(): Promise<void> {
+    areas ??= import('./areas').then(({ addAreas }) => {
+      offers = addAreas(collaborators)
+      hasAreas = true
+      started.then(listen, () => {})
+    }, giveUp)
+    return areas
+  }
+
+  function giveUp(error: unknown): never {
+    console.error('The areas of the store did not load', error)
+    setTimeout(() => {
+      connectionChecker.onConnectionChanged(({ onLine }) => onLine && onSpent())
+      void connectionChecker.checkConnection()
+    }, pauseAfterFailure)
+    throw new TavrikError('NOT_AVAILABLE_OFFLINE')
+  }
+
+  function listen(): void {
+    collaborators.SocketService.startup()
+    // The connection may have been quicker than the device.
+    collaborators.SocketService.joinRoomsForMe()
+  }
+
+  const findLoad = (resource: string, name: string) => own<Run>(own(offers.loaders, resource), name)
+  const findRun = (name: string) => own<Run>(offers.commands, name)
 
   async function load({ resource, function: name, identifiers, params }: StoreRequest & { type: 'loadRequest' }): Promise<unknown> {
-    const run = Object.hasOwn(loaders, resource) && own(loaders[resource] as Functions, name)
+    if (!findLoad(resource, name)) await loadAreas()
+    const run = findLoad(resource, name)
     const description = findLoader(resource, name)
     if (!run || !description) throw missing(name)
     return run(checked(identifiers, description.identifiers), checkedIfDescribed(params, description.params))
   }
 
   async function command(name: string, params: unknown): Promise<unknown> {
-    const run = own(commands, name)
+    if (!findRun(name)) await loadAreas()
+    const run = findRun(name)
     const description = findCommand(name)
     if (!run || !description) throw missing(name)
     return run(checkedIfDescribed(params, description.params))
@@ -65,28 +102,30 @@ export function makeStore(settings: Settings, emitEvent: Collaborators['emitEven
     // What can't be read is told where that is noticed. People can go on with the rest.
     await optimisticState.initialLoad.catch(() => {})
     const user = inMemoryDb.getData().get('CURRENT_USER', {})
+    try {
+      if (user) await loadAreas()
+    } catch {
+      // His queue stays where it is. Pages still learn who he is, and each screen says that it can't be loaded.
+      return
+    }
     await optimisticState.setOwner(user ? ownerOf(user, settings) : null)
-    SocketService.startup()
-    // The connection may have been quicker than the device.
-    SocketService.joinRoomsForMe()
   }
 
   optimisticState.onChange((changes, origin) => {
     for (const event of eventsOf(changes, origin, listId => inMemoryDb.isListAvailableOffline({ listId }))) collaborators.emitEvent(event)
   })
   optimisticState.onQueueChange(change => collaborators.emitEvent({ name: 'queueChanged', ...change }))
-  for (const files of Object.values(socketFiles)) {
-    for (const [name, follow] of Object.entries(files(collaborators))) SocketService.on(name as SocketEventName, follow as () => void)
-  }
   const started = start()
 
   return {
     async answer(request) {
+      // A page that opens with a token will need them: they come while the device is read.
+      if (request.type === 'commandRequest' && request.function === 'loginViaToken') loadAreas().catch(() => {})
       await started
-      if (request.type === 'dispatchRequest') return optimisticState.dispatch(request.params)
       if (request.type === 'loadRequest') return load(request)
       if (request.type === 'commandRequest') return command(request.function, request.params)
-      return broadcast(tavrikFetch, request, request.message)
+      if (!hasAreas) await loadAreas()
+      return request.type === 'dispatchRequest' ? optimisticState.dispatch(request.params) : broadcast(tavrikFetch, request, request.message)
     },
     async getState() {
       await started
@@ -108,6 +147,6 @@ export function makeStore(settings: Settings, emitEvent: Collaborators['emitEven
 }
 
 /** The name comes from outside: what every object has is not meant. */
-const own = (functions: Functions, name: string) => (Object.hasOwn(functions, name) ? functions[name] : undefined)
+const own = <T = object>(table: object | undefined, name: string) => (table && Object.hasOwn(table, name) ? (Reflect.get(table, name) as T) : undefined)
 const missing = (name: string) => new TavrikError('NOT_FOUND', `This function does not exist: ${name}`)
 const checkedIfDescribed = (params: unknown, descriptions: Descriptions | undefined) => (descriptions ? checked(params, descriptions) : params)

@@ -1,6 +1,5 @@
 /** A store with all its parts outside of a browser. What a browser keeps is played by a disk that outlives the store. */
 import 'temporal-polyfill/global'
-import '#contract/all'
 import { vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { checked } from '#contract/check'
@@ -14,20 +13,15 @@ import {
   type LoadParamsOf,
 } from '#contract/define'
 import type { StoreEvent } from '#contract/store'
+import { addAreas } from '../host/areas'
 import { assemble } from '../host/assemble'
 import { eventsOf } from '../host/changes'
-import { joinLoaders } from '../host/join-loaders'
 import { ownerOf } from '../host/owner'
-import type { Collaborators, CommandTable, Loaders, Parts, SocketEventName, SocketHandlers } from '../interfaces'
+import firstParts from '../host/parts'
+import type { Collaborators, Parts } from '../interfaces'
 import { makeInMemoryDb } from '../storage/in-memory-db'
 import { openDisk } from '../storage/testing'
 import { makeSynchronization } from './synchronization'
-
-type Made<T> = Record<string, (collaborators: Collaborators) => T>
-const parts = import.meta.glob<Parts>('../*/parts.ts', { eager: true, import: 'default' })
-const commandFiles: Made<CommandTable> = import.meta.glob('../*/*.commands.ts', { eager: true, import: 'default' })
-const loaderFiles: Made<Loaders> = import.meta.glob('../*/*.loaders.ts', { eager: true, import: 'default' })
-const socketFiles: Made<SocketHandlers> = import.meta.glob('../*/*.sockets.ts', { eager: true, import: 'default' })
 
 /** Browsers throw no error where nobody listens for it. */
 class QuietWebSocket extends WebSocket {
@@ -52,23 +46,20 @@ export async function openStore({ url, token, disk = openDisk(), pageLength, par
   const events: StoreEvent[] = []
   const end = new AbortController()
   const makers: Parts = {
-    ...Object.assign({}, ...Object.values(parts)),
+    ...firstParts,
     inMemoryDb: collaborators => makeInMemoryDb(collaborators, disk.open()),
     synchronization: collaborators => makeSynchronization(collaborators, pageLength),
     queueStorage: () => ({ load: async () => ({ actions: [], states: [], changes: [] }), write: async () => {} }),
     ...given,
   }
-  const store = assemble(makers, {
+  const store: Collaborators = assemble(makers, {
     settings: { serverUrl: url, appType: 'base', clientVersion: '1', pretendToBeOffline: false },
     emitEvent: event => void events.push(event),
     command: async (name, params) => (commands[name] as (given: unknown) => never)(params),
+    loadAreas: async () => {},
     ended: end.signal,
   })
-  const make = <T extends object>(files: Made<T>): T => Object.assign({}, ...Object.values(files).map(each => each(store)))
-  const commands = make(commandFiles)
-  const loaders = joinLoaders(Object.values(loaderFiles).map(each => each(store)))
-  for (const file of Object.values(socketFiles))
-    for (const [name, follow] of Object.entries(file(store))) store.SocketService.on(name as SocketEventName, follow as () => void)
+  const { commands, loaders } = addAreas(store)
   const isKept = (listId: number) => store.inMemoryDb.isListAvailableOffline({ listId })
   store.optimisticState.onChange((changes, origin) => events.push(...eventsOf(changes, origin, isKept)))
   await store.optimisticState.initialLoad

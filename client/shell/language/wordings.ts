@@ -1,6 +1,6 @@
 /** The files of texts, and the language with which a page begins: before anybody is known, so that it need not wait. */
 import { languages as files } from 'virtual:texts'
-import { setTexts } from '#client/core'
+import { getLanguage, setTexts } from '#client/core'
 import { getLanguageForTag, type LanguageKey } from '#shared/formats/languages'
 
 export const lastLanguageKey = 'tavrik-language'
@@ -19,12 +19,27 @@ function findLastLanguage(): string | null {
   }
 }
 
+/** Until then a language comes with the texts of the entrance alone. */
+let areAreasWanted = false
+
 /** Answers with the step that shows them. A language without texts of its own reads English ones, with its own dates and numbers. */
-export async function loadWordings(language: LanguageKey): Promise<() => void> {
-  const { texts = {}, english = {} } = (await files[isTranslated(language) ? language : 'en']?.()) ?? {}
+export async function loadWordings(language: LanguageKey, withAreas = false): Promise<() => void> {
+  areAreasWanted ||= withAreas
+  const { entrance, areas } = files[isTranslated(language) ? language : 'en'] as (typeof files)[string]
+  const [first, early] = await Promise.all([entrance(), areAreasWanted ? areas() : undefined])
+  const second = early ?? (areAreasWanted ? await areas() : undefined)
+  const texts = { ...first.texts, ...second?.texts }
   return () => {
     document.documentElement.lang = language
-    if (isTranslated(language)) setTexts(texts, language, english)
+    if (isTranslated(language)) setTexts(texts, language, { ...first.english, ...second?.english })
     else setTexts({}, language, texts)
   }
+}
+
+/** Adds them to the language that is shown. One that is chosen meanwhile brings its own. */
+export async function loadAreaWordings(): Promise<void> {
+  if (areAreasWanted) return
+  const language = getLanguageForTag(getLanguage())
+  const show = await loadWordings(language, true)
+  if (language === getLanguage()) show()
 }

@@ -2,18 +2,24 @@ import './page.css'
 import { component, tavrikIsOnMobile, tavrikIsOnMobilePhone } from '#client/core'
 import { DockColumn } from '#client/ui'
 import { DynamicComponent } from '../configuration/dynamic-component'
+import type { ElementName } from '../configuration/elements'
 import { MainView } from '../routes/main-view'
 import { OfflineNotice } from './offline-notice'
+
+/** The account screens stand in an empty frame. */
+const OfAnArea = component<{ component: ElementName }>('tavrikOfAnArea', ({ component$ }, scope) => {
+  const { areThere$ } = scope.service('Areas')
+  return () => areThere$.getValue() && <DynamicComponent component={component$.getValue()} />
+})
 
 /** The frame of every screen: navigation around it, what concerns all screens above it. */
 export const Page = component('tavrikPage', () => () => (
   <>
     <DynamicComponent component="tavrik-background" />
     <div class="tavrik-app-container ui-app">
-      {!tavrikIsOnMobilePhone && <DynamicComponent component="tavrik-navigation-sidebar" />}
+      {!tavrikIsOnMobilePhone && <OfAnArea component="tavrik-navigation-sidebar" />}
       <DockColumn mode="outerLeft" />
       <div class="tavrik-inner-app-container tavrik-mobile-transition-container">
-        <DynamicComponent component="tavrik-navigation-bar" />
         <OfflineNotice />
         <div class="tavrik-main-content">
           <div class="tavrik-main-view-container">
@@ -24,11 +30,11 @@ export const Page = component('tavrikPage', () => () => (
             <DockColumn mode="innerRight" />
           </div>
         </div>
-        <DynamicComponent component="tavrik-footer" />
-        <DynamicComponent component="tavrik-docked-chats" />
+        <OfAnArea component="tavrik-footer" />
+        <OfAnArea component="tavrik-docked-chats" />
       </div>
       <DockColumn mode="outerRight" />
     </div>
-    {tavrikIsOnMobile && <DynamicComponent component="tavrik-mobile-accessory-bar" />}
+    {tavrikIsOnMobile && <OfAnArea component="tavrik-mobile-accessory-bar" />}
   </>
 ))

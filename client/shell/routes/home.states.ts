@@ -15,6 +15,7 @@ export default defineStates(
   { ...homeStates, ...errorStates },
   {
     start: {
+      isEntrance: true,
       redirectTo: after(['isAuthenticated', 'authenticatedUser'], (context, { isAuthenticated, authenticatedUser }) => {
         if (!isAuthenticated) return wayIn(context)
         const { service } = context

@@ -1,16 +1,22 @@
 import type { UIRouter } from '@uirouter/core'
 import type { LazyModules } from '../loading/lazy-load'
 import type { Found } from './register'
+import type { NamedState } from './states'
 
-/** Fetches the files of the first screen while the store opens. Whoever needs them then meets every failure. */
-export function prefetchFirstScreen({ urlService }: UIRouter, { states, elements }: Found, lazyModules: LazyModules): void {
+/** Where the address leads, as far as that can be told before anybody is known. */
+export function guessFirstState({ urlService }: UIRouter, { states }: Found, hasToken: boolean): NamedState | undefined {
   const { rule } = urlService.match(urlService.parts()) ?? {}
-  const name = rule && 'state' in rule ? String(rule.state) : undefined
+  const name = rule && 'state' in rule ? String(rule.state) : 'start'
   // The start has no screen of its own, and leads most people home.
-  const first = states.find(state => state.name === (name === 'start' ? 'index' : name))
+  const wanted = name === 'start' ? (hasToken ? 'index' : 'register') : name
+  return states.find(state => state.name === wanted)
+}
+
+/** Fetches its files while the store opens. Whoever needs them then meets every failure. */
+export function prefetchScreen(state: NamedState | undefined, { elements }: Found, lazyModules: LazyModules): void {
   const files = [
-    typeof first?.element === 'string' ? elements.get(first.element) : first?.view,
-    ...[first?.module ?? []].flat().flatMap(module => lazyModules.get(module) ?? []),
+    typeof state?.element === 'string' ? elements.get(state.element) : state?.view,
+    ...[state?.module ?? []].flat().flatMap(module => lazyModules.get(module) ?? []),
   ]
   for (const open of files) open?.().catch(() => {})
 }

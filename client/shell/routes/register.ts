@@ -21,6 +21,13 @@ export function registerStates(router: UIRouter, injector: Injector, { states, e
   router.urlService.rules.otherwise('/')
 }
 
+/** Before all else of a step to any screen but those of the entrance. */
+export function waitForAreas({ transitionService }: UIRouter, { states }: Found, addAreas: () => Promise<void> | undefined): void {
+  const without = new Set(states.flatMap(({ name, isEntrance, isLastResort }) => (isEntrance || isLastResort ? name : [])))
+  // The router's own hooks, which resolve and redirect, have at most 1000.
+  transitionService.onStart({ to: state => !without.has(state?.name ?? '') }, addAreas, { priority: 2000 })
+}
+
 type AnyStep<T> = ((context: StateContext) => T) | Later<T>
 const asLater = <T>(step: AnyStep<T>): Later<T> => (typeof step === 'function' ? { after: [], step } : step)
 

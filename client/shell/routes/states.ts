@@ -63,6 +63,8 @@ export interface StateScreen {
   title?: Step<string> | Later<string>
   /** Opens when nothing else does, so it waits for nothing that could fail. */
   isLastResort?: true
+  /** An account screen: it opens before the areas are there, and has only the modules that `modules.ts` names. */
+  isEntrance?: true
   resolve?: Readonly<Record<string, Step<unknown> | Later<unknown>>>
   /**
    * Parameters beside those in the address, or more about those. A change of a `dynamic` one does not enter the state anew.

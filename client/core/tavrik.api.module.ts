@@ -1,0 +1,19 @@
+import { sanitizeHtml } from './html'
+import { module } from './module'
+
+declare global {
+  var tavrikApi: unknown
+}
+
+/** In milliseconds. A page that waits for its first screen is idle too, and that screen is to have the connection to itself. */
+const headStart = 3000
+
+export default module('tavrik.api', { requires: ['mobrin.utils'] }).run(['Injector'], ({ Injector }) => {
+  async function fetchTheRest(): Promise<void> {
+    // Most screens show markup sooner or later, and then at once.
+    void sanitizeHtml('')
+    const { makeScriptInterface } = await import('./script-interface')
+    globalThis.tavrikApi = makeScriptInterface(Injector)
+  }
+  setTimeout(() => (globalThis.requestIdleCallback ?? setTimeout)(fetchTheRest), headStart)
+})

@@ -1,0 +1,8 @@
+/** All that the page holds for the areas, in one file of the build. */
+import type { Module } from '#client/core'
+import type { MakeAccessors } from '#client/store'
+
+export { addAreaIcons } from '#client/ui'
+
+export const modules = Object.values(import.meta.glob<Module>('/client/**/*.module.ts', { eager: true, import: 'default' }))
+export const areaAccessors = Object.values(import.meta.glob<MakeAccessors>('/client/store/*.accessors.ts', { eager: true, import: 'default' }))

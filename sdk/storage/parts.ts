@@ -1,0 +1,4 @@
+import { defineParts } from '../interfaces'
+import { makeMergeHandlers } from './merge'
+
+export default defineParts({ merge: makeMergeHandlers })
