@@ -15,6 +15,8 @@ const makeConnectionAccessors = ({ makeLoader, makeActionBuilder, makeCommands }
       /** Its dispatch resolves with `apiKey`, which can't be read anywhere afterwards. */
       changeApiKey: makeActionBuilder({}, 'CHANGE_API_KEY'),
       deprecateProvider: makeActionBuilder({}, 'DEPRECATE_PROVIDER'),
+      /** For a chat that has no place yet, and so nobody who could hear it. */
+      broadcast: async (_message: object): Promise<unknown> => null,
     }),
   }
 }
