@@ -19,7 +19,7 @@ test.each(await loadSamples())('$title: everybody can use it, on desktops and ph
   )
   // What appears has its final colours only then.
   const appearing = page.getAnimations({ subtree: true }).filter(({ effect }) => Number.isFinite(effect?.getComputedTiming().endTime))
-  await Promise.all(appearing.map(({ finished }) => finished))
+  await Promise.allSettled(appearing.map(({ finished }) => finished))
 
   const { violations } = await axe.run(page, { resultTypes: ['violations'] })
   const serious = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical')
