@@ -1,0 +1,55 @@
+/** What an empty browser fetches until somebody can sign in, and until the sample's home can be used. */
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { sortBy } from 'es-toolkit'
+import { chromium, type Page } from 'playwright'
+import { findChromium } from '../../scripts/chromium.mjs'
+import { build } from '../../scripts/prepare.mjs'
+import { accounts } from '../../server/accounts'
+import { start } from '../../server/server'
+import type { Figure } from '../measure'
+import { watchWire } from './wire'
+
+export async function measureBytes(isEach: boolean): Promise<Figure[]> {
+  const runs = isEach ? 1 : 5
+  // Data in memory gets no sample.
+  const data = mkdtempSync(join(tmpdir(), 'tavrik-bench-'))
+  const server = await start({ port: 0, data, client: join(build(), 'client') })
+  const origin = `http://localhost:${server.port}`
+  const token = accounts(server.runtime).signInSample('mara')
+  const browser = await chromium.launch({ executablePath: findChromium() })
+
+  async function weigh(name: string, path: string, canBeUsed: (page: Page) => Promise<unknown>): Promise<Figure> {
+    const figures: Figure[] = []
+    for (let run = 0; run < runs; run++) {
+      // What the service worker fetches ahead does not count.
+      const context = await browser.newContext({ serviceWorkers: 'block', locale: 'en' })
+      const page = await context.newPage()
+      const wire = watchWire(server.port)
+      await page.goto(origin + path)
+      await canBeUsed(page)
+      const files = sortBy(wire.answers, [({ bytes }) => -bytes]).filter(({ path }) => !path.endsWith('.woff2'))
+      const largest = files
+        .slice(0, isEach ? undefined : 6)
+        .map(({ path, bytes }) => `${path.replace(/^.*\/|-[\w-]{8}(?=\.)/g, '')} ${(bytes / 1000).toFixed(1)}`)
+      figures.push({ name, value: wire.getKilobytes(), note: `${files.length} requests: ${largest.join(', ')}` })
+      wire.stop()
+      await context.close()
+    }
+    return sortBy(figures, ['value'])[Math.floor(runs / 2)] as Figure
+  }
+
+  try {
+    return [
+      await weigh('sign-in-kb', '/login', page => page.getByLabel('Password', { exact: true }).click()),
+      await weigh('home-kb', `/#token=${token}`, page =>
+        Promise.all([page.getByRole('main').getByRole('link', { name: 'Rebrand' }).waitFor(), page.getByRole('treeitem').first().waitFor()]),
+      ),
+    ]
+  } finally {
+    await browser.close()
+    await server.stop()
+    rmSync(data, { recursive: true })
+  }
+}
