@@ -1,6 +1,7 @@
 import { type Observable, peek, text } from '#client/core'
 import { defineDialog, load, MenuDialog } from '#client/ui'
 import type { List } from '#contract/lists'
+import { listVisibilityTypes } from '#shared/constants/data-model/access'
 import { getListItems, type MoreItems } from './list-items'
 import { PlaceMenu } from './place-menu'
 
@@ -17,7 +18,10 @@ export const ListContextMenuDialog = defineDialog<{ list$: Observable<List>; mor
       if (state.at !== 'loaded') return state.at === 'failed' ? text('LIST', { listType: list.resourceType }) : ''
       const { listEntries: count, userListAccesses: users, groupListAccesses: groups } = state.value
       const entries = text('ENTRY_COUNT', { ...scope.service('AppRules').getTranslateValues({ list }), count })
-      return users || groups ? `${entries} · ${scope.service('AccessService').getSummaryForAccessCounts({ users, groups })}` : entries
+      // The numbers leave out whoever comes in by the folder.
+      return list.visibility === listVisibilityTypes.LIST_MEMBERS
+        ? `${entries} · ${scope.service('AccessService').getSummaryForAccessCounts({ users, groups })}`
+        : entries
     }
     const items = () => getListItems(scope, list$.getValue(), { more: moreItems(), hasOutput })
     return () => <PlaceMenu name={list$.getValue().name} facts={getFacts(list$.getValue())} items={items} />

@@ -1,35 +1,10 @@
-import { component, peek, type Scope, stateLink, tavrikIsOnMobile, text } from '#client/core'
-import { ListBadge, pathOfWorkspace, rightsOnList, rightsOnWorkspace } from '#client/lists'
-import { Button, DialogToggle, type DragSet, dragSet, type MenuItems, ResourceIcon, Sortable } from '#client/ui'
+import { component, stateLink, tavrikIsOnMobile, text } from '#client/core'
+import { ListBadge, pathOfWorkspace, rightsOnWorkspace } from '#client/lists'
+import { Button, DialogToggle, type MenuItems, ResourceIcon, Sortable } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
 import { CreateCard, cardsClass, Section } from '../frame'
 import { WorkspaceCard } from '../workspace-card'
-
-/** Each container stands for the id of its folder. */
-export type ListDrags = DragSet<List, number>
-
-/** Behind the anchor; without one, first. The store says what fails. */
-function reorder(scope: Scope, { id, workspaceId }: List, anchor: List | undefined): Promise<unknown> {
-  const store = scope.service('TavrikStore')
-  return Promise.allSettled([store.dispatch(store.workspace({ id: workspaceId }).reorderLists({ toSortId: id as number, beforeAnchorId: anchor?.id ?? -1 }))])
-}
-
-export function makeListDrags(scope: Scope): ListDrags {
-  const { allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
-  const canReorderIn = (id: number) =>
-    scope.service('UserAccessService').hasPermissionsInResource({ workspaceId: id, permissions: ['reorderListsInWorkspace'] })
-  return dragSet<List, number>(scope, {
-    isWhole: true,
-    direction: 'grid',
-    revertOnSpill: true,
-    moves: (_, from) => canReorderIn(from),
-    accepts: (list, to) => canReorderIn(to) && rightsOnList(scope, list).canLeave,
-    onDrop({ item, before, from, to }) {
-      const target = peek(allWorkspacesById$)[to]
-      return from === to ? reorder(scope, item, before) : target && scope.service('ListActionsService').moveListToWorkspace(item, target, before?.id ?? -1)
-    },
-  })
-}
+import { dropzoneClass, type ListDrags, reorder } from './list-drags'
 
 interface FolderSectionProps {
   /** During a search it holds only the lists that were found. */
@@ -102,7 +77,7 @@ export const FolderSection = component<FolderSectionProps>('tavrikHomeScreenWork
     return (
       <Section class="tavrik-workspaces-workspace-container" id={sectionIdOf(id)} title={title} more={more}>
         <Sortable
-          class={`${cardsClass} tavrik-classic-home-screen__dropzone`}
+          class={`${cardsClass} ${dropzoneClass}`}
           set={drags$.getValue()}
           of={id}
           label={name}

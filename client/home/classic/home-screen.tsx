@@ -4,8 +4,10 @@ import { Button, Empty, Loaded, type Loading, NothingFound, Notice, PlaceholderI
 import type { Workspace } from '#contract/lists'
 import { childrenByParent, findFolders, greetingAt, matching } from '../contents'
 import { cardsClass, Frame, Section, SkeletonSections } from '../frame'
-import { FolderSection, makeListDrags, sectionIdOf } from './folder-section'
+import { FolderSection, sectionIdOf } from './folder-section'
+import { makeListDrags } from './list-drags'
 import { followElsewhere, OtherOrganizations } from './other-organizations'
+import { inPortions } from './portions'
 
 /** A phone's screen would show nothing else. */
 const mostRecent = tavrikIsOnMobilePhone ? 3 : undefined
@@ -22,19 +24,24 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
   const hasFolders$ = scope.ComputedObservableValue(() => findFolders(selection.workspaces$.getValue(), '').length > 0)
   const greeting$ = scope.ComputedObservableValue(() => text(greetingAt(new Date().getHours()), { user: currentUser$.getValue()?.fullname ?? 'Guest' }))
 
+  const isLoading$ = scope.ComputedObservableValue(
+    // Until the organizations are known, the folders of all of them would show for a moment.
+    () => selection.isLoading$.getValue() && (!hasFolders$.getValue() || selection.selectedOrganizationId$.getValue() === undefined),
+  )
+  const found$ = scope.ComputedObservableValue(() => (isLoading$.getValue() ? [] : findFolders(selection.workspaces$.getValue(), searchQuery$.getValue())))
+  const folders$ = inPortions(scope, found$)
   const state$ = scope.ComputedObservableValue((): Loading<readonly Workspace[]> => {
     const error = cache.failure$.getValue()
-    // Until the organizations are known, the folders of all of them would show for a moment.
-    if (selection.isLoading$.getValue() && (!hasFolders$.getValue() || selection.selectedOrganizationId$.getValue() === undefined)) return { at: 'loading' }
+    if (isLoading$.getValue()) return { at: 'loading' }
     if (error && !hasFolders$.getValue()) return { at: 'failed', error }
-    return { at: 'loaded', value: findFolders(selection.workspaces$.getValue(), searchQuery$.getValue()) }
+    return { at: 'loaded', value: folders$.getValue() }
   })
   const folders = { state$, reload: cache.reload, setValue: () => {} }
   scope.own(selection.selectedOrganizationId$.onChange(() => searchQuery$.setValue('')))
 
   const wantedId = peek(urls.state$).params.scrollDownToWorkspaceById
   const scrollToWanted = () => scope.after(0, () => document.getElementById(sectionIdOf(wantedId))?.scrollIntoView({ block: 'nearest' }))
-  if (wantedId) scope.own(ObservableValue.when(state$, ({ at }) => at === 'loaded', scrollToWanted))
+  if (wantedId) scope.own(ObservableValue.when(folders$, shown => shown.some(({ id }) => id === Number(wantedId)), scrollToWanted))
 
   const create = () => dialogs.show('CreateResourceDialog')
   async function createFolder(): Promise<void> {
@@ -100,7 +107,9 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
     const others = state$.getValue().at === 'loaded' && <OtherOrganizations elsewhere$={elsewhere$} />
     const tools = !isGuest() && (
       <>
-        <Button kind="quiet" icon="history" label={text('PLACES.OPEN_ARCHIVE')} onPress={() => dialogs.show('WorkspaceArchiveDialog')} />
+        <Button kind="quiet" icon="archive" onPress={() => dialogs.show('WorkspaceArchiveDialog')}>
+          {text('PLACE_ARCHIVE.TITLE')}
+        </Button>
         {hasFolders && !tavrikIsOnMobilePhone && (
           <Button kind="primary" icon="plus" onPress={create}>
             {text('BUTTONS.CREATE')}

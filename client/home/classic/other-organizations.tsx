@@ -39,7 +39,7 @@ export const OtherOrganizations = component<{ elsewhere$: Observable<readonly El
               key={organization.id}
               name={organization.name}
               subtitle={text('LIST_COUNT', { count: listCount, listType: 'any' })}
-              tile={<ResourceIcon resource={organization} resourceType="organization" size="l" />}
+              tile={<ResourceIcon resource={organization} size="l" />}
               link={{ href: scope.service('TavrikUrlService').getHref({ name: 'index' }), onClick: select(organization.id) }}
             />
           ))}

@@ -40,7 +40,7 @@ export const ListBadge = component<ListBadgeProps>('tavrikListBadge', (props, sc
         }
         tile={<ResourceIcon resource={list} resourceType="list" size="l" />}
         mark={scope.service('TavrikNewListsService').isListNew(list) && <span class="tavrik-place-card__new">{text('PLACES.NEW')}</span>}
-        link={list.isBuilding ? { href: '#', role: 'button', onClick: tellOfImport } : stateLink(scope, getTarget())}
+        link={list.isBuilding ? { href: '#', onClick: tellOfImport } : stateLink(scope, getTarget())}
         hasMenu={!scope.service('AuthenticationService').isGuest()}
         makeMenu={() => dialogs.createDialog('ListContextMenuDialog', { list$, moreItems })}
       />

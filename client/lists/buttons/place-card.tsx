@@ -1,5 +1,5 @@
 import './place-card.css'
-import type { AnchorHTMLAttributes, ComponentChildren } from 'preact'
+import type { ComponentChildren } from 'preact'
 import { component, ObservableValue, text } from '#client/core'
 import { Button, classes, type Dialog, DialogToggle } from '#client/ui'
 
@@ -9,7 +9,7 @@ interface PlaceCardProps {
   tile: ComponentChildren
   /** Behind the name. */
   mark?: ComponentChildren
-  link: AnchorHTMLAttributes<HTMLAnchorElement>
+  link: { href?: string; target?: string; rel?: string; onClick?(event: MouseEvent): void }
   hasMenu?: boolean
   makeMenu?: () => Dialog<unknown>
   class?: string

@@ -68,7 +68,6 @@ export function makeListActions(injector: Injector) {
     async deprecateList(list: List): Promise<boolean> {
       if (!requireConnection() || !(await isConfirmed(confirms.confirmDeprecateList(list))) || !(await archive(list))) return false
       tellArchived(text('LIST_DEPRECATED_SUCCESSFULLY', named(list)), {
-        message: text('DEPRECATED_LIST_CAN_BE_FOUND_IN_WORKSPACE_ARCHIVE'),
         undo: () => restoreList(list),
         openArchive: () => openArchiveOf(list),
       })

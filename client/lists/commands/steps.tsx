@@ -53,11 +53,11 @@ export function makeSteps(injector: Injector) {
     confirmMove: (title: string, question?: string): Promise<boolean> =>
       confirms.confirmAsBoolean({ title, text: question, okButtonText: text('BUTTONS.MOVE'), okButtonClass: 'tavrik-button--primary' }),
 
-    tellArchived(title: string, { message, undo, openArchive }: { message: string; undo(): unknown; openArchive(): unknown }): void {
+    tellArchived(title: string, { undo, openArchive }: { undo(): unknown; openArchive(): unknown }): void {
       toasts.create({
         type: 'success',
         title,
-        message,
+        message: text('DEPRECATED_LIST_CAN_BE_FOUND_IN_WORKSPACE_ARCHIVE'),
         showCustomButton: true,
         customButtonText: text('BUTTONS.UNDO'),
         onCustomButtonClicked: () => void undo(),

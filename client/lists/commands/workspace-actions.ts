@@ -51,7 +51,6 @@ export function makeWorkspaceActions(injector: Injector) {
       leaveIfOpen(branch.has(peek(injector.get('NavigationBarParameterService').workspace$)?.id ?? Number.NaN))
       const parent = peek(cache.allWorkspacesById$)[workspace.parentWorkspaceId ?? Number.NaN]
       tellArchived(text('PLACES.WORKSPACE_ARCHIVED', named(workspace)), {
-        message: text('PLACES.FOUND_IN_ARCHIVE'),
         undo: () => restoreWorkspace(workspace),
         openArchive: () => injector.get('TavrikUiDialogService').show('WorkspaceArchiveDialog', { workspace: parent }),
       })

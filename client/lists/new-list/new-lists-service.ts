@@ -28,8 +28,10 @@ export function makeNewListsService({ SessionStorageService, ApplicationEventBus
 
   return {
     init(): void {
-      // The word of a new list may come after its maker has opened it.
-      ApplicationEventBus.on('tavrik-list-added', ({ list }) => setIsNew(list.shortId, list.shortId !== findOpen()))
+      const gone = new Set<string>()
+      ApplicationEventBus.on('tavrik-list-removed', ({ list }) => void gone.add(list.uuid))
+      // What comes back from the archive is not new. And the word of a new list may come after its maker has opened it.
+      ApplicationEventBus.on('tavrik-list-added', ({ list }) => void (gone.has(list.uuid) || setIsNew(list.shortId, list.shortId !== findOpen())))
       TavrikUrlService.state$.stream(() => setIsNew(findOpen(), false))
     },
     /** A drawing that asks follows the answer. */

@@ -1,0 +1,27 @@
+import { type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
+import type { Workspace } from '#contract/lists'
+
+/** About a screen full. Hundreds of cards in one step would hold up the page, and the first ones with it. */
+const cardsAStep = 30
+const countCards = ({ lists = [] }: Workspace) => lists.length + 1
+
+/** The same folders, from the top down in short steps. What is drawn already costs nothing. */
+export function inPortions(scope: Scope, all$: Observable<readonly Workspace[]>): Observable<readonly Workspace[]> {
+  const shown$ = ObservableValue<readonly Workspace[]>([])
+  let stopWaiting: Stop | undefined
+  function step(): void {
+    stopWaiting?.()
+    const [all, drawn] = [peek(all$), new Set(peek(shown$).map(({ uuid }) => uuid))]
+    let added = 0
+    const end = all.findIndex(folder => {
+      if (drawn.has(folder.uuid)) return false
+      const isFull = added >= cardsAStep
+      added += countCards(folder)
+      return isFull
+    })
+    shown$.setValue(end < 0 ? all : all.slice(0, end))
+    if (end >= 0) stopWaiting = scope.after(0, step)
+  }
+  scope.own(all$.stream(step))
+  return shown$
+}
