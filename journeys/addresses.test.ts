@@ -27,7 +27,7 @@ async function openSample() {
 
 const arrivesAt = (page: Page, address: string) => expect.poll(() => page.url().replace(/^\w+:\/\/[^/]+/, ''), { timeout: 15_000 }).toBe(address)
 const showsEntries = (page: Page) => page.getByRole('row').filter({ hasText: 'Shelf audit' }).waitFor()
-const listLink = (page: Page) => page.getByRole('main').getByRole('link', { name: 'Rebrand' })
+const listLink = (page: Page) => page.getByRole('main').getByRole('link', { name: 'Rebrand' }).last()
 
 test('people go from home to a list and its folder, back and forward, and into a new tab', async () => {
   const { app, ask, folder, path, list } = await openSample()

@@ -37,7 +37,9 @@ async function workTogether(place: string): Promise<void> {
   const app = await openApp({ data })
   const enter = async (name: 'mara' | 'jonas') => {
     const page = await app.visitAs(name, '/', wide, page => page.addInitScript(place => localStorage.setItem('tavrik-sdk-thread', place), place))
-    await page.getByRole('link', { name: 'Rebrand' }).click()
+    // A colleague begins in his own organization.
+    if (name === 'jonas') await page.getByRole('main').getByRole('link', { name: 'Mara Lindqvist' }).click()
+    await page.getByRole('main').getByRole('link', { name: 'Rebrand' }).click()
     await tableOf(page).row('Shelf audit').waitFor()
     return page
   }
