@@ -105,7 +105,9 @@ test('an invitation opened where somebody else is signed in asks first, and then
     .getByRole('button', { name: `Account of ${anja.fullname}` })
     .first()
     .waitFor()
-  await page.getByRole('link', { name: list.name }).first().waitFor()
+  // She begins in her own organization, and the sidebar names the one that shares with her.
+  await page.getByRole('navigation').getByRole('button', { name: 'Mara Lindqvist', exact: true }).click()
+  await page.getByRole('treeitem', { name: list.name }).waitFor()
 })
 
 test('a second factor is asked for, and the way goes on to where it began', async () => {
