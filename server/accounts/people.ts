@@ -16,6 +16,9 @@ type EmailRow = Omit<EmailAddress, 'isPrimary' | 'isVerified'> & Kept<'isPrimary
 /** Begins with a letter: a text of digits would be taken for a number in an address. */
 export const makeShortId = () => `u${randomBase32(11).toLowerCase()}`
 
+/** All that `readAccount` reads. */
+export const accountTables = ['users', 'credentials', 'providers', 'sessions', 'emails']
+
 export function readAccount(database: Database, id: number): Account | undefined {
   const row = database
     .prepare(

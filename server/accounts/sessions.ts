@@ -1,7 +1,8 @@
 /** Who is signed in: one session a device, and one for each program that acts for somebody. */
+import { remembered } from '../core/remembered'
 import type { AnyCall } from '../routes'
 import type { Caller, Database } from '../runtime'
-import { readAccount } from './people'
+import { accountTables, readAccount } from './people'
 import { makeToken, readToken } from './tokens'
 
 const [minute, day] = [60_000, 86_400_000]
@@ -36,16 +37,21 @@ export function openSession(database: Database, { userId, accessUuid, device, de
   return token
 }
 
+type Session = { id: number; hash: string; userId: number | null; accessUuid: string | null; used_at: number } & Delegation
+const findSession = remembered(
+  ['sessions'],
+  (database, name: string) => database.prepare('SELECT * FROM sessions WHERE name = ?').get(name) as Session | undefined,
+)
+const findAccount = remembered(accountTables, readAccount)
+
 export function findCaller(database: Database, token: string): Caller | undefined {
   const { name, fits } = readToken(token)
-  const session = database.prepare('SELECT * FROM sessions WHERE name = ?').get(name) as
-    | ({ id: number; hash: string; userId: number | null; accessUuid: string | null; used_at: number } & Delegation)
-    | undefined
+  const session = findSession(database, name)
   const now = Date.now()
   if (!session || !fits(session.hash) || (!session.delegate && session.used_at < now - restsFor)) return undefined
   // Not with every request: reading must not wait for the disk.
   if (session.used_at < now - 10 * minute) database.prepare('UPDATE sessions SET used_at = ? WHERE id = ?').run(now, session.id)
-  const user = session.userId === null ? undefined : readAccount(database, session.userId)
+  const user = session.userId === null ? undefined : findAccount(database, session.userId)
   const delegation = session.delegate && { delegate: session.delegate, clientId: session.clientId ?? undefined }
   return { user, sessionId: session.id, accessUuid: session.accessUuid ?? undefined, ...delegation }
 }

@@ -5,6 +5,7 @@
 import type { Clock } from '../clock'
 import type { Database } from '../runtime'
 import type { Faults } from './faults'
+import { rememberReads } from './remembered'
 
 interface Group {
   settled: Promise<void>
@@ -13,7 +14,8 @@ interface Group {
 }
 
 export function makeCommits(database: Database, clock: Clock, faults: Faults) {
-  const forgetters: (() => void)[] = []
+  const forgetReads = rememberReads(database)
+  const forgetters = [forgetReads]
   let open: Group | undefined
 
   function begin(): Group {
@@ -66,6 +68,7 @@ export function makeCommits(database: Database, clock: Clock, faults: Faults) {
         // A full disk ends the whole transaction, not only this savepoint.
         if (database.isTransaction) database.exec('ROLLBACK TO write; RELEASE write')
         else lose(error)
+        forgetReads()
         throw error
       }
     },

@@ -20,16 +20,17 @@ export async function readBody(incoming: IncomingMessage): Promise<unknown> {
   }
 }
 
+const makeTooLongError = () => new TavrikError('API_VALIDATION_FAILED', `The body has more than ${longestBody} bytes`)
+
 async function readAll(incoming: IncomingMessage): Promise<Buffer> {
-  const tooLong = new TavrikError('API_VALIDATION_FAILED', `The body has more than ${longestBody} bytes`)
-  if (Number(incoming.headers['content-length'] ?? 0) > longestBody) throw tooLong
+  if (Number(incoming.headers['content-length'] ?? 0) > longestBody) throw makeTooLongError()
   const pieces: Buffer[] = []
   let length = 0
   for await (const piece of incoming) {
     pieces.push(piece)
     length += piece.length
     // Leaving in the middle ends the connection, which serves whoever sends on and on without telling how much.
-    if (length > longestBody) throw tooLong
+    if (length > longestBody) throw makeTooLongError()
   }
   return Buffer.concat(pieces)
 }

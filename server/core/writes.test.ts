@@ -53,6 +53,32 @@ test('a write that fails takes none of those along that share its commit', async
   expect(await mara('GET auth/currentuser')).toMatchObject({ fullname: 'Mara Holm' })
 })
 
+test('who somebody is follows every change at once, and every change that was taken back', async () => {
+  const { runtime, people, signInSample, faults } = await startServer()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const token = signInSample()
+  const find = () => people.findCaller(token)?.user
+  const write = runtime.writeAs({ user: find() })
+  const change = (text: string, then = () => {}) =>
+    write(() => {
+      runtime.database.exec(text)
+      find()
+      then()
+      return { result: null }
+    }).catch(() => {})
+
+  await change("UPDATE users SET fullname = 'Refused'", () => {
+    throw new Error('Refused')
+  })
+  expect(find()?.fullname).toBe('Mara Lindqvist')
+  await change("UPDATE users SET fullname = 'Not saved'", faults.failNextCommit)
+  expect(find()?.fullname).toBe('Mara Lindqvist')
+  await change("UPDATE emails SET email = 'holm@example.org'")
+  expect(find()).toMatchObject({ emails: [{ email: 'holm@example.org' }] })
+  await change('DELETE FROM sessions')
+  expect(find()).toBeUndefined()
+})
+
 test('what could not be saved is told as a failure, to readers too, and can be sent again', async () => {
   const server = await startServer()
   const ask = server.signIn(undefined, { actionUuid: 'one' })

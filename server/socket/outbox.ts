@@ -3,11 +3,15 @@
  * one list at most that often. Who may hear is asked only then, so nobody hears of what he may no longer see.
  */
 import { encode } from '@msgpack/msgpack'
+import { clamp } from 'es-toolkit'
 import type { ToClient } from '#contract/socket'
 import { log } from '../log'
 import type { Caller, Listener, Message } from '../runtime'
 
 const shortestPause = 50
+const longestPause = 250
+/** Where telling hundreds of sockets takes long, they hear less often, and of more at once: the time is needed for the writes. */
+const pausePerTelling = 20
 
 /** One connection, as it stands when something is sent. */
 export interface Listening {
@@ -36,13 +40,13 @@ export const frameOf = (message: ToClient): Uint8Array => encode(message, { igno
 export function makeOutbox(listening: () => Iterable<Listening>) {
   let waiting = new Map<string | symbol, Said>()
   let timer: NodeJS.Timeout | undefined
-  let sentAt = 0
+  let quietUntil = 0
 
   function send(): void {
     const said = [...waiting.values()]
     waiting = new Map()
     timer = undefined
-    sentAt = performance.now()
+    const began = performance.now()
     const everybody = [...listening()]
     const audiences = new Map<string, (caller: Caller) => boolean>()
     for (const { topic, audience, message, source } of said) {
@@ -59,6 +63,7 @@ export function makeOutbox(listening: () => Iterable<Listening>) {
         log('Telling the sockets', error)
       }
     }
+    quietUntil = began + clamp((performance.now() - began) * pausePerTelling, shortestPause, longestPause)
   }
 
   return {
@@ -69,7 +74,7 @@ export function makeOutbox(listening: () => Iterable<Listening>) {
       // Two changed it: each must hear of the other's change.
       const source = other && other.source.quietConnection !== said.source.quietConnection ? {} : said.source
       waiting.set(key, { ...said, source })
-      timer ??= setTimeout(send, Math.max(0, sentAt + shortestPause - performance.now()))
+      timer ??= setTimeout(send, Math.max(0, quietUntil - performance.now()))
     },
     close: () => clearTimeout(timer),
   }

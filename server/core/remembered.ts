@@ -1,0 +1,44 @@
+/**
+ * Reads that every request needs, of tables that seldom change: they are answered from memory until one of these is written.
+ *
+ * Always true: what is remembered is what the database would say. Triggers tell of each write, whoever makes it, and whatever
+ * is rolled back takes all that was remembered along. Callers share the answer, so nobody may change it.
+ */
+import type { Database } from '../runtime'
+
+const mostRemembered = 10_000
+
+/** The tables that each read rests on. */
+const reads: (readonly string[])[] = []
+const memories = new WeakMap<Database, Map<unknown, unknown>[]>()
+
+/** To be called while the file loads. What is not found is not remembered: anybody can ask for anything. */
+export function remembered<Key, Value>(tables: readonly string[], read: (database: Database, key: Key) => Value): typeof read {
+  const number = reads.push(tables) - 1
+  return (database, key) => {
+    const memory = memories.get(database)?.[number] as Map<Key, Value> | undefined
+    const known = memory?.get(key)
+    if (known !== undefined) return known
+    const value = read(database, key)
+    if (memory?.size === mostRemembered) memory.clear()
+    if (value !== undefined) memory?.set(key, value)
+    return value
+  }
+}
+
+/** For the one connection that writes. Answers with what has to follow a rollback. */
+export function rememberReads(database: Database): () => void {
+  const own = reads.map(() => new Map())
+  memories.set(database, own)
+  database.function('forgetRead', (number: unknown) => {
+    own[number as number]?.clear()
+    return null
+  })
+  for (const [number, tables] of reads.entries())
+    for (const table of tables)
+      for (const write of ['INSERT', 'UPDATE', 'DELETE'])
+        database.exec(`CREATE TEMP TRIGGER forget_${number}_${table}_${write} AFTER ${write} ON ${table} BEGIN SELECT forgetRead(${number}); END`)
+  return () => {
+    for (const memory of own) memory.clear()
+  }
+}
