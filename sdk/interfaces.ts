@@ -219,6 +219,8 @@ export interface OptimisticState {
   setOwner(owner: string | null): Promise<void>
   /** Drops all that is not sent yet, for whoever signs out and was asked. */
   clearQueue(): Promise<void>
+  /** For whoever leaves: nothing stays of what he could have taken back, but for what he has not sent. */
+  forgetChanges(): Promise<void>
 }
 
 export interface ErrorMessage {

@@ -9,22 +9,34 @@ export type ChangeWrites = NonNullable<QueueWrites['changes']>
 
 export interface Changes {
   load(changes: readonly StoredChange[]): void
+  setOwner(owner: string): void
+  /** Only those of whoever works here: nobody takes back what somebody else did. */
   find(uuid: string): StoredChange | undefined
   /** Those that were not dropped, the newest first. */
   findOfTransaction(transactionId: string): StoredChange[]
-  /** Both answer with what is to be stored. */
+  /** These three answer with what is to be stored. */
   note(change: StoredChange): ChangeWrites
   /** These actions left the queue and were never carried out. A redo of `redoneBy` brings them back. */
   noteDropped(actions: readonly QueuedAction[], redoneBy?: string): ChangeWrites
+  forget(isGone: (change: StoredChange) => boolean): ChangeWrites
 }
 
 export function makeChanges(): Changes {
   const changes = new Map<string, StoredChange>()
+  let owner = ''
   return {
     load(stored) {
       for (const change of stored) changes.set(change.uuid, change)
     },
-    find: uuid => changes.get(uuid),
+    setOwner(next) {
+      owner = next
+    },
+    find: uuid => (changes.get(uuid)?.owner === owner ? changes.get(uuid) : undefined),
+    forget(isGone) {
+      const gone = [...changes.values()].filter(isGone)
+      for (const { uuid } of gone) changes.delete(uuid)
+      return gone.map(({ number }) => number)
+    },
     findOfTransaction: transactionId =>
       [...changes.values()].filter(change => change.transactionId === transactionId && !change.dropped).sort((one, other) => other.number - one.number),
     note(change) {

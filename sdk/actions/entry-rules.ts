@@ -3,7 +3,7 @@ import type { ListEntry, NewEntry, UpdatedEntry } from '#contract/entries'
 import { reduceListEntryCreateOptionsToDatabaseRelevantData } from '#shared/entries/sent-values'
 import { TavrikError } from '#shared/errors'
 import type { Ask, Collaborators, Data, Step } from '../interfaces'
-import { refreshList } from './refresh-list'
+import { refreshList } from './refresh'
 
 export interface EntryIdentifiers {
   listId: number

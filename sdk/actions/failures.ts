@@ -23,8 +23,9 @@ export function judgeFailure(action: QueuedAction, error: unknown, { isOnline, i
   const { key } = TavrikError.from(error)
   if (error instanceof OfflineError && !isOnline && action.availableOffline) return 'wait'
   if (signInErrors.includes(key) && !isGuest) return 'sign-in'
-  const isRetryOfUse = !lastingErrors.includes(key) && (isOnline || !(error instanceof OfflineError))
-  if (isRetryOfUse && !action.manualErrorHandling && action.retryCount < 1) return 'retry'
+  // Only asking again tells what became of a request without an answer: so also where the caller shows failures himself.
+  const isRetryOfUse = error instanceof OfflineError ? isOnline : !lastingErrors.includes(key) && !action.manualErrorHandling
+  if (isRetryOfUse && action.retryCount < 1) return 'retry'
   // Who waits and shows the failure himself still has what was typed.
   return action.failSilently || (action.manualErrorHandling && action.waitForServerResponse) ? 'drop' : 'keep'
 }

@@ -13,7 +13,7 @@ import { isRefusal, judgeFailure } from './failures'
 import type { AnyHandler } from './handlers'
 import { joinRun } from './join-run'
 import { isOpen, type Queue } from './queue'
-import { refreshList } from './refresh-list'
+import { refreshAfter } from './refresh'
 import { makeSave, type Saved, type Together } from './save'
 import type { View } from './view'
 
@@ -143,7 +143,7 @@ export function makeFlush(collaborators: Collaborators, { queue, view, answers, 
       if (noteReplacement(error)) return
       // The server has them, so they are never sent again: what is held here is brought up to date.
       console.error('An answer could not be kept', actions[0].action, actions[0].uuid, error)
-      for (const action of actions) refreshList(collaborators, action)
+      refreshAfter(collaborators, actions)
     }
     view.remove(uuids)
     // One that stays on the device is sent again some day, and the server knows it.

@@ -161,6 +161,32 @@ test('after an expired session the changes of a person wait until that person is
   expect([title(), disk.kept.actions.size]).toEqual(['Mara', 1])
 })
 
+test('nobody takes back what somebody else did, and of that only what is unsent stays on the device', async () => {
+  const { dispatch, store, server, look, whenIdle, disk, title } = await open()
+  await dispatch(rename('Sent'))
+  await whenIdle()
+  server.cut(true)
+  await look()
+  await dispatch(rename('Unsent'))
+  const [unsent] = store.getQueue() as [QueuedAction]
+  await store.setOwner('jonas')
+  expect(await errorOf(store.revertAction(unsent))).toBe('NOT_FOUND')
+  expect([...disk.kept.changes.values()].map(({ uuid }) => uuid)).toEqual([unsent.uuid])
+  await store.setOwner('mara')
+  await store.revertAction(unsent)
+  expect(title()).toBe('Sent')
+})
+
+test('what a change made may arrive before its answer, and nothing is logged', async () => {
+  const { dispatch, server, synchronize, entry } = await open()
+  const log = vi.spyOn(console, 'error').mockClear()
+  server.hold()
+  await dispatch({ action: 'CREATE_LIST_ENTRIES_BULK', identifiers: { listId }, payload: { entries: [{ uuid: 'cc' }] } })
+  server.create('cc')
+  await synchronize()
+  expect([entry('cc'), log.mock.calls]).toEqual([server.all().get('cc'), []])
+})
+
 const leaving = (password: string): AnyAction => ({ action: 'UNINSTALL_APP', identifiers: {}, payload: { appType: 'todos', password } })
 
 test('a secret is sent, but stands nowhere else, and is asked for again after a restart', async () => {

@@ -7,7 +7,9 @@
 import { isEqual, omit } from 'es-toolkit'
 import type { QueuedAction } from '#contract/store'
 import { TavrikError } from '#shared/errors'
+import { isQuotaExceededError } from '#shared/quota-exceeded'
 import type { Collaborators, OptimisticState } from '../interfaces'
+import { ReplacedStoreError } from '../storage/offline-database'
 import { makeAnswers } from './answers'
 import { makeChanges } from './changes'
 import { makeDispatch } from './dispatch'
@@ -16,7 +18,7 @@ import { explainFailure } from './error-details'
 import { makeFlush } from './flush'
 import { type AnyHandler, type Handlers, nobody } from './handlers'
 import { makeQueue } from './queue'
-import { refreshList } from './refresh-list'
+import { refreshAfter } from './refresh'
 import { secretsFrom } from './secrets'
 import { findTogether, makeTransactions } from './transactions'
 import { makeUndo } from './undo'
@@ -30,7 +32,7 @@ export function makeOptimisticState(collaborators: Collaborators, findHandlers: 
     tellOwner = resolve
   })
 
-  const queue = makeQueue(queueStorage)
+  const queue = makeQueue(queueStorage, tellNotKept)
   const changes = makeChanges()
   const answers = makeAnswers()
   const view = makeView(inMemoryDb, getHandler)
@@ -45,16 +47,21 @@ export function makeOptimisticState(collaborators: Collaborators, findHandlers: 
     return handlers.get(name) ?? nobody
   }
 
+  /** Few callers wait for a change: without this it would leave the screen without a word. Pages ask the next store by themselves. */
+  function tellNotKept(error: unknown): void {
+    if (error instanceof ReplacedStoreError) return
+    collaborators.emitEvent({ name: 'workerError', workerErrorType: isQuotaExceededError(error) ? 'QUOTA_EXCEEDED' : 'INDEXED_DB_INVALID_STATE' })
+  }
+
   /** Takes them out of the queue, and their changes back. `redoneBy`: the one that brings them all back. */
   async function drop(actions: readonly QueuedAction[], error: unknown, redoneBy?: string): Promise<void> {
     const uuids = actions.map(({ uuid }) => uuid)
     const removed = queue.remove(uuids, changes.noteDropped(actions, redoneBy))
     view.remove(uuids)
-    for (const action of actions) {
-      // The server may have carried it out all the same.
-      if (action.wasSent) refreshList(collaborators, action)
-      answers.reject(action.uuid, error)
-    }
+    // The server may have carried them out all the same.
+    const sent = actions.filter(({ wasSent }) => wasSent)
+    refreshAfter(collaborators, sent)
+    for (const uuid of uuids) answers.reject(uuid, error)
     await removed
     flush.start()
   }
@@ -85,6 +92,13 @@ export function makeOptimisticState(collaborators: Collaborators, findHandlers: 
     const failed = connectionChecker.isOnline() ? queue.getAll().filter(({ error }) => error?.code === code) : []
     if (failed.length) await queue.update(failed.map(action => ({ ...action, error: null, attemptCount: 0 })))
     flush.start()
+  }
+
+  /** They hold what stood in lists before. Those of what still waits to be sent stay with it. */
+  async function forgetChanges(stayingOwner?: string): Promise<void> {
+    const waiting = queue.getEverybodysUuids()
+    const gone = changes.forget(({ uuid, owner }) => owner !== stayingOwner && !waiting.has(uuid))
+    if (gone.length) await queueStorage.write({ changes: gone }).catch(error => console.error('The queue could not be written', error))
   }
 
   /** Whoever waits for these is not served any more. */
@@ -132,6 +146,7 @@ export function makeOptimisticState(collaborators: Collaborators, findHandlers: 
       await initialLoad
       const former = queue.getAll()
       queue.setOwner(owner ?? '')
+      changes.setOwner(owner ?? '')
       view.clear()
       sendAway(former)
       for (const action of queue.getAll()) view.add(action)
@@ -141,7 +156,9 @@ export function makeOptimisticState(collaborators: Collaborators, findHandlers: 
         inMemoryDb,
         queue.getAll().map(({ identifiers }) => identifiers),
       ).then(sendAll)
+      if (owner) await forgetChanges(owner)
     },
+    forgetChanges: () => forgetChanges(),
     async clearQueue() {
       const all = queue.getAll()
       view.clear()

@@ -26,6 +26,8 @@ export interface Queue {
   load(): Promise<StoredChange[]>
   setOwner(owner: string): void
   getAll(): readonly QueuedAction[]
+  /** Of all that waits on this device, whosever it is. */
+  getEverybodysUuids(): ReadonlySet<string>
   find(uuid: string): QueuedAction | undefined
   getSecrets(uuid: string): Secrets | undefined
   /** Gives the next change its place. */
@@ -66,7 +68,8 @@ const withoutSecrets = (action: QueuedAction, missingSecrets: readonly string[])
   error: new TavrikError('MISSING_PARAMETERS').toRecord(),
 })
 
-export function makeQueue(storage: QueueStorage): Queue {
+/** `onNotKept`: a new change could not be stored. */
+export function makeQueue(storage: QueueStorage, onNotKept: (error: unknown) => void = () => {}): Queue {
   let kept = new Map<string, Kept>()
   let others: Kept[] = []
   let all: readonly QueuedAction[] | undefined
@@ -85,7 +88,11 @@ export function makeQueue(storage: QueueStorage): Queue {
     ...(secrets && { secretFields: [...Object.keys(secrets.payload), ...(secrets.captcha ? ['captcha'] : [])] }),
   })
 
-  const store = (added: readonly Kept[]) => storage.write({ actions: added.map(toStored), changes: added.flatMap(({ changes }) => changes ?? []) })
+  const store = (added: readonly Kept[]) =>
+    storage.write({ actions: added.map(toStored), changes: added.flatMap(({ changes }) => changes ?? []) }).catch(error => {
+      onNotKept(error)
+      throw error
+    })
   const keep = (added: readonly Kept[]) => {
     for (const each of added) kept.set(each.action.uuid, each)
     tell({ set: added.map(({ action }) => action) })
@@ -125,6 +132,7 @@ export function makeQueue(storage: QueueStorage): Queue {
       all ??= [...kept.values()].sort((one, other) => one.number - other.number).map(({ action }) => action)
       return all
     },
+    getEverybodysUuids: () => new Set([...kept.values(), ...others].flatMap(({ action: { uuid, joined = [] } }) => [uuid, ...joined])),
     find: uuid => kept.get(uuid)?.action,
     getSecrets: uuid => kept.get(uuid)?.secrets,
     giveSecrets(uuid, secrets) {

@@ -260,7 +260,8 @@ export async function openStore({ server = openServer(), disk = openDisk(), owne
       checkConnection: look,
     },
     tavrikFetch: { forAction: ({ uuid }: { uuid: string }) => server.askAs(uuid), serverTime: () => new Date() },
-    synchronization: { eventuallySynchronizeListEntries: synchronize },
+    synchronization: { eventuallySynchronizeListEntries: synchronize, triggerBackgroundSynchronization: async () => {} },
+    command: async () => null,
     emitEvent,
     ended: end.signal,
   } as unknown as Collaborators

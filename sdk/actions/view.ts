@@ -8,6 +8,7 @@
 import { isEqual } from 'es-toolkit'
 import type { Stored } from '#contract/lists'
 import type { QueuedAction } from '#contract/store'
+import { TavrikError } from '#shared/errors'
 import type { ChangeListener, ChangeOrigin, DataState, InMemoryDb, RecordChange, Step, Stop } from '../interfaces'
 import { isOutdated } from '../storage/merge'
 import { keyOf } from '../storage/state'
@@ -54,7 +55,7 @@ export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => A
   /** Their answer is being laid into the confirmed data. */
   let leaving: Layer[] = []
 
-  function apply(state: DataState, action: QueuedAction): { state: DataState; layer: Layer } {
+  function apply(state: DataState, action: QueuedAction, isFirstTime = false): { state: DataState; layer: Layer } {
     const reach = new Reach()
     const handler = getHandler(action.action)
     try {
@@ -64,7 +65,8 @@ export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => A
       })
       return { state: applied.state, layer: { action, changes: applied.changes, reach } }
     } catch (error) {
-      console.error('Optimistic update failed.', action.action, action.uuid, error)
+      // Later the rules may refuse it with reason: its own outcome can arrive before its answer. The server has the last word.
+      if (isFirstTime || !(error instanceof TavrikError)) console.error('Optimistic update failed.', action.action, action.uuid, error)
       return { state, layer: { action, changes: [], reach } }
     }
   }
@@ -215,7 +217,7 @@ export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => A
       return () => listeners.delete(listener)
     },
     add(action) {
-      const { state, layer } = apply(shown, action)
+      const { state, layer } = apply(shown, action, !action.wasSent)
       layers.set(action.uuid, layer)
       show(state, layer.changes)
       return layer.changes

@@ -85,7 +85,7 @@ export default defineCommands(collaborators => {
 
   async function internalLogout(): Promise<null> {
     await optimisticState.setOwner(null)
-    await inMemoryDb.clear()
+    await Promise.all([inMemoryDb.clear(), optimisticState.forgetChanges()])
     beginSocketAnew(collaborators)
     emitEvent({ name: 'legacyEvent', args: ['tavrik-user-logged-out'] })
     return null

@@ -5,7 +5,7 @@
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors'
 import type { Collaborators, Step } from '../interfaces'
-import { type CopyOptions, findRecord, type ListSubject, type RecordOf, type Subject, setRecord } from './subjects'
+import { type CopyOptions, findRecord, isLostList, type ListSubject, type RecordOf, type Subject, setRecord } from './subjects'
 
 /** The server's clock is known to about a second. */
 const clockMargin = 2000
@@ -23,8 +23,9 @@ export function makeRecords({ inMemoryDb, tavrikFetch }: Pick<Collaborators, 'in
       wasCreatedAutomatically,
     }) as unknown as RecordOf<S>
 
-  /** The fields of a list serve whoever has it open. */
-  const clear = (subject: Subject, write: (step: Step) => void) => inMemoryDb.clearRecordsOf(subject, ['LIST_ELEMENTS'], write)
+  /** The fields of a list serve whoever has it open, as long as it is one of his. */
+  const clear = (subject: Subject, write: (step: Step) => void) =>
+    inMemoryDb.clearRecordsOf(subject, isLostList(inMemoryDb.getData(), subject) ? [] : ['LIST_ELEMENTS'], write)
 
   return {
     find: <S extends Subject>(subject: S) => findRecord(inMemoryDb.getData(), subject),

@@ -24,6 +24,10 @@ export interface CopyOptions {
   wasCreatedAutomatically?: boolean
 }
 
+/** It is not among the person's lists any more. */
+export const isLostList = (data: Data, subject: Subject): boolean =>
+  isList(subject) && Boolean(data.get('WORKSPACES_WITH_LISTS', {})) && !data.get('LIST', { id: subject.listId })
+
 const resourceOf = (subject: Subject) => (isList(subject) ? 'LIST_SYNCHRONIZATION' : 'WORKSPACE_SYNCHRONIZATION')
 
 export function findRecord<S extends Subject>(data: Data, subject: S): RecordOf<S> | undefined {

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/random'
 import { openList } from '../../server/lists/testing'
@@ -44,6 +44,12 @@ function listenToRequests() {
     return fetch(address, init)
   })
   return asked
+}
+
+function meddleWithAnswers(meddle: (answer: Response, address: string, init: RequestInit) => Response | Promise<Response>): void {
+  const { fetch } = globalThis
+  vi.stubGlobal('fetch', (address: string, init: RequestInit) => fetch(address, init).then(answer => meddle(answer, address, init)))
+  onTestFinished(() => void vi.stubGlobal('fetch', fetch))
 }
 
 test('a second start asks when the lists last changed, and for nothing that did not', async () => {
@@ -129,4 +135,55 @@ test('what was on its way for one person reaches nobody who signs in after him',
   expect(data.get('LIST', { id: listId })).toBeUndefined()
   expect(data.get('LIST_ENTRIES', { listId })).toBeUndefined()
   expect(await store.disk.open().getAll('listEntries')).toEqual([])
+})
+
+test.each(['kept', 'no longer wanted here'])('a list that was %s leaves nothing on the device when its access ends', async state => {
+  const { ask, list, listId, uuids, jonas, store, runtime } = await openKept('jonas')
+  const act = runtime.actAs({ user: store.inMemoryDb.getData().get('CURRENT_USER', {}) })
+  await act('CREATE_LIST_FILTER', { listId, uuid: createUUID() }, { name: 'Mine' })
+  await act('CREATE_LIST_ENTRY_COMMENT', { listId, listEntryUuid: uuids.open, uuid: createUUID() }, { message: 'Hello' })
+  const disk = store.disk.open()
+  const findLeft = async () => {
+    const stores = ['listEntries', 'listElements', 'listViews', 'listFilters', 'listActivities']
+    const held = await Promise.all([...stores.map(name => disk.getAll(name, listId)), disk.getValue(`list:${listId}:accesses`)])
+    return [...stores, 'accesses'].filter((_, index) => (held[index] as unknown[] | undefined)?.length)
+  }
+  store.synchronization.triggerListSynchronization({ listId })
+  await soon(async () => expect(await findLeft()).toHaveLength(6))
+  if (state !== 'kept') await store.synchronization.deactivateListSynchronization({ listId })
+
+  await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: jonas?.accessUuid as string })
+  await soon(async () => expect(await findLeft()).toEqual([]))
+})
+
+test('what a load brings for somebody who has gone meanwhile is not kept', async () => {
+  const { list, store, share } = await openKept()
+  const jonas = await share('jonas')
+  let go = () => {}
+  const hasGone = new Promise<void>(resolve => {
+    go = resolve
+  })
+  meddleWithAnswers((answer, address) => (address.endsWith('/elements') ? hasGone.then(() => answer) : answer))
+  const loading = store.tavrikFetch('GET lists/:listAllId/elements', list)
+  await store.command('loginViaToken', { token: jonas.token })
+  go()
+  await expect(loading).rejects.toMatchObject({ key: 'NOT_AVAILABLE_OFFLINE' })
+})
+
+test('what the server made of a change that is dropped unanswered is fetched, also where no socket tells of it', async () => {
+  const { listId, store, field } = await openKept()
+  const { optimisticState, SocketService, synchronization } = store
+  await synchronization.whenIdle()
+  SocketService.close()
+  meddleWithAnswers((answer, _, init) => (init.method === 'PUT' ? Promise.reject(new TypeError('Lost')) : answer))
+  const changes = [
+    ['UPDATE_LIST_ELEMENT', 'LIST_ELEMENT', { listId, uuid: field('stage').uuid }, { name: 'Step' }],
+    ['UPDATE_LIST', 'LIST', { id: listId }, { name: 'Chores' }],
+    ['UPDATE_CURRENT_USER', 'CURRENT_USER', {}, { fullname: 'Mara Holm' }],
+  ] as const
+  for (const [action, resource, identifiers, payload] of changes) {
+    const options = { uuid: createUUID(), waitForServerResponse: true, manualErrorHandling: true }
+    await expect(optimisticState.dispatch({ action, identifiers, payload, ...options } as never)).rejects.toMatchObject({ key: 'NOT_AVAILABLE_OFFLINE' })
+    await soon(() => expect(optimisticState.getData().get(resource, identifiers as never)).toMatchObject(payload))
+  }
 })

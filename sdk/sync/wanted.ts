@@ -1,7 +1,7 @@
 /** Makes the set of copies that nobody asked for himself equal to what an app wants here. */
 import { fetchLastWords } from '../activities/last-words'
 import type { Collaborators } from '../interfaces'
-import { type CopyOptions, findRecord, isList, keyOf, type Subject } from './subjects'
+import { type CopyOptions, findRecord, isList, isLostList, keyOf, type Subject } from './subjects'
 
 export interface Wanted {
   listIds: readonly number[]
@@ -33,8 +33,12 @@ export function makeEnsureSynchronizations(collaborators: Collaborators, { creat
       ...Object.values(lists).map(({ listId }) => ({ listId })),
       ...Object.values(workspaces).map(({ workspaceId }) => ({ workspaceId })),
     ]
-    // Whoever asked for one himself keeps it.
-    const needless = held.filter(subject => !keys.has(keyOf(subject)) && findRecord(data, subject)?.wasCreatedAutomatically)
+    // Whoever asked for one himself keeps it. Of a deactivated one the fields are still here.
+    const isNeedless = (subject: Subject) => {
+      const record = findRecord(data, subject)
+      return record ? record.wasCreatedAutomatically : isLostList(data, subject)
+    }
+    const needless = held.filter(subject => !keys.has(keyOf(subject)) && isNeedless(subject))
 
     const optionsFor = (subject: Subject) => (isList(subject) ? syncOptionsByListId[subject.listId] : syncOptionsByWorkspaceId[subject.workspaceId])
     await Promise.all([...missing.map(subject => create(subject, { ...optionsFor(subject), wasCreatedAutomatically: true })), ...needless.map(remove)])
