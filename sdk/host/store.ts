@@ -4,6 +4,7 @@
  *
  * Always true: without the areas no queued change is shown, sent or given up, and nobody new is signed in.
  */
+import { delay, once } from 'es-toolkit'
 import { checked } from '#contract/check'
 import { findCommand, findLoader } from '#contract/define'
 import type { StoreEvent, StoreRequest } from '#contract/store'
@@ -21,6 +22,8 @@ declare module '../interfaces' {
   interface Collaborators {
     /** Rejects as not available offline where their file did not come. */
     loadAreas(): Promise<void>
+    /** What nobody has asked for waits for this: at first, connection and processor belong to the screen that is opening. */
+    afterHeadStart(): Promise<void>
   }
 }
 
@@ -36,6 +39,7 @@ export interface Store {
 
 /** In milliseconds: a file that the server does not have is not asked for without a pause. */
 const pauseAfterFailure = 3000
+const headStart = 1500
 
 /** `onSpent`: the areas did not come, and the server answers again. Browsers ask for a script once a thread, so it takes a new one. */
 export function makeStore(settings: Settings, emitEvent: Collaborators['emitEvent'], onSpent = () => {}): Store {
@@ -47,6 +51,7 @@ export function makeStore(settings: Settings, emitEvent: Collaborators['emitEven
     },
     command: (name, params) => command(name, params) as never,
     loadAreas,
+    afterHeadStart: once(() => delay(headStart)),
     ended: end.signal,
   })
   const { inMemoryDb, optimisticState, connectionChecker, tavrikFetch } = collaborators

@@ -11,10 +11,11 @@ import { inBackground } from './in-background'
 /** What is made here has none until the server has answered. */
 const idsOf = (records: readonly { id?: number | null }[]) => records.flatMap(({ id }) => id ?? [])
 
-export default defineSocketHandlers(({ settings, inMemoryDb, synchronization, SocketService, command }) => {
+export default defineSocketHandlers(({ settings, inMemoryDb, synchronization, SocketService, command, afterHeadStart }) => {
   const isSignedIn = () => Boolean(inMemoryDb.getData().get('ACCESS_TOKEN', {}))
 
   async function keepLists(): Promise<void> {
+    await afterHeadStart()
     const workspaces = inMemoryDb.getData().get('WORKSPACES_WITH_LISTS', {})
     if (!workspaces || !inMemoryDb.isIndexedDBSupported()) return
     const accesses = inMemoryDb.getData().get('ACCESSES', {}) ?? []

@@ -57,6 +57,7 @@ export async function openStore({ url, token, disk = openDisk(), pageLength, par
     emitEvent: event => void events.push(event),
     command: async (name, params) => (commands[name] as (given: unknown) => never)(params),
     loadAreas: async () => {},
+    afterHeadStart: async () => {},
     ended: end.signal,
   })
   const { commands, loaders } = addAreas(store)

@@ -1,11 +1,9 @@
 import { module } from '#client/core'
 import type texts from '#localization/en/shell.identity.json'
 import { authenticationNeeds, makeAuthenticationService } from './authentication-service'
-import { makeUserAccessService, userAccessNeeds } from './user-access'
 
 export default module('mobrin.authentication', { requires: ['tavgular'] })
   .factory('AuthenticationService', authenticationNeeds, makeAuthenticationService)
-  .factory('UserAccessService', userAccessNeeds, makeUserAccessService)
   .run(['AuthenticationService', 'TavrikStore'], ({ AuthenticationService, TavrikStore }) => {
     AuthenticationService.isRegistered$.stream(isUser => {
       document.body.classList.toggle('tavrik-is-user', isUser)

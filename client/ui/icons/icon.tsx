@@ -1,6 +1,7 @@
 import './icon.css'
-import { others, icons as used } from 'virtual:icons'
+import { icons as used } from 'virtual:icons'
 import { component, ObservableValue } from '#client/core'
+import { fileOfIcon } from './icon-files.mjs'
 import type { IconName } from './names'
 
 interface IconProps {
@@ -35,24 +36,28 @@ export function Icon({ name, size, color, label }: IconProps) {
   )
 }
 
+const loadOthers = async () => (await import('virtual:icons/others')).default
+
 /** Fetches every icon there is, for people who look for one, and answers with their names. */
 export async function loadAllIcons(): Promise<IconName[]> {
-  const files = await Promise.all(Object.values(others).map(open => open()))
+  const files = await Promise.all((await loadOthers()).map(open => open()))
   Object.assign(used, ...files.map(({ default: drawings }) => drawings))
-  return Object.keys(used) as IconName[]
+  return Object.keys(used).sort() as IconName[]
 }
 
 /** One that no source names: its drawing is fetched first, and kept for all that follow. */
 const RareIcon = component<IconProps>('tavrikUiRareIcon', ({ name$, size$, color$, label$ }) => {
   const name = name$.getValue()
   const isHere$ = ObservableValue(false)
-  others[name.charAt(0)]?.().then(
-    ({ default: drawings }) => {
-      used[name] = drawings[name] ?? ''
-      isHere$.setValue(true)
-    },
-    () => {}, // Offline: the place stays empty.
-  )
+  loadOthers()
+    .then(others => others[fileOfIcon(name)]?.())
+    .then(
+      file => {
+        used[name] = file?.default[name] ?? ''
+        isHere$.setValue(true)
+      },
+      () => {}, // Offline: the place stays empty.
+    )
   return () =>
     isHere$.getValue() ? <Icon name={name} size={size$.getValue()} color={color$.getValue()} label={label$.getValue()} /> : <span class="ui-icon" />
 })

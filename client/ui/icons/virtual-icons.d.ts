@@ -1,7 +1,11 @@
 declare module 'virtual:icons' {
   type Drawings = Record<string, string>
   export const icons: Drawings
-  export const others: Record<string, () => Promise<{ default: Drawings }>>
+}
+
+declare module 'virtual:icons/others' {
+  const files: readonly (() => Promise<{ default: Record<string, string> }>)[]
+  export default files
 }
 
 declare module 'virtual:icons/areas' {

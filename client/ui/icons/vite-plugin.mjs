@@ -1,17 +1,18 @@
 /**
  * Gives the page the drawings of the icons that its sources name, as `virtual:icons` and `virtual:icons/areas`. All others,
- * which people may have chosen for a list of theirs, stay in files by their first letter until one of them is shown.
+ * which people may have chosen for a list of theirs, stay in small files until one of them is shown.
  */
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { iconOf } from './class-names.mjs'
+import { fileOfIcon, iconFiles } from './icon-files.mjs'
 import { readIcons, readIconWords } from './read-icons.mjs'
 
 const address = 'virtual:icons'
 /** What a search for icons goes by. */
 const words = 'virtual:icon-words'
 /** The sources whose icons are there before those of the areas. */
-const entrance = /^client.(account|shell|ui)\b(?!.*\.(sample|dialog)\.tsx$)/
+const entrance = /^client.(account|shell|ui.(action-sheet|button|confirm|dialog|field|input|load|marks|select|toast))\b(?!.*\.(sample|dialog)\.tsx$)/
 
 /** @returns {import('vite').Plugin} */
 export function icons() {
@@ -34,15 +35,14 @@ export function icons() {
     load(id) {
       if (id === `\0${words}`) return `export default JSON.parse(${JSON.stringify(JSON.stringify(readIconWords()))})`
       if (!id.startsWith(`\0${address}`)) return undefined
-      const letter = id.slice(address.length + 2)
-      if (letter === 'areas') {
+      const file = id.slice(address.length + 2)
+      if (file === 'areas') {
         const first = firstDrawings()
         return `export default ${JSON.stringify(Object.fromEntries(Object.entries(drawingsIn(sourcesIn(root))).filter(([name]) => !(name in first))))}`
       }
-      if (letter) return `export default ${JSON.stringify(Object.fromEntries([...all].filter(([name]) => name.startsWith(letter))))}`
-      const letters = [...new Set([...all.keys()].map(name => name.charAt(0)))]
-      return `export const icons = ${JSON.stringify(firstDrawings())}
-        export const others = {${letters.map(letter => `${JSON.stringify(letter)}: () => import('${address}/${letter}')`)}}`
+      if (file === 'others') return `export default [${Array.from({ length: iconFiles }, (_, number) => `() => import('${address}/icons-${number}')`)}]`
+      if (file) return `export default ${JSON.stringify(Object.fromEntries([...all].filter(([name]) => file === `icons-${fileOfIcon(name)}`)))}`
+      return `export const icons = ${JSON.stringify(firstDrawings())}`
     },
   }
 }
