@@ -2,15 +2,12 @@
 import { memoize } from 'es-toolkit'
 import type { ListElement } from '#contract/lists'
 import { type CurrencyFormat, getCurrencyOf } from './formats/currencies'
-import { type DecimalFormat, decimalFormats, decimalPatterns, type NumberFormatName } from './formats/numbers'
+import { type DecimalFormat, decimalFormats, decimalPatterns, getLocaleForDecimalFormat, type NumberFormatName } from './formats/numbers'
 import { validateParameters } from './validate'
 
 type NumberElement = Pick<ListElement, 'elementData'>
 const settingsOf = ({ elementData }: NumberElement) =>
   (elementData ?? {}) as { format?: { name?: NumberFormatName } | null; currencyFormat?: CurrencyFormat | null }
-
-/** A locale that writes numbers so that the patterns of the format read them back. */
-export const getLocaleForDecimalFormat = (format: DecimalFormat): string => (format === decimalFormats.DECIMAL_COMMA ? 'de-DE' : 'en-US')
 
 const eitherPattern = new RegExp(`${decimalPatterns.COMMA.source}|${decimalPatterns.POINT.source}`, 'i')
 /** What counts as a number in this format; without one, what counts in either. */

@@ -17,3 +17,6 @@ export const decimalPatterns = {
   COMMA: /^(?:[+-](?=[\d,.]))?(?:\d*|\d{1,3}(?:\.\d{3})+)?(?:,(\d+))?(?:e[+-]\d+)?$/i,
   POINT: /^(?:[+-](?=[\d,.]))?(?:\d*|\d{1,3}(?:,\d{3})+)?(?:\.(\d+))?(?:e[+-]\d+)?$/i,
 } as const
+
+/** A locale that writes numbers so that the patterns of the format read them back. */
+export const getLocaleForDecimalFormat = (format: DecimalFormat): string => (format === decimalFormats.DECIMAL_COMMA ? 'de-DE' : 'en-US')

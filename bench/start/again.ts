@@ -41,7 +41,7 @@ function takeTimes(): void {
 async function layEmptyPage(end: number): Promise<void> {
   const ofPage = performance
     .getEntriesByType('resource')
-    .filter(({ responseEnd }) => responseEnd <= end)
+    .filter(({ startTime, duration }) => startTime + duration <= end)
     .map(({ name }) => new URL(name).pathname)
   const ofStore = [...document.querySelectorAll<HTMLMetaElement>('meta[name^=tavrik-store]')].flatMap(({ content }) => content.split(' '))
   const first = new URL((document.querySelector('script[src]') as HTMLScriptElement).src).pathname

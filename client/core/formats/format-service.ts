@@ -3,7 +3,7 @@ import { upperFirst } from 'es-toolkit'
 import { differenceInCalendarDays } from '#shared/dates/days'
 import { formatDateTime, getDateFormat } from '#shared/dates/display'
 import { type DateInput, dayLength, getUniversalDateTime } from '#shared/dates/zones'
-import { getLocaleForDecimalFormat } from '#shared/numbers'
+import { getLocaleForDecimalFormat } from '#shared/formats/numbers'
 import type { GeneralSettings } from '#shared/settings'
 import { text } from '../text/texts'
 

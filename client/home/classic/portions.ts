@@ -3,6 +3,8 @@ import type { Workspace } from '#contract/lists'
 
 /** About a screen full. Hundreds of cards in one step would hold up the page, and the first ones with it. */
 const cardsAStep = 30
+/** In milliseconds. Whoever opens one of the first lists is not to wait for the drawing of the others. */
+const pause = 100
 const countCards = ({ lists = [] }: Workspace) => lists.length + 1
 
 /** The same folders, from the top down in short steps. What is drawn already costs nothing. */
@@ -20,7 +22,7 @@ export function inPortions(scope: Scope, all$: Observable<readonly Workspace[]>)
       return isFull
     })
     shown$.setValue(end < 0 ? all : all.slice(0, end))
-    if (end >= 0) stopWaiting = scope.after(0, step)
+    if (end >= 0) stopWaiting = scope.after(pause, step)
   }
   scope.own(all$.stream(step))
   return shown$

@@ -6,6 +6,9 @@ import { findRow, keyOfRow, rowSelector } from './row-elements'
 import { makeTreeKeys } from './tree-keys'
 import { type Row, TreeRow } from './tree-row'
 
+/** About a screen full, and the milliseconds until the next one: hundreds of rows in one step would hold up the screen that is opening. */
+const portion = { rows: 40, pause: 100 }
+
 /** The rows of one organization. They are one flat list, so that a row that is moved keeps its element and with it the focus. */
 export const TreeRows = component<{ workspaces: readonly Nested[]; label: string }>('tavrikNestedNavigationWorkspaces', ({ workspaces$, label$ }, scope) => {
   const NavigationCollapseService = scope.service('NavigationCollapseService')
@@ -25,6 +28,20 @@ export const TreeRows = component<{ workspaces: readonly Nested[]; label: string
     return shown.some(({ key }) => key === focused) ? focused : (selectedKey$.getValue() ?? shown[0]?.key)
   })
 
+  const mostDrawn$ = ObservableValue(portion.rows)
+  function drawMore(): void {
+    const most = peek(mostDrawn$) + portion.rows
+    const isAll = most >= peek(shown$).length
+    mostDrawn$.setValue(isAll ? Number.POSITIVE_INFINITY : most)
+    if (!isAll) scope.after(portion.pause, drawMore)
+  }
+  scope.after(portion.pause, drawMore)
+  /** The open one is among them, since it is scrolled to. */
+  const drawn$ = scope.ComputedObservableValue(() => {
+    const shown = shown$.getValue()
+    return shown.slice(0, mostDrawn$.getValue() + shown.findIndex(({ key }) => key === selectedKey$.getValue()) + 1)
+  })
+
   const findNext = makeTreeKeys({ NavigationCollapseService })
   function findNodeOf({ target }: Event): TreeNode | undefined {
     const row = (target as Element).closest(rowSelector)
@@ -32,7 +49,7 @@ export const TreeRows = component<{ workspaces: readonly Nested[]; label: string
   }
   function pressKey(event: KeyboardEvent): void {
     const [area, node] = [event.currentTarget as Element, findNodeOf(event)]
-    const next = node && !event.defaultPrevented && findNext(event, node, peek(shown$), getComputedStyle(area).direction === 'rtl')
+    const next = node && !event.defaultPrevented && findNext(event, node, peek(drawn$), getComputedStyle(area).direction === 'rtl')
     if (!next) return
     event.preventDefault()
     // The screen beside it listens for the same keys.
@@ -98,7 +115,7 @@ export const TreeRows = component<{ workspaces: readonly Nested[]; label: string
       onKeyDown={pressKey}
       onFocusIn={event => focusedKey$.setValue(findNodeOf(event)?.key)}
     >
-      {shown$.getValue().map(drawRow)}
+      {drawn$.getValue().map(drawRow)}
     </div>
   )
 })
