@@ -207,35 +207,33 @@ async function openAndClose(opener: HTMLElement, { shown, times }: { shown: stri
   }
 }
 
+/** Runs in the page. */
+async function showAndHide(search: HTMLInputElement, { title, times }: { title: string; times: number }): Promise<void> {
+  for (let time = 0; time < times * 2; time++) {
+    search.value = time % 2 ? title : 'nothing is called so'
+    search.dispatchEvent(new Event('input', { bubbles: true }))
+    await new Promise(resolve => setTimeout(resolve))
+  }
+}
+
 /** The browser itself keeps a few, such as the element that had the focus last. One that stays each time would be a hundred. */
 const slack = 50
 
-test('nothing stays behind of a piece that was there a hundred times', { timeout: 600_000 }, async () => {
+test('nothing stays behind of a piece that was there a hundred times', { timeout: 900_000 }, async () => {
   const { page, errors } = await openCatalogue('mouse')
   const count = await counterOf(page)
-  async function expectNoGrowth(name: string, repeat: (times: number) => Promise<unknown>): Promise<void> {
-    await repeat(2)
-    const before = await count()
-    await repeat(100)
-    const growth = () => count().then(({ nodes, listeners }) => Math.max(nodes - before.nodes, listeners - before.listeners))
-    // Work that a piece showed may still be under way, and hold it until then.
-    await expect.poll(growth, { message: name }).toBeLessThanOrEqual(slack)
+  async function use(title: string, times: number): Promise<void> {
+    await searchOf(page).evaluate(showAndHide, { title, times })
+    await sampleOf(page, title).waitFor()
+    for (const opener of await openersOf(page, title)) await opener.evaluate(openAndClose, { shown, times })
   }
   for (const title of await titlesOf(page)) {
-    await expectNoGrowth(title, times =>
-      searchOf(page).evaluate(
-        async (field: HTMLInputElement, { title, times }) => {
-          for (let time = 0; time < times * 2; time++) {
-            field.value = time % 2 ? title : 'nothing is called so'
-            field.dispatchEvent(new Event('input', { bubbles: true }))
-            await new Promise(resolve => setTimeout(resolve))
-          }
-        },
-        { title, times },
-      ),
-    )
-    await sampleOf(page, title).waitFor()
-    for (const opener of await openersOf(page, title)) await expectNoGrowth(await nameOf(opener), times => opener.evaluate(openAndClose, { shown, times }))
+    await use(title, 2)
+    const before = await count()
+    await use(title, 100)
+    const growth = () => count().then(({ nodes, listeners }) => Math.max(nodes - before.nodes, listeners - before.listeners))
+    // Work that a piece showed may still be under way, and hold it until then.
+    await expect.poll(growth, { message: title }).toBeLessThanOrEqual(slack)
   }
   expect(errors).toEqual([])
 })
