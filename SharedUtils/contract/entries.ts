@@ -272,7 +272,7 @@ export const entryActions = actions({
     isOpenToGuests,
     resource: 'LIST_ENTRIES',
     identifiers: listIdentifiers,
-    payload: { orderBy: { type: 'array' } },
+    payload: { orderBy: { type: 'array', customCheck: (given: unknown) => isOrder(given) } },
     result: type<{ isSaved: true }>(),
   },
 })

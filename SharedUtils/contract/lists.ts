@@ -152,7 +152,7 @@ export const listFields = {
   ...placeFields,
   itemName: optionalText,
   itemNamePlural: optionalText,
-  defaultViewModus: { type: ['number', 'null', 'absent'] },
+  defaultViewModus: { type: ['number', 'null', 'absent'], customCheck: (type?: number | null) => Number.isSafeInteger(type ?? 0) },
 } as const
 const ofList = { resource: 'LIST', identifiers: byId, result: type<List>() } as const
 const answer = type<List>()

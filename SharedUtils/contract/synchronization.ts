@@ -97,7 +97,11 @@ export const synchronizationResources = resources({
 })
 
 const watermark = { type: ['object', 'absent'] } as const
-const page = { watermark, limit: { type: 'number', default: 5000 }, excludeDeprecatedBefore: { type: ['string', 'absent'] } } as const
+const page = {
+  watermark,
+  limit: { type: 'number', default: 5000, customCheck: Number.isSafeInteger },
+  excludeDeprecatedBefore: { type: ['string', 'absent'] },
+} as const
 export const synchronizationRequests = requests({
   'GET users/me/resources-updated-at': { answer: type<Partial<UserResourceTimes>>() },
   /** A list that is missing or null is no longer for this person: the copy goes. */

@@ -1,6 +1,6 @@
 import { TavrikError } from '#shared/errors'
 import { changed } from '../accounts/change'
-import { checkInvitedName, findKnown } from '../accounts/invitations'
+import { checkInvitedName, findKnown, noteInviter } from '../accounts/invitations'
 import { makeShortId } from '../accounts/people'
 import { defineAction } from '../action'
 import { getAccount, readPerson, toPerson } from './persons'
@@ -10,7 +10,7 @@ import { requireSharing } from './sharing'
 /** Whoever reads at the address gets all that this person has: so it takes somebody who could give all of it away. */
 export default defineAction(
   'INVITE_USER',
-  ({ database, caller, now, identifiers: { id }, payload: { name, email } }) => {
+  ({ database, caller, user, now, identifiers: { id }, payload: { name, email } }) => {
     const account = getAccount(database, id)
     const accesses = findAccessesReaching(database, id).filter(
       ({ resourceType, resourceId }) => resourceType !== 'Organization' || resourceId !== account.organizationId,
@@ -23,6 +23,7 @@ export default defineAction(
     if (account.emails.length) throw new TavrikError('NOT_ELIGIBLE')
     if (knownId) throw new TavrikError('RESOURCE_ALREADY_EXISTS')
     checkInvitedName(name)
+    noteInviter(database, id, user.id)
 
     const { result, changes } = changed(database, id, now, () => {
       database.prepare('UPDATE users SET fullname = ? WHERE id = ?').run(name.trim(), id)

@@ -1,15 +1,20 @@
 /** Giving people, groups and passwords a role, changing it, and taking it back. */
+
 import type { Access, PasswordData } from '#contract/accesses'
 import type { ActionName, PayloadOf } from '#contract/define'
 import { TavrikError } from '#shared/errors'
+import { findRole } from '#shared/roles'
 import { protectAccess } from '../accounts/password-accesses'
 import { type Action, type Change, defineAction } from '../action'
 import {
   type From,
   findOrganizationId,
+  findRight,
   listPlace,
   organizationPlace,
   type Place,
+  permits,
+  type Right,
   requireRight,
   requireRightOrManagement,
   type Writing,
@@ -100,6 +105,16 @@ export function updateAccess(writing: Writing, place: Place, payload: PayloadOf<
   return before.provider === 'public' ? [change, notePublicAccess(writing, place.resourceId)] : [change]
 }
 
+/** An access can be what keeps somebody below the role that he has around the place, or through a group: that one he does not leave. */
+function refuseRising(from: From, place: Place, left: StoredAccess): void {
+  const { owner, remove } = rules[place.resourceType]
+  const next: (Right & Pick<Access, 'provider'>) | undefined = findRight(from, place)
+  if (!next || next.provider || permits(left, remove)) return
+  const gains = findRole(owner)?.permissions.some(permission => permits(next, permission) && !permits(left, permission))
+  if (gains || left.elementRestrictions || left.entryRestrictions)
+    throw new TavrikError('FORBIDDEN', 'Without this access the person could do more than with it')
+}
+
 /** Everybody but the owner may also leave by himself. */
 export function removeAccess(writing: Writing, place: Place, { uuid }: { uuid: string }): Change[] {
   const found = findByUuid(writing.database, place, uuid)
@@ -109,5 +124,6 @@ export function removeAccess(writing: Writing, place: Place, { uuid }: { uuid: s
   // A group is found in its organization by this access.
   if (before.groupId && place.resourceType === 'Organization') throw new TavrikError('FORBIDDEN')
   const change = endAccess(writing, before)
+  if (isOwn) refuseRising(writing, place, before)
   return before.provider === 'public' ? [change, notePublicAccess(writing, place.resourceId)] : [change]
 }

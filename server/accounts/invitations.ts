@@ -20,6 +20,10 @@ import { findInvited } from './registration'
 /** Whoever has this address, or was invited under it. */
 export const findKnown = (database: Database, email: string): number | undefined => findByAddress(database, email) ?? findInvited(database, email)
 
+export function noteInviter(database: Database, userId: number, inviterId: number): void {
+  database.prepare('INSERT OR REPLACE INTO inviters (userId, inviterId) VALUES (?, ?)').run(userId, inviterId)
+}
+
 export function checkInvitedName(fullname: string): void {
   if (validateFullname(fullname) || fullname.length > fullnameMaximumLength)
     throw new TavrikError('API_VALIDATION_FAILED', 'fullname did not pass custom check')
@@ -34,16 +38,18 @@ export const asInviter = ({ fullname, username }: User): string => (validateFull
  */
 export async function invite(call: AnyCall, { fullname, email }: { fullname: string; email: string }): Promise<Person> {
   const { database, caller, write } = call
-  if (!caller.user) throw new TavrikError('UNAUTHENTICATED')
+  const { user } = caller
+  if (!user) throw new TavrikError('UNAUTHENTICATED')
   checkInvitedName(fullname)
   const knownId = findKnown(database, email)
   if (knownId) return readPerson(database, knownId)
 
   const invited = await write(({ now }) => {
     const person = getAccount(database, addPerson(database, { fullname, email }, now))
+    noteInviter(database, person.id, user.id)
     return { result: person, changes: [{ resource: 'CURRENT_USER', after: person }] }
   })
-  sendInvitation(call, caller.user, invited)
+  sendInvitation(call, user, invited)
   return toPerson(invited)
 }
 

@@ -35,6 +35,12 @@ export interface Done {
 
 const isOpenToGuests = (description: object | undefined) => Boolean(description && 'isOpenToGuests' in description)
 
+/**
+ * A repeat is answered without asking for rights, so its uuid counts for the same action in the same place only. Places are
+ * numbers; texts among the identifiers may be made or looked up anew with each request.
+ */
+const nameOfWrite = ({ uuid, action }: Asked, identifiers: object) => [uuid, action, ...Object.values(identifiers).filter(Number.isInteger).sort()].join(' ')
+
 export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
   const { database } = runtime
   const repeats = makeRepeats(database)
@@ -64,7 +70,7 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
     const actOnce = (asked: Asked): Done => {
       const prepared = prepare(asked)
       const { onRepeat } = prepared.action
-      const uuid = onRepeat === 'run' ? undefined : asked.uuid
+      const uuid = onRepeat === 'run' || !asked.uuid ? undefined : nameOfWrite(asked, prepared.call.identifiers)
       const remembered = uuid && repeats.find(caller, uuid)
       if (remembered) {
         const result = typeof onRepeat === 'function' ? onRepeat(prepared.call) : withRecords({ database, caller }, remembered)

@@ -7,8 +7,18 @@ import type { Descriptions } from '#shared/validate'
 
 const longestBody = 20 * 1024 * 1024
 
+/** MessagePack writes 100 levels: what is stored deeper than that could never be sent to anybody again. */
+const deepestBody = 64
+export const isTooDeep = (value: unknown, left = deepestBody): boolean =>
+  typeof value === 'object' && value !== null && !ArrayBuffer.isView(value) && (left === 0 || Object.values(value).some(inner => isTooDeep(inner, left - 1)))
+
 export async function readBody(incoming: IncomingMessage): Promise<unknown> {
-  const body = await readAll(incoming)
+  const body = parse(await readAll(incoming), incoming) ?? {}
+  if (isTooDeep(body)) throw new TavrikError('API_VALIDATION_FAILED', `The body has more than ${deepestBody} levels`)
+  return body
+}
+
+function parse(body: Buffer, incoming: IncomingMessage): unknown {
   if (body.length === 0) return {}
   try {
     if (incoming.headers['content-type'] === 'application/msgpack') return decode(body)

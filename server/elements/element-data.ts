@@ -40,7 +40,8 @@ function findChildList(writing: Writing, { childListUUID, mirrorElementUUID }: E
   const [list] = childListUUID ? findRecords(writing.database, 'lists', 'uuid = ?', childListUUID) : []
   if (!list) return { childListUUID: undefined, childList: undefined, mirrorElementUUID: undefined }
   const place = listPlace(list.id as number)
-  if (childListUUID !== held?.childListUUID) requireRight(writing, place, 'getListEntries')
-  if (mirrorElementUUID && mirrorElementUUID !== held?.mirrorElementUUID) requireRight(writing, place, 'updateListElements')
+  const isLedAnew = childListUUID !== held?.childListUUID
+  if (isLedAnew) requireRight(writing, place, 'getListEntries')
+  if (mirrorElementUUID && (isLedAnew || mirrorElementUUID !== held?.mirrorElementUUID)) requireRight(writing, place, 'updateListElements')
   return { childList: { id: list.id as number, uuid: list.uuid } }
 }

@@ -1,9 +1,11 @@
 /** What all changes of entries have in common: who may make them, which entries they may name, what they answer with. */
 
+import { pick } from 'es-toolkit'
 import type { ActionName, AllId, ResultOf } from '#contract/define'
 import type { ListEntry, NewEntry, UpdatedEntry } from '#contract/entries'
 import { hasAllId } from '#contract/lists'
 import { checkEntryValues } from '#shared/entries/check-values'
+import { readRules } from '#shared/entries/rules'
 import { getAffectedListEntryUuids } from '#shared/entries/selection'
 import { TavrikError } from '#shared/errors'
 import { isFilterTree } from '#shared/filters/check-tree'
@@ -54,6 +56,18 @@ export class Work {
     if (!allIds.every(allId => allId == null || isSeen(allId))) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
   }
 
+  /** What lies below an entry is ticked, archived and restored with it: so nobody puts there what is hidden from him. */
+  refuseAdoptingHidden(): void {
+    const { right, list, sees } = this.sight
+    const tree = right.entryRestrictions && readRules(this.step, list.listId).tree
+    if (!tree) return
+    for (const { before, after } of this.step.changes()) {
+      const parent = after?.[tree.parents]?.at(-1)
+      const isAdopted = before?.listId === list.listId && parent !== undefined && parent !== before[tree.parents]?.at(-1)
+      if (isAdopted && !sees(before)) throw new TavrikError('NOT_FOUND', 'There is no such entry')
+    }
+  }
+
   /** The entries that are meant: those named, or all that match the filter but those. */
   select({ listEntryUuids, filter }: Selected, invert: boolean, isCandidate: (entry: ListEntry) => boolean = () => true): string[] {
     const { sees, elementsByUuid, list } = this.sight
@@ -94,7 +108,10 @@ export class Work {
   }
   show(uuid: string, listId = this.sight.list.listId): ListEntry {
     const sight = this.#sightOf(listId) as Sight
-    return sight.show(sight.list.get(uuid) as ListEntry)
+    const entry = sight.list.get(uuid) as ListEntry
+    // Who may only write does not read what others have made of his entry since.
+    const isRead = permits(sight.right, 'getListEntries') || this.step.isNew(entry)
+    return isRead ? sight.show(entry) : pick(entry, ['id', 'uuid', 'shortId', 'listId', 'sortOrder', 'created_at', 'updated_at', 'deprecated_at'])
   }
 }
 
@@ -111,6 +128,8 @@ export const defineEntryAction = <Name extends EntryActionName>(
     return changeEntries(call, step => {
       const work = new Work(call, step, listId)
       if (!permits(work.sight.right, permission)) throw new TavrikError('FORBIDDEN')
-      return run(work, call)
+      const result = run(work, call)
+      work.refuseAdoptingHidden()
+      return result
     })
   })

@@ -34,7 +34,9 @@ export function makeSchedule(dates: ListElement, dependencies: ListElement, time
   function spareDays(entry: ListEntry, awaited: ListEntry): number {
     const [own, theirs] = [daysOf(entry), daysOf(awaited)]
     if (!own || !theirs || awaited.deprecated_at) return Number.POSITIVE_INFINITY
-    const { type = 'sf', lag } = entry[`${dependencies.uuid}_tags`]?.[awaited.uuid] ?? {}
+    const { type: given, lag } = entry[`${dependencies.uuid}_tags`]?.[awaited.uuid] ?? {}
+    // Stored as somebody sent it.
+    const type = typeof given === 'string' && /^[sf]{2}$/.test(given) ? given : 'sf'
     const [ownEnd, theirEnd] = [...(type as DependencyType)] as [keyof Days, keyof Days]
     // What starts after the end of something starts on the next day.
     return own[ownEnd] - addLag(theirs[theirEnd], lag) - Number(type === 'sf')

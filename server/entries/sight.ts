@@ -1,4 +1,5 @@
 /** What somebody sees of a list's entries. Whatever is answered, searched, filtered or counted goes through here. */
+import { once } from 'es-toolkit'
 import type { EntryReference, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/element-categories'
@@ -35,7 +36,8 @@ export function findSight(from: From, listId: number): Sight | undefined {
     if (!entry || !(isOwn || sees(entry))) throw new TavrikError('NOT_FOUND', 'There is no such entry')
     return entry
   }
-  return { right, list, elements, elementsByUuid, sees, getEntry, show: compileShow(from, right, list, elements, sees) }
+  const getShow = once(() => compileShow(from, right, list, elements, sees))
+  return { right, list, elements, elementsByUuid, sees, getEntry, show: entry => getShow()(entry) }
 }
 
 export function getSight(from: From, listId: number): Sight {
@@ -58,15 +60,17 @@ function compileSees({ caller }: From, right: Right, { elementsByUuid }: HeldLis
 
 type Showing = (entry: ListEntry) => ListEntry
 function compileShow(from: From, right: Right, list: HeldList, elements: readonly ListElement[], sees: Sight['sees']): Showing {
-  const references = elements.filter(({ elementcategory }) => elementcategory === elementcategoriesByName.References.id)
+  // The values of archived fields are still there.
+  const archived = readArchivedElements(from.database, list.listId)
+  const held = [...elements, ...archived]
+  const references = held.filter(({ elementcategory }) => elementcategory === elementcategoriesByName.References.id)
   const steps: Showing[] = []
-  if (right.elementRestrictions) steps.push(compileHiding([...list.elements, ...readArchivedElements(from.database, list.listId)], elements))
+  if (right.elementRestrictions) steps.push(compileHiding([...list.elements, ...archived], elements))
   if (references.length) steps.push(compileReferences(from, references))
-  if (right.entryRestrictions) steps.push(compileNeighbours(list, elements, sees))
+  if (right.entryRestrictions) steps.push(compileNeighbours(list, held, sees))
   return entry => steps.reduce((shown, step) => step(shown), entry)
 }
 
-/** Also the values of archived fields are still there. */
 function compileHiding(all: readonly ListElement[], seen: readonly ListElement[]): Showing {
   const hidden = new Set(all.filter(element => !seen.includes(element)).map(({ uuid }) => uuid))
   const isSeen = (key: string) => !hidden.has(key.slice(0, key.indexOf('_')))

@@ -46,6 +46,10 @@ function makeWrites(held: HeldLists, now: string) {
       unsaved.add(each)
       list.change(uuid, after, now)
     },
+    isNew({ listId, uuid }: ListEntry): boolean {
+      const each = touched.get(`${listId} ${uuid}`)
+      return each !== undefined && !each.before
+    },
     /** What it did so far, one change an entry. */
     changes: (): (Change & { resource: 'LIST_ENTRY' })[] =>
       [...touched.values()].flatMap(({ before, after }) => (before || after ? [{ resource: 'LIST_ENTRY', before, after }] : [])),

@@ -1,4 +1,5 @@
 /** A copy of a file has a record of its own, since who may open it follows from what it belongs to. The bytes lie on the disk once. */
+
 import { randomUUID } from 'node:crypto'
 import { copyFileSync, linkSync, mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
@@ -9,6 +10,7 @@ import type { Runtime } from '../runtime'
 import type { From } from './owner'
 import { pathOf } from './receive'
 import { addFile, type Belonging, findFile } from './records'
+import { isReadable } from './rights'
 
 type Copying = From & { runtime: Runtime; now: string }
 
@@ -32,9 +34,9 @@ export function copyFile({ runtime, database, caller, now }: Copying, id: number
   return addFile(database, { uuid, fileName, mimetype, size, provider, fileUrl, metadata, ...belonging }, caller.user?.id, now)
 }
 
-/** Copies each file once, however many entries hold it. */
+/** Copies each file once, however many entries hold it, and none that the caller may not open: everybody can write a number into an entry. */
 export const makeFileCopier = (copying: Copying, belonging: Belonging): ((id: number) => StoredFile | undefined) =>
-  memoize((id: number) => copyFile(copying, id, belonging))
+  memoize((id: number) => (isReadable(copying, id) ? copyFile(copying, id, belonging) : undefined))
 
 type Images = Pick<List, 'imageId' | 'coverImageId'>
 export function copyImages(copying: Copying, { imageId, coverImageId }: Images, belonging: Belonging): Images {

@@ -23,8 +23,10 @@ function readSeenFiles(from: From, listId: number): StoredFile[] {
   const files = readFilesOf(from.database, 'listId', listId)
   const sight = files.length && (right?.entryRestrictions || right?.elementRestrictions) && findSight(from, listId)
   if (!sight) return files
-  const keys = filesFields(sight).map(({ uuid }) => `${uuid}_files` as const)
-  const seen = new Set([...sight.list.values()].filter(sight.sees).flatMap(entry => keys.flatMap(key => entry[key] ?? [])))
+  const keys = filesFields(sight).map(({ uuid }) => `${uuid}_filesData` as const)
+  // By their records: a number everybody can write into an entry.
+  const held = [...sight.list.values()].filter(sight.sees).flatMap(entry => keys.flatMap(key => (entry[key] ?? []) as StoredFile[]))
+  const seen = new Set(held.map(({ id }) => id))
   return files.filter(({ id }) => seen.has(id))
 }
 

@@ -1,4 +1,5 @@
 import type { Caller, Database } from '../runtime'
+import type { FoundFile } from './records'
 
 export interface From {
   database: Database
@@ -10,7 +11,7 @@ export interface FileOwner {
   field: 'listId' | 'workspaceId'
   /** Enough for its pictures. */
   sees(from: From, ownerId: number): boolean
-  mayRead(from: From, ownerId: number): boolean
+  mayRead(from: From, ownerId: number, found: FoundFile): boolean
   mayChange(from: From, ownerId: number): boolean
 }
 

@@ -10,9 +10,16 @@ const owners = Object.values(import.meta.glob<FileOwner>('../**/*.file-owner.ts'
 /** Whoever may not see a file does not learn that there is one. */
 export function findReadable(from: From, allId: AllId): StoredFile {
   const found = findFile(from.database, allId)
-  if (!found || found.file.deprecated_at || !(found.isPublic || may(found.isOrnament ? 'sees' : 'mayRead', from, found))) throw new TavrikError('NOT_FOUND')
+  if (!found || !mayOpen(from, found)) throw new TavrikError('NOT_FOUND')
   return found.file
 }
+
+export function isReadable(from: From, allId: AllId): boolean {
+  const found = findFile(from.database, allId)
+  return found !== undefined && mayOpen(from, found)
+}
+
+const mayOpen = (from: From, found: FoundFile) => !found.file.deprecated_at && (found.isPublic || may(found.isOrnament ? 'sees' : 'mayRead', from, found))
 
 export function findChangeable(from: From, allId: AllId): StoredFile {
   const file = findReadable(from, allId)
@@ -22,9 +29,10 @@ export function findChangeable(from: From, allId: AllId): StoredFile {
   return file
 }
 
-function may(right: 'sees' | 'mayRead' | 'mayChange', from: From, { file, userId }: FoundFile): boolean {
+function may(right: 'sees' | 'mayRead' | 'mayChange', from: From, found: FoundFile): boolean {
+  const { file, userId } = found
   const { listId, workspaceId } = file
   if (listId === null && workspaceId === null) return userId !== null && userId === from.caller.user?.id
   const owner = owners.find(({ field }) => file[field] !== null)
-  return owner?.[right](from, file[owner.field] as number) ?? false
+  return owner?.[right](from, file[owner.field] as number, found) ?? false
 }

@@ -54,7 +54,7 @@ async function setApp(call: Call<{ userId: AllId; appType: AllId }>, isInstalled
 export default defineRoutes({
   'GET users/me/organizations': readOrganizations,
   'GET organizations/:organizationId/details': call => readOrganization(call, open(call, 'getOrganizationDetails')),
-  'GET organizations/:organizationId/resources': call => readResources(call.database, open(call, 'getOrganizationUsers')),
+  'GET organizations/:organizationId/resources': call => readResources(call, open(call, 'getOrganizationUsers')),
   'PUT organizations/:organizationId': call => call.act('UPDATE_ORGANIZATION', { id: idOf(call) }, call.body),
   'PUT organizations/:organizationId/settings': call => update(call, ({ settings }) => ({ settings: { ...settings, ...call.body.settings } })),
   'PUT organizations/:organizationId/permissions': call =>
@@ -82,7 +82,7 @@ export default defineRoutes({
     return write(call, writing => removeFromResources(writing, id, Number(call.path.userId), call.query.appType))
   },
 
-  'GET organizations/:organizationId/users': call => ({ users: readMembers(call.database, open(call, 'getOrganizationUsers')) }),
+  'GET organizations/:organizationId/users': call => ({ users: readMembers(call, open(call, 'getOrganizationUsers')) }),
   'POST organizations/:organizationId/users': call => createAccount(call, idOf(call), call.body),
   'POST organizations/:organizationId/users/import': call => importAccounts(call, idOf(call), call.body.users),
   'PUT organizations/:organizationId/users/:userId': call =>

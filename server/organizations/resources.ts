@@ -7,7 +7,7 @@ import { findAccesses, findAccessOf, type Place, toAccess } from '../accesses/re
 import { rules } from '../accesses/rules'
 import type { Change } from '../action'
 import { findRecords } from '../lists/records'
-import { listPlace, organizationPlace, type Writing, workspacePlace } from '../lists/rights'
+import { type From, listPlace, organizationPlace, type Writing, workspacePlace } from '../lists/rights'
 import type { Database } from '../runtime'
 import { findMemberIds, readGroupsOf } from './records'
 
@@ -22,11 +22,14 @@ const placesOf = (workspaces: readonly Workspace[], lists: readonly List[]): Pla
   ...lists.map(({ id }) => listPlace(id as number)),
 ]
 
+const invitedFromWithin = 'SELECT 1 FROM inviters JOIN users ON users.id = inviterId WHERE userId = ? AND (inviterId = ? OR organizationId = ?)'
+
 /** Everybody can add everybody to an organization of his own: that must not give away addresses. */
-function readMember(database: Database, organizationId: number, userId: number, isGuest: boolean): Member {
+function readMember({ database, caller }: From, organizationId: number, userId: number, isGuest: boolean): Member {
   const account = getAccount(database, userId, { evenIfDeleted: true })
   const isManaged = account.organizationId === organizationId
-  const emails = isManaged || !account.registered_at ? account.emails : []
+  const isInvitedHere = !account.registered_at && database.prepare(invitedFromWithin).get(userId, caller.user?.id ?? 0, organizationId)
+  const emails = isManaged || isInvitedHere ? account.emails : []
   return {
     ...toPerson(account),
     emails: emails.map(({ email, isPrimary, isVerified }) => ({ email, isPrimary, isVerified })),
@@ -36,22 +39,23 @@ function readMember(database: Database, organizationId: number, userId: number, 
   }
 }
 
-export const readMembers = (database: Database, organizationId: number): Member[] =>
-  findMemberIds(database, organizationId).map(id => readMember(database, organizationId, id, false))
+export const readMembers = (from: From, organizationId: number): Member[] =>
+  findMemberIds(from.database, organizationId).map(id => readMember(from, organizationId, id, false))
 
-export function readResources(database: Database, organizationId: number): OrganizationResources {
+export function readResources(from: From, organizationId: number): OrganizationResources {
+  const { database } = from
   const all = readContents(database, organizationId)
   const [workspaces, lists] = [all.workspaces.filter(({ deprecated_at }) => !deprecated_at), all.lists.filter(({ deprecated_at }) => !deprecated_at)]
   const accesses = [organizationPlace(organizationId), ...placesOf(workspaces, lists)]
     .flatMap(place => findAccesses(database, place, 'provider IS NULL ORDER BY id'))
     .map(access => ({ ...toAccess(access), accessType: access.resourceType }))
-  const users = readMembers(database, organizationId)
+  const users = readMembers(from, organizationId)
   const guestIds = new Set(accesses.flatMap(({ userId }) => userId ?? []))
   for (const { id } of users) guestIds.delete(id)
   const roleOf = (id: number) => accesses.find(({ groupId, accessType }) => groupId === id && accessType === 'Organization')?.roleId
   return {
     users,
-    externalUsers: [...guestIds].map(id => readMember(database, organizationId, id, true)),
+    externalUsers: [...guestIds].map(id => readMember(from, organizationId, id, true)),
     groups: readGroupsOf(database, organizationId).map(group => ({ ...group, roleId: roleOf(group.id) })),
     accesses,
     workspaces,

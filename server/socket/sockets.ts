@@ -1,4 +1,5 @@
 /** The open sockets: who listens on each, and what clients say over them. What they hear is the outbox's business. */
+
 import { randomUUID } from 'node:crypto'
 import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
@@ -6,6 +7,7 @@ import { decode } from '@msgpack/msgpack'
 import { type RawData, type WebSocket, WebSocketServer } from 'ws'
 import { pingEvery, type ToClient, type ToServer } from '#contract/socket'
 import { TavrikError } from '#shared/errors'
+import { isTooDeep } from '../core/formats'
 import { findResource } from '../core/records'
 import { log } from '../log'
 import type { Accounts, Caller, Runtime, Tell } from '../runtime'
@@ -67,7 +69,6 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
     const connection: Connection = { id: randomUUID(), socket, appType, checkedAt: 0, hearsAll: false, rooms: new Set(), hasAnswered: true }
     connections.add(connection)
     socket.on('close', () => connections.delete(connection))
-    socket.on('error', () => socket.terminate())
     socket.on('message', data => {
       const message = read(data)
       if (!message) return socket.close(1003, 'Not a message')
@@ -119,6 +120,7 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
   return {
     upgrade(request: IncomingMessage, socket: Duplex, head: Buffer, appType: string | undefined): void {
       server.handleUpgrade(request, socket, head, opened => {
+        opened.on('error', () => opened.terminate())
         if (appType) listen(opened, appType)
         else oldStores.add(opened.on('close', () => oldStores.delete(opened)))
       })
@@ -162,7 +164,7 @@ const topicOf = (room: string) => room.replace(/^tavrik_room_/, '')
 function read(data: RawData): ToServer | undefined {
   try {
     const message = decode(data as Buffer) as ToServer
-    return typeof message?.messagetype === 'string' ? message : undefined
+    return typeof message?.messagetype === 'string' && !isTooDeep(message) ? message : undefined
   } catch {
     return undefined
   }

@@ -2,6 +2,7 @@
  * Views and filters lie on shelves: one in each list and workspace, and one that is a person's own. All go by the same rules.
  * What is private only its maker sees. What somebody made he may change and archive, whatever his role has become.
  */
+import { omit } from 'es-toolkit'
 import type { AllId, Resources } from '#contract/define'
 import type { ListFilter } from '#contract/filters'
 import { hasAllId } from '#contract/lists'
@@ -65,9 +66,21 @@ export function requireMay(from: From, { shelf: { rights }, id }: At<Shelved>, v
   if (rights) requireRight(from, rights.placeOf(id), rights.permissionTo(verb))
 }
 
+/** Who gets a mail when a form is sent in is nothing for those who only fill it in. */
+export function showTo<Name extends Shelved>(from: From, { shelf, id }: At<Name>, record: Resources[Name]): Resources[Name] {
+  const { settings } = record as Partial<ListView>
+  if (shelf.resource !== 'VIEW' || !settings?.confirmationEmail) return record
+  const right = findRight(from, listPlace(id))
+  const isFromOutside = !permits(right, 'getListEntries') || Boolean(right && 'provider' in right && right.provider)
+  return isFromOutside && !permits(right, 'updateListViews') ? { ...record, settings: omit(settings, ['confirmationEmail']) } : record
+}
+
 /** Whatever the caller's role. */
 export const findSeen = <Name extends Shelved>({ database, caller }: From, { shelf, id }: At<Name>, where = 'deprecated_at IS NULL'): Resources[Name][] =>
-  shelf.table.findAll(database, `${shelf.owner} = ? AND ${where} ORDER BY ${shelf.order}`, id).filter(record => isSeenBy(record, caller.user))
+  shelf.table
+    .findAll(database, `${shelf.owner} = ? AND ${where} ORDER BY ${shelf.order}`, id)
+    .filter(record => isSeenBy(record, caller.user))
+    .map(record => showTo({ database, caller }, { shelf, id }, record))
 
 /** The live ones, in their order. */
 export function readSeen<Name extends Shelved>(from: From, place: At<Name>): Resources[Name][] {

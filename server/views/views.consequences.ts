@@ -7,7 +7,7 @@ import { type Consequence, defineConsequences } from '../consequences'
 import { asKnown } from '../core/as-known'
 import type { Listener } from '../runtime'
 import { putFirstView } from './preferred'
-import { type At, at, findSeen, listFilters, listViews, may, type Shelved, workspaceViews } from './shelves'
+import { type At, at, findSeen, listFilters, listViews, may, type Shelved, showTo, workspaceViews } from './shelves'
 
 const actionOf = (before: object | undefined, after: { deprecated_at?: string | null }) => (after.deprecated_at ? 'delete' : before ? 'update' : 'create')
 
@@ -21,7 +21,9 @@ function pushOf<Name extends Shelved>(
   return (caller: Listener): ToClient | undefined => {
     const isSeen = isSeenBy(after, caller.user)
     if (!(isSeen || (before && isSeenBy(before, caller.user))) || !may({ database, caller }, place, 'get')) return undefined
-    const known = isSeen ? after : ({ ...pick(after, ['id', 'uuid', 'isPublic', 'updated_at']), deprecated_at: now } as Resources[Name])
+    const known = isSeen
+      ? showTo({ database, caller }, place, after)
+      : ({ ...pick(after, ['id', 'uuid', 'isPublic', 'updated_at']), deprecated_at: now } as Resources[Name])
     return { messagetype: 'push', action: actionOf(before, known), user: user && asKnown(user), ...wrap([known]) } as ToClient
   }
 }

@@ -1,10 +1,12 @@
 /** What holds for a workspace together with all that lies in it. */
+
 import type { Workspace } from '#contract/lists'
 import { withMoved } from '#shared/places/order'
+import { rules } from '../accesses/rules'
 import type { Change } from '../action'
 import { type Changed, changeList, changeWorkspace, readBranch, readWorkspacesIn } from '../lists/changing'
 import { findRecords } from '../lists/records'
-import type { Writing } from '../lists/rights'
+import { type From, listPlace, requireRightOrManagement, type Writing, workspacePlace } from '../lists/rights'
 
 /** Changes the time of archiving of the workspace, and of all below it that have the same. */
 export function stampBranch(writing: Writing, id: number, deprecated_at: string | null): Changed<Workspace> {
@@ -15,6 +17,15 @@ export function stampBranch(writing: Writing, id: number, deprecated_at: string 
   for (const each of below.filter(isAlong)) changes.push(...changeWorkspace(writing, each.id as number, { deprecated_at }).changes)
   for (const each of lists.filter(isAlong)) changes.push(...changeList(writing, each.id as number, { deprecated_at }).changes)
   return { result, changes }
+}
+
+/** The administrators of an organization can let themselves into all that it has. So it takes somebody who could let them in himself. */
+export function requireMayGiveBranchTo(from: From, id: number, organizationId: number | null | undefined): void {
+  const leaving = readBranch(from.database, id).filter(each => each.organizationId !== organizationId)
+  const lists = leaving.flatMap(each => findRecords(from.database, 'lists', 'workspaceId = ?', each.id as number))
+  for (const place of [...leaving.map(each => workspacePlace(each.id as number)), ...lists.map(each => listPlace(each.id as number))]) {
+    requireRightOrManagement(from, place, rules[place.resourceType].create, 'createOrganizationResourceAccess', { evenIfArchived: true })
+  }
 }
 
 /** A workspace belongs to the organization of the one around it. */

@@ -7,7 +7,7 @@ import { defineAction } from '../../action'
 import { changeWorkspace, readBranch } from '../../lists/changing'
 import { getRecord } from '../../lists/records'
 import { requireRight, workspacePlace } from '../../lists/rights'
-import { giveBranchTo, reorderChildren } from '../branch'
+import { giveBranchTo, reorderChildren, requireMayGiveBranchTo } from '../branch'
 
 export default defineAction('MOVE_WORKSPACE_TO_WORKSPACE', ({ identifiers: { id }, payload: { parentWorkspaceId = null, beforeAnchorId = -1 }, ...call }) => {
   const { database, user } = call
@@ -22,9 +22,11 @@ export default defineAction('MOVE_WORKSPACE_TO_WORKSPACE', ({ identifiers: { id 
   if (!canMoveWorkspace(readBranch(database, id), id, parentWorkspaceId)) throw new TavrikError('NOT_ELIGIBLE', 'A workspace can not go inside itself')
   // Everybody around it could read along.
   if (isWorkspacePrivateChat(getRecord(database, 'workspaces', id))) throw new TavrikError('NOT_ELIGIBLE', 'A private chat lies in no workspace')
+  const { organizationId } = getRecord(database, 'workspaces', parentWorkspaceId)
+  requireMayGiveBranchTo(call, id, organizationId)
   const changes = [
     ...changeWorkspace(call, id, { parentWorkspaceId }).changes,
-    ...giveBranchTo(call, id, getRecord(database, 'workspaces', parentWorkspaceId).organizationId),
+    ...giveBranchTo(call, id, organizationId),
     ...reorderChildren(call, parentWorkspaceId, id, beforeAnchorId, 0),
   ]
   return { result: getRecord(database, 'workspaces', id), changes }
