@@ -4,10 +4,12 @@ import { makeAccessService } from './accesses/access-service'
 import { makeSelectedOrganizationService, selectedOrganizationNeeds } from './selection/selected-organization-service'
 import { makeOrganizationService, organizationNeeds } from './service/organization-service'
 
-export default module('tavrik.organizations')
+export default module('tavrik.organizations', { requires: ['tavrik.store', 'mobrin.authentication'] })
   .factory('AccessService', ['TavrikStore'], makeAccessService)
   .factory('TavrikOrganizationService', organizationNeeds, makeOrganizationService)
   .factory('SelectedOrganizationService', selectedOrganizationNeeds, makeSelectedOrganizationService)
+  // The first screen needs them: they are asked for together with the workspaces, not after it is drawn.
+  .run(['TavrikOrganizationService'], () => {})
 
 declare module '#client/core' {
   interface Texts extends OrganizationTexts {}
