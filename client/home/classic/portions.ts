@@ -2,7 +2,7 @@ import { type Observable, ObservableValue, peek, type Scope, type Stop } from '#
 import type { Workspace } from '#contract/lists'
 
 /** About a screen full. Hundreds of cards in one step would hold up the page, and the first ones with it. */
-const cardsAStep = 30
+const cardsAStep = Math.max(12, Math.ceil((innerWidth * innerHeight) / 50_000))
 /** In milliseconds. Whoever opens one of the first lists is not to wait for the drawing of the others. */
 const pause = 100
 const countCards = ({ lists = [] }: Workspace) => lists.length + 1

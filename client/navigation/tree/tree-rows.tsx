@@ -7,7 +7,7 @@ import { makeTreeKeys } from './tree-keys'
 import { type Row, TreeRow } from './tree-row'
 
 /** About a screen full, and the milliseconds until the next one: hundreds of rows in one step would hold up the screen that is opening. */
-const portion = { rows: 40, pause: 100 }
+const portion = { rows: Math.ceil(innerHeight / 28), pause: 100 }
 
 /** The rows of one organization. They are one flat list, so that a row that is moved keeps its element and with it the focus. */
 export const TreeRows = component<{ workspaces: readonly Nested[]; label: string }>('tavrikNestedNavigationWorkspaces', ({ workspaces$, label$ }, scope) => {
