@@ -3,7 +3,7 @@ import { pathOfWorkspace } from '#client/lists'
 import { CheckboxRow, DialogToggle, defineDialog, FormErrorMessage, ListRow, ListSection, ResourceIcon, selectDialog } from '#client/ui'
 import type { PayloadOf } from '#contract/define'
 import type { List, Workspace } from '#contract/lists'
-import { PlaceRow } from '../place-row'
+import { belowItsRow, PlaceRow } from '../place-row'
 import { creating, reveal } from './creating'
 
 interface CreateListInput {
@@ -61,7 +61,7 @@ export const CreateListDialog = defineDialog<CreateListInput, List>('CreateListD
         createButtonText: text('CREATE.NEW_FOLDER'),
         createOption: () => makeFolderDialog().open(),
       },
-      { mode: 'dropdown' },
+      belowItsRow,
     )
 
   return () => {

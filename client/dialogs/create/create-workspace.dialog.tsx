@@ -3,7 +3,7 @@ import { ObservableValue, peek, text } from '#client/core'
 import { DialogToggle, defineDialog, ListSection, Notice, selectDialog } from '#client/ui'
 import type { PayloadOf } from '#contract/define'
 import type { Workspace } from '#contract/lists'
-import { PlaceRow } from '../place-row'
+import { belowItsRow, PlaceRow } from '../place-row'
 import { creating, reveal } from './creating'
 
 interface CreateWorkspaceInput {
@@ -54,7 +54,7 @@ export const CreateWorkspaceDialog = defineDialog<CreateWorkspaceInput, Workspac
           displayKey: 'name',
           isOptionDisabled: organization => !mayCreateIn(organization),
         },
-        { mode: 'dropdown' },
+        belowItsRow,
       )
 
     function drawPlace() {

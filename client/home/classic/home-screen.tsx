@@ -90,7 +90,15 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
 
   function drawEmpty() {
     const image = <PlaceholderImage resourceType="workspace" />
-    if (isGuest()) return <Empty image={image} title={text('HOME.GUEST.TITLE')} text={text('HOME.GUEST.TEXT')} />
+    if (isGuest()) {
+      return (
+        <Empty image={image} title={text('HOME.GUEST.TITLE')} text={text('HOME.GUEST.TEXT')}>
+          <Button kind="primary" onPress={() => void urls.goToState({ name: 'login' })}>
+            {text('ROUTES.SIGN_IN')}
+          </Button>
+        </Empty>
+      )
+    }
     const name = selection.selectedOrganization$.getValue()?.name ?? ''
     const isAllElsewhere = elsewhere$.getValue().length > 0
     return (

@@ -66,8 +66,8 @@ export function makeListOutput(injector: Injector) {
   }
 }
 
-/** Stays until the next one: browsers don't tell when they have printed a PDF. */
-let frame: HTMLIFrameElement | undefined
+/** Stays until the next one: nobody tells when it has been printed. */
+let address = ''
 
 async function printFile(file: File, injector: Injector): Promise<void> {
   const files = injector.get('DeviceShell')?.files
@@ -75,9 +75,8 @@ async function printFile(file: File, injector: Injector): Promise<void> {
     const base64 = btoa(Array.from(new Uint8Array(await file.arrayBuffer()), byte => String.fromCharCode(byte)).join(''))
     return files.print({ base64, jobName: file.name })
   }
-  if (frame) URL.revokeObjectURL(frame.src)
-  frame?.remove()
-  frame = Object.assign(document.createElement('iframe'), { hidden: true, title: file.name, src: URL.createObjectURL(file) })
-  frame.addEventListener('load', () => frame?.contentWindow?.print())
-  document.body.append(frame)
+  URL.revokeObjectURL(address)
+  address = URL.createObjectURL(file)
+  // The browser's own viewer prints it. Printing a PDF from a hidden frame can end the whole page.
+  if (!window.open(address)) Object.assign(document.createElement('a'), { href: address, download: file.name }).click()
 }

@@ -57,7 +57,6 @@ export function makeSteps(injector: Injector) {
       toasts.create({
         type: 'success',
         title,
-        message: text('DEPRECATED_LIST_CAN_BE_FOUND_IN_WORKSPACE_ARCHIVE'),
         showCustomButton: true,
         customButtonText: text('BUTTONS.UNDO'),
         onCustomButtonClicked: () => void undo(),
