@@ -25,7 +25,7 @@ export const CreateResourceDialog = defineDialog<{ workspace?: Workspace | null 
       const [parent, options] = [workspace$.getValue(), options$.getValue()]
       return (
         <>
-          <DialogHeader title={<span class="ui-truncate">{parent ? text('CREATE_IN_PARENT', { name: parent.name }) : text('BUTTONS.CREATE')}</span>} />
+          <DialogHeader title={parent ? text('CREATE_IN_PARENT', { name: parent.name }) : text('BUTTONS.CREATE')} />
           <DialogContent>
             <div class="tavrik-create-resource">
               <SearchField value$={query$} autofocus />

@@ -65,7 +65,7 @@ export const WorkspaceArchiveDialog = defineDialog<{ workspace?: Workspace }>(
 
     return () => (
       <>
-        <DialogHeader title={<span class="ui-truncate">{within ? text('PLACE_ARCHIVE.OF', { name: within.name }) : text('PLACE_ARCHIVE.TITLE')}</span>} />
+        <DialogHeader title={within ? text('PLACE_ARCHIVE.OF', { name: within.name }) : text('PLACE_ARCHIVE.TITLE')} />
         <DialogContent>
           <Loaded of={archive} empty={<Empty icon="archive" title={text('PLACE_ARCHIVE.EMPTY.TITLE')} text={text('PLACE_ARCHIVE.EMPTY.TEXT')} />}>
             {all => <ListSection>{all.map(drawRow)}</ListSection>}
