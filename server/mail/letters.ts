@@ -91,7 +91,10 @@ const german: typeof english = {
   }),
   acquisition: ({ name, inviter }) => ({
     subject: `${inviter} bittet dich, einer Organisation beizutreten`,
-    before: [`Hallo ${name},`, `${inviter} möchte, dass eine Organisation dein Tavrik-Konto verwaltet. Ihre Administratoren könnten es dann ändern oder löschen.`],
+    before: [
+      `Hallo ${name},`,
+      `${inviter} möchte, dass eine Organisation dein Tavrik-Konto verwaltet. Ihre Administratoren könnten es dann ändern oder löschen.`,
+    ],
     link: 'Anfrage ansehen',
     after: ['Der Link gilt sieben Tage. Wenn du diese Mail ignorierst, bleibt dein Konto, wie es ist.'],
   }),
