@@ -39,7 +39,22 @@ test('a state waits for its module, for what every state knows, and for what its
   const { go } = start([list, { name: 'home', url: '/' }], standard, loadModule)
   await go('list', { listId: 7 })
   await go('home')
-  expect(log).toEqual(['ready for Mara', 'module', 'entries of list 7 of 1 for Mara', 'list shows list 7 of 1', 'left', 'ready for Mara'])
+  expect(log).toEqual(['ready for Mara', 'module', 'entries of list 7 of 1 for Mara', 'list shows list 7 of 1', 'ready for Mara', 'left'])
+})
+
+test('a step that is given up half way leaves the open screen as it was', async () => {
+  const log: string[] = []
+  const onEnter = () => {
+    log.push('entered')
+    return () => void log.push('left')
+  }
+  const { router, go } = start([
+    { name: 'list', url: '/list', onEnter },
+    { name: 'home', url: '/', resolve: { slow: () => void go('list').catch(() => {}) } },
+  ])
+  await go('list')
+  await expect(go('home')).rejects.toBeDefined()
+  expect([router.globals.current.name, log]).toEqual(['list', ['entered']])
 })
 
 test('redirects are given as they stand or worked out, and an address that nobody has leads to the start', async () => {

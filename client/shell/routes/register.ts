@@ -12,10 +12,20 @@ export interface Found {
   resolves: Resolves
 }
 
+/** Before all others who hear that a step has succeeded. */
+export const arrivalPriority = 10_000
+
 export function registerStates(router: UIRouter, injector: Injector, { states, elements, resolves }: Found): void {
   // The router leaves out the states inside a missing one too.
   const present = states.filter(({ element }) => typeof element !== 'string' || elements.has(element))
-  for (const state of present) router.stateRegistry.register(declare(state, injector, elements, state.isLastResort ? {} : resolves))
+  const declared = new Map(present.map(state => [state.name, declare(state, injector, elements, state.isLastResort ? {} : resolves)]))
+  for (const { declaration } of declared.values()) router.stateRegistry.register(declaration)
+  // Not in the router's own hooks for that: a step can be given up after them, and the screen that stays would be left without its effects.
+  const change = (transition: Transition) => {
+    for (const { name = '' } of transition.exiting()) declared.get(name)?.exit()
+    for (const { name = '' } of transition.entering()) declared.get(name)?.enter(transition)
+  }
+  router.transitionService.onSuccess({}, change, { priority: arrivalPriority })
   router.urlService.config.strictMode(false)
   // An address that leads nowhere leads to the start.
   router.urlService.rules.otherwise('/')
@@ -38,7 +48,7 @@ function viewOf({ view, element }: NamedState, elements: ElementRegistry): Later
   return { after, step: (...given) => (elements.get(step(...given)) ?? notSupported)() }
 }
 
-function declare(state: NamedState, injector: Injector, elements: ElementRegistry, standard: Resolves): StateDeclaration {
+function declare(state: NamedState, injector: Injector, elements: ElementRegistry, standard: Resolves) {
   const { name, url, module, resolve, params, redirectTo, title, onEnter } = state
   const view = viewOf(state, elements)
   const contextOf = (transition: Transition): StateContext => ({
@@ -65,21 +75,34 @@ function declare(state: NamedState, injector: Injector, elements: ElementRegistr
   const redirect = isStep(redirectTo) ? asLater(redirectTo) : redirectTo && { after: [], step: () => redirectTo }
   const { after = [], step: getTitle } = title ? asLater(title) : {}
   const showTitle: Later<void> = { after, step: (...given) => getTitle && injector.get('TavrikTitleService').setTitle(() => getTitle(...given)) }
-  let leave: Stop | undefined
-  return {
+  const declaration: StateDeclaration = {
     name,
     url,
     params: params as StateDeclaration['params'],
     resolve: [resolved(modules, load), ...own, ...(view ? [resolved('view', view)] : [])] as never,
     redirectTo: redirect && (transition => run(redirect, transition) as never),
-    onEnter: async transition => {
-      await run(showTitle, transition)
-      leave = onEnter && (await run(asLater(onEnter), transition))
+  }
+  /** When everything is resolved. */
+  const runNow = <T>({ after, step }: Later<T>, transition: Transition): T =>
+    step(
+      contextOf(transition),
+      named(
+        after,
+        after.map(token => transition.injector().get(token)),
+      ),
+    )
+  let entered: Stop | Promise<Stop | undefined> | undefined
+  return {
+    declaration,
+    enter(transition: Transition): void {
+      runNow(showTitle, transition)
+      entered = onEnter && runNow(asLater(onEnter), transition)
     },
-    onExit() {
+    exit(): void {
       if (title) injector.get('TavrikTitleService').setTitle()
-      leave?.()
-      leave = undefined
+      if (entered instanceof Promise) void entered.then(leave => leave?.())
+      else entered?.()
+      entered = undefined
     },
   }
 }
