@@ -7,6 +7,7 @@ import { activityTypes, originProviders } from '#shared/constants/data-model/act
 import { createUUID } from '#shared/random'
 import { findUnlocked } from '../accounts/password-accesses'
 import type { Change } from '../action'
+import { remembered } from '../core/remembered'
 import { listPlace, type Place, type Writing, workspacePlace } from '../lists/rights'
 import type { Database } from '../runtime'
 
@@ -50,9 +51,11 @@ const ofWorkspace =
 const ofList = `SELECT lists.shortId AS listShortId, lists.name AS listName, lists.resourceType AS listType, ${ofWorkspace}
   FROM lists JOIN workspaces ON workspaces.id = workspaceId WHERE lists.id = ?`
 
+const findNamesOfList = remembered(['lists', 'workspaces'], (database, listId: number) => database.prepare(ofList).get(listId) as Partial<Activity> | undefined)
+
 /** Nothing for a place that is gone. */
 export function findNames(database: Database, { listId, workspaceId }: Pick<Activity, 'listId' | 'workspaceId'>): Partial<Activity> | undefined {
-  if (listId) return database.prepare(ofList).get(listId)
+  if (listId) return findNamesOfList(database, listId)
   return workspaceId ? database.prepare(`SELECT ${ofWorkspace} FROM workspaces WHERE id = ?`).get(workspaceId) : {}
 }
 

@@ -15,9 +15,16 @@ import type { Person } from '#shared/entries/data'
 import type { Choice } from '#shared/queries/readable-list'
 import { type KeptEntries, keepEntries } from '#shared/sorting/kept-entries'
 import { readAccount, toPublicUser } from '../accounts/people'
+import { remembered } from '../core/remembered'
 import { readElements } from '../elements/elements'
 import type { Database } from '../runtime'
 import { type Complete, completeWith, Rows } from './rows'
+
+const findElementsTime = remembered(
+  ['elements'],
+  (database, listId: number) =>
+    database.prepare('SELECT MAX(updated_at) AS changedAt FROM elements WHERE listId = ?').get(listId) as { changedAt: string | null },
+)
 
 const minute = 60_000
 const listRests = 10 * minute
@@ -101,9 +108,7 @@ export class HeldList implements EntryMap {
   }
 
   #renewElements(): void {
-    const { changedAt } = this.#database.prepare('SELECT MAX(updated_at) AS changedAt FROM elements WHERE listId = ?').get(this.listId) as {
-      changedAt: string | null
-    }
+    const { changedAt } = findElementsTime(this.#database, this.listId)
     if (changedAt === this.#elementsChangedAt) return
     this.#elementsChangedAt = changedAt
     this.elements = readElements(this.#database, this.listId)

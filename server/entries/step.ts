@@ -1,16 +1,18 @@
 /** One change of entries, as the shared rules make it: in memory at once, in the database when they are done. */
 import type { ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
-import type { List } from '#contract/lists'
 import type { EntryStep } from '#shared/entries/data'
 import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors'
 import { makeShortId } from '../accounts/people'
 import type { Change } from '../action'
+import { remembered } from '../core/remembered'
 import { findReadable } from '../files/rights'
 import { findRecord } from '../lists/records'
 import type { From, Writing } from '../lists/rights'
 import { type HeldList, type HeldLists, heldLists, makePersonReader } from './held-lists'
+
+const findList = remembered(['lists'], (database, listId: number) => findRecord(database, 'lists', listId))
 
 interface Touched {
   before: ListEntry | undefined
@@ -88,15 +90,11 @@ export function changeEntries<T>(writing: Writing, change: (step: Step) => T): {
   const { database, caller, now } = writing
   const held = heldLists(database)
   const { write, takeBack, ...writes } = makeWrites(held, now)
-  const lists = new Map<number, List | undefined>()
   const step: Step = {
     ...writes,
     now,
     user: caller.user ?? null,
-    list(listId) {
-      if (!lists.has(listId)) lists.set(listId, findRecord(database, 'lists', listId))
-      return lists.get(listId)
-    },
+    list: listId => findList(database, listId),
     elements: listId => writes.entries(listId).elementsByUuid,
     person: makePersonReader(database, caller.user),
     file: fileId => findFile(writing, fileId),

@@ -9,6 +9,7 @@ import { byPrecedence } from '#shared/people/accesses'
 import { findRole, type Permission } from '#shared/roles'
 import { findAccesses, findAccessOf, findReached, groupsOfUser, idsOf, type Place } from '../accesses/records'
 import { findUnlocked } from '../accounts/password-accesses'
+import { remembered } from '../core/remembered'
 import type { Caller, Database } from '../runtime'
 
 declare module '../runtime' {
@@ -67,11 +68,18 @@ function findMembership(database: Database, places: Iterable<Place>, userId: num
 const findPublic = (database: Database, place: Place): Right | undefined =>
   place.resourceType === 'List' ? findAccesses(database, place, "provider = 'public'")[0] : undefined
 
+/** By the kind of the place, its id and the person's; 0 is nobody. */
+const findStanding = remembered(['lists', 'workspaces', 'organizations', 'accesses', 'groupUsers', 'subgroups'], (database, key: string) => {
+  const [resourceType, resourceId, userId] = key.split(' ')
+  const place = { resourceType, resourceId: Number(resourceId) } as Place
+  const position = findPosition(database, place)
+  return position && { position, membership: findMembership(database, placesFrom(database, place, position), Number(userId)) }
+})
+
 /** Nothing in what is archived. */
 export function findRight({ database, caller }: From, place: Place, { evenIfArchived }: Reach = {}): Right | undefined {
-  const position = findPosition(database, place)
+  const { position, membership } = findStanding(database, `${place.resourceType} ${place.resourceId} ${caller.user?.id ?? 0}`) ?? {}
   if (!position || (position.deprecated_at && !evenIfArchived)) return undefined
-  const membership = caller.user && findMembership(database, placesFrom(database, place, position), caller.user.id)
   if (membership || position.deprecated_at) return membership
   const unlocked = findUnlocked(database, caller)
   return isSame(place, unlocked) ? unlocked : findPublic(database, place)

@@ -14,7 +14,11 @@ export async function storeDueOccurrences({ database, actAs }: Runtime, now: str
     for (let round = 0; user && round < mostInOneRound; round++) {
       const [due] = recurrenceRules.findAll(database, `${isDue} AND id = ?`, now, id)
       if (!due) return
-      await actAs({ user, origin: { provider: 'recurrence' } })('CREATE_RECURRENCE_RULE_OCCURRENCE_FOR_SEQUENCE', { listId, id }, { sequence: due.nextSequence as number })
+      await actAs({ user, origin: { provider: 'recurrence' } })(
+        'CREATE_RECURRENCE_RULE_OCCURRENCE_FOR_SEQUENCE',
+        { listId, id },
+        { sequence: due.nextSequence as number },
+      )
     }
   }
   for (const rule of recurrenceRules.findAll(database, isDue, now)) {

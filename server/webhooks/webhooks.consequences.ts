@@ -2,6 +2,7 @@ import { groupBy } from 'es-toolkit'
 import { readAccount } from '../accounts/people'
 import type { Change } from '../action'
 import { defineConsequences } from '../consequences'
+import { remembered } from '../core/remembered'
 import { courier } from './courier'
 import { writeMessages } from './news'
 import { webhooks } from './records'
@@ -9,10 +10,12 @@ import { webhooks } from './records'
 const listIdOf = ({ resource, after }: Change): number =>
   ((resource === 'LIST_ENTRY' || resource === 'LIST_ACTIVITY' || resource === 'NOTIFICATION') && after?.listId) || 0
 
+const findWebhooks = remembered(['webhooks'], (database, listId: number) => webhooks.findAll(database, 'listId = ?', listId))
+
 export default defineConsequences({
   tell({ runtime, database, changes }) {
     for (const [listId, ofList] of Object.entries(groupBy(changes, listIdOf))) {
-      for (const webhook of webhooks.findAll(database, 'listId = ?', Number(listId))) {
+      for (const webhook of findWebhooks(database, Number(listId))) {
         const user = readAccount(database, webhook.created_by)
         for (const message of user ? writeMessages(database, user, webhook, ofList) : []) courier(runtime).send(message)
       }
