@@ -37,8 +37,8 @@ test('a guest’s page gets a captcha and sends its solution with the form', asy
   const act = runtime.actAs({ user: people.findCaller(signInSample())?.user })
   await act('PUBLISH_LIST', { id: listId }, { roleId: 'writeOnlyListUser' })
   const formViewId = (await act('CREATE_LIST_VIEW', { listId, uuid: createUUID() }, { type: viewTypes.FORM, isPublic: true })).id as number
-  const page = await visitAs(undefined, '/login')
-  await page.waitForFunction(() => 'tavrik' in globalThis)
+  const page = await visitAs(undefined, `/c/${listId}`)
+  await page.waitForFunction(() => globalThis.tavrik?.getCaptchaChallenge)
   const { key } = await page.evaluate(() => tavrik.getCaptchaChallenge())
   const solution = runtime.database.prepare('SELECT solution FROM captchas WHERE key = ?').get(key)?.solution as string
   const given = { listId, uuid: createUUID(), formViewId, captcha: { key, solution } }

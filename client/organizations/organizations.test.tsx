@@ -15,6 +15,7 @@ function openSelection(stored: unknown, registered_at = '2031-01-01') {
   const organizations = [2, 3, 4, 5].map(id => [id, { id, name: `Firm ${id}`, role: id === 2 ? findRole('organizationUser') : undefined }])
   const workspaces = [3, 4, 5].map(id => ({ id, organizationId: id, resourceType: id === 4 ? 'privateChat' : 'folder' }))
   return makeSelectedOrganizationService({
+    Injector: { get: () => ({ recentLists$: ObservableValue([]) }) },
     TavrikOrganizationService: {
       organizationsById$: ObservableValue(Object.fromEntries(organizations)),
       primaryOrganizationId$: ObservableValue(5),

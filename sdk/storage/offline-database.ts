@@ -137,7 +137,8 @@ export function makeOfflineDatabase(): OfflineDatabase {
 
   return {
     isSupported() {
-      support ??= deleteDB('Tavrik Offline Storage')
+      support ??= Promise.resolve()
+        .then(() => deleteDB('Tavrik Offline Storage'))
         .then(open)
         .then(
           () => true,
