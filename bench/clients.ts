@@ -51,9 +51,9 @@ async function run() {
   const open = await Promise.all(Array.from({ length: sockets }, (_, index) => listen(tokens[index % tokens.length])))
   await Promise.all(tokens.map(token => write(token, 'Ready')))
   const began = performance.now()
-  let count = 0
+  let [count, names] = [0, 0]
   await Promise.all(Array.from({ length: writers }, async (_, index) => {
-    for (; performance.now() - began < milliseconds; count++) await write(tokens[index % tokens.length], 'Name ' + count)
+    for (; performance.now() - began < milliseconds; count++) await write(tokens[index % tokens.length], 'Name ' + began + ' ' + names++)
   }))
   const perSecond = (count * 1000) / (performance.now() - began)
   for (const socket of open) socket.terminate()
