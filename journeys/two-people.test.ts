@@ -41,6 +41,9 @@ async function workTogether(place: string): Promise<void> {
     if (name === 'jonas') await page.getByRole('main').getByRole('link', { name: 'Mara Lindqvist' }).click()
     await page.getByRole('main').getByRole('link', { name: 'Rebrand' }).click()
     await tableOf(page).row('Shelf audit').waitFor()
+    // They are going to work without a connection, so the first copies must have come.
+    const copies = () => page.evaluate(async () => Object.values(await tavrik.getActiveListSynchronizations()).map(copy => copy?.wasSynchronizedAtLeastOnce))
+    await expect.poll(async () => [...new Set(await copies())]).toEqual([true])
     return page
   }
   const mara = await enter('mara')
