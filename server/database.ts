@@ -18,7 +18,9 @@ class ReadyDatabase extends DatabaseSync {
     this.#known.set(text, statement)
     return statement
   }
+}
 
+class WritingDatabase extends ReadyDatabase {
   /** The kept statements hold the log open, so it is emptied here: then the one file holds everything. */
   override close() {
     this.exec('PRAGMA wal_checkpoint(TRUNCATE)')
@@ -27,10 +29,13 @@ class ReadyDatabase extends DatabaseSync {
 }
 
 export function openDatabase(file: string): Database {
-  const database = new ReadyDatabase(file)
+  const database = new WritingDatabase(file)
   database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA busy_timeout = 5000')
   return database
 }
+
+/** For another thread. It sees what is committed, and holds up no write. */
+export const openToRead = (file: string): Database => new ReadyDatabase(file, { readOnly: true, timeout: 5000 })
 
 /**
  * Two servers on the same data would not know of each other's changes. The system itself lets go when the process ends.

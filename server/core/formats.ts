@@ -65,10 +65,20 @@ function readValue(name: string, text: string, types: readonly string[]): unknow
   }
 }
 
+export const writeAnswer = (answer: unknown, accept: string | undefined): Uint8Array<ArrayBuffer> | string =>
+  accept === 'application/msgpack' ? encode(answer, { ignoreUndefined: true }) : JSON.stringify(answer)
+
+/** An answer that another thread has written already. */
+export class Written {
+  readonly body: ReturnType<typeof writeAnswer>
+  constructor(body: Written['body']) {
+    this.body = body
+  }
+}
+
 /** Nothing is told by an empty answer. */
 export function encoded(answer: unknown, accept: string | undefined, headers: Headers): Response {
   if (answer === undefined || answer === null) return new Response(null, { status: 204, headers })
-  const isPacked = accept === 'application/msgpack'
-  headers.set('content-type', isPacked ? 'application/msgpack' : 'application/json')
-  return new Response(isPacked ? encode(answer, { ignoreUndefined: true }) : JSON.stringify(answer), { headers })
+  headers.set('content-type', accept === 'application/msgpack' ? accept : 'application/json')
+  return new Response(answer instanceof Written ? answer.body : writeAnswer(answer, accept), { headers })
 }
