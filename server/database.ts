@@ -31,6 +31,8 @@ class WritingDatabase extends ReadyDatabase {
 export function openDatabase(file: string): Database {
   const database = new WritingDatabase(file)
   database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA busy_timeout = 5000')
+  // Every write has a savepoint, whose pages would go through a file of their own. The longer the log, the fewer pages are copied twice.
+  database.exec('PRAGMA temp_store = MEMORY; PRAGMA cache_size = -64000; PRAGMA wal_autocheckpoint = 4000')
   return database
 }
 

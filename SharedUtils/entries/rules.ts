@@ -36,7 +36,7 @@ export function readRules(data: EntryData, listId: number): ListRules {
     list,
     elements,
     taskData,
-    tree: subentries && { ...subentryKeysOf(subentries), listId, element: subentries, taskData },
+    tree: subentries && { listId, element: subentries, taskData, ...subentryKeysOf(subentries) },
     dependencies: elements.find(element => typeNameOf(element) === 'Dependencies'),
   }
 }

@@ -16,7 +16,9 @@ const workedOut: readonly string[] = ['searchText', 'parents', 'path'] satisfies
 
 /** Those of the given values that people decide on. */
 export function pickFieldValues(elements: readonly ListElement[], given: NewEntry): EntryValues {
-  const names = elements.flatMap(({ uuid, elementcategory }) =>
+  const givenNames = Object.keys(given)
+  const named = elements.filter(({ uuid }) => givenNames.some(name => name.startsWith(uuid)))
+  const names = named.flatMap(({ uuid, elementcategory }) =>
     Object.entries(elementcategoriesById[elementcategory].businessDataDefinition)
       .filter(([key, { createColumnInDatabase }]) => createColumnInDatabase && !workedOut.includes(key))
       .map(([key]) => `${uuid}_${key}` as keyof EntryValues),

@@ -3,7 +3,10 @@ import { DatabaseSync } from '@photostructure/sqlite'
 
 export function writeRows(file: string, milliseconds: number): number {
   const database = new DatabaseSync(file)
-  database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; CREATE TABLE entries (id INTEGER PRIMARY KEY, uuid TEXT, title TEXT) STRICT')
+  database.exec(
+    'PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA temp_store = MEMORY; PRAGMA cache_size = -64000; PRAGMA wal_autocheckpoint = 4000',
+  )
+  database.exec('CREATE TABLE entries (id INTEGER PRIMARY KEY, uuid TEXT, title TEXT) STRICT')
   const insert = database.prepare('INSERT INTO entries (uuid, title) VALUES (?, ?)')
   const began = performance.now()
   let count = 0

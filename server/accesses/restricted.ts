@@ -1,9 +1,11 @@
+import { remembered } from '../core/remembered'
 import { listPlace } from '../lists/rights'
 import type { Database } from '../runtime'
 import { findAccesses, findReached, type StoredAccess } from './records'
 
+/** Asked with every change of an entry. */
+const findRestricting = remembered(['accesses'], (database, listId: number) => findAccesses(database, listPlace(listId), 'entryRestrictions IS NOT NULL'))
+
 /** The accesses that show only some entries of a list, once for each person whom they reach: "me" in a filter is another one for each. */
 export const findRestrictedAccesses = (database: Database, listId: number): StoredAccess[] =>
-  findAccesses(database, listPlace(listId), 'entryRestrictions IS NOT NULL').flatMap(access =>
-    access.groupId ? [...findReached(database, [access])].map(userId => ({ ...access, userId })) : [access],
-  )
+  findRestricting(database, listId).flatMap(access => (access.groupId ? [...findReached(database, [access])].map(userId => ({ ...access, userId })) : [access]))

@@ -71,18 +71,24 @@ function findAuthor({ database, caller }: Writing): Pick<Activity, 'userId' | 'o
 const insert = `INSERT INTO activities (uuid, type, created_in, organizationId, workspaceId, listId, listEntryId, elementId, userId, isBulk, isChat,
   searchText, content, happened_at, created_at, updated_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`
 
+/** It begins with its time, so that new ones lie side by side in the index: a commit then writes one page of it, not one each. */
+function makeUuid(now: string): string {
+  const time = Date.parse(now).toString(16).padStart(12, '0')
+  return `${time.slice(0, 8)}-${time.slice(8)}-7${createUUID().slice(15)}`
+}
+
 /** The caller is its author, unless it names one. Whoever adds one gives the change back: notifications and prompts follow from it. */
 export function addActivity(writing: Writing, given: NewActivity, names = findNames(writing.database, given)): ActivityChange {
   const { database, now, caller } = writing
   const author = given.originProvider ? { userId: null } : given.userId ? { userId: given.userId } : findAuthor(writing)
-  const activity = { ...given, ...names, ...author, uuid: given.uuid ?? createUUID(), created_at: given.created_at ?? now }
+  const activity = Object.assign({}, given, names, author, { uuid: given.uuid ?? makeUuid(now), created_at: given.created_at ?? now })
   const { uuid, type, created_in, organizationId, workspaceId, listId, listEntryId, elementId, userId, isBulk, created_at, ...content } = activity
   const isChat = passesFilter(activity, FILTER.CHAT, listId ? CREATED_IN.LIST : CREATED_IN.WORKSPACE)
   const ids = [organizationId, workspaceId, listId, listEntryId, elementId, userId].map(id => id ?? null)
   const texts = [content.message?.toLowerCase() ?? null, JSON.stringify(content), content.origin_created_at ?? created_at, created_at, now]
   const { lastInsertRowid } = database.prepare(insert).run(uuid, type, created_in, ...ids, Number(isBulk ?? false), Number(isChat), ...texts)
   const known = caller.user && caller.user.id === userId && authorFieldsOf(caller.user)
-  return changeOf({ ...activity, ...known, id: Number(lastInsertRowid), updated_at: now, deprecated_at: null })
+  return changeOf(Object.assign(activity, known, { id: Number(lastInsertRowid), updated_at: now, deprecated_at: null }))
 }
 
 const columns =

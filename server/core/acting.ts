@@ -83,23 +83,24 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
       if (uuid) repeats.keep(caller, uuid, now, { records, answer: onRepeat ? null : withPlaces(asked.action, result, made) })
       return { result, records }
     }
-    return { act, actOnce }
+    return { act, actOnce, now, changes }
   }
 
-  function write<T>({ caller, tell }: Origin, work: (step: ReturnType<typeof makeStep> & { now: string; changes: Change[] }) => T): Promise<T> {
+  function write<T>({ caller, tell }: Origin, work: (step: ReturnType<typeof makeStep>) => T): Promise<T> {
     const now = clock.next()
     const changes: Change[] = []
     const about = { runtime, database, changes, user: caller.user, caller, now, causeOf }
     const change = () => {
-      const result = work({ ...makeStep(caller, now, changes), now, changes })
+      const result = work(makeStep(caller, now, changes))
       if (changes.length) for (const { record } of consequences) changes.push(...(record?.(about) ?? []))
       return result
     }
     const follow = () => {
       if (changes.length === 0) return
+      const told = { tell, ...about }
       for (const consequence of consequences) {
         try {
-          consequence.tell?.({ ...about, tell })
+          consequence.tell?.(told)
         } catch (error) {
           // The change is saved: whoever made it must not be told that it failed.
           log('What follows from a change', error)

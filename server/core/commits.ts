@@ -58,10 +58,10 @@ export function makeCommits(database: Database, clock: Clock, faults: Faults) {
     async write<T>(change: () => T, follow: (made: T) => void): Promise<T> {
       open ??= begin()
       const { settled, followers } = open
-      database.exec('SAVEPOINT write')
+      database.prepare('SAVEPOINT write').run()
       try {
         const made = change()
-        database.exec('RELEASE write')
+        database.prepare('RELEASE write').run()
         followers.push(() => follow(made))
         return settled.then(() => made)
       } catch (error) {

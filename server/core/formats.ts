@@ -33,7 +33,10 @@ function parse(body: Buffer, incoming: IncomingMessage): unknown {
 const makeTooLongError = () => new TavrikError('API_VALIDATION_FAILED', `The body has more than ${longestBody} bytes`)
 
 async function readAll(incoming: IncomingMessage): Promise<Buffer> {
-  if (Number(incoming.headers['content-length'] ?? 0) > longestBody) throw makeTooLongError()
+  const announced = Number(incoming.headers['content-length'] ?? 0)
+  if (announced > longestBody) throw makeTooLongError()
+  // Most are short and have come with their head.
+  if (announced > 0 && incoming.complete && incoming.readableLength === announced) return incoming.read()
   const pieces: Buffer[] = []
   let length = 0
   for await (const piece of incoming) {

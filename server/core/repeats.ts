@@ -22,8 +22,9 @@ export interface Remembered {
 export function makeRepeats(database: Database) {
   const find = database.prepare('SELECT answer FROM writes WHERE userId = ? AND uuid = ?')
   const keep = database.prepare('INSERT INTO writes (userId, uuid, written_at, answer) VALUES (?, ?, ?, ?)')
-  // Each new one takes two that are too old along, so they never pile up.
-  const forget = database.prepare('DELETE FROM writes WHERE number IN (SELECT number FROM writes ORDER BY number LIMIT 2) AND written_at < ?')
+  // Each hundredth takes twice as many that are too old along, so they never pile up.
+  const forget = database.prepare('DELETE FROM writes WHERE number IN (SELECT number FROM writes ORDER BY number LIMIT 200) AND written_at < ?')
+  let kept = 0
 
   return {
     find({ user }: Caller, uuid: string): Remembered | undefined {
@@ -32,7 +33,7 @@ export function makeRepeats(database: Database) {
     },
     keep({ user }: Caller, uuid: string, now: string, remembered: Remembered): void {
       keep.run(user?.id ?? 0, uuid, now, JSON.stringify(remembered))
-      forget.run(new Date(Date.parse(now) - keptFor).toISOString())
+      if (kept++ % 100 === 0) forget.run(new Date(Date.parse(now) - keptFor).toISOString())
     },
   }
 }

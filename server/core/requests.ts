@@ -90,7 +90,7 @@ export function makeApp({ runtime, accounts, acting, commits, sockets, faults }:
     const query = readQuery(context.req.query(), description?.query)
     const given = description && ('body' in description || 'anyBody' in description) ? await readBody(context.env.incoming) : undefined
     const body = description?.body ? checked(given, description.body) : given
-    const result = await (routes[name] as (call: RouteCall) => unknown)({ ...call, user: call.caller.user, path, query, body } as unknown as RouteCall)
+    const result = await (routes[name] as (call: RouteCall) => unknown)({ user: call.caller.user, path, query, body, ...call } as unknown as RouteCall)
     await close(name)
     return encoded(result, context.env.incoming.headers.accept, call.headers)
   }

@@ -22,6 +22,8 @@ export class Forms {
   readonly #byNames = new Map<string, Form>()
   readonly #byId = new Map<number, Form>()
   #lastId = 0
+  /** The next entry mostly has the same one. */
+  #last: { form: Form; count: number } | undefined
 
   constructor(database: Database) {
     this.#database = database
@@ -44,8 +46,12 @@ export class Forms {
 
   of(entry: ListEntry): Form {
     const given = Object.keys(entry).filter(name => entry[name as keyof ListEntry] !== undefined)
+    const last = this.#last
+    if (last?.count === given.length && given.every(name => Object.hasOwn(last.form.empty, name))) return last.form
     const names = given.sort().join()
-    return this.#byNames.get(names) ?? this.#find(names)
+    const form = this.#byNames.get(names) ?? this.#find(names)
+    this.#last = { form, count: given.length }
+    return form
   }
   #find(names: string): Form {
     const known = this.#database.prepare('SELECT id FROM entryForms WHERE names = ?').get(names) as { id: number } | undefined
@@ -60,5 +66,6 @@ export class Forms {
   /** A write was taken back, and maybe forms with it. */
   forget(): void {
     this.#byNames.clear()
+    this.#last = undefined
   }
 }

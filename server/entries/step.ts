@@ -89,17 +89,20 @@ function findFile(from: From, id: number): StoredFile | undefined {
 export function changeEntries<T>(writing: Writing, change: (step: Step) => T): { result: T; changes: Change[] } {
   const { database, caller, now } = writing
   const held = heldLists(database)
-  const { write, takeBack, ...writes } = makeWrites(held, now)
+  const { write, takeBack, entries, isNew, changes, save } = makeWrites(held, now)
   const step: Step = {
-    ...writes,
+    entries,
+    isNew,
+    changes,
+    save,
     now,
     user: caller.user ?? null,
     list: listId => findList(database, listId),
-    elements: listId => writes.entries(listId).elementsByUuid,
+    elements: listId => entries(listId).elementsByUuid,
     person: makePersonReader(database, caller.user),
     file: fileId => findFile(writing, fileId),
     put(entry) {
-      const { id = held.nextEntryId(), shortId = makeShortId() } = writes.entries(entry.listId).get(entry.uuid) ?? {}
+      const { id = held.nextEntryId(), shortId = makeShortId() } = entries(entry.listId).get(entry.uuid) ?? {}
       const after = held.rows.shape({ ...entry, id, shortId, sortOrder: Number(entry.sortOrder), updated_at: now })
       write(entry.listId, entry.uuid, after)
       return after
@@ -108,8 +111,8 @@ export function changeEntries<T>(writing: Writing, change: (step: Step) => T): {
   }
   try {
     const result = change(step)
-    writes.save()
-    return { result, changes: writes.changes() }
+    save()
+    return { result, changes: changes() }
   } catch (error) {
     takeBack()
     throw error

@@ -3,6 +3,7 @@ import type { Access } from '#contract/accesses'
 import type { AllId } from '#contract/define'
 import type { List, ListElement, Stored, Workspace } from '#contract/lists'
 import { TavrikError } from '#shared/errors'
+import { remembered } from '../core/remembered'
 import { type Table, table } from '../core/table'
 import type { Database } from '../runtime'
 
@@ -30,9 +31,16 @@ export const addRecord = <Name extends TableName>(database: Database, name: Name
 export const changeRecord = <Name extends TableName>(database: Database, name: Name, id: number, values: Partial<Records[Name]>): Records[Name] =>
   tables[name].change(database, id, values)
 
+const rememberIds = (name: 'workspaces' | 'lists') =>
+  remembered(
+    [name],
+    (database, allId: AllId) => database.prepare(`SELECT id FROM ${name} WHERE id = ?1 OR uuid = ?1 OR shortId = ?1`).get(allId)?.id as Stored['id'],
+  )
+const findId = { workspaces: rememberIds('workspaces'), lists: rememberIds('lists') }
+
 /** The number that an id, a short id or a uuid stands for. */
 export function getId(database: Database, table: 'workspaces' | 'lists', allId: AllId): number {
-  const row = database.prepare(`SELECT id FROM ${table} WHERE id = ?1 OR uuid = ?1 OR shortId = ?1`).get(allId) as Required<Pick<Stored, 'id'>> | undefined
-  if (!row) throw new TavrikError('NOT_FOUND')
-  return row.id
+  const id = findId[table](database, allId)
+  if (id === undefined) throw new TavrikError('NOT_FOUND')
+  return id
 }
