@@ -46,7 +46,7 @@ export function makeRuns(
   async function work(): Promise<void> {
     try {
       while (status.get().todo.length && getToken()) {
-        const subjects = status.get().todo.map(subjectOf)
+        const subjects = status.take()
         const person = getToken()
         const timesOf = await findTimes(subjects)
         const activityOf = (subject: Subject) => Date.parse(timesOf(subject)?.activities ?? '') || 0
@@ -73,7 +73,8 @@ export function makeRuns(
 
   function start(): void {
     if (run || ended.aborted || !connectionChecker.isOnline() || !status.get().todo.length) return
-    run = work()
+    // Not at once: a run that has nothing to wait for would be over before it is noted.
+    run = Promise.resolve().then(work)
   }
 
   return {

@@ -82,6 +82,38 @@ test('what others change is seen here, also what they changed while the socket w
   await soon(async () => expect(await titles()).toEqual(['Fourth', 'Open', 'Third']))
 })
 
+test.each([
+  ['entries', 'eventuallySynchronizeListEntries'],
+  ['anything', 'eventuallyTriggerListSynchronization'],
+  ['a request', 'triggerListSynchronization'],
+] as const)('word of %s is not lost while the server is answering that nothing is new', async (_case, tell) => {
+  const { listId, create, titles, store } = await openKept()
+  const { synchronization, SocketService } = store
+  await store.command('syncAllUserResources', undefined)
+  SocketService.close()
+  await synchronization.whenIdle()
+  let isFirst = true
+  meddleWithAnswers(async (answer, address) => {
+    if (!isFirst || !address.endsWith('multiple-lists/updated-at')) return answer
+    isFirst = false
+    await create('Third')
+    synchronization[tell]({ listId })
+    return answer
+  })
+  synchronization.triggerListSynchronization({ listId })
+  await synchronization.whenIdle()
+  expect(await titles()).toEqual(['Done', 'Open', 'Third'])
+})
+
+test('a list that is asked for while nobody is signed in does not stop those of whoever comes next', async () => {
+  const { listId, store, isKept, signInSample } = await openKept()
+  await store.command('internalLogout', undefined)
+  await store.synchronization.whenIdle()
+  store.synchronization.triggerListSynchronization({ listId })
+  await store.command('loginViaToken', { token: signInSample() })
+  await soon(() => expect(isKept()).toBe(true))
+})
+
 test('under other restrictions the copy starts over, and unsent changes stay', async () => {
   const seesOpen = ({ field, stages }: Awaited<ReturnType<typeof openList>>) => {
     const filter = { AND: { TERMS: [{ elementId: field('stage').id, filterCategories: [stages[0]], modus: 'contains' }] } }
