@@ -3,7 +3,7 @@ import { run } from '../bench/chaos/run'
 import { browser, client } from './testing'
 
 /** `npm run bench -- chaos` tries new ones. */
-const seeds = [1, 4, 21, 276033538]
+const seeds = [1, 4, 21, 276033538, 299504971, 299504973]
 
 test('whatever breaks while two people work, both see what the server has, and each change was carried out once', { timeout: 120_000 }, async () => {
   // The server says why it failed.

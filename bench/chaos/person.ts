@@ -1,4 +1,5 @@
 /** One person at a browser of his own, who works in the store as its screens do. Whatever he was told is kept is noted. */
+import { delay } from 'es-toolkit'
 import type { Browser, Page } from 'playwright'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { QueuedAction } from '#contract/store'
@@ -57,8 +58,12 @@ export async function openPerson(
       const note = (queue: readonly QueuedAction[]) => noteQueue(queue.map(({ uuid, joined }) => ({ uuid, joined })))
       tavrik.onQueueChange(note)
       note(tavrik.getQueue())
-      await tavrik.elements({ listId }).load()
-      await tavrik.entries({ listId }).load({ allowDeprecated: true, limit: 1000 })
+      const load = async () => {
+        await tavrik.elements({ listId }).load()
+        await tavrik.entries({ listId }).load({ allowDeprecated: true, limit: 1000 })
+      }
+      // A request and an answer may still be waiting to get lost.
+      await load().catch(load).catch(load)
     }, listId)
   }
   await open(`/#token=${token}`)
@@ -67,6 +72,11 @@ export async function openPerson(
     name,
     token,
     kept: () => [...kept].filter(uuid => !joined.has(uuid)),
+    /** Sooner than the store would by itself. */
+    async keepList({ shouldWait }: { shouldWait: boolean }): Promise<void> {
+      await page.evaluate(listId => tavrik.activateListSyncForList({ listId }), listId)
+      while (shouldWait && !(await page.evaluate(listId => tavrik.isListAvailableOffline({ listId }), listId))) await delay(10)
+    },
     /** Says on which entry, and why the store refused it. */
     async act(deed: Deed): Promise<string> {
       isTakingBack = takesBack(deed.kind)
@@ -86,7 +96,13 @@ export async function openPerson(
         for (const { uuid, error } of tavrik.getQueue()) if (error) await tavrik.retryAction({ uuid })
         return tavrik.getQueue().map(({ action, identifiers, payload, error }) => ({ action, identifiers, payload, error }))
       }),
-    see: (): Promise<ListEntry[]> => page.evaluate(listId => tavrik.entries({ listId }).load({ allowDeprecated: true, limit: 1000 }), listId),
+    /** His own copy, and when it was begun. Without one the server would answer, and be compared with itself. */
+    see: (): Promise<{ entries: ListEntry[]; since: string }> =>
+      page.evaluate(async listId => {
+        const copy = await tavrik.getListSynchronization({ listId })
+        if (!copy?.wasSynchronizedAtLeastOnce) throw new Error('There is no copy of the list')
+        return { entries: await tavrik.entries({ listId }).load({ allowDeprecated: true, limit: 1000 }), since: copy.created_at as string }
+      }, listId),
     close: () => context.close(),
   }
 }

@@ -12,8 +12,9 @@ import { openPlatform, type Platform } from './platform'
 const steps = 40
 const kinds: readonly Deed['kind'][] = ['write', 'write', 'count', 'count', 'check', 'add', 'move', 'move', 'archive', 'restore', 'undo', 'redo', 'decide']
 const places = ['shared', 'dedicated', 'page'] as const
-/** How long all may take to agree once everything works again. */
-const patience = 20_000
+/** Ends a run that hangs. A sound one needs a few seconds, however busy the machine is. */
+const patience = 60_000
+const leastInterruptions = 5
 
 const troubles: Readonly<Record<string, (platform: Platform, person: Person) => unknown>> = {
   'the connection is cut': ({ faults }) => faults.cut(true),
@@ -27,6 +28,8 @@ const troubles: Readonly<Record<string, (platform: Platform, person: Person) => 
   },
   'the server starts anew': platform => platform.restart(),
 }
+/** These are answered. All others interrupt something. */
+const refusals = ['the disk fails once', 'a change is refused']
 
 /** Says what was wrong in the end; nothing when all was right. */
 export async function run(seed: number, { browser, client }: { browser: Browser; client: string }): Promise<string[]> {
@@ -39,12 +42,17 @@ export async function run(seed: number, { browser, client }: { browser: Browser;
     const outcome = await inTime(happening)
     if (outcome) log.push(`  ${outcome}`)
   }
+  let refusalsLeft = steps / 5 - leastInterruptions
+  /** In half of the runs the first copies are made in the middle of it all. */
+  const firstCopyAt = seed % 2 ? seed % steps : 0
   try {
     for (let step = 0; step < steps; step++) {
+      if (step === firstCopyAt) await inTime(Promise.all(people.map(person => person.keepList({ shouldWait: step === 0 }))))
       const person = random.pick(people)
       // Every fifth step something breaks, and what was cut is mended two steps later.
       if (step % 5 === 2) {
-        const [name, trouble] = random.pick(Object.entries(troubles))
+        const [name, trouble] = random.pick(Object.entries(troubles).filter(([name]) => refusalsLeft > 0 || !refusals.includes(name)))
+        if (refusals.includes(name)) refusalsLeft--
         await happens(name, trouble(platform, person))
       }
       if (step % 5 === 4) platform.faults.cut(false)
@@ -63,13 +71,13 @@ export async function run(seed: number, { browser, client }: { browser: Browser;
 }
 
 /** A store that never answers is a fault as well. */
-const inTime = (answer: unknown): Promise<unknown> =>
+const inTime = <T>(answer: T): Promise<Awaited<T>> =>
   Promise.race([answer, new Promise<never>((_, reject) => setTimeout(() => reject(new Error('The store does not answer')), patience).unref())])
 
 async function findDifferences(platform: Platform, people: readonly Person[]): Promise<string[]> {
   let differences: string[] = []
   for (const until = Date.now() + patience; Date.now() < until; ) {
-    const waiting = (await Promise.all(people.map(person => person.send()))).flat()
+    const waiting = (await inTime(Promise.all(people.map(person => person.send())))).flat()
     differences = waiting.length ? waiting.map(action => `still queued: ${JSON.stringify(action)}`) : await compare(platform, people)
     if (!differences.length) break
     await new Promise(resolve => setTimeout(resolve, 50))
@@ -82,12 +90,20 @@ async function findDifferences(platform: Platform, people: readonly Person[]): P
 
 async function compare(platform: Platform, people: readonly Person[]): Promise<string[]> {
   const differences = people.map(async person => {
-    const [seen, shown] = await Promise.all([person.see(), platform.show(person.token)])
-    const byUuid = new Map(seen.map(entry => [entry.uuid, entry]))
-    const found = shown.flatMap(entry => differencesOf(byUuid.get(entry.uuid), entry))
-    return [...found, ...(seen.length > shown.length ? ['sees too many'] : [])].map(difference => `${person.name}: ${difference}`)
+    // The last fault may hit this very look: then the next one tells.
+    const found = await inTime(compareOne(platform, person)).catch(error => [String(error)])
+    return found.map(difference => `${person.name}: ${difference}`)
   })
   return (await Promise.all(differences)).flat()
+}
+
+async function compareOne(platform: Platform, person: Person): Promise<string[]> {
+  const [{ entries, since }, shown] = await Promise.all([person.see(), platform.show(person.token)])
+  const seen = new Map(entries.map(entry => [entry.uuid, entry]))
+  /** What was archived before a copy began is no part of it. It must not stand there as live, though. */
+  const isBeforeCopy = ({ uuid, deprecated_at }: ListEntry) => deprecated_at && deprecated_at < since && (!seen.has(uuid) || seen.get(uuid)?.deprecated_at)
+  const tooMany = entries.filter(({ uuid }) => !shown.some(entry => entry.uuid === uuid)).map(({ uuid }) => `only he sees ${uuid}`)
+  return [...shown.filter(entry => !isBeforeCopy(entry)).flatMap(entry => differencesOf(seen.get(entry.uuid), entry)), ...tooMany]
 }
 
 function differencesOf(seen: ListEntry | undefined, shown: ListEntry): string[] {
