@@ -1,13 +1,13 @@
 import type { AllId } from '#contract/define'
-import { isSameEntry } from '#contract/entries'
 import { TavrikError } from '#shared/errors'
 import { createUUID } from '#shared/random'
 import { getElement } from '../elements/elements'
 import { getId } from '../lists/records'
 import type { From } from '../lists/rights'
 import { defineRoutes } from '../routes'
-import { openForReading } from './answers'
-import { findSight, readSeen } from './sight'
+import { openForReading, prepareList } from './answers'
+import { heldLists } from './held-lists'
+import { readSeen } from './sight'
 
 const listIdOf = ({ database }: From, { listAllId }: { listAllId: AllId }) => getId(database, 'lists', listAllId)
 
@@ -15,25 +15,28 @@ const listIdOf = ({ database }: From, { listAllId }: { listAllId: AllId }) => ge
 function entryOf(from: From, path: { listAllId: AllId }, allId: AllId): { listId: number; uuid: string } {
   const listId = listIdOf(from, path)
   const isUuid = typeof allId === 'string' && allId.includes('-')
-  const entry = isUuid ? undefined : [...(findSight(from, listId)?.list.values() ?? [])].find(each => isSameEntry(each, allId))
-  return { listId, uuid: entry?.uuid ?? String(allId) }
+  return { listId, uuid: (!isUuid && heldLists(from.database).rows.findUuid(listId, allId)) || String(allId) }
 }
 
 /** In an address the first place is the text "null". */
 const readAnchor = (uuid: string | undefined) => (uuid === 'null' ? null : uuid)
 
 export default defineRoutes({
-  async 'GET lists/:listAllId/entries/:entryAllId'(call) {
-    await openForReading(call, call.path.listAllId)
+  'GET lists/:listAllId/entries/:entryAllId'(call) {
+    openForReading(call, call.path.listAllId)
     const entry = readSeen(call, entryOf(call, call.path, call.path.entryAllId))
     if (!entry) throw new TavrikError('NOT_FOUND')
     return entry
   },
 
-  'POST lists/:listAllId/entries': ({ act, body, ...call }) =>
-    act('CREATE_LIST_ENTRY', { listId: listIdOf(call, call.path), uuid: body.uuid ?? createUUID() }, body),
-  'POST lists/:listAllId/forms/:viewAllId/entries': ({ act, body, ...call }) =>
-    act('SUBMIT_LIST_ENTRY_FORM', { listId: listIdOf(call, call.path), uuid: body.uuid ?? createUUID() }, { entry: body, formViewId: call.path.viewAllId }),
+  'POST lists/:listAllId/entries': async ({ act, body, ...call }) =>
+    act('CREATE_LIST_ENTRY', { listId: await prepareList(call, call.path.listAllId), uuid: body.uuid ?? createUUID() }, body),
+  'POST lists/:listAllId/forms/:viewAllId/entries': async ({ act, body, ...call }) =>
+    act(
+      'SUBMIT_LIST_ENTRY_FORM',
+      { listId: await prepareList(call, call.path.listAllId), uuid: body.uuid ?? createUUID() },
+      { entry: body, formViewId: call.path.viewAllId },
+    ),
   'POST lists/:listAllId/entries-bulk': ({ act, body, ...call }) => act('CREATE_LIST_ENTRIES_BULK', { listId: listIdOf(call, call.path) }, { entries: body }),
   'POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries'({ act, body, ...call }) {
     const parent = entryOf(call, call.path, call.path.parentEntryAllId)

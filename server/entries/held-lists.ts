@@ -1,8 +1,9 @@
 /**
- * The entries of lists in use, in memory: read at first need, and left when nobody has asked for them for ten minutes.
+ * The entries of lists in use, in memory: one by one until somebody needs them all, and left when nobody has asked for them
+ * for ten minutes. Each thread holds its own.
  *
  * Always true: what lies here is what the database says. Whoever begins to read or write opens the list anew, and whatever
- * an aborted write had changed is put right then. Nobody changes an entry in place.
+ * another thread wrote or an aborted write had changed is put right then. Nobody changes an entry in place.
  */
 // Node.js has no dates of that kind yet, and filters and values rest on them.
 import 'temporal-polyfill/global'
@@ -30,7 +31,7 @@ const minute = 60_000
 const listRests = 10 * minute
 const resultRests = minute
 /** Reading so many entries at once holds nobody up. */
-const pieceLength = 2000
+const pieceLength = 500
 
 interface SeenChoice extends Choice {
   /** The entry as the reader has it, if at all. The same entry must give the same values every time. */
@@ -55,7 +56,8 @@ export class HeldList implements EntryMap {
   /** Changed by writes that may still be taken back. */
   readonly #unsettled = new Set<string>()
   #readTo: Watermark | 'end' = { updated_at: '', id: 0 }
-  #changedAt: string | null = null
+  #changedAt: string | null
+  #isTakenBack = false
   #elementsChangedAt: string | null | undefined
   #complete: Complete = () => {}
   /** The live fields, in their order. */
@@ -67,40 +69,52 @@ export class HeldList implements EntryMap {
     this.#database = database
     this.#rows = rows
     this.listId = listId
+    this.#changedAt = rows.findChangeTime(listId)
   }
 
   get size(): number {
+    while (this.readOn());
     return this.#entries.size
   }
   get(uuid: string): ListEntry | undefined {
+    if (this.#readTo !== 'end' && !this.#knows(uuid)) this.#readAnew(uuid)
     return this.#entries.get(uuid)
   }
   values(): IterableIterator<ListEntry> {
+    while (this.readOn());
     return this.#entries.values()
   }
 
   /** Brings the list to what the database says now. */
   renew(): void {
     this.#renewElements()
-    while (this.readOn());
+    this.#renewEntries()
+  }
+  #renewEntries(): void {
     const changedAt = this.#rows.findChangeTime(this.listId)
-    if (changedAt === this.#changedAt) return
-    // All changes are made here, too. So another time means that a write was taken back.
+    if (changedAt === this.#changedAt && !this.#isTakenBack) return
+    // A later time means that another thread wrote, an earlier one that a write was taken back.
     this.#rows.forget()
-    for (const uuid of this.#unsettled) this.#putRead(uuid, this.#rows.find(this.listId, uuid))
+    for (const uuid of [...this.#unsettled, ...this.#rows.findChanged(this.listId, this.#changedAt ?? '')]) this.#readAnew(uuid)
     this.#changedAt = changedAt
+    this.#isTakenBack = false
   }
 
   /** Reads a piece of the list. False when there is no more. */
   readOn(): boolean {
-    this.usedAt = performance.now()
     if (this.#readTo === 'end') return false
     if (this.#elementsChangedAt === undefined) this.#renewElements()
     const entries = this.#rows.readAfter(this.listId, this.#readTo, pieceLength)
-    for (const entry of entries) this.#putRead(entry.uuid, entry)
+    for (const entry of entries) if (!this.#knows(entry.uuid)) this.#putRead(entry.uuid, entry)
     this.#readTo = entries.length < pieceLength ? 'end' : (entries.at(-1) as Watermark)
-    if (this.#readTo === 'end') this.#changedAt = this.#rows.findChangeTime(this.listId)
     return this.#readTo !== 'end'
+  }
+  /** In the middle of a write the database is behind: it still has what was removed here. */
+  #knows(uuid: string): boolean {
+    return this.#entries.has(uuid) || this.#unsettled.has(uuid)
+  }
+  #readAnew(uuid: string): void {
+    this.#putRead(uuid, this.#rows.find(this.listId, uuid))
   }
   #putRead(uuid: string, entry: ListEntry | undefined): void {
     if (entry) this.#complete(entry)
@@ -131,10 +145,11 @@ export class HeldList implements EntryMap {
   }
   /** What was changed here never reached the database. */
   takeBack(): void {
-    this.#changedAt = ''
+    this.#isTakenBack = true
   }
-  /** What was written is saved for good. */
+  /** No write is open any more. Not each of them was saved: one may have failed while another went through. */
   settle(): void {
+    if (this.#unsettled.size) this.#renewEntries()
     this.#unsettled.clear()
   }
 
@@ -182,7 +197,10 @@ export class HeldLists {
   readonly #database: Database
   readonly rows: Rows
   readonly #lists = new Map<number, HeldList>()
+  readonly #preparing = new Map<number, Promise<void>>()
   #lastEntryId = 0
+  /** Hears of the changes that no time in the database shows. Without a list they concern all. */
+  onOutdated?: (listId?: number) => void
 
   constructor(database: Database) {
     this.#database = database
@@ -192,6 +210,7 @@ export class HeldLists {
   #hold(listId: number): HeldList {
     const list = this.#lists.get(listId) ?? new HeldList(this.#database, this.rows, listId)
     this.#lists.set(listId, list)
+    list.usedAt = performance.now()
     return list
   }
   open(listId: number): HeldList {
@@ -201,7 +220,16 @@ export class HeldLists {
   }
   /** Lets others have their turn while a long list is read. */
   async prepare(listId: number): Promise<void> {
-    while (this.#hold(listId).readOn()) await new Promise(resolve => setImmediate(resolve))
+    if (!this.#preparing.has(listId) && this.#hold(listId).readOn()) this.#preparing.set(listId, this.#readRest(listId))
+    await this.#preparing.get(listId)
+  }
+  async #readRest(listId: number): Promise<void> {
+    try {
+      do await new Promise(resolve => setImmediate(resolve))
+      while (this.#database.isOpen && this.#hold(listId).readOn())
+    } finally {
+      this.#preparing.delete(listId)
+    }
   }
 
   /** Given at once, so that one new entry can refer to another before either is written. */
@@ -212,14 +240,16 @@ export class HeldLists {
   }
 
   settle(): void {
-    for (const list of this.#lists.values()) list.settle()
+    if (!this.#database.isTransaction) for (const list of this.#lists.values()) list.settle()
   }
   /** Fields and people are read anew together. */
   outdateElements(listId: number): void {
     this.#lists.get(listId)?.outdatePeople()
+    this.onOutdated?.(listId)
   }
   outdatePeople(): void {
     for (const list of this.#lists.values()) list.outdatePeople()
+    this.onOutdated?.()
   }
 
   leaveUnused(): void {
@@ -228,6 +258,12 @@ export class HeldLists {
       else list.leaveUnusedResults()
     }
   }
+}
+
+/** Lists that nobody uses leave memory. Answers with how to end that. */
+export function keepTidy(lists: HeldLists): () => void {
+  const tidying = setInterval(() => lists.leaveUnused(), 30_000)
+  return () => clearInterval(tidying)
 }
 
 const known = new WeakMap<Database, HeldLists>()

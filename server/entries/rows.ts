@@ -1,5 +1,6 @@
 /** How entries lie in their table: what the server itself asks for in columns, all the rest as a list of values. */
 import { difference } from 'es-toolkit'
+import type { AllId } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { Watermark } from '#contract/synchronization'
@@ -97,6 +98,19 @@ export class Rows {
     return row && this.#read(row)
   }
 
+  findUuid(listId: number, allId: AllId): string | undefined {
+    // The plus keeps SQLite from walking through the list instead of looking the entry up.
+    return this.#database.prepare('SELECT uuid FROM entries WHERE (id = ?2 OR shortId = ?2) AND +listId = ?1').get(listId, allId)?.uuid as string | undefined
+  }
+
+  /** Those that were written or deleted after that time. */
+  findChanged(listId: number, time: string): string[] {
+    const rows = this.#database
+      .prepare('SELECT uuid FROM entries WHERE listId = ?1 AND updated_at > ?2 UNION SELECT uuid FROM deletedEntries WHERE listId = ?1 AND deleted_at > ?2')
+      .all(listId, time)
+    return rows.map(({ uuid }) => uuid as string)
+  }
+
   /** When anything about the entries of a list last changed. */
   findChangeTime(listId: number): string | null {
     const { time } = this.#database
@@ -107,6 +121,12 @@ export class Rows {
       .get(listId) as { time: string | null }
     return time
   }
+}
+
+/** Of the entries of these lists together, those behind the mark. It stops counting there. */
+export function countsMoreThan(database: Database, count: number, listIds: readonly number[], after: Watermark = { updated_at: '', id: 0 }): boolean {
+  const find = database.prepare('SELECT 1 FROM entries WHERE listId IN (SELECT value FROM json_each(?)) AND (updated_at, id) > (?, ?) LIMIT 1 OFFSET ?')
+  return find.get(JSON.stringify(listIds), after.updated_at, after.id, count) !== undefined
 }
 
 /** Whoever has a copy learns from this that the entry is not there any more. */

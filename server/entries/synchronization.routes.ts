@@ -3,7 +3,7 @@ import { type From, findRight, listPlace, type Place, type Right, workspacePlace
 import type { Times } from '../lists/times'
 import { defineRoutes } from '../routes'
 import { openForReading } from './answers'
-import { readChangedEntries, readDeletedEntries } from './synchronization'
+import { readDeletedEntries } from './synchronization'
 
 const areas = Object.values(import.meta.glob<Times>('../**/*.times.ts', { eager: true, import: 'default' }))
 
@@ -44,6 +44,5 @@ export default defineRoutes({
     collect(from, body.listIds, listPlace, call => Object.assign({ ...noListTimes }, ...areas.map(area => area.list?.(call)))),
   'POST multiple-workspaces/updated-at': ({ body, ...from }) =>
     collect(from, body.workspaceIds, workspacePlace, call => Object.assign({ ...noWorkspaceTimes }, ...areas.map(area => area.workspace?.(call)))),
-  'POST lists/:listAllId/entries/sync': async ({ path, body, ...from }) => readChangedEntries(from, await openForReading(from, path.listAllId), body),
-  'POST lists/:listAllId/deleted-entries/sync': async ({ path, body, ...from }) => readDeletedEntries(from, await openForReading(from, path.listAllId), body),
+  'POST lists/:listAllId/deleted-entries/sync': ({ path, body, ...from }) => readDeletedEntries(from, openForReading(from, path.listAllId), body),
 })

@@ -10,7 +10,7 @@ import type { From } from '../lists/rights'
 import type { Sight } from './sight'
 
 const watermark = { id: integer, updated_at: { type: 'string' } } as const
-const readWatermark = (given: object | undefined): Watermark => (given ? checked(given, watermark) : { id: 0, updated_at: '' })
+export const readWatermark = (given: object | undefined): Watermark => (given ? checked(given, watermark) : { id: 0, updated_at: '' })
 
 function readBound(given: string | undefined): string {
   const time = given === undefined ? 0 : Date.parse(given)

@@ -2,10 +2,8 @@ import { readElements } from '../elements/elements'
 import { defineRoutes } from '../routes'
 import { readArchivedLists } from './archive'
 import { listOf, readListsIn, workspaceOf } from './changing'
-import { findCriticalPaths } from './critical-paths'
 import { getRecord } from './records'
 import { type From, findRight, listPlace, requireRight } from './rights'
-import { readStatistics } from './statistics'
 
 const readSeenListsIn = (from: From, workspaceId: number) =>
   readListsIn(from.database, workspaceId).filter(({ id }) => findRight(from, listPlace(id as number)))
@@ -52,8 +50,4 @@ export default defineRoutes({
   },
   'PUT deprecated-lists/:listAllId/restore': call => call.act('RESTORE_LIST', listOf(call), {}),
   'DELETE deprecated-lists/:listAllId': call => call.act('DELETE_LIST', listOf(call), {}),
-
-  'GET lists/:listAllId/statistics': call => readStatistics(call, listOf(call).id),
-  'GET lists/:listAllId/dependencies/:dependencyElementAllId/dates/:dateElementAllId/critical-paths': call =>
-    findCriticalPaths(call, listOf(call).id, call.path),
 })

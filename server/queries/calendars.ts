@@ -13,7 +13,7 @@ import { openSeenLists, showEntries } from './seen-list'
 
 type Question = BodyOf<'POST users/me/entries/calendar'>
 
-/** Every day and every occurrence costs a step, and nobody else is answered meanwhile. */
+/** Every day and every occurrence costs a step, and the thread answers nobody else meanwhile. */
 const longestSpan = 11 * 366 * dayLength
 
 async function open(from: From, { sources: given = [], dateFrom, dateTo }: Question) {

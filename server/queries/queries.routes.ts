@@ -1,54 +1,59 @@
-/** Answers about the entries of one list. They are worked out as on the devices that keep it. */
-import { aggregateKanban, readKanban } from '#shared/queries/kanban'
-import { countEntries, readListView, readPage, searchEntries } from '#shared/queries/pages'
-import { findEntries } from '#shared/queries/readable-list'
-import { aggregateTable } from '#shared/queries/table-aggregations'
-import { getTaskData } from '#shared/tasks'
-import { openForReading } from '../entries/answers'
-import { defineRoutes } from '../routes'
-import { readBoardSurroundings } from './boards'
+/** Who answers what is asked about entries: the reader's thread where many are concerned, so that nobody else has to wait. */
+import { type AllId, findRequest } from '#contract/define'
+import type { Source } from '#contract/global-entries'
+import { requestHeaders } from '#contract/socket'
+import { expectWrites, openForReading } from '../entries/answers'
+import { countsMoreThan } from '../entries/rows'
+import { readWatermark } from '../entries/synchronization'
+import { getId } from '../lists/records'
+import { findPlacesOf } from '../lists/rights'
+import { defineRoutes, type RouteCall } from '../routes'
+import { answers } from './answers'
+import { reader } from './reader'
 import { readRecentChanges } from './recent-changes'
-import { longestPage, openSeenList } from './seen-list'
 
-const shortened = <Question extends { limit?: number }>(question: Question): Question => ({ ...question, limit: Math.min(question.limit ?? 0, longestPage) })
+/** So many entries are filtered and sorted without holding anybody up. */
+const mostEntries = 10_000
+/** So many changes are handed to a copy at once, without waiting in line behind other people's questions. */
+const mostChanges = 1000
+
+/** Without a list in its address a request names its sources, or means all lists of the person. */
+function findListIds({ name, database, caller, body }: RouteCall): number[] {
+  if (!findRequest(name)?.body?.sources) return findPlacesOf(database, caller.user?.id ?? 0).listIds
+  return (body as { sources: Source[] }).sources.map(({ listId }) => listId)
+}
+
+function isLong({ name, database, body }: RouteCall, listIds: number[]): boolean {
+  const isCopied = name === 'POST lists/:listAllId/entries/sync'
+  if (isCopied && !countsMoreThan(database, mostChanges, listIds, readWatermark((body as { watermark?: object }).watermark))) return false
+  return countsMoreThan(database, mostEntries, listIds)
+}
+
+async function answer(call: RouteCall): Promise<unknown> {
+  const { name, database, caller, user, path, query, body, request } = call
+  const question = { caller, user, path, query, body, appType: request.headers.get(requestHeaders.appType) ?? '' }
+  const { listAllId } = path as { listAllId?: AllId }
+  const listId = listAllId === undefined ? undefined : getId(database, 'lists', listAllId)
+  const thread = reader(call.runtime)
+  const answered =
+    thread && isLong(call, listId ? [listId] : findListIds(call))
+      ? await thread.ask({ ...question, name, accept: request.headers.get('accept') ?? undefined })
+      : await answers[name]?.({ ...question, database })
+  if (listId) expectWrites(call, listId)
+  return answered
+}
 
 export default defineRoutes({
-  async 'POST lists/:listAllId/entries/filter'({ path, body, ...from }) {
-    const list = await openSeenList(from, path.listAllId)
-    return readPage(list, shortened(body)).map(list.sight.show)
-  },
-  'POST lists/:listAllId/entries/filter/total': async ({ path, body, ...from }) => countEntries(await openSeenList(from, path.listAllId), body),
-  async 'GET lists/:listAllId/entriesViaUUIDs'({ path, query, ...from }) {
-    const { list, sees, show } = await openForReading(from, path.listAllId)
+  ...Object.fromEntries(Object.keys(answers).map(name => [name, answer])),
+
+  'GET lists/:listAllId/entriesViaUUIDs'({ path, query, ...from }) {
+    const { list, sees, show } = openForReading(from, path.listAllId)
     const entries = query.uuids.flatMap(uuid => list.get(String(uuid)) ?? [])
     return entries.filter(entry => sees(entry) && (query.allowDeprecated || !entry.deprecated_at)).map(show)
   },
-  async 'GET lists/:listAllId/entries/search'({ path, query, ...from }) {
-    const list = await openSeenList(from, path.listAllId)
-    return searchEntries(list, shortened(query)).map(list.sight.show)
+  'GET lists/:listId/recently-changed-resources'({ path, query, ...from }) {
+    const sight = openForReading(from, path.listId)
+    expectWrites(from, sight.list.listId)
+    return readRecentChanges(from, sight, query.fromDate)
   },
-  async 'POST lists/:listAllId/filter/listEntryIds'({ path, body, ...from }) {
-    const matching = findEntries(await openSeenList(from, path.listAllId), { filter: body.filter, allowDeprecated: true })
-    const ids = new Set<unknown>(matching.slice().map(({ id }) => id))
-    return body.listEntryIds.filter(id => ids.has(id)) as number[]
-  },
-
-  async 'POST lists/:listAllId/entries/filter/list'({ path, body: { taskStyle, ...question }, ...from }) {
-    const list = await openSeenList(from, path.listAllId)
-    // Whoever asks so takes the list for one of tasks.
-    const taskData = taskStyle ? getTaskData({ list: { resourceType: 'taskList' }, listElements: list.elements }) : undefined
-    const answer = readListView(list, { ...shortened(question), taskData })
-    return { ...answer, listEntries: answer.listEntries.map(list.sight.show) }
-  },
-  async 'POST lists/:listAllId/entries/filter/kanban'({ path, body, ...from }) {
-    const list = await openSeenList(from, path.listAllId)
-    const board = readKanban(list, body, readBoardSurroundings(from, list.listId))
-    return { ...board, kanbanData: board.kanbanData.map(list.sight.show) }
-  },
-  'POST lists/:listAllId/entries/filter/kanban-aggregations': async ({ path, body, ...from }) =>
-    aggregateKanban(await openSeenList(from, path.listAllId), body),
-  'POST lists/:listAllId/entries/filter/table-aggregations': async ({ path, body, ...from }) => aggregateTable(await openSeenList(from, path.listAllId), body),
-
-  'GET lists/:listId/recently-changed-resources': async ({ path, query, ...from }) =>
-    readRecentChanges(from, await openForReading(from, path.listId), query.fromDate),
 })

@@ -3,7 +3,7 @@ import { once, uniq } from 'es-toolkit'
 import type { AllId } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { ReadableList } from '#shared/queries/readable-list'
-import { openForReading } from '../entries/answers'
+import { openForReading, prepareList } from '../entries/answers'
 import { heldLists } from '../entries/held-lists'
 import { findSight, type Sight } from '../entries/sight'
 import { type From, findRight, listPlace, permits, type Right } from '../lists/rights'
@@ -46,7 +46,8 @@ function toSeenList(from: From, sight: Sight): SeenList {
   }
 }
 
-export const openSeenList = async (from: From, listAllId: AllId): Promise<SeenList> => toSeenList(from, await openForReading(from, listAllId))
+export const openSeenList = async (from: From, listAllId: AllId): Promise<SeenList> =>
+  toSeenList(from, openForReading(from, await prepareList(from, listAllId)))
 
 /** Views go on naming lists that their reader has lost: those are left out. */
 export async function openSeenLists(from: From, listIds: readonly number[]): Promise<SeenList[]> {

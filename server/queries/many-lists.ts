@@ -1,6 +1,5 @@
 /** Answers about the entries of many lists. Lists that the person may not read are left out of each. */
 import type { Source } from '#contract/global-entries'
-import { requestHeaders } from '#contract/socket'
 import { type AppType, apps } from '#shared/apps'
 import { elementcategoriesByName } from '#shared/element-categories'
 import { TavrikError } from '#shared/errors'
@@ -9,9 +8,9 @@ import { searchLists } from '#shared/queries/global-search'
 import { openSources } from '#shared/queries/sources'
 import type { From } from '../lists/rights'
 import { readWorkspacesWithLists } from '../lists/workspaces'
-import { defineRoutes } from '../routes'
 import { readTagAssignments } from '../tags/tags'
 import { readCalendar, readCalendarTotals } from './calendars'
+import type { Answers } from './question'
 import { longestPage, openSeenLists, type SeenList, showEntries } from './seen-list'
 
 interface Page {
@@ -28,15 +27,14 @@ function readSources(lists: readonly SeenList[], sources: readonly Source[], { q
 const listIdsOf = ({ database }: From, userId: number) =>
   readWorkspacesWithLists(database, userId).flatMap(({ lists = [] }) => lists.map(({ id }) => id as number))
 
-export default defineRoutes({
-  async 'GET entries/search'({ query, request, user, ...from }) {
-    const named = request.headers.get(requestHeaders.appType) ?? ''
+export const aboutManyLists: Answers = {
+  async 'GET entries/search'({ query, appType, user, ...from }) {
     const opened: SeenList[] = []
     const found = await searchLists(
       { ...query, limit: Math.min(query.limit ?? 0, longestPage) },
       {
         workspaces: readWorkspacesWithLists(from.database, user.id),
-        appType: Object.hasOwn(apps, named) ? (named as AppType) : 'base',
+        appType: Object.hasOwn(apps, appType) ? (appType as AppType) : 'base',
         async open({ id }) {
           // Others have their turn between two lists.
           await new Promise(resolve => setImmediate(resolve))
@@ -81,4 +79,4 @@ export default defineRoutes({
 
   'POST users/me/entries/calendar': ({ body, ...from }) => readCalendar(from, body),
   'POST users/me/entries/calendar-aggregations': ({ body, ...from }) => readCalendarTotals(from, body),
-})
+}

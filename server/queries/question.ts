@@ -1,0 +1,11 @@
+/** A request that reads whole lists, as plain data: so either thread can answer it, with the same code. */
+import type { AnswerOf, RequestName } from '#contract/define'
+import type { RouteCall } from '../routes'
+
+export interface Question<Name extends RequestName = RequestName> extends Pick<RouteCall<Name>, 'database' | 'caller' | 'user' | 'path' | 'query' | 'body'> {
+  /** As the request names it, unchecked. */
+  appType: string
+}
+
+/** They write nothing, and know only what the database says. */
+export type Answers = { [Name in RequestName]?: (question: Question<Name>) => AnswerOf<Name> | Promise<AnswerOf<Name>> }

@@ -1,0 +1,65 @@
+/**
+ * The thread that reads long lists, as the main one sees it. It begins with the first question, and again with the first one
+ * after it has crashed. What it was asked and did not answer fails then: one of those may be what it crashed of.
+ */
+import { Worker } from 'node:worker_threads'
+import { type ErrorRecord, TavrikError } from '#shared/errors'
+import { Written } from '../core/formats'
+import { heldLists } from '../entries/held-lists'
+import { log } from '../log'
+import { defineService } from '../service'
+import type { Question } from './question'
+
+export interface Asked extends Omit<Question, 'database'> {
+  name: string
+  /** The format of the answer. */
+  accept: string | undefined
+}
+/** The reader takes them one after the other, and replies to each question in that order. */
+export type ToReader = ({ type: 'question' } & Asked) | { type: 'outdated'; listId: number | undefined } | { type: 'end' }
+export type FromReader = { body: Written['body'] } | { error: ErrorRecord }
+
+const script = new URL(import.meta.url.endsWith('.ts') ? 'reader-from-source.mjs' : 'reader.js', import.meta.url)
+
+function startThread(file: string, onEnd: () => void) {
+  const thread = new Worker(script, { workerData: file })
+  const waiting: ((reply: FromReader) => void)[] = []
+  thread.on('message', (reply: FromReader) => waiting.shift()?.(reply))
+  thread.on('error', error => log('The reader of long lists', error))
+  const ended = new Promise(resolve => thread.once('exit', resolve)).then(() => {
+    onEnd()
+    for (const reply of waiting) reply({ error: new TavrikError('UNKNOWN_ERROR').toRecord() })
+  })
+  const say = (message: ToReader) => thread.postMessage(message)
+  return {
+    say,
+    ended,
+    ask: (asked: Asked) =>
+      new Promise<FromReader>(resolve => {
+        say({ type: 'question', ...asked })
+        waiting.push(resolve)
+      }),
+  }
+}
+
+/** There is none for a database in memory: no second connection gets at it. */
+export const reader = defineService(({ database, own }) => {
+  const file = database.location()
+  if (!file) return undefined
+  let running: ReturnType<typeof startThread> | undefined
+  heldLists(database).onOutdated = listId => running?.say({ type: 'outdated', listId })
+  // It ends by itself: stopped from outside in the middle of a call to SQLite, it could take the process along.
+  own(() => {
+    running?.say({ type: 'end' })
+    return running?.ended
+  })
+
+  return {
+    async ask(asked: Asked): Promise<Written> {
+      running ??= startThread(file, () => (running = undefined))
+      const reply = await running.ask(asked)
+      if ('error' in reply) throw TavrikError.from(reply.error)
+      return new Written(reply.body)
+    },
+  }
+})
