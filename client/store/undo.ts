@@ -9,9 +9,11 @@ export interface History {
   redo(): Promise<null>
 }
 
-export function makeHistory(revert: (action: { uuid: string }) => Promise<CommandResultOf<'revertAction'>>): History {
+export function makeHistory(revert: (action: { uuid: string; wasDropped: boolean }) => Promise<CommandResultOf<'revertAction'>>): History {
   let done: string[] = []
   let undone: string[] = []
+  /** Those that never reached the server are brought back under their own uuid. */
+  const dropped = new Set<string>()
   let isReverting = false
 
   async function move(uuid: string | undefined, direction: 'undo' | 'redo'): Promise<null> {
@@ -19,7 +21,8 @@ export function makeHistory(revert: (action: { uuid: string }) => Promise<Comman
     if (!uuid) throw new Error(`Nothing to ${direction}.`)
     isReverting = true
     try {
-      const { removeFromSourceStack, addToTargetStack } = await revert({ uuid })
+      const { removeFromSourceStack, addToTargetStack } = await revert({ uuid, wasDropped: dropped.has(uuid) })
+      if (!dropped.delete(uuid) && addToTargetStack.includes(uuid)) dropped.add(uuid)
       const without = (stack: string[]) => stack.filter(each => !removeFromSourceStack.includes(each))
       // What was done meanwhile stays on its stack.
       if (direction === 'undo') [done, undone] = [without(done), [...undone, ...addToTargetStack]]

@@ -23,14 +23,13 @@ interface Parts {
   transactions: Transactions
   flush: Flush
   getHandler(name: string): AnyHandler
-  /** Settles when it is known whose changes these are. */
-  ownerIsKnown: Promise<void>
+  /** In the order in which they were made, however long the lists take that they need. */
+  inTurn<T>(enter: () => Promise<T>): Promise<T>
 }
 export type Dispatch = (given: DispatchedAction) => Promise<unknown>
 
 export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, parts: Parts): Dispatch {
-  const { queue, changes, view, answers, transactions, flush, getHandler, ownerIsKnown } = parts
-  let turn: Promise<unknown> = ownerIsKnown
+  const { queue, changes, view, answers, transactions, flush, getHandler, inTurn } = parts
 
   /** What a caller gets who does not wait for the server. */
   function answerNow(action: QueuedAction, made: readonly RecordChange[]): unknown {
@@ -67,6 +66,10 @@ export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, p
   }
 
   /** Another store had it, and its answer did not arrive. */
+  function isRepeat(uuid: string): boolean {
+    const known = changes.find(uuid)
+    return Boolean(known && !known.dropped)
+  }
   function answerRepeated(action: QueuedAction): unknown {
     const queued = queue.find(action.uuid)
     return queued && isWaiting(queued) ? answers.wait(action.uuid) : answerNow({ ...action, availableOffline: true }, [])
@@ -77,18 +80,14 @@ export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, p
     const { uuid, transactionId, dependentOnTransactionId } = open
     if (getHandler(open.action) === nobody) throw new TavrikError('NOT_FOUND', `Nobody carries out ${open.action}`)
     const transaction = transactionId ?? dependentOnTransactionId
-    if (transaction && !transactions.isOpen(transaction)) throw new TavrikError('BAD_REQUEST', `Transaction ${transaction} not in progress.`)
+    if (transaction && !transactions.isOpen(transaction) && !isRepeat(uuid)) throw new TavrikError('BAD_REQUEST', `Transaction ${transaction} not in progress.`)
     // It could only be kept without its secret, and then never be sent.
     if (secrets && !connectionChecker.isOnline()) throw new TavrikError('NOT_AVAILABLE_OFFLINE')
 
-    const entering = turn.then(async () => {
+    const entered = await inTurn(async () => {
       await ensureStatesAreLoaded(inMemoryDb, [open.identifiers, open.payload])
-      const known = changes.find(uuid)
-      return known && !known.dropped ? undefined : enter(open, secrets)
+      return isRepeat(uuid) ? undefined : enter(open, secrets)
     })
-    // In the order in which they were made, however long the lists take that they need.
-    turn = entering.catch(() => {})
-    const entered = await entering
     if (!entered) return answerRepeated(open)
 
     const { action, shown, stored } = entered

@@ -96,6 +96,7 @@ export default defineHandlers(collaborators => {
       save: ({ data, ask, askQuietly, identifiers, payload }) =>
         (isListKept(data, identifiers) ? askQuietly : ask)('PUT lists/:listAllId/entries/:entryAllId/path', payload, at(identifiers)),
       merge: (step, { entries }) => takeEntries(step, entries),
+      isReplacedByLater: 'wholly',
       getErrorMessage: texts.named('REORDER_ENTRIES_FAILED'),
     },
   }

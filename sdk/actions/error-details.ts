@@ -9,6 +9,8 @@ export function explainFailure(action: QueuedAction | undefined, data: Data, get
   const { error } = action
   if (!error) throw new TavrikError('NOT_FOUND', 'This action does not have an error attached to it.')
   const handler = getHandler(action.action)
+  const { listId } = action.identifiers as { listId?: number }
+  const isKept = listId === undefined || data.get('LIST_SYNCHRONIZATION', { listId })?.wasSynchronizedAtLeastOnce
   const explain = (): ErrorMessage => {
     if (action.missingSecrets) return { translateId: 'STORE.ERROR_MESSAGES.SECRET_NEEDED' }
     try {
@@ -21,7 +23,7 @@ export function explainFailure(action: QueuedAction | undefined, data: Data, get
   return {
     code: error.code,
     serverSideErrorMessage: error.message || error.description,
-    actionIsAvailableOffline: canBeShown(handler, data, action),
+    actionIsAvailableOffline: Boolean(isKept) && canBeShown(handler, data, action),
     ...explain(),
   }
 }

@@ -26,6 +26,8 @@ export function judgeFailure(action: QueuedAction, error: unknown, { isOnline, i
   // Only asking again tells what became of a request without an answer: so also where the caller shows failures himself.
   const isRetryOfUse = error instanceof OfflineError ? isOnline : !lastingErrors.includes(key) && !action.manualErrorHandling
   if (isRetryOfUse && action.retryCount < 1) return 'retry'
+  // With it would go all of its transaction.
+  if (action.transactionId) return 'keep'
   // Who waits and shows the failure himself still has what was typed.
   return action.failSilently || (action.manualErrorHandling && action.waitForServerResponse) ? 'drop' : 'keep'
 }

@@ -2,6 +2,7 @@
  * Sends what is queued: the highest priority first, in each the oldest first, one at a time. Only an action of higher
  * priority than all that are under way starts beside them. One that failed holds the later ones back, since they may build on it.
  */
+import { uniqBy } from 'es-toolkit'
 import type { QueuedAction } from '#contract/store'
 import { TavrikError } from '#shared/errors'
 import type { Collaborators } from '../interfaces'
@@ -13,7 +14,7 @@ import { isRefusal, judgeFailure } from './failures'
 import type { AnyHandler } from './handlers'
 import { joinRun } from './join-run'
 import { isOpen, type Queue } from './queue'
-import { refreshAfter } from './refresh'
+import { refreshAfter, refreshList } from './refresh'
 import { makeSave, type Saved, type Together } from './save'
 import type { View } from './view'
 
@@ -43,16 +44,13 @@ export function makeFlush(collaborators: Collaborators, { queue, view, answers, 
 
   function findNext(): QueuedAction | undefined {
     const isOnline = connectionChecker.isOnline()
-    /** Transactions that failed, where the caller shows it. */
-    const skipped = new Set<string>()
+    /** With one of a transaction wait all that belong to it, or need what it makes. */
+    const skipped = new Set(queue.getAll().flatMap(action => (isLeftToCaller(action) && action.transactionId) || []))
     let first: QueuedAction | undefined
     for (const action of queue.getAll()) {
-      const { transactionId = '' } = action
-      if (action.error && action.manualErrorHandling) {
-        skipped.add(transactionId)
-        continue
-      }
-      const isWaiting = isOpen(action) || (transactionId && skipped.has(transactionId)) || (!isOnline && (action.availableOffline || transactionId))
+      const { transactionId, dependentOnTransactionId } = action
+      if (isLeftToCaller(action) || skipped.has(transactionId ?? dependentOnTransactionId ?? '')) continue
+      const isWaiting = isOpen(action) || (!isOnline && (action.availableOffline || transactionId))
       if (!isWaiting && (!first || priorityOf(action) > priorityOf(first))) first = action
     }
     if (!first || first.error) return undefined
@@ -64,7 +62,8 @@ export function makeFlush(collaborators: Collaborators, { queue, view, answers, 
     if (session.isExpired || isReplaced || ended.aborted) return
     const first = findNext()
     if (!first) return
-    const next = getHandler(first.action).isReplacedByLater ? joinRun(queue.getAll(), first) : first
+    const { isReplacedByLater } = getHandler(first.action)
+    const next = isReplacedByLater ? joinRun(queue.getAll(), first, isReplacedByLater === 'wholly') : first
     const actions = next.transactionId ? queue.getAll().filter(({ transactionId }) => transactionId === next.transactionId) : [next]
     for (const action of actions) running.set(action.uuid, action)
     const ready = next !== first ? join(next) : Promise.resolve()
@@ -94,7 +93,7 @@ export function makeFlush(collaborators: Collaborators, { queue, view, answers, 
       if (first.attemptCount > 1 && !first.failSilently) throw new TavrikError('UNKNOWN_ERROR', 'Too many attempts without manual retry.')
       await mark(actions)
       const saved = await save(actions, isOver)
-      if (!isOver()) await settle(actions, saved)
+      if (!isOver()) await settle(actions, saved, isOver)
     } catch (error) {
       if (!isOver()) await fail(actions, error)
     }
@@ -121,7 +120,7 @@ export function makeFlush(collaborators: Collaborators, { queue, view, answers, 
   }
 
   /** The answer takes the place of what the actions showed. */
-  async function settle(actions: Together, { result, merge }: Saved): Promise<void> {
+  async function settle(actions: Together, { result, merge }: Saved, isOver: () => boolean): Promise<void> {
     // A clock that is ahead must not make these newer than what the server sends later.
     const now = tavrikFetch.serverTime().toISOString()
     const uuids = actions.map(({ uuid }) => uuid)
@@ -131,13 +130,14 @@ export function makeFlush(collaborators: Collaborators, { queue, view, answers, 
         inMemoryDb,
         [...actions, ...answered].map(({ identifiers }) => identifiers),
       )
-      await inMemoryDb.update(step =>
-        view.settle(
-          actions.map(action => (now < action.timestamp ? { ...action, timestamp: now } : action)),
-          step,
-          merge,
-        ),
-      )
+      // A long list takes its time to be read.
+      if (isOver()) return
+      const timed = actions.map(action => (now < action.timestamp ? { ...action, timestamp: now } : action))
+      let unsure: ReturnType<View['settle']> = []
+      await inMemoryDb.update(step => {
+        unsure = view.settle(timed, step, merge)
+      })
+      for (const change of uniqBy(unsure, ({ identifiers }) => (identifiers as { listId: number }).listId)) refreshList(collaborators, change)
     } catch (error) {
       // The next store sends them again, and hears the same.
       if (noteReplacement(error)) return
@@ -192,4 +192,6 @@ export function makeFlush(collaborators: Collaborators, { queue, view, answers, 
   }
 }
 
+/** It failed, and whoever made it shows that. */
+const isLeftToCaller = ({ error, manualErrorHandling }: QueuedAction) => Boolean(error && manualErrorHandling)
 const priorityOf = ({ priority = 0 }: QueuedAction) => priority

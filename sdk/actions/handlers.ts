@@ -18,7 +18,7 @@ export interface AnyHandler {
   save(call: AnyActed & { data: Data; ask: Ask; askQuietly: Ask; updatePayload(payload: unknown): Promise<void> }): Promise<unknown>
   merge?(step: Step, result: unknown, action: AnyActed): void
   getUndoAction?(data: DataState, action: AnyActed): AnyAction | AnyAction[] | null
-  isReplacedByLater?: boolean
+  isReplacedByLater?: boolean | 'wholly'
   getErrorMessage?(data: Data, action: AnyActed, error: ErrorRecord): ErrorMessage
 }
 export type Handlers = Pick<ReadonlyMap<string, AnyHandler>, 'get'>

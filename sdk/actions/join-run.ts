@@ -10,21 +10,25 @@ const isUntouched = ({ wasSent, error, transactionId, dependentOnTransactionId }
   !wasSent && !error && !transactionId && !dependentOnTransactionId
 
 /** Each holds only what it changes. Settings are merged by key on the server, too; only those of a view replace the former ones. */
-function layUnder(earlier: QueuedAction, later: QueuedAction): QueuedAction {
+function layUnder(earlier: QueuedAction, later: QueuedAction): Fields {
   const [under, over] = [earlier.payload, later.payload] as unknown as [Fields, Fields]
   const payload: Fields = { ...under, ...over }
   if (!later.resource.endsWith('VIEW') && isPlainObject(under.settings) && isPlainObject(over.settings))
     payload.settings = { ...under.settings, ...over.settings }
-  return { ...later, payload, joined: [...(earlier.joined ?? []), earlier.uuid, ...(later.joined ?? [])] } as unknown as QueuedAction
+  return payload
 }
 
-/** The last of the run that begins with this action, with all that the others change. The same action where there is no run. */
-export function joinRun(queue: readonly QueuedAction[], first: QueuedAction): QueuedAction {
+/**
+ * The last of the run that begins with this action, with all that the others change. The same action where there is no run.
+ * `isWhole`: each says everything, also by what it leaves out.
+ */
+export function joinRun(queue: readonly QueuedAction[], first: QueuedAction, isWhole: boolean): QueuedAction {
   if (!isUntouched(first)) return first
   let joined = first
   for (const next of queue.slice(queue.indexOf(first) + 1)) {
     if (!isUntouched(next) || !isEqual(pick(next, alike), pick(first, alike))) break
-    joined = layUnder(joined, next)
+    const payload = isWhole ? next.payload : layUnder(joined, next)
+    joined = { ...next, payload, joined: [...(joined.joined ?? []), joined.uuid, ...(next.joined ?? [])] } as unknown as QueuedAction
   }
   return joined
 }

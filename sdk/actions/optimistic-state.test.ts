@@ -302,3 +302,109 @@ test('changes of one record that follow each other go out as one, for all who wa
   }
   expect(names).toEqual(['Ann', 'Mara'])
 })
+
+const upload: AnyAction = { action: 'UPLOAD_USER_FILE', identifiers: {}, payload: { file: new File([], 'a') } }
+
+test.each([
+  ['commitTransaction', 'Late', 1],
+  ['rollbackTransaction', 'aa', 0],
+] as const)('%s takes along what was dispatched right before it', async (end, left, carriedOut) => {
+  const { dispatch, store, server, title } = await open()
+  const transaction = store.beginTransaction()
+  const dispatched = dispatch(rename('Late'), transaction)
+  await Promise.all([store[end](transaction), dispatched])
+  await vi.waitFor(() => expect([store.getQueue(), title(), server.carriedOut.length]).toEqual([[], left, carriedOut]))
+})
+
+test.each([
+  ['its first change was to fail silently', { failSilently: true }],
+  ['its caller shows the failure', { manualErrorHandling: true }],
+])('a refused transaction stays whole, and what needs it waits, also where %s', async (_case, options) => {
+  const { dispatch, store, server, whenIdle } = await open()
+  const transaction = store.beginTransaction()
+  await dispatch(rename('One'), { ...transaction, ...options })
+  await dispatch(rename('Two', 'bb'), transaction)
+  await dispatch(upload, { dependentOnTransactionId: transaction.transactionId, waitForServerResponse: false, priority: -1 })
+  server.refuseNext('API_LIMIT_EXCEEDED')
+  await store.commitTransaction(transaction)
+  await vi.waitFor(() => expect(store.getQueue().map(({ error }) => error?.code)).toEqual(['D2', undefined, undefined]))
+  await store.retryAction(store.getQueue()[0] as QueuedAction)
+  await whenIdle()
+  expect(server.heard.map(([name]) => name)).toEqual(['POST actions', 'POST actions', 'POST files'])
+})
+
+test('what waited for a transaction can be asked for again, taken back and brought back by itself', async () => {
+  const { dispatch, store, server, look, whenIdle } = await open()
+  server.cut(true)
+  await look()
+  const transaction = store.beginTransaction()
+  await dispatch(rename('One'), transaction)
+  await dispatch(rename('Two', 'bb'), { dependentOnTransactionId: transaction.transactionId })
+  await store.commitTransaction(transaction)
+  const dependent = store.getQueue()[1] as QueuedAction
+  await store.dispatch(dependent)
+  await store.revertAction(dependent)
+  expect(store.getQueue()).toHaveLength(1)
+  await store.revertAction(dependent)
+  server.cut(false)
+  await look()
+  await whenIdle()
+  expect(['aa', 'bb'].map(uuid => server.all().get(uuid)?.title_text)).toEqual(['One', 'Two'])
+})
+
+test('undo and redo that are asked for twice, because another store took over, are done once', async () => {
+  const { dispatch, store, server, look, title } = await open()
+  server.cut(true)
+  await look()
+  await dispatch(rename('Unsent'))
+  const { uuid } = store.getQueue()[0] as QueuedAction
+  const titles = []
+  for (const wasDropped of [false, false, true, true]) {
+    expect(await store.revertAction({ uuid, wasDropped })).toEqual({ removeFromSourceStack: [uuid], addToTargetStack: [uuid] })
+    titles.push(title())
+  }
+  expect(titles).toEqual(['aa', 'aa', 'Unsent', 'Unsent'])
+})
+
+test('changes that went out as one leave the device together, also when the disk is full', async () => {
+  const { dispatch, server, look, whenIdle, disk } = await open()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  server.cut(true)
+  await look()
+  for (const fullname of ['Ann', 'Bea']) await dispatch({ action: 'UPDATE_CURRENT_USER', identifiers: {}, payload: { fullname } })
+  disk.fill(true)
+  server.cut(false)
+  await look()
+  await whenIdle()
+  expect([server.user.fullname, disk.kept.actions.size]).toEqual(['Bea', 0])
+})
+
+test('of moves of one entry in the tree that follow each other only the last is sent, as it is', async () => {
+  const { dispatch, server, look, whenIdle } = await open()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  server.cut(true)
+  await look()
+  const [below, top] = [{ beforeAnchorAllId: 'cc', targetDepth: 1 }, { targetDepth: 0 }].map(place => ({ elementAllId: 'sub', ...place }))
+  const moves = [
+    ['aa', below],
+    ['aa', top],
+    ['bb', below],
+    ['aa', below],
+  ] as const
+  for (const [uuid, payload] of moves) await dispatch({ action: 'UPDATE_PATH_OF_LIST_ENTRY', identifiers: { listId, uuid }, payload } as AnyAction)
+  server.cut(false)
+  await look()
+  await whenIdle()
+  expect(server.heard.map(([, body]) => body)).toEqual([top, below, below])
+})
+
+test('an answer that comes while its list is being read reaches nobody who signs in meanwhile', async () => {
+  const { dispatch, store, server, inMemoryDb, title } = await open()
+  const release = server.hold()
+  await dispatch(rename('Mara'))
+  const reading = vi.spyOn(inMemoryDb, 'ensureStatesAreLoaded').mockImplementationOnce(() => store.setOwner('jonas'))
+  release()
+  await vi.waitFor(() => expect(reading).toHaveBeenCalled())
+  await pause()
+  expect(title()).toBe('aa')
+})

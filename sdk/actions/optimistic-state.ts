@@ -28,7 +28,8 @@ export function makeOptimisticState(collaborators: Collaborators, findHandlers: 
   const { inMemoryDb, connectionChecker, queueStorage } = collaborators
   let handlers: Handlers | undefined
   let tellOwner = () => {}
-  const ownerIsKnown = new Promise<void>(resolve => {
+  /** The last change that is coming in. The first one waits until it is known whose they are. */
+  let turn: Promise<unknown> = new Promise<void>(resolve => {
     tellOwner = resolve
   })
 
@@ -37,14 +38,20 @@ export function makeOptimisticState(collaborators: Collaborators, findHandlers: 
   const answers = makeAnswers()
   const view = makeView(inMemoryDb, getHandler)
   const flush = makeFlush(collaborators, { queue, view, answers, getHandler, drop: dropTogether })
-  const transactions = makeTransactions({ queue, answers, flush, drop })
-  const dispatch = makeDispatch(collaborators, { queue, changes, view, answers, transactions, flush, getHandler, ownerIsKnown })
+  const transactions = makeTransactions({ queue, answers, flush, drop, whenEntered: () => turn })
+  const dispatch = makeDispatch(collaborators, { queue, changes, view, answers, transactions, flush, getHandler, inTurn })
   const revertAction = makeUndo({ changes, queue, flush, transactions, dispatch, drop })
 
   /** Only now, since handlers may want to have parts that want to have this one. */
   function getHandler(name: string): AnyHandler {
     handlers ??= findHandlers(collaborators)
     return handlers.get(name) ?? nobody
+  }
+
+  function inTurn<T>(enter: () => Promise<T>): Promise<T> {
+    const entering = turn.then(enter)
+    turn = entering.catch(() => {})
+    return entering
   }
 
   /** Few callers wait for a change: without this it would leave the screen without a word. Pages ask the next store by themselves. */

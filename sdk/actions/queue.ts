@@ -19,7 +19,11 @@ export type Addition = StoredAction & {
   changes: ChangeWrites
 }
 /** What was there before has nothing to add. */
-type Kept = StoredAction & Partial<Addition>
+type Kept = StoredAction &
+  Partial<Addition> & {
+    /** Of those that it holds. Where they could not be taken off the device, they go with it: sent later, they would undo it. */
+    joinedNumbers?: readonly number[]
+  }
 type QueueListener = Parameters<OptimisticState['onQueueChange']>[0]
 
 export interface Queue {
@@ -55,6 +59,8 @@ const anyone = '*'
 
 /** What becomes of an action in the queue. */
 const changingFields = ['wasSent', 'retryCount', 'attemptCount', 'error'] as const satisfies (keyof QueuedAction)[]
+
+const numbersOf = ({ number, joinedNumbers = [] }: Kept) => [number, ...joinedNumbers]
 
 function apart(given: QueuedAction) {
   const { open: action, secrets } = takeSecrets(given)
@@ -151,7 +157,8 @@ export function makeQueue(storage: QueueStorage, onNotKept: (error: unknown) => 
         return former ? { ...former, action: { ...former.action, committed: true } } : []
       })
       await store(committed)
-      keep(committed)
+      // Not what was taken back meanwhile.
+      keep(committed.filter(({ action }) => kept.has(action.uuid)))
     },
     async update(actions, { isQuiet = false } = {}) {
       const updated = actions.flatMap(action => {
@@ -172,16 +179,17 @@ export function makeQueue(storage: QueueStorage, onNotKept: (error: unknown) => 
       const removed = uuids.flatMap(uuid => kept.get(uuid) ?? [])
       for (const { action } of removed) kept.delete(action.uuid)
       if (removed.length) tell({ removed: removed.map(({ action }) => action.uuid) })
-      const numbers = removed.map(({ number }) => number)
+      const numbers = removed.flatMap(numbersOf)
       await storage.write({ actions: numbers, states: numbers, changes })
     },
     async join(action) {
       const gone = (action.joined ?? []).flatMap(uuid => kept.get(uuid) ?? [])
       for (const { action } of gone) kept.delete(action.uuid)
-      const joined = { ...(kept.get(action.uuid) as Kept), action }
+      const last = kept.get(action.uuid) as Kept
+      const numbers = [...gone.flatMap(numbersOf), ...(last.joinedNumbers ?? [])]
+      const joined = { ...last, action, joinedNumbers: numbers }
       kept.set(action.uuid, joined)
       tell({ set: [action], removed: gone.map(({ action }) => action.uuid) })
-      const numbers = gone.map(({ number }) => number)
       await storage.write({ actions: [toStored(joined), ...numbers], states: numbers })
     },
     onChange: listener => listeners.onChange(listener),

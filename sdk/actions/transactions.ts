@@ -5,7 +5,7 @@ import { createUUID } from '#shared/random'
 import type { OptimisticState } from '../interfaces'
 import type { Answers } from './answers'
 import type { Flush } from './flush'
-import type { Queue } from './queue'
+import { isOpen, type Queue } from './queue'
 
 export interface Transactions extends Pick<OptimisticState, 'commitTransaction' | 'rollbackTransaction'> {
   /** `former`: its actions were taken back, and come again. */
@@ -18,6 +18,8 @@ interface Parts {
   answers: Answers
   flush: Flush
   drop(actions: readonly QueuedAction[], error: unknown): Promise<void>
+  /** Settles when all that was dispatched until now has its place. */
+  whenEntered(): Promise<unknown>
 }
 
 const belongsTo = (id: string | undefined) => (action: QueuedAction) =>
@@ -27,12 +29,19 @@ const belongsTo = (id: string | undefined) => (action: QueuedAction) =>
 export const findTogether = (queue: Queue, action: QueuedAction): readonly QueuedAction[] =>
   action.transactionId && action.committed ? queue.getAll().filter(belongsTo(action.transactionId)) : [action]
 
-export function makeTransactions({ queue, answers, flush, drop }: Parts): Transactions {
+export function makeTransactions({ queue, answers, flush, drop, whenEntered }: Parts): Transactions {
   const open = new Set<string>()
 
-  const find = (transactionId: string) => {
-    if (!open.has(transactionId)) throw new TavrikError('BAD_REQUEST', `Transaction not in progress ${transactionId}.`)
-    return queue.getAll().filter(belongsTo(transactionId))
+  /** It takes nothing new from now on, and all that it has taken: an action that came in behind its end would wait for ever. */
+  async function close(transactionId: string, end: (actions: readonly QueuedAction[]) => Promise<void>): Promise<void> {
+    if (!open.delete(transactionId)) throw new TavrikError('BAD_REQUEST', `Transaction not in progress ${transactionId}.`)
+    await whenEntered()
+    try {
+      await end(queue.getAll().filter(belongsTo(transactionId)).filter(isOpen))
+    } catch (error) {
+      open.add(transactionId)
+      throw error
+    }
   }
 
   return {
@@ -42,8 +51,7 @@ export function makeTransactions({ queue, answers, flush, drop }: Parts): Transa
       return { transactionId }
     },
     async commitTransaction({ transactionId, waitForServerResponse }) {
-      await queue.commit(find(transactionId))
-      open.delete(transactionId)
+      await close(transactionId, queue.commit)
       const first = queue.getAll().find(action => action.transactionId === transactionId)
       const answer = first && waitForServerResponse ? answers.wait(first.uuid) : null
       flush.start()
@@ -51,8 +59,7 @@ export function makeTransactions({ queue, answers, flush, drop }: Parts): Transa
       return null
     },
     async rollbackTransaction({ transactionId }) {
-      await drop(find(transactionId), new TavrikError('BAD_REQUEST', 'Rollback'))
-      open.delete(transactionId)
+      await close(transactionId, actions => drop(actions, new TavrikError('BAD_REQUEST', 'Rollback')))
       return null
     },
   }

@@ -45,7 +45,7 @@ export function makeUndo({ changes, queue, flush, transactions, dispatch, drop }
       omit(action, ['timestamp', 'retryCount', 'attemptCount', 'availableOffline', 'error', 'committed', 'resource']),
     )
     const [first] = dropped
-    if (first?.committed) await dispatchTogether(() => again, first.transactionId)
+    if (first?.committed) await dispatchTogether(() => again, first.transactionId ?? first.dependentOnTransactionId)
     else for (const action of again) await dispatch(isOpenStill(action) ? action : omit(action, ['transactionId', 'dependentOnTransactionId']))
     // Of what nobody can bring back only the trace goes.
     return { removeFromSourceStack: dropped.length ? uuidsOf(dropped) : [uuid], addToTargetStack: dropped.length ? [uuid] : [] }
@@ -59,9 +59,12 @@ export function makeUndo({ changes, queue, flush, transactions, dispatch, drop }
     return { removeFromSourceStack: uuidsOf(all), addToTargetStack: [first.uuid] }
   }
 
-  return async ({ uuid }) => {
+  return async ({ uuid, wasDropped }) => {
     const change = changes.find(uuid)
     if (!change) throw new TavrikError('NOT_FOUND', 'Action not registered.')
+    // The store before has done it, and its answer did not arrive: once more would be the opposite.
+    if (wasDropped ? !change.dropped : wasDropped === false && change.dropped?.length)
+      return { removeFromSourceStack: uuidsOf(change.dropped ?? [change]), addToTargetStack: [uuid] }
     if (change.dropped) return bringBack(uuid, change.dropped)
 
     const queued = queue.find(uuid)

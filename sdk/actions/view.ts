@@ -5,7 +5,7 @@
  * laid in where no queued action has a say. Only where the outcome could differ, the actions concerned are applied anew.
  * So the cost of a change depends neither on the size of its list nor on the length of the queue.
  */
-import { isEqual } from 'es-toolkit'
+import { isEqual, partition } from 'es-toolkit'
 import type { Stored } from '#contract/lists'
 import type { QueuedAction } from '#contract/store'
 import { TavrikError } from '#shared/errors'
@@ -37,9 +37,10 @@ export interface View {
   clear(): void
   /**
    * Lays an answer into the confirmed data, as a part of that step: its actions leave with it. What the answer does not name
-   * is written as the actions make it, since the server follows the same rules.
+   * is written as the actions make it, since the server follows the same rules. But not where what is held may be ahead of
+   * them: an entry that the server never changed would be wrong for good. Answers with those that are to be fetched instead.
    */
-  settle(actions: readonly QueuedAction[], step: Step, merge: (step: Step) => void): void
+  settle(actions: readonly QueuedAction[], step: Step, merge: (step: Step) => void): readonly Named[]
 }
 
 const withTimeOf = (before: unknown, after: unknown) =>
@@ -246,8 +247,12 @@ export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => A
       const unnamed = own.filter(change => !named.meets(reachOf([change]))).map(change => ({ ...change, after: withTimeOf(change.before, change.after) }))
       // Somebody else's later change may have arrived before this answer.
       const fresh = answered.filter(({ before, after }) => !isOutdated((after ?? {}) as Stored, before as Stored))
-      for (const { resource, identifiers, after } of [...unnamed, ...fresh]) step.set(resource, identifiers, (after ?? null) as never)
+      // So may anything since an earlier attempt.
+      const isAhead = fresh.length < answered.length || actions.some(({ wasSent }) => wasSent)
+      const [unsure, sure] = partition(unnamed, ({ resource }) => isAhead && resource === 'LIST_ENTRY')
+      for (const { resource, identifiers, after } of [...sure, ...fresh]) step.set(resource, identifiers, (after ?? null) as never)
       leaving = actions.flatMap(({ uuid }) => layers.get(uuid) ?? [])
+      return unsure
     },
   }
 }

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { requestHeaders } from '#contract/socket'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/random'
 import { openList } from '../../server/lists/testing'
@@ -112,6 +113,40 @@ test('a list that is asked for while nobody is signed in does not stop those of 
   store.synchronization.triggerListSynchronization({ listId })
   await store.command('loginViaToken', { token: signInSample() })
   await soon(() => expect(isKept()).toBe(true))
+})
+
+type Kept = Awaited<ReturnType<typeof openKept>>
+const fresh = createUUID()
+const overtaken: Record<string, (kept: Kept) => { change: object; meanwhile(): Promise<unknown> }> = {
+  'a new entry that is deleted by then': ({ ask, list, listId }) => ({
+    change: { action: 'CREATE_LIST_ENTRY', identifiers: { listId, uuid: fresh }, payload: {} },
+    async meanwhile() {
+      await ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', {}, { ...list, entryAllId: fresh })
+      await ask('DELETE lists/:listAllId/deprecated-entries/:entryAllId', { ...list, entryAllId: fresh })
+    },
+  }),
+  'archiving all, where there is another one by then': ({ listId, create }) => ({
+    change: { action: 'DEPRECATE_LIST_ENTRIES', identifiers: { listId }, payload: { listEntryUuids: [], shouldDeleteAll: true } },
+    meanwhile: () => create('Third'),
+  }),
+}
+
+test.each(Object.entries(overtaken))('after a lost answer the copy gets nothing that the server did not do: %s', async (_case, make) => {
+  const kept = await openKept()
+  const { ask, list, listId, store } = kept
+  const { change, meanwhile } = make(kept)
+  let isFirst = true
+  meddleWithAnswers(async (answer, _, init) => {
+    if (!isFirst || !new Headers(init.headers).has(requestHeaders.actionUuid)) return answer
+    isFirst = false
+    await meanwhile()
+    store.synchronization.triggerListSynchronization({ listId })
+    await store.synchronization.whenIdle()
+    throw new TypeError('Lost')
+  })
+  await store.optimisticState.dispatch({ ...change, uuid: createUUID(), waitForServerResponse: true } as never)
+  const held = [...(store.optimisticState.getData().get('LIST_ENTRIES', { listId })?.values() ?? [])]
+  expect(new Set(held)).toEqual(new Set(await ask('POST lists/:listAllId/entries/filter', { allowDeprecated: true }, list)))
 })
 
 test('under other restrictions the copy starts over, and unsent changes stay', async () => {
