@@ -20,12 +20,12 @@ const mostChanges = 1000
 /** Without a list in its address a request names its sources, or means all lists of the person. */
 function findListIds({ name, database, caller, body }: RouteCall): number[] {
   if (!findRequest(name)?.body?.sources) return findPlacesOf(database, caller.user?.id ?? 0).listIds
-  return (body as { sources: Source[] }).sources.map(({ listId }) => listId)
+  return (body as unknown as { sources: Source[] }).sources.map(({ listId }) => listId)
 }
 
 function isLong({ name, database, body }: RouteCall, listIds: number[]): boolean {
   const isCopied = name === 'POST lists/:listAllId/entries/sync'
-  if (isCopied && !countsMoreThan(database, mostChanges, listIds, readWatermark((body as { watermark?: object }).watermark))) return false
+  if (isCopied && !countsMoreThan(database, mostChanges, listIds, readWatermark((body as unknown as { watermark?: object }).watermark))) return false
   return countsMoreThan(database, mostEntries, listIds)
 }
 
