@@ -85,6 +85,7 @@ export interface InMemoryDb {
   ensureListStateIsLoaded(list: { listId: number }): Promise<void>
   ensureWorkspaceStateIsLoaded(workspace: { workspaceId: number }): Promise<void>
   ensureStatesAreLoaded(states: { listIds?: readonly number[]; workspaceIds?: readonly number[] }): Promise<void>
+  ensureOrganizationStateIsLoaded(organization: { organizationId: number }): Promise<void>
   getSizeOfStorageInBytes(): Promise<number>
 }
 
@@ -138,6 +139,12 @@ export interface TavrikFetch extends Ask {
   forAction(action: Pick<QueuedAction, 'uuid' | 'captcha'>, options?: { isQuiet?: boolean }): Ask
   /** For what holds bytes. */
   inMessagePack: Ask
+  /** Asks under a token that is not stored: nothing else may go out under it before it is known whose it is. */
+  withToken(token: string): Ask
+  /** `renew` gets another token for the same person, and stores it. What is refused under the old one meanwhile is asked again. */
+  renewToken(renew: (ask: Ask) => Promise<void>): Promise<void>
+  /** For what the server words itself. Until it is told, the browser names its own. */
+  setLanguage(language: string): void
   /** The server's time, as far as its answers tell. A lower bound for what changed since is two seconds earlier. */
   serverTime(): Date
 }
@@ -160,6 +167,8 @@ type Told = Extract<ToClient, { messagetype: 'sync' | 'push' | 'broadcast' }>
 /** What the socket tells the store, with its detail. What the server said has its kind and subject in the name. */
 export type SocketEvents = { [Message in Told as `socket::${Message['messagetype']}::${Message['modelName']}`]: Message } & {
   online: undefined
+  /** The server has confirmed for whom, or in which rooms, this store listens. What changed until now may have been told to nobody. */
+  joined: undefined
   offline: undefined
   /** It was open once, and has been closed for 30 seconds. */
   disconnected: undefined
@@ -206,7 +215,8 @@ export interface OptimisticState {
   /** Gives another payload to an action of which the server has not heard. False: it is too late for that. */
   amendAction(action: { uuid: string; payload: object }): Promise<boolean>
   dropAction(action: { uuid: string }): Promise<null>
-  revertAction(action: { uuid: string }): Promise<{ removeFromSourceStack: string[]; addToTargetStack: string[] }>
+  /** `wasDropped`: the caller has taken it back before it was sent, and wants it again. Tells a repeat from the opposite. */
+  revertAction(action: { uuid: string; wasDropped?: boolean }): Promise<{ removeFromSourceStack: string[]; addToTargetStack: string[] }>
   beginTransaction(): { transactionId: string }
   commitTransaction(transaction: { transactionId: string; waitForServerResponse?: boolean }): Promise<null>
   rollbackTransaction(transaction: { transactionId: string }): Promise<null>
@@ -246,8 +256,8 @@ export interface ActionHandler<Name extends ActionName = ActionName> {
   merge?(step: Step, result: ResultOf<Name>, action: Acted<Name>): void
   /** Worked out before the action applies. Several are sent together. Null: it can't be undone. */
   getUndoAction?(data: DataState, action: Acted<Name>): AnyAction | AnyAction[] | null
-  /** A later action of the same name on the same record makes this one needless: it is laid under that one. */
-  isReplacedByLater?: boolean
+  /** A later action of the same name on the same record makes this one needless: it is laid under that one, or 'wholly' left out. */
+  isReplacedByLater?: boolean | 'wholly'
   getErrorMessage?(data: Data, action: Acted<Name>, error: ErrorRecord): ErrorMessage
 }
 export interface SaveCall<Name extends ActionName> extends Acted<Name> {

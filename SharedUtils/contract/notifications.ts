@@ -10,6 +10,8 @@ export interface Notification extends Stored {
   notificationType: NotificationType
   receiverId?: number
   appTypes?: readonly AppType[]
+  /** In a push, a platform may name one app in their place. */
+  appType?: AppType
   activityId?: number | null
   activityUUID?: string | null
   activityType?: ActivityType | null

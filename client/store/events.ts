@@ -30,7 +30,7 @@ export function makeStoreEvents(dropLoads: (resource: ResourceName) => void) {
 
   /** In this order, so that whoever loads anew when he hears of it gets what is new. */
   function changeResource(event: ResourceChanged): void {
-    if (event.resource === 'ACCESS_TOKEN') accessToken = event.changes.changed as string | null
+    if (event.resource === 'ACCESS_TOKEN' && !event.changes.reloadNeeded) accessToken = event.changes.changed as string | null
     dropLoads(event.resource)
     for (const { resource, identifiers, tell } of subscribers) if (resource === event.resource && isEqual(identifiers, event.identifiers)) tell(event)
     for (const told of applicationEventsOf(event)) applicationEvents.triggerChange(told)
@@ -39,8 +39,9 @@ export function makeStoreEvents(dropLoads: (resource: ResourceName) => void) {
   /** The store names what is new in the queue; this page keeps the whole. */
   function changeQueue({ queue: whole, set = [], removed = [] }: Event<'queueChanged'>): void {
     const actions = new Map((whole ?? queue).map(action => [action.uuid, action]))
-    for (const action of set) actions.set(action.uuid, action)
+    // In this order: a queue that is put in place again names its actions in both.
     for (const uuid of removed) actions.delete(uuid)
+    for (const action of set) actions.set(action.uuid, action)
     queue = [...actions.values()]
     queueChanges.triggerChange(queue)
   }
@@ -69,7 +70,9 @@ export function makeStoreEvents(dropLoads: (resource: ResourceName) => void) {
     },
     /** Another store answers from now on. What it told before it knew this page is not known here. */
     loadAllAnew(): void {
-      const changed = new Map(subscribers.map(({ resource, identifiers }) => [resource + JSON.stringify(identifiers), { resource, identifiers }]))
+      // The workspaces are followed through the events of the application.
+      const followed = [{ resource: 'WORKSPACES_WITH_LISTS' as const, identifiers: {} }, ...subscribers]
+      const changed = new Map(followed.map(({ resource, identifiers }) => [resource + JSON.stringify(identifiers), { resource, identifiers }]))
       for (const each of changed.values()) changeResource({ name: 'resourceChanged', ...each, changes: { reloadNeeded: true } })
     },
     subscribe(resource: ResourceName, identifiers: object, tell: (event: ResourceChanged) => void): Stop {

@@ -5,7 +5,6 @@ import makeElementAccessors from './elements.accessors'
 import makeEntryAccessors from './entries.accessors'
 import { makeStoreEvents } from './events'
 import makeListAccessors from './lists.accessors'
-import { makeTransactions } from './transactions'
 import { makeHistory } from './undo'
 
 /** The page's side, over a store that answers each question with its own number, or with one record of that uuid. */
@@ -99,31 +98,4 @@ test('what is undone can be redone, until something else is done', async () => {
   note('c')
   await expect(redo()).rejects.toThrow('Nothing to redo.')
   expect(revert.mock.calls.map(([{ uuid }]) => uuid)).toEqual(['b', "b'", "b''", 'a', 'a'])
-})
-
-test('a transaction goes on in the store that takes over, with all that was done in it', async () => {
-  let store = 0
-  const done: unknown[] = []
-  const command = vi.fn(async (name: string, params: object | undefined) => {
-    const { params: sent } = transactions.complete({ type: 'commandRequest', function: name, params, messageId: 0, sentByTavrikSDK: true }) as {
-      params: object
-    }
-    done.push([name, ...Object.values(sent ?? {})])
-    return { transactionId: `in store ${store}` }
-  })
-  const dispatch = async (action: object) => done.push(['dispatch', ...Object.values(action)])
-  const transactions = makeTransactions({ command: command as never, dispatch: dispatch as never })
-
-  await transactions.runInTransaction(async ({ transactionId }) => {
-    await transactions.enter({ uuid: 'a', transactionId } as never)
-    store++
-    await transactions.renew()
-  })
-  expect(done).toEqual([['beginTransaction'], ['beginTransaction'], ['dispatch', 'a', 'in store 1'], ['commitTransaction', 'in store 1']])
-
-  const failing = transactions.runInTransaction(() => {
-    throw new Error('half way')
-  })
-  await expect(failing).rejects.toThrow('half way')
-  expect(done.at(-1)).toEqual(['rollbackTransaction', 'in store 1'])
 })

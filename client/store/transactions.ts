@@ -2,58 +2,59 @@
  * Several changes that reach the server together or not at all. An open transaction lives in the store's memory only: when
  * another store takes over, it is begun anew there, with all that was dispatched in it.
  */
-import type { ActionName, CommandName, CommandParamsOf, CommandResultOf } from '#contract/define'
+import type { ActionName, CommandResultOf } from '#contract/define'
 import type { DispatchedAction, ToStore } from '#contract/store'
+import type { Channel } from './channel'
 
 interface Transaction {
   /** By which the present store knows it. */
   id: string
-  dispatched: DispatchedAction[]
+  /** Its own actions and those that wait for it. What is not answered yet is repeated like any request. */
+  answered: DispatchedAction[]
 }
-interface Needed {
-  command<Name extends CommandName>(name: Name, params: CommandParamsOf<Name>): Promise<CommandResultOf<Name>>
-  dispatch(action: DispatchedAction): Promise<unknown>
-}
+type Ask = Channel['ask']
 
-export function makeTransactions({ command, dispatch }: Needed) {
+const begin = (ask: Ask) => ask({ type: 'commandRequest', function: 'beginTransaction' }) as Promise<CommandResultOf<'beginTransaction'>>
+const end = (ask: Ask, how: 'commit' | 'rollback', transactionId: string) =>
+  ask({ type: 'commandRequest', function: `${how}Transaction`, params: { transactionId } })
+
+/** `afterDispatches`: settles when all that was dispatched so far has left. */
+export function makeTransactions(ask: Ask, afterDispatches: () => Promise<unknown>) {
   /** By the name under which their callers know them. */
   const open = new Map<string, Transaction>()
-  let renewal = Promise.resolve()
   const idOf = (transactionId: string) => open.get(transactionId)?.id ?? transactionId
-
-  async function beginAnew(): Promise<void> {
-    for (const transaction of open.values()) {
-      const answered = [...transaction.dispatched]
-      transaction.id = (await command('beginTransaction', undefined)).transactionId
-      for (const action of answered) await dispatch({ ...action, transactionId: transaction.id })
-    }
-  }
 
   return {
     async runInTransaction<T>(fn: (transaction: { transactionId: string }) => T | Promise<T>): Promise<T> {
-      const { transactionId } = await command('beginTransaction', undefined)
-      open.set(transactionId, { id: transactionId, dispatched: [] })
+      const { transactionId } = await begin(ask)
+      open.set(transactionId, { id: transactionId, answered: [] })
       try {
         const result = await fn({ transactionId })
-        await renewal
-        await command('commitTransaction', { transactionId })
+        await afterDispatches()
+        await end(ask, 'commit', transactionId)
         return result
       } catch (error) {
-        await command('rollbackTransaction', { transactionId })
+        await end(ask, 'rollback', transactionId)
         throw error
       } finally {
         open.delete(transactionId)
       }
     },
-    /** Settles when the action can go to the present store, and notes it for the next one. */
-    async enter(action: DispatchedAction): Promise<void> {
-      await renewal
-      open.get(action.transactionId ?? '')?.dispatched.push(action)
+    /** For the next store. */
+    noteAnswered(action: DispatchedAction): void {
+      open.get(action.transactionId ?? action.dependentOnTransactionId ?? '')?.answered.push(action)
     },
-    /** Another store answers from now on. */
-    renew(): Promise<void> {
-      renewal = beginAnew()
-      return renewal
+    /** Another store answers from now on. Never rejects. */
+    async renew(askAhead: Ask): Promise<void> {
+      for (const [transactionId, transaction] of open) {
+        try {
+          transaction.id = (await begin(askAhead)).transactionId
+          for (const action of transaction.answered) await askAhead({ type: 'dispatchRequest', params: { ...action, waitForServerResponse: false } })
+        } catch {
+          // A part of it must not be committed. Its caller hears that it is no longer in progress.
+          await end(askAhead, 'rollback', transactionId).catch(() => {})
+        }
+      }
     },
     /** Puts the ids of the present store in place of those that callers know. */
     complete(request: ToStore): ToStore {

@@ -4,6 +4,7 @@ import type { StateVectors } from '#contract/socket'
 import { isWorkspaceDocument } from '#shared/resource-types'
 import { defineCommands } from '../interfaces'
 import { takeWorkspaces } from '../storage/merge'
+import { askUntilCurrent } from '../storage/overtaken'
 import { placeOf } from '../storage/state'
 import { inBackground } from '../sync/in-background'
 import { oneAtATime } from '../sync/one-at-a-time'
@@ -55,7 +56,7 @@ export default defineCommands(({ inMemoryDb, documentCopies, SocketService, tavr
     pushDocumentUpdate,
     async syncWorkspacesWithListsAndDocuments() {
       const token = inMemoryDb.getData().get('ACCESS_TOKEN', {})
-      const workspaces = await tavrikFetch('GET users/me/workspacesWithLists')
+      const workspaces = await askUntilCurrent(inMemoryDb, ['WORKSPACES_WITH_LISTS'], () => tavrikFetch('GET users/me/workspacesWithLists'))
       await inMemoryDb.update(step => step.get('ACCESS_TOKEN', {}) === token && takeWorkspaces(step, workspaces))
       return syncDocuments()
     },

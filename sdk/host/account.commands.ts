@@ -1,10 +1,15 @@
-/** Signing in and out, and what else changes who somebody is to the server. */
+/**
+ * Signing in and out, and what else changes who somebody is to the server.
+ * Always true, in memory and on the device: a person is stored with a token of his own only, and the queue that is sent is his.
+ */
 import { delay, isEqual } from 'es-toolkit'
 import { accountRequests, type PasswordAccess } from '#contract/accounts'
 import { type AnswerOf, commands, string, type } from '#contract/define'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors'
 import { type Collaborators, defineCommands } from '../interfaces'
+import { askUntilCurrent } from '../storage/overtaken'
+import { isUnknownToken } from '../transport/tavrik-fetch'
 import { ownerOf } from './owner'
 
 const secret = { type: 'string', isSecret: true } as const
@@ -47,14 +52,20 @@ const longestFarewell = 3000
 
 /** After these the server does not know the token any more, or has nobody for it. */
 const isRefused = (error: unknown) => error instanceof TavrikError && [401, 403].includes(error.toRecord().statusCode)
-const isUnknownToken = (error: unknown) => ['SESSION_EXPIRED', 'UNAUTHENTICATED'].includes(TavrikError.from(error).key)
+
+/** By store, since entrance and areas each make these commands. */
+const lastTurns = new WeakMap<Collaborators, Promise<unknown>>()
 
 export default defineCommands(collaborators => {
   const { settings, inMemoryDb, optimisticState, tavrikFetch, emitEvent } = collaborators
   const stored = () => ({ token: inMemoryDb.getData().get('ACCESS_TOKEN', {}), user: inMemoryDb.getData().get('CURRENT_USER', {}) })
 
-  /** The old token is refused a moment before the new one is here. */
-  let isRenewingToken = false
+  /** People come and go one after the other, although several pages may ask at once. */
+  function inTurn<T>(run: () => Promise<T>): Promise<T> {
+    const done = Promise.resolve(lastTurns.get(collaborators)).then(run, run)
+    lastTurns.set(collaborators, done)
+    return done
+  }
 
   const keepUser = async (user: User) => {
     if (!isEqual(user, stored().user)) await inMemoryDb.update(step => step.set('CURRENT_USER', {}, user))
@@ -66,15 +77,37 @@ export default defineCommands(collaborators => {
     await collaborators.loadAreas()
     const before = stored().user
     await optimisticState.setOwner(null)
-    // No page is to think for a moment that nobody is signed in.
-    if (before && before.uuid !== user.uuid) await inMemoryDb.clear({ stayLoggedIn: true })
-    await inMemoryDb.update(step => {
-      step.set('ACCESS_TOKEN', {}, token)
-      step.set('CURRENT_USER', {}, user)
-    })
-    await optimisticState.setOwner(ownerOf(user, settings))
-    beginSocketAnew(collaborators)
+    try {
+      await Promise.all([
+        // No page is to think for a moment that nobody is signed in. Nor is there time to ask for anything under the old token.
+        before && before.uuid !== user.uuid && inMemoryDb.clear({ stayLoggedIn: true }),
+        inMemoryDb.update(step => {
+          step.set('ACCESS_TOKEN', {}, token)
+          step.set('CURRENT_USER', {}, user)
+        }),
+      ])
+    } finally {
+      // Where the device could not keep him, the one before may still be here.
+      const present = stored().user
+      await optimisticState.setOwner(present ? ownerOf(present, settings) : null)
+      beginSocketAnew(collaborators)
+    }
     return user
+  }
+  const enterInTurn = (session: Parameters<typeof enter>[0]) => inTurn(() => enter(session))
+
+  async function loginViaToken(token: string): Promise<User> {
+    const before = stored()
+    // Each page that opens comes with the token of its browser.
+    if (before.token === token && before.user) return before.user
+    const user = await tavrikFetch
+      .withToken(token)('GET auth/currentuser')
+      .catch(async error => {
+        // Whose it is turns out when the server answers again.
+        if (!before.user && !isRefused(error)) await inMemoryDb.update(step => step.set('ACCESS_TOKEN', {}, token))
+        throw error
+      })
+    return enter({ token, user })
   }
 
   /** For the same person. */
@@ -85,47 +118,34 @@ export default defineCommands(collaborators => {
 
   async function internalLogout(): Promise<null> {
     await optimisticState.setOwner(null)
-    await Promise.all([inMemoryDb.clear(), optimisticState.forgetChanges()])
+    const cleared = inMemoryDb.clear()
+    // At once: what he is told while the device is emptied would stay for the next one.
     beginSocketAnew(collaborators)
+    await Promise.all([cleared, optimisticState.forgetChanges()])
     emitEvent({ name: 'legacyEvent', args: ['tavrik-user-logged-out'] })
     return null
   }
 
   return {
-    login: async params => enter(await tavrikFetch('POST auth/login', params)),
-    loginWithTokenExchangeCode: async params => enter(await tavrikFetch('POST auth/login/code', params)),
+    login: async params => enterInTurn(await tavrikFetch('POST auth/login', params)),
+    loginWithTokenExchangeCode: async params => enterInTurn(await tavrikFetch('POST auth/login/code', params)),
     async loginLocally({ user, token }) {
-      await enter({ user: user as User, token })
+      await enterInTurn({ user: user as User, token })
       return null
     },
-    async loginViaToken({ token }) {
-      const before = stored()
-      // Each page that opens comes with the token of its browser.
-      if (before.token === token && before.user) return before.user
-      // Until it is known whose token it is, nothing of anybody is sent under it.
-      await optimisticState.setOwner(null)
-      await inMemoryDb.update(step => step.set('ACCESS_TOKEN', {}, token))
-      try {
-        return await enter({ token, user: await tavrikFetch('GET auth/currentuser') })
-      } catch (error) {
-        if (before.user || isRefused(error)) {
-          await inMemoryDb.update(step => step.set('ACCESS_TOKEN', {}, before.token ?? null))
-          await optimisticState.setOwner(before.user ? ownerOf(before.user, settings) : null)
-        }
-        throw error
-      }
-    },
-    async logout() {
-      // Whoever is offline signs out here at least. The server ends the session when nobody uses it.
-      await Promise.race([tavrikFetch('POST auth/logout').catch(() => {}), delay(longestFarewell)])
-      await optimisticState.clearQueue()
-      return internalLogout()
-    },
+    loginViaToken: ({ token }) => inTurn(() => loginViaToken(token)),
+    logout: () =>
+      inTurn(async () => {
+        // Whoever is offline signs out here at least. The server ends the session when nobody uses it.
+        await Promise.race([tavrikFetch('POST auth/logout').catch(() => {}), delay(longestFarewell)])
+        await optimisticState.clearQueue()
+        return internalLogout()
+      }),
     async logoutOtherDevices() {
       await tavrikFetch('POST auth/logout/others')
       return null
     },
-    internalLogout,
+    internalLogout: () => inTurn(internalLogout),
     register: params => tavrikFetch('POST auth/register', params),
     async verifyEmail({ emailAllId, timestamp, hash }) {
       const answer = await tavrikFetch('PUT emails/:emailAllId/verify', { timestamp, hash }, { emailAllId })
@@ -133,19 +153,15 @@ export default defineCommands(collaborators => {
       return answer
     },
     async changePassword(params) {
-      isRenewingToken = true
-      try {
-        const { token } = await tavrikFetch('PUT users/me/password', params)
-        await replaceToken(token)
-        return await keepUser(await tavrikFetch('GET auth/currentuser'))
-      } finally {
-        isRenewingToken = false
-      }
+      await tavrikFetch.renewToken(async ask => replaceToken((await ask('PUT users/me/password', params)).token))
+      return keepUser(await tavrikFetch('GET auth/currentuser'))
     },
     async authenticatePasswordProtectedAccess({ accessAllId, password }) {
       const { token, access } = await tavrikFetch('PUT auth/accesses/:accessAllId/password', { password }, { accessAllId })
       await replaceToken(token)
-      await collaborators.command('syncAccesses', {})
+      await collaborators.command('syncAccesses', { skipSynchronizationOfResourcesForAccesses: true })
+      // The list is opened next, and looked for among his.
+      await collaborators.command('syncAllUserResources', undefined)
       return access
     },
     async beginPasswordReset(params) {
@@ -171,11 +187,13 @@ export default defineCommands(collaborators => {
       const { token, user } = stored()
       const isStillHis = () => stored().token === token
       try {
-        const answer = await tavrikFetch('GET auth/currentuser')
-        return isStillHis() ? await keepUser(answer) : answer
+        const answer = await askUntilCurrent(inMemoryDb, ['CURRENT_USER'], () => tavrikFetch('GET auth/currentuser'))
+        if (!token || !isStillHis()) return answer
+        // With a token alone nobody has entered yet: his changes would be taken for a guest's.
+        return await (user ? keepUser(answer) : inTurn(async () => (isStillHis() && !stored().user ? enter({ token, user: answer }) : answer)))
       } catch (error) {
         // Also somebody who only reads hears that his session has ended.
-        if (user && isStillHis() && !isRenewingToken && isUnknownToken(error)) emitEvent({ name: 'legacyEvent', args: ['tavrik-session-expired'] })
+        if (user && isStillHis() && isUnknownToken(error)) emitEvent({ name: 'legacyEvent', args: ['tavrik-session-expired'] })
         throw error
       }
     },

@@ -4,6 +4,8 @@ import { defineCommands } from '../interfaces'
 export const connectionCommands = commands({
   /** Asks the server at once whether it is there; the answer comes as an event. */
   checkConnection: { result: type<null>() },
+  /** The language of the screens, by its key. */
+  setLanguage: { params: { language: { type: 'string', customCheck: (key: string) => /^[\w-]+$/.test(key) } }, result: type<null>() },
   /** Whatever is being loaded under this key is no longer needed. */
   abort: { params: { abortKey: string }, result: type<null>() },
 })
@@ -13,9 +15,13 @@ declare module '#contract/define' {
 }
 type ConnectionCommands = typeof connectionCommands
 
-export default defineCommands(({ connectionChecker, AbortRequestService }) => ({
+export default defineCommands(({ connectionChecker, tavrikFetch, AbortRequestService }) => ({
   checkConnection() {
     void connectionChecker.checkConnection()
+    return null
+  },
+  setLanguage({ language }) {
+    tavrikFetch.setLanguage(language)
     return null
   },
   abort({ abortKey }) {

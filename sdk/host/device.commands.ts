@@ -23,6 +23,9 @@ declare module '#contract/define' {
 }
 type DeviceCommands = typeof deviceCommands
 
+/** Beside them lie the token and the store's own values, which no page reads or writes this way. */
+const keyOfPages = (key: string) => `page:${key}`
+
 export default defineCommands(({ inMemoryDb, tavrikFetch, command }) => ({
   async clearOfflineStorage() {
     const user = inMemoryDb.getData().get('CURRENT_USER', {})
@@ -34,9 +37,10 @@ export default defineCommands(({ inMemoryDb, tavrikFetch, command }) => ({
     await inMemoryDb.device.close()
     return null
   },
-  getValueForKeyValueStore: async ({ key }) => (inMemoryDb.isIndexedDBSupported() ? ((await inMemoryDb.device.getValue(key)) ?? null) : null),
+  getValueForKeyValueStore: async ({ key }) => (inMemoryDb.isIndexedDBSupported() ? ((await inMemoryDb.device.getValue(keyOfPages(key))) ?? null) : null),
   async setValueForKeyValueStore({ key, value }) {
-    if (inMemoryDb.isIndexedDBSupported()) await inMemoryDb.device.write([{ store: 'keyValue', key, value: value ?? undefined }])
+    if (!inMemoryDb.isIndexedDBSupported()) throw new Error('IndexedDB is not supported')
+    await inMemoryDb.device.write([{ store: 'keyValue', key: keyOfPages(key), value: value ?? undefined }])
     return null
   },
   getActiveListSynchronizations: () => pickBy(inMemoryDb.getData().get('LIST_SYNCHRONIZATIONS', {}) ?? {}, record => !record.deactivated_at),

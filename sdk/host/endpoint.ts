@@ -4,6 +4,7 @@ import { TavrikError } from '#shared/errors'
 import type { Stop } from '../interfaces'
 import { ReplacedStoreError } from '../storage/offline-database'
 import { type FromLine, type Line, pageLock, type ToLine } from './lines'
+import { makeOpenTransactions } from './open-transactions'
 import type { Store } from './store'
 
 const responseTypes: Readonly<Record<string, ResponseType>> = {
@@ -19,8 +20,9 @@ export interface Endpoint {
   end: Stop
 }
 
-/** `onLeave`: a page is gone, and nobody speaks over its line any more. */
-export function makeEndpoint(store: Pick<Store, 'answer' | 'getState'>, onLeave: (page: string) => void): Endpoint {
+/** `onLeave`: a page is gone, and nobody speaks over its line any more. `onReplaced`: the device says that another store writes to it. */
+export function makeEndpoint(store: Pick<Store, 'answer' | 'getState'>, onLeave: (page: string) => void, onReplaced = () => {}): Endpoint {
+  const transactions = makeOpenTransactions(store)
   const lines = new Map<Line, { page: string; watch: AbortController }>()
   /** What was asked over these may be answered only now, when nobody waits for it. */
   const left = new WeakSet<Line>()
@@ -33,6 +35,8 @@ export function makeEndpoint(store: Pick<Store, 'answer' | 'getState'>, onLeave:
     lines.get(line)?.watch.abort()
     const watch = new AbortController()
     lines.set(line, { page, watch })
+    // A page that comes again begins them anew.
+    transactions.rollBack(page)
     navigator.locks?.request(pageLock(page), { signal: watch.signal }, () => leave(line)).catch(() => {})
     for (const event of await store.getState()) say(line, { sentByTavrikSDK: true, type: 'event', event })
   }
@@ -43,6 +47,7 @@ export function makeEndpoint(store: Pick<Store, 'answer' | 'getState'>, onLeave:
     lines.delete(line)
     left.add(line)
     known.watch.abort()
+    transactions.rollBack(known.page)
     onLeave(known.page)
   }
 
@@ -52,10 +57,13 @@ export function makeEndpoint(store: Pick<Store, 'answer' | 'getState'>, onLeave:
       say(line, { sentByTavrikSDK: true, type, messageId: request.messageId, ...answer } as FromLine)
     try {
       // Some results can't leave the thread: that is a failure like any other.
-      reply({ result: await store.answer(request) })
+      reply({ result: await transactions.answer(request, lines.get(line)?.page) })
     } catch (error) {
       // The page asks the store that has taken over.
-      if (error instanceof ReplacedStoreError) return
+      if (error instanceof ReplacedStoreError) {
+        onReplaced()
+        return
+      }
       const record = TavrikError.from(error).toRecord()
       const isForeign = error instanceof Error && !(error instanceof TavrikError)
       if (!isAbort(error)) console.error(...nameOf(request), error)

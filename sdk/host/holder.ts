@@ -30,7 +30,10 @@ function holdByLock(begin: () => Stop): Candidate {
       end ??= begin()
       return new Promise<never>(() => {})
     })
-    await untilTaken.catch(() => {})
+    await untilTaken.catch(error => {
+      // A browser that was told to keep nothing gives no locks. Then there is nothing to share either.
+      if (error?.name === 'SecurityError') end ??= begin()
+    })
     if (holder !== request) return
     holder = undefined
     end?.()

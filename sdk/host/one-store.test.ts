@@ -37,7 +37,7 @@ async function openTabs(place: Place, hasLocks: boolean) {
       return uuid
     }, listId)
   const entries = async () => (await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: listId })).map(({ uuid }) => uuid)
-  return { keeper, others: await Promise.all([open(), open()]), create, entries }
+  return { keeper, others: await Promise.all([open(), open()]), create, entries, listId }
 }
 
 /** For as long as it lives. In a task of its own, since the browser ends no worker that is busy with what a test asked. */
@@ -63,4 +63,46 @@ test.each<[string, Place, boolean, (keeper: Page) => Promise<void>]>([
   const uuids = [before, ...(await Promise.all(made))]
   if (!keeper.isClosed()) uuids.push(await create(keeper))
   expect((await entries()).sort()).toEqual(uuids.sort())
+})
+
+test('the changes of a transaction go with the tab that had it open', async () => {
+  const { keeper, others, listId } = await openTabs('dedicated', true)
+  await others[0].evaluate(listId => {
+    void tavrik.runInTransaction(async ({ transactionId }) => {
+      await tavrik.dispatch(tavrik.entry({ listId, uuid: crypto.randomUUID() }).create({}), { transactionId, waitForServerResponse: false })
+      await new Promise(() => {})
+    })
+  }, listId)
+  const countOpen = () => keeper.evaluate(() => tavrik.getQueue().filter(({ transactionId }) => transactionId).length)
+  await expect.poll(countOpen).toBe(1)
+  await others[0].close()
+  await expect.poll(countOpen).toBe(0)
+})
+
+test('a store makes way when one that is over has claimed the device after it', async () => {
+  const { keeper, create, entries } = await openTabs('dedicated', true)
+  await keeper.evaluate(
+    () =>
+      new Promise(resolve => {
+        const opening = indexedDB.open('tavrik-queue')
+        opening.onsuccess = () => {
+          const transaction = opening.result.transaction('values', 'readwrite')
+          transaction.objectStore('values').put(100, 'writer-term')
+          transaction.oncomplete = () => resolve(null)
+        }
+      }),
+  )
+  const uuid = await create(keeper)
+  expect(await entries()).toEqual([uuid])
+})
+
+test('the store runs in a browser that refuses locks', async () => {
+  const app = await openApp()
+  const page = await app.visit('/profile', {}, page =>
+    page.addInitScript(() => {
+      localStorage.setItem('tavrik-sdk-thread', 'page')
+      LockManager.prototype.request = () => Promise.reject(new DOMException('The request was denied.', 'SecurityError'))
+    }),
+  )
+  expect(await page.getByLabel('Full name').inputValue()).toBe('Mara Lindqvist')
 })

@@ -9,6 +9,9 @@ import { type Candidate, holdStore } from './holder'
 import { type Call, type FromThread, type Line, lineName, type StoreIdentity, storeName, type ToThread } from './lines'
 import { makeStore } from './store'
 
+/** In milliseconds: by then a thread knows that another one holds the lock. */
+const longestHandover = 2000
+
 /** The ports of the pages that started this thread. */
 const ports = new Map<string, Line>()
 let candidate: Candidate | undefined
@@ -45,12 +48,15 @@ function keep(build: string, settings: Settings): Stop {
   const call = (message: Call) => everybody.postMessage(message)
   const lines = new Map<string, BroadcastChannel>()
   const store = makeStore(settings, event => endpoint.emitEvent(event), retire)
-  const endpoint = makeEndpoint(store, page => {
+  const onLeave = (page: string) => {
     ports.delete(page)
     lines.get(page)?.close()
     lines.delete(page)
     if (ports.size === 0) candidate?.leave()
-  })
+  }
+  // One that hung while it started can claim the device after this one has. Then no other store comes, and none could write.
+  const onReplaced = () => void setTimeout(() => kept?.identity === identity && retire(), longestHandover)
+  const endpoint = makeEndpoint(store, onLeave, onReplaced)
 
   function openLine(page: string): void {
     const line = new BroadcastChannel(lineName(identity.store, page))

@@ -56,6 +56,7 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, Socket
     await optimisticState.initialLoad
     if ('listId' in holder) await inMemoryDb.ensureListStateIsLoaded(holder)
     if ('workspaceId' in holder) await inMemoryDb.ensureWorkspaceStateIsLoaded(holder)
+    if ('organizationId' in holder) await inMemoryDb.ensureOrganizationStateIsLoaded(holder)
     const held = () => findAccesses(optimisticState.getData(), holder)
     const isKept = 'listId' in holder ? inMemoryDb.isListAvailableOffline(holder) : 'workspaceId' in holder && inMemoryDb.isWorkspaceAvailableOffline(holder)
     if (!(isKept && held())) {

@@ -15,9 +15,15 @@ export const keptPlaces = (scope?: Scope) =>
 export type Uuids = Iterable<string> | 'all'
 
 /** Reads all cells of one list, workspace or organization, or of the person. What comes back lays them into a step. */
-export async function readCells(database: OfflineDatabase, scope?: Scope, cell: CellId = '', uuids: Uuids = 'all'): Promise<(step: Step) => void> {
+export async function readCells(
+  database: OfflineDatabase,
+  scope?: Scope,
+  cell: CellId = '',
+  uuids: Uuids = 'all',
+  places = keptPlaces(scope),
+): Promise<(step: Step) => void> {
   const identifiers = scope ? { [scope]: cell } : {}
-  const cells = await Promise.all(keptPlaces(scope).map(async ([resource, place]) => ({ resource, value: await readCell(database, place, cell, uuids) })))
+  const cells = await Promise.all(places.map(async ([resource, place]) => ({ resource, value: await readCell(database, place, cell, uuids) })))
   return step => {
     for (const { resource, value } of cells) if (value !== undefined && value !== null) step.set(resource, identifiers as never, value as never)
   }

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ListEntry } from '#contract/entries'
 import type { RecordChange, Step } from '../interfaces'
 import { makeInMemoryDb } from './in-memory-db'
@@ -147,6 +147,65 @@ test('another storage version empties the copy, but keeps who is signed in', asy
   await again.db.initialLoad
   expect(again.db.getData().get('ACCESS_TOKEN', {})).toBe('token')
   expect(again.db.isListAvailableOffline({ listId: 7 })).toBe(false)
+})
+
+test('with a full disk the copy is read all the same, and the store before writes nothing once there is room', async () => {
+  const old = open()
+  await keepOffline(old)
+  await old.put(anEntry(1))
+  const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError')
+  })
+  const next = open()
+  await next.db.ensureListStateIsLoaded({ listId: 7 }).finally(() => full.mockRestore())
+  expect(next.entry(1)).toBeDefined()
+  await next.put(anEntry(2))
+  await expect(old.put(anEntry(3))).rejects.toBeInstanceOf(ReplacedStoreError)
+})
+
+test('a change of a list that could not be read costs the device none of its entries', async () => {
+  const first = open()
+  await keepOffline(first)
+  // These two lie in one bucket.
+  await first.put(anEntry(1), anEntry(257))
+  const again = open()
+  vi.spyOn(again.database, 'getBuckets').mockRejectedValueOnce(new Error('unreadable'))
+  await expect(again.db.ensureListStateIsLoaded({ listId: 7 })).rejects.toThrow('unreadable')
+  await again.put(anEntry(1, { displayString: 'Renamed' }))
+  await again.db.ensureListStateIsLoaded({ listId: 7 })
+  expect(again.entry(257)).toBeDefined()
+})
+
+test('the last view of a list that is not kept, and the members of an organization, are there after a restart', async () => {
+  await open().db.update(
+    step => {
+      step.set('LAST_USED_VIEW_UUID_PER_LIST', { listId: 8 }, 'view')
+      step.set('ACCESSES_PER_ORGANIZATION', { organizationId: 1 }, [{ uuid: 'access' }] as never)
+    },
+    { forcePersist: true },
+  )
+  const { db } = open()
+  await Promise.all([db.ensureListStateIsLoaded({ listId: 8 }), db.ensureOrganizationStateIsLoaded({ organizationId: 1 })])
+  expect(db.getData().get('LAST_USED_VIEW_UUID_PER_LIST', { listId: 8 })).toBe('view')
+  expect(db.getData().get('ACCESSES_PER_ORGANIZATION', { organizationId: 1 })).toEqual([{ uuid: 'access' }])
+})
+
+test('who comes while the device is still being emptied keeps his token, and reads nothing of the one before', async () => {
+  const { db, database } = open()
+  await db.update(step => {
+    step.set('ACCESS_TOKEN', {}, 'former')
+    step.set('LAST_USED_VIEW_UUID_PER_WORKSPACE', { workspaceId: 1 }, 'private')
+  })
+  const { reset } = database
+  let tokenAfterReset: unknown
+  database.reset = async writes => {
+    await database.getAll('users')
+    await reset(writes)
+    tokenAfterReset = await database.getValue('access-token')
+  }
+  await Promise.all([db.clear(), db.ensureWorkspaceStateIsLoaded({ workspaceId: 1 }), db.update(step => step.set('ACCESS_TOKEN', {}, 'next'))])
+  expect([tokenAfterReset, await database.getValue('access-token')]).toEqual([undefined, 'next'])
+  expect(db.getData().get('LAST_USED_VIEW_UUID_PER_WORKSPACE', { workspaceId: 1 })).toBeUndefined()
 })
 
 test('lists lie in their workspaces, in order, and move with their workspace id', async () => {

@@ -34,6 +34,8 @@ declare module '../interfaces' {
     /** Forgets all records of a list or workspace but these kinds, in one with what `write` does. */
     clearRecordsOf(owner: Owner, staying: readonly ResourceName[], write: (step: Step) => void): Promise<void>
     arrivedPages: ArrivedPages
+    /** The lists that somebody has needed so far, kept here or not. */
+    getNeededListIds(): number[]
     /** For what is read without its list, and for what memory does not hold at all. */
     device: Pick<OfflineDatabase, 'get' | 'getValue' | 'getAll' | 'walkBack' | 'write' | 'close'>
   }
@@ -41,6 +43,8 @@ declare module '../interfaces' {
 
 /** A deactivated one says that the list is not wanted here. */
 const isActive = (synchronization: unknown) => Boolean(synchronization && !(synchronization as ListSynchronization).deactivated_at)
+
+const keptOfEveryList = keptPlaces('listId').filter(([resource]) => resource === 'LAST_USED_VIEW_UUID_PER_LIST')
 
 /** The same step, which notes what is set. */
 const noting = (step: Step, set: Named[]): Step => ({
@@ -59,7 +63,11 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
   const loading = new Map<string, Promise<void>>()
   /** The last change of each list that was made on the device alone. */
   const changing = new Map<number, Promise<void>>()
+  /** Lists of which the device has more than memory, since they could not be read. */
+  const unread = new Set<number>()
   const writer = makeWriter(database)
+  /** Until then the device has what belongs to the one before. */
+  let emptied: Promise<unknown> | undefined
 
   const tell = (changes: readonly RecordChange[], origin: ChangeOrigin) => {
     for (const listener of listeners) {
@@ -81,7 +89,9 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
   function isKept({ resource, identifiers }: RecordChange, forcePersist: boolean): boolean {
     const { home, scope, cellOf } = placeOf(resource)
     const listId = cellOf(identifiers as never) as number
-    return isSupported && Boolean(placeOf(home).kept) && (forcePersist || scope !== 'listId' || isActive(state.get('LIST_SYNCHRONIZATION', { listId })))
+    // A bucket that holds one entry would take the place of one that holds hundreds. The synchronisation brings the change.
+    const isListKept = () => isActive(state.get('LIST_SYNCHRONIZATION', { listId })) && !unread.has(listId)
+    return isSupported && Boolean(placeOf(home).kept) && (forcePersist || scope !== 'listId' || isListKept())
   }
 
   const cellsOf = (owner: Owner): Named[] =>
@@ -162,21 +172,34 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
   function loadOnce(key: string, read: () => Promise<((step: Step) => void) | undefined>): Promise<void> {
     const present = loading.get(key)
     if (present) return present
-    const loaded = initialLoad.then(read).then(lay => {
-      // Else somebody else works here by now.
-      if (lay && loading.get(key) === loaded) change(lay, { isFromDevice: true })
-    })
+    const loaded = Promise.all([initialLoad, emptied])
+      .then(read)
+      .then(lay => {
+        // Else somebody else works here by now.
+        if (lay && loading.get(key) === loaded) change(lay, { isFromDevice: true })
+      })
     loading.set(key, loaded)
     loaded.catch(() => loading.get(key) === loaded && loading.delete(key))
     return loaded
   }
   const keyOfList = (listId: number) => `list-${listId}`
 
-  const ensureListStateIsLoaded = ({ listId }: { listId: number }) =>
-    loadOnce(keyOfList(listId), async () => {
-      await changing.get(listId)
-      return isSupported && isActive(state.get('LIST_SYNCHRONIZATION', { listId })) ? readCells(database, 'listId', listId) : undefined
-    })
+  async function readList(listId: number) {
+    await changing.get(listId)
+    if (!isSupported) return undefined
+    const isKeptHere = isActive(state.get('LIST_SYNCHRONIZATION', { listId }))
+    try {
+      const lay = await readCells(database, 'listId', listId, 'all', isKeptHere ? undefined : keptOfEveryList)
+      unread.delete(listId)
+      return lay
+    } catch (error) {
+      if (!isKeptHere) return undefined
+      unread.add(listId)
+      throw error
+    }
+  }
+
+  const ensureListStateIsLoaded = ({ listId }: { listId: number }) => loadOnce(keyOfList(listId), () => readList(listId))
   const ensureWorkspaceStateIsLoaded = ({ workspaceId }: { workspaceId: number }) =>
     loadOnce(`workspace-${workspaceId}`, async () => (isSupported ? readCells(database, 'workspaceId', workspaceId) : undefined))
 
@@ -210,6 +233,7 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
       if (isSupported) await save([...arrived, ...planWrites([...cells, ...changes], state)])
     },
     arrivedPages: makeArrivedPages(database, save),
+    getNeededListIds: () => [...loading.keys()].flatMap(key => (key.startsWith('list-') ? Number(key.slice('list-'.length)) : [])),
     device: { ...database, write: save },
     async clear({ stayLoggedIn = false, user } = {}) {
       const token = state.get('ACCESS_TOKEN', {})
@@ -224,17 +248,22 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
         if (user) step.set('CURRENT_USER', {}, user)
       }, {})
       if (!isSupported) return
-      await writer.run(database.reset)
-      await writer.write([
-        { store: 'keyValue', key: 'access-token', value: stayLoggedIn ? token : undefined },
-        ...(user ? planWrites([{ resource: 'CURRENT_USER', identifiers: {} }], state) : []),
-      ])
+      // In one with the reset: neither a crash nor somebody who signs in meanwhile comes in between.
+      const staying = planWrites(
+        (['ACCESS_TOKEN', 'CURRENT_USER'] as const).map(resource => ({ resource, identifiers: {} })),
+        state,
+      )
+      const reset = writer.run(() => database.reset(staying))
+      emptied = reset.catch(() => {})
+      await reset
     },
     isIndexedDBSupported: () => isSupported,
     isListAvailableOffline,
     isWorkspaceAvailableOffline: ({ workspaceId }) => Boolean(state.get('WORKSPACE_SYNCHRONIZATION', { workspaceId })?.wasSynchronizedAtLeastOnce),
     ensureListStateIsLoaded,
     ensureWorkspaceStateIsLoaded,
+    ensureOrganizationStateIsLoaded: ({ organizationId }) =>
+      loadOnce(`organization-${organizationId}`, async () => (isSupported ? readCells(database, 'organizationId', organizationId) : undefined)),
     async ensureStatesAreLoaded({ listIds = [], workspaceIds = [] }) {
       await Promise.all([
         ...listIds.map(listId => ensureListStateIsLoaded({ listId })),

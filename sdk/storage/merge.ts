@@ -39,6 +39,17 @@ export function takeEntries(step: Step, listId: number, entries: Iterable<ListEn
 }
 
 /**
+ * For an answer that a copy may have overtaken. A live entry that the copy has passed and does not have is gone since, and would
+ * never be taken out again; one that is newer than a complete copy comes with its next update.
+ */
+export function takeReadEntries(step: Step, listId: number, entries: readonly ListEntry[]): void {
+  const { nextWatermark, wasSynchronizedAtLeastOnce } = step.get('LIST_SYNCHRONIZATION', { listId }) ?? {}
+  const isPassed = (entry: ListEntry) => wasSynchronizedAtLeastOnce || (nextWatermark && !isOutdated(nextWatermark, entry))
+  const isTaken = (entry: ListEntry) => entry.deprecated_at || !isPassed(entry) || step.get('LIST_ENTRY', { listId, uuid: entry.uuid })
+  takeEntries(step, listId, entries.filter(isTaken))
+}
+
+/**
  * The same for thousands of them: the list changes as a whole. With `since` these are all that there are, and of the held ones
  * only those stay that changed after that moment.
  */
@@ -115,7 +126,7 @@ export function takeWorkspaces(step: Step, workspaces: readonly Workspace[]): vo
   }
 }
 
-export function makeMergeHandlers({ inMemoryDb }: Pick<Collaborators, 'inMemoryDb'>): MergeHandlers {
+export function makeMergeHandlers({ inMemoryDb, emitEvent }: Pick<Collaborators, 'inMemoryDb' | 'emitEvent'>): MergeHandlers {
   /** Into a list that memory has: what is seen and changed here comes through these. */
   async function updateList(listId: number, write: (step: Step) => void, options: Parameters<typeof inMemoryDb.update>[1]): Promise<void> {
     await inMemoryDb.ensureListStateIsLoaded({ listId })
@@ -127,7 +138,20 @@ export function makeMergeHandlers({ inMemoryDb }: Pick<Collaborators, 'inMemoryD
       if (listEntries.length) await updateList(listId, step => takeEntries(step, listId, listEntries), options)
     },
     onListElementsArrived: ({ listId, listElements, ...options }) => updateList(listId, step => takeElements(step, listId, listElements), options),
-    onListsArrived: ({ lists, user }) => inMemoryDb.update(step => takeLists(step, lists), { user }),
+    onListsArrived: ({ lists, user }) =>
+      inMemoryDb.update(
+        step => {
+          for (const list of lists) {
+            const identifiers = { id: list.id as number }
+            const held = step.get('LIST', identifiers)
+            if (isOutdated(list, held)) continue
+            if (held || step.get('WORKSPACE', { id: list.workspaceId })) takeLists(step, [list])
+            // One that is shared by a link lies in no workspace here: only pages have it.
+            else emitEvent({ name: 'resourceChanged', resource: 'LIST', identifiers, changes: { [list.deprecated_at ? 'removed' : 'added']: list, user } })
+          }
+        },
+        { user },
+      ),
     onWorkspacesWithListsArrived: ({ workspacesWithLists }) => inMemoryDb.update(step => takeWorkspaces(step, workspacesWithLists)),
     onCategorySortOrdersArrived: ({ listId, categorySortOrders, ...options }) =>
       updateList(listId, step => takeCategorySortOrders(step, listId, categorySortOrders), options),

@@ -4,6 +4,7 @@
  * while it slept writes nothing.
  */
 import { deleteDB, type IDBPDatabase, openDB } from 'idb'
+import { isQuotaExceededError } from '#shared/quota-exceeded'
 import { type Bucket, bucketCount } from './entry-buckets'
 
 export type Key = string | number | (string | number)[]
@@ -68,12 +69,21 @@ export interface OfflineDatabase {
   /** Those of a list's buckets that have one of these numbers. */
   getBuckets(listId: number, numbers: Iterable<number>): Promise<(Bucket | undefined)[]>
   write(writes: readonly Write[]): Promise<void>
-  /** Empties all but the token, in one transaction. */
-  reset(): Promise<void>
+  /** Empties all but the token, and writes these, in one transaction. */
+  reset(writes?: readonly Write[]): Promise<void>
   /** From now on this store is the one that writes. */
   takeOver(): Promise<void>
   /** Until it is needed again. */
   close(): Promise<void>
+}
+
+/** A full disk can still be read, and what waits there be sent. Then the first write for which there is room brings the term along. */
+export async function claimTerm({ store, done }: { store: Pick<ObjectStore, 'put'>; done: Promise<void> }, key: string, term: number): Promise<void> {
+  try {
+    await Promise.all([store.put(term, key), done])
+  } catch (error) {
+    if (!isQuotaExceededError(error)) throw error
+  }
 }
 
 const startingWith = (first: number | string) => IDBKeyRange.bound([first], [first, []])
@@ -114,13 +124,14 @@ export function makeOfflineDatabase(): OfflineDatabase {
   async function inTransaction(names: readonly string[], change: (transaction: { objectStore(name: string): ObjectStore }) => unknown): Promise<void> {
     const database = await open()
     const transaction = database.transaction([...new Set([...names, values])], 'readwrite', { durability: 'strict' })
-    const isReplaced = (((await transaction.objectStore(values).get('writer-term')) as number | undefined) ?? 0) > term
-    if (isReplaced) {
+    const storedTerm = ((await transaction.objectStore(values).get('writer-term')) as number | undefined) ?? 0
+    if (storedTerm > term) {
       transaction.abort()
       await transaction.done.catch(() => {})
       throw new ReplacedStoreError('Another store writes to this device by now')
     }
     try {
+      if (storedTerm < term) await transaction.objectStore(values).put(term, 'writer-term')
       await change(transaction as never)
     } catch (error) {
       try {
@@ -185,14 +196,16 @@ export function makeOfflineDatabase(): OfflineDatabase {
           }
         },
       ),
-    reset: () =>
-      inTransaction(Object.keys(stores), transaction => {
-        for (const name of Object.keys(stores)) transaction.objectStore(name).clear()
-        const kept = transaction.objectStore(values)
-        kept.getAllKeys().then(keys => {
-          for (const key of keys) if (!lasting.includes(String(key))) kept.delete(key)
-          kept.put(storageVersion, 'db-version')
-        })
+    reset: (writes = []) =>
+      inTransaction(Object.keys(stores), async transaction => {
+        const keys = (await transaction.objectStore(values).getAllKeys()).filter(key => !lasting.includes(String(key)))
+        const all: Write[] = [
+          ...Object.keys(stores).map(store => ({ store, without: 'everything' })),
+          ...keys.map(key => ({ store: values, key })),
+          { store: values, key: 'db-version', value: storageVersion },
+          ...writes,
+        ]
+        for (const write of all) put(transaction.objectStore(write.store), write).catch(() => {})
       }),
     async close() {
       const opened = connection
@@ -203,8 +216,7 @@ export function makeOfflineDatabase(): OfflineDatabase {
       const database = await open()
       const transaction = database.transaction(values, 'readwrite')
       term = (((await transaction.store.get('writer-term')) as number | undefined) ?? 0) + 1
-      await transaction.store.put(term, 'writer-term')
-      await transaction.done
+      await claimTerm(transaction, 'writer-term', term)
       if ((await database.get(values, 'db-version')) !== storageVersion) await this.reset()
     },
   }

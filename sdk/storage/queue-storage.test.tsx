@@ -47,6 +47,21 @@ test('a store that was replaced writes nothing, and a change that can not be kep
   expect((await makeQueueStorage().load()).actions.map(({ number }) => number)).toEqual([1, 5])
 })
 
+test('a store that starts on a full disk finds what waits, and says what it can not keep', async () => {
+  const [first, second] = [makeQueueStorage(), makeQueueStorage()]
+  await first.load()
+  await first.write({ actions: [stored(1)] })
+  const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError')
+  })
+  const { actions } = await second.load()
+  const [written] = await Promise.allSettled([second.write({ actions: [stored(2)] })])
+  full.mockRestore()
+  expect([actions.length, written.status]).toEqual([1, 'rejected'])
+  await second.write({ actions: [stored(3)] })
+  await expect(first.write({ actions: [stored(4)] })).rejects.toThrow(ReplacedStoreError)
+})
+
 test('changes that an earlier version left are taken over once, by the first person who comes', async () => {
   vi.spyOn(console, 'info').mockImplementation(() => {})
   await makeOfflineDatabase().isSupported()

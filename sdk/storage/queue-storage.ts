@@ -5,7 +5,7 @@
 import { isPlainObject, mapValues } from 'es-toolkit'
 import { type IDBPDatabase, openDB } from 'idb'
 import type { QueueStorage, QueueWrites, StoredAction } from '../interfaces'
-import { type Key, ReplacedStoreError } from './offline-database'
+import { claimTerm, type Key, ReplacedStoreError } from './offline-database'
 import { makeWriter } from './writer'
 
 const termKey = 'writer-term'
@@ -40,8 +40,7 @@ export function makeQueueStorage(): QueueStorage {
   async function takeOver(): Promise<void> {
     const transaction = (await open()).transaction('values', 'readwrite')
     term = ((await transaction.store.get(termKey)) ?? 0) + 1
-    await transaction.store.put(term, termKey)
-    await transaction.done
+    await claimTerm(transaction, termKey, term)
   }
 
   /** One that can't be read, such as a file that is gone, keeps nobody from the others, and stays where it is. */
@@ -70,7 +69,9 @@ export function makeQueueStorage(): QueueStorage {
       const ignore = () => {}
       transaction.done.catch(ignore)
       try {
-        if (((await transaction.objectStore('values').get(termKey)) ?? 0) > term) throw new ReplacedStoreError('Another store writes to this device by now')
+        const storedTerm = (await transaction.objectStore('values').get(termKey)) ?? 0
+        if (storedTerm > term) throw new ReplacedStoreError('Another store writes to this device by now')
+        if (storedTerm < term) transaction.objectStore('values').put(term, termKey).catch(ignore)
         for (const [index, write] of writes.entries()) {
           const store = transaction.objectStore(write.store)
           const { key } = write as { key: Key }

@@ -56,8 +56,9 @@ export function openDisk() {
           if (isFull && writes.some(write => 'value' in write && write.value !== undefined)) throw new DOMException('Full', 'QuotaExceededError')
           writes.forEach(put)
         },
-        async reset() {
+        async reset(writes = []) {
           kept.clear()
+          writes.forEach(put)
         },
         async takeOver() {
           own = ++term

@@ -10,7 +10,7 @@ export default defineSocketHandlers(({ inMemoryDb, settings, command, emitEvent 
   inBackground(() => inMemoryDb.update(trimNotifications))
 
   async function take(pushed: Notification[], areNew: boolean): Promise<void> {
-    const notifications = pushed.filter(({ appTypes }) => appTypes?.includes(settings.appType as AppType))
+    const notifications = pushed.filter(({ appType, appTypes = [appType] }) => appTypes.includes(settings.appType as AppType))
     if (!notifications.length) return
     await inMemoryDb.update(step => takeNotifications(step, notifications))
     if (areNew) emitEvent({ name: 'legacyEvent', args: ['tavrik-received-new-notifications', notifications] })

@@ -1,4 +1,5 @@
 import { isEqual } from 'es-toolkit'
+import { askUntilCurrent } from '../storage/overtaken'
 import { takeTags } from '../storage/tags.take'
 import { defineKinds } from './kinds'
 
@@ -6,8 +7,10 @@ export default defineKinds({
   person: {
     tags: {
       times: ['userTags', 'userTagAssignments'],
-      async update({ tavrikFetch }, write) {
-        const { tags, tagAssignments } = await tavrikFetch('GET users/me/tags-and-assignments')
+      async update({ inMemoryDb, tavrikFetch }, write) {
+        const { tags, tagAssignments } = await askUntilCurrent(inMemoryDb, ['USER_TAGS', 'USER_TAG_ASSIGNMENTS'], () =>
+          tavrikFetch('GET users/me/tags-and-assignments'),
+        )
         await write(step => {
           takeTags(step, tags, [])
           if (!isEqual(tagAssignments, step.get('USER_TAG_ASSIGNMENTS', {}))) step.set('USER_TAG_ASSIGNMENTS', {}, tagAssignments)

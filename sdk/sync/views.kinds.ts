@@ -1,5 +1,6 @@
 import type { ListFilter } from '#contract/filters'
 import type { ListView, WorkspaceView } from '#contract/views'
+import { askUntilCurrent } from '../storage/overtaken'
 import { takeAll } from '../storage/views.take'
 import { defineKinds, wholeKind } from './kinds'
 import type { ListSubject, WorkspaceSubject } from './subjects'
@@ -8,8 +9,8 @@ export default defineKinds({
   person: {
     userViews: {
       times: ['userViews'],
-      async update({ tavrikFetch }, write) {
-        const views = await tavrikFetch('GET users/me/views')
+      async update({ inMemoryDb, tavrikFetch }, write) {
+        const views = await askUntilCurrent(inMemoryDb, ['USER_VIEWS'], () => tavrikFetch('GET users/me/views'))
         await write(step => takeAll(step, 'USER_VIEWS', {}, views))
       },
     },

@@ -1,0 +1,60 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { connect } from './connect'
+import { type Call, lineName, storeName } from './host/lines'
+
+/** A page whose own thread waits, while the store of another tab serves it. Messages arrive at once, or never where nobody listens. */
+async function open() {
+  const channels = new Set<Channel>()
+  class Channel extends EventTarget {
+    readonly name: string
+    constructor(name: string) {
+      super()
+      this.name = name
+      channels.add(this)
+    }
+    postMessage(data: unknown) {
+      for (const other of [...channels]) if (other !== this && other.name === this.name) other.dispatchEvent(new MessageEvent('message', { data }))
+    }
+    close = () => channels.delete(this)
+  }
+  class WaitingThread extends EventTarget {
+    postMessage = () => this.dispatchEvent(new MessageEvent('message', { data: { type: 'waiting' } }))
+  }
+  vi.useFakeTimers()
+  for (const [name, value] of Object.entries({ BroadcastChannel: Channel, Worker: WaitingThread, navigator: {}, window: new EventTarget() }))
+    vi.stubGlobal(name, value)
+  onTestFinished(() => {
+    vi.useRealTimers()
+    vi.unstubAllGlobals()
+  })
+
+  const everybody = new Channel(storeName)
+  const call = (message: Call) => everybody.postMessage(message)
+  let page = ''
+  everybody.addEventListener('message', event => {
+    page = (event as MessageEvent).data.page
+  })
+  const [onMessage, onStore] = [vi.fn(), vi.fn()]
+  connect({ place: 'dedicated', settings: {} as never, onMessage, onStore, isWaiting: () => true })
+  await vi.advanceTimersByTimeAsync(0)
+  const giveLine = () => call({ type: 'line', page, store: 'one', build: JSON.stringify([new URL('./connect.ts', import.meta.url), {}]) })
+  giveLine()
+  expect(onStore).toHaveBeenCalledOnce()
+  return { onMessage, onStore, call, giveLine, line: new Channel(lineName('one', page)) }
+}
+
+test('the answers of a store that was only busy arrive, and nothing is asked twice', async () => {
+  const { onMessage, onStore, giveLine, line } = await open()
+  await vi.advanceTimersByTimeAsync(4500)
+  line.postMessage('answer')
+  giveLine()
+  expect(onMessage.mock.calls).toEqual([['answer']])
+  expect(onStore).toHaveBeenCalledOnce()
+})
+
+test('what went past a page without a line is asked again, also of the same store', async () => {
+  const { onStore, call, giveLine } = await open()
+  call({ type: 'started' })
+  giveLine()
+  expect(onStore).toHaveBeenCalledTimes(2)
+})
