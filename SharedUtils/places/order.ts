@@ -13,6 +13,12 @@ export const inOrder = <T extends Placed>(places: readonly T[]): T[] =>
 /** The number of one that joins these as the last. */
 export const sortOrderBehind = (places: readonly Placed[]): number => Math.floor(Math.max(0, ...places.map(({ sortOrder }) => sortOrder ?? 0))) + 1
 
+/** The anchor that puts one back where it stands among these. */
+export function anchorOf(places: readonly Placed[], id: number): number {
+  const ordered = inOrder(places)
+  return ordered[ordered.findIndex(place => place.id === id) - 1]?.id ?? -1
+}
+
 /** All of them with new numbers, one directly behind the anchor, or first where none is the anchor. */
 export function withMoved<T extends Placed>(places: readonly T[], id: number, beforeAnchorId: number, firstNumber = 1): (T & { sortOrder: number })[] {
   const moved = inOrder(places)

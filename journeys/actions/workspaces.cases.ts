@@ -1,4 +1,5 @@
 import type { Workspace } from '#contract/lists'
+import { inOrder } from '#shared/places/order'
 import { createUUID } from '#shared/random'
 import { admins, type Case, defineCases, listMembers, members, owner } from './cases'
 import { aPicture } from './current-user.cases'
@@ -15,8 +16,11 @@ const ofWorkspace = (id: number, show: (workspace: Workspace) => unknown) => ({
     return workspace && show(workspace)
   },
 })
-const nesting = (device: Device) =>
-  (device.get('WORKSPACES_WITH_LISTS', {}) ?? []).map(({ name, parentWorkspaceId, sortOrder }) => [name, parentWorkspaceId, sortOrder])
+/** A move that is taken back brings back the order, but not the numbers. */
+function order(device: Device) {
+  const all = inOrder(device.get('WORKSPACES_WITH_LISTS', {}) ?? [])
+  return Object.fromEntries(all.map(({ id, name }) => [name, all.filter(each => each.parentWorkspaceId === id).map(each => each.name)]))
+}
 const atOnce = { allowed: admins, offline: 'shown', canBeUndone: false } as const
 const onServer = { allowed: admins, offline: 'refused', canBeUndone: false } as const
 
@@ -63,17 +67,19 @@ export default defineCases({
   },
   MOVE_WORKSPACE_TO_WORKSPACE: {
     ...atOnce,
+    canBeUndone: true,
     async prepare(world) {
       const [parentWorkspaceId, id] = [await addWorkspace(world, 'Target'), await addWorkspace(world, 'Moved')]
       await addWorkspace(world, 'There before', { parentWorkspaceId })
-      return { identifiers: { id }, payload: { parentWorkspaceId }, look: nesting }
+      return { identifiers: { id }, payload: { parentWorkspaceId }, look: order }
     },
   },
   REORDER_WORKSPACES_OF_WORKSPACE: {
     ...atOnce,
+    canBeUndone: true,
     async prepare(world) {
       const [toSortId, beforeAnchorId] = [await addWorkspace(world, 'One'), await addWorkspace(world, 'Two'), await addWorkspace(world, 'Three')]
-      return { identifiers: { id: world.workspaceId }, payload: { toSortId, beforeAnchorId }, look: nesting }
+      return { identifiers: { id: world.workspaceId }, payload: { toSortId, beforeAnchorId }, look: order }
     },
   },
   DEPRECATE_WORKSPACE: {

@@ -2,7 +2,7 @@
 import type { Workspace } from '#contract/lists'
 import { placeFields } from '#contract/place-values'
 import { formerValues, givenValues } from '#shared/places/fields'
-import { withMoved, withTopWorkspace } from '#shared/places/order'
+import { anchorOf, withMoved, withTopWorkspace } from '#shared/places/order'
 import { canMoveWorkspace, findBranch } from '#shared/places/tree'
 import { type Acted, type Data, defineHandlers, type Step } from '../interfaces'
 import { isOutdated } from '../storage/merge'
@@ -20,9 +20,10 @@ import {
 
 const at = ({ id }: ById['identifiers']) => ({ workspaceAllId: id })
 
+const childrenOf = (data: Data, parentId: number) => heldWorkspaces(data).filter(({ parentWorkspaceId }) => parentWorkspaceId === parentId)
+
 function reorder(step: Step, parentId: number, id: number, beforeAnchorId: number, firstNumber: number): void {
-  const children = heldWorkspaces(step).filter(({ parentWorkspaceId }) => parentWorkspaceId === parentId)
-  for (const child of withMoved(children, id, beforeAnchorId, firstNumber)) takeWorkspace(step, child)
+  for (const child of withMoved(childrenOf(step, parentId), id, beforeAnchorId, firstNumber)) takeWorkspace(step, child)
 }
 
 function move(step: Step, { identifiers: { id }, payload: { parentWorkspaceId = null, beforeAnchorId = -1 } }: Acted<'MOVE_WORKSPACE_TO_WORKSPACE'>): void {
@@ -91,6 +92,19 @@ export default defineHandlers(collaborators => {
       isOptimisticUpdatePossible: (data, action) =>
         isWorkspaceHeld(data, action) && canMoveWorkspace(heldWorkspaces(data), action.identifiers.id, action.payload.parentWorkspaceId ?? null),
       optimistic: move,
+      getUndoAction(data, { identifiers, payload }) {
+        const [workspace, target] = [data.get('WORKSPACE', identifiers), data.get('WORKSPACE', { id: payload.parentWorkspaceId ?? Number.NaN })]
+        if (!workspace) return null
+        const { parentWorkspaceId } = workspace
+        const backBehind = (beforeAnchorId: number) =>
+          ({ action: 'MOVE_WORKSPACE_TO_WORKSPACE', identifiers, payload: { parentWorkspaceId, beforeAnchorId } }) as const
+        if (parentWorkspaceId !== null) return backBehind(anchorOf(childrenOf(data, parentWorkspaceId), identifiers.id))
+        // At the top it would stay in the organization into which it went.
+        if (target && target.organizationId !== workspace.organizationId) return null
+        // The stored order need not name it, nor the one before it.
+        const sortedWorkspaceIds = data.get('CURRENT_USER', {})?.settings?.sortedWorkspaceIds ?? []
+        return [backBehind(-1), { action: 'UPDATE_CURRENT_USER_SETTINGS', identifiers: {}, payload: { sortedWorkspaceIds } }]
+      },
       async save({ ask, identifiers, payload }) {
         const { user, workspaces } = await ask('PUT workspaces/:workspaceAllId/move', payload, at(identifiers))
         await inMemoryDb.update(step => {
@@ -105,6 +119,11 @@ export default defineHandlers(collaborators => {
     },
     REORDER_WORKSPACES_OF_WORKSPACE: {
       optimistic: (step, { identifiers, payload }) => reorder(step, identifiers.id, payload.toSortId, payload.beforeAnchorId, 1),
+      getUndoAction: (data, { identifiers, payload: { toSortId } }) => ({
+        action: 'REORDER_WORKSPACES_OF_WORKSPACE',
+        identifiers,
+        payload: { toSortId, beforeAnchorId: anchorOf(childrenOf(data, identifiers.id), toSortId) },
+      }),
       async save({ ask, data, identifiers, payload }) {
         const children = await ask('PUT workspaces/:workspaceAllId/workspaces/sort', payload, at(identifiers))
         await inMemoryDb.update(step => takeWorkspaces(step, children))

@@ -29,7 +29,7 @@ export function makeMoving(scope: Scope, tree$: Observable<Tree>) {
     const moveWorkspace = () => store.dispatch(store.workspace({ id }).moveToWorkspace(to))
     if (parentWorkspaceId === null) {
       // Also before a move: an anchor that the stored order doesn't name yet would be missed.
-      await cache.reorderTopLevelWorkspaces(withTopWorkspace(topIds, id, beforeAnchorId))
+      await cache.reorderTopLevelWorkspaces(withTopWorkspace(topIds, id, beforeAnchorId), { addToUndoStack: !isLeaving })
       return isLeaving && moveWorkspace()
     }
     if (!isLeaving) {

@@ -139,9 +139,9 @@ export function makeLiveCache(needed: Needs<(typeof liveCacheNeeds)[number]>) {
       return TavrikStore.dispatch(TavrikStore.list({ id: id as number }).deprecate())
     },
     /** Those that are not named keep their order, behind the named ones. */
-    reorderTopLevelWorkspaces(first: readonly number[]) {
+    reorderTopLevelWorkspaces(first: readonly number[], { addToUndoStack = true } = {}) {
       const sortedWorkspaceIds = uniq([...first, ...(peek(sortedIds$) ?? [])]).filter(id => peek(allWorkspacesById$)[id])
-      return AuthenticationService.updateUserSettings({ sortedWorkspaceIds }, { addToUndoStack: true })
+      return AuthenticationService.updateUserSettings({ sortedWorkspaceIds }, { addToUndoStack })
     },
   }
 }

@@ -1,0 +1,25 @@
+/** The keys that take a change back and bring it again. What they change may be out of sight, so a toast says how it went. */
+import { type Needs, text } from '#client/core'
+import { describeError } from '#client/shell'
+import { TavrikError } from '#shared/errors'
+
+/** In milliseconds. */
+const [glance, reading] = [1500, 3000]
+
+export async function revert(way: 'UNDO' | 'REDO', { TavrikStore, ToastService }: Needs<'TavrikStore' | 'ToastService'>): Promise<void> {
+  const toast = ToastService.create({ title: text(`RICH_TEXT_EDITOR.BUTTON_BAR.${way}`), showSpinner: true })
+  const over = { showSpinner: false, showOkayButton: true }
+  try {
+    await (way === 'UNDO' ? TavrikStore.undo() : TavrikStore.redo())
+    toast.update({ ...over, type: 'success' })
+    toast.setToastTimeout(glance)
+  } catch (error) {
+    toast.update({ ...over, type: 'error', title: text(`${way}_FAILED`), message: sayWhy(error) })
+    toast.setToastTimeout(reading)
+  }
+}
+
+function sayWhy(error: unknown): string {
+  if (error instanceof TavrikError) return error.key === 'BAD_REQUEST' ? text('REVERT.IS_LASTING') : describeError(error)
+  return text(String(error).includes('in progress') ? 'REVERT.IS_BUSY' : 'REVERT.NOTHING_LEFT')
+}
