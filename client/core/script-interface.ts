@@ -49,7 +49,7 @@ export function makeScriptInterface(injector: Injector) {
     },
     router: {
       openHomescreen: () => void router().stateService.go('index'),
-      openList: ({ shortId }: { shortId: string }) => operationOf('TavrikUrlService', 'goToState')({ listShortId: shortId }),
+      openList: ({ shortId }: { shortId: string }) => operationOf('TavrikUrlService', 'goToListState')({ listShortId: shortId }),
       /** Whatever host it names, only the path counts, and leads to a place in this page. */
       openUrl: (url: string) => void router().urlService.url(new URL(url, location.href).pathname),
       goToState: (stateName: string, params?: object) => void router().stateService.go(stateName, params),

@@ -3,9 +3,11 @@ import './frame.css'
 import type { ComponentChildren } from 'preact'
 import { component, ObservableValue, tavrikIsOnMobilePhone, text } from '#client/core'
 import { NavigationBar } from '#client/navigation'
-import { Count, Icon, SearchField, Skeleton } from '#client/ui'
+import { Count, Icon, ScrollPane, SearchField, Skeleton } from '#client/ui'
 
 interface FrameProps {
+  /** Under it the screen is scrolled to the same place when people come back. */
+  name: string
   query$: ObservableValue<string>
   /** Without it there is nothing to search yet. */
   searchLabel?: string
@@ -15,7 +17,7 @@ interface FrameProps {
   children: ComponentChildren
 }
 
-export function Frame({ query$, searchLabel, tools, lead, children }: FrameProps) {
+export function Frame({ name, query$, searchLabel, tools, lead, children }: FrameProps) {
   const search = searchLabel && (
     <div class="tavrik-workspaces__search">
       <SearchField value$={query$} placeholder={searchLabel} />
@@ -27,13 +29,13 @@ export function Frame({ query$, searchLabel, tools, lead, children }: FrameProps
         {!tavrikIsOnMobilePhone && search}
         {tools}
       </NavigationBar>
-      <div class="tavrik-workspaces ui-scroll">
+      <ScrollPane class="tavrik-workspaces ui-scroll" axis="y" isPrimary={name}>
         <div class="tavrik-workspaces__column">
           {lead}
           {tavrikIsOnMobilePhone && search}
           {children}
         </div>
-      </div>
+      </ScrollPane>
     </main>
   )
 }

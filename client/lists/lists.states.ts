@@ -32,9 +32,17 @@ function present(context: StateContext, list: List): List {
 const title = after(['initialList'], (context, { initialList }) => present(context, initialList).name)
 const namesOf = (list: List) => ({ listShortId: allIdOf(list), listName: normalizeStringForLink(list.name) })
 
+/** Entries that are still coming make no list yet. The step home ends the one that is under way. */
+async function refuseUnfinished({ service, transition }: StateContext, list: List): Promise<void> {
+  const location = transition.originalTransition().options().source === 'url' ? 'replace' : true
+  await service('TavrikUrlService').goToState({ name: 'index', options: { location } })
+  await service('TavrikUiDialogService').show('ListImportInProgressDialog', { list })
+}
+
 /** The address says what the list is called now. */
 const redirectTo = after(['initialList'], (context, { initialList }) => {
   const { params, transition } = context
+  if (present(context, initialList).isBuilding) return void Promise.allSettled([refuseUnfinished(context, initialList)])
   const mended = { ...carryLinkLayout(context), ...namesOf(present(context, initialList)) }
   const isRight = Object.entries(mended).every(([name, value]) => (params[name] ?? '') === value)
   return isRight ? null : { state: transition.to().name ?? 'list', params: { ...params, ...mended } }
@@ -88,9 +96,13 @@ export default defineStates(listStates, {
     params: { listName: nameForPeople },
     resolve: {
       ...ofList,
-      initialListView: after(['initialList'], ({ service, params }, { initialList }) =>
-        service('TavrikStore').listViews({ listId: initialList.id }).loadPreferred({ viewType: viewTypes.FORM, similarViewAllId: params.v }),
-      ),
+      initialListView: after(['initialList'], async ({ service, params }, { initialList }) => {
+        const wish = { viewType: viewTypes.FORM, similarViewAllId: params.v }
+        const view = await service('TavrikStore').listViews({ listId: initialList.id }).loadPreferred(wish)
+        // Of a list without a form the store offers another view.
+        if (view.type !== viewTypes.FORM) throw new TavrikError('NOT_FOUND')
+        return view
+      }),
       entryDefaults: ({ params }) => readValues(params.entryDefaults),
       entryOverwrites: ({ params }) => readValues(params.entry),
     },

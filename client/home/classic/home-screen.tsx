@@ -17,6 +17,7 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
   const [selection, cache] = [scope.service('SelectedOrganizationService'), scope.service('WorkspacesAndListsLiveCache')]
   const [dialogs, urls] = [scope.service('TavrikUiDialogService'), scope.service('TavrikUrlService')]
   const { currentUser$, isGuest } = scope.service('AuthenticationService')
+  const homeScreens = scope.service('HomeScreenService')
   const searchQuery$ = ObservableValue('')
   const drags = makeListDrags(scope)
   const elsewhere$ = followElsewhere(scope)
@@ -115,6 +116,11 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
     const others = state$.getValue().at === 'loaded' && <OtherOrganizations elsewhere$={elsewhere$} />
     const tools = !isGuest() && (
       <>
+        {homeScreens.shouldOfferClassicHomeScreen() && !tavrikIsOnMobilePhone && (
+          <Button kind="quiet" icon="layout-dashboard" onPress={() => homeScreens.setUseClassHomeScreen(false)}>
+            {text('HOME.SHOW_DASHBOARD')}
+          </Button>
+        )}
         <Button kind="quiet" icon="archive" onPress={() => dialogs.show('WorkspaceArchiveDialog')}>
           {text('PLACE_ARCHIVE.TITLE')}
         </Button>
@@ -131,7 +137,7 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
       </p>
     )
     return (
-      <Frame query$={searchQuery$} searchLabel={hasFolders ? text('HOME.SEARCH') : undefined} tools={tools} lead={greeting}>
+      <Frame name="home" query$={searchQuery$} searchLabel={hasFolders ? text('HOME.SEARCH') : undefined} tools={tools} lead={greeting}>
         {!hasFolders && others}
         <Loaded
           of={folders}

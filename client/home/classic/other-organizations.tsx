@@ -1,6 +1,6 @@
 import { component, type Observable, type Scope, text } from '#client/core'
 import { PlaceCard } from '#client/lists'
-import { ResourceIcon } from '#client/ui'
+import { OrganizationTile } from '#client/organizations'
 import type { Organization } from '#contract/organizations'
 import { isWorkspaceSomeKindOfFolder } from '#shared/resource-types'
 import { cardsClass, Section } from '../frame'
@@ -39,7 +39,7 @@ export const OtherOrganizations = component<{ elsewhere$: Observable<readonly El
               key={organization.id}
               name={organization.name}
               subtitle={text('LIST_COUNT', { count: listCount, listType: 'any' })}
-              tile={<ResourceIcon resource={organization} size="l" />}
+              tile={<OrganizationTile organization={organization} size="l" />}
               link={{ href: scope.service('TavrikUrlService').getHref({ name: 'index' }), onClick: select(organization.id) }}
             />
           ))}

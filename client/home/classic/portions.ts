@@ -10,6 +10,7 @@ const countCards = ({ lists = [] }: Workspace) => lists.length + 1
 /** The same folders, from the top down in short steps. What is drawn already costs nothing. */
 export function inPortions(scope: Scope, all$: Observable<readonly Workspace[]>): Observable<readonly Workspace[]> {
   const shown$ = ObservableValue<readonly Workspace[]>([])
+  const { primaryScrollTop$ } = scope.service('PrimaryScrollerService')
   let stopWaiting: Stop | undefined
   function step(): void {
     stopWaiting?.()
@@ -25,5 +26,7 @@ export function inPortions(scope: Scope, all$: Observable<readonly Workspace[]>)
     if (end >= 0) stopWaiting = scope.after(pause, step)
   }
   scope.own(all$.stream(step))
+  // Whoever scrolls, or comes back to where he had scrolled, needs what lies below.
+  scope.own(primaryScrollTop$.onChange(top => top > 0 && peek(shown$) !== peek(all$) && shown$.setValue(peek(all$))))
   return shown$
 }

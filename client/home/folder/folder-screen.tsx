@@ -71,7 +71,13 @@ export const FolderScreen = component<{ initialWorkspace: Workspace }>('tavrikWo
       </p>
     )
     return (
-      <Frame query$={searchQuery$} searchLabel={hasNothing ? undefined : text('FOLDER.SEARCH')} tools={canCreate && !hasNothing && tool} lead={description}>
+      <Frame
+        name={initial.uuid}
+        query$={searchQuery$}
+        searchLabel={hasNothing ? undefined : text('FOLDER.SEARCH')}
+        tools={canCreate && !hasNothing && tool}
+        lead={description}
+      >
         <FormerDashboard workspace$={workspace$} />
         {hasNothing && (
           <Empty

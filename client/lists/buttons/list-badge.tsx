@@ -1,5 +1,5 @@
-import { component, peek, stateLink, tavrikIsOnMobile, text } from '#client/core'
-import { type MenuItems, ResourceIcon } from '#client/ui'
+import { component, peek, stateLink, tavrikIsOnMobile, tavrikIsOnMobilePhone, text } from '#client/core'
+import { classes, type MenuItems, ResourceIcon } from '#client/ui'
 import type { List } from '#contract/lists'
 import { PlaceCard } from './place-card'
 
@@ -16,6 +16,7 @@ export const ListBadge = component<ListBadgeProps>('tavrikListBadge', (props, sc
   const { list$ } = props
   const [urls, dialogs] = [scope.service('TavrikUrlService'), scope.service('TavrikUiDialogService')]
   const getTarget = () => urls.getResourceState({ list: list$.getValue() })
+  const leftId = tavrikIsOnMobilePhone && scope.service('TavrikHistoryService').getLastStateParams().listShortId
 
   const moreItems = (): MenuItems => [
     !tavrikIsOnMobile && { title: text('NAVIGATION.OPEN_IN_NEW_TAB'), icon: 'external-link', onPress: () => urls.openInNewTab(urls.getHref(getTarget())) },
@@ -30,7 +31,7 @@ export const ListBadge = component<ListBadgeProps>('tavrikListBadge', (props, sc
     const list = list$.getValue()
     return (
       <PlaceCard
-        class="tavrik-list-badge"
+        class={classes('tavrik-list-badge', leftId === list.shortId && 'tavrik-navigation__highlighted-row-during-mobile-transition')}
         attributes={{ 'list-id': list.id, 'workspace-id': list.workspaceId }}
         name={list.name}
         subtitle={

@@ -10,6 +10,7 @@ import './navigation-bar.css'
 import type { ComponentChildren } from 'preact'
 import {
   component,
+  device,
   directive,
   type Observable,
   ObservableValue,
@@ -17,6 +18,7 @@ import {
   portalsOf,
   type Scope,
   TavPortalHost,
+  tavrikIsOnMobile,
   tavrikIsOnMobilePhone,
   text,
 } from '#client/core'
@@ -53,6 +55,12 @@ export const NavigationBar = component<NavigationBarProps>('tavrikNavigationBar'
   const measures = directive(observeSize({ width$ }))
   const narrowerThan$ = scope.ComputedObservableValue(() => [800, 400].filter(limit => width$.getValue() < limit), { distinctUntilChanged: true })
 
+  const { primaryScrollTop$, pretendPrimaryScrollerIsActive$ } = scope.service('PrimaryScrollerService')
+  // On iOS a pane at rest keeps one pixel from its edge.
+  const isScrolled$ = scope.ComputedObservableValue(
+    () => pretendPrimaryScrollerIsActive$.getValue() || primaryScrollTop$.getValue() > Number(tavrikIsOnMobile && device.isIOS),
+  )
+
   function drawIcon() {
     const [list, workspace] = [list$.getValue(), workspace$.getValue()]
     return <ResourceIcon resource={list ?? workspace} resourceType={list ? 'list' : 'workspace'} />
@@ -73,7 +81,8 @@ export const NavigationBar = component<NavigationBarProps>('tavrikNavigationBar'
           'tavrik-navigation-bar-container',
           ...narrowerThan$.getValue().map(limit => `tavrik-navigation-bar-container--width-is-less-than-${limit}`),
           view$.getValue() !== null && 'tavrik-navigation-bar-container--view-state',
-          hasLine$.getValue() && 'ui-bar--line',
+          isScrolled$.getValue() && 'tavrik-navigation-bar-container--primary-scroller-is-active',
+          (hasLine$.getValue() || isScrolled$.getValue()) && 'ui-bar--line',
         )}
       >
         {getUiVisibilityMap().listName && (

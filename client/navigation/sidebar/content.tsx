@@ -1,8 +1,8 @@
 /** The navigation itself, the same in the sidebar and in the dialog. */
 import './sidebar.css'
 import { component, stateLink, type TextKey, tavrikIsOnMobilePhone, text } from '#client/core'
-import { DialogToggle, Icon, type IconName, ResourceIcon } from '#client/ui'
-import type { Organization } from '#contract/organizations'
+import { OrganizationTile } from '#client/organizations'
+import { DialogToggle, Icon, type IconName } from '#client/ui'
 import { isInTree } from '../tree/nodes'
 import { ResourceTree } from '../tree/resource-tree'
 
@@ -45,7 +45,7 @@ export const OrganizationButton = component('tavrikNavigationOrganization', (_, 
     return (
       <DialogToggle opens={opens}>
         <button type="button" class="tavrik-navigation__organization ui-nav-row" aria-label={text('NAVIGATION.CHANGE_ORGANIZATION', { name })}>
-          <OrganizationTile organization={organization} />
+          <OrganizationTile organization={organization} size="s" />
           <span class="ui-truncate ui-strong" dir="auto">
             {name}
           </span>
@@ -55,15 +55,6 @@ export const OrganizationButton = component('tavrikNavigationOrganization', (_, 
     )
   }
 })
-
-const OrganizationTile = ({ organization }: { organization: Organization }) =>
-  organization.imageId || organization.iconClassNames ? (
-    <ResourceIcon resource={organization} resourceType="organization" size="s" />
-  ) : (
-    <span class="ui-tile ui-tile--s" data-color={organization.iconBackgroundColor || undefined} aria-hidden="true">
-      {[...organization.name][0]}
-    </span>
-  )
 
 /** The tree shows one organization. What is shared with somebody in another must not look as if it weren't there. */
 const OtherOrganizations = component('tavrikNavigationOtherOrganizations', (_, scope) => {
@@ -83,7 +74,7 @@ const OtherOrganizations = component('tavrikNavigationOtherOrganizations', (_, s
             class="tavrik-navigation__organization ui-nav-row"
             onClick={() => selection.setSelectedOrganizationId(organization.id)}
           >
-            <OrganizationTile organization={organization} />
+            <OrganizationTile organization={organization} size="s" />
             <span class="ui-truncate" dir="auto">
               {organization.name}
             </span>

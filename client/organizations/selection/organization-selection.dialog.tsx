@@ -1,6 +1,8 @@
+import './organization-selection.css'
 import { peek, tavrikIsOnMobilePhone, text } from '#client/core'
-import { Avatar, Button, DialogContent, defineDialog, List, ListRow, ListSection, pathOfDialog, ResourceIcon, SwitchRow } from '#client/ui'
+import { Avatar, Button, defineDialog, ListRow, pathOfDialog, ScrollPane, SwitchRow } from '#client/ui'
 import type { Organization } from '#contract/organizations'
+import { OrganizationTile } from './organization-tile'
 
 /** The screens for administrators come together: this one stands for all of them. */
 const hasAdministration = () => Boolean(pathOfDialog('OrganizationGroupDialog'))
@@ -36,7 +38,7 @@ export const OrganizationSelectionDialog = defineDialog(
     const drawRow = (organization: Organization, more: object = {}) => (
       <ListRow
         key={organization.id}
-        left={<ResourceIcon resource={organization} resourceType="organization" />}
+        left={<OrganizationTile organization={organization} />}
         title={organization.name}
         subTitle={getOrganizationInfos(organization)}
         onPress={() => choose(organization)}
@@ -56,34 +58,27 @@ export const OrganizationSelectionDialog = defineDialog(
         />
       )
       return (
-        <DialogContent>
-          <List>
-            {user && (
-              <ListSection>
-                <ListRow
-                  left={<Avatar name={user.fullname} size="m" isDecoration />}
-                  title={user.fullname}
-                  subTitle={organizations.getEmailAddressForUser(user)}
-                  opens="page"
-                  onPress={leaveFor(() => authentication.openProfileDialog())}
-                />
-              </ListSection>
-            )}
-            <ListSection header={text('ORGANIZATION')}>
-              {selected && drawRow(selected, { isSelected: true, actions: settings || undefined })}
-              {others.map(organization => drawRow(organization))}
-            </ListSection>
-            {selection.isLegacyMode() && others.length > 1 && (
-              <ListSection>
-                <SwitchRow
-                  title={text('ORGANIZATION_SELECTION.SHOW_ALL')}
-                  value={selection.isAllOrganizationsEnabled()}
-                  onChange={selection.setShowAllOrganizations}
-                />
-              </ListSection>
-            )}
-          </List>
-        </DialogContent>
+        <ScrollPane axis="y" class="tavrik-organization-selection">
+          {user && (
+            <ListRow
+              left={<Avatar name={user.fullname} size="m" isDecoration />}
+              title={user.fullname}
+              subTitle={organizations.getEmailAddressForUser(user)}
+              opens="page"
+              onPress={leaveFor(() => authentication.openProfileDialog())}
+            />
+          )}
+          <h3 class="tavrik-organization-selection__label">{text('ORGANIZATION')}</h3>
+          {selected && drawRow(selected, { isSelected: true, actions: settings || undefined })}
+          {others.map(organization => drawRow(organization))}
+          {selection.isLegacyMode() && others.length > 1 && (
+            <SwitchRow
+              title={text('ORGANIZATION_SELECTION.SHOW_ALL')}
+              value={selection.isAllOrganizationsEnabled()}
+              onChange={selection.setShowAllOrganizations}
+            />
+          )}
+        </ScrollPane>
       )
     }
   },

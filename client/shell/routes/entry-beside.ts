@@ -23,17 +23,24 @@ export const entryBeside: StateScreen = {
       service('TavrikStore').entries({ listId: initialList.id }).loadEntryUsingAllId({ listEntryAllId: params.entryAllId }),
     ),
   },
-  onEnter: after(['initialList', 'initialListEntry'], async ({ service }, { initialList: list, initialListEntry: listEntry }) => {
-    const dialog = await service('appConfig').getInContext('EntryDetailsDialog')?.({ list, listEntry })
+  onEnter: after(['initialList', 'initialListEntry'], ({ service }, { initialList: list, initialListEntry: listEntry }) => {
     const bus = service('ApplicationEventBus')
     let isLeft = false
-    void dialog?.open({
-      dockableAs: 'entryDetails',
-      preferredDockMode: 'outerRight',
-      // It goes when this state is left, not with the change of state that brings it.
-      shouldCloseOnStateChange: () => false,
-      onClosingAnimationComplete: () => isLeft || service('TavrikUrlService').leaveEntryStateIfNeeded(),
-    })
+    let dialog: Dialog<unknown> | undefined
+    async function show(): Promise<void> {
+      dialog = await service('appConfig').getInContext('EntryDetailsDialog')?.({ list, listEntry })
+      // People may be at the next entry by now.
+      if (isLeft) return
+      await dialog?.open({
+        dockableAs: 'entryDetails',
+        preferredDockMode: 'outerRight',
+        // It goes when this state is left, not with the change of state that brings it.
+        shouldCloseOnStateChange: () => false,
+        onClosingAnimationComplete: () => isLeft || service('TavrikUrlService').leaveEntryStateIfNeeded(),
+      })
+    }
+    // It ends by being closed; and where it can't be made, the screen beside it is of use all the same.
+    void Promise.allSettled([show()])
     bus.emit('tavrik-entry-opened', { list, listEntry })
     return () => {
       isLeft = true

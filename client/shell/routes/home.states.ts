@@ -26,7 +26,12 @@ export default defineStates(
     },
     index: {
       element: tavrikIsOnMobilePhone ? 'tavrik-mobile-home-screen' : 'tavrik-home-screen',
-      params: { scrollDownToWorkspaceById: { value: null, inherit: false } },
+      otherElement: after(['authenticatedUser'], async ({ service }) => {
+        if (tavrikIsOnMobilePhone || service('HomeScreenService').shouldUseClassicHomeScreen()) return undefined
+        await service('tavrikLazyLoad').load('tavrik.userWidgets')
+        return 'tavrik-user-dashboard' as const
+      }),
+      params: { scrollDownToWorkspaceById: { value: null, inherit: false, dynamic: true } },
       redirectTo: after(['isAuthenticated'], (context, { isAuthenticated }) => (isAuthenticated || tavrikIsOnMobilePhone ? null : wayIn(context))),
       title: homeTitle,
       onEnter: ({ service }) => void service('NavigationBarParameterService').setParams({ title: homeTitle }),

@@ -41,11 +41,14 @@ export function waitForAreas({ transitionService }: UIRouter, { states }: Found,
 type AnyStep<T> = ((context: StateContext) => T) | Later<T>
 const asLater = <T>(step: AnyStep<T>): Later<T> => (typeof step === 'function' ? { after: [], step } : step)
 
-function viewOf({ view, element }: NamedState, elements: ElementRegistry): Later<unknown> | undefined {
+function viewOf({ view, element, otherElement }: NamedState, elements: ElementRegistry): Later<unknown> | undefined {
   if (!element) return view && asLater(view)
   const { after, step } = typeof element === 'string' ? asLater(() => element) : element
   const notSupported = () => Promise.reject(new TavrikError('FEATURE_NOT_SUPPORTED_BY_APP'))
-  return { after, step: (...given) => (elements.get(step(...given)) ?? notSupported)() }
+  return {
+    after: [...after, ...(otherElement?.after ?? [])],
+    step: async (...given) => (elements.get((await otherElement?.step(...given)) ?? step(...given)) ?? notSupported)(),
+  }
 }
 
 function declare(state: NamedState, injector: Injector, elements: ElementRegistry, standard: Resolves) {

@@ -59,6 +59,8 @@ export interface StateScreen {
    * where a step works the name out, it ends as not supported.
    */
   element?: ScreenName | Later<ScreenName>
+  /** For a screen that some people have in place of the usual one, which is the one that is fetched ahead. */
+  otherElement?: Later<Promise<ScreenName | undefined>>
   /** Of the window. Asked again whenever what it read changes. */
   title?: Step<string> | Later<string>
   /** Opens when nothing else does, so it waits for nothing that could fail. */

@@ -31,13 +31,11 @@ const findHeld = ({ service }: StateContext, { uuid }: Workspace) =>
     .find(each => each.uuid === uuid)
 const nameOf = (context: StateContext, workspace: Workspace) => context.service('SharedAppLogic').getWorkspaceName(findHeld(context, workspace) ?? workspace)
 const inboxTitle = () => text('ROUTES.INBOX')
-const notInherited = { value: null, inherit: false }
 
 export default defineStates(
   { ...workspaceStates, ...personalStates },
   {
     workspace: {
-      params: { v: notInherited, openChat: notInherited, activity: notInherited },
       resolve: {
         initialWorkspace: ({ service, params }) => service('WorkspacesAndListsLiveCache').getWorkspace(findParamsOf(params.workspaceShortId)),
         /** Where chats can't be docked, that of a document takes its place. */
@@ -74,7 +72,8 @@ export default defineStates(
     'workspace.entry': entryBeside,
 
     userView: {
-      params: { filter: { value: null, dynamic: true, inherit: false } },
+      // It stays while an entry is opened beside the view.
+      params: { filter: { value: null, dynamic: true, inherit: true } },
       resolve: {
         ...resolvePartials.forbidIfGuest,
         initialView: after(['forbidIfGuest'], ({ service, params }) => service('TavrikStore').userViews().loadUsingAllId({ viewAllId: params.viewAllId })),

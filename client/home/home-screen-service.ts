@@ -1,0 +1,30 @@
+/** `HomeScreenService`: which of the two home screens a person sees. The choice lies in his settings; without a dashboard there is none to make. */
+import type { Needs } from '#client/core'
+
+export type HomeScreenService = ReturnType<typeof makeHomeScreenService>
+
+declare module '#client/core' {
+  interface Services {
+    HomeScreenService: HomeScreenService
+  }
+}
+declare module '#shared/settings' {
+  interface UserSettings {
+    useClassicHomeScreen?: boolean
+  }
+}
+
+export const homeScreenNeeds = ['AuthenticationService', 'TavrikUrlService', 'appConfig', 'Elements'] as const
+
+export function makeHomeScreenService({ AuthenticationService, TavrikUrlService, appConfig, Elements }: Needs<(typeof homeScreenNeeds)[number]>) {
+  const hasBoth = (): boolean => appConfig.get('supportsUserDashboard') && Elements.has('tavrik-user-dashboard') && !AuthenticationService.isGuest()
+  return {
+    shouldUseClassicHomeScreen: (): boolean => !hasBoth() || AuthenticationService.getUserSettings().useClassicHomeScreen === true,
+    shouldOfferClassicHomeScreen: hasBoth,
+    /** The state reads the choice when it is entered. */
+    async setUseClassHomeScreen(useClassicHomeScreen: boolean): Promise<void> {
+      await AuthenticationService.updateUserSettings({ useClassicHomeScreen })
+      await TavrikUrlService.goToState({ name: 'index', options: { reload: true } })
+    },
+  }
+}
