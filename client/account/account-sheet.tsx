@@ -5,6 +5,17 @@ import { LanguagePicker } from '#client/shell'
 import { Notice } from '#client/ui'
 import { DeskPicture } from './desk-picture'
 
+/** In the colours of the theme. */
+const Mark = () => (
+  <svg width="28" height="28" viewBox="0 0 32 32" aria-hidden="true">
+    <rect width="32" height="32" rx="9" fill="var(--tav-accent)" />
+    <g fill="var(--tav-on-accent)">
+      <rect x="7" y="8" width="18" height="5" rx="1.5" />
+      <rect x="13.5" y="15" width="5" height="10" rx="1.5" />
+    </g>
+  </svg>
+)
+
 /** What all screens before sign-in share: the desk, and one sheet with the name of the house. */
 export const AccountSheet = ({ title, lead, children }: { title: string; lead?: string; children?: ComponentChildren }) => (
   <main class="tavrik-account">
@@ -12,7 +23,7 @@ export const AccountSheet = ({ title, lead, children }: { title: string; lead?: 
     <section class="tavrik-account__sheet" aria-labelledby="tavrik-account-title">
       <header class="tavrik-account__head">
         <span class="tavrik-account__brand">
-          <img src="/favicon.svg" width="28" height="28" alt="" />
+          <Mark />
           Tavrik
         </span>
         <LanguagePicker />

@@ -52,7 +52,11 @@ export default defineStates(
     },
     passwordresetInit: sheet('ACCOUNT.NEW_PASSWORD.TITLE', () => import('./forgotten-page').then(file => file.ForgottenPage)),
     passwordresetFinish: sheet('ACCOUNT.NEW_PASSWORD.TITLE', () => import('./new-password-page').then(file => file.NewPasswordPage)),
-    'authenticate-password-protected-access': sheet('ACCOUNT.UNLOCK.TITLE', () => import('./unlock-page').then(file => file.UnlockPage)),
+    'authenticate-password-protected-access': {
+      ...sheet('ACCOUNT.UNLOCK.TITLE', () => import('./unlock-page').then(file => file.UnlockPage)),
+      redirectTo: async context =>
+        (await context.service('AuthenticationService').checkAuthenticated()) ? (await import('./has-access')).findOpenTarget(context) : undefined,
+    },
     accountHasBeenDeleted: sheet('ACCOUNT.DELETED.TITLE', () => import('./notice-pages').then(file => file.AccountDeletedPage)),
     logout: {
       async redirectTo({ service, transition }) {

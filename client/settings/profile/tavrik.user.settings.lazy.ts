@@ -1,5 +1,6 @@
 import { module } from '#client/core'
 import type appearanceTexts from '#localization/en/settings.appearance.json'
+import type formatTexts from '#localization/en/settings.formats.json'
 import type texts from '#localization/en/settings.profile.json'
 import { makeProfileSettingsService } from './profile-settings-service'
 
@@ -8,4 +9,4 @@ export default module('tavrik.user.settings').factory('ProfileSettingsService', 
 declare module '#client/core' {
   interface Texts extends SettingsTexts {}
 }
-type SettingsTexts = typeof texts & typeof appearanceTexts
+type SettingsTexts = typeof texts & typeof appearanceTexts & typeof formatTexts

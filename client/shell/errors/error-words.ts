@@ -7,10 +7,16 @@ export const nameError = (error: TavrikError): string => (error.nameTranslateId 
 export const describeError = (error: TavrikError): string =>
   error.descriptionTranslateId ? text(error.descriptionTranslateId) : error.description || error.message
 
+/** The table of errors has English words only for some refusals, and those are written for programmers. */
+function sayWhy(key: ErrorKey): string {
+  const own = `REFUSALS.${key}` as TextKey
+  return text(own) === own ? describeError(new TavrikError(key)) : text(own)
+}
+
 /** Which change failed, and why where that is known. */
 export function getTranslatedErrorMessage({ translateId, translateValues, code }: Partial<ActionErrorDetails>): string {
   const key = errorKeyOf(code)
-  const why = key === 'UNKNOWN_ERROR' ? '' : describeError(new TavrikError(key))
+  const why = key === 'UNKNOWN_ERROR' ? '' : sayWhy(key)
   const isNamed = translateId && !translateId.startsWith('ERRORS.UNKNOWN_ERROR')
   if (!isNamed) return why || text('ERRORS.UNKNOWN_ERROR.DESCRIPTION')
   const what = text(translateId as TextKey, translateValues)

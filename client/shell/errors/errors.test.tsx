@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { setTexts } from '#client/core'
 import type { QueuedAction } from '#contract/store'
 import modelTexts from '#localization/en/model.errors.json'
+import refusals from '#localization/en/refusals.json'
 import texts from '#localization/en/shell.errors.json'
 import storeTexts from '#localization/en/store.json'
 import { TavrikError } from '#shared/errors'
@@ -9,7 +10,7 @@ import { getTranslatedErrorMessage, wordError } from './error-words'
 import { findStatus, findTyped, nameChange } from './queued-changes'
 import { wordWorkerError } from './worker-errors'
 
-beforeEach(() => setTexts({ ...modelTexts, ...storeTexts, ...texts }))
+beforeEach(() => setTexts({ ...modelTexts, ...storeTexts, ...refusals, ...texts }))
 
 const upgrading = new TavrikError('LIST_IS_UPGRADING', undefined, 'x7')
 test.each([
@@ -28,6 +29,7 @@ test.each([
     /^“Logo”.*It was deleted/,
   ],
   ['why alone', { translateId: 'ERRORS.UNKNOWN_ERROR.DESCRIPTION', code: 'C2' }, /^It was deleted/],
+  ['why in plain words', { code: new TavrikError('BAD_REQUEST').toRecord().code }, /^The server could not use/],
   ['something, also without details', {}, /^This did not work/],
 ])('a failed change says %s', (_case, details, words) => expect(getTranslatedErrorMessage(details)).toMatch(words))
 

@@ -9,7 +9,7 @@ import type { Dialog, Dialogs } from '#client/ui'
 import type { CommandParamsOf, CommandResultOf } from '#contract/define'
 import type { User } from '#contract/users'
 import { getLocalizedUserSettings } from '#shared/settings'
-import { isPublicHost } from '../sign-in'
+import { isPublicHost, readCookie } from '../sign-in'
 import { holdUser } from './held-user'
 import { findNextState, findStateName, leaveForSignIn } from './next-state'
 import { makeOutsideAlerts } from './outside-changes'
@@ -26,6 +26,7 @@ export interface AuthenticationService extends UserSettingsService {
   isGuest(): boolean
   isRegistered(): boolean
   isAuthenticated(): boolean
+  /** Rejects for as long as nobody could say whose token this browser holds: he must not be sent away as a stranger. */
   checkAuthenticated(): Promise<boolean>
   /** Never rejects: who can't be found is a guest. */
   requestCurrentUser(): Promise<User | null>
@@ -95,7 +96,7 @@ export function makeAuthenticationService(needed: Needs<(typeof authenticationNe
   const held = holdUser({
     TavrikStore,
     isPublicHost: isPublicHost(),
-    findSpareToken: () => (globals.isMobileApp ? LocalStorageService.getItem(spareTokenKey) : null),
+    findSpareToken: () => (globals.isMobileApp ? LocalStorageService.getItem(spareTokenKey) : readCookie()),
     onSignIn: completeAccount,
     onOutsideChange: alerts.tell,
   })
@@ -164,7 +165,11 @@ export function makeAuthenticationService(needed: Needs<(typeof authenticationNe
     isGuest: () => !isRegistered$.getValue(),
     isRegistered: () => isRegistered$.getValue(),
     isAuthenticated: () => isAuthenticated$.getValue(),
-    checkAuthenticated: () => requestCurrentUser().then(() => peek(isAuthenticated$)),
+    async checkAuthenticated() {
+      await requestCurrentUser()
+      if (held.findFailure()) throw held.findFailure()
+      return peek(isAuthenticated$)
+    },
     requestCurrentUser,
     updateCurrentUser: held.update,
     getCurrentUserId: () => user$.getValue()?.id,

@@ -5,17 +5,21 @@
  */
 import { type Needs, ObservableValue, peek } from '#client/core'
 import type { User } from '#contract/users'
+import { type ErrorKey, TavrikError } from '#shared/errors'
 
 export type OutsideChange = { is: 'signed-out' } | { is: 'signed-in'; user: User } | { is: 'other-user'; user: User; previous: User }
 
 interface Surroundings extends Needs<'TavrikStore'> {
   /** Published lists are shown to everybody alike. */
   isPublicHost: boolean
-  /** Signs in where the store has forgotten its token. */
+  /** Signs in where the store has forgotten its token, or could not learn whose it is. */
   findSpareToken(): string | null
   onSignIn(user: User): void
   onOutsideChange(change: OutsideChange): void
 }
+
+/** The server knows nobody by this token. Who has only given the password of a list holds one, and is nobody. */
+const refusals: readonly ErrorKey[] = ['UNAUTHENTICATED', 'SESSION_EXPIRED', 'FORBIDDEN']
 
 export type HeldUser = ReturnType<typeof holdUser>
 
@@ -24,9 +28,13 @@ export function holdUser({ TavrikStore, isPublicHost, findSpareToken, onSignIn, 
   const token$ = ObservableValue(isPublicHost ? null : TavrikStore.accessToken().get())
   let pending: Promise<User | null> | undefined
   let ownOperations = 0
+  let isKnown = false
+  /** Why it is not known yet whether anybody is signed in. */
+  let failure: TavrikError | undefined
 
   function adopt(user: User | null): User | null {
     const before = peek(user$)
+    if (user) failure = undefined
     user$.setValue(user)
     if (user && user.id !== before?.id) onSignIn(user)
     return user
@@ -44,16 +52,20 @@ export function holdUser({ TavrikStore, isPublicHost, findSpareToken, onSignIn, 
 
   async function findUser(): Promise<User | null> {
     if (TavrikStore.accessToken().get()) return TavrikStore.currentUser().load()
-    const token = findSpareToken()
+    const token = isKnown ? null : findSpareToken()
     return token ? TavrikStore.loginViaToken({ token }) : null
   }
 
   async function resolve(): Promise<User | null> {
+    let failed: TavrikError | undefined
     const user = await asOwn(findUser).catch(error => {
-      // Who has only given the password of a list holds a token, and is nobody.
-      if (error?.key !== 'UNAUTHENTICATED') console.error('updateCurrentUser', error)
+      if (refusals.includes(error?.key)) return null
+      console.error('updateCurrentUser', error)
+      failed = TavrikError.from(error)
       return null
     })
+    isKnown ||= !failed
+    failure = isKnown ? undefined : failed
     pending = undefined
     return adopt(user)
   }
@@ -84,6 +96,7 @@ export function holdUser({ TavrikStore, isPublicHost, findSpareToken, onSignIn, 
     token$: token$.readOnly(),
     update,
     asOwn,
+    findFailure: () => failure,
     isChanging: () => ownOperations > 0,
     async signIn(operation: () => Promise<User>): Promise<User> {
       const user = await asOwn(operation)

@@ -1,8 +1,13 @@
 /** Says that somebody signed in or out elsewhere, one thing at a time. The page goes on only when that was read. */
+import { delay } from 'es-toolkit'
 import { type Needs, text } from '#client/core'
 import { isByPerson } from '../errors/follow-queue'
+import { hasUnsavedText } from '../updates/unsaved-text'
 import type { OutsideChange } from './held-user'
 import { leaveForSignIn } from './next-state'
+
+/** A field that is left has made its change by then, or makes none. */
+const longestCommit = 2000
 
 export function makeOutsideAlerts({ TavrikStore, TavrikRouter, Injector }: Needs<'TavrikStore' | 'TavrikRouter' | 'Injector'>) {
   let isOpen = false
@@ -11,7 +16,21 @@ export function makeOutsideAlerts({ TavrikStore, TavrikRouter, Injector }: Needs
       .alert({ title, text: message, okButtonText })
       .catch(() => {})
 
+  /** What stands in the field in hand joins the queue while that is still his. */
+  async function keepTyped(): Promise<void> {
+    const field = document.activeElement
+    if (!hasUnsavedText() || !(field instanceof HTMLElement)) return
+    let stop = () => {}
+    const queued = new Promise(resolve => {
+      stop = TavrikStore.onQueueChange(resolve)
+    })
+    field.blur()
+    await Promise.race([queued, delay(longestCommit)])
+    stop()
+  }
+
   async function signedOut(): Promise<void> {
+    await keepTyped()
     const count = TavrikStore.getQueue().filter(isByPerson).length
     const nextState = TavrikRouter.urlService.url()
     // What the server sent leaves the device. What it has not received waits for the person's return.

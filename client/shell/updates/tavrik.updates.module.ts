@@ -4,6 +4,7 @@ import { apps } from '#shared/apps'
 import { isQuotaExceededError } from '#shared/quota-exceeded'
 import { noSpaceLeft } from '../errors/worker-errors'
 import { whenFirstScreenIsThere } from '../page/loading-screen'
+import { tavrikIsInsideDesktopShell } from '../platform/constants'
 import { isPublicHost } from '../sign-in'
 import { followBuilds } from './follow-builds'
 import { watchForReload } from './reload-watch'
@@ -33,8 +34,6 @@ async function greetNewVersion({ globals, LocalStorageService, TavrikLanguageSer
 }
 
 function keepPageFresh({ TavrikRouter, TavrikStore, TavrikGlobalEventService, LocalStorageService, Injector }: Needed): void {
-  // Editors make their changes themselves, before there is any input.
-  for (const type of ['beforeinput', 'input']) addEventListener(type, noteTyping, { capture: true })
   // The queue outlives the page; a form that waits for its answer, and a transaction that is still open, do not.
   const isWaitedFor = () => TavrikStore.getQueue().some(action => action.waitForServerResponse || (action.transactionId && !action.committed))
   const reloadOnNextStep = watchForReload(TavrikRouter, () => !hasUnsavedText() && !isWaitedFor() && TavrikStore.isOnline())
@@ -62,9 +61,13 @@ function keepPageFresh({ TavrikRouter, TavrikStore, TavrikGlobalEventService, Lo
 
 /** The phone app gets its new versions from its store. */
 export default module('tavrik.updates', { requires: ['tavrik.localization', 'tavrik.ui'] }).run(needs, needed => {
+  // Editors make their changes themselves, before there is any input.
+  for (const type of ['beforeinput', 'input']) addEventListener(type, noteTyping, { capture: true })
   if (needed.globals.isMobileApp) return
   void greetNewVersion(needed)
   keepPageFresh(needed)
+  // A check that fails shows nothing.
+  if (tavrikIsInsideDesktopShell) import('./desktop-version').then(file => file.offerNewerDesktopApp(needed)).catch(() => {})
 })
 
 declare module '#client/core' {

@@ -118,6 +118,8 @@ interface MenuToggleProps extends MenuProps {
   children: VNode
   /** At the pointer, for a right click on the control. */
   isContextMenu?: boolean
+  /** Below the end of a wide control, where its value stands. */
+  isAtEnd?: boolean
 }
 
 /**
@@ -125,9 +127,10 @@ interface MenuToggleProps extends MenuProps {
  *       <Button icon="dots" label={text('MORE')} />
  *     </MenuToggle>
  */
-export const MenuToggle = component<MenuToggleProps>('tavrikUiMenuToggle', ({ items, heading$, children$, isContextMenu$ }, scope) => {
+export const MenuToggle = component<MenuToggleProps>('tavrikUiMenuToggle', ({ items, heading$, children$, isContextMenu$, isAtEnd$ }, scope) => {
   const dialogs = scope.service('TavrikUiDialogService')
-  const opens = () => dialogs.createDialog(MenuDialog, { items, heading: heading$.getValue() })
+  const opens = () =>
+    dialogs.createDialog(MenuDialog, { items, heading: heading$.getValue() }, isAtEnd$.getValue() ? { preferredDropdownPositionX: 'left' } : {})
   return () => (
     <DialogToggle opens={opens} on={isContextMenu$.getValue() ? 'pointer' : 'press'}>
       {children$.getValue()}
