@@ -57,10 +57,10 @@ test('while the device is emptied for the next person, nothing is fetched for th
   const { store, tokens, device, signIn } = await open()
   const { reset } = device
   let asked: unknown
-  device.reset = async writes => {
+  device.reset = async staying => {
     await new Promise(resolve => setTimeout(resolve))
     asked = await store.tavrikFetch('GET auth/currentuser')
-    await reset(writes)
+    await reset(staying)
   }
   await store.command('loginLocally', { token: tokens.jonas, user: await signIn(tokens.jonas)('GET auth/currentuser') })
   expect(asked).toMatchObject({ username: 'jonas' })
@@ -112,6 +112,30 @@ test("pages keep values of their own, and reach none of the store's", async () =
   expect([await read('access-token'), await device.getValue('access-token')]).toEqual(['own', tokens.mara])
   await store.command('setValueForKeyValueStore', { key: 'access-token', value: null })
   expect(await read('access-token')).toBeNull()
+})
+
+test('where the browser keeps nothing, a value is not said to be kept', async () => {
+  const { url, signInSample } = await openList()
+  const device = { ...openDisk().open(), isSupported: async () => false }
+  const store = await openStore({ url, token: signInSample(), parts: { inMemoryDb: collaborators => makeInMemoryDb(collaborators, device) } })
+  onTestFinished(store.end)
+  await expect(store.command('setValueForKeyValueStore', { key: 'own', value: 1 })).rejects.toThrow('IndexedDB is not supported')
+})
+
+test('a copy that is emptied while something else is being fetched is filled again', async () => {
+  const { store, listId } = await open()
+  const { inMemoryDb, command } = store
+  await command('syncAllUserResources', undefined)
+  await inMemoryDb.update(step =>
+    step.set('USER_RESOURCES_SYNC_TIMESTAMPS', {}, { ...step.get('USER_RESOURCES_SYNC_TIMESTAMPS', {}), userViews: '2001-01-01T00:00:00.000Z' } as never),
+  )
+  const answer = holdNextAnswer('users/me/views')
+  void command('syncAllUserResources', undefined)
+  await answer.isGiven
+  await command('clearOfflineStorage', undefined)
+  answer.release()
+  await command('syncAllUserResources', undefined)
+  expect(inMemoryDb.getData().get('LIST', { id: listId })).toBeDefined()
 })
 
 test('the server hears the language of the screens', async () => {

@@ -1,3 +1,4 @@
+import { openDB } from 'idb'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ListEntry } from '#contract/entries'
 import type { RecordChange, Step } from '../interfaces'
@@ -35,6 +36,10 @@ function open(database: OfflineDatabase = makeOfflineDatabase()) {
   return { db, events, changes, entry, put, database }
 }
 const putEntry = (step: Step, entry: ListEntry) => step.set('LIST_ENTRY', { listId: entry.listId, uuid: entry.uuid }, entry)
+const fillDisk = () =>
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError')
+  })
 const keepOffline = ({ db }: ReturnType<typeof open>) =>
   db.update(step => step.set('LIST_SYNCHRONIZATION', { listId: 7 }, { listId: 7, wasSynchronizedAtLeastOnce: true }))
 
@@ -153,14 +158,39 @@ test('with a full disk the copy is read all the same, and the store before write
   const old = open()
   await keepOffline(old)
   await old.put(anEntry(1))
-  const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
-    throw new DOMException('full', 'QuotaExceededError')
-  })
+  const full = fillDisk()
   const next = open()
   await next.db.ensureListStateIsLoaded({ listId: 7 }).finally(() => full.mockRestore())
   expect(next.entry(1)).toBeDefined()
   await next.put(anEntry(2))
   await expect(old.put(anEntry(3))).rejects.toBeInstanceOf(ReplacedStoreError)
+})
+
+test.each([
+  ['signs out', false],
+  ['only makes room', true],
+])('a full disk is emptied for somebody who %s, also of what was about to be written', async (_case, stayLoggedIn) => {
+  const user = { uuid: 'mara' } as never
+  const first = open()
+  await keepOffline(first)
+  await first.db.update(step => {
+    step.set('ACCESS_TOKEN', {}, 'token')
+    step.set('CURRENT_USER', {}, user)
+  })
+  const full = fillDisk()
+  const { db, database } = open()
+  await db.initialLoad
+  const late = db.updateCopy({ listId: 7 }, [], step => putEntry(step, anEntry(1)))
+  await db.clear(stayLoggedIn ? { stayLoggedIn, user } : {}).finally(() => full.mockRestore())
+  await late
+  const left = [database.getValue('access-token'), database.getValue('current-user'), database.getAll('listSynchronizations'), database.getAll('listEntries')]
+  expect(await Promise.all(left)).toEqual([...(stayLoggedIn ? ['token', user] : [undefined, undefined]), [], []])
+})
+
+test('a page that holds the database of an early version keeps nobody from starting', async () => {
+  const early = await openDB('Tavrik Offline Storage')
+  expect(await makeOfflineDatabase().isSupported()).toBe(true)
+  early.close()
 })
 
 test('a change of a list that could not be read costs the device none of its entries', async () => {
@@ -198,9 +228,9 @@ test('who comes while the device is still being emptied keeps his token, and rea
   })
   const { reset } = database
   let tokenAfterReset: unknown
-  database.reset = async writes => {
+  database.reset = async staying => {
     await database.getAll('users')
-    await reset(writes)
+    await reset(staying)
     tokenAfterReset = await database.getValue('access-token')
   }
   await Promise.all([db.clear(), db.ensureWorkspaceStateIsLoaded({ workspaceId: 1 }), db.update(step => step.set('ACCESS_TOKEN', {}, 'next'))])

@@ -23,6 +23,8 @@ type Named = Pick<RecordChange, 'resource' | 'identifiers'>
 declare module '../interfaces' {
   /** What the synchronisation of lists needs besides. */
   interface InMemoryDb {
+    /** Another one after each `clear`: what was begun before that builds on data that is gone. */
+    getGeneration(): number
     /** False where the browser keeps nothing. Settled after the initial load. */
     isIndexedDBSupported(): boolean
     /**
@@ -58,6 +60,7 @@ const noting = (step: Step, set: Named[]): Step => ({
 export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, database: OfflineDatabase): InMemoryDb {
   let state = State.empty
   let isSupported = false
+  let generation = 0
   const listeners = new Set<ChangeListener>()
   /** Lists and workspaces that memory has, or will have. */
   const loading = new Map<string, Promise<void>>()
@@ -149,10 +152,11 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
   }
 
   async function updateOnDevice(listId: number, uuids: Uuids, write: (step: Step) => void): Promise<void> {
+    const begunIn = generation
     const changed = (changing.get(listId) ?? initialLoad).then(async () => {
       const lay = await readCells(database, 'listId', listId, uuids)
       const { state: written, changes } = state.change(lay).state.change(write)
-      await save(planWrites(changes, written))
+      if (begunIn === generation) await save(planWrites(changes, written))
       return new Set(changes.map(({ resource }) => placeOf(resource).home))
     })
     changing.set(
@@ -237,6 +241,7 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
     device: { ...database, write: save },
     async clear({ stayLoggedIn = false, user } = {}) {
       const token = state.get('ACCESS_TOKEN', {})
+      generation++
       loading.clear()
       // First in memory: what is written from now on is no longer of the old data.
       change(step => {
@@ -248,15 +253,13 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
         if (user) step.set('CURRENT_USER', {}, user)
       }, {})
       if (!isSupported) return
-      // In one with the reset: neither a crash nor somebody who signs in meanwhile comes in between.
-      const staying = planWrites(
-        (['ACCESS_TOKEN', 'CURRENT_USER'] as const).map(resource => ({ resource, identifiers: {} })),
-        state,
-      )
+      // One transaction, and nothing after it: neither a crash nor somebody who signs in meanwhile comes in between.
+      const staying = [...(stayLoggedIn ? ['access-token'] : []), ...(user ? ['current-user'] : [])]
       const reset = writer.run(() => database.reset(staying))
       emptied = reset.catch(() => {})
       await reset
     },
+    getGeneration: () => generation,
     isIndexedDBSupported: () => isSupported,
     isListAvailableOffline,
     isWorkspaceAvailableOffline: ({ workspaceId }) => Boolean(state.get('WORKSPACE_SYNCHRONIZATION', { workspaceId })?.wasSynchronizedAtLeastOnce),

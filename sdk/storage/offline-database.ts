@@ -54,8 +54,8 @@ const values = 'keyValue'
 /** Milliseconds for which a long write may keep the thread to itself. */
 const longestTurn = 8
 const storageVersion = 35
-/** What a reset leaves in place. */
-const lasting = ['access-token', 'writer-term', 'tavrik-offline-storage-queue']
+/** What every reset leaves in place. */
+const lasting = ['db-version', 'writer-term', 'tavrik-offline-storage-queue']
 
 export interface OfflineDatabase {
   /** False where the browser keeps nothing: then all of it lives in memory. */
@@ -69,8 +69,8 @@ export interface OfflineDatabase {
   /** Those of a list's buckets that have one of these numbers. */
   getBuckets(listId: number, numbers: Iterable<number>): Promise<(Bucket | undefined)[]>
   write(writes: readonly Write[]): Promise<void>
-  /** Empties all but the token, and writes these, in one transaction. */
-  reset(writes?: readonly Write[]): Promise<void>
+  /** Empties all but these values, the token where none are named, in one transaction. It needs no room. */
+  reset(staying?: readonly string[]): Promise<void>
   /** From now on this store is the one that writes. */
   takeOver(): Promise<void>
   /** Until it is needed again. */
@@ -121,7 +121,7 @@ export function makeOfflineDatabase(): OfflineDatabase {
   }
 
   /** One transaction over these stores; nothing of it lasts when it fails, or when another store writes by now. */
-  async function inTransaction(names: readonly string[], change: (transaction: { objectStore(name: string): ObjectStore }) => unknown): Promise<void> {
+  async function inTransaction(names: readonly string[], plan: (kept: ObjectStore) => readonly Write[] | Promise<readonly Write[]>): Promise<void> {
     const database = await open()
     const transaction = database.transaction([...new Set([...names, values])], 'readwrite', { durability: 'strict' })
     const storedTerm = ((await transaction.objectStore(values).get('writer-term')) as number | undefined) ?? 0
@@ -131,8 +131,9 @@ export function makeOfflineDatabase(): OfflineDatabase {
       throw new ReplacedStoreError('Another store writes to this device by now')
     }
     try {
-      if (storedTerm < term) await transaction.objectStore(values).put(term, 'writer-term')
-      await change(transaction as never)
+      const writes = await plan(transaction.objectStore(values) as never)
+      const claim = storedTerm < term && writes.some(needsRoom) ? [{ store: values, key: 'writer-term', value: term }] : []
+      await putAll(transaction as never, [...claim, ...writes])
     } catch (error) {
       try {
         transaction.abort()
@@ -149,7 +150,8 @@ export function makeOfflineDatabase(): OfflineDatabase {
   return {
     isSupported() {
       support ??= Promise.resolve()
-        .then(() => deleteDB('Tavrik Offline Storage'))
+        // A page of an early version that is still open keeps it for as long as it lives.
+        .then(() => new Promise((resolve, reject) => void deleteDB('Tavrik Offline Storage', { blocked: resolve }).then(resolve, reject)))
         .then(open)
         .then(
           () => true,
@@ -182,30 +184,12 @@ export function makeOfflineDatabase(): OfflineDatabase {
     write: writes =>
       inTransaction(
         writes.map(write => write.store),
-        async transaction => {
-          let pausedAt = performance.now()
-          for (const write of writes) {
-            const written = put(transaction.objectStore(write.store), write)
-            // It fails with its transaction, and that one tells why.
-            written.catch(() => {})
-            // Each record is copied here and now: others get their turn in between.
-            if (performance.now() - pausedAt > longestTurn) {
-              await written
-              pausedAt = performance.now()
-            }
-          }
-        },
+        () => writes,
       ),
-    reset: (writes = []) =>
-      inTransaction(Object.keys(stores), async transaction => {
-        const keys = (await transaction.objectStore(values).getAllKeys()).filter(key => !lasting.includes(String(key)))
-        const all: Write[] = [
-          ...Object.keys(stores).map(store => ({ store, without: 'everything' })),
-          ...keys.map(key => ({ store: values, key })),
-          { store: values, key: 'db-version', value: storageVersion },
-          ...writes,
-        ]
-        for (const write of all) put(transaction.objectStore(write.store), write).catch(() => {})
+    reset: (staying = ['access-token']) =>
+      inTransaction(Object.keys(stores), async kept => {
+        const keys = (await kept.getAllKeys()).filter(key => ![...lasting, ...staying].includes(String(key)))
+        return [...Object.keys(stores).map(store => ({ store, without: 'everything' })), ...keys.map(key => ({ store: values, key }))]
       }),
     async close() {
       const opened = connection
@@ -217,8 +201,27 @@ export function makeOfflineDatabase(): OfflineDatabase {
       const transaction = database.transaction(values, 'readwrite')
       term = (((await transaction.store.get('writer-term')) as number | undefined) ?? 0) + 1
       await claimTerm(transaction, 'writer-term', term)
-      if ((await database.get(values, 'db-version')) !== storageVersion) await this.reset()
+      if ((await database.get(values, 'db-version')) === storageVersion) return
+      await this.reset()
+      await this.write([{ store: values, key: 'db-version', value: storageVersion }])
     },
+  }
+}
+
+/** What only takes away is carried out on a full disk too. */
+export const needsRoom = (write: Write): boolean => 'value' in write && write.value !== undefined
+
+async function putAll(transaction: { objectStore(name: string): ObjectStore }, writes: readonly Write[]): Promise<void> {
+  let pausedAt = performance.now()
+  for (const write of writes) {
+    const written = put(transaction.objectStore(write.store), write)
+    // It fails with its transaction, and that one tells why.
+    written.catch(() => {})
+    // Each record is copied here and now: others get their turn in between.
+    if (performance.now() - pausedAt > longestTurn) {
+      await written
+      pausedAt = performance.now()
+    }
   }
 }
 

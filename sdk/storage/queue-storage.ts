@@ -5,7 +5,7 @@
 import { isPlainObject, mapValues } from 'es-toolkit'
 import { type IDBPDatabase, openDB } from 'idb'
 import type { QueueStorage, QueueWrites, StoredAction } from '../interfaces'
-import { claimTerm, type Key, ReplacedStoreError } from './offline-database'
+import { claimTerm, type Key, needsRoom, ReplacedStoreError } from './offline-database'
 import { makeWriter } from './writer'
 
 const termKey = 'writer-term'
@@ -71,7 +71,7 @@ export function makeQueueStorage(): QueueStorage {
       try {
         const storedTerm = (await transaction.objectStore('values').get(termKey)) ?? 0
         if (storedTerm > term) throw new ReplacedStoreError('Another store writes to this device by now')
-        if (storedTerm < term) transaction.objectStore('values').put(term, termKey).catch(ignore)
+        if (storedTerm < term && writes.some(needsRoom)) transaction.objectStore('values').put(term, termKey).catch(ignore)
         for (const [index, write] of writes.entries()) {
           const store = transaction.objectStore(write.store)
           const { key } = write as { key: Key }

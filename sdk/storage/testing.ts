@@ -1,6 +1,6 @@
 /** A disk that outlives its stores, as small as it can be: for tests outside of a browser. */
 import { bucketCount } from './entry-buckets'
-import { type Key, type OfflineDatabase, ReplacedStoreError, type Write } from './offline-database'
+import { type Key, needsRoom, type OfflineDatabase, ReplacedStoreError, type Write } from './offline-database'
 
 export function openDisk() {
   const kept = new Map<string, Map<string, { key: Key; value: unknown }>>()
@@ -53,12 +53,13 @@ export function openDisk() {
         async write(writes) {
           await Promise.resolve()
           if (own < term) throw new ReplacedStoreError()
-          if (isFull && writes.some(write => 'value' in write && write.value !== undefined)) throw new DOMException('Full', 'QuotaExceededError')
+          if (isFull && writes.some(needsRoom)) throw new DOMException('Full', 'QuotaExceededError')
           writes.forEach(put)
         },
-        async reset(writes = []) {
+        async reset(staying = ['access-token']) {
+          const values = staying.map(key => ({ store: 'keyValue', key, value: read('keyValue', key) }))
           kept.clear()
-          writes.forEach(put)
+          values.forEach(put)
         },
         async takeOver() {
           own = ++term

@@ -10,7 +10,9 @@ export async function synchronizePerson(collaborators: Collaborators): Promise<n
   const getToken = () => inMemoryDb.getData().get('ACCESS_TOKEN', {})
   const token = getToken()
   if (!token || !inMemoryDb.getData().get('CURRENT_USER', {})) return null
-  const write = (change: (step: Step) => void) => inMemoryDb.update(step => getToken() === token && change(step))
+  // After the copy was emptied, the time stamps would stand for kinds that are no longer here.
+  const generation = inMemoryDb.getGeneration()
+  const write = (change: (step: Step) => void) => inMemoryDb.update(step => getToken() === token && inMemoryDb.getGeneration() === generation && change(step))
 
   const times = await tavrikFetch('GET users/me/resources-updated-at')
   const known = inMemoryDb.getData().get('USER_RESOURCES_SYNC_TIMESTAMPS', {})
