@@ -15,6 +15,9 @@ export default async function chaos([first = '500', ...given]: string[]): Promis
   const waiting = [...seeds]
   const client = join(build(), 'client')
   let failed = 0
+  // The server tells of each failure of its disk, and these are made on purpose.
+  const { error } = console
+  console.error = (...told) => String(told[1]).startsWith('Error: disk I/O error') || error(...told)
   const work = async () => {
     const browser = await chromium.launch({ executablePath: findChromium() })
     for (let seed = waiting.shift(); seed !== undefined; seed = waiting.shift()) {
