@@ -41,9 +41,6 @@ async function workTogether(place: string): Promise<void> {
     if (name === 'jonas') await page.getByRole('main').getByRole('link', { name: 'Mara Lindqvist' }).click()
     await page.getByRole('main').getByRole('link', { name: 'Rebrand' }).click()
     await tableOf(page).row('Shelf audit').waitFor()
-    // They are going to work without a connection, so the first copies must have come.
-    const copies = () => page.evaluate(async () => Object.values(await tavrik.getActiveListSynchronizations()).map(copy => copy?.wasSynchronizedAtLeastOnce))
-    await expect.poll(async () => [...new Set(await copies())]).toEqual([true])
     return page
   }
   const mara = await enter('mara')
@@ -59,6 +56,8 @@ async function workTogether(place: string): Promise<void> {
   await here.row('Teaser page').getByRole('checkbox', { name: 'Approved', checked: true }).waitFor()
 
   // Without a connection everything goes on, also after the page was loaded anew.
+  const copies = () => mara.evaluate(async () => Object.values(await tavrik.getActiveListSynchronizations()).map(copy => copy?.wasSynchronizedAtLeastOnce))
+  await expect.poll(async () => [...new Set(await copies())]).toEqual([true])
   await mara.waitForFunction(async () => Boolean(await navigator.serviceWorker.ready))
   app.faults.cut(true)
   await here.write('Shelf audit', '€ 950.00', 'Budget', '975')

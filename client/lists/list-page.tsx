@@ -14,6 +14,7 @@ import { ListPublicTextButton, ListSubscriptionTextbutton } from './buttons'
 import { type EntryRights, followEntryRights } from './entry-rights'
 import { countSelected, isSelected, noSelection } from './entry-selection'
 import { nameInSentence } from './name-in-sentence'
+import { openElements } from './open-elements'
 import { openEntries } from './open-entries'
 import { type ListView, openView } from './open-view'
 
@@ -27,10 +28,9 @@ export const ListPage = component<ListPageProps>('tavrikListPage', (props, scope
   const store = scope.service('TavrikStore')
   const list = peek(props.initialList$)
   const listId = list.id as number
-  const list$ = ObservableValue(list)
-  const listElements$ = ObservableValue<readonly ListElement[]>(peek(props.initialListElements$))
+  const list$ = ObservableValue(peek(scope.service('WorkspacesAndListsLiveCache').allListsById$)[listId] ?? list)
   scope.own(store.list({ id: listId }).subscribe(changed => list$.setValue(changed)))
-  scope.own(store.elements({ listId }).subscribe(({ elements }) => listElements$.setValue(elements)))
+  const listElements$ = openElements(scope, store, listId, peek(props.initialListElements$))
   const opened = openView(scope, list)
   const rights = followEntryRights(scope, list)
   return () => (

@@ -1,7 +1,8 @@
 /**
  * The entries of the open list, in order, while people go on changing them. The first ones are there at once; the others of a
  * long list follow page by page, so that the screen can be used meanwhile.
- * Always true: whoever edits an entry keeps it, also when somebody else archives it; it leaves when `hold` ends.
+ * Always true: what the store tells while a load is under way holds over what that load brings. Whoever edits an entry keeps
+ * it, also when somebody else archives it; it leaves when `hold` ends.
  */
 import { type Observable, ObservableValue, peek, type Scope, type Services, type Stop } from '#client/core'
 import { type Load, load } from '#client/ui'
@@ -31,6 +32,27 @@ export interface OpenEntries {
 
 const firstPage = 100
 const pageLength = 5000
+/** Each page begins among the last entries of the one before: when entries go meanwhile, the others move up. */
+const overlap = 50
+
+type Ask = (skip: number, limit: number) => Promise<ListEntry[]>
+
+/** Page after page, and none is left out between two of them. */
+async function* readPages(scope: Scope, ask: Ask): AsyncIterable<ListEntry[]> {
+  const seen = new Set<string | undefined>()
+  for (let skip = 0; ; ) {
+    const page = await ask(skip, pageLength)
+    if (scope.isEnded) return
+    if (skip > 0 && !seen.has(page[0]?.uuid)) {
+      skip = Math.max(0, skip - pageLength + overlap)
+      continue
+    }
+    for (const { uuid } of page) seen.add(uuid)
+    yield page
+    if (page.length < pageLength) return
+    skip += pageLength - overlap
+  }
+}
 
 export function openEntries(scope: Scope, store: Pick<Services['TavrikStore'], 'entries'>, listId: number, question$: Observable<EntryQuestion>): OpenEntries {
   const accessor = store.entries({ listId })
@@ -42,8 +64,10 @@ export function openEntries(scope: Scope, store: Pick<Services['TavrikStore'], '
   /** Would be gone, were they not held. */
   const gone = new Set<string>()
   let kept = keepEntries([], peek(question$).order)
-  let latest = 0
   let isFirst = true
+  /** What was told since the running load began, absent ones having gone. Itself absent while none runs. */
+  let told: Map<string, ListEntry | undefined> | undefined
+  let isReloadDue = false
 
   /** The pages of a load come in order. Sorting each of them into the others would take longer than fetching them. */
   const publish = () => {
@@ -61,6 +85,7 @@ export function openEntries(scope: Scope, store: Pick<Services['TavrikStore'], '
     const change = (uuid: string, after?: ListEntry) => {
       const before = all.get(uuid)
       if (before || after) changes.push({ before, after })
+      gone.delete(uuid)
       if (after) all.set(uuid, after)
       else all.delete(uuid)
     }
@@ -75,50 +100,77 @@ export function openEntries(scope: Scope, store: Pick<Services['TavrikStore'], '
     publish()
   }
 
-  async function loadEntries(): Promise<true> {
-    const question = ++latest
-    const isOutdated = () => question !== latest || scope.isEnded
-    const ask = (skip: number, limit: number) => accessor.load({ orderBy: peek(question$).orderBy as object | null, skip, limit })
-    /** Page after page. False when meanwhile somebody has asked anew. */
-    async function loadAll(found: (page: readonly ListEntry[]) => void): Promise<boolean> {
-      for (let skip = 0; ; skip += pageLength) {
-        const page = await ask(skip, pageLength)
-        if (isOutdated()) return false
-        found(page)
-        if (page.length < pageLength) return true
-      }
-    }
-    async function loadOthers(): Promise<void> {
-      isLoadingMore$.setValue(true)
-      const isComplete = await loadAll(take).finally(() => !isOutdated() && isLoadingMore$.setValue(false))
-      if (isComplete) arrange()
-    }
+  function hear(coming: readonly ListEntry[], leaving: readonly ListEntry[]): void {
+    for (const entry of coming) told?.set(entry.uuid, entry)
+    for (const { uuid } of leaving) told?.set(uuid, undefined)
+    take(coming, leaving)
+  }
 
-    if (isFirst) {
-      const first = await ask(0, firstPage)
-      if (isOutdated()) return true
+  function replaceAll(loaded: readonly ListEntry[]): void {
+    const former = all
+    all = new Map()
+    const put = (uuid: string, entry: ListEntry | undefined) => (entry && !entry.deprecated_at ? all.set(uuid, entry) : all.delete(uuid))
+    for (const entry of loaded) put(entry.uuid, entry)
+    for (const [uuid, entry] of told ?? []) put(uuid, entry)
+    gone.clear()
+    for (const uuid of held) {
+      const entry = former.get(uuid)
+      if (!entry || all.has(uuid)) continue
+      all.set(uuid, entry)
+      gone.add(uuid)
+    }
+    arrange()
+  }
+
+  /** The first page, or all of them: then what is on the screen stays until all of the new state is there. */
+  async function loadEntries(): Promise<true> {
+    const criteria = [peek(question$).orderBy ?? []].flat()
+    // Unasked, the store answers by age, and the first page would not be the top of the list.
+    const orderBy = criteria.length ? criteria : [{ column: 'sortOrder', direction: 'asc' }]
+    const ask = (skip: number, limit: number) => accessor.load({ orderBy, skip, limit })
+    let others: Promise<void> | undefined
+    told = new Map()
+    isReloadDue = false
+    try {
+      const loaded = isFirst ? await ask(0, firstPage) : []
+      if (!isFirst) for await (const page of readPages(scope, ask)) loaded.push(...page)
+      if (scope.isEnded) return true
+      replaceAll(loaded)
+      if (isFirst && loaded.length === firstPage) others = loadOthers(ask)
       isFirst = false
-      all = new Map(first.map(entry => [entry.uuid, entry]))
-      arrange()
-      if (first.length === firstPage) loadOthers().catch(error => console.error('Not all entries could be loaded', error))
       return true
+    } finally {
+      if (others) void others.then(endLoad)
+      else endLoad()
     }
-    // What is on the screen stays until all of the new state is there.
-    const fresh = new Map<string, ListEntry>()
-    const note = (page: readonly ListEntry[]) => {
-      for (const entry of page) fresh.set(entry.uuid, entry)
+  }
+
+  async function loadOthers(ask: Ask): Promise<void> {
+    isLoadingMore$.setValue(true)
+    try {
+      for await (const page of readPages(scope, ask)) take(page.filter(({ uuid }) => !told?.has(uuid)))
+    } catch {
+      // A part must not pass for the whole: when it fails again, people read so.
+      isReloadDue = true
     }
-    if (await loadAll(note)) {
-      all = fresh
-      arrange()
-    }
-    return true
+    isLoadingMore$.setValue(false)
+    arrange()
+  }
+
+  function endLoad(): void {
+    told = undefined
+    // What has come is shown first.
+    if (isReloadDue && !scope.isEnded) scope.after(0, reload)
+  }
+  /** One load after the other: the pages that one brings into the store can be told as too many changes, too. */
+  function reload(): void {
+    if (told) isReloadDue = true
+    else loading.reload()
   }
 
   const loading = load(scope, loadEntries)
-  scope.own(accessor.subscribe(({ added = [], changed = [], removed = [] }) => take([...added, ...changed], removed)))
-  // Pages that this very load brings into the store are told as such a change, too.
-  scope.own(accessor.onReloadNeeded(() => !peek(isLoadingMore$) && peek(loading.state$).at !== 'loading' && loading.reload()))
+  scope.own(accessor.subscribe(({ added = [], changed = [], removed = [], deleted = [] }) => hear([...added, ...changed], [...removed, ...deleted])))
+  scope.own(accessor.onReloadNeeded(reload))
   scope.own(question$.onChange(arrange))
 
   return {

@@ -1,5 +1,5 @@
 /** A working list for tests: it keeps its entries in memory, tells every change, and can be told to misbehave. */
-import type { Services } from '#client/core'
+import { type Services, TavrikChangeCallbackMixin } from '#client/core'
 import type { EntryValues, ListEntry, NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesByName, type FieldTypeName } from '#shared/element-categories'
@@ -33,7 +33,9 @@ type Action = { uuid: string; change: (entry: ListEntry | undefined) => ListEntr
 export function fakeStore(given: readonly ListEntry[] = []) {
   const entries = new Map(given.map(entry => [entry.uuid, entry]))
   const subscribers = new Set<(changes: Changes) => void>()
-  const faults: { save?: Error; load?: Error } = {}
+  const reloads = TavrikChangeCallbackMixin()
+  /** `meanwhile` happens while an answer is on its way. */
+  const faults: { save?: Error; load?: Error; meanwhile?(skip: number, limit: number): void } = {}
   const inOrder = () => [...entries.values()].filter(entry => !entry.deprecated_at).sort((one, other) => Number(one.sortOrder) - Number(other.sortOrder))
 
   function change({ uuid, change }: Action): ListEntry {
@@ -54,13 +56,16 @@ export function fakeStore(given: readonly ListEntry[] = []) {
     entries: () => ({
       async load({ skip = 0, limit = 100 }: { skip?: number; limit?: number }) {
         if (faults.load) throw faults.load
-        return inOrder().slice(skip, skip + limit)
+        const page = inOrder().slice(skip, skip + limit)
+        await Promise.resolve()
+        faults.meanwhile?.(skip, limit)
+        return page
       },
       subscribe(callback: (changes: Changes) => void) {
         subscribers.add(callback)
         return () => subscribers.delete(callback)
       },
-      onReloadNeeded: () => () => {},
+      onReloadNeeded: reloads.onChange,
       tryToMatchFilter: async ({ listEntry }: { listEntry: NewEntry }) => listEntry,
     }),
     currentUser: () => ({ load: async () => null, subscribe: () => () => {} }),
@@ -69,5 +74,5 @@ export function fakeStore(given: readonly ListEntry[] = []) {
       return change(action)
     },
   } as unknown as Services['TavrikStore']
-  return { store, faults, entries, change, entry }
+  return { store, faults, entries, change, entry, askForReload: reloads.triggerChange }
 }

@@ -56,11 +56,14 @@ const makeElementAccessors = ({ makeLoader, makeLoaders, makeSubscribe, makeActi
     }
   },
 
-  categorySortOrder: (identifiers: IdentifiersFor<'CATEGORY_SORT_ORDER'>) => ({
-    load: makeLoader('load', 'CATEGORY_SORT_ORDER', identifiers),
-    sort: makeActionBuilder(identifiers, 'SORT_CATEGORIES'),
-    subscribe: makeSubscribe({ resource: 'CATEGORY_SORT_ORDER', identifiers, transform: ({ changes }) => oneOf<CategorySortOrder>(changes) }),
-  }),
+  categorySortOrder(identifiers: IdentifiersFor<'CATEGORY_SORT_ORDER'>) {
+    const load = makeLoader('load', 'CATEGORY_SORT_ORDER', identifiers)
+    return {
+      load,
+      sort: makeActionBuilder(identifiers, 'SORT_CATEGORIES'),
+      subscribe: makeSubscribe({ resource: 'CATEGORY_SORT_ORDER', identifiers, transform: ({ changes }) => oneOf<CategorySortOrder>(changes, load) }),
+    }
+  },
 })
 export default makeElementAccessors
 

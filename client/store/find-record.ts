@@ -11,5 +11,5 @@ export function findRecord<T extends object>({ added, changed, removed }: Change
   return unconcerned
 }
 
-/** Of what is told alone: the record as it is now, or as it was when it went. */
-export const oneOf = <T>({ added, changed, removed }: { added?: unknown; changed?: unknown; removed?: unknown }) => (added ?? changed ?? removed) as T
+/** Of what is told alone: the record as it is now, or as it was when it went. A store that has taken over names none. */
+export const oneOf = <T>({ added, changed, removed }: Changes, load: () => Promise<T>) => ((added ?? changed ?? removed) as T | undefined) ?? load()

@@ -6,12 +6,13 @@ import { oneOf } from './find-record'
 const makeListAccessors = ({ makeLoader, makeLoaders, makeSubscribe, makeActionBuilder, makeBroadcast }: Blocks) => ({
   list({ id }: IdentifiersFor<'LIST'>) {
     const identifiers = { id }
+    const load = makeLoader('load', 'LIST', identifiers, 'long')
     return {
-      load: makeLoader('load', 'LIST', identifiers, 'long'),
+      load,
       loadStatistics: makeLoader('loadStatistics', 'LIST', identifiers, 'short'),
       ...makeLoaders('LIST', identifiers, ['loadCriticalPaths', 'loadExportedListFiles']),
       loadBackgrounds: makeLoader('loadForList', 'BACKGROUNDS', identifiers),
-      subscribe: makeSubscribe({ resource: 'LIST', identifiers, transform: ({ changes }) => oneOf<List>(changes) }),
+      subscribe: makeSubscribe({ resource: 'LIST', identifiers, transform: ({ changes }) => oneOf<List>(changes, load) }),
       update: makeActionBuilder(identifiers, 'UPDATE_LIST'),
       updateVisibility: makeActionBuilder(identifiers, 'UPDATE_LIST_VISIBILITY'),
       updateBackground: makeActionBuilder(identifiers, 'UPDATE_LIST_BACKGROUND'),

@@ -15,10 +15,11 @@ const makeWorkspaceAccessors = ({ makeLoader, makeSubscribe, makeActionBuilder, 
 
   workspace({ id }: IdentifiersFor<'WORKSPACE'>) {
     const identifiers = { id }
+    // Its lists change without a word on the workspace, so no answer is kept.
+    const load = makeLoader('load', 'WORKSPACE', identifiers, 'short')
     return {
-      // Its lists change without a word on the workspace, so no answer is kept.
-      load: makeLoader('load', 'WORKSPACE', identifiers, 'short'),
-      subscribe: makeSubscribe({ resource: 'WORKSPACE', identifiers, transform: ({ changes }) => oneOf<Workspace>(changes) }),
+      load,
+      subscribe: makeSubscribe({ resource: 'WORKSPACE', identifiers, transform: ({ changes }) => oneOf<Workspace>(changes, load) }),
       createList: (list: Omit<PayloadOf<'CREATE_LIST'>, 'workspaceId'>) => makeActionBuilder({}, 'CREATE_LIST')({ ...list, workspaceId: id }),
       reorderLists: makeActionBuilder(identifiers, 'REORDER_LISTS_OF_WORKSPACE'),
       reorderWorkspaces: makeActionBuilder(identifiers, 'REORDER_WORKSPACES_OF_WORKSPACE'),

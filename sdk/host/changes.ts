@@ -1,6 +1,7 @@
 /** Says in events what changed for people, so that pages need not ask for it. */
 import type { ResourceName } from '#contract/define'
 import type { Changes, StoreEvent } from '#contract/store'
+import type { ListSynchronization } from '#contract/synchronization'
 import type { ChangeOrigin, RecordChange } from '../interfaces'
 import { placeOf } from '../storage/state'
 
@@ -29,6 +30,7 @@ type Kind = 'added' | 'changed' | 'removed' | 'deleted'
 type Group = Record<Kind, unknown[]>
 const kinds = ['added', 'changed', 'removed', 'deleted'] as const
 
+const listIdOf = (identifiers: object) => (identifiers as { listId: number }).listId
 const isLive = (record: unknown) => Boolean(record) && !(record as { deprecated_at?: string | null }).deprecated_at
 
 function kindOf({ resource, before, after }: RecordChange): Kind {
@@ -46,6 +48,23 @@ function kindOf({ resource, before, after }: RecordChange): Kind {
 const wasRead = (identifiers: object, before: unknown, after: unknown, isKept: (listId: number) => boolean) =>
   before === undefined && (after as { id?: number } | undefined)?.id !== undefined && 'listId' in identifiers && !isKept(identifiers.listId as number)
 
+export const reloadEventOf = (resource: ResourceName, listId: number): StoreEvent => ({
+  name: 'resourceChanged',
+  resource,
+  identifiers: { listId },
+  changes: { reloadNeeded: true },
+})
+
+/**
+ * From now on the copy answers for a list, or no longer does. A first copy comes in as if it were read, and what was being
+ * fetched for a dropped one never arrives: so pages load anew what they show.
+ */
+function eventsOfNewSource({ resource, identifiers, before, after }: RecordChange): StoreEvent[] {
+  const isComplete = (record: unknown) => Boolean((record as ListSynchronization | undefined)?.wasSynchronizedAtLeastOnce)
+  if (resource !== 'LIST_SYNCHRONIZATION' || isComplete(before) === isComplete(after)) return []
+  return (['LIST_ELEMENTS', 'LIST_ENTRIES', 'VIEWS'] as const).map(shown => reloadEventOf(shown, listIdOf(identifiers)))
+}
+
 /** `isKept`: whether this device keeps the list. */
 export function eventsOf(changes: readonly RecordChange[], { user, isFromDevice }: ChangeOrigin, isKept: (listId: number) => boolean): StoreEvent[] {
   if (isFromDevice) return []
@@ -59,7 +78,7 @@ export function eventsOf(changes: readonly RecordChange[], { user, isFromDevice 
     const { before, after } = change as { before: unknown; after: unknown }
     const { home, scope, cellOf } = placeOf(resource)
     const cell = scope ? { [scope]: cellOf(identifiers as never) } : {}
-    if (resource === 'LIST_SYNCHRONIZATION' || resource === 'WORKSPACE_SYNCHRONIZATION') events.push(synchronizationEvent(change))
+    if (resource === 'LIST_SYNCHRONIZATION' || resource === 'WORKSPACE_SYNCHRONIZATION') events.push(synchronizationEvent(change), ...eventsOfNewSource(change))
     else if (toldAlone.has(resource)) tell(resource, identifiers, { [kindOf(change)]: after ?? before })
     else if (!toldByRecord.has(home)) tell(home, cell, home === resource ? { changed: after ?? null } : { reloadNeeded: true })
     else if (home !== resource) {
@@ -69,7 +88,7 @@ export function eventsOf(changes: readonly RecordChange[], { user, isFromDevice 
       groups.set(key, { resource: home, identifiers: cell, group })
       group[kindOf(change)].push(after ?? before)
       if (resource === 'LIST_ENTRY' && !after) group.deleted.push(before)
-    } else if (after) tell(resource, identifiers, { reloadNeeded: true })
+    } else if (after && (resource !== 'LIST_ENTRIES' || isKept(listIdOf(identifiers)))) tell(resource, identifiers, { reloadNeeded: true })
   }
 
   for (const { resource, identifiers, group } of groups.values()) {

@@ -1,3 +1,4 @@
+import { isEqual, keyBy } from 'es-toolkit'
 import type { ListElement } from '#contract/lists'
 import { TavrikError } from '#shared/errors'
 import { type Collaborators, defineLoaders } from '../interfaces'
@@ -18,8 +19,18 @@ export const makeElementsLoader = ({ inMemoryDb, optimisticState, merge, tavrikF
     }
     const present = held()
     if (present && inMemoryDb.isListAvailableOffline({ listId })) return present
+    const confirmed = () => inMemoryDb.getData().get('LIST_ELEMENTS', { listId })
+    const before = confirmed()
     try {
       const listElements = await tavrikFetch('GET lists/:listAllId/elements', { listAllId: listId })
+      // Others have come meanwhile, and these may be the older ones.
+      const isOvertaken =
+        confirmed() !== before &&
+        !isEqual(
+          confirmed(),
+          keyBy(listElements, ({ uuid }) => uuid),
+        )
+      if (isOvertaken) return await load({ listId })
       await merge.onListElementsArrived({ listId, listElements })
       return held() ?? listElements
     } catch (error) {

@@ -6,6 +6,7 @@ import type { BoardSurroundings } from '#shared/queries/kanban'
 import type { ReadableList } from '#shared/queries/readable-list'
 import type { Collaborators, Data } from '../interfaces'
 import { makeKeptResults } from '../loaders/kept-results'
+import { takeReadEntries } from '../storage/merge'
 
 export interface LocalLists {
   /** Whether the copy on this device answers for all of these; then they are in memory. */
@@ -44,13 +45,17 @@ export const readBoardSurroundings = (data: Data, listId: number): BoardSurround
 })
 
 export function makeLocalLists(collaborators: Collaborators): LocalLists {
-  const { inMemoryDb, optimisticState, merge } = collaborators
+  const { inMemoryDb, optimisticState } = collaborators
   const keep = makeKeptResults(collaborators)
   async function areHere(listIds: readonly number[]): Promise<boolean> {
     await optimisticState.initialLoad
     if (!listIds.every(listId => inMemoryDb.isListAvailableOffline({ listId }))) return false
     await inMemoryDb.ensureStatesAreLoaded({ listIds })
     return true
+  }
+  async function take(listId: number, entries: readonly ListEntry[]): Promise<void> {
+    await inMemoryDb.ensureListStateIsLoaded({ listId })
+    await inMemoryDb.update(step => takeReadEntries(step, listId, entries))
   }
   return {
     areHere,
@@ -74,7 +79,7 @@ export function makeLocalLists(collaborators: Collaborators): LocalLists {
     async arrived(listEntries) {
       const groups = Object.entries(groupBy(listEntries, ({ listId }) => listId))
       // Where there is no room for them, people are told, and see them all the same.
-      await Promise.allSettled(groups.map(([listId, listEntries]) => merge.onListEntriesArrived({ listId: Number(listId), listEntries })))
+      await Promise.allSettled(groups.map(([listId, listEntries]) => take(Number(listId), listEntries)))
       const data = optimisticState.getData()
       return listEntries.map(entry => data.get('LIST_ENTRY', entry) ?? entry)
     },

@@ -1,5 +1,5 @@
 /**
- * Whenever the connection is there: what belongs to the person is brought up to date, and with it all lists, which are kept
+ * Whenever the socket has joined: what belongs to the person is brought up to date, and with it all lists, which are kept
  * here without being asked for. What the server told while nobody listened is found that way too.
  */
 import { filterWorkspacesWithListsForApp } from '#shared/app-rules'
@@ -11,7 +11,7 @@ import { inBackground } from './in-background'
 /** What is made here has none until the server has answered. */
 const idsOf = (records: readonly { id?: number | null }[]) => records.flatMap(({ id }) => id ?? [])
 
-export default defineSocketHandlers(({ settings, inMemoryDb, synchronization, SocketService, command, afterHeadStart }) => {
+export default defineSocketHandlers(({ settings, inMemoryDb, synchronization, command, afterHeadStart }) => {
   const isSignedIn = () => Boolean(inMemoryDb.getData().get('ACCESS_TOKEN', {}))
 
   async function keepLists(): Promise<void> {
@@ -31,11 +31,13 @@ export default defineSocketHandlers(({ settings, inMemoryDb, synchronization, So
   async function refresh(): Promise<void> {
     await inMemoryDb.initialLoad
     if (!isSignedIn()) return
-    // The server answers this after it knows who listens: from then on nothing is missed.
-    await SocketService.getSparkId()
-    await command('syncAllUserResources', undefined)
-    await keepLists()
-    await (synchronization.startBackgroundSynchronization() ?? synchronization.triggerBackgroundSynchronization())
+    try {
+      await command('syncAllUserResources', undefined)
+      await keepLists()
+    } finally {
+      // One lost request must not leave the lists as they were.
+      await (synchronization.startBackgroundSynchronization() ?? synchronization.triggerBackgroundSynchronization())
+    }
   }
 
   inMemoryDb.onChange((changes, { isFromDevice }) => {
@@ -43,7 +45,7 @@ export default defineSocketHandlers(({ settings, inMemoryDb, synchronization, So
     if (isConcerned && isSignedIn()) inBackground(keepLists)
   })
   return {
-    online: () => inBackground(refresh),
+    joined: () => inBackground(refresh),
     /** What somebody may see of a list is a part of what is looked at. */
     'socket::sync::accesses': () => inBackground(() => synchronization.triggerBackgroundSynchronization()),
   }

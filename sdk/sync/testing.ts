@@ -39,9 +39,11 @@ interface Options {
   pageLength?: number
   /** In the place of the real ones. */
   parts?: Parts
+  /** Hears what pages would. */
+  onEvent?(event: StoreEvent): void
 }
 
-export async function openStore({ url, token, disk = openDisk(), pageLength, parts: given }: Options) {
+export async function openStore({ url, token, disk = openDisk(), pageLength, parts: given, onEvent }: Options) {
   vi.stubGlobal('WebSocket', QuietWebSocket)
   const events: StoreEvent[] = []
   const end = new AbortController()
@@ -54,7 +56,10 @@ export async function openStore({ url, token, disk = openDisk(), pageLength, par
   }
   const store: Collaborators = assemble(makers, {
     settings: { serverUrl: url, appType: 'base', clientVersion: '1', pretendToBeOffline: false },
-    emitEvent: event => void events.push(event),
+    emitEvent(event) {
+      events.push(event)
+      onEvent?.(event)
+    },
     command: async (name, params) => (commands[name] as (given: unknown) => never)(params),
     loadAreas: async () => {},
     afterHeadStart: async () => {},
@@ -62,7 +67,7 @@ export async function openStore({ url, token, disk = openDisk(), pageLength, par
   })
   const { commands, loaders } = addAreas(store)
   const isKept = (listId: number) => store.inMemoryDb.isListAvailableOffline({ listId })
-  store.optimisticState.onChange((changes, origin) => events.push(...eventsOf(changes, origin, isKept)))
+  store.optimisticState.onChange((changes, origin) => eventsOf(changes, origin, isKept).forEach(store.emitEvent))
   await store.optimisticState.initialLoad
   const user = store.inMemoryDb.getData().get('CURRENT_USER', {})
   if (user) {

@@ -19,7 +19,14 @@ export function makeSocketService({ settings, inMemoryDb, connectionChecker, end
   const listeners = new Map<string, CallbackSet<unknown>>()
   const emit = <Name extends SocketEventName>(name: Name, detail?: SocketEvents[Name]) => void listeners.get(name)?.triggerChange(detail)
   const getToken = () => inMemoryDb.getData().get('ACCESS_TOKEN', {})
-  const rooms = makeRooms(message => socket.send(message))
+  const rooms = makeRooms(message => {
+    socket.send(message)
+    if (message.messagetype === 'joinRooms') askForId()
+  })
+  /** The server answers in order: with the id it is known that all before it was heard. */
+  const askForId = () => socket.send({ messagetype: 'connectionId' })
+  /** The token with which this connection has joined. */
+  let joinedAs: string | undefined
   let goneTimer: ReturnType<typeof setTimeout> | undefined
   let isGone = false
   let connectionId: Promise<string> | undefined
@@ -36,8 +43,9 @@ export function makeSocketService({ settings, inMemoryDb, connectionChecker, end
         takeId = resolve
       })
       // First, so that whoever knows the id hears everything from then on.
-      joinRoomsForMe()
-      socket.send({ messagetype: 'connectionId' })
+      joinedAs = undefined
+      if (getToken()) joinRoomsForMe()
+      else askForId()
       rooms.joinAgain()
       emit('online')
       if (isGone) emit('reconnected')
@@ -56,8 +64,10 @@ export function makeSocketService({ settings, inMemoryDb, connectionChecker, end
 
   function hear(message: ToClient): void {
     const { messagetype } = message
-    if (messagetype === 'connectionId') takeId(message.id)
-    else if (messagetype === 'error') reportError(message)
+    if (messagetype === 'connectionId') {
+      takeId(message.id)
+      emit('joined')
+    } else if (messagetype === 'error') reportError(message)
     else if (messagetype === 'sync' || messagetype === 'push' || messagetype === 'broadcast')
       emit(`socket::${messagetype}::${message.modelName}` as 'socket::sync::me', message as SocketEvents['socket::sync::me'])
     else if (!messagetype) console.error('SocketService :: Socket message was malformed and could not be read!')
@@ -72,7 +82,10 @@ export function makeSocketService({ settings, inMemoryDb, connectionChecker, end
 
   function joinRoomsForMe(): void {
     // Else it is sent when the connection is there.
-    if (socket.isOpen() && getToken()) socket.send({ messagetype: 'joinRoomsForMe' })
+    if (!socket.isOpen() || !getToken() || getToken() === joinedAs) return
+    joinedAs = getToken()
+    socket.send({ messagetype: 'joinRoomsForMe' })
+    askForId()
   }
 
   const startup = () => {

@@ -10,10 +10,12 @@ async function play(open: 'list' | 'kept list' | 'workspace' | 'kept workspace',
   const isKept = open.startsWith('kept')
   const asked: string[] = []
   const [losses, reconnects, outdated] = [TavrikChangeCallbackMixin(), TavrikChangeCallbackMixin(), TavrikChangeCallbackMixin<{ listId: number }>()]
+  const checks = TavrikChangeCallbackMixin<{ onLine: boolean }>()
   const isPaused$ = ObservableValue(false)
   let answer = async () => {}
   const note = (what: string) => asked.push(`${Date.now() / 1000}: ${what}`) && answer()
   const TavrikStore = {
+    onConnectionChanged: checks.onChange,
     onReconnectFailed: losses.onChange,
     onReconnectSucceeded: reconnects.onChange,
     getListSynchronization: async () => (isKept ? {} : undefined),
@@ -33,6 +35,7 @@ async function play(open: 'list' | 'kept list' | 'workspace' | 'kept workspace',
   const actions: Record<string, () => unknown> = {
     lost: () => losses.triggerChange(),
     back: () => reconnects.triggerChange(),
+    answers: () => checks.triggerChange({ onLine: true }),
     pause: () => isPaused$.setValue(true),
     resume: () => isPaused$.setValue(false),
     changed: () => outdated.triggerChange({ listId: 7 }),
@@ -58,6 +61,7 @@ test.each([
   ['a catch-up that fails', 'list', 'failing lost 1 back 70 working lost back', ['1: since 0', '71: since 0']],
   ['a burst of changes', 'list', '1 changed changed 1 changed changed changed', ['1: since 0', '3: since 1']],
   ['an update that fails', 'list', '1 failing changed 5 working changed 5 changed', ['1: since 0', '6: since 0', '11: since 6']],
+  ['an update that is lost', 'list', '1 failing changed 5 working answers 5 answers', ['1: since 0', '6: since 0']],
   ['stopped while runs wait', 'list', 'lost back changed 1 lost back changed stop lost back changed', ['0: since 0', '0: since 0']],
   ['a copy is synchronised', 'kept list', 'changed lost 1 back', ['0: list', '1: list']],
   ['a workspace too', 'kept workspace', 'lost 1 back', ['0: workspace', '1: workspace']],

@@ -61,13 +61,22 @@ export function makeAutoSynchronizationLogic({ TavrikStore, ApplicationEventBus,
     )
 
     let updatedTo = now()
+    let hasFailed = false
     const update = throttle(() => {
       const began = now()
-      fetchChanges(updatedTo).then(() => {
-        updatedTo = began
-      }, ignore)
+      hasFailed = false
+      fetchChanges(updatedTo).then(
+        () => {
+          updatedTo = began
+        },
+        () => {
+          hasFailed = true
+        },
+      )
     }, betweenUpdates)
     scope.own(update.cancel)
+    // A request can get lost while the socket stays, and the next change may be long in coming.
+    scope.own(TavrikStore.onConnectionChanged(({ onLine }) => onLine && hasFailed && noteOutdated(list)))
     function noteOutdated(outdated: { listId: number }) {
       if (outdated.listId === listId) TavrikStore.isListAvailableOffline(list).then(isKept => isKept || scope.isEnded || update(), ignore)
     }

@@ -54,10 +54,13 @@ export class View {
   readonly settings$: Observable<ViewSettings> = this.#settings$.readOnly()
   /** What is on its way is not sent a second time. */
   #beingSent: Savable | undefined
+  #stored: AnyView | undefined
   #stopFollowing: Stop | undefined
   readonly #listeners = ChangeCallbackMixin({
     onFirstSubscription: () => {
       this.#stopFollowing = this.getModel().subscribe((view: AnyView) => {
+        // It was only loaded anew: whoever may not save keeps what he has arranged.
+        if (isEqual(view, this.#stored)) return
         this.#apply(view)
         this.triggerChange()
       })
@@ -72,6 +75,7 @@ export class View {
   }
 
   #apply(values: AnyView): void {
+    this.#stored = values
     const given = cloneDeep(values.settings ?? {})
     const settings = Number.isFinite(values.listId) ? given : normalizeViewSettings(given)
     // Its own change comes back from the store: nothing is to be drawn or sorted anew for that.
