@@ -15,3 +15,10 @@ test('what a lost request would have brought comes soon after, also when nobody 
   const { uuid } = await ask('POST lists/:listAllId/entries', {}, list)
   await expect.poll(() => store.inMemoryDb.getData().get('LIST_ENTRY', { listId, uuid })?.uuid).toBe(uuid)
 })
+
+test('a new device gets its copies, also when its first question about them is lost', async () => {
+  const { listId, url, signInSample, faults } = await openList()
+  faults.cutNext('GET users/me/resources-updated-at')
+  const store = await openStore({ url, token: signInSample() })
+  await expect.poll(() => store.inMemoryDb.isListAvailableOffline({ listId })).toBe(true)
+})

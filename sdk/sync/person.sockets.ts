@@ -7,11 +7,13 @@ import type { AppType } from '#shared/apps'
 import { defineSocketHandlers } from '../interfaces'
 import { placeOf } from '../storage/state'
 import { inBackground } from './in-background'
+import { pauseAfter } from './runs'
 
 /** What is made here has none until the server has answered. */
 const idsOf = (records: readonly { id?: number | null }[]) => records.flatMap(({ id }) => id ?? [])
 
-export default defineSocketHandlers(({ settings, inMemoryDb, synchronization, command, afterHeadStart }) => {
+export default defineSocketHandlers(({ settings, inMemoryDb, synchronization, SocketService, command, afterHeadStart }) => {
+  let retry: ReturnType<typeof setTimeout> | undefined
   const isSignedIn = () => Boolean(inMemoryDb.getData().get('ACCESS_TOKEN', {}))
 
   async function keepLists(): Promise<void> {
@@ -28,12 +30,17 @@ export default defineSocketHandlers(({ settings, inMemoryDb, synchronization, co
     await synchronization.ensureSynchronizations({ listIds: idsOf(lists), workspaceIds: idsOf(shown).filter(id => roleIds.has(`Workspace ${id}`)) })
   }
 
-  async function refresh(): Promise<void> {
+  async function refresh(failures = 0): Promise<void> {
+    clearTimeout(retry)
     await inMemoryDb.initialLoad
     if (!isSignedIn()) return
     try {
       await command('syncAllUserResources', undefined)
       await keepLists()
+    } catch (error) {
+      // A socket that was lost joins again. One that stays would leave a new device without any copies.
+      retry = setTimeout(() => SocketService.isOnline() && inBackground(() => refresh(failures + 1)), pauseAfter(failures))
+      throw error
     } finally {
       // One lost request must not leave the lists as they were.
       await (synchronization.startBackgroundSynchronization() ?? synchronization.triggerBackgroundSynchronization())

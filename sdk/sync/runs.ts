@@ -11,8 +11,7 @@ import { isList, type ListSubject, type Subject, subjectOf, type WorkspaceSubjec
 
 const mostAtATime = 10
 /** After a failure it is tried again by itself: a request can get lost without anybody noticing that the connection was gone. */
-const firstPause = 1000
-const longestPause = 300_000
+export const pauseAfter = (failures: number): number => Math.min(1000 * 2 ** failures, 300_000)
 
 type Times = ListTimes | WorkspaceTimes | null
 type Needed = Pick<Collaborators, 'inMemoryDb' | 'tavrikFetch' | 'connectionChecker' | 'ended'>
@@ -67,7 +66,7 @@ export function makeRuns(
   }
 
   function tryLater(subjects: readonly Subject[]): void {
-    if (subjects.length) setTimeout(() => ended.aborted || status.queue(subjects), Math.min(firstPause * 2 ** failures, longestPause))
+    if (subjects.length) setTimeout(() => ended.aborted || status.queue(subjects), pauseAfter(failures))
     failures = subjects.length ? failures + 1 : 0
   }
 
