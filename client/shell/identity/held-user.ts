@@ -5,7 +5,7 @@
  */
 import { type Needs, ObservableValue, peek } from '#client/core'
 import type { User } from '#contract/users'
-import { type ErrorKey, TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors'
 
 export type OutsideChange = { is: 'signed-out' } | { is: 'signed-in'; user: User } | { is: 'other-user'; user: User; previous: User }
 
@@ -19,7 +19,7 @@ interface Surroundings extends Needs<'TavrikStore'> {
 }
 
 /** The server knows nobody by this token. Who has only given the password of a list holds one, and is nobody. */
-const refusals: readonly ErrorKey[] = ['UNAUTHENTICATED', 'SESSION_EXPIRED', 'FORBIDDEN']
+export const isRefusal = (error: unknown): boolean => ['UNAUTHENTICATED', 'SESSION_EXPIRED', 'FORBIDDEN'].includes(TavrikError.from(error).key)
 
 export type HeldUser = ReturnType<typeof holdUser>
 
@@ -59,7 +59,7 @@ export function holdUser({ TavrikStore, isPublicHost, findSpareToken, onSignIn, 
   async function resolve(): Promise<User | null> {
     let failed: TavrikError | undefined
     const user = await asOwn(findUser).catch(error => {
-      if (refusals.includes(error?.key)) return null
+      if (isRefusal(error)) return null
       console.error('updateCurrentUser', error)
       failed = TavrikError.from(error)
       return null
@@ -80,7 +80,8 @@ export function holdUser({ TavrikStore, isPublicHost, findSpareToken, onSignIn, 
 
   TavrikStore.currentUser().subscribe(user => {
     const previous = peek(user$)
-    if (isPublicHost) return
+    // Of a sign-out the token tells.
+    if (isPublicHost || !user) return
     if (ownOperations || previous?.id === user.id) void update({ user })
     else onOutsideChange(previous ? { is: 'other-user', user, previous } : { is: 'signed-in', user })
   })

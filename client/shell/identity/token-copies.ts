@@ -2,7 +2,7 @@
 import { type Needs, peek } from '#client/core'
 import { host } from '../platform/constants'
 import { isPublicHost, readCookie, writeCookie } from '../sign-in'
-import type { HeldUser } from './held-user'
+import { type HeldUser, isRefusal } from './held-user'
 
 export const spareTokenKey = 'jwt'
 
@@ -31,8 +31,9 @@ export function keepTokenCopies({ token$, user$, isChanging }: HeldUser, needed:
     const check = () => {
       const token = readCookie()
       if (token === peek(token$) || isChanging()) return
-      // What fails now is tried again at the next focus.
-      if (token) TavrikStore.loginViaToken({ token }).catch(() => {})
+      // One that opens nothing would keep all pictures away. What fails otherwise is tried again at the next focus.
+      const restore = (error: unknown) => isRefusal(error) && readCookie() === token && writeCookie(peek(token$))
+      if (token) TavrikStore.loginViaToken({ token }).catch(restore)
       else if (peek(user$)) TavrikStore.internalLogout().catch(() => {})
     }
     user$.onChange((user, before) => user && !before && queueMicrotask(check))

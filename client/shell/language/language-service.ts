@@ -29,7 +29,8 @@ declare module '#client/core' {
 export function makeLanguageService({
   AuthenticationService,
   LocalStorageService,
-}: Needs<'AuthenticationService' | 'LocalStorageService'>): TavrikLanguageService {
+  TavrikStore,
+}: Needs<'AuthenticationService' | 'LocalStorageService' | 'TavrikStore'>): TavrikLanguageService {
   const { userSettings$, requestCurrentUser, updateUserSettings } = AuthenticationService
   const changes = TavrikChangeCallbackMixin<Language>()
   const getSelectedLanguage = () => languages[getLanguageForTag(getLanguage())]
@@ -37,6 +38,8 @@ export function makeLanguageService({
 
   async function selectLanguage(tag: string): Promise<Language> {
     const key = getLanguageForTag(tag)
+    // It only words some answers: where it does not hear of it, the page is right all the same.
+    if (wanted !== key) TavrikStore.setLanguage(key).catch(() => {})
     wanted = key
     if (key === getLanguage()) return languages[key]
     const show = await loadWordings(key)
