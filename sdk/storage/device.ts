@@ -1,8 +1,7 @@
 /** The data as it lies on this device, cell by cell. */
-import { range } from 'es-toolkit'
 import type { ResourceName } from '#contract/define'
 import type { Step } from '../interfaces'
-import { bucketCount, bucketOf, EntryBuckets } from './entry-buckets'
+import { bucketOf, EntryBuckets } from './entry-buckets'
 import type { OfflineDatabase } from './offline-database'
 import type { CellId, Place, Scope } from './places'
 import { allPlaces } from './state'
@@ -32,6 +31,6 @@ export async function readCells(
 async function readCell(database: OfflineDatabase, { kept }: Place, cell: CellId, uuids: Uuids): Promise<unknown> {
   if (kept?.as === 'value') return database.getValue(kept.key(cell))
   if (kept?.as === 'records') return database.getAll(kept.store, cell === '' ? undefined : cell)
-  const numbers = uuids === 'all' ? range(bucketCount) : new Set(Array.from(uuids, bucketOf))
+  const numbers = uuids === 'all' ? 'all' : new Set(Array.from(uuids, bucketOf))
   return new EntryBuckets(await database.getBuckets(cell as number, numbers))
 }

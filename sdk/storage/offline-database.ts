@@ -67,7 +67,7 @@ export interface OfflineDatabase {
   /** From the last one backwards, as long as `visit` says so: those whose values of an index begin with `first`. */
   walkBack(store: string, fields: readonly string[], first: readonly (string | number)[], visit: (record: unknown) => boolean): Promise<void>
   /** Those of a list's buckets that have one of these numbers. */
-  getBuckets(listId: number, numbers: Iterable<number>): Promise<(Bucket | undefined)[]>
+  getBuckets(listId: number, numbers: Iterable<number> | 'all'): Promise<(Bucket | undefined)[]>
   write(writes: readonly Write[]): Promise<void>
   /** Empties all but these values, the token where none are named, in one transaction. It needs no room. */
   reset(staying?: readonly string[]): Promise<void>
@@ -173,9 +173,11 @@ export function makeOfflineDatabase(): OfflineDatabase {
     async getBuckets(listId, numbers) {
       const { store } = (await open()).transaction('listEntries')
       const buckets: (Bucket | undefined)[] = new Array(bucketCount).fill(undefined)
+      // Most lists fill few of them, and asking for one that is not there takes as long.
+      const all = async () => ((await store.getAllKeys(startingWith(listId))) as [number, number][]).map(([, number]) => number)
       // One by one, so that no answer holds up the thread until all of a long list is unpacked.
       await Promise.all(
-        Array.from(numbers, async number => {
+        Array.from(numbers === 'all' ? await all() : numbers, async number => {
           buckets[number] = await store.get([listId, number])
         }),
       )

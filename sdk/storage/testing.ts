@@ -47,7 +47,7 @@ export function openDisk() {
         close: async () => {},
         getBuckets: async (listId, numbers) => {
           const buckets = new Array(bucketCount).fill(undefined)
-          for (const number of numbers) buckets[number] = read('listEntries', [listId, number])
+          for (const number of numbers === 'all' ? buckets.keys() : numbers) buckets[number] = read('listEntries', [listId, number])
           return buckets
         },
         async write(writes) {
