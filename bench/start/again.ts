@@ -9,6 +9,8 @@ import { watchTraffic } from '../reads/traffic'
 interface Times {
   click: number
   end: number
+  /** The list's table and the sidebar's rows are painted too. */
+  whole: number
 }
 declare const window: Window & { times?: Promise<Times> }
 
@@ -28,11 +30,13 @@ function takeTimes(): void {
   async function take(): Promise<Times> {
     const found = await find('.tavrik-list-badge a, #has-read-its-scripts')
     const click = await painted()
-    if (found.localName !== 'a') return { click, end: click }
+    if (found.localName !== 'a') return { click, end: click, whole: click }
     const opened = find('.tavrik-list-page')
     found.click()
     await opened
-    return { click, end: await painted() }
+    const end = await painted()
+    await Promise.all(['[role=grid]', '[role=treeitem]'].map(selector => document.querySelector(selector) ?? find(selector)))
+    return { click, end, whole: await painted() }
   }
   window.times = take()
 }
@@ -67,6 +71,8 @@ export async function measureHomeAgain(): Promise<Figure[]> {
 
   await app.visit(async page => {
     const isSettled = async () => traffic.isQuietFor(1000) && (await keepsTheApp(page))
+    /** A page that is still drawing is slow to leave, so both kinds begin after the same rest. */
+    const rest = () => page.waitForTimeout(1000).then(() => until(isSettled))
     async function reloadHome(): Promise<Times> {
       await page.evaluate(() => history.replaceState(null, '', '/home'))
       await page.reload({ waitUntil: 'commit' })
@@ -76,10 +82,9 @@ export async function measureHomeAgain(): Promise<Figure[]> {
     await page.addInitScript(takeTimes)
     // Browsers keep a script compiled once it has run a few times.
     for (const run of range(-1, 5)) {
-      await until(isSettled)
+      await rest()
       const times = await reloadHome()
-      await page.waitForTimeout(1000)
-      await until(isSettled)
+      await rest()
       await page.evaluate(layEmptyPage, times.end)
       const empty = await reloadHome()
       await until(isSettled)
@@ -94,5 +99,6 @@ export async function measureHomeAgain(): Promise<Figure[]> {
   await app.close()
   const middle = (runs: Times[], name: keyof Times) => Math.round(median(runs.map(times => times[name])))
   const [own, other] = [middle(ours, 'end'), middle(plain, 'end')]
-  return [{ name: 'home-again', value: own / other, note: `${own} ms, the click at ${middle(ours, 'click')} ms, against ${other} ms` }]
+  const note = `${own} ms against ${other} ms; the click at ${middle(ours, 'click')} ms, table and sidebar at ${middle(ours, 'whole')} ms`
+  return [{ name: 'home-again', value: own / other, note }]
 }

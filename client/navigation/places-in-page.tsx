@@ -1,7 +1,7 @@
 /** Decides where the page has a sidebar or a footer, and fetches each only then: signing in needs neither. */
 import './places-in-page.css'
 import type { FunctionComponent } from 'preact'
-import { component, type Observable, type Scope, text } from '#client/core'
+import { component, giveWayToScreen, type Observable, ObservableValue, type Scope, text } from '#client/core'
 import { tavrikIsInsideAnIframe } from '#client/shell'
 import { classes } from '#client/ui'
 
@@ -13,9 +13,12 @@ export const SidebarPlace = component('tavrikNavigationSidebarPlace', (_, scope)
   const { isDocked$ } = scope.service('NavigationDialogService')
   const isVisible$ = whileSignedIn(scope, state => state !== 'debug' && (showNavigationBarContainer$.getValue() || withSidebarAlone.test(state)))
   const Sidebar$ = fetchOnceSignedIn(scope, () => import('./sidebar/sidebar').then(file => file.NavigationSidebar))
+  // It takes as long to draw as the first screen, and follows that by a picture.
+  const isItsTurn$ = ObservableValue(false)
+  scope.own(ObservableValue.when(isVisible$, () => giveWayToScreen(scope, () => isItsTurn$.setValue(true))))
   // The place is kept at once, so that the screen beside it doesn't jump.
   return () => {
-    const Sidebar = Sidebar$.getValue()
+    const Sidebar = isItsTurn$.getValue() && Sidebar$.getValue()
     return (
       isVisible$.getValue() && (
         <nav

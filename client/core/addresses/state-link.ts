@@ -17,10 +17,15 @@ interface LinkSettings {
   activeClass?: string
 }
 
+/** Writing an address is slow, and every link asks for this one. */
+const presentHrefs = new WeakMap<StateTarget, string | undefined>()
+
 export function stateLink(scope: Scope, target: StateTarget, { options, class: usual, activeClass }: LinkSettings = {}) {
   const urls = scope.service('TavrikUrlService')
   const href = urls.getHref(target, options)
-  const isActive = href !== undefined && href === urls.getHref(urls.state$.getValue())
+  const present = urls.state$.getValue()
+  if (!presentHrefs.has(present)) presentHrefs.set(present, urls.getHref(present))
+  const isActive = href !== undefined && href === presentHrefs.get(present)
   const classNames = [usual, isActive && activeClass].filter(Boolean).join(' ')
   return {
     href,

@@ -1,4 +1,4 @@
-import { type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
+import { giveWayToScreen, type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
 import type { Workspace } from '#contract/lists'
 
 /** About a screen full. Hundreds of cards in one step would hold up the page, and the first ones with it. */
@@ -23,7 +23,7 @@ export function inPortions(scope: Scope, all$: Observable<readonly Workspace[]>)
       return isFull
     })
     shown$.setValue(end < 0 ? all : all.slice(0, end))
-    if (end >= 0) stopWaiting = scope.after(pause, step)
+    if (end >= 0) stopWaiting = scope.after(pause, () => (stopWaiting = giveWayToScreen(scope, step)))
   }
   scope.own(all$.stream(step))
   // Whoever scrolls, or comes back to where he had scrolled, needs what lies below.

@@ -1,4 +1,4 @@
-import { component, type Observable, peek, stateLink, tavrikIsOnMobile, text } from '#client/core'
+import { component, type Observable, ObservableValue, peek, stateLink, tavrikIsOnMobile, tavrikIsOnTouchScreen, text } from '#client/core'
 import { Button, classes, Icon, ResourceIcon } from '#client/ui'
 import { findDialog } from '../offered-dialogs'
 import { isFolder, type Resource } from './nodes'
@@ -22,12 +22,19 @@ interface TreeRowProps {
   onMenu: (button: HTMLElement, href: string) => void
 }
 
+/** There they show only under pointer or focus, so a row makes them when one of these first comes: they are half of its cost. */
+const hidesButtons = matchMedia('(hover: hover)').matches && !tavrikIsOnTouchScreen
+
 /** A link to a list or workspace. A press on a control inside it is none on the link. */
 export const TreeRow = component<TreeRowProps>('tavrikNavigationTreeRow', (props, scope) => {
   const [urls, names, appConfig] = [scope.service('TavrikUrlService'), scope.service('SharedAppLogic'), scope.service('appConfig')]
   const row$: Observable<Row> = scope.ComputedObservableValue(() => props.row$.getValue(), { distinctUntilChanged: true })
   const targetOf = ({ resourceType, resource }: Row) => urls.getResourceState({ [resourceType]: resource })
-  const href$ = scope.ComputedObservableValue(() => urls.getHref(targetOf(row$.getValue())) ?? '')
+  // Each step of the router makes every target anew, and few of them differ.
+  const target$ = scope.ComputedObservableValue(() => targetOf(row$.getValue()), { distinctUntilChanged: true })
+  const href$ = scope.ComputedObservableValue(() => urls.getHref(target$.getValue()) ?? '')
+  const wasNear$ = ObservableValue(!hidesButtons)
+  const comeNear = () => wasNear$.setValue(true)
   // Where the buttons always show, one is enough: the menu offers it too.
   const create = tavrikIsOnMobile ? undefined : findDialog(scope, 'CreateResourceDialog')
   const { hasPermissionsInResource } = scope.service('UserAccessService')
@@ -71,12 +78,21 @@ export const TreeRow = component<TreeRowProps>('tavrikNavigationTreeRow', (props
     )
   }
 
+  function drawButtons(row: Row, name: string) {
+    const canCreate = create && isFolder(row) && hasPermissionsInResource({ workspaceId: row.id, permissions: ['createListsInWorkspace'] })
+    const tool = { kind: 'quiet', size: 's', tabIndex: row.isTabStop ? 0 : -1 } as const
+    return (
+      <span class="tavrik-navigation-tree__actions">
+        {canCreate && <Button {...tool} icon="plus" label={text('NAVIGATION.CREATE_IN', { name })} onPress={createInside} />}
+        <Button {...tool} icon="dots" label={text('NAVIGATION.MORE')} aria-haspopup="menu" onPress={openMenu} />
+      </span>
+    )
+  }
+
   return () => {
     const row = row$.getValue()
     const name = row.resourceType === 'list' ? names.getListName(row.resource) : names.getWorkspaceName(row.resource)
     const isMuted = row.resourceType === 'list' && appConfig.getInContext('isListMuted', { list: row.resource })
-    const canCreate = create && isFolder(row) && hasPermissionsInResource({ workspaceId: row.id, permissions: ['createListsInWorkspace'] })
-    const tool = { kind: 'quiet', size: 's', tabIndex: row.isTabStop ? 0 : -1 } as const
     return (
       <a
         {...rowAttributes(row)}
@@ -89,7 +105,7 @@ export const TreeRow = component<TreeRowProps>('tavrikNavigationTreeRow', (props
         aria-setsize={row.count}
         aria-expanded={row.isOpen}
         aria-current={row.isSelected ? 'page' : undefined}
-        tabIndex={tool.tabIndex}
+        tabIndex={row.isTabStop ? 0 : -1}
         class={classes(
           'tavrik-navigation-tree__row ui-nav-row',
           row.isSelected && 'tavrik-navigation__selected-list',
@@ -99,16 +115,15 @@ export const TreeRow = component<TreeRowProps>('tavrikNavigationTreeRow', (props
         onClick={open}
         onContextMenu={openMenu}
         onMouseEnter={nameInFull}
+        onPointerEnter={comeNear}
+        onFocus={comeNear}
       >
         {drawMark(row)}
         <span class="ui-truncate" dir="auto">
           {name}
         </span>
         {isMuted && <Icon name="bell-off" />}
-        <span class="tavrik-navigation-tree__actions">
-          {canCreate && <Button {...tool} icon="plus" label={text('NAVIGATION.CREATE_IN', { name })} onPress={createInside} />}
-          <Button {...tool} icon="dots" label={text('NAVIGATION.MORE')} aria-haspopup="menu" onPress={openMenu} />
-        </span>
+        {(wasNear$.getValue() || row.isTabStop) && drawButtons(row, name)}
       </a>
     )
   }

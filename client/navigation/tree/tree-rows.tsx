@@ -1,5 +1,5 @@
 import { once } from 'es-toolkit'
-import { component, directive, ObservableValue, peek, tavrikIsOnTouchScreen, text } from '#client/core'
+import { component, directive, giveWayToScreen, ObservableValue, peek, tavrikIsOnTouchScreen, text } from '#client/core'
 import type { Dialog } from '#client/ui'
 import { buildTree, isCollapsible, isFolder, keyOf, type Nested, shownNodes, type TreeNode } from './nodes'
 import { findRow, keyOfRow, rowSelector } from './row-elements'
@@ -33,9 +33,10 @@ export const TreeRows = component<{ workspaces: readonly Nested[]; label: string
     const most = peek(mostDrawn$) + portion.rows
     const isAll = most >= peek(shown$).length
     mostDrawn$.setValue(isAll ? Number.POSITIVE_INFINITY : most)
-    if (!isAll) scope.after(portion.pause, drawMore)
+    if (!isAll) drawMoreSoon()
   }
-  scope.after(portion.pause, drawMore)
+  const drawMoreSoon = () => scope.after(portion.pause, () => giveWayToScreen(scope, drawMore))
+  drawMoreSoon()
   /** The open one is among them, since it is scrolled to. */
   const drawn$ = scope.ComputedObservableValue(() => {
     const shown = shown$.getValue()

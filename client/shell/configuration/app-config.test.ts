@@ -36,3 +36,13 @@ test('a hook gets services and the context, runs anew for each question, and can
   const withoutHook = makeAppConfig('base', [share, configure('base', taken => taken.setInContext('canListBeOpened', null))], application)
   expect(withoutHook.getInContext('canListBeOpened', { list: { isLocked: false } })).toBeNull()
 })
+
+test.each([
+  ['says nothing', [], 'usual'],
+  ['has its own', [configure(config => config.setInContext('firstScreen', [], () => 'own'))], 'own'],
+  ['has taken it away', [configure(config => config.setInContext('firstScreen', null))], null],
+])('a usual answer that comes late, where the product %s', (_, steps, expected) => {
+  const config = makeAppConfig('base', steps, new Application())
+  config.addUsualAnswers([configure(late => late.setInContext('firstScreen', [], () => 'usual'))])
+  expect(config.getInContext('firstScreen')).toBe(expected)
+})

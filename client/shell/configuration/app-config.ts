@@ -66,34 +66,41 @@ export interface Configuration {
 export const configure = (...given: [Step] | [AppType, Step]): Configuration =>
   given.length === 1 ? { appType: undefined, step: given[0] } : { appType: given[0], step: given[1] }
 
+export interface LateAnswers {
+  /** For questions that only the areas ask. They hold where no configuration has said otherwise. */
+  addUsualAnswers(answers: readonly Configuration[]): void
+}
+
 interface Injected {
   needs: readonly ServiceName[]
   run(services: object, context: unknown): unknown
 }
 
-export function makeAppConfig(appType: AppType, configurations: readonly Configuration[], injector: Injector): AppConfig {
+export function makeAppConfig(appType: AppType, configurations: readonly Configuration[], injector: Injector): AppConfig & LateAnswers {
   const flags: Flags = { ...defaultFlags }
-  const hooks = new Map<string, Injected>()
+  /** Null where an answer was taken away. */
+  type Answers = Map<string, Injected | null>
+  const [hooks, usualHooks]: [Answers, Answers] = [new Map(), new Map()]
   const transforms = new Map<string, Injected>()
-  const provider: AppConfigProvider = {
-    set: (name, value) => {
-      flags[name] = value
-    },
-    assign: given => Object.assign(flags, given),
-    setInContext: (name: string, needs: readonly ServiceName[] | null, run?: unknown) => {
-      if (needs) hooks.set(name, { needs, run: run as Injected['run'] })
-      else hooks.delete(name)
-    },
-    transformComponent: (name, needs, transform) => transforms.set(name, { needs, run: transform as Injected['run'] }),
+  function read(products: readonly Configuration[], answers: Answers): void {
+    const provider: AppConfigProvider = {
+      set: (name, value) => {
+        flags[name] = value
+      },
+      assign: given => Object.assign(flags, given),
+      setInContext: (name: string, needs: readonly ServiceName[] | null, run?: unknown) => answers.set(name, needs && { needs, run: run as Injected['run'] }),
+      transformComponent: (name, needs, transform) => transforms.set(name, { needs, run: transform as Injected['run'] }),
+    }
+    for (const wanted of [undefined, appType]) for (const { step, appType: own } of products) if (own === wanted) step(provider)
   }
-  const products = [configure('base', config => config.assign(baseFlags)), ...configurations]
-  for (const wanted of [undefined, appType]) for (const { step, appType: own } of products) if (own === wanted) step(provider)
+  read([configure('base', config => config.assign(baseFlags)), ...configurations], hooks)
 
   const run = (found: Injected, context: unknown) => found.run(Object.fromEntries(found.needs.map(name => [name, injector.get(name)])), context)
   return {
+    addUsualAnswers: answers => read(answers, usualHooks),
     get: name => flags[name],
     getInContext(name, ...[context]) {
-      const hook = hooks.get(name)
+      const hook = (hooks.has(name) ? hooks : usualHooks).get(name)
       return (hook ? run(hook, context) : null) as never
     },
     getComponent(component, context = {}) {

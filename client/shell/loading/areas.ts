@@ -4,6 +4,7 @@
  */
 import { type Application, type Observable, ObservableValue } from '#client/core'
 import type { openStore } from '#client/store'
+import type { LateAnswers } from '../configuration/app-config'
 import { loadAreaWordings } from '../language/wordings'
 import { found } from '../modules'
 
@@ -21,14 +22,15 @@ declare module '#client/core' {
 
 export const fetchAreas = () => import('./area-files')
 
-export function makeAreas(application: Application, { setAccessors }: Awaited<ReturnType<typeof openStore>>): Areas {
+export function makeAreas(application: Application, { setAccessors }: Awaited<ReturnType<typeof openStore>>, { addUsualAnswers }: LateAnswers): Areas {
   const areThere$ = ObservableValue(false)
   let adding: Promise<void> | undefined
 
   async function add(): Promise<void> {
-    const [{ modules, areaAccessors, addAreaIcons }] = await Promise.all([fetchAreas(), loadAreaWordings()])
+    const [{ modules, areaAccessors, addAreaIcons, answersOfAreas }] = await Promise.all([fetchAreas(), loadAreaWordings()])
     setAccessors(areaAccessors)
     addAreaIcons()
+    addUsualAnswers(answersOfAreas)
     application.add(modules.filter(module => !found.modules.includes(module)))
     areThere$.setValue(true)
   }

@@ -1,5 +1,5 @@
 /** Where a visitor lands. */
-import { tavrikIsOnMobilePhone, text } from '#client/core'
+import { tavrikIsOnMobilePhone, text, timeout } from '#client/core'
 import { errorStates, homeStates } from '#contract/states'
 import { entryBeside } from './entry-beside'
 import { BrowserNotSupportedPage, ErrorPage } from './error-page'
@@ -10,6 +10,10 @@ import { after, defineStates, type StateContext } from './states'
 const { forbidIfGuest } = resolvePartials
 const wayIn = ({ service }: StateContext) => (service('appConfig').get('supportsInvitingNewUsers') === false ? 'login' : 'register')
 const homeTitle = () => text('NAVIGATION.HOME')
+
+/** In milliseconds. From the device the places come sooner, and home is drawn once, with them; else it opens and says that they are coming. */
+const patience = 150
+const waitForPlaces = ({ service }: StateContext) => timeout(service('SelectedOrganizationService').getWorkspacesWithLists(), patience).catch(() => {})
 
 export default defineStates(
   { ...homeStates, ...errorStates },
@@ -33,6 +37,8 @@ export default defineStates(
       }),
       params: { scrollDownToWorkspaceById: { value: null, inherit: false, dynamic: true } },
       redirectTo: after(['isAuthenticated'], (context, { isAuthenticated }) => (isAuthenticated || tavrikIsOnMobilePhone ? null : wayIn(context))),
+      resolve: { placesOrPatienceEnded: waitForPlaces },
+      leadsTo: ['list'],
       title: homeTitle,
       onEnter: ({ service }) => void service('NavigationBarParameterService').setParams({ title: homeTitle }),
     },

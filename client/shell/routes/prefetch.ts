@@ -13,10 +13,12 @@ export function guessFirstState({ urlService }: UIRouter, { states }: Found, has
 }
 
 /** Fetches its files while the store opens. Whoever needs them then meets every failure. */
-export function prefetchScreen(state: NamedState | undefined, { elements }: Found, lazyModules: LazyModules): void {
-  const files = [
+export function prefetchScreen(first: NamedState | undefined, { states, elements }: Found, lazyModules: LazyModules): void {
+  // Over a connection the next screen would hold up this one.
+  const next = navigator.serviceWorker?.controller ? states.filter(({ name }) => first?.leadsTo?.some(each => each === name)) : []
+  const files = [first, ...next].flatMap(state => [
     typeof state?.element === 'string' ? elements.get(state.element) : state?.view,
     ...[state?.module ?? []].flat().flatMap(module => lazyModules.get(module) ?? []),
-  ]
+  ])
   for (const open of files) open?.().catch(() => {})
 }

@@ -61,6 +61,8 @@ export interface StateScreen {
   element?: ScreenName | Later<ScreenName>
   /** For a screen that some people have in place of the usual one, which is the one that is fetched ahead. */
   otherElement?: Later<Promise<ScreenName | undefined>>
+  /** The states that most people go to from here. Where their files lie on the device, a page that opens here reads them too. */
+  leadsTo?: readonly StateName[]
   /** Of the window. Asked again whenever what it read changes. */
   title?: Step<string> | Later<string>
   /** Opens when nothing else does, so it waits for nothing that could fail. */

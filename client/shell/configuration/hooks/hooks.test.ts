@@ -5,12 +5,14 @@ import { viewTypes } from '#shared/view-types'
 import { aField, aList } from '../../../lists/testing'
 import { makeAppConfig } from '../app-config'
 import { usualAnswers } from '.'
+import { answersOfAreas } from './of-areas'
 
 function open(services: object = {}, dialogs: string[] = []) {
   const application = new Application()
   for (const [name, service] of Object.entries(services)) application.provide(name as never, service as never)
   const answers = usualAnswers(name => dialogs.includes(name))
   const appConfig = makeAppConfig('base', answers, application)
+  appConfig.addUsualAnswers(answersOfAreas)
   application.provide('appConfig', appConfig)
   return appConfig
 }

@@ -2,16 +2,11 @@
 import { type Configuration, configure } from '../app-config'
 import { answerForApp } from './app'
 import { answerWithDialogs } from './dialogs'
-import { answerForLists } from './lists'
-import { answerWithWidgets, firstDashboardWidgets } from './widgets'
 
 export const usualAnswers = (hasDialog: (name: string) => boolean): Configuration[] => [
   configure(answerForApp),
-  configure(answerForLists),
-  configure(answerWithWidgets),
   configure(config => answerWithDialogs(config, hasDialog)),
   configure('base', config => {
-    config.setInContext('defaultUserDashboardWidgets', [], (_, { view }) => firstDashboardWidgets(typeof view.workspaceId === 'number'))
     config.transformComponent('tavrik-app-settings', [], () => 'tavrik-base-app-settings')
     config.transformComponent('tavrik-navigation-dialog-footer-content', [], () => null)
   }),
