@@ -22,7 +22,9 @@ const endTidying = keepTidy(lists)
 async function answer({ name, accept, ...question }: Asked): Promise<FromReader> {
   database.exec('BEGIN')
   try {
-    return { body: writeAnswer(await answers[name]?.({ ...question, database }), accept) }
+    const written = writeAnswer(await answers[name]?.({ ...question, database }), accept)
+    // Bytes change hands as they are. A text would be copied, and turned into bytes by the main thread.
+    return { body: typeof written === 'string' ? new TextEncoder().encode(written) : written }
   } catch (error) {
     if (!(error instanceof TavrikError)) log(name, error)
     return { error: (error instanceof TavrikError ? error : new TavrikError('UNKNOWN_ERROR')).toRecord() }
@@ -34,8 +36,7 @@ async function answer({ name, accept, ...question }: Asked): Promise<FromReader>
 async function take(message: ToReader): Promise<void> {
   if (message.type === 'question') {
     const reply = await answer(message)
-    // The packer's bytes lie in a buffer of its own, which can change hands without a copy.
-    port.postMessage(reply, 'body' in reply && typeof reply.body !== 'string' ? [reply.body.buffer] : [])
+    port.postMessage(reply, 'body' in reply ? [reply.body.buffer] : [])
   } else if (message.type === 'outdated') {
     if (message.listId) lists.outdateElements(message.listId)
     else lists.outdatePeople()

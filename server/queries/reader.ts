@@ -17,7 +17,7 @@ export interface Asked extends Omit<Question, 'database'> {
 }
 /** The reader takes them one after the other, and replies to each question in that order. */
 export type ToReader = ({ type: 'question' } & Asked) | { type: 'outdated'; listId: number | undefined } | { type: 'end' }
-export type FromReader = { body: Written['body'] } | { error: ErrorRecord }
+export type FromReader = { body: Uint8Array<ArrayBuffer> } | { error: ErrorRecord }
 
 const script = new URL(import.meta.url.endsWith('.ts') ? 'reader-from-source.mjs' : 'reader.js', import.meta.url)
 
