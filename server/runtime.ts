@@ -1,5 +1,7 @@
 /** What one running server has. Every call hands it on; `defineService` hangs further things on it. */
+
 import type { DatabaseSync } from '@photostructure/sqlite'
+import type { Access } from '#contract/accesses'
 import type { ActionName, IdentifiersFor, IdentifiersOf, PayloadOf, ResourceName, ResultOf } from '#contract/define'
 import type { ToClient } from '#contract/socket'
 import type { User } from '#contract/users'
@@ -68,6 +70,8 @@ export interface Tell {
   user(id: number, message: Message): void
   /** Every connection of those who may see this record. */
   viewers<Name extends ResourceName>(resource: Name, identifiers: IdentifiersFor<Name>, message: Message): void
+  /** Every connection that came into a list by this password or by its public link, also when that way is shut by now. */
+  visitors(access: Pick<Access, 'uuid' | 'provider' | 'resourceId'>, message: ToClient): void
 }
 /** The same for all, or made for each listener, whose rights and app may differ. */
 export type Message = ToClient | ((listener: Listener) => ToClient | undefined)

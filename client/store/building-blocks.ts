@@ -91,7 +91,8 @@ export function makeLoads(ask: Channel['ask'], page: string) {
 
   return {
     ownKey,
-    drop: (resource: string): void => void answers.delete(resource),
+    /** What was answered under one token says nothing under another. */
+    drop: (resource: string): void => (resource === 'ACCESS_TOKEN' ? answers.clear() : void answers.delete(resource)),
     dropAll: (): void => answers.clear(),
     load(resource: string, name: string, identifiers: object, params: object | undefined, cache: Cache | undefined): Promise<unknown> {
       const { abortKey } = (params ?? {}) as { abortKey?: string | null }

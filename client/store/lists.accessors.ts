@@ -5,6 +5,7 @@ import { oneOf } from './find-record'
 
 const makeListAccessors = ({ makeLoader, makeLoaders, makeSubscribe, makeActionBuilder, makeBroadcast }: Blocks) => ({
   list({ id }: IdentifiersFor<'LIST'>) {
+    if (id === undefined) console.error('tavrik.list: id is required')
     const identifiers = { id }
     const load = makeLoader('load', 'LIST', identifiers, 'long')
     return {

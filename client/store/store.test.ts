@@ -17,7 +17,7 @@ function open() {
   const loads = makeLoads(ask, 'page')
   const events = makeStoreEvents(loads.drop)
   const blocks = makeBlocks({ ask }, events, loads)
-  const change = (resource: 'LIST' | 'LIST_ENTRIES' | 'LIST_ELEMENTS', identifiers: object, changes: object) =>
+  const change = (resource: 'ACCESS_TOKEN' | 'LIST' | 'LIST_ENTRIES' | 'LIST_ELEMENTS', identifiers: object, changes: object) =>
     events.handleEvent({ name: 'resourceChanged', resource, identifiers, changes })
   return { asked, ask, events, change, ...makeListAccessors(blocks), ...makeElementAccessors(blocks), ...makeEntryAccessors(blocks) }
 }
@@ -39,6 +39,22 @@ test('equal questions share an answer, until something of their kind changes or 
   ask.mockRejectedValueOnce(new Error('no connection'))
   await expect(load(1)).rejects.toThrow('no connection')
   expect(await load(1)).toBe(9)
+})
+
+test('nothing that was answered to one person is handed to the next', async () => {
+  const { change, elements } = open()
+  const first = await elements({ listId: 1 }).load()
+  change('ACCESS_TOKEN', {}, { changed: 'another' })
+  expect(await elements({ listId: 1 }).load()).not.toEqual(first)
+})
+
+test('where the store names no record, whoever follows one gets it loaded anew', async () => {
+  const { change, list } = open()
+  const heard = vi.fn()
+  list({ id: 1 }).subscribe(heard)
+  change('LIST', { id: 1 }, { reloadNeeded: true })
+  await settled()
+  expect(heard.mock.calls).toEqual([[1]])
 })
 
 test('each hears of its own records, with what is new already there, and a failing one stops nobody', async () => {

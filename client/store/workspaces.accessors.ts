@@ -14,6 +14,7 @@ const makeWorkspaceAccessors = ({ makeLoader, makeSubscribe, makeActionBuilder, 
   }),
 
   workspace({ id }: IdentifiersFor<'WORKSPACE'>) {
+    if (id === undefined) console.error('tavrik.workspace: id is required')
     const identifiers = { id }
     // Its lists change without a word on the workspace, so no answer is kept.
     const load = makeLoader('load', 'WORKSPACE', identifiers, 'short')

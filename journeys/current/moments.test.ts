@@ -1,5 +1,5 @@
 /** Whatever a store is in the middle of when somebody else changes the open list: the screen ends as the server has it. */
-import { test } from 'vitest'
+import { expect, test } from 'vitest'
 import { type Looking, lookAtList } from './open-list'
 
 /** Apart, since what a store does for the one could hide that it missed the other. */
@@ -169,4 +169,24 @@ test.each(Object.entries(moments))('a change %s', async (_when, moment) => {
   const outcomes = await Promise.allSettled(Object.entries(changes).map(play))
   const failures = outcomes.flatMap(outcome => (outcome.status === 'rejected' ? outcome.reason : []))
   if (failures.length) throw new AggregateError(failures)
+})
+
+test('a view that is made while the views are on their way stays', async () => {
+  const looking = await lookAtList()
+  const { listId, other } = looking
+  await prepare(looking, 'not kept')
+  let loaded: Promise<{ name: string }[]> | undefined
+  const load = () => {
+    loaded = looking.getStore().load('VIEWS', 'load', { listId })
+  }
+  await overtake(looking, /lists\/\d+\/views$/, load, () => other.addView('new'))
+  expect(await loaded).toContainEqual(expect.objectContaining({ name: 'new' }))
+})
+
+test('an entry that is deleted does not come back into the copy with an old answer', async () => {
+  const looking = await lookAtList()
+  await afterTheCopy(firstPage)(looking, () => looking.other.deleteEntry('c'))
+  await looking.whenShown()
+  const copied = await looking.getStore().load('LIST_ENTRIES', 'load', { listId: looking.listId }, {})
+  expect(copied.map(({ displayString }) => displayString)).toEqual(['a', 'b'])
 })

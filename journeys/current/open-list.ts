@@ -3,6 +3,7 @@ import { expect } from 'vitest'
 import { elementcategoriesByName } from '#shared/element-categories'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/random'
+import { viewTypes } from '#shared/view-types'
 import { openDisk } from '../../sdk/storage/testing'
 import { startServer } from '../../server/testing'
 import { openNetwork } from './network'
@@ -35,6 +36,7 @@ export async function lookAtList(delay?: () => number) {
     },
     addField: (name: string) => done(ask('POST lists/:listAllId/elements', [{ uuid: field(name).elementAllId, name, elementcategory }], list)),
     renameField: (name: string, next: string) => done(ask('PUT lists/:listAllId/elements/:elementAllId', { name: next }, field(name))),
+    addView: (name: string) => done(ask('POST lists/:listAllId/views', { uuid: createUUID(), name, type: viewTypes.TABLE, isPublic: true }, list)),
     archiveField: (name: string) => done(ask('DELETE lists/:listAllId/elements/:elementAllId', field(name))),
   }
   for (const name of ['a', 'b', 'c']) await Promise.all([other.addEntry(name), other.addField(name)])

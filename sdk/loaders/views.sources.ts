@@ -1,5 +1,6 @@
 import type { IdentifiersFor } from '#contract/define'
 import type { Collaborators } from '../interfaces'
+import { askUntilCurrent } from '../storage/overtaken'
 import { type Collection, type MemberOf, readLive, takeAll } from '../storage/views.take'
 
 type Owner = { listId: number } | { workspaceId: number }
@@ -17,7 +18,7 @@ export const makeLoadAll =
     const held = () => readLive(optimisticState.getData(), resource, owner)
     if ('listId' in place ? inMemoryDb.isListAvailableOffline(place) : inMemoryDb.isWorkspaceAvailableOffline(place)) return held() ?? []
     try {
-      const records = await ask()
+      const records = await askUntilCurrent(inMemoryDb, [resource], ask, owner)
       await inMemoryDb.update(step => takeAll(step, resource, owner, records))
       return held() ?? []
     } catch (error) {

@@ -27,7 +27,8 @@ export default defineSocketHandlers(({ inMemoryDb, tavrikFetch, command }) => {
   }
 
   return {
-    'socket::sync::accesses': () => isSignedIn() && inBackground(() => command('syncAccesses', {})),
+    // Whoever has only the password of a list has an access too.
+    'socket::sync::accesses': () => inMemoryDb.getData().get('ACCESS_TOKEN', {}) && inBackground(() => command('syncAccesses', {})),
     'socket::push::list-accesses': ({ listIdentifier: listId, data }) => inBackground(() => follow({ listId }, data)),
     'socket::push::workspace-accesses': ({ workspaceIdentifier: workspaceId, data }) => inBackground(() => follow({ workspaceId }, data)),
     'socket::sync::organization': ({ organizationId }) =>

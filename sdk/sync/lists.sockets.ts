@@ -20,7 +20,12 @@ export default defineSocketHandlers(({ inMemoryDb, synchronization, merge, emitE
     },
     /** The person may see more of a list now, less, or nothing. A copy starts over for that. */
     'socket::sync::accesses'() {
-      for (const listId of findNotKept()) for (const resource of ['LIST_ELEMENTS', 'LIST_ENTRIES'] as const) emitEvent(reloadEventOf(resource, listId))
+      for (const listId of findNotKept()) {
+        for (const resource of ['LIST_ELEMENTS', 'LIST_ENTRIES'] as const) emitEvent(reloadEventOf(resource, listId))
+        // What a public link allows stands in the list.
+        const isForeign = !inMemoryDb.getData().get('LIST', { id: listId })
+        if (isForeign) emitEvent({ name: 'resourceChanged', resource: 'LIST', identifiers: { id: listId }, changes: { reloadNeeded: true } })
+      }
     },
     'socket::sync::entries': ({ listIdentifier: listId }) =>
       isKept(listId) ? synchronization.eventuallySynchronizeListEntries({ listId }) : tellOutdated('entries', listId),

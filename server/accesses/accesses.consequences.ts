@@ -39,6 +39,7 @@ function tellOfAccess({ database }: Consequence, tell: Tell, access: Access, isN
     tell.viewers('ORGANIZATION', { id }, { messagetype: 'sync', modelName: 'organization', organizationId: id })
     return
   }
+  if (access.provider && !isNew) tell.visitors(access, { messagetype: 'sync', modelName: 'accesses' })
   const action = access.deprecated_at ? 'delete' : isNew ? 'create' : 'update'
   const said = { messagetype: 'push', action, data: { access, ...readRecipients(database, access.deprecated_at ? [] : [access]) } } as const
   const isFor = (caller: Listener) => seesAccess(findRight({ database, caller }, placeOf(access)), access)

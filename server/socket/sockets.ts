@@ -138,6 +138,11 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
         const audience = () => viewers?.({ database: runtime.database }, identifiers as never) ?? (() => false)
         outbox.add({ topic, audience, message, source })
       },
+      // At once: when the outbox looks at a session, it no longer says where it came from.
+      visitors({ uuid, provider, resourceId }, message) {
+        const cameIn = ({ rooms, caller }: Connection) => (provider === 'public' ? rooms.has(`list_${resourceId}`) : caller?.accessUuid === uuid)
+        for (const connection of connections) if (cameIn(connection)) reply(connection, message)
+      },
     }),
     cut(): void {
       for (const { socket } of connections) socket.terminate()

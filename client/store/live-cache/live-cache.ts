@@ -61,6 +61,7 @@ export function makeLiveCache(needed: Needs<(typeof liveCacheNeeds)[number]>) {
     const known = [...peek(allWorkspaces$), ...publicWorkspaces].find(matching(findParams))
     if (known) return known
     if (!loadIfNotInCache) throw new TavrikError('NOT_FOUND')
+    console.info('Workspace is not cached, loading it...', identifier)
     const loaded = await WorkspaceModelService.getWorkspace(identifier)
     const workspace = { ...loaded, lists: await WorkspaceModelService.getListsForWorkspace(loaded.id ?? identifier) }
     keepPublic(workspace.lists)
@@ -77,6 +78,7 @@ export function makeLiveCache(needed: Needs<(typeof liveCacheNeeds)[number]>) {
       await held.whenLoaded()
       const known = [...peek(allLists$), ...(loadIfNotInCache ? publicLists : [])].find(matching(findParams))
       if (known || !loadIfNotInCache) return known
+      console.info('List is not cached. Loading it...', identifier)
     }
     const list = await ListModelService.getList(identifier)
     keepPublic([list])

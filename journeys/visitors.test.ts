@@ -1,0 +1,43 @@
+/** People who came into a list by its public link or by a password. */
+import { test } from 'vitest'
+import { toValue } from '#shared/entries/rules'
+import { createUUID } from '#shared/random'
+import { openApp } from './testing'
+
+test.each([
+  ['a guest', 'public link', undefined],
+  ['a guest', 'password', undefined],
+  ['somebody who is signed in', 'password', 'jonas'],
+] as const)('the open screen of %s follows what the %s allows, and closes when that ends', async (_who, way, name) => {
+  const app = await openApp()
+  const ask = app.signIn()
+  const workspaceAllId = (await ask('POST workspaces', { name: 'Team' })).id as number
+  const { id, shortId } = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Groceries' }, { workspaceAllId })
+  const list = { listAllId: id as number }
+  const [title] = await ask('GET lists/:listAllId/elements', list)
+  const add = (text: string) => ask('POST lists/:listAllId/entries', { uuid: createUUID(), ...toValue(`${title?.uuid}_text`, text) }, list)
+  await add('Milk')
+  const [uuid, path, isPublic] = [createUUID(), `/c/${shortId}/groceries`, way === 'public link']
+  const access = { ...list, accessAllId: uuid }
+  const providerData = { name: 'Neighbours', password: createUUID() }
+  if (isPublic) await ask('PUT lists/:listAllId/publish', { roleId: 'listUser' }, list)
+  else await ask('POST lists/:listAllId/accesses', { uuid, provider: 'password', providerData, roleId: 'listUser' }, list)
+
+  const page = await app.visitAs(name, isPublic ? path : `/unlock/${uuid}?redirect=${path}`)
+  if (!isPublic) {
+    await page.getByLabel('Password', { exact: true }).fill(providerData.password)
+    await page.keyboard.press('Enter')
+  }
+  const newEntry = page.getByRole('button', { name: /^New (entry|item)/i })
+  await newEntry.waitFor()
+  await add('Bread')
+  await page.getByText('Bread').waitFor()
+
+  const roleId = 'readOnlyListUser'
+  await (isPublic ? ask('PUT lists/:listAllId/publish', { roleId }, list) : ask('PUT lists/:listAllId/accesses/:accessAllId', { roleId }, access))
+  await newEntry.waitFor({ state: 'detached' })
+  await page.getByText('Milk').waitFor()
+
+  await (isPublic ? ask('PUT lists/:listAllId/unpublish', list) : ask('DELETE lists/:listAllId/accesses/:accessAllId', access))
+  await page.getByText('Milk').waitFor({ state: 'detached' })
+})
