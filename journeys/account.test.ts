@@ -2,55 +2,16 @@
 import type { Page } from 'playwright'
 import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
+import { TavrikError } from '#shared/errors'
 import { codeAt, stepAt } from '../server/accounts/one-time-codes'
 import { anja } from '../server/accounts/testing'
 import { receiveMails } from '../server/mail/testing'
+import { accountMenu, beginEntry, choose, devices, fill, follow, makeList, openWithAnja, press, reads, signIn, useMenu } from './account-steps'
 import { openApp } from './testing'
 
-vi.setConfig({ testTimeout: 90_000 })
+vi.setConfig({ testTimeout: 180_000 })
 
-type App = Awaited<ReturnType<typeof openApp>>
-const devices = [
-  ['a computer', {}],
-  ['a phone', 'phone'],
-] as const
-
-const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).click()
-const reads = (page: Page, words: string | RegExp) => page.getByText(words).first().waitFor()
-const accountMenu = (page: Page) => page.getByRole('button', { name: /^(Account of|Konto von) / }).first()
-const follow = (page: Page, app: App, link: URL) => page.goto(app.url + link.pathname + link.search)
 const themeOf = (page: Page) => page.evaluate(() => /tavrik-([\w-]+)-theme(?!-)/.exec(document.body.className)?.[1])
-
-async function choose(page: Page, name: string): Promise<void> {
-  await page.getByRole('menu').getByText(name, { exact: true }).click()
-  await page.getByRole('menu').waitFor({ state: 'detached' })
-}
-
-async function fill(page: Page, fields: Record<string, string>): Promise<void> {
-  for (const [label, value] of Object.entries(fields)) await page.getByLabel(label, { exact: true }).fill(value)
-  await page.keyboard.press('Enter')
-}
-const signIn = (page: Page, password = anja.password) => fill(page, { 'E-mail or user name': anja.email, Password: password })
-
-async function useMenu(page: Page, entry: string): Promise<void> {
-  await accountMenu(page).click()
-  await choose(page, entry)
-}
-
-/** Anja has an account, and a second device that only asks the server. */
-async function openWithAnja() {
-  const app = await openApp()
-  const guest = app.signIn('')
-  await guest('POST auth/register', anja)
-  const elsewhere = app.signIn((await guest('POST auth/login', { emailOrUsername: anja.email, password: anja.password })).token)
-  return { app, elsewhere, nameOnServer: async () => (await elsewhere('GET auth/currentuser')).fullname }
-}
-
-async function makeList(app: App) {
-  const ask = app.signIn()
-  const { id } = await ask('POST workspaces', { name: 'Team' })
-  return { ask, list: await ask('POST workspaces/:workspaceAllId/lists', { name: 'Harbour', resourceType: 'taskList' }, { workspaceAllId: id as number }) }
-}
 
 test.each(devices)('on %s somebody registers, confirms her address, signs out, and chooses a new password', async (_name, device) => {
   const mails = await receiveMails()
@@ -110,11 +71,11 @@ test('an invitation opened where somebody else is signed in asks first, and then
   await page.getByRole('treeitem', { name: list.name }).waitFor()
 })
 
-test('a second factor is asked for, and the way goes on to where it began', async () => {
+test.each(devices)('on %s a second factor is asked for, and the way goes on to where it began', async (_name, device) => {
   const { app, elsewhere } = await openWithAnja()
   const { secret } = await elsewhere('GET users/me/twofactor/setup')
   const { backupCodes } = await elsewhere('PUT users/me/twofactor/setup', { token: codeAt(secret, stepAt(Date.now())), password: anja.password })
-  const page = await app.visitAs(undefined, '/login?nextState=/profile')
+  const page = await app.visitAs(undefined, '/login?nextState=/profile', device)
   await signIn(page)
   await fill(page, { Code: '000000' })
   await reads(page, 'This code does not hold any more')
@@ -217,8 +178,29 @@ test('a refused change is asked about until one of two buttons decides, and a lo
   await expect.poll(async () => (await elsewhere('GET auth/currentuser')).emails?.length, { timeout: 10_000 }).toBe(2)
 })
 
-test.each(devices)('on %s name, language and theme change at once, and stay', async (_name, device) => {
-  const { app, nameOnServer } = await openWithAnja()
+test.each(devices)('on %s a word that the server refuses stands in the question, also after a reload, and arrives when tried again', async (_name, device) => {
+  const app = await openApp()
+  const { list } = await makeList(app)
+  const page = await app.visit(`/c/${list.shortId}/list`, device)
+  await beginEntry(page, device === 'phone')
+  await page.waitForFunction(() => !tavrik.getQueue().length)
+  const refusing = vi.spyOn(app.faults, 'meetRequest').mockImplementation(async request => {
+    if (/^(PUT|POST) lists\/:listAllId\/entries(\/:\w+)?$/.test(request)) throw new TavrikError('API_LIMIT_EXCEEDED')
+  })
+  await page.keyboard.type('Order the ropes\n')
+  const question = page.locator('.tavrik-action-failed', { hasText: 'Order the ropes' }).getByText('too many requests')
+  await question.waitFor()
+  await page.reload()
+  await question.waitFor()
+
+  refusing.mockRestore()
+  await press(page, 'Try again')
+  await page.waitForFunction(() => !tavrik.getQueue().length)
+  await reads(await app.visit(`/c/${list.shortId}/list`), 'Order the ropes')
+})
+
+test.each(devices)('on %s name, formats, language and theme change at once, and stay', async (_name, device) => {
+  const { app, elsewhere, nameOnServer } = await openWithAnja()
   const page = await app.visitAs(undefined, '/login', device)
   const errors: string[] = []
   page.on('console', message => message.type() === 'error' && errors.push(message.text()))
@@ -230,9 +212,13 @@ test.each(devices)('on %s name, language and theme change at once, and stay', as
   await press(page, 'Profile')
   await fill(page, { 'Full name': 'Anja Holm' })
   await expect.poll(nameOnServer).toBe('Anja Holm')
+  await press(page, /^Numbers/)
+  await choose(page, '123.456,789')
+  await press(page, /^Week begins on/)
+  await choose(page, 'Saturday')
   await press(page, /^Language/)
   await choose(page, 'Deutsch')
-  await page.getByLabel('Vollständiger Name').waitFor()
+  await page.getByRole('button', { name: /^Woche beginnt am.*Samstag/ }).waitFor()
   if (device === 'phone') await press(page, 'Zurück')
   await press(page, 'Darstellung')
   await press(page, /^Farbschema/)
@@ -242,6 +228,7 @@ test.each(devices)('on %s name, language and theme change at once, and stay', as
 
   // The language is the person's, the theme that of his kind of device.
   await page.waitForFunction(() => !tavrik.getQueue().length)
+  expect((await elsewhere('GET auth/currentuser')).settings).toMatchObject({ language: 'de', decimalFormat: 0, startOfTheWeek: 'Sat' })
   for (const [, kind] of devices) {
     const again = await app.visitAs(undefined, '/login', kind)
     await signIn(again)
@@ -257,6 +244,9 @@ test('an own picture becomes the background, and deleting it brings the bare des
   await press(page, 'Appearance')
   await press(page, 'Themes 1')
   await expect.poll(() => themeOf(page)).toBe('tron')
+  const accents = page.locator('.tavrik-select-theme__sample, body')
+  const [own, ...offered] = await accents.evaluateAll(all => all.map(each => getComputedStyle(each).getPropertyValue('--tav-accent')))
+  expect([new Set(offered).size, own]).toEqual([3, offered[0]])
 
   const buffer = await sharp({ create: { width: 60, height: 40, channels: 3, background: 'teal' } })
     .png()
@@ -282,11 +272,16 @@ test('a link chooses the language of a guest, and a password opens what was shar
   const providerData = { name: 'Board', password: anja.password }
   const uuid = crypto.randomUUID()
   await ask('POST lists/:listAllId/accesses', { uuid, provider: 'password', providerData, roleId: 'readOnlyListUser' }, { listAllId: list.id as number })
-  const page = await app.visitAs(undefined, `/unlock/${uuid}?lang=de&redirect=/c/${list.shortId}/list`)
+  const link = `/unlock/${uuid}?redirect=/c/${list.shortId}/list`
+  const page = await app.visitAs(undefined, `${link}&lang=de`)
   await fill(page, { Passwort: 'guessed' })
   expect(page.url()).not.toContain('lang=')
   await page.getByRole('alert').waitFor()
   await fill(page, { Passwort: anja.password })
+  await page.getByRole('heading', { name: list.name }).waitFor()
+
+  // It is asked for once.
+  await page.goto(app.url + link)
   await page.getByRole('heading', { name: list.name }).waitFor()
 })
 
@@ -296,11 +291,8 @@ test('a new version waits for a step at which nothing typed is lost, and then sa
   const page = await app.visit('/')
   const openList = () => page.getByRole('link', { name: list.name }).first().click()
   await openList()
-  await page
-    .getByRole('button', { name: /^New (entry|task)/ })
-    .first()
-    .click()
-  await page.getByRole('textbox', { name: 'Title' }).pressSequentially('Order the ropes')
+  await beginEntry(page)
+  await page.keyboard.type('Order the ropes')
   const loads = vi.fn()
   page.on('load', loads)
   await page.evaluate(() => navigator.serviceWorker.dispatchEvent(new MessageEvent('message', { data: 'there is a newer build' })))

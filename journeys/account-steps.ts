@@ -1,0 +1,57 @@
+/** What people do on the account screens, for the journeys that lead there. */
+import type { Page } from 'playwright'
+import { anja } from '../server/accounts/testing'
+import { openApp } from './testing'
+
+export type App = Awaited<ReturnType<typeof openApp>>
+export const devices = [
+  ['a computer', {}],
+  ['a phone', 'phone'],
+] as const
+
+export const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).click()
+export const reads = (page: Page, words: string | RegExp) => page.getByText(words).first().waitFor()
+export const accountMenu = (page: Page) => page.getByRole('button', { name: /^(Account of|Konto von) / }).first()
+export const follow = (page: Page, app: App, link: URL) => page.goto(app.url + link.pathname + link.search)
+
+export async function choose(page: Page, name: string): Promise<void> {
+  await page.getByRole('menu').getByText(name, { exact: true }).click()
+  await page.getByRole('menu').waitFor({ state: 'detached' })
+}
+
+export async function fill(page: Page, fields: Record<string, string>): Promise<void> {
+  for (const [label, value] of Object.entries(fields)) await page.getByLabel(label, { exact: true }).fill(value)
+  await page.keyboard.press('Enter')
+}
+export const signIn = (page: Page, password = anja.password) => fill(page, { 'E-mail or user name': anja.email, Password: password })
+
+export async function useMenu(page: Page, entry: string): Promise<void> {
+  await accountMenu(page).click()
+  await choose(page, entry)
+}
+
+/** Anja has an account, and a second device that only asks the server. */
+export async function openWithAnja() {
+  const app = await openApp()
+  const guest = app.signIn('')
+  await guest('POST auth/register', anja)
+  const elsewhere = app.signIn((await guest('POST auth/login', { emailOrUsername: anja.email, password: anja.password })).token)
+  return { app, elsewhere, nameOnServer: async () => (await elsewhere('GET auth/currentuser')).fullname }
+}
+
+export async function makeList(app: App) {
+  const ask = app.signIn()
+  const { id } = await ask('POST workspaces', { name: 'Team' })
+  return { ask, list: await ask('POST workspaces/:workspaceAllId/lists', { name: 'Harbour', resourceType: 'taskList' }, { workspaceAllId: id as number }) }
+}
+
+/** In the list that is open. The keys go to its title then. */
+export async function beginEntry(page: Page, isPhone = false): Promise<void> {
+  await page
+    .getByRole('button', { name: /^New (entry|task)/ })
+    .first()
+    .click()
+  // There it is only chosen, so that no keyboard rises unasked.
+  if (isPhone) await page.locator('[id^=main-cell-of-]').tap()
+  await page.getByRole('textbox', { name: 'Title' }).waitFor()
+}
