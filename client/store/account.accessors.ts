@@ -32,8 +32,12 @@ const makeAccountAccessors = ({ makeLoader, makeSubscribe, makeActionBuilder, ma
 
     currentUser: () => ({
       load: makeLoader('load', 'CURRENT_USER', {}, 'short'),
-      /** Of a sign-out hears who follows the token. */
-      subscribe: makeSubscribe({ resource: 'CURRENT_USER', identifiers: {}, transform: ({ changes }) => (changes.changed as User | null) ?? unconcerned }),
+      /** After a sign-out the callback gets nobody. */
+      subscribe: makeSubscribe({
+        resource: 'CURRENT_USER',
+        identifiers: {},
+        transform: ({ changes }) => (changes.reloadNeeded ? unconcerned : (changes.changed as User | null)),
+      }),
       update: makeActionBuilder({}, 'UPDATE_CURRENT_USER'),
       updateProfile: makeActionBuilder({}, 'UPDATE_CURRENT_USER_PROFILE'),
       updateSettings: makeActionBuilder({}, 'UPDATE_CURRENT_USER_SETTINGS'),
