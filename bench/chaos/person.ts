@@ -33,6 +33,8 @@ export async function openPerson(
   const { url, listId, fields } = platform
   // Nothing is opened without a connection here, and storing the whole app for that takes longer than all the rest.
   const context = await browser.newContext({ locale: 'en', serviceWorkers: 'block' })
+  // The run itself says when it has waited long enough.
+  context.setDefaultTimeout(0)
   await context.addInitScript(chosen => localStorage.setItem('tavrik-sdk-thread', chosen), place)
   /** Every change that must reach the server. */
   const kept = new Set<string>()

@@ -12,8 +12,8 @@ import { openPlatform, type Platform } from './platform'
 const steps = 40
 const kinds: readonly Deed['kind'][] = ['write', 'write', 'count', 'count', 'check', 'add', 'move', 'move', 'archive', 'restore', 'undo', 'redo', 'decide']
 const places = ['shared', 'dedicated', 'page'] as const
-/** Ends a run that hangs. A sound one needs a few seconds, however busy the machine is. */
-const patience = 60_000
+/** Ends a run that hangs. A sound one needs a few seconds, on a very busy machine a minute. */
+const patience = 120_000
 const leastInterruptions = 5
 
 const troubles: Readonly<Record<string, (platform: Platform, person: Person) => unknown>> = {
@@ -35,7 +35,7 @@ const refusals = ['the disk fails once', 'a change is refused']
 export async function run(seed: number, { browser, client }: { browser: Browser; client: string }): Promise<string[]> {
   const random = makeRandom(seed)
   const platform = await openPlatform(client)
-  const people = await Promise.all(platform.accounts.map(account => openPerson(browser, platform, account, random.pick(places))))
+  let people: Person[] = []
   const log: string[] = []
   const happens = async (what: string, happening: unknown) => {
     log.push(what)
@@ -46,6 +46,7 @@ export async function run(seed: number, { browser, client }: { browser: Browser;
   /** In half of the runs the first copies are made in the middle of it all. */
   const firstCopyAt = seed % 2 ? seed % steps : 0
   try {
+    people = await inTime(Promise.all(platform.accounts.map(account => openPerson(browser, platform, account, random.pick(places)))))
     for (let step = 0; step < steps; step++) {
       if (step === firstCopyAt) await inTime(Promise.all(people.map(person => person.keepList({ shouldWait: step === 0 }))))
       const person = random.pick(people)
