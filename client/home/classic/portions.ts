@@ -3,7 +3,7 @@ import type { Workspace } from '#contract/lists'
 
 /** About a screen full. Hundreds of cards in one step would hold up the page, and the first ones with it. */
 const cardsAStep = Math.max(12, Math.ceil((innerWidth * innerHeight) / 50_000))
-/** In milliseconds. Whoever opens one of the first lists is not to wait for the drawing of the others. */
+/** In milliseconds, after the first step. Whoever opens one of the first lists is not to wait for the drawing of the others. */
 const pause = 100
 const countCards = ({ lists = [] }: Workspace) => lists.length + 1
 
@@ -23,7 +23,7 @@ export function inPortions(scope: Scope, all$: Observable<readonly Workspace[]>)
       return isFull
     })
     shown$.setValue(end < 0 ? all : all.slice(0, end))
-    if (end >= 0) stopWaiting = scope.after(pause, () => (stopWaiting = giveWayToScreen(scope, step)))
+    if (end >= 0) stopWaiting = scope.after(drawn.size ? 0 : pause, () => (stopWaiting = giveWayToScreen(scope, step)))
   }
   scope.own(all$.stream(step))
   // Whoever scrolls, or comes back to where he had scrolled, needs what lies below.

@@ -6,7 +6,7 @@ import { findRow, keyOfRow, rowSelector } from './row-elements'
 import { makeTreeKeys } from './tree-keys'
 import { type Row, TreeRow } from './tree-row'
 
-/** About a screen full, and the milliseconds until the next one: hundreds of rows in one step would hold up the screen that is opening. */
+/** About a screen full, and the milliseconds until more follow: hundreds of rows in one step would hold up the screen that is opening. */
 const portion = { rows: Math.ceil(innerHeight / 28), pause: 100 }
 
 /** The rows of one organization. They are one flat list, so that a row that is moved keeps its element and with it the focus. */
@@ -33,10 +33,9 @@ export const TreeRows = component<{ workspaces: readonly Nested[]; label: string
     const most = peek(mostDrawn$) + portion.rows
     const isAll = most >= peek(shown$).length
     mostDrawn$.setValue(isAll ? Number.POSITIVE_INFINITY : most)
-    if (!isAll) drawMoreSoon()
+    if (!isAll) giveWayToScreen(scope, drawMore)
   }
-  const drawMoreSoon = () => scope.after(portion.pause, () => giveWayToScreen(scope, drawMore))
-  drawMoreSoon()
+  scope.after(portion.pause, () => giveWayToScreen(scope, drawMore))
   /** The open one is among them, since it is scrolled to. */
   const drawn$ = scope.ComputedObservableValue(() => {
     const shown = shown$.getValue()

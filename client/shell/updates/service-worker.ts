@@ -34,10 +34,14 @@ async function keepBuild(): Promise<void> {
 /** Whoever hosts the page may change the settings in it, so it is kept anew each time that it opens. */
 async function keepPage(): Promise<void> {
   const page = await fetch('/', { cache: 'no-store' })
+  const html = await page.text()
   // The server may have the next build already. The browser soon finds the worker of that one.
-  if (!(await page.clone().text()).includes(firstScript)) throw new Error('The page belongs to another build')
+  if (!html.includes(firstScript)) throw new Error('The page belongs to another build')
   const cache = await caches.open(version)
-  await cache.put('/', page)
+  // From here the files of the first screens cost no connection, so this copy asks for them together with its first script.
+  const eager = html.replace(/<template id="tavrik-first-screens">(.*?)<\/template>/s, '$1')
+  const headers = [...page.headers].filter(([name]) => name !== 'content-length' && name !== 'content-encoding')
+  await cache.put('/', new Response(eager, { headers }))
 }
 
 const kept = async (file: string, request: Request, where?: MultiCacheQueryOptions) => (await caches.match(file, where)) ?? fetch(request)
