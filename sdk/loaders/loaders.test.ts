@@ -84,3 +84,10 @@ test('a later load of everything under the same key ends the one that runs', asy
   await expect(first).rejects.toThrow('entriesLoader.loadAll was aborted (table).')
   expect(await other).toHaveLength(6)
 })
+
+test('the person who is held is answered at once, and a change that no socket told of follows', async () => {
+  const { store, runtime } = await openLoaders()
+  runtime.database.exec("UPDATE users SET fullname = 'Mara Elsewhere'")
+  expect(await store.load('CURRENT_USER', 'load', {})).toMatchObject({ fullname: 'Mara Lindqvist' })
+  await soon(() => expect(store.optimisticState.getData().get('CURRENT_USER', {})).toMatchObject({ fullname: 'Mara Elsewhere' }))
+})
