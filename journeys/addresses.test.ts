@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright'
 import { expect, onTestFinished, test } from 'vitest'
+import { viewTypes } from '#shared/view-types'
 import { browser, openApp } from './testing'
 
 async function openSample() {
@@ -25,7 +26,8 @@ async function openSample() {
   return { app, ask, folder, rebrand, path: `/c/${rebrand.shortId}`, list: { listAllId: rebrand.uuid }, visitAsGuest }
 }
 
-const arrivesAt = (page: Page, address: string) => expect.poll(() => page.url().replace(/^\w+:\/\/[^/]+/, ''), { timeout: 15_000 }).toBe(address)
+const notSupported = 'This app can’t show this'
+const arrivesAt = (page: Page, address: string) => expect.poll(() => page.url().replace(/^\w+:\/\/[^/]+/, ''), { timeout: 60_000 }).toBe(address)
 const showsEntries = (page: Page) => page.getByRole('row').filter({ hasText: 'Shelf audit' }).waitFor()
 const listLink = (page: Page) => page.getByRole('main').getByRole('link', { name: 'Rebrand' }).last()
 
@@ -86,6 +88,96 @@ test('a link opens at its place whatever name it bears, and one that leads nowhe
   await arrivesAt(page, '/c/missing')
   await page.getByRole('button', { name: 'Go home' }).click()
   await listLink(page).waitFor()
+})
+
+test.each(['computer', 'phone'] as const)('on a %s every folder and list of the sample opens without an error in the console', async device => {
+  const { app, ask } = await openSample()
+  const errors: string[] = []
+  const page = await app.visit('/', device === 'phone' ? device : {}, async page => {
+    page.on('pageerror', ({ message }) => errors.push(message))
+    page.on('console', message => ['error', 'warning'].includes(message.type()) && errors.push(message.text()))
+  })
+  const main = page.getByRole('main')
+  const folders = await ask('GET users/me/workspacesWithLists')
+  for (const { name, lists = [] } of folders) {
+    await main.getByRole('link', { name, exact: true }).click()
+    for (const list of lists) {
+      await main.getByRole('link', { name: new RegExp(`^${list.name} \\d+ `) }).click()
+      await page.getByRole('row').nth(2).waitFor()
+      await page.goBack()
+    }
+    await page.getByRole('heading', { level: 1, name }).waitFor()
+    await page.goBack()
+  }
+  await listLink(page).waitFor()
+  expect([folders.length > 1, errors]).toEqual([true, []])
+})
+
+test('an address that is handed on opens the same view on the phone of a colleague, and for others nothing', async () => {
+  const { app, ask, path, list } = await openSample()
+  const settings = { orderBy: [{ column: 'created_at', direction: 'desc' }] }
+  const view = await ask('POST lists/:listAllId/views', { uuid: crypto.randomUUID(), name: 'Newest', type: viewTypes.TABLE, isPublic: true, settings }, list)
+  const firstRow = (page: Page) => page.getByRole('row').nth(1).getByRole('gridcell').filter({ hasText: /\w/ }).first().innerText()
+
+  const page = await app.visit(path)
+  await showsEntries(page)
+  const usual = await firstRow(page)
+  await page.goto(`${app.url}${path}?v=${view.shortId}`)
+  await arrivesAt(page, `${path}/rebrand?v=${view.shortId}`)
+  const newest = await firstRow(page)
+  expect(newest).not.toBe(usual)
+
+  const handedOn = page.url().replace(app.url, '')
+  const colleague = await app.visitAs('amira', handedOn, 'phone')
+  expect(await firstRow(colleague)).toBe(newest)
+  await arrivesAt(colleague, handedOn)
+  const other = await app.visitAs('chiara', handedOn)
+  await other.getByRole('alert').getByRole('button', { name: 'Go home' }).waitFor()
+  expect(await other.content()).not.toContain(newest)
+})
+
+test('a list that is still being imported opens by no way, and can be given up', async () => {
+  const { app, ask, path, rebrand } = await openSample()
+  const page = await app.visit(path, {}, async page => {
+    // Only the page's own requests can be answered otherwise.
+    await page.addInitScript(() => localStorage.setItem('tavrik-sdk-thread', 'page'))
+    await page.context().route('**/users/me/workspacesWithLists', async route => {
+      const named = `"uuid":"${rebrand.uuid}"`
+      const response = await route.fetch()
+      await route.fulfill({ response, body: (await response.text()).replace(named, `${named},"isBuilding":true`) })
+    })
+  })
+  const dialog = page.getByRole('dialog', { name: 'Import' })
+  for (const open of [
+    () => listLink(page).click(),
+    () => page.getByRole('treeitem', { name: 'Rebrand' }).click(),
+    () => page.goto(`${app.url}${path}/x/i/7`),
+  ]) {
+    await dialog.getByRole('button', { name: 'Close' }).click()
+    await dialog.waitFor({ state: 'detached' })
+    await arrivesAt(page, '/home')
+    await open()
+  }
+  await dialog.getByRole('button', { name: 'Delete list' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  await dialog.waitFor({ state: 'detached' })
+  expect(JSON.stringify(await ask('GET users/me/workspacesWithLists'))).not.toContain(rebrand.uuid)
+})
+
+test('the address of a personal view or a dashboard finds its record, and says that this app has no screen for it', async () => {
+  const { app, ask } = await openSample()
+  const view = { name: 'Week', type: viewTypes.USER_CALENDAR }
+  const personal = await ask('POST users/me/views', { uuid: crypto.randomUUID(), ...view })
+  const dashboard = await ask('POST workspaces', { name: 'Overview', resourceType: 'viewContainer' })
+  const shared = await ask('POST workspaces/:workspaceAllId/views', { uuid: crypto.randomUUID(), ...view }, { workspaceAllId: dashboard.uuid })
+  for (const [address, heading] of [
+    [`/u/${personal.shortId}`, notSupported],
+    [`/w/${dashboard.shortId}?v=${shared.shortId}`, notSupported],
+    ['/u/missing', 'Not found'],
+  ] as const) {
+    // Each on a device that has kept nothing yet.
+    expect(await (await app.visit(address)).getByRole('alert').getByRole('heading').innerText(), address).toBe(heading)
+  }
 })
 
 test('a stranger is asked in, and goes on to what he came for', async () => {

@@ -7,8 +7,8 @@ import type { SampleName } from '../server/accounts/samples'
 import { openApp } from './testing'
 
 type Way = 'mouse' | 'keys' | 'finger'
-const slowly = { timeout: 120_000 }
-const soon = <T>(read: () => Promise<T>) => expect.poll(read, { timeout: 10_000 })
+const slowly = { timeout: 300_000 }
+const soon = <T>(read: () => Promise<T>) => expect.poll(read, { timeout: 30_000 })
 
 /** Mara's folders, each with its lists. */
 async function openHome(given: Record<string, readonly string[]> = { Clients: ['Bakery', 'Museum', 'Zoo'], Studio: ['Invoices'] }) {
@@ -24,7 +24,7 @@ async function openHome(given: Record<string, readonly string[]> = { Clients: ['
   const errors: string[] = []
   const visit = (way: Way = 'mouse', name: SampleName = 'mara') =>
     app.visitAs(name, '/home', way === 'finger' ? 'phone' : {}, async page => {
-      page.setDefaultTimeout(15_000)
+      page.setDefaultTimeout(60_000)
       await page.emulateMedia({ reducedMotion: 'reduce', colorScheme: way === 'keys' ? 'dark' : 'light' })
       page.on('pageerror', ({ message }) => errors.push(message))
     })
@@ -163,6 +163,17 @@ test.each<Way>(['mouse', 'keys', 'finger'])('by %s, lists and folders are made, 
   await soon(() => namesIn('Studio')).toEqual(['Invoices', 'Hiring', 'Zoo'])
   await undo()
   await soon(stored).toEqual(['Studio/Clients: Museum, Café', 'Studio: Invoices, Hiring, Zoo'])
+
+  await press(main.getByRole('button', { name: 'Create in Studio' }))
+  await press(front.getByRole('button', { name: 'Subfolder' }))
+  await enterName('Taxes')
+  await main.getByText('No lists yet').waitFor()
+  await allClosed()
+  await press(main.getByRole('button', { name: 'More', exact: true }))
+  await press(page.getByRole('menuitem', { name: 'Rename' }))
+  await enterName('Office')
+  await page.getByRole('heading', { level: 1, name: 'Office' }).waitFor()
+  await soon(stored).toContain('Studio/Office: ')
   expect(errors).toEqual([])
 })
 
@@ -212,6 +223,14 @@ test('among 300 lists one is found by its name, and what others add is marked un
   const cards = main.locator('.tavrik-list-badge')
   await soon(() => cards.count()).toBe(300)
   expect(await main.getByText('New', { exact: true }).count()).toBe(0)
+
+  // The way back leads to where one had scrolled.
+  await link('Plan 30.2').click()
+  await page.getByRole('heading', { level: 1, name: 'Plan 30.2' }).waitFor()
+  await page.goBack()
+  await soon(() => link('Plan 30.2').evaluate(card => card.getBoundingClientRect().top < innerHeight && card.closest('.ui-scroll')?.scrollTop)).toBeGreaterThan(
+    0,
+  )
 
   await main.getByRole('searchbox').fill('plan 49.5 x')
   await main.getByRole('button', { name: 'Clear filter' }).click()

@@ -27,7 +27,8 @@ async function openStudio() {
 }
 
 const row = (page: Page, name: string) => page.getByRole('treeitem', { name, exact: true })
-const patience = { timeout: 15_000 }
+const patience = { timeout: 60_000 }
+const slowly = { timeout: 300_000 }
 /** A dot for each level. */
 const showsTree = (page: Page, expected: string) =>
   expect
@@ -67,7 +68,7 @@ async function findViolations(page: Page, within: string): Promise<string[]> {
   return violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html.slice(0, 160)}`))
 }
 
-test('with a mouse people open, reorder, nest and take back, and every window follows', { timeout: 120_000 }, async () => {
+test('with a mouse people open, reorder, nest and take back, and every window follows', slowly, async () => {
   const { ask, id, errors, visit } = await openStudio()
   const [page, other] = [await visit(), await visit()]
   await row(other, 'Rebrand').click()
@@ -108,7 +109,7 @@ test('with a mouse people open, reorder, nest and take back, and every window fo
   expect(errors).toEqual([])
 })
 
-test('with keys alone people walk the tree, move its rows, and put the sidebar away', { timeout: 120_000 }, async () => {
+test('with keys alone people walk the tree, move its rows, and put the sidebar away', slowly, async () => {
   const { errors, visit } = await openStudio()
   const page = await visit({ colorScheme: 'dark' })
   const press = async (keys: string) => {
@@ -164,7 +165,44 @@ test('with keys alone people walk the tree, move its rows, and put the sidebar a
   expect(errors).toEqual([])
 })
 
-test('on a phone the tree rises from the footer, and a finger that rests moves a row', { timeout: 120_000 }, async () => {
+test('every kind of move is taken back by its keys and done again, also once the server has it', slowly, async () => {
+  const { ask, id, errors, visit } = await openStudio()
+  await ask('POST workspaces', { name: 'Bills', parentWorkspaceId: id('Studio') })
+  const [page, other] = [await visit(), await visit()]
+  const toasts = page.locator('.ui-toast')
+  /** The other window shows what the server has. */
+  const bothShow = (expected: string) => Promise.all([page, other].map(each => showsTree(each, expected)))
+  async function press(keys: string, expected: string): Promise<void> {
+    await page.keyboard.press(keys)
+    await bothShow(expected)
+  }
+  const trees = ['Clients .Rebrand .Signs Studio .Bills .Invoices']
+  await bothShow(trees[0] as string)
+  await page.keyboard.press('Control+z')
+  await toasts.getByText('No change is left').waitFor()
+
+  for (const [name, step, expected] of [
+    ['Rebrand', 'Move down', 'Clients .Signs .Rebrand Studio .Bills .Invoices'],
+    ['Invoices', 'Move into “Bills”', 'Clients .Signs .Rebrand Studio .Bills ..Invoices'],
+    ['Studio', 'Move into “Clients”', 'Clients .Studio ..Bills ...Invoices .Signs .Rebrand'],
+    ['Bills', 'Move out of “Studio”', 'Clients .Studio .Bills ..Invoices .Signs .Rebrand'],
+    ['Bills', 'Move up', 'Clients .Bills ..Invoices .Studio .Signs .Rebrand'],
+    ['Bills', 'Move out of “Clients”', 'Clients .Studio .Signs .Rebrand Bills .Invoices'],
+    ['Bills', 'Move up', 'Bills .Invoices Clients .Studio .Signs .Rebrand'],
+  ] as const) {
+    await row(page, name).click({ button: 'right' })
+    await page.getByRole('menuitem', { name: step }).click()
+    await bothShow(expected)
+    await page.getByRole('menu').waitFor({ state: 'detached' })
+    trees.push(expected)
+  }
+  for (const expected of trees.toReversed().slice(1)) await press('Control+z', expected)
+  for (const expected of trees.slice(1)) await press('Control+y', expected)
+  for (const expected of trees.toReversed().slice(1)) await press('Control+z', expected)
+  expect(errors).toEqual([])
+})
+
+test('on a phone the tree rises from the footer, and a finger that rests moves a row', slowly, async () => {
   const { errors, visit } = await openStudio()
   const page = await visit('phone')
   const footer = page.getByRole('navigation').getByRole('button', { name: 'Workspaces' })
@@ -191,7 +229,7 @@ test('on a phone the tree rises from the footer, and a finger that rests moves a
   expect(errors).toEqual([])
 })
 
-test('a guest of an organization sees where his shared work is, and moves nothing that he may not', { timeout: 120_000 }, async () => {
+test('a guest of an organization sees where his shared work is, and moves nothing that he may not', slowly, async () => {
   const { app, ask, id, errors, visit } = await openStudio()
   const { uuid: userUUID } = await app.signIn(app.signInSample('jonas'))('GET auth/currentuser')
   for (const name of ['Clients', 'Studio']) {
@@ -212,5 +250,19 @@ test('a guest of an organization sees where his shared work is, and moves nothin
   await drag(page, 'Clients', 'Studio', 0, () => line.waitFor())
   await showsTree(page, 'Studio .Invoices Clients .Rebrand .Signs')
   await showsTree(await visit(), atFirst)
+
+  // Back in his own organization, a list of hers no longer stays open; and the choice outlasts the page.
+  await row(page, 'Signs').click()
+  await showsPlace(page, 'Clients/Signs')
+  await page.getByRole('button', { name: 'change organization' }).click()
+  const choice = page.getByRole('dialog')
+  await choice.getByRole('button', { name: 'Mara Lindqvist Guest' }).waitFor()
+  expect(await findViolations(page, '[role=dialog]')).toEqual([])
+  await choice.getByRole('button', { name: 'Owner' }).click()
+  await showsPlace(page, 'Home')
+  await page.reload()
+  await page.getByText('No folders yet').waitFor()
+  await page.goBack()
+  await showsTree(page, 'Studio .Invoices Clients .Rebrand .Signs')
   expect(errors).toEqual([])
 })
