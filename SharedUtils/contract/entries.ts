@@ -362,7 +362,7 @@ export const entryRequests = requests({
   },
   'GET lists/:listAllId/entriesViaUUIDs': {
     isOpenToGuests,
-    query: { uuids: { type: 'array' }, allowDeprecated: flag },
+    query: { uuids: { type: ['array', 'absent'] }, allowDeprecated: flag },
     answer: type<ListEntry[]>(),
   },
   'GET lists/:listAllId/entries/search': { isOpenToGuests, query: { limit: amount(5), query: string, elementId: integer }, answer: type<ListEntry[]>() },

@@ -138,7 +138,8 @@ export default defineLoaders(collaborators => {
     CURRENT_USER: {
       loadActivities(_, { loadFromCache, abortKey, ...question }) {
         const fromDevice = () => searchDevice(question, abortKey)
-        return loadFromCache ? fromDevice() : tavrikFetch('GET users/me/activities', question).catch(fromDevice)
+        // An address can't say "in none of the lists".
+        return loadFromCache || question.listIds?.length === 0 ? fromDevice() : tavrikFetch('GET users/me/activities', question).catch(fromDevice)
       },
       async loadActivityEnrichments(_, { workspaceId, listId, listEntryUUID, enrichmentTypes = [] }) {
         const all = await read(workspaceId ? [{ workspaceId }] : listId ? [{ listId }] : [])

@@ -44,6 +44,8 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, connec
   return {
     NOTIFICATIONS: {
       load(_, question) {
+        // An address can't say "of none of the reminders".
+        if (question.reminderIds?.length === 0) return pageHeld(question)
         const since = question.updatedOrCreatedSince
         const asked = { ...question, updatedOrCreatedSince: since instanceof Date ? since.toISOString() : since }
         return load(

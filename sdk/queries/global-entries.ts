@@ -81,7 +81,9 @@ export default function makeGlobalEntriesLoader(collaborators: Collaborators) {
     async search(_, { loadFromCache, abortKey, ...given }) {
       await optimisticState.initialLoad
       const question = { ...given, query: given.query.trim() }
-      const isLocal = (loadFromCache && (await localLists.areHere((question.listIds ?? []) as number[]))) || !connectionChecker.isOnline()
+      // An address can't say "in none of the lists".
+      const isLocal =
+        question.listIds?.length === 0 || (loadFromCache && (await localLists.areHere((question.listIds ?? []) as number[]))) || !connectionChecker.isOnline()
       if (!isLocal) {
         const found = await tavrikFetch('GET entries/search', question)
         const groups = Object.entries(groupBy(found.listElements ?? [], ({ listId }) => listId))

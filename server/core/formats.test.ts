@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { askedFor } from '#contract/define'
 import { readQuery } from './formats'
 
 const described = {
@@ -6,17 +7,29 @@ const described = {
   beforeAnchorUuid: { type: ['string', 'null', 'absent'] },
   isOpen: { type: ['boolean', 'absent'] },
   filter: { type: ['object', 'null', 'absent'] },
+  ids: { type: ['array', 'null', 'absent'] },
 } as const
 
 test.each([
-  ['texts as what they stand for', { limit: '3', isOpen: 'false', filter: '{"a":[1]}' }, { limit: 3, isOpen: false, filter: { a: [1] } }],
-  ['null where it may be', { beforeAnchorUuid: 'null', filter: 'null' }, { limit: 25, beforeAnchorUuid: null, filter: null }],
-  ['a text that looks like a number as a text', { beforeAnchorUuid: '12' }, { limit: 25, beforeAnchorUuid: '12' }],
-])('an address is read: %s', (_case, given, read) => expect(readQuery(given, described)).toEqual(read))
+  ['texts as what they stand for', 'limit=3&isOpen=false&filter={"a":[1]}', { limit: 3, isOpen: false, filter: { a: [1] } }],
+  ['null where it may be', 'beforeAnchorUuid=null&filter=null&ids=null', { limit: 25, beforeAnchorUuid: null, filter: null, ids: null }],
+  ['a text that looks like a number as a text', 'beforeAnchorUuid=12', { limit: 25, beforeAnchorUuid: '12' }],
+  ['a list by its repeated key', 'ids=1&ids=12e4-ab&ids={"a":1}', { limit: 25, ids: [1, '12e4-ab', { a: 1 }] }],
+  ['a list of one', 'ids=7', { limit: 25, ids: [7] }],
+  ['a list as one text', 'ids=[1,2]', { limit: 25, ids: [1, 2] }],
+])('an address is read: %s', (_case, given, read) => expect(readQuery(`/lists?${given}`, described)).toEqual(read))
 
 test.each([
   ['limit', 'many'],
   ['limit', ''],
   ['isOpen', 'perhaps'],
   ['filter', '{'],
-])('%s=%s is refused', (name, text) => expect(() => readQuery({ [name]: text }, described)).toThrow(expect.objectContaining({ key: 'API_VALIDATION_FAILED' })))
+  ['ids', '[1'],
+])('%s=%s is refused', (name, text) =>
+  expect(() => readQuery(`/lists?${name}=${text}`, described)).toThrow(expect.objectContaining({ key: 'API_VALIDATION_FAILED' })),
+)
+
+test('an address is written as the platform reads it', () => {
+  const values = { id: 'a/b', a: 1, b: undefined, c: [], d: ['x y', 'z'], e: null, half: '\ud83d' }
+  expect(askedFor('GET things/:id', [values]).address).toBe('things/a%2Fb?a=1&d=x%20y&d=z&e=null&half=%EF%BF%BD')
+})

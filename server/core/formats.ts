@@ -3,7 +3,7 @@ import type { IncomingMessage } from 'node:http'
 import { decode, encode } from '@msgpack/msgpack'
 import { checked } from '#contract/check'
 import { TavrikError } from '#shared/errors'
-import type { Descriptions } from '#shared/validate'
+import type { Descriptions, ParametersOf } from '#shared/validate'
 
 const longestBody = 20 * 1024 * 1024
 
@@ -49,13 +49,20 @@ async function readAll(incoming: IncomingMessage): Promise<Buffer> {
 }
 
 /** Addresses hold texts only: reads each as the type that its description names, and checks them. */
-export function readQuery(given: Record<string, string>, descriptions: Descriptions = {}): Record<string, unknown> {
-  const values = Object.entries(given).flatMap(([name, text]) => {
-    const description = descriptions[name]
-    return description ? [[name, readValue(name, text, [description.type ?? []].flat())]] : []
+export function readQuery<D extends Descriptions>(address: string, descriptions: D): ParametersOf<D> {
+  const given = new URLSearchParams(/\?.*/.exec(address)?.[0])
+  const values = Object.entries(descriptions).flatMap(([name, { type = [] }]) => {
+    const [texts, types] = [given.getAll(name), [type].flat()]
+    const [first] = texts
+    if (first === undefined) return []
+    const isList = types.includes('array') && !(first === 'null' && types.includes('null'))
+    return [[name, isList ? texts.flatMap(text => readMember(name, text) ?? []) : readValue(name, first, types)]]
   })
-  return checked(Object.fromEntries(values), descriptions)
+  return checked(Object.fromEntries(values), descriptions) as ParametersOf<D>
 }
+
+/** A list repeats its key for each member, or is one JSON text. */
+const readMember = (name: string, text: string): unknown => (/^(?:[[{]|-?\d+$|null$)/.test(text) ? readValue(name, text, []) : text)
 
 function readValue(name: string, text: string, types: readonly string[]): unknown {
   if (text === 'null' && types.includes('null')) return null

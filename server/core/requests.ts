@@ -87,7 +87,7 @@ export function makeApp({ runtime, accounts, acting, commits, sockets, faults }:
     const { call, path } = await open(name, context)
     const description = findRequest(name)
     if (!call.caller.user && !description?.isOpenToGuests) throw new TavrikError('UNAUTHENTICATED')
-    const query = readQuery(context.req.query(), description?.query)
+    const query = description?.query ? readQuery(context.req.url, description.query) : {}
     const given = description && ('body' in description || 'anyBody' in description) ? await readBody(context.env.incoming) : undefined
     const body = description?.body ? checked(given, description.body) : given
     const result = await (routes[name] as (call: RouteCall) => unknown)({ user: call.caller.user, path, query, body, ...call } as unknown as RouteCall)

@@ -4,12 +4,12 @@ import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors'
 import { betweenValues, writeChecklists } from '#shared/exchange/cells'
 import type { Manner } from '#shared/exchange/write-values'
+import { readQuery } from '../core/formats'
 import { workspaceOf } from '../lists/changing'
 import { defineHttp, type HttpCall } from '../routes'
 import { arrange, columnsBesides, columnsOfFields, findElements } from './columns'
 import { writeCsv } from './export-csv'
 import { writePdf } from './export-pdf'
-import { readExportQuery } from './export-query'
 import { gatherList, gatherWorkspace } from './gather'
 import { notationOf, wordsFor } from './notation'
 import { makeOutline, writePlain } from './outline'
@@ -41,7 +41,7 @@ async function asPdf(outline: SimpleExport, user: User): Promise<Response> {
 export default defineHttp({
   async 'GET lists/:listAllId/export'(call) {
     const user = requireUser(call)
-    const query = readExportQuery(call.request, listExport)
+    const query = readQuery(call.request.url, listExport)
     const { exportFormat, includeChecklists } = query
     requireFormat(exportFormat, 'csv', 'json', 'pdf')
     const exported = await gatherList(call, call.path.listAllId, query)
@@ -62,7 +62,7 @@ export default defineHttp({
 
   async 'GET lists/:listAllId/simple-export'(call) {
     const user = requireUser(call)
-    const { exportFormat = 'json', includedElementIds, ...query } = readExportQuery(call.request, simpleListExport)
+    const { exportFormat = 'json', includedElementIds, ...query } = readQuery(call.request.url, simpleListExport)
     requireFormat(exportFormat, 'json', 'plain', 'pdf')
     const exported = await gatherList(call, call.path.listAllId, query)
     const elements = includedElementIds ? findElements(exported.elements, includedElementIds) : exported.elements
@@ -74,7 +74,7 @@ export default defineHttp({
 
   async 'GET workspaces/:workspaceAllId/export'(call) {
     requireUser(call)
-    const query = readExportQuery(call.request, workspaceExport)
+    const query = readQuery(call.request.url, workspaceExport)
     requireFormat(query.exportFormat, 'json')
     return asJson(await gatherWorkspace(call, workspaceOf(call).id, { ...query, includeRecurrences: true }))
   },

@@ -48,7 +48,7 @@ export default defineRoutes({
 
   'GET lists/:listAllId/entriesViaUUIDs'({ path, query, ...from }) {
     const { list, sees, show } = openForReading(from, path.listAllId)
-    const entries = query.uuids.flatMap(uuid => list.get(String(uuid)) ?? [])
+    const entries = (query.uuids ?? []).flatMap(uuid => list.get(String(uuid)) ?? [])
     return entries.filter(entry => sees(entry) && (query.allowDeprecated || !entry.deprecated_at)).map(show)
   },
   'GET lists/:listId/recently-changed-resources'({ path, query, ...from }) {
