@@ -62,6 +62,7 @@ function open({ isGuest = false, listView = survey, without = '' } = {}) {
       getInContext: (name: string) => (name === 'EntryDetailsDialog' ? makeDetails : null),
     },
     AppRules: { isListSupportedByApp: () => true },
+    SelectedOrganizationService: { getWorkspacesWithLists: async () => workspaces },
     SharedAppLogic: { getWorkspaceName: ({ name }: { name: string }) => name },
     AuthenticationService: {
       isGuest: () => isGuest,
