@@ -24,7 +24,7 @@ export interface TableViewProps {
   selection$: ObservableValue<EntrySelection>
   archive: (entries: readonly ListEntry[]) => void
   /** Another value asks for a new entry. */
-  newEntry$: Observable<number>
+  newEntry$: ObservableValue<number>
   /** Shows what the filter hides. */
   onClearFilter: () => void
 }
@@ -58,7 +58,15 @@ export const TableView = component<TableViewProps>('tavrikTableView', (props, sc
   const attach = directive((element: HTMLElement) => table.attach(element), resizable(scope, table))
   const dialogs = scope.service('TavrikUiDialogService')
   let lastSelected: string | undefined
-  scope.own(props.newEntry$.onChange(() => void table.createEntryInGroup()))
+  function createAskedEntry(): void {
+    if (!peek(newEntry$)) return
+    newEntry$.setValue(0)
+    void table.createEntryInGroup()
+  }
+  const newEntry$ = props.newEntry$ as ObservableValue<number>
+  scope.own(newEntry$.onChange(createAskedEntry))
+  // The button stands in the bar before the table is there.
+  scope.after(0, createAskedEntry)
 
   // ---- What a press means
   const cellAt = (target: Element): Cell | undefined => {
