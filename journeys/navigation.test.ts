@@ -165,7 +165,7 @@ test('with keys alone people walk the tree, move its rows, and put the sidebar a
   expect(errors).toEqual([])
 })
 
-test('every kind of move is taken back by its keys and done again, also once the server has it', slowly, async () => {
+test('every move of a folder is taken back by its keys and done again, also once the server has it', slowly, async () => {
   const { ask, id, errors, visit } = await openStudio()
   await ask('POST workspaces', { name: 'Bills', parentWorkspaceId: id('Studio') })
   const [page, other] = [await visit(), await visit()]
@@ -182,13 +182,11 @@ test('every kind of move is taken back by its keys and done again, also once the
   await toasts.getByText('No change is left').waitFor()
 
   for (const [name, step, expected] of [
-    ['Rebrand', 'Move down', 'Clients .Signs .Rebrand Studio .Bills .Invoices'],
-    ['Invoices', 'Move into “Bills”', 'Clients .Signs .Rebrand Studio .Bills ..Invoices'],
-    ['Studio', 'Move into “Clients”', 'Clients .Studio ..Bills ...Invoices .Signs .Rebrand'],
-    ['Bills', 'Move out of “Studio”', 'Clients .Studio .Bills ..Invoices .Signs .Rebrand'],
-    ['Bills', 'Move up', 'Clients .Bills ..Invoices .Studio .Signs .Rebrand'],
-    ['Bills', 'Move out of “Clients”', 'Clients .Studio .Signs .Rebrand Bills .Invoices'],
-    ['Bills', 'Move up', 'Bills .Invoices Clients .Studio .Signs .Rebrand'],
+    ['Studio', 'Move into “Clients”', 'Clients .Studio ..Bills ..Invoices .Rebrand .Signs'],
+    ['Bills', 'Move out of “Studio”', 'Clients .Studio ..Invoices .Bills .Rebrand .Signs'],
+    ['Bills', 'Move up', 'Clients .Bills .Studio ..Invoices .Rebrand .Signs'],
+    ['Bills', 'Move out of “Clients”', 'Clients .Studio ..Invoices .Rebrand .Signs Bills'],
+    ['Bills', 'Move up', 'Bills Clients .Studio ..Invoices .Rebrand .Signs'],
   ] as const) {
     await row(page, name).click({ button: 'right' })
     await page.getByRole('menuitem', { name: step }).click()

@@ -1,5 +1,4 @@
 import type { List } from '#contract/lists'
-import { inOrder } from '#shared/places/order'
 import { createUUID } from '#shared/random'
 import { admins, type Case, defineCases, owner } from './cases'
 import { aPicture } from './current-user.cases'
@@ -9,9 +8,6 @@ import type { World } from './world'
 /** Every workspace with its lists in their order. */
 export const tree = (device: Device) =>
   Object.fromEntries((device.get('WORKSPACES_WITH_LISTS', {}) ?? []).map(({ name, lists = [] }) => [name, lists.map(list => [list.name, list.sortOrder])]))
-
-/** A move that is taken back brings back the order, but not the numbers. */
-const order = (device: Device) => (device.get('WORKSPACES_WITH_LISTS', {}) ?? []).map(({ lists = [] }) => inOrder(lists).map(({ name }) => name))
 
 /** Somebody with whom Mara works on the list. */
 export async function addColleague(world: World) {
@@ -70,7 +66,6 @@ export default defineCases({
   },
   REORDER_LISTS_OF_WORKSPACE: {
     ...atOnce,
-    canBeUndone: true,
     async prepare(world) {
       await addList(world, 'Second')
       return { identifiers: { id: world.workspaceId }, payload: { toSortId: await addList(world, 'Third'), beforeAnchorId: -1 }, look: tree }
@@ -78,13 +73,12 @@ export default defineCases({
   },
   MOVE_LIST_TO_WORKSPACE: {
     ...atOnce,
-    canBeUndone: true,
     allowed: owner,
     async prepare(world) {
       const workspaceId = (await world.act('CREATE_WORKSPACE', {}, { name: 'Inner', parentWorkspaceId: world.workspaceId })).id as number
       const beforeAnchorId = await addList(world, 'First', { workspaceId })
       await addList(world, 'Last', { workspaceId })
-      return { identifiers: {}, payload: { listId: world.listId, workspaceId, beforeAnchorId }, look: order }
+      return { identifiers: {}, payload: { listId: world.listId, workspaceId, beforeAnchorId }, look: tree }
     },
   },
   DEPRECATE_LIST: { ...onServer, allowed: owner, canBeUndone: true, prepare: ({ listId }) => ({ identifiers: { id: listId }, payload: {}, look: tree }) },

@@ -3,7 +3,7 @@ import { omit } from 'es-toolkit'
 import type { PayloadOf } from '#contract/define'
 import { type List, listFields } from '#contract/lists'
 import { formerValues, givenValues } from '#shared/places/fields'
-import { anchorOf, withArrivedList, withMoved } from '#shared/places/order'
+import { withArrivedList, withMoved } from '#shared/places/order'
 import { type Data, defineHandlers, type Step } from '../interfaces'
 import { type ById, changeList, formOf, isListHeld, makePlaceRules, renewList, takeList, uploadFailure } from './place-rules'
 
@@ -73,11 +73,6 @@ export default defineHandlers(collaborators => {
     },
     REORDER_LISTS_OF_WORKSPACE: {
       optimistic: (step, { identifiers, payload }) => takeLists(step, withMoved(listsOf(step, identifiers.id), payload.toSortId, payload.beforeAnchorId)),
-      getUndoAction: (data, { identifiers, payload: { toSortId } }) => ({
-        action: 'REORDER_LISTS_OF_WORKSPACE',
-        identifiers,
-        payload: { toSortId, beforeAnchorId: anchorOf(listsOf(data, identifiers.id), toSortId) },
-      }),
       async save({ ask, data, identifiers, payload }) {
         const lists = await ask('PUT workspaces/:workspaceAllId/lists/sort', payload, { workspaceAllId: identifiers.id })
         const workspace = data.get('WORKSPACE', identifiers)
@@ -92,11 +87,6 @@ export default defineHandlers(collaborators => {
         if (list && step.get('WORKSPACE', { id: workspaceId })) takeLists(step, withArrivedList(listsOf(step, workspaceId), list, workspaceId, beforeAnchorId))
       },
       optimisticServerResponse: () => null,
-      getUndoAction(data, { identifiers, payload: { listId } }) {
-        const workspaceId = data.get('LIST', { id: listId })?.workspaceId
-        if (workspaceId === undefined) return null
-        return { action: 'MOVE_LIST_TO_WORKSPACE', identifiers, payload: { listId, workspaceId, beforeAnchorId: anchorOf(listsOf(data, workspaceId), listId) } }
-      },
       async save({ ask, payload: { listId, workspaceId, beforeAnchorId } }) {
         const lists = await ask('PUT lists/:listAllId/move/:workspaceAllId', { beforeAnchorId }, { listAllId: listId, workspaceAllId: workspaceId })
         // Else the list would jump back until the server tells of it.
