@@ -52,6 +52,11 @@ export async function beginEntry(page: Page, isPhone = false): Promise<void> {
     .first()
     .click()
   // There it is only chosen, so that no keyboard rises unasked.
-  if (isPhone) await page.locator('[id^=main-cell-of-]').tap()
+  if (isPhone) {
+    const cell = page.locator('[id^=main-cell-of-]')
+    await cell.waitFor()
+    await page.waitForFunction(() => !tavrik.getQueue().length)
+    await cell.tap()
+  }
   await page.getByRole('textbox', { name: 'Title' }).waitFor()
 }

@@ -187,7 +187,9 @@ test.each(devices)('on %s a word that the server refuses stands in the question,
   const refusing = vi.spyOn(app.faults, 'meetRequest').mockImplementation(async request => {
     if (/^(PUT|POST) lists\/:listAllId\/entries(\/:\w+)?$/.test(request)) throw new TavrikError('API_LIMIT_EXCEEDED')
   })
-  await page.keyboard.type('Order the ropes\n')
+  const title = page.getByRole('textbox', { name: 'Title' })
+  await title.fill('Order the ropes')
+  await title.press('Enter')
   const question = page.locator('.tavrik-action-failed', { hasText: 'Order the ropes' }).getByText('too many requests')
   await question.waitFor()
   await page.reload()
