@@ -188,7 +188,7 @@ test.each(devices)('on %s a word that the server refuses stands in the question,
     if (/^(PUT|POST) lists\/:listAllId\/entries(\/:\w+)?$/.test(request)) throw new TavrikError('API_LIMIT_EXCEEDED')
   })
   const title = page.getByRole('textbox', { name: 'Title' })
-  await title.fill('Order the ropes')
+  await title.pressSequentially('Order the ropes')
   await title.press('Enter')
   const question = page.locator('.tavrik-action-failed', { hasText: 'Order the ropes' }).getByText('too many requests')
   await question.waitFor()

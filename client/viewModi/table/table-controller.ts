@@ -184,7 +184,8 @@ export function makeTableController(scope: Scope, { list$, listElements$, entrie
     if (!peek(rights.canCreate$)) return
     const uuid = createUUID()
     const bare = { listId, uuid }
-    const readTyped = catchTyping(scope)
+    // On a phone no field opens by itself that could take over what was typed.
+    const readTyped = tavrikIsOnMobilePhone ? () => undefined : catchTyping(scope)
     // Whatever becomes of the entry, the keys go back to the page.
     scope.after(longestCatch, readTyped)
     const values: NewEntry = filter ? await store.entries({ listId }).tryToMatchFilter({ listEntry: bare, filter, userId: undefined }) : {}
