@@ -30,7 +30,7 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
     () => selection.isLoading$.getValue() && (!hasFolders$.getValue() || selection.selectedOrganizationId$.getValue() === undefined),
   )
   const found$ = scope.ComputedObservableValue(() => (isLoading$.getValue() ? [] : findFolders(selection.workspaces$.getValue(), searchQuery$.getValue())))
-  const folders$ = inPortions(scope, found$)
+  const folders$ = inPortions(scope, found$, () => peek(selection.recentLists$).slice(0, mostRecent).length)
   const state$ = scope.ComputedObservableValue((): Loading<readonly Workspace[]> => {
     const error = cache.failure$.getValue()
     if (isLoading$.getValue()) return { at: 'loading' }
