@@ -38,8 +38,9 @@ async function keepPage(): Promise<void> {
   // The server may have the next build already. The browser soon finds the worker of that one.
   if (!html.includes(firstScript)) throw new Error('The page belongs to another build')
   const cache = await caches.open(version)
-  // From here the files of the first screens cost no connection, so this copy asks for them together with its first script.
-  const eager = html.replace(/<template id="tavrik-first-screens">(.*?)<\/template>/s, '$1')
+  // From here the files of the first screens cost no connection, so this copy asks for them together with its first script,
+  // and paints nothing before that has run.
+  const eager = html.replace(/<template id="tavrik-first-screens">(.*?)<\/template>/s, '$1').replace('<script type="module"', '$& blocking="render"')
   const headers = [...page.headers].filter(([name]) => name !== 'content-length' && name !== 'content-encoding')
   await cache.put('/', new Response(eager, { headers }))
 }
