@@ -8,9 +8,15 @@ export function writeRows(file: string, milliseconds: number): number {
   )
   database.exec('CREATE TABLE entries (id INTEGER PRIMARY KEY, uuid TEXT, title TEXT) STRICT')
   const insert = database.prepare('INSERT INTO entries (uuid, title) VALUES (?, ?)')
-  const began = performance.now()
-  let count = 0
-  for (; performance.now() - began < milliseconds; count++) insert.run(crypto.randomUUID(), `Entry ${count}`)
+  const write = () => {
+    const began = performance.now()
+    let count = 0
+    for (; performance.now() - began < milliseconds; count++) insert.run(crypto.randomUUID(), `Entry ${count}`)
+    return count
+  }
+  // Commits are slower while the log's file still grows.
+  write()
+  const count = write()
   database.close()
   return (count * 1000) / milliseconds
 }
