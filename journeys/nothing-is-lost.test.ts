@@ -8,7 +8,7 @@ import type { EntryValues } from '#contract/entries'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/random'
 import { openList } from '../server/lists/testing'
-import { browser, client } from './testing'
+import { browser, client, putOnDevice } from './testing'
 
 /** The store runs in the page, so that a test can reach its database and its requests. Jonas works in Mara's list. */
 async function openDevice() {
@@ -164,20 +164,7 @@ test.each<[string, (device: Device) => Promise<unknown>]>([
     'the copy on the device is of another version',
     async device => {
       await renameOffline(device)
-      await device.restart(page =>
-        page.evaluate(
-          () =>
-            new Promise(resolve => {
-              const opening = indexedDB.open('tavrik-offline-storage')
-              opening.onsuccess = () => {
-                const transaction = opening.result.transaction('keyValue', 'readwrite')
-                transaction.objectStore('keyValue').put(34, 'db-version')
-                transaction.objectStore('keyValue').put('of the version before', 'left')
-                transaction.oncomplete = resolve
-              }
-            }),
-        ),
-      )
+      await device.restart(page => putOnDevice(page, 'tavrik-offline-storage', 'keyValue', { 'db-version': 34, left: 'of the version before' }))
       expect(await device.readAll()).not.toContain('of the version before')
     },
   ],

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import type { Place } from '#sdk/connect'
-import { openApp } from '../../journeys/testing'
+import { openApp, putOnDevice } from '../../journeys/testing'
 
 /** Tabs of one browser, each with a thread for the store in this place, and a list in which they work. */
 async function openTabs(place: Place, hasLocks: boolean) {
@@ -81,17 +81,7 @@ test('the changes of a transaction go with the tab that had it open', async () =
 
 test('a store makes way when one that is over has claimed the device after it', async () => {
   const { keeper, create, entries } = await openTabs('dedicated', true)
-  await keeper.evaluate(
-    () =>
-      new Promise(resolve => {
-        const opening = indexedDB.open('tavrik-queue')
-        opening.onsuccess = () => {
-          const transaction = opening.result.transaction('values', 'readwrite')
-          transaction.objectStore('values').put(100, 'writer-term')
-          transaction.oncomplete = () => resolve(null)
-        }
-      }),
-  )
+  await putOnDevice(keeper, 'tavrik-queue', 'values', { 'writer-term': 100 })
   const uuid = await create(keeper)
   expect(await entries()).toEqual([uuid])
 })

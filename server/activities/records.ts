@@ -81,6 +81,7 @@ function makeUuid(now: string): string {
 export function addActivity(writing: Writing, given: NewActivity, names = findNames(writing.database, given)): ActivityChange {
   const { database, now, caller } = writing
   const author = given.originProvider ? { userId: null } : given.userId ? { userId: given.userId } : findAuthor(writing)
+  // Every write comes through here, and spreading objects of so many shapes is slower.
   const activity = Object.assign({}, given, names, author, { uuid: given.uuid ?? makeUuid(now), created_at: given.created_at ?? now })
   const { uuid, type, created_in, organizationId, workspaceId, listId, listEntryId, elementId, userId, isBulk, created_at, ...content } = activity
   const isChat = passesFilter(activity, FILTER.CHAT, listId ? CREATED_IN.LIST : CREATED_IN.WORKSPACE)
