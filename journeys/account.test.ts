@@ -109,7 +109,7 @@ test.each(devices)('on %s a change waits through a session that was ended elsewh
 
 test('signing out with unsent changes asks first, and the other windows follow out and in', async () => {
   const { app, nameOnServer } = await openWithAnja()
-  const page = await app.visitAs(undefined, '/login')
+  const page = await app.visitAs(undefined, '/login', { withServiceWorker: true })
   await signIn(page)
   await accountMenu(page).waitFor()
   const other = await page.context().newPage()
@@ -311,7 +311,7 @@ test('a new version waits for a step at which nothing typed is lost, and then sa
 test('what can’t be loaded says so over a screen that stays, and only a button loads the page anew', async () => {
   const app = await openApp()
   const blocked = /user\.settings\.lazy/
-  const page = await app.visit('/home', { serviceWorkers: 'block' }, page => page.route(blocked, route => route.abort()))
+  const page = await app.visit('/home', {}, page => page.route(blocked, route => route.abort()))
   const error = page.getByRole('heading', { name: 'Something went wrong' })
   await useMenu(page, 'Settings')
   await error.waitFor()

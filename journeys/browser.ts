@@ -4,7 +4,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { type BrowserServer, chromium } from 'playwright'
 import type { TestProject } from 'vitest/node'
-import { findChromium } from '../scripts/chromium.mjs'
+import { findTestChromium } from '../scripts/chromium.mjs'
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -16,7 +16,7 @@ declare module 'vitest' {
 export default async function offerBrowser({ provide }: TestProject) {
   let browser: Promise<BrowserServer> | undefined
   const door = createServer(async (_, response) => {
-    browser ??= chromium.launchServer({ executablePath: findChromium() })
+    browser ??= chromium.launchServer({ executablePath: findTestChromium() })
     response.end((await browser).wsEndpoint())
   })
   await once(door.listen(0, '127.0.0.1'), 'listening')

@@ -23,7 +23,7 @@ test('a newer build opens with the next page, also without the server, and open 
   // Without the packed copies, which would stay those of the old build.
   await cp(client, folder, { recursive: true, filter: path => !/\.(br|gz)$/.test(path) })
   const app = await openApp({ client: folder })
-  const page = await app.visit('/profile')
+  const page = await app.visit('/profile', { withServiceWorker: true })
   await page.getByLabel('Full name').click()
   await page.waitForFunction(async () => Boolean(await navigator.serviceWorker.ready))
   await page.reload()

@@ -22,7 +22,7 @@ test('a store that is slow to start makes nobody a stranger', async () => {
   const app = await openApp()
   const held: Route[] = []
   const visited: string[] = []
-  const page = await app.visit('/', { serviceWorkers: 'block' }, async page => {
+  const page = await app.visit('/', {}, async page => {
     await inOwnThread(page)
     await page.route(/dedicated-worker|\/serve-/, route => void held.push(route))
     await page.clock.install()
@@ -43,7 +43,7 @@ test('a server that fails to say who somebody is shows an error, and trying agai
   const failing = vi.spyOn(app.faults, 'meetRequest').mockImplementation(async request => {
     if (request === 'GET auth/currentuser') throw new TavrikError('NOT_AVAILABLE_OFFLINE')
   })
-  const page = await app.visit('/profile', { serviceWorkers: 'block' })
+  const page = await app.visit('/profile')
   await page.getByRole('button', { name: 'Try again' }).waitFor()
   failing.mockRestore()
   await press(page, 'Try again')
@@ -53,7 +53,7 @@ test('a server that fails to say who somebody is shows an error, and trying agai
 
 test('a new password signs the other devices out, and no window here, also with a change that meets the old token', async () => {
   const { app, elsewhere } = await openWithAnja()
-  const page = await app.visitAs(undefined, '/login', { serviceWorkers: 'block' }, inOwnThread)
+  const page = await app.visitAs(undefined, '/login', {}, inOwnThread)
   await signIn(page)
   await accountMenu(page).waitFor()
   const other = await page.context().newPage()
@@ -86,7 +86,7 @@ test('a new password signs the other devices out, and no window here, also with 
 test('what is being typed when the session ends is sent after the next sign-in', async () => {
   const app = await openApp()
   const { list } = await makeList(app)
-  const page = await app.visit(`/c/${list.shortId}/list`, { serviceWorkers: 'block' })
+  const page = await app.visit(`/c/${list.shortId}/list`)
   await beginEntry(page)
   await page.keyboard.type('Order the ropes')
   const elsewhere = app.signIn()
@@ -106,7 +106,7 @@ test('a window that comes to the front follows the cookie: to somebody else, and
   const app = await openApp()
   // On a local address nobody looks: several servers share one cookie there.
   const url = app.url.replace(/\/\/[^:]+/, '//team.localhost')
-  const page = await app.visitAs(undefined, '/favicon.svg', { serviceWorkers: 'block' })
+  const page = await app.visitAs(undefined, '/favicon.svg')
   await page.goto(`${url}/profile#token=${app.signInSample('mara')}`)
   await page.getByLabel('Full name').waitFor()
   const setCookie = async (value: string) => {
@@ -130,7 +130,7 @@ test('a window that comes to the front follows the cookie: to somebody else, and
 
 test('the desktop app keeps the cookie itself, and says when there is a newer one of its kind', async () => {
   const { app } = await openWithAnja()
-  const page = await app.visitAs(undefined, '/login', { serviceWorkers: 'block' }, async page => {
+  const page = await app.visitAs(undefined, '/login', {}, async page => {
     await page.route(/\/login$/, route => withGlobals(route, { marketingUrl: 'https://site.example' }))
     await page.addInitScript(() => Object.assign(window, { tavrikDesktopShell: { version: '2.10.0', openUrl: (url: string) => (document.title = url) } }))
   })
@@ -152,7 +152,7 @@ test('a provider refuses somebody once and then lets her in, to where she was go
   const { app, elsewhere } = await openWithAnja()
   const { id } = await elsewhere('GET auth/currentuser')
   const provider = await startProvider({ Refuse: () => 'errorCode=A6', Allow: () => `code=${issueKey(app.runtime.database, 'session', id)}` })
-  const page = await app.visitAs(undefined, '/profile', { serviceWorkers: 'block' }, async page => {
+  const page = await app.visitAs(undefined, '/profile', {}, async page => {
     await page.route(/\/(profile|login)(\?|$)/, route => withGlobals(route, { signInProviders: ['trello', 'google'] }))
     await page.route(/api\/v1\/auth\/google\?/, route =>
       route.fulfill({ status: 302, headers: { location: provider + new URL(route.request().url()).search } }),

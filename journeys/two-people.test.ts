@@ -36,7 +36,7 @@ async function workTogether(place: string): Promise<void> {
   onTestFinished(() => rm(data, { recursive: true }))
   const app = await openApp({ data })
   const enter = async (name: 'mara' | 'jonas') => {
-    const page = await app.visitAs(name, '/', wide, page => page.addInitScript(place => localStorage.setItem('tavrik-sdk-thread', place), place))
+    const page = await app.visitAs(name, '/', { ...wide, withServiceWorker: name === 'mara' }, page => page.addInitScript(place => localStorage.setItem('tavrik-sdk-thread', place), place))
     // A colleague begins in his own organization.
     if (name === 'jonas') await page.getByRole('main').getByRole('link', { name: 'Mara Lindqvist' }).click()
     await page.getByRole('main').getByRole('link', { name: 'Rebrand' }).click()

@@ -24,7 +24,7 @@ test('signing in weighs at most 200 kB and needs nothing of the areas, which may
 
   const wire = watchWire(Number(new URL(app.url).port))
   onTestFinished(wire.stop)
-  const page = await app.visitAs(undefined, '/login?nextState=/profile', { serviceWorkers: 'block' })
+  const page = await app.visitAs(undefined, '/login?nextState=/profile')
   const send = async (label: string, value: string) => {
     await page.getByLabel(label, { exact: true }).fill(value)
     await page.keyboard.press('Enter')
@@ -58,7 +58,7 @@ test('an unsent change outlasts a start at which the areas of the store do not c
   const app = await openApp()
   const nameOnServer = async () => (await app.signIn()('GET auth/currentuser')).fullname
   // What a page's own thread asks can be held back.
-  const page = await app.visit('/profile', { serviceWorkers: 'block' }, page =>
+  const page = await app.visit('/profile', {}, page =>
     page.addInitScript(() => localStorage.setItem('tavrik-sdk-thread', 'dedicated')),
   )
   await page.getByLabel('Full name').waitFor()
