@@ -8,10 +8,14 @@ import type { Figure } from './measure'
 
 const atOnce = 6
 
-/** `npm run bench -- chaos`, with how many runs, or with the seeds: `npm run bench -- chaos 20`, `npm run bench -- chaos seeds 7 8`. */
+/**
+ * `npm run bench -- chaos`, with how many runs, or with the seeds: `npm run bench -- chaos 20`, `npm run bench -- chaos
+ * seeds 7 8`.
+ */
 export default async function chaos([first = '500', ...given]: string[]): Promise<Figure[]> {
   const begin = Date.now() % 1_000_000_000
-  const seeds = first === 'seeds' ? given.map(Number) : Array.from({ length: Number(first) }, (_, index) => begin + index)
+  const seeds =
+    first === 'seeds' ? given.map(Number) : Array.from({ length: Number(first) }, (_, index) => begin + index)
   const waiting = [...seeds]
   const client = join(build(), 'client')
   let failed = 0

@@ -1,5 +1,5 @@
 /** Task-like entries, the same on every machine and in the browser, so that figures compare. */
-import { makeRandom } from '#shared/random'
+import { makeRandom } from '#shared/utils/random'
 
 export const stages = ['Idea', 'Ready', 'Doing', 'Review', 'Done'] as const
 
@@ -19,7 +19,9 @@ const things =
   'budget contract newsletter poster server workshop brochure website office printer festival travel catalogue garden kitchen training survey report meeting banner café Übergabe Łódź Київ'.split(
     ' ',
   )
-const purposes = 'for the team,for spring,before the fair,with the agency,again,in the new building,for Anna,'.split(',')
+const purposes = 'for the team,for spring,before the fair,with the agency,again,in the new building,for Anna,'.split(
+  ',',
+)
 const start = Date.UTC(2025, 0, 1)
 const day = 86_400_000
 

@@ -8,7 +8,8 @@ export interface Figure {
   note?: string
 }
 
-export const median = (values: number[]): number => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] as number
+export const median = (values: number[]): number =>
+  values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] as number
 
 /** Milliseconds, the median of some runs. */
 export async function time(run: () => unknown, runs = 5): Promise<number> {
@@ -22,7 +23,11 @@ export async function time(run: () => unknown, runs = 5): Promise<number> {
 }
 
 /** How many times as long `ours` takes as `plain`. */
-export async function compare<T>(name: string, ours: () => T | Promise<T>, plain: () => T | Promise<T>): Promise<Figure> {
+export async function compare<T>(
+  name: string,
+  ours: () => T | Promise<T>,
+  plain: () => T | Promise<T>,
+): Promise<Figure> {
   if (!isEqual(await ours(), await plain())) throw new Error(`${name}: the two sides do not give the same result`)
   const times: [number, number][] = []
   for (let count = 0; count < 5; count++) times.push([await time(ours, 1), await time(plain, 1)])

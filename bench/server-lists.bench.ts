@@ -26,7 +26,10 @@ export default async function serverLists(): Promise<Figure[]> {
   const data = mkdtempSync(join(tmpdir(), 'tavrik-bench-'))
   let server = await start({ port: 0, data })
   const token = accounts(server.runtime).signInSample()
-  const [small, large] = [await makeList(server.runtime, [token], 1000), await makeList(server.runtime, [token], 100_000)]
+  const [small, large] = [
+    await makeList(server.runtime, [token], 1000),
+    await makeList(server.runtime, [token], 100_000),
+  ]
   const stage = readElements(server.runtime.database, large.listId).find(({ resourceRole }) => resourceRole === 'stage')
 
   async function forgetLists() {
@@ -35,7 +38,11 @@ export default async function serverLists(): Promise<Figure[]> {
   }
   async function ask(method: string, path: string, body?: object) {
     const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' }
-    const response = await fetch(`http://localhost:${server.port}/api/v1/${path}`, { method, headers, body: JSON.stringify(body) })
+    const response = await fetch(`http://localhost:${server.port}/api/v1/${path}`, {
+      method,
+      headers,
+      body: JSON.stringify(body),
+    })
     if (!response.ok) throw new Error(`${path} was answered with ${response.status}`)
     return response.arrayBuffer()
   }
@@ -47,7 +54,8 @@ export default async function serverLists(): Promise<Figure[]> {
       for (let count = 0; count < 100; count++) await change(list)
     })
   const entries = `lists/${large.listId}/entries`
-  const page = (skip: number, direction: string) => ask('POST', `${entries}/filter`, { skip, limit: 100, orderBy: { elementId: large.title?.id, direction } })
+  const page = (skip: number, direction: string) =>
+    ask('POST', `${entries}/filter`, { skip, limit: 100, orderBy: { elementId: large.title?.id, direction } })
   const create = () => ask('POST', entries, { [large.key]: 'New' })
 
   const figures: Figure[] = []
@@ -65,7 +73,8 @@ export default async function serverLists(): Promise<Figure[]> {
     board: () => ask('POST', `${entries}/filter/kanban`, { elementIdX: stage?.id }),
     statistics: () => ask('GET', `lists/${large.listId}/statistics`),
     search: () => ask('GET', 'entries/search?query=report'),
-    'many-lists': () => ask('POST', 'users/me/entries', { sources: [small, large].map(({ listId }) => ({ listId })), limit: 100 }),
+    'many-lists': () =>
+      ask('POST', 'users/me/entries', { sources: [small, large].map(({ listId }) => ({ listId })), limit: 100 }),
     'creation-after-reading': create,
   })
 

@@ -1,4 +1,7 @@
-/** Changed entries that the server answers a second, 16 at a time and with 200 sockets open, against plain SQLite with one commit a row. */
+/**
+ * Changed entries that the server answers a second, 16 at a time and with 200 sockets open, against plain SQLite with
+ * one commit a row.
+ */
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
@@ -14,9 +17,14 @@ import { writeRows } from './plain/commits'
 
 const milliseconds = 1000
 
-/** The program that `npm start` runs. In this process every call from one file to another would go through the loader of the sources. */
+/**
+ * The program that `npm start` runs. In this process every call from one file to another would go through the loader of
+ * the sources.
+ */
 async function startBuilt(data: string): Promise<{ url: string; stop(): Promise<unknown> }> {
-  const program = spawn(process.execPath, [join(build(), 'server', 'main.js'), '--port', '0', '--data', data], { stdio: ['ignore', 'pipe', 'inherit'] })
+  const program = spawn(process.execPath, [join(build(), 'server', 'main.js'), '--port', '0', '--data', data], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
   process.once('exit', () => program.kill())
   const [said] = await once(program.stdout, 'data')
   const url = /http:\/\/localhost:\d+/.exec(String(said))?.[0]
@@ -32,7 +40,9 @@ export default async function serverWrites(): Promise<Figure[]> {
   for (let run = 0; run < 5; run++) {
     const data = mkdtempSync(join(tmpdir(), 'tavrik-bench-'))
     const server = await start({ port: 0, data })
-    const tokens = (['mara', 'jonas', 'amira', 'tomasz', 'chiara', 'kenji'] as const).map(name => accounts(server.runtime).signInSample(name))
+    const tokens = (['mara', 'jonas', 'amira', 'tomasz', 'chiara', 'kenji'] as const).map(name =>
+      accounts(server.runtime).signInSample(name),
+    )
     const list = await makeList(server.runtime, tokens, 1000)
     await server.stop()
     const program = await startBuilt(data)

@@ -1,4 +1,7 @@
-/** What scrolling a table of 100,000 rows costs the page's thread, against 60 rows that are simply there; and how soon a dialog is there. */
+/**
+ * What scrolling a table of 100,000 rows costs the page's thread, against 60 rows that are simply there; and how soon a
+ * dialog is there.
+ */
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -25,7 +28,8 @@ interface Scrolled {
 async function scroll(page: Page): Promise<Scrolled> {
   const devtools = await page.context().newCDPSession(page)
   await devtools.send('Performance.enable', { timeDomain: 'threadTicks' })
-  const busyTime = async () => (await devtools.send('Performance.getMetrics')).metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0
+  const busyTime = async () =>
+    (await devtools.send('Performance.getMetrics')).metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0
   await page.mouse.move(handle.x, handle.top)
   await page.mouse.down()
   await page.evaluate(() => {
@@ -46,7 +50,9 @@ async function scroll(page: Page): Promise<Scrolled> {
   }
   const busy = (await busyTime()) - busyBefore
   const { frames, mostRows, reached } = await page.evaluate(() => {
-    const { seen } = window as unknown as { seen: { frames: number; mostRows: number; farthest: number; isOver: boolean } }
+    const { seen } = window as unknown as {
+      seen: { frames: number; mostRows: number; farthest: number; isOver: boolean }
+    }
     seen.isOver = true
     const scroller = document.querySelector('main, .ui-table') as Element
     return { ...seen, reached: seen.farthest / (scroller.scrollHeight - scroller.clientHeight) }
@@ -66,7 +72,12 @@ async function inPage(browser: Browser, open: (page: Page) => Promise<unknown>):
 
 export default async function ui(): Promise<Figure[]> {
   const out = mkdtempSync(join(tmpdir(), 'tavrik-bench-'))
-  const page = { outDir: out, emptyOutDir: true, copyPublicDir: false, rolldownOptions: { input: ['bench/ui/rows.html', 'bench/ui/dialog.html'] } }
+  const page = {
+    outDir: out,
+    emptyOutDir: true,
+    copyPublicDir: false,
+    rolldownOptions: { input: ['bench/ui/rows.html', 'bench/ui/dialog.html'] },
+  }
   const options = { logLevel: 'error', build: page, environments: { client: { build: page } } } as const
   await build(options)
   const server = await preview({ ...options, preview: { port: 0, open: false } })
@@ -90,7 +101,10 @@ export default async function ui(): Promise<Figure[]> {
   await browser.close()
   await server.close()
   rmSync(out, { recursive: true })
-  const [own, other] = [median(sides.map(({ ours }) => ours.perFrame)), median(sides.map(({ plain }) => plain.perFrame))]
+  const [own, other] = [
+    median(sides.map(({ ours }) => ours.perFrame)),
+    median(sides.map(({ plain }) => plain.perFrame)),
+  ]
   return [
     { name: 'scroll-100000', value: own / other, note: `${own.toFixed(2)} ms a frame against ${other.toFixed(2)} ms` },
     { name: 'rows-in-page', value: Math.max(...sides.map(({ ours }) => ours.mostRows)) },

@@ -23,7 +23,8 @@ export async function fill(page: Page, fields: Record<string, string>): Promise<
   for (const [label, value] of Object.entries(fields)) await page.getByLabel(label, { exact: true }).fill(value)
   await page.keyboard.press('Enter')
 }
-export const signIn = (page: Page, password = anja.password) => fill(page, { 'E-mail or user name': anja.email, Password: password })
+export const signIn = (page: Page, password = anja.password) =>
+  fill(page, { 'E-mail or user name': anja.email, Password: password })
 
 export async function useMenu(page: Page, entry: string): Promise<void> {
   await accountMenu(page).click()
@@ -35,14 +36,23 @@ export async function openWithAnja() {
   const app = await openApp()
   const guest = app.signIn('')
   await guest('POST auth/register', anja)
-  const elsewhere = app.signIn((await guest('POST auth/login', { emailOrUsername: anja.email, password: anja.password })).token)
+  const elsewhere = app.signIn(
+    (await guest('POST auth/login', { emailOrUsername: anja.email, password: anja.password })).token,
+  )
   return { app, elsewhere, nameOnServer: async () => (await elsewhere('GET auth/currentuser')).fullname }
 }
 
 export async function makeList(app: App) {
   const ask = app.signIn()
   const { id } = await ask('POST workspaces', { name: 'Team' })
-  return { ask, list: await ask('POST workspaces/:workspaceAllId/lists', { name: 'Harbour', resourceType: 'taskList' }, { workspaceAllId: id as number }) }
+  return {
+    ask,
+    list: await ask(
+      'POST workspaces/:workspaceAllId/lists',
+      { name: 'Harbour', resourceType: 'taskList' },
+      { workspaceAllId: id as number },
+    ),
+  }
 }
 
 /** In the list that is open. The keys go to its title then. */

@@ -2,60 +2,80 @@
 import type { Page } from 'playwright'
 import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { codeAt, stepAt } from '../server/accounts/one-time-codes'
 import { anja } from '../server/accounts/testing'
 import { receiveMails } from '../server/mail/testing'
-import { accountMenu, beginEntry, choose, devices, fill, follow, makeList, openWithAnja, press, reads, signIn, useMenu } from './account-steps'
+import {
+  accountMenu,
+  beginEntry,
+  choose,
+  devices,
+  fill,
+  follow,
+  makeList,
+  openWithAnja,
+  press,
+  reads,
+  signIn,
+  useMenu,
+} from './account-steps'
 import { openApp } from './testing'
 
 vi.setConfig({ testTimeout: 180_000 })
 
 const themeOf = (page: Page) => page.evaluate(() => /tavrik-([\w-]+)-theme(?!-)/.exec(document.body.className)?.[1])
 
-test.each(devices)('on %s somebody registers, confirms her address, signs out, and chooses a new password', async (_name, device) => {
-  const mails = await receiveMails()
-  const app = await openApp()
-  const page = await app.visitAs(undefined, '/register', device)
+test.each(devices)(
+  'on %s somebody registers, confirms her address, signs out, and chooses a new password',
+  async (_name, device) => {
+    const mails = await receiveMails()
+    const app = await openApp()
+    const page = await app.visitAs(undefined, '/register', device)
 
-  await fill(page, { 'Full name': 'www.example.org', 'E-mail': 'anja', Password: 'onlyletters' })
-  await expect
-    .poll(() => page.getByRole('alert').allTextContents())
-    .toEqual([/web address/, /no e-mail address/, /a letter and a digit/].map(words => expect.stringMatching(words)))
-  await fill(page, { 'Full name': anja.fullname, 'E-mail': anja.email, Password: anja.password })
-  await reads(page, `A link is on its way to ${anja.email}`)
-  await page.getByRole('link', { name: 'Back to sign-in' }).click()
-  await signIn(page)
-  await reads(page, 'Confirm your e-mail address first')
+    await fill(page, { 'Full name': 'www.example.org', 'E-mail': 'anja', Password: 'onlyletters' })
+    await expect
+      .poll(() => page.getByRole('alert').allTextContents())
+      .toEqual([/web address/, /no e-mail address/, /a letter and a digit/].map(words => expect.stringMatching(words)))
+    await fill(page, { 'Full name': anja.fullname, 'E-mail': anja.email, Password: anja.password })
+    await reads(page, `A link is on its way to ${anja.email}`)
+    await page.getByRole('link', { name: 'Back to sign-in' }).click()
+    await signIn(page)
+    await reads(page, 'Confirm your e-mail address first')
 
-  await mails.next()
-  const { link } = await mails.next()
-  await follow(page, app, link)
-  await useMenu(page, 'Sign out')
-  await page.getByRole('heading', { name: 'Sign in' }).waitFor()
-  await follow(page, app, link)
-  await reads(page, 'Confirmed already')
-  await press(page, 'Continue')
+    await mails.next()
+    const { link } = await mails.next()
+    await follow(page, app, link)
+    await useMenu(page, 'Sign out')
+    await page.getByRole('heading', { name: 'Sign in' }).waitFor()
+    await follow(page, app, link)
+    await reads(page, 'Confirmed already')
+    await press(page, 'Continue')
 
-  await page.getByLabel('E-mail or user name').fill(anja.email)
-  await page.getByRole('link', { name: 'Forgot password?' }).click()
-  await press(page, 'Send link')
-  await follow(page, app, (await mails.next()).link)
-  await fill(page, { Password: 'blue8teapot', 'Once more': 'blue9teapot' })
-  await reads(page, 'The two passwords differ')
-  await fill(page, { 'Once more': 'blue8teapot' })
-  await page.getByRole('link', { name: 'Sign in' }).click()
-  await signIn(page)
-  await reads(page, 'Name and password do not match')
-  await signIn(page, 'blue8teapot')
-  await accountMenu(page).waitFor()
-})
+    await page.getByLabel('E-mail or user name').fill(anja.email)
+    await page.getByRole('link', { name: 'Forgot password?' }).click()
+    await press(page, 'Send link')
+    await follow(page, app, (await mails.next()).link)
+    await fill(page, { Password: 'blue8teapot', 'Once more': 'blue9teapot' })
+    await reads(page, 'The two passwords differ')
+    await fill(page, { 'Once more': 'blue8teapot' })
+    await page.getByRole('link', { name: 'Sign in' }).click()
+    await signIn(page)
+    await reads(page, 'Name and password do not match')
+    await signIn(page, 'blue8teapot')
+    await accountMenu(page).waitFor()
+  },
+)
 
 test('an invitation opened where somebody else is signed in asks first, and then leads to what was shared', async () => {
   const mails = await receiveMails()
   const app = await openApp()
   const { ask, list } = await makeList(app)
-  await ask('POST lists/:listAllId/invites', { name: anja.fullname, email: anja.email }, { listAllId: list.id as number })
+  await ask(
+    'POST lists/:listAllId/invites',
+    { name: anja.fullname, email: anja.email },
+    { listAllId: list.id as number },
+  )
   const page = await app.visit('/')
   await follow(page, app, (await mails.next()).link)
   await reads(page, 'Mara Lindqvist is signed in here')
@@ -71,17 +91,23 @@ test('an invitation opened where somebody else is signed in asks first, and then
   await page.getByRole('treeitem', { name: list.name }).waitFor()
 })
 
-test.each(devices)('on %s a second factor is asked for, and the way goes on to where it began', async (_name, device) => {
-  const { app, elsewhere } = await openWithAnja()
-  const { secret } = await elsewhere('GET users/me/twofactor/setup')
-  const { backupCodes } = await elsewhere('PUT users/me/twofactor/setup', { token: codeAt(secret, stepAt(Date.now())), password: anja.password })
-  const page = await app.visitAs(undefined, '/login?nextState=/profile', device)
-  await signIn(page)
-  await fill(page, { Code: '000000' })
-  await reads(page, 'This code does not hold any more')
-  await fill(page, { Code: backupCodes[0] as string })
-  expect(await page.getByLabel('Full name').inputValue()).toBe(anja.fullname)
-})
+test.each(devices)(
+  'on %s a second factor is asked for, and the way goes on to where it began',
+  async (_name, device) => {
+    const { app, elsewhere } = await openWithAnja()
+    const { secret } = await elsewhere('GET users/me/twofactor/setup')
+    const { backupCodes } = await elsewhere('PUT users/me/twofactor/setup', {
+      token: codeAt(secret, stepAt(Date.now())),
+      password: anja.password,
+    })
+    const page = await app.visitAs(undefined, '/login?nextState=/profile', device)
+    await signIn(page)
+    await fill(page, { Code: '000000' })
+    await reads(page, 'This code does not hold any more')
+    await fill(page, { Code: backupCodes[0] as string })
+    expect(await page.getByLabel('Full name').inputValue()).toBe(anja.fullname)
+  },
+)
 
 test.each(devices)('on %s a change waits through a session that was ended elsewhere', async (_name, device) => {
   const { app, elsewhere, nameOnServer } = await openWithAnja()
@@ -166,8 +192,13 @@ test('a refused change is asked about until one of two buttons decides, and a lo
 
   // The store, which alone knows the password, goes with the last page while the request is under way.
   const hasArrived = vi.spyOn(app.faults, 'meetRequest')
-  hasArrived.mockImplementation(async request => (request === 'POST users/me/emails' ? new Promise(() => {}) : undefined))
-  await page.evaluate(password => void tavrik.dispatch(tavrik.currentUser().createEmail({ email: 'berg@example.org', password })), anja.password)
+  hasArrived.mockImplementation(async request =>
+    request === 'POST users/me/emails' ? new Promise(() => {}) : undefined,
+  )
+  await page.evaluate(
+    password => void tavrik.dispatch(tavrik.currentUser().createEmail({ email: 'berg@example.org', password })),
+    anja.password,
+  )
   await vi.waitUntil(() => hasArrived.mock.calls.some(([request]) => request === 'POST users/me/emails'), 10_000)
   const next = await page.context().newPage()
   await page.close()
@@ -178,28 +209,33 @@ test('a refused change is asked about until one of two buttons decides, and a lo
   await expect.poll(async () => (await elsewhere('GET auth/currentuser')).emails?.length, { timeout: 10_000 }).toBe(2)
 })
 
-test.each(devices)('on %s a word that the server refuses stands in the question, also after a reload, and arrives when tried again', async (_name, device) => {
-  const app = await openApp()
-  const { list } = await makeList(app)
-  const page = await app.visit(`/c/${list.shortId}/list`, device)
-  await beginEntry(page, device === 'phone')
-  await page.waitForFunction(() => !tavrik.getQueue().length)
-  const refusing = vi.spyOn(app.faults, 'meetRequest').mockImplementation(async request => {
-    if (/^(PUT|POST) lists\/:listAllId\/entries(\/:\w+)?$/.test(request)) throw new TavrikError('API_LIMIT_EXCEEDED')
-  })
-  const title = page.getByRole('textbox', { name: 'Title' })
-  await title.pressSequentially('Order the ropes')
-  await title.press('Enter')
-  const question = page.locator('.tavrik-action-failed', { hasText: 'Order the ropes' }).getByText('too many requests')
-  await question.waitFor()
-  await page.reload()
-  await question.waitFor()
+test.each(devices)(
+  'on %s a word that the server refuses stands in the question, also after a reload, and arrives when tried again',
+  async (_name, device) => {
+    const app = await openApp()
+    const { list } = await makeList(app)
+    const page = await app.visit(`/c/${list.shortId}/list`, device)
+    await beginEntry(page, device === 'phone')
+    await page.waitForFunction(() => !tavrik.getQueue().length)
+    const refusing = vi.spyOn(app.faults, 'meetRequest').mockImplementation(async request => {
+      if (/^(PUT|POST) lists\/:listAllId\/entries(\/:\w+)?$/.test(request)) throw new TavrikError('API_LIMIT_EXCEEDED')
+    })
+    const title = page.getByRole('textbox', { name: 'Title' })
+    await title.pressSequentially('Order the ropes')
+    await title.press('Enter')
+    const question = page
+      .locator('.tavrik-action-failed', { hasText: 'Order the ropes' })
+      .getByText('too many requests')
+    await question.waitFor()
+    await page.reload()
+    await question.waitFor()
 
-  refusing.mockRestore()
-  await press(page, 'Try again')
-  await page.waitForFunction(() => !tavrik.getQueue().length)
-  await reads(await app.visit(`/c/${list.shortId}/list`), 'Order the ropes')
-})
+    refusing.mockRestore()
+    await press(page, 'Try again')
+    await page.waitForFunction(() => !tavrik.getQueue().length)
+    await reads(await app.visit(`/c/${list.shortId}/list`), 'Order the ropes')
+  },
+)
 
 test.each(devices)('on %s name, formats, language and theme change at once, and stay', async (_name, device) => {
   const { app, elsewhere, nameOnServer } = await openWithAnja()
@@ -230,7 +266,11 @@ test.each(devices)('on %s name, formats, language and theme change at once, and 
 
   // The language is the person's, the theme that of his kind of device.
   await page.waitForFunction(() => !tavrik.getQueue().length)
-  expect((await elsewhere('GET auth/currentuser')).settings).toMatchObject({ language: 'de', decimalFormat: 0, startOfTheWeek: 'Sat' })
+  expect((await elsewhere('GET auth/currentuser')).settings).toMatchObject({
+    language: 'de',
+    decimalFormat: 0,
+    startOfTheWeek: 'Sat',
+  })
   for (const [, kind] of devices) {
     const again = await app.visitAs(undefined, '/login', kind)
     await signIn(again)
@@ -247,7 +287,9 @@ test('an own picture becomes the background, and deleting it brings the bare des
   await press(page, 'Themes 1')
   await expect.poll(() => themeOf(page)).toBe('tron')
   const accents = page.locator('.tavrik-select-theme__sample, body')
-  const [own, ...offered] = await accents.evaluateAll(all => all.map(each => getComputedStyle(each).getPropertyValue('--tav-accent')))
+  const [own, ...offered] = await accents.evaluateAll(all =>
+    all.map(each => getComputedStyle(each).getPropertyValue('--tav-accent')),
+  )
   expect([new Set(offered).size, own]).toEqual([3, offered[0]])
 
   const buffer = await sharp({ create: { width: 60, height: 40, channels: 3, background: 'teal' } })
@@ -273,7 +315,11 @@ test('a link chooses the language of a guest, and a password opens what was shar
   const { ask, list } = await makeList(app)
   const providerData = { name: 'Board', password: anja.password }
   const uuid = crypto.randomUUID()
-  await ask('POST lists/:listAllId/accesses', { uuid, provider: 'password', providerData, roleId: 'readOnlyListUser' }, { listAllId: list.id as number })
+  await ask(
+    'POST lists/:listAllId/accesses',
+    { uuid, provider: 'password', providerData, roleId: 'readOnlyListUser' },
+    { listAllId: list.id as number },
+  )
   const link = `/unlock/${uuid}?redirect=/c/${list.shortId}/list`
   const page = await app.visitAs(undefined, `${link}&lang=de`)
   await fill(page, { Passwort: 'guessed' })
@@ -297,7 +343,9 @@ test('a new version waits for a step at which nothing typed is lost, and then sa
   await page.keyboard.type('Order the ropes')
   const loads = vi.fn()
   page.on('load', loads)
-  await page.evaluate(() => navigator.serviceWorker.dispatchEvent(new MessageEvent('message', { data: 'there is a newer build' })))
+  await page.evaluate(() =>
+    navigator.serviceWorker.dispatchEvent(new MessageEvent('message', { data: 'there is a newer build' })),
+  )
 
   await page.goBack()
   await page.getByRole('grid').waitFor({ state: 'detached' })

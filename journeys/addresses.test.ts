@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright'
 import { expect, onTestFinished, test } from 'vitest'
-import { viewTypes } from '#shared/view-types'
+import { viewTypes } from '#shared/views/view-types'
 import { browser, openApp } from './testing'
 
 async function openSample() {
@@ -27,7 +27,8 @@ async function openSample() {
 }
 
 const notSupported = 'This app can’t show this'
-const arrivesAt = (page: Page, address: string) => expect.poll(() => page.url().replace(/^\w+:\/\/[^/]+/, ''), { timeout: 60_000 }).toBe(address)
+const arrivesAt = (page: Page, address: string) =>
+  expect.poll(() => page.url().replace(/^\w+:\/\/[^/]+/, ''), { timeout: 60_000 }).toBe(address)
 const showsEntries = (page: Page) => page.getByRole('row').filter({ hasText: 'Shelf audit' }).waitFor()
 const listLink = (page: Page) => page.getByRole('main').getByRole('link', { name: 'Rebrand' }).last()
 
@@ -90,34 +91,42 @@ test('a link opens at its place whatever name it bears, and one that leads nowhe
   await listLink(page).waitFor()
 })
 
-test.each(['computer', 'phone'] as const)('on a %s every folder and list of the sample opens without an error in the console', async device => {
-  const { app, ask } = await openSample()
-  const errors: string[] = []
-  const page = await app.visit('/', device === 'phone' ? device : {}, async page => {
-    page.on('pageerror', ({ message }) => errors.push(message))
-    page.on('console', message => ['error', 'warning'].includes(message.type()) && errors.push(message.text()))
-  })
-  const main = page.getByRole('main')
-  const folders = await ask('GET users/me/workspacesWithLists')
-  for (const { name, lists = [] } of folders) {
-    await main.getByRole('link', { name, exact: true }).click()
-    for (const list of lists) {
-      await main.getByRole('link', { name: new RegExp(`^${list.name} \\d+ `) }).click()
-      await page.getByRole('row').nth(2).waitFor()
+test.each(['computer', 'phone'] as const)(
+  'on a %s every folder and list of the sample opens without an error in the console',
+  async device => {
+    const { app, ask } = await openSample()
+    const errors: string[] = []
+    const page = await app.visit('/', device === 'phone' ? device : {}, async page => {
+      page.on('pageerror', ({ message }) => errors.push(message))
+      page.on('console', message => ['error', 'warning'].includes(message.type()) && errors.push(message.text()))
+    })
+    const main = page.getByRole('main')
+    const folders = await ask('GET users/me/workspacesWithLists')
+    for (const { name, lists = [] } of folders) {
+      await main.getByRole('link', { name, exact: true }).click()
+      for (const list of lists) {
+        await main.getByRole('link', { name: new RegExp(`^${list.name} \\d+ `) }).click()
+        await page.getByRole('row').nth(2).waitFor()
+        await page.goBack()
+      }
+      await page.getByRole('heading', { level: 1, name }).waitFor()
       await page.goBack()
     }
-    await page.getByRole('heading', { level: 1, name }).waitFor()
-    await page.goBack()
-  }
-  await listLink(page).waitFor()
-  expect([folders.length > 1, errors]).toEqual([true, []])
-})
+    await listLink(page).waitFor()
+    expect([folders.length > 1, errors]).toEqual([true, []])
+  },
+)
 
 test('an address that is handed on opens the same view on the phone of a colleague, and for others nothing', async () => {
   const { app, ask, path, list } = await openSample()
   const settings = { orderBy: [{ column: 'created_at', direction: 'desc' }] }
-  const view = await ask('POST lists/:listAllId/views', { uuid: crypto.randomUUID(), name: 'Newest', type: viewTypes.TABLE, isPublic: true, settings }, list)
-  const firstRow = (page: Page) => page.getByRole('row').nth(1).getByRole('gridcell').filter({ hasText: /\w/ }).first().innerText()
+  const view = await ask(
+    'POST lists/:listAllId/views',
+    { uuid: crypto.randomUUID(), name: 'Newest', type: viewTypes.TABLE, isPublic: true, settings },
+    list,
+  )
+  const firstRow = (page: Page) =>
+    page.getByRole('row').nth(1).getByRole('gridcell').filter({ hasText: /\w/ }).first().innerText()
 
   const page = await app.visit(path)
   await showsEntries(page)
@@ -169,7 +178,11 @@ test('the address of a personal view or a dashboard finds its record, and says t
   const view = { name: 'Week', type: viewTypes.USER_CALENDAR }
   const personal = await ask('POST users/me/views', { uuid: crypto.randomUUID(), ...view })
   const dashboard = await ask('POST workspaces', { name: 'Overview', resourceType: 'viewContainer' })
-  const shared = await ask('POST workspaces/:workspaceAllId/views', { uuid: crypto.randomUUID(), ...view }, { workspaceAllId: dashboard.uuid })
+  const shared = await ask(
+    'POST workspaces/:workspaceAllId/views',
+    { uuid: crypto.randomUUID(), ...view },
+    { workspaceAllId: dashboard.uuid },
+  )
   for (const [address, heading] of [
     [`/u/${personal.shortId}`, notSupported],
     [`/w/${dashboard.shortId}?v=${shared.shortId}`, notSupported],
@@ -206,7 +219,11 @@ test('guests open what is published, as the link shows it, and what they know th
   await ask('PUT lists/:listAllId/unpublish', list)
   const uuid = crypto.randomUUID()
   const providerData = { name: 'Client', password: 'open sesame 1' }
-  await ask('POST lists/:listAllId/accesses', { uuid, roleId: 'readOnlyListUser', provider: 'password', providerData }, list)
+  await ask(
+    'POST lists/:listAllId/accesses',
+    { uuid, roleId: 'readOnlyListUser', provider: 'password', providerData },
+    list,
+  )
   await page.goto(`${app.url}/unlock/${uuid}?redirect=${encodeURIComponent(path)}`)
   await page.getByLabel('Password', { exact: true }).fill(providerData.password)
   await page.keyboard.press('Enter')
@@ -231,18 +248,26 @@ test('a browser that can keep nothing is told so', async () => {
 test('on a phone a list slides in, and a finger from the edge pulls it away', async () => {
   const { app, path } = await openSample()
   const page = await app.visit('/home', 'phone')
-  const isStill = () => page.waitForFunction(() => !document.querySelector('.tavrik-mobile-transition-container--clone, .tavrik-mobile-transition-in-progress'))
+  const isStill = () =>
+    page.waitForFunction(
+      () =>
+        !document.querySelector('.tavrik-mobile-transition-container--clone, .tavrik-mobile-transition-in-progress'),
+    )
   await listLink(page).waitFor()
   await page.waitForFunction(() => getComputedStyle(document.documentElement).overscrollBehaviorX === 'none')
-  await page.evaluate(() => document.addEventListener('animationstart', ({ animationName }) => sessionStorage.setItem(animationName, 'ran')))
+  await page.evaluate(() =>
+    document.addEventListener('animationstart', ({ animationName }) => sessionStorage.setItem(animationName, 'ran')),
+  )
   await listLink(page).tap()
   await showsEntries(page)
   await isStill()
   expect(await page.evaluate(() => sessionStorage.getItem('tavrik-slide-in-from-the-right'))).toBe('ran')
 
   const finger = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel', ...touchPoints: { x: number; y: number }[]) =>
-    finger.send('Input.dispatchTouchEvent', { type, touchPoints })
+  const touch = (
+    type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel',
+    ...touchPoints: { x: number; y: number }[]
+  ) => finger.send('Input.dispatchTouchEvent', { type, touchPoints })
   for (const [from, down, to, end, isPulled, address] of [
     [25, 0, 380, 'touchEnd', false, `${path}/rebrand`],
     [10, 30, 380, 'touchEnd', false, `${path}/rebrand`],
@@ -253,7 +278,9 @@ test('on a phone a list slides in, and a finger from the edge pulls it away', as
     await touch('touchStart', { x: from, y: 400 })
     for (const x of [from, from + 30, 200, to]) await touch('touchMove', { x, y: 400 + down })
     const pulled = page.locator('.tavrik-mobile-transition--elevate')
-    await expect.poll(() => pulled.evaluateAll(copies => copies.map(copy => copy.getBoundingClientRect().x))).toEqual(isPulled ? [to - from - 30] : [])
+    await expect
+      .poll(() => pulled.evaluateAll(copies => copies.map(copy => copy.getBoundingClientRect().x)))
+      .toEqual(isPulled ? [to - from - 30] : [])
     await touch(end)
     await isStill()
     await arrivesAt(page, address)

@@ -1,18 +1,29 @@
 import { expect, test } from 'vitest'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { openApp } from './testing'
 
 test('a comment with a file that is written without a connection arrives, and the answer to it is told and kept on the device', async () => {
   const app = await openApp()
   const [mara, jonas] = [app.signIn(), app.signIn(app.signInSample('jonas'))]
   const workspaceAllId = (await mara('POST workspaces', { name: 'Team' })).id as number
-  const listId = (await mara('POST workspaces/:workspaceAllId/lists', { name: 'Tasks' }, { workspaceAllId })).id as number
+  const listId = (await mara('POST workspaces/:workspaceAllId/lists', { name: 'Tasks' }, { workspaceAllId }))
+    .id as number
   const list = { listAllId: listId }
-  await mara('POST lists/:listAllId/accesses', { uuid: createUUID(), userUUID: (await jonas('GET auth/currentuser')).uuid }, list)
+  await mara(
+    'POST lists/:listAllId/accesses',
+    { uuid: createUUID(), userUUID: (await jonas('GET auth/currentuser')).uuid },
+    list,
+  )
   const page = await app.visit('/profile')
   await page.getByLabel('Full name').waitFor()
-  const lastWord = () => page.evaluate(async id => (await tavrik.currentUser().loadLatestActivities({ listIds: [id], filter: 4 })).byList[id]?.message, listId)
-  await expect.poll(() => page.evaluate(id => tavrik.isListAvailableOffline({ listId: id }), listId), { timeout: 20_000 }).toBe(true)
+  const lastWord = () =>
+    page.evaluate(
+      async id => (await tavrik.currentUser().loadLatestActivities({ listIds: [id], filter: 4 })).byList[id]?.message,
+      listId,
+    )
+  await expect
+    .poll(() => page.evaluate(id => tavrik.isListAvailableOffline({ listId: id }), listId), { timeout: 20_000 })
+    .toBe(true)
 
   app.faults.cut(true)
   const shown = await page.evaluate(
@@ -25,10 +36,13 @@ test('a comment with a file that is written without a connection arrives, and th
   )
   expect(shown).toBe('Milk?')
   app.faults.cut(false)
-  const arrived = async () => (await jonas('GET lists/:listAllId/activities', list)).activities[0]?.enrichments?.[0]?.file?.fileName
+  const arrived = async () =>
+    (await jonas('GET lists/:listAllId/activities', list)).activities[0]?.enrichments?.[0]?.file?.fileName
   await expect.poll(arrived, { timeout: 20_000 }).toBe('order.txt')
 
   await jonas('POST users/me/lists/:listAllId/activities', { message: 'Yes, @mara' }, list)
   await expect.poll(lastWord, { timeout: 20_000 }).toBe('Yes, @mara')
-  await expect.poll(() => page.evaluate(() => tavrik.minimalNewNotifications().load())).toMatchObject([{ notificationType: 'mention', listId }])
+  await expect
+    .poll(() => page.evaluate(() => tavrik.minimalNewNotifications().load()))
+    .toMatchObject([{ notificationType: 'mention', listId }])
 })

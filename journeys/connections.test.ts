@@ -1,13 +1,14 @@
 import { expect, test } from 'vitest'
-import { createUUID } from '#shared/random'
-import { viewTypes } from '#shared/view-types'
+import { createUUID } from '#shared/utils/random'
+import { viewTypes } from '#shared/views/view-types'
 import { openApp } from './testing'
 
 async function open() {
   const app = await openApp()
   const ask = app.signIn()
   const workspaceAllId = (await ask('POST workspaces', { name: 'Team' })).id as number
-  const listId = (await ask('POST workspaces/:workspaceAllId/lists', { name: 'Answers' }, { workspaceAllId })).id as number
+  const listId = (await ask('POST workspaces/:workspaceAllId/lists', { name: 'Answers' }, { workspaceAllId }))
+    .id as number
   return { ...app, ask, listId }
 }
 
@@ -19,7 +20,12 @@ test('a page makes a key and a webhook, and is nobody’s once its token is clea
   expect(await signIn(apiKey)('GET auth/currentuser')).toMatchObject({ username: 'mara' })
 
   const counts = await page.evaluate(async listId => {
-    const { id } = await tavrik.createThirdPartyWebhook({ listId, provider: 'chat', triggerType: 0, url: 'https://example.org/' })
+    const { id } = await tavrik.createThirdPartyWebhook({
+      listId,
+      provider: 'chat',
+      triggerType: 0,
+      url: 'https://example.org/',
+    })
     const before = await tavrik.getWebhooksForList((await tavrik.getThirdPartyWebhook(id)).listId)
     await tavrik.deleteThirdPartyWebhook(id)
     return [before.length, (await tavrik.getWebhooksForList(listId)).length]
@@ -36,7 +42,9 @@ test('a guest’s page gets a captcha and sends its solution with the form', asy
   const { visitAs, runtime, people, signInSample, listId } = await open()
   const act = runtime.actAs({ user: people.findCaller(signInSample())?.user })
   await act('PUBLISH_LIST', { id: listId }, { roleId: 'writeOnlyListUser' })
-  const formViewId = (await act('CREATE_LIST_VIEW', { listId, uuid: createUUID() }, { type: viewTypes.FORM, isPublic: true })).id as number
+  const formViewId = (
+    await act('CREATE_LIST_VIEW', { listId, uuid: createUUID() }, { type: viewTypes.FORM, isPublic: true })
+  ).id as number
   const page = await visitAs(undefined, `/c/${listId}`)
   await page.waitForFunction(() => globalThis.tavrik?.getCaptchaChallenge)
   const { key } = await page.evaluate(() => tavrik.getCaptchaChallenge())
@@ -45,8 +53,14 @@ test('a guest’s page gets a captcha and sends its solution with the form', asy
   await page.evaluate(async ({ listId, uuid, formViewId, captcha }) => {
     await tavrik.validateCaptchaSolution(captcha)
     await tavrik.runInTransaction(({ transactionId }) =>
-      tavrik.dispatch(tavrik.entry({ listId, uuid }).submit({ entry: {}, formViewId }), { transactionId, captcha, waitForServerResponse: false }),
+      tavrik.dispatch(tavrik.entry({ listId, uuid }).submit({ entry: {}, formViewId }), {
+        transactionId,
+        captcha,
+        waitForServerResponse: false,
+      }),
     )
   }, given)
-  await expect.poll(() => runtime.database.prepare('SELECT uuid FROM entries WHERE listId = ?').all(listId)).toEqual([{ uuid: given.uuid }])
+  await expect
+    .poll(() => runtime.database.prepare('SELECT uuid FROM entries WHERE listId = ?').all(listId))
+    .toEqual([{ uuid: given.uuid }])
 })

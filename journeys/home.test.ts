@@ -1,8 +1,11 @@
-/** Finding, making, naming, moving and archiving lists and folders from the home screen: by mouse, by keys alone, and by finger. */
+/**
+ * Finding, making, naming, moving and archiving lists and folders from the home screen: by mouse, by keys alone, and by
+ * finger.
+ */
 import axe from 'axe-core'
 import type { Locator, Page } from 'playwright'
 import { expect, onTestFinished, test } from 'vitest'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import type { SampleName } from '../server/accounts/samples'
 import { openApp } from './testing'
 
@@ -11,7 +14,9 @@ const slowly = { timeout: 300_000 }
 const soon = <T>(read: () => Promise<T>) => expect.poll(read, { timeout: 30_000 })
 
 /** Mara's folders, each with its lists. */
-async function openHome(given: Record<string, readonly string[]> = { Clients: ['Bakery', 'Museum', 'Zoo'], Studio: ['Invoices'] }) {
+async function openHome(
+  given: Record<string, readonly string[]> = { Clients: ['Bakery', 'Museum', 'Zoo'], Studio: ['Invoices'] },
+) {
   const app = await openApp()
   const ask = app.signIn()
   const ids: Record<string, number> = {}
@@ -19,7 +24,9 @@ async function openHome(given: Record<string, readonly string[]> = { Clients: ['
     const workspaceAllId = (await ask('POST workspaces', { name })).id as number
     ids[name] = workspaceAllId
     for (const name of lists)
-      ids[name] = (await ask('POST workspaces/:workspaceAllId/lists', { name, resourceType: 'taskList' }, { workspaceAllId })).id as number
+      ids[name] = (
+        await ask('POST workspaces/:workspaceAllId/lists', { name, resourceType: 'taskList' }, { workspaceAllId })
+      ).id as number
   }
   const errors: string[] = []
   const visit = (way: Way = 'mouse', name: SampleName = 'mara') =>
@@ -32,7 +39,12 @@ async function openHome(given: Record<string, readonly string[]> = { Clients: ['
   async function stored(): Promise<string[]> {
     const all = await ask('GET users/me/workspacesWithLists')
     const parentOf = (id: number | null) => all.flatMap(each => (each.id === id ? `${each.name}/` : []))
-    return all.map(({ name, parentWorkspaceId, lists = [] }) => `${parentOf(parentWorkspaceId)}${name}: ${lists.map(({ name }) => name).join(', ')}`).sort()
+    return all
+      .map(
+        ({ name, parentWorkspaceId, lists = [] }) =>
+          `${parentOf(parentWorkspaceId)}${name}: ${lists.map(({ name }) => name).join(', ')}`,
+      )
+      .sort()
   }
   return { app, ask, idOf: (name: string) => ids[name] as number, errors, visit, stored }
 }
@@ -45,10 +57,16 @@ function screenOf(page: Page, way: Way = 'mouse') {
   async function press(control: Locator): Promise<void> {
     if (way === 'mouse') return control.click()
     if (way === 'finger') return control.tap()
-    const key = await control.evaluate(element => (element.closest('[role=menu]') ? 'ArrowDown' : element.closest('[role=toolbar]') && 'ArrowRight'))
+    const key = await control.evaluate(element =>
+      element.closest('[role=menu]') ? 'ArrowDown' : element.closest('[role=toolbar]') && 'ArrowRight',
+    )
     for (let step = 0; !(await control.evaluate(element => element === document.activeElement)); step++) {
       if (step > 80) throw new Error(`No key leads to ${control}`)
-      const isInGroup = key && (await control.evaluate(element => element.closest('[role=menu], [role=toolbar]')?.contains(document.activeElement)))
+      const isInGroup =
+        key &&
+        (await control.evaluate(element =>
+          element.closest('[role=menu], [role=toolbar]')?.contains(document.activeElement),
+        ))
       await page.keyboard.press(isInGroup ? key : 'Tab')
     }
     await page.keyboard.press('Enter')
@@ -62,7 +80,8 @@ function screenOf(page: Page, way: Way = 'mouse') {
     section,
     link: (name: string) => main.getByRole('link', { name }).last(),
     namesIn: (name: string) => section(name).locator('.tavrik-place-card__name > :first-child').allTextContents(),
-    answer: (name: string) => press(page.locator('[role=dialog], [role=alertdialog]').getByRole('button', { name, exact: true }).last()),
+    answer: (name: string) =>
+      press(page.locator('[role=dialog], [role=alertdialog]').getByRole('button', { name, exact: true }).last()),
     allClosed: () => front.waitFor({ state: 'detached' }),
     async command(of: string, name: string): Promise<void> {
       await press(main.getByRole('button', { name: `More about ${of}` }).last())
@@ -90,92 +109,117 @@ function screenOf(page: Page, way: Way = 'mouse') {
     async expectAccessible(): Promise<void> {
       await page.evaluate(axe.source)
       await page.evaluate(() =>
-        Promise.allSettled(document.getAnimations().flatMap(each => (Number.isFinite(each.effect?.getComputedTiming().endTime) ? each.finished : []))),
+        Promise.allSettled(
+          document
+            .getAnimations()
+            .flatMap(each => (Number.isFinite(each.effect?.getComputedTiming().endTime) ? each.finished : [])),
+        ),
       )
-      const { violations } = await page.evaluate(() => (window as unknown as { axe: typeof axe }).axe.run('main, [role=dialog], [role=alertdialog]'))
+      const { violations } = await page.evaluate(() =>
+        (window as unknown as { axe: typeof axe }).axe.run('main, [role=dialog], [role=alertdialog]'),
+      )
       const serious = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical')
       expect(serious.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html.slice(0, 160)}`))).toEqual([])
     },
   }
 }
 
-test.each<Way>(['mouse', 'keys', 'finger'])('by %s, lists and folders are made, named, moved, nested and archived', slowly, async way => {
-  const { ask, idOf, errors, visit, stored } = await openHome()
-  const page = await visit(way)
-  const { main, front, press, link, namesIn, answer, allClosed, command, enterName, pickFolder, undo, expectAccessible } = screenOf(page, way)
-  await link('Bakery').waitFor()
-  await expectAccessible()
+test.each<Way>(['mouse', 'keys', 'finger'])(
+  'by %s, lists and folders are made, named, moved, nested and archived',
+  slowly,
+  async way => {
+    const { ask, idOf, errors, visit, stored } = await openHome()
+    const page = await visit(way)
+    const {
+      main,
+      front,
+      press,
+      link,
+      namesIn,
+      answer,
+      allClosed,
+      command,
+      enterName,
+      pickFolder,
+      undo,
+      expectAccessible,
+    } = screenOf(page, way)
+    await link('Bakery').waitFor()
+    await expectAccessible()
 
-  await press(main.getByRole('button', { name: 'Create in Studio' }))
-  await front.getByRole('button', { name: 'Task list' }).waitFor()
-  await expectAccessible()
-  await press(front.getByRole('button', { name: 'Task list' }))
-  await enterName('  ')
-  await front.getByText('A name is missing').waitFor()
-  await expectAccessible()
-  await enterName('Hiring ')
-  await page.getByRole('heading', { level: 1, name: 'Hiring' }).waitFor()
-  await allClosed()
-  await page.goBack()
-  await soon(() => namesIn('Recently opened')).toEqual(['Hiring'])
-  expect(await main.getByText('New', { exact: true }).count()).toBe(0)
+    await press(main.getByRole('button', { name: 'Create in Studio' }))
+    await front.getByRole('button', { name: 'Task list' }).waitFor()
+    await expectAccessible()
+    await press(front.getByRole('button', { name: 'Task list' }))
+    await enterName('  ')
+    await front.getByText('A name is missing').waitFor()
+    await expectAccessible()
+    await enterName('Hiring ')
+    await page.getByRole('heading', { level: 1, name: 'Hiring' }).waitFor()
+    await allClosed()
+    await page.goBack()
+    await soon(() => namesIn('Recently opened')).toEqual(['Hiring'])
+    expect(await main.getByText('New', { exact: true }).count()).toBe(0)
 
-  await command('Bakery', 'Rename')
-  await enterName('Café')
-  await allClosed()
-  if (way === 'keys') await soon(() => page.evaluate(() => document.activeElement?.ariaLabel)).toBe('More about Café')
-  await command('Café', 'Move down')
-  await soon(() => namesIn('Clients')).toEqual(['Museum', 'Café', 'Zoo'])
-  await allClosed()
+    await command('Bakery', 'Rename')
+    await enterName('Café')
+    await allClosed()
+    if (way === 'keys') await soon(() => page.evaluate(() => document.activeElement?.ariaLabel)).toBe('More about Café')
+    await command('Café', 'Move down')
+    await soon(() => namesIn('Clients')).toEqual(['Museum', 'Café', 'Zoo'])
+    await allClosed()
 
-  await command('Zoo', 'Icon and settings')
-  await press(front.getByRole('button', { name: 'Nature' }))
-  await expectAccessible()
-  await answer('Close')
-  await allClosed()
-  await soon(() => ask('GET lists/:listAllId', { listAllId: idOf('Zoo') })).toMatchObject({ iconClassNames: 'fa fa-tree' })
+    await command('Zoo', 'Icon and settings')
+    await press(front.getByRole('button', { name: 'Nature' }))
+    await expectAccessible()
+    await answer('Close')
+    await allClosed()
+    await soon(() => ask('GET lists/:listAllId', { listAllId: idOf('Zoo') })).toMatchObject({
+      iconClassNames: 'fa fa-tree',
+    })
 
-  await command('Zoo', 'Move to folder')
-  await pickFolder('Studio')
-  await answer('Move')
-  await soon(stored).toEqual(['Clients: Museum, Café', 'Studio: Invoices, Hiring, Zoo'])
-  await allClosed()
+    await command('Zoo', 'Move to folder')
+    await pickFolder('Studio')
+    await answer('Move')
+    await soon(stored).toEqual(['Clients: Museum, Café', 'Studio: Invoices, Hiring, Zoo'])
+    await allClosed()
 
-  await command('Museum', 'Archive')
-  await answer('Archive')
-  await soon(() => namesIn('Clients')).toEqual(['Café'])
-  await undo()
-  await soon(() => namesIn('Clients')).toEqual(['Museum', 'Café'])
+    await command('Museum', 'Archive')
+    await answer('Archive')
+    await soon(() => namesIn('Clients')).toEqual(['Café'])
+    await undo()
+    await soon(() => namesIn('Clients')).toEqual(['Museum', 'Café'])
 
-  await command('Clients', 'Move to folder')
-  await pickFolder('Studio')
-  await answer('Move')
-  await soon(() => namesIn('Studio')).toEqual(['Invoices', 'Hiring', 'Zoo', 'Clients'])
-  await allClosed()
+    await command('Clients', 'Move to folder')
+    await pickFolder('Studio')
+    await answer('Move')
+    await soon(() => namesIn('Studio')).toEqual(['Invoices', 'Hiring', 'Zoo', 'Clients'])
+    await allClosed()
 
-  // A folder that is archived while it is open leads home, and comes back with all that lay in it.
-  await press(link('Clients'))
-  await main.getByRole('link', { name: 'Museum 0 tasks' }).waitFor()
-  await expectAccessible()
-  await press(main.getByRole('button', { name: 'More', exact: true }))
-  await press(page.getByRole('menuitem', { name: 'Archive', exact: true }))
-  await answer('Archive')
-  await soon(() => namesIn('Studio')).toEqual(['Invoices', 'Hiring', 'Zoo'])
-  await undo()
-  await soon(stored).toEqual(['Studio/Clients: Museum, Café', 'Studio: Invoices, Hiring, Zoo'])
+    // A folder that is archived while it is open leads home, and comes back with all that lay in it.
+    await press(link('Clients'))
+    await main.getByRole('link', { name: 'Museum 0 tasks' }).waitFor()
+    await expectAccessible()
+    await press(main.getByRole('button', { name: 'More', exact: true }))
+    await press(page.getByRole('menuitem', { name: 'Archive', exact: true }))
+    await answer('Archive')
+    await soon(() => namesIn('Studio')).toEqual(['Invoices', 'Hiring', 'Zoo'])
+    await undo()
+    await soon(stored).toEqual(['Studio/Clients: Museum, Café', 'Studio: Invoices, Hiring, Zoo'])
 
-  await press(main.getByRole('button', { name: 'Create in Studio' }))
-  await press(front.getByRole('button', { name: 'Subfolder' }))
-  await enterName('Taxes')
-  await main.getByText('No lists yet').waitFor()
-  await allClosed()
-  await press(main.getByRole('button', { name: 'More', exact: true }))
-  await press(page.getByRole('menuitem', { name: 'Rename' }))
-  await enterName('Office')
-  await page.getByRole('heading', { level: 1, name: 'Office' }).waitFor()
-  await soon(stored).toContain('Studio/Office: ')
-  expect(errors).toEqual([])
-})
+    await press(main.getByRole('button', { name: 'Create in Studio' }))
+    await press(front.getByRole('button', { name: 'Subfolder' }))
+    await enterName('Taxes')
+    await main.getByText('No lists yet').waitFor()
+    await allClosed()
+    await press(main.getByRole('button', { name: 'More', exact: true }))
+    await press(page.getByRole('menuitem', { name: 'Rename' }))
+    await enterName('Office')
+    await page.getByRole('heading', { level: 1, name: 'Office' }).waitFor()
+    await soon(stored).toContain('Studio/Office: ')
+    expect(errors).toEqual([])
+  },
+)
 
 test('cards are dragged: in their folder at once, into another after a question', slowly, async () => {
   const { errors, visit, stored } = await openHome()
@@ -217,7 +261,9 @@ test('cards are dragged: in their folder at once, into another after a question'
 
 test('among 300 lists one is found by its name, and what others add is marked until it is opened', slowly, async () => {
   const numbers = (count: number) => Array.from({ length: count }, (_, index) => index)
-  const { ask, idOf, visit } = await openHome(Object.fromEntries(numbers(50).map(at => [`Team ${at}`, numbers(6).map(each => `Plan ${at}.${each}`)])))
+  const { ask, idOf, visit } = await openHome(
+    Object.fromEntries(numbers(50).map(at => [`Team ${at}`, numbers(6).map(each => `Plan ${at}.${each}`)])),
+  )
   const page = await visit()
   const { main, link } = screenOf(page)
   const cards = main.locator('.tavrik-list-badge')
@@ -228,9 +274,11 @@ test('among 300 lists one is found by its name, and what others add is marked un
   await link('Plan 30.2').click()
   await page.getByRole('heading', { level: 1, name: 'Plan 30.2' }).waitFor()
   await page.goBack()
-  await soon(() => link('Plan 30.2').evaluate(card => card.getBoundingClientRect().top < innerHeight && card.closest('.ui-scroll')?.scrollTop)).toBeGreaterThan(
-    0,
-  )
+  await soon(() =>
+    link('Plan 30.2').evaluate(
+      card => card.getBoundingClientRect().top < innerHeight && card.closest('.ui-scroll')?.scrollTop,
+    ),
+  ).toBeGreaterThan(0)
 
   await main.getByRole('searchbox').fill('plan 49.5 x')
   await main.getByRole('button', { name: 'Clear filter' }).click()
@@ -271,7 +319,11 @@ test('a newcomer is led to his first list, and a failure loses nothing that he t
 test('a colleague finds what is shared with him, and is offered only what he may do', slowly, async () => {
   const { app, ask, idOf, visit } = await openHome()
   const { uuid: userUUID } = await app.signIn(app.signInSample('amira'))('GET auth/currentuser')
-  await ask('POST workspaces/:workspaceAllId/accesses', { uuid: createUUID(), userUUID, roleId: 'readOnlyWorkspaceUser' }, { workspaceAllId: idOf('Clients') })
+  await ask(
+    'POST workspaces/:workspaceAllId/accesses',
+    { uuid: createUUID(), userUUID, roleId: 'readOnlyWorkspaceUser' },
+    { workspaceAllId: idOf('Clients') },
+  )
   const page = await visit('mouse', 'amira')
   const { main, link, namesIn } = screenOf(page)
   await link('Mara Lindqvist 3 lists').click()
@@ -319,7 +371,11 @@ test('a folder keeps files, says when they did not load, and makes a dashboard o
   const { main, link, namesIn, answer, command } = screenOf(page)
   await link('Studio').click()
   await main.getByText('Files of this folder').waitFor()
-  const files = Array.from({ length: 27 }, (_, index) => ({ name: `Note ${index}.txt`, mimeType: 'text/plain', buffer: Buffer.from('A line') }))
+  const files = Array.from({ length: 27 }, (_, index) => ({
+    name: `Note ${index}.txt`,
+    mimeType: 'text/plain',
+    buffer: Buffer.from('A line'),
+  }))
   await main.locator('[type=file]').setInputFiles(files)
   await main.getByRole('button', { name: 'Files 27' }).waitFor()
 
@@ -335,7 +391,10 @@ test('a folder keeps files, says when they did not load, and makes a dashboard o
   await soon(async () => new Set(await namesIn('Files')).size).toBe(26)
 
   await main.getByRole('button', { name: 'Make dashboard' }).click()
-  await soon(async () => (await ask('GET workspaces/:workspaceAllId', studio)).settings).toEqual({ projectsWidgets: null, kept: true })
+  await soon(async () => (await ask('GET workspaces/:workspaceAllId', studio)).settings).toEqual({
+    projectsWidgets: null,
+    kept: true,
+  })
   const made = (await ask('GET users/me/workspacesWithLists')).find(({ name }) => name === 'Studio - Dashboard')
   expect(await ask('GET workspaces/:workspaceAllId/views', { workspaceAllId: made?.id as number })).toMatchObject([
     { settings: { widgets, sourceFilter: { mode: 'allowList', workspaceIds: [idOf('Studio')] } } },

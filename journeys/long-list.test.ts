@@ -12,7 +12,9 @@ import { accounts } from '../server/accounts'
 import { start } from '../server/server'
 import { browser, client } from './testing'
 
-test('12,000 entries are all there without the server, and once it is back only what has changed is fetched', { timeout: 240_000 }, async () => {
+test('12,000 entries are all there without the server, and once it is back only what has changed is fetched', {
+  timeout: 240_000,
+}, async () => {
   const data = await mkdtemp(join(tmpdir(), 'tavrik-long-list-'))
   let server = await start({ port: 0, data, client })
   const { port } = server
@@ -29,7 +31,8 @@ test('12,000 entries are all there without the server, and once it is back only 
   const { listId, key, uuids } = await makeList(server.runtime, [token], 12_000)
   const [first, second, last] = [uuids[0], uuids[1], uuids.at(-1)] as [string, string, string]
   const rename = (uuid: string, title: string) => actNow()('UPDATE_LIST_ENTRY', { listId, uuid }, toValue(key, title))
-  for (const [uuid, title] of Object.entries({ [first]: 'The first', [second]: 'The second', [last]: 'The very last' })) await rename(uuid, title)
+  for (const [uuid, title] of Object.entries({ [first]: 'The first', [second]: 'The second', [last]: 'The very last' }))
+    await rename(uuid, title)
   await actNow()('UPDATE_LIST', { id: listId }, { name: 'Everything' })
 
   const page = await context.newPage()
@@ -51,14 +54,18 @@ test('12,000 entries are all there without the server, and once it is back only 
   expect(traffic.take().map(({ request }) => request)).toEqual([`GET lists/${listId}/recently-changed-resources`])
 
   await keepOffline(page, [listId])
-  const bytesOfAll = sumBy(traffic.take(), ({ request, bytes }) => (request === `POST lists/${listId}/entries/sync` ? bytes : 0))
+  const bytesOfAll = sumBy(traffic.take(), ({ request, bytes }) =>
+    request === `POST lists/${listId}/entries/sync` ? bytes : 0,
+  )
 
   await server.stop()
   await page.reload()
   await row('The first').waitFor()
   expect(await countHeld()).toBe(12_000)
   // The store has never needed the code for this before.
-  const found = await page.evaluate(() => tavrik.globalEntries().search({ query: 'the very last', loadFromCache: true, limit: 1 }))
+  const found = await page.evaluate(() =>
+    tavrik.globalEntries().search({ query: 'the very last', loadFromCache: true, limit: 1 }),
+  )
   expect(found.listEntries.map(({ uuid }) => uuid)).toEqual([last])
   await page.getByRole('searchbox').fill('very last')
   await row('The very last').waitFor()
@@ -77,6 +84,8 @@ test('12,000 entries are all there without the server, and once it is back only 
   await row('The second').waitFor({ state: 'detached' })
   expect(await countHeld()).toBe(11_999)
   const ofEntries = traffic.take().filter(({ request }) => request.includes('entries'))
-  expect(new Set(ofEntries.map(({ request }) => request))).toEqual(new Set([`POST lists/${listId}/entries/sync`, `POST lists/${listId}/deleted-entries/sync`]))
+  expect(new Set(ofEntries.map(({ request }) => request))).toEqual(
+    new Set([`POST lists/${listId}/entries/sync`, `POST lists/${listId}/deleted-entries/sync`]),
+  )
   expect(sumBy(ofEntries, ({ bytes }) => bytes)).toBeLessThan(bytesOfAll / 100)
 })

@@ -1,12 +1,13 @@
 import { expect, test } from 'vitest'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { openApp } from './testing'
 
 test('a role that is given to a group, and then taken away, opens and closes the right on a page that stays open', async () => {
   const app = await openApp()
   const ask = app.signIn()
   const workspaceAllId = (await ask('POST workspaces', { name: 'Team' })).id as number
-  const listId = (await ask('POST workspaces/:workspaceAllId/lists', { name: 'Tasks' }, { workspaceAllId })).id as number
+  const listId = (await ask('POST workspaces/:workspaceAllId/lists', { name: 'Tasks' }, { workspaceAllId }))
+    .id as number
   const [mara, jonas] = [await app.visit('/profile'), await app.visitAs('jonas', '/profile')]
   for (const page of [mara, jonas]) await page.waitForFunction(() => globalThis.tavrik)
   const told: boolean[] = []
@@ -21,8 +22,12 @@ test('a role that is given to a group, and then taken away, opens and closes the
   const group = await mara.evaluate(
     async ({ listId, userId, uuids }) => {
       const { primaryOrganizationId: organizationId } = await tavrik.organizations().load()
-      await tavrik.dispatch(tavrik.organizationAccesses({ organizationId }).create({ uuid: uuids[0], userId, roleId: 'organizationUser' }))
-      const { id, uuid: groupUUID } = await tavrik.dispatch(tavrik.organizationGroups({ organizationId }).createGroup({ name: 'Design' }))
+      await tavrik.dispatch(
+        tavrik.organizationAccesses({ organizationId }).create({ uuid: uuids[0], userId, roleId: 'organizationUser' }),
+      )
+      const { id, uuid: groupUUID } = await tavrik.dispatch(
+        tavrik.organizationGroups({ organizationId }).createGroup({ name: 'Design' }),
+      )
       await tavrik.dispatch(tavrik.organizationGroup({ id, organizationId }).addUser({ userId }))
       await tavrik.dispatch(tavrik.listAccesses({ listId }).create({ uuid: uuids[1], groupUUID, roleId: 'listUser' }))
       return { id, organizationId }
@@ -35,6 +40,9 @@ test('a role that is given to a group, and then taken away, opens and closes the
 
   await mara.evaluate(group => tavrik.dispatch(tavrik.organizationGroup(group).delete()), group)
   await expect.poll(() => told).toEqual([false, true, false])
-  const groups = await mara.evaluate(({ organizationId }) => tavrik.organizationGroups({ organizationId }).load(), group)
+  const groups = await mara.evaluate(
+    ({ organizationId }) => tavrik.organizationGroups({ organizationId }).load(),
+    group,
+  )
   expect(groups).toMatchObject([{ isAllUsers: true }])
 })

@@ -14,7 +14,8 @@ async function openStudio() {
   for (const [folder, lists] of Object.entries({ Clients: ['Rebrand', 'Signs'], Studio: ['Invoices'] })) {
     const workspaceAllId = (await ask('POST workspaces', { name: folder })).id as number
     ids[folder] = workspaceAllId
-    for (const name of lists) ids[name] = (await ask('POST workspaces/:workspaceAllId/lists', { name }, { workspaceAllId })).id as number
+    for (const name of lists)
+      ids[name] = (await ask('POST workspaces/:workspaceAllId/lists', { name }, { workspaceAllId })).id as number
   }
   const errors: string[] = []
   const visit = (device: Parameters<typeof app.visit>[1] = {}, name: SampleName = 'mara') =>
@@ -32,20 +33,35 @@ const slowly = { timeout: 300_000 }
 /** A dot for each level. */
 const showsTree = (page: Page, expected: string) =>
   expect
-    .poll(() => page.getByRole('treeitem').evaluateAll(rows => rows.map(each => '.'.repeat(Number(each.ariaLevel) - 1) + each.ariaLabel).join(' ')), patience)
+    .poll(
+      () =>
+        page
+          .getByRole('treeitem')
+          .evaluateAll(rows => rows.map(each => '.'.repeat(Number(each.ariaLevel) - 1) + each.ariaLabel).join(' ')),
+      patience,
+    )
     .toBe(expected)
 const showsPlace = (page: Page, expected: string) =>
-  expect.poll(async () => (await page.locator('.tavrik-navigation-bar__place').allTextContents()).join(), patience).toBe(expected)
+  expect
+    .poll(async () => (await page.locator('.tavrik-navigation-bar__place').allTextContents()).join(), patience)
+    .toBe(expected)
 const canDrag = (page: Page) => page.locator('[tavrik-navigation-tree-drag-and-drop]').waitFor()
 const hasSettled = (page: Page) => page.locator('[data-drag-slot]').waitFor({ state: 'detached' })
-const hasFocus = (element: Locator) => expect.poll(() => element.evaluate(each => each === document.activeElement)).toBe(true)
+const hasFocus = (element: Locator) =>
+  expect.poll(() => element.evaluate(each => each === document.activeElement)).toBe(true)
 
 async function pointIn(element: Locator, sideways = 0) {
   const { y, height } = (await element.boundingBox()) as { y: number; height: number }
   return { x: 110 + sideways, y: y + height / 2 }
 }
 
-async function drag(page: Page, name: string, over: string, sideways = 0, beforeRelease?: () => Promise<unknown>): Promise<void> {
+async function drag(
+  page: Page,
+  name: string,
+  over: string,
+  sideways = 0,
+  beforeRelease?: () => Promise<unknown>,
+): Promise<void> {
   const start = await pointIn(row(page, name))
   await page.mouse.move(start.x, start.y)
   await canDrag(page)
@@ -63,8 +79,14 @@ async function findViolations(page: Page, within: string): Promise<string[]> {
   await page.evaluate(axe.source)
   await page.evaluate(() => Promise.allSettled(document.getAnimations().map(({ finished }) => finished)))
   // The initials that stand in for a picture are no part of a control's name.
-  const options: axe.RunOptions = { resultTypes: ['violations'], rules: { 'label-content-name-mismatch': { enabled: false } } }
-  const { violations } = await page.evaluate(({ within, options }) => (window as unknown as { axe: typeof axe }).axe.run(within, options), { within, options })
+  const options: axe.RunOptions = {
+    resultTypes: ['violations'],
+    rules: { 'label-content-name-mismatch': { enabled: false } },
+  }
+  const { violations } = await page.evaluate(
+    ({ within, options }) => (window as unknown as { axe: typeof axe }).axe.run(within, options),
+    { within, options },
+  )
   return violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html.slice(0, 160)}`))
 }
 
@@ -95,7 +117,10 @@ test('with a mouse people open, reorder, nest and take back, and every window fo
   await ask('PUT lists/:listAllId', { name: 'Brand' }, { listAllId: id('Rebrand') })
   await showsPlace(other, 'Clients/Studio/Brand')
 
-  await page.locator('.ui-toast', { hasText: '“Studio” moved to “Clients”' }).getByRole('button', { name: 'Undo' }).click()
+  await page
+    .locator('.ui-toast', { hasText: '“Studio” moved to “Clients”' })
+    .getByRole('button', { name: 'Undo' })
+    .click()
   await showsTree(other, 'Studio .Brand .Invoices Clients .Signs')
   await showsPlace(other, 'Studio/Brand')
 
@@ -165,40 +190,44 @@ test('with keys alone people walk the tree, move its rows, and put the sidebar a
   expect(errors).toEqual([])
 })
 
-test('every move of a folder is taken back by its keys and done again, also once the server has it', slowly, async () => {
-  const { ask, id, errors, visit } = await openStudio()
-  await ask('POST workspaces', { name: 'Bills', parentWorkspaceId: id('Studio') })
-  const [page, other] = [await visit(), await visit()]
-  const toasts = page.locator('.ui-toast')
-  /** The other window shows what the server has. */
-  const bothShow = (expected: string) => Promise.all([page, other].map(each => showsTree(each, expected)))
-  async function press(keys: string, expected: string): Promise<void> {
-    await page.keyboard.press(keys)
-    await bothShow(expected)
-  }
-  const trees = ['Clients .Rebrand .Signs Studio .Bills .Invoices']
-  await bothShow(trees[0] as string)
-  await page.keyboard.press('Control+z')
-  await toasts.getByText('No change is left').waitFor()
+test(
+  'every move of a folder is taken back by its keys and done again, also once the server has it',
+  slowly,
+  async () => {
+    const { ask, id, errors, visit } = await openStudio()
+    await ask('POST workspaces', { name: 'Bills', parentWorkspaceId: id('Studio') })
+    const [page, other] = [await visit(), await visit()]
+    const toasts = page.locator('.ui-toast')
+    /** The other window shows what the server has. */
+    const bothShow = (expected: string) => Promise.all([page, other].map(each => showsTree(each, expected)))
+    async function press(keys: string, expected: string): Promise<void> {
+      await page.keyboard.press(keys)
+      await bothShow(expected)
+    }
+    const trees = ['Clients .Rebrand .Signs Studio .Bills .Invoices']
+    await bothShow(trees[0] as string)
+    await page.keyboard.press('Control+z')
+    await toasts.getByText('No change is left').waitFor()
 
-  for (const [name, step, expected] of [
-    ['Studio', 'Move into “Clients”', 'Clients .Studio ..Bills ..Invoices .Rebrand .Signs'],
-    ['Bills', 'Move out of “Studio”', 'Clients .Studio ..Invoices .Bills .Rebrand .Signs'],
-    ['Bills', 'Move up', 'Clients .Bills .Studio ..Invoices .Rebrand .Signs'],
-    ['Bills', 'Move out of “Clients”', 'Clients .Studio ..Invoices .Rebrand .Signs Bills'],
-    ['Bills', 'Move up', 'Bills Clients .Studio ..Invoices .Rebrand .Signs'],
-  ] as const) {
-    await row(page, name).click({ button: 'right' })
-    await page.getByRole('menuitem', { name: step }).click()
-    await bothShow(expected)
-    await page.getByRole('menu').waitFor({ state: 'detached' })
-    trees.push(expected)
-  }
-  for (const expected of trees.toReversed().slice(1)) await press('Control+z', expected)
-  for (const expected of trees.slice(1)) await press('Control+y', expected)
-  for (const expected of trees.toReversed().slice(1)) await press('Control+z', expected)
-  expect(errors).toEqual([])
-})
+    for (const [name, step, expected] of [
+      ['Studio', 'Move into “Clients”', 'Clients .Studio ..Bills ..Invoices .Rebrand .Signs'],
+      ['Bills', 'Move out of “Studio”', 'Clients .Studio ..Invoices .Bills .Rebrand .Signs'],
+      ['Bills', 'Move up', 'Clients .Bills .Studio ..Invoices .Rebrand .Signs'],
+      ['Bills', 'Move out of “Clients”', 'Clients .Studio ..Invoices .Rebrand .Signs Bills'],
+      ['Bills', 'Move up', 'Bills Clients .Studio ..Invoices .Rebrand .Signs'],
+    ] as const) {
+      await row(page, name).click({ button: 'right' })
+      await page.getByRole('menuitem', { name: step }).click()
+      await bothShow(expected)
+      await page.getByRole('menu').waitFor({ state: 'detached' })
+      trees.push(expected)
+    }
+    for (const expected of trees.toReversed().slice(1)) await press('Control+z', expected)
+    for (const expected of trees.slice(1)) await press('Control+y', expected)
+    for (const expected of trees.toReversed().slice(1)) await press('Control+z', expected)
+    expect(errors).toEqual([])
+  },
+)
 
 test('on a phone the tree rises from the footer, and a finger that rests moves a row', slowly, async () => {
   const { errors, visit } = await openStudio()
@@ -209,9 +238,13 @@ test('on a phone the tree rises from the footer, and a finger that rests moves a
   expect(await findViolations(page, '.tavrik-footer, [role=dialog]')).toEqual([])
 
   const finger = await page.context().newCDPSession(page)
-  await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [await pointIn(row(page, 'Rebrand'))] })
+  await finger.send('Input.dispatchTouchEvent', {
+    type: 'touchStart',
+    touchPoints: [await pointIn(row(page, 'Rebrand'))],
+  })
   await page.locator('[data-drag-slot]').waitFor()
-  for (const over of ['Studio', 'Invoices']) await finger.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [await pointIn(row(page, over))] })
+  for (const over of ['Studio', 'Invoices'])
+    await finger.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [await pointIn(row(page, over))] })
   await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   await hasSettled(page)
   await showsTree(page, 'Clients .Signs Studio .Invoices .Rebrand')
@@ -227,40 +260,48 @@ test('on a phone the tree rises from the footer, and a finger that rests moves a
   expect(errors).toEqual([])
 })
 
-test('a guest of an organization sees where his shared work is, and moves nothing that he may not', slowly, async () => {
-  const { app, ask, id, errors, visit } = await openStudio()
-  const { uuid: userUUID } = await app.signIn(app.signInSample('jonas'))('GET auth/currentuser')
-  for (const name of ['Clients', 'Studio']) {
-    await ask('POST workspaces/:workspaceAllId/accesses', { uuid: crypto.randomUUID(), userUUID, roleId: 'workspaceUser' }, { workspaceAllId: id(name) })
-  }
-  const page = await visit({}, 'jonas')
-  await page.getByRole('navigation').getByRole('button', { name: 'Mara Lindqvist', exact: true }).click()
-  await showsTree(page, atFirst)
+test(
+  'a guest of an organization sees where his shared work is, and moves nothing that he may not',
+  slowly,
+  async () => {
+    const { app, ask, id, errors, visit } = await openStudio()
+    const { uuid: userUUID } = await app.signIn(app.signInSample('jonas'))('GET auth/currentuser')
+    for (const name of ['Clients', 'Studio']) {
+      await ask(
+        'POST workspaces/:workspaceAllId/accesses',
+        { uuid: crypto.randomUUID(), userUUID, roleId: 'workspaceUser' },
+        { workspaceAllId: id(name) },
+      )
+    }
+    const page = await visit({}, 'jonas')
+    await page.getByRole('navigation').getByRole('button', { name: 'Mara Lindqvist', exact: true }).click()
+    await showsTree(page, atFirst)
 
-  const line = page.locator('.tavrik-navigation-tree-drag-and-drop-row--before-anchor')
-  await drag(page, 'Rebrand', 'Invoices', 0, async () => {
-    await page.evaluate(() => new Promise(requestAnimationFrame))
-    expect(await line.count()).toBe(0)
-  })
-  await drag(page, 'Studio', 'Clients', 34)
-  await showsTree(page, atFirst)
-  // The order at the top is his own.
-  await drag(page, 'Clients', 'Studio', 0, () => line.waitFor())
-  await showsTree(page, 'Studio .Invoices Clients .Rebrand .Signs')
-  await showsTree(await visit(), atFirst)
+    const line = page.locator('.tavrik-navigation-tree-drag-and-drop-row--before-anchor')
+    await drag(page, 'Rebrand', 'Invoices', 0, async () => {
+      await page.evaluate(() => new Promise(requestAnimationFrame))
+      expect(await line.count()).toBe(0)
+    })
+    await drag(page, 'Studio', 'Clients', 34)
+    await showsTree(page, atFirst)
+    // The order at the top is his own.
+    await drag(page, 'Clients', 'Studio', 0, () => line.waitFor())
+    await showsTree(page, 'Studio .Invoices Clients .Rebrand .Signs')
+    await showsTree(await visit(), atFirst)
 
-  // Back in his own organization, a list of hers no longer stays open; and the choice outlasts the page.
-  await row(page, 'Signs').click()
-  await showsPlace(page, 'Clients/Signs')
-  await page.getByRole('button', { name: 'change organization' }).click()
-  const choice = page.getByRole('dialog')
-  await choice.getByRole('button', { name: 'Mara Lindqvist Guest' }).waitFor()
-  expect(await findViolations(page, '[role=dialog]')).toEqual([])
-  await choice.getByRole('button', { name: 'Owner' }).click()
-  await showsPlace(page, 'Home')
-  await page.reload()
-  await page.getByText('No folders yet').waitFor()
-  await page.goBack()
-  await showsTree(page, 'Studio .Invoices Clients .Rebrand .Signs')
-  expect(errors).toEqual([])
-})
+    // Back in his own organization, a list of hers no longer stays open; and the choice outlasts the page.
+    await row(page, 'Signs').click()
+    await showsPlace(page, 'Clients/Signs')
+    await page.getByRole('button', { name: 'change organization' }).click()
+    const choice = page.getByRole('dialog')
+    await choice.getByRole('button', { name: 'Mara Lindqvist Guest' }).waitFor()
+    expect(await findViolations(page, '[role=dialog]')).toEqual([])
+    await choice.getByRole('button', { name: 'Owner' }).click()
+    await showsPlace(page, 'Home')
+    await page.reload()
+    await page.getByText('No folders yet').waitFor()
+    await page.goBack()
+    await showsTree(page, 'Studio .Invoices Clients .Rebrand .Signs')
+    expect(errors).toEqual([])
+  },
+)

@@ -1,12 +1,13 @@
 /**
- * What befalls a device while changes wait on it, with the browser's own database and the real server. After each, every change
+ * What befalls a device while changes wait on it, with the browser's own database and the real server. After each,
+ * every change
  * is on the server exactly once, or is shown to the person who made it.
  */
 import type { Page } from 'playwright'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { EntryValues } from '#contract/entries'
 import { toValue } from '#shared/entries/rules'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { openList } from '../server/lists/testing'
 import { browser, client, putOnDevice } from './testing'
 
@@ -16,12 +17,20 @@ async function openDevice() {
   const { ask, list, listId, field, faults, runtime, url } = world
   const jonas = await world.share('jonas', 'listAdmin')
   const titled = (title: string): EntryValues => toValue(`${field('title').uuid}_text`, title)
-  const milk = { listId, uuid: (await ask('POST lists/:listAllId/entries', { uuid: createUUID(), ...titled('Milk') }, list)).uuid }
+  const milk = {
+    listId,
+    uuid: (await ask('POST lists/:listAllId/entries', { uuid: createUUID(), ...titled('Milk') }, list)).uuid,
+  }
   const context = await browser.newContext({ locale: 'en' })
   onTestFinished(() => context.close())
   await context.addInitScript(() => localStorage.setItem('tavrik-sdk-thread', 'page'))
   const logged: Promise<unknown>[] = []
-  context.on('console', message => logged.push(Promise.all(message.args().map(each => each.jsonValue().catch(() => {}))), Promise.resolve(message.text())))
+  context.on('console', message =>
+    logged.push(
+      Promise.all(message.args().map(each => each.jsonValue().catch(() => {}))),
+      Promise.resolve(message.text()),
+    ),
+  )
 
   async function open(hash = ''): Promise<Page> {
     const page = await context.newPage()
@@ -48,11 +57,18 @@ async function openDevice() {
       }
       device.page = await open()
     },
-    rename: (title: string) => device.page.evaluate(([milk, values]) => tavrik.dispatch(tavrik.entry(milk).update(values)), [milk, titled(title)] as const),
+    rename: (title: string) =>
+      device.page.evaluate(([milk, values]) => tavrik.dispatch(tavrik.entry(milk).update(values)), [
+        milk,
+        titled(title),
+      ] as const),
     queue: () => device.page.evaluate(() => tavrik.getQueue().map(({ error }) => (error ? 'failed' : 'waiting'))),
     onServer: () => ask('GET lists/:listAllId/entries/:entryAllId', { ...list, entryAllId: milk.uuid }),
     /** Each time that the server carried out one of his changes, it has noted that. */
-    countChanges: () => runtime.database.prepare('SELECT id FROM activities WHERE userId = ? AND listEntryId IS NOT NULL').all(jonas.userId).length,
+    countChanges: () =>
+      runtime.database
+        .prepare('SELECT id FROM activities WHERE userId = ? AND listEntryId IS NOT NULL')
+        .all(jonas.userId).length,
     /** Everything that the browser keeps for this origin, as one text. */
     readAll: () => device.page.evaluate(readStorage),
   }
@@ -63,11 +79,13 @@ type Device = Awaited<ReturnType<typeof openDevice>>
 
 /** Runs in the page. */
 async function readStorage(): Promise<string> {
-  const answerOf = <T>(request: IDBRequest<T>) => new Promise<T>(resolve => request.addEventListener('success', () => resolve(request.result)))
+  const answerOf = <T>(request: IDBRequest<T>) =>
+    new Promise<T>(resolve => request.addEventListener('success', () => resolve(request.result)))
   const all: unknown[] = [{ ...localStorage }, { ...sessionStorage }, document.cookie]
   for (const { name = '' } of await indexedDB.databases()) {
     const database = await answerOf(indexedDB.open(name))
-    for (const store of database.objectStoreNames) all.push(await answerOf(database.transaction(store).objectStore(store).getAll()))
+    for (const store of database.objectStoreNames)
+      all.push(await answerOf(database.transaction(store).objectStore(store).getAll()))
     database.close()
   }
   return JSON.stringify(all, (_, value) => (value instanceof Map ? [...value] : value))
@@ -111,7 +129,8 @@ test.each<[string, (device: Device) => Promise<unknown>]>([
     async device => {
       await device.page.evaluate(() => {
         const { fetch } = window
-        window.fetch = (...asked) => fetch(...asked).then(answer => (asked[1]?.method === 'PUT' ? new Promise(() => {}) : answer))
+        window.fetch = (...asked) =>
+          fetch(...asked).then(answer => (asked[1]?.method === 'PUT' ? new Promise(() => {}) : answer))
       })
       await device.rename('Oat milk')
       await isOnServer(device)
@@ -164,7 +183,9 @@ test.each<[string, (device: Device) => Promise<unknown>]>([
     'the copy on the device is of another version',
     async device => {
       await renameOffline(device)
-      await device.restart(page => putOnDevice(page, 'tavrik-offline-storage', 'keyValue', { 'db-version': 34, left: 'of the version before' }))
+      await device.restart(page =>
+        putOnDevice(page, 'tavrik-offline-storage', 'keyValue', { 'db-version': 34, left: 'of the version before' }),
+      )
       expect(await device.readAll()).not.toContain('of the version before')
     },
   ],
@@ -195,7 +216,9 @@ test.each<[string, (device: Device) => Promise<unknown>]>([
   await befall(device)
   await isOnServer(device)
   await expect.poll(device.queue).toEqual([])
-  await expect.poll(() => device.page.evaluate(async milk => (await tavrik.entry(milk).load())?.displayString, device.milk)).toBe('Oat milk')
+  await expect
+    .poll(() => device.page.evaluate(async milk => (await tavrik.entry(milk).load())?.displayString, device.milk))
+    .toBe('Oat milk')
   expect(device.countChanges()).toBe(1)
 })
 
@@ -225,12 +248,24 @@ test('an upload that a crash breaks off goes on after the restart, and is there 
   const { faults, milk, field, url, jonas } = device
   const [elementUUID, length] = [field('files').uuid, 3_000_000]
   const session = await device.page.context().newCDPSession(device.page)
-  await session.send('Network.emulateNetworkConditions', { offline: false, latency: 0, downloadThroughput: -1, uploadThroughput: 100_000 })
+  await session.send('Network.emulateNetworkConditions', {
+    offline: false,
+    latency: 0,
+    downloadThroughput: -1,
+    uploadThroughput: 100_000,
+  })
   const sending = device.page.waitForRequest(/\/files$/)
   await device.page.evaluate(
     ([identifiers, elementUUID, length]) => {
-      const payload = { uuid: crypto.randomUUID(), elementUUID, file: new File(['x'.repeat(length)], 'recipe.txt', { type: 'text/plain' }) }
-      return tavrik.dispatch({ action: 'UPLOAD_FILE_FOR_LIST_ENTRY', identifiers, payload }, { waitForServerResponse: false })
+      const payload = {
+        uuid: crypto.randomUUID(),
+        elementUUID,
+        file: new File(['x'.repeat(length)], 'recipe.txt', { type: 'text/plain' }),
+      }
+      return tavrik.dispatch(
+        { action: 'UPLOAD_FILE_FOR_LIST_ENTRY', identifiers, payload },
+        { waitForServerResponse: false },
+      )
     },
     [milk, elementUUID, length] as const,
   )
@@ -252,39 +287,63 @@ test('a password is in no database, log, event or error, whatever becomes of its
   const { faults, listId, runtime, page } = device
   const password = 'green7kettle'
   const steps = new Set<string | undefined>()
-  page.on('request', request => request.method() === 'POST' && /accesses$/.test(request.url()) && steps.add(request.headers()['tavrik-action-step']))
+  page.on(
+    'request',
+    request =>
+      request.method() === 'POST' &&
+      /accesses$/.test(request.url()) &&
+      steps.add(request.headers()['tavrik-action-step']),
+  )
   faults.refuseNext('POST lists/:listAllId/accesses', 'API_LIMIT_EXCEEDED')
 
   const told = await page.evaluate(
     async ([listId, password]) => {
       const told: unknown[] = []
       tavrik.onQueueChange(queue => told.push(structuredClone(queue)))
-      const note = (answer: Promise<unknown>) => answer.catch(error => ({ ...error, message: error.message, stack: error.stack })).then(each => told.push(each))
+      const note = (answer: Promise<unknown>) =>
+        answer.catch(error => ({ ...error, message: error.message, stack: error.stack })).then(each => told.push(each))
       const [uuid, options] = [crypto.randomUUID(), { waitForServerResponse: true, manualErrorHandling: true }]
       const share = (providerData: object) =>
-        tavrik.dispatch({ action: 'CREATE_LIST_ACCESS', identifiers: { listId }, payload: { uuid, provider: 'password', providerData } } as never, options)
+        tavrik.dispatch(
+          {
+            action: 'CREATE_LIST_ACCESS',
+            identifiers: { listId },
+            payload: { uuid, provider: 'password', providerData },
+          } as never,
+          options,
+        )
       await note(share({ name: 'Guests', password: `${password}!` }))
       await note(share({ name: 5, password }))
       await note(share({ name: 'Guests', password }))
       await note(tavrik.login({ emailOrUsername: 'mara', password }))
       await note(tavrik.authenticatePasswordProtectedAccess({ accessAllId: 'none', password }))
       // This one stays in the queue, with its failure.
-      await tavrik.dispatch({ action: 'CREATE_EMAIL', identifiers: {}, payload: { email: 'jo@example.org', password } }, { waitForServerResponse: false })
+      await tavrik.dispatch(
+        { action: 'CREATE_EMAIL', identifiers: {}, payload: { email: 'jo@example.org', password } },
+        { waitForServerResponse: false },
+      )
       return told
     },
     [listId, password] as const,
   )
   await expect.poll(device.queue).toEqual(['failed'])
-  const tables = runtime.database.prepare("SELECT name FROM sqlite_schema WHERE type = 'table'").all() as { name: string }[]
+  const tables = runtime.database.prepare("SELECT name FROM sqlite_schema WHERE type = 'table'").all() as {
+    name: string
+  }[]
   const places = {
     'events and errors': JSON.stringify([told, await page.evaluate(() => tavrik.getQueue())]),
     'the device': await device.readAll(),
     "the browser's log": JSON.stringify(await Promise.all(device.logged)),
     "the server's log": JSON.stringify(serverLog.mock.calls),
-    "the server's database": JSON.stringify(tables.map(({ name }) => runtime.database.prepare(`SELECT * FROM "${name}"`).all())),
+    "the server's database": JSON.stringify(
+      tables.map(({ name }) => runtime.database.prepare(`SELECT * FROM "${name}"`).all()),
+    ),
   }
   expect(Object.entries(places).flatMap(([place, text]) => (text.includes(password) ? place : []))).toEqual([])
-  expect([places['events and errors'].includes('Guests'), places['the device'].includes('CREATE_EMAIL')]).toEqual([true, true])
+  expect([places['events and errors'].includes('Guests'), places['the device'].includes('CREATE_EMAIL')]).toEqual([
+    true,
+    true,
+  ])
   // The server keeps the names of steps: they say nothing of the password.
   expect([...steps]).toEqual([expect.any(String)])
 })
@@ -292,13 +351,17 @@ test('a password is in no database, log, event or error, whatever becomes of its
 test.each<[string, (device: Device) => Promise<unknown>]>([
   ['signs out', ({ page }) => page.evaluate(() => tavrik.logout())],
   ['is signed out from elsewhere', ({ page }) => page.evaluate(() => tavrik.internalLogout())],
-  ['is followed by somebody else', ({ page, signInSample }) => page.evaluate(token => tavrik.loginViaToken({ token }), signInSample('kenji'))],
+  [
+    'is followed by somebody else',
+    ({ page, signInSample }) => page.evaluate(token => tavrik.loginViaToken({ token }), signInSample('kenji')),
+  ],
 ])('nothing of his work stays on the device of somebody who %s', async (_case, leave) => {
   const device = await openDevice()
   await device.rename('Oat milk')
   await device.rename('Rice milk')
   await expect.poll(device.queue).toEqual([])
-  const find = async () => [...new Set((await device.readAll()).match(/Oat milk|Rice milk|Tasks|In progress|Lindqvist/g))].sort()
+  const find = async () =>
+    [...new Set((await device.readAll()).match(/Oat milk|Rice milk|Tasks|In progress|Lindqvist/g))].sort()
   expect(await find()).toHaveLength(5)
   await leave(device).catch(() => {})
   await expect.poll(() => find().catch(String)).toEqual([])

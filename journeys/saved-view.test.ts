@@ -15,7 +15,9 @@ async function widen(page: Page, by: number): Promise<void> {
   await page.mouse.up()
 }
 
-test('a column that was widened stays so for everybody; who only reads widens it for himself', { timeout: 60_000 }, async ({ onTestFinished }) => {
+test('a column that was widened stays so for everybody; who only reads widens it for himself', {
+  timeout: 60_000,
+}, async ({ onTestFinished }) => {
   const { ask, list, listId, url, share, signInSample, field, runtime } = await openList({ client })
   const user = await ask('GET auth/currentuser')
   await runtime.actAs({ user })('CREATE_LIST_ENTRY', { listId, uuid: crypto.randomUUID() }, {})
@@ -28,7 +30,8 @@ test('a column that was widened stays so for everybody; who only reads widens it
     await headerOn(page).waitFor()
     return page
   }
-  const readSaved = async () => (await ask('GET users/me/lists/:listAllId/views', list)).map(({ settings }) => settings[field('stage').uuid])
+  const readSaved = async () =>
+    (await ask('GET users/me/lists/:listAllId/views', list)).map(({ settings }) => settings[field('stage').uuid])
   const mara = await visit(signInSample('mara'))
   const jonas = await visit((await share('jonas', 'readOnlyListUser')).token)
   const width = (await widthOn(mara)) + 80

@@ -1,10 +1,13 @@
-/** Who the page takes somebody for: while the store is slow or the server fails, with a new token, by a cookie, through a provider. */
+/**
+ * Who the page takes somebody for: while the store is slow or the server fails, with a new token, by a cookie, through
+ * a provider.
+ */
 import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Page, Route } from 'playwright'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { issueKey } from '../server/accounts/keys'
 import { anja } from '../server/accounts/testing'
 import { accountMenu, beginEntry, fill, makeList, openWithAnja, press, reads, signIn, useMenu } from './account-steps'
@@ -48,7 +51,9 @@ test('a server that fails to say who somebody is shows an error, and trying agai
   failing.mockRestore()
   await press(page, 'Try again')
   await fill(page, { 'Full name': 'Mara Holm' })
-  await expect.poll(async () => (await app.signIn()('GET auth/currentuser')).fullname, { timeout: 20_000 }).toBe('Mara Holm')
+  await expect
+    .poll(async () => (await app.signIn()('GET auth/currentuser')).fullname, { timeout: 20_000 })
+    .toBe('Mara Holm')
 })
 
 test('a new password signs the other devices out, and no window here, also with a change that meets the old token', async () => {
@@ -62,7 +67,10 @@ test('a new password signs the other devices out, and no window here, also with 
   const oldToken = await tokenOf(page)
   const change = (oldPassword: string) =>
     page.evaluate(
-      oldPassword => tavrik.changePassword({ oldPassword, newPassword: 'blue8teapot', newPasswordConfirmation: 'blue8teapot' }).catch(error => error.key),
+      oldPassword =>
+        tavrik
+          .changePassword({ oldPassword, newPassword: 'blue8teapot', newPasswordConfirmation: 'blue8teapot' })
+          .catch(error => error.key),
       oldPassword,
     )
   expect(await change('not hers')).toBe('PASSWORD_MISMATCH')
@@ -77,10 +85,15 @@ test('a new password signs the other devices out, and no window here, also with 
   expect(await change(anja.password)).toMatchObject({ username: expect.any(String) })
 
   const token = await tokenOf(other)
-  await expect.poll(async () => (await app.signIn(token as string)('GET auth/currentuser')).fullname, { timeout: 10_000 }).toBe('Anja Holm')
+  await expect
+    .poll(async () => (await app.signIn(token as string)('GET auth/currentuser')).fullname, { timeout: 10_000 })
+    .toBe('Anja Holm')
   expect([token === oldToken, (await readCookie(page))?.value]).toEqual([false, token])
   expect(await elsewhere('GET auth/currentuser')).toHaveProperty('error')
-  expect([await page.getByText('You are signed out').count(), await other.getByText('You are signed out').count()]).toEqual([0, 0])
+  expect([
+    await page.getByText('You are signed out').count(),
+    await other.getByText('You are signed out').count(),
+  ]).toEqual([0, 0])
 })
 
 test('what is being typed when the session ends is sent after the next sign-in', async () => {
@@ -132,7 +145,11 @@ test('the desktop app keeps the cookie itself, and says when there is a newer on
   const { app } = await openWithAnja()
   const page = await app.visitAs(undefined, '/login', {}, async page => {
     await page.route(/\/login$/, route => withGlobals(route, { marketingUrl: 'https://site.example' }))
-    await page.addInitScript(() => Object.assign(window, { tavrikDesktopShell: { version: '2.10.0', openUrl: (url: string) => (document.title = url) } }))
+    await page.addInitScript(() =>
+      Object.assign(window, {
+        tavrikDesktopShell: { version: '2.10.0', openUrl: (url: string) => (document.title = url) },
+      }),
+    )
   })
   await press(page, 'Download')
   expect(await page.title()).toMatch(/^https:\/\/site\.example\/.*page_id=12/)
@@ -151,7 +168,10 @@ test('the desktop app keeps the cookie itself, and says when there is a newer on
 test('a provider refuses somebody once and then lets her in, to where she was going', async () => {
   const { app, elsewhere } = await openWithAnja()
   const { id } = await elsewhere('GET auth/currentuser')
-  const provider = await startProvider({ Refuse: () => 'errorCode=A6', Allow: () => `code=${issueKey(app.runtime.database, 'session', id)}` })
+  const provider = await startProvider({
+    Refuse: () => 'errorCode=A6',
+    Allow: () => `code=${issueKey(app.runtime.database, 'session', id)}`,
+  })
   const page = await app.visitAs(undefined, '/profile', {}, async page => {
     await page.route(/\/(profile|login)(\?|$)/, route => withGlobals(route, { signInProviders: ['trello', 'google'] }))
     await page.route(/api\/v1\/auth\/google\?/, route =>
@@ -173,14 +193,19 @@ test('a provider refuses somebody once and then lets her in, to where she was go
 /** The page as somebody hosts it who has written these settings into it. */
 async function withGlobals(route: Route, globals: object): Promise<void> {
   const response = await route.fetch()
-  await route.fulfill({ response, body: (await response.text()).replace(/(id="tavrik-globals"[^>]*>)\{\}/, `$1${JSON.stringify(globals)}`) })
+  await route.fulfill({
+    response,
+    body: (await response.text()).replace(/(id="tavrik-globals"[^>]*>)\{\}/, `$1${JSON.stringify(globals)}`),
+  })
 }
 
 /** A site with a link for each answer, which leads back to where the app asked to be answered. */
 async function startProvider(answers: Record<string, () => string>): Promise<string> {
   const site = createServer((request, response) => {
     const asked = new URL(request.url ?? '', 'http://provider').searchParams
-    const links = Object.entries(answers).map(([name, query]) => `<a lang="${asked.get('language')}" href="${asked.get('redirectUrl')}&${query()}">${name}</a>`)
+    const links = Object.entries(answers).map(
+      ([name, query]) => `<a lang="${asked.get('language')}" href="${asked.get('redirectUrl')}&${query()}">${name}</a>`,
+    )
     response.setHeader('content-type', 'text/html').end(links.join(' '))
   })
   await once(site.listen(0, '127.0.0.1'), 'listening')

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { toValue } from '#shared/entries/rules'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { openApp } from './testing'
 
 const cell = (page: Page, text: string) => page.getByRole('gridcell').getByText(text, { exact: true })
@@ -10,11 +10,18 @@ test('a change and its undo show in a second window and to a second person, whos
   const app = await openApp()
   const ask = app.signIn()
   const workspaceAllId = (await ask('POST workspaces', { name: 'Team' })).id as number
-  const { id, shortId } = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Tasks', resourceType: 'taskList' }, { workspaceAllId })
+  const { id, shortId } = await ask(
+    'POST workspaces/:workspaceAllId/lists',
+    { name: 'Tasks', resourceType: 'taskList' },
+    { workspaceAllId },
+  )
   const list = { listAllId: id as number }
   const [title] = await ask('GET lists/:listAllId/elements', list)
   await ask('POST lists/:listAllId/entries', { uuid: createUUID(), ...toValue(`${title?.uuid}_text`, 'Milk') }, list)
-  const access = { uuid: createUUID(), userUUID: (await app.signIn(app.signInSample('jonas'))('GET auth/currentuser')).uuid }
+  const access = {
+    uuid: createUUID(),
+    userUUID: (await app.signIn(app.signInSample('jonas'))('GET auth/currentuser')).uuid,
+  }
   await ask('POST lists/:listAllId/accesses', { ...access, roleId: 'listUser' }, list)
 
   const path = `/c/${shortId}/tasks`
@@ -34,7 +41,11 @@ test('a change and its undo show in a second window and to a second person, whos
 
   const add = jonas.getByRole('button', { name: /^New (task|entry|item)/i })
   await add.waitFor()
-  await ask('PUT lists/:listAllId/accesses/:accessAllId', { roleId: 'readOnlyListUser' }, { ...list, accessAllId: access.uuid })
+  await ask(
+    'PUT lists/:listAllId/accesses/:accessAllId',
+    { roleId: 'readOnlyListUser' },
+    { ...list, accessAllId: access.uuid },
+  )
   await add.waitFor({ state: 'detached' })
   await cell(jonas, 'Milk').click()
   await jonas.keyboard.type('x')

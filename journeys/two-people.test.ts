@@ -36,7 +36,9 @@ async function workTogether(place: string): Promise<void> {
   onTestFinished(() => rm(data, { recursive: true }))
   const app = await openApp({ data })
   const enter = async (name: 'mara' | 'jonas') => {
-    const page = await app.visitAs(name, '/', { ...wide, withServiceWorker: name === 'mara' }, page => page.addInitScript(place => localStorage.setItem('tavrik-sdk-thread', place), place))
+    const page = await app.visitAs(name, '/', { ...wide, withServiceWorker: name === 'mara' }, page =>
+      page.addInitScript(place => localStorage.setItem('tavrik-sdk-thread', place), place),
+    )
     // A colleague begins in his own organization.
     if (name === 'jonas') await page.getByRole('main').getByRole('link', { name: 'Mara Lindqvist' }).click()
     await page.getByRole('main').getByRole('link', { name: 'Rebrand' }).click()
@@ -56,7 +58,10 @@ async function workTogether(place: string): Promise<void> {
   await here.row('Teaser page').getByRole('checkbox', { name: 'Approved', checked: true }).waitFor()
 
   // Without a connection everything goes on, also after the page was loaded anew.
-  const copies = () => mara.evaluate(async () => Object.values(await tavrik.getActiveListSynchronizations()).map(copy => copy?.wasSynchronizedAtLeastOnce))
+  const copies = () =>
+    mara.evaluate(async () =>
+      Object.values(await tavrik.getActiveListSynchronizations()).map(copy => copy?.wasSynchronizedAtLeastOnce),
+    )
   await expect.poll(async () => [...new Set(await copies())]).toEqual([true])
   await mara.waitForFunction(async () => Boolean(await navigator.serviceWorker.ready))
   app.faults.cut(true)

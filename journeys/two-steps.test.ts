@@ -1,4 +1,7 @@
-/** Page and store come in two steps: what the first one weighs and can do alone, and what happens when the second does not come. */
+/**
+ * Page and store come in two steps: what the first one weighs and can do alone, and what happens when the second does
+ * not come.
+ */
 import { cp, mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -18,9 +21,14 @@ test('signing in weighs at most 200 kB and needs nothing of the areas, which may
   const app = await openApp({ client: folder })
   const guest = app.signIn('')
   await guest('POST auth/register', anja)
-  const elsewhere = app.signIn((await guest('POST auth/login', { emailOrUsername: anja.email, password: anja.password })).token)
+  const elsewhere = app.signIn(
+    (await guest('POST auth/login', { emailOrUsername: anja.email, password: anja.password })).token,
+  )
   const { secret } = await elsewhere('GET users/me/twofactor/setup')
-  const { backupCodes } = await elsewhere('PUT users/me/twofactor/setup', { token: codeAt(secret, stepAt(Date.now())), password: anja.password })
+  const { backupCodes } = await elsewhere('PUT users/me/twofactor/setup', {
+    token: codeAt(secret, stepAt(Date.now())),
+    password: anja.password,
+  })
 
   const wire = watchWire(Number(new URL(app.url).port))
   onTestFinished(wire.stop)
@@ -69,7 +77,9 @@ test('an unsent change outlasts a start at which the areas of the store do not c
   await page.route(areas, route => route.abort())
   await page.reload()
   await page.waitForFunction(() => 'tavrik' in window)
-  expect(await page.evaluate(() => tavrik.getWorkspacesWithListsForMe().catch(error => error.key))).toBe('NOT_AVAILABLE_OFFLINE')
+  expect(await page.evaluate(() => tavrik.getWorkspacesWithListsForMe().catch(error => error.key))).toBe(
+    'NOT_AVAILABLE_OFFLINE',
+  )
   expect(await nameOnServer()).toBe('Mara Lindqvist')
 
   await page.unrouteAll()
@@ -78,15 +88,21 @@ test('an unsent change outlasts a start at which the areas of the store do not c
 
 test('a reload finds the store running where the browser lets it outlive its page', async () => {
   const app = await openApp()
-  const page = await app.visit('/profile', {}, page => page.addInitScript(() => Object.assign(window, { storeMayOutlivePages: true })))
+  const page = await app.visit('/profile', {}, page =>
+    page.addInitScript(() => Object.assign(window, { storeMayOutlivePages: true })),
+  )
   async function findKeeper() {
     await page.getByLabel('Full name').waitFor()
-    return page.evaluate(async () => (await navigator.locks.query()).held?.find(({ name }) => name === 'tavrik-store')?.clientId)
+    return page.evaluate(
+      async () => (await navigator.locks.query()).held?.find(({ name }) => name === 'tavrik-store')?.clientId,
+    )
   }
   const before = await findKeeper()
   expect(before).toBeDefined()
   await page.reload()
   expect(await findKeeper()).toBe(before)
-  await page.evaluate(() => tavrik.dispatch(tavrik.currentUser().update({ fullname: 'Mara Holm' }), { waitForServerResponse: true }))
+  await page.evaluate(() =>
+    tavrik.dispatch(tavrik.currentUser().update({ fullname: 'Mara Holm' }), { waitForServerResponse: true }),
+  )
   await expect.poll(() => page.getByLabel('Full name').inputValue()).toBe('Mara Holm')
 })

@@ -1,7 +1,7 @@
 /** People who came into a list by its public link or by a password. */
 import { test } from 'vitest'
 import { toValue } from '#shared/entries/rules'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { openApp } from './testing'
 
 test.each([
@@ -15,13 +15,15 @@ test.each([
   const { id, shortId } = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Groceries' }, { workspaceAllId })
   const list = { listAllId: id as number }
   const [title] = await ask('GET lists/:listAllId/elements', list)
-  const add = (text: string) => ask('POST lists/:listAllId/entries', { uuid: createUUID(), ...toValue(`${title?.uuid}_text`, text) }, list)
+  const add = (text: string) =>
+    ask('POST lists/:listAllId/entries', { uuid: createUUID(), ...toValue(`${title?.uuid}_text`, text) }, list)
   await add('Milk')
   const [uuid, path, isPublic] = [createUUID(), `/c/${shortId}/groceries`, way === 'public link']
   const access = { ...list, accessAllId: uuid }
   const providerData = { name: 'Neighbours', password: createUUID() }
   if (isPublic) await ask('PUT lists/:listAllId/publish', { roleId: 'listUser' }, list)
-  else await ask('POST lists/:listAllId/accesses', { uuid, provider: 'password', providerData, roleId: 'listUser' }, list)
+  else
+    await ask('POST lists/:listAllId/accesses', { uuid, provider: 'password', providerData, roleId: 'listUser' }, list)
 
   const page = await app.visitAs(name, isPublic ? path : `/unlock/${uuid}?redirect=${path}`)
   if (!isPublic) {
@@ -34,10 +36,14 @@ test.each([
   await page.getByText('Bread').waitFor()
 
   const roleId = 'readOnlyListUser'
-  await (isPublic ? ask('PUT lists/:listAllId/publish', { roleId }, list) : ask('PUT lists/:listAllId/accesses/:accessAllId', { roleId }, access))
+  await (isPublic
+    ? ask('PUT lists/:listAllId/publish', { roleId }, list)
+    : ask('PUT lists/:listAllId/accesses/:accessAllId', { roleId }, access))
   await newEntry.waitFor({ state: 'detached' })
   await page.getByText('Milk').waitFor()
 
-  await (isPublic ? ask('PUT lists/:listAllId/unpublish', list) : ask('DELETE lists/:listAllId/accesses/:accessAllId', access))
+  await (isPublic
+    ? ask('PUT lists/:listAllId/unpublish', list)
+    : ask('DELETE lists/:listAllId/accesses/:accessAllId', access))
   await page.getByText('Milk').waitFor({ state: 'detached' })
 })

@@ -1,7 +1,10 @@
 // What only one process may do at a time. Whoever was killed in the middle holds up nobody.
 import { readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 
-/** After this a file that nobody touched says nothing any more: after a restart its process number can be somebody else's. */
+/**
+ * After this a file that nobody touched says nothing any more: after a restart its process number can be somebody
+ * else's.
+ */
 const untouched = 10 * 60_000
 
 /** Waits until nobody else holds the lock, then runs the action. @param {string} lock @param {string} what @param {() => void} action */

@@ -12,11 +12,17 @@ if (!existsSync(join(root, 'bench', `${name}.bench.ts`))) {
 }
 
 const { createServer, isRunnableDevEnvironment } = await import('vite')
-const vite = await createServer({ root, appType: 'custom', logLevel: 'error', server: { middlewareMode: true, ws: false, watch: null } })
+const vite = await createServer({
+  root,
+  appType: 'custom',
+  logLevel: 'error',
+  server: { middlewareMode: true, ws: false, watch: null },
+})
 const { ssr } = vite.environments
 if (!ssr || !isRunnableDevEnvironment(ssr)) throw new Error('Vite runs no server code here')
 /** @type {{ default: (args: string[]) => Promise<import('../bench/measure').Figure[]> }} */
 const { default: run } = await ssr.runner.import(`/bench/${name}.bench.ts`)
-for (const { name, value, note } of await run(args)) console.log(`${name} ${Number(value.toPrecision(3))}${note ? `  (${note})` : ''}`)
+for (const { name, value, note } of await run(args))
+  console.log(`${name} ${Number(value.toPrecision(3))}${note ? `  (${note})` : ''}`)
 await vite.close()
 process.exit(0)

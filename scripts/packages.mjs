@@ -6,7 +6,9 @@ const imported = /(?:^(?:import|export)(?! type\b)(?:[^'";]*from)? |\bimport\()'
 
 /** @param {string[]} folders @returns {string[]} */
 export function packagesOf(folders) {
-  const files = folders.flatMap(folder => readdirSync(folder, { recursive: true }).map(name => join(folder, String(name))))
+  const files = folders.flatMap(folder =>
+    readdirSync(folder, { recursive: true }).map(name => join(folder, String(name))),
+  )
   // Tests in Node.js import what no page could.
   const sources = files.filter(file => /\.tsx?$/.test(file) && !/\.(test|d)\.ts$/.test(file))
   const names = sources.flatMap(file => [...readFileSync(file, 'utf8').matchAll(imported)].map(([, name = '']) => name))

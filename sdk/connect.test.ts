@@ -2,7 +2,10 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { connect } from './connect'
 import { type Call, lineName, storeName } from './host/lines'
 
-/** A page whose own thread waits, while the store of another tab serves it. Messages arrive at once, or never where nobody listens. */
+/**
+ * A page whose own thread waits, while the store of another tab serves it. Messages arrive at once, or never where
+ * nobody listens.
+ */
 async function open() {
   const channels = new Set<Channel>()
   class Channel extends EventTarget {
@@ -13,7 +16,8 @@ async function open() {
       channels.add(this)
     }
     postMessage(data: unknown) {
-      for (const other of [...channels]) if (other !== this && other.name === this.name) other.dispatchEvent(new MessageEvent('message', { data }))
+      for (const other of [...channels])
+        if (other !== this && other.name === this.name) other.dispatchEvent(new MessageEvent('message', { data }))
     }
     close = () => channels.delete(this)
   }
@@ -21,7 +25,12 @@ async function open() {
     postMessage = () => this.dispatchEvent(new MessageEvent('message', { data: { type: 'waiting' } }))
   }
   vi.useFakeTimers()
-  for (const [name, value] of Object.entries({ BroadcastChannel: Channel, Worker: WaitingThread, navigator: {}, window: new EventTarget() }))
+  for (const [name, value] of Object.entries({
+    BroadcastChannel: Channel,
+    Worker: WaitingThread,
+    navigator: {},
+    window: new EventTarget(),
+  }))
     vi.stubGlobal(name, value)
   onTestFinished(() => {
     vi.useRealTimers()
@@ -37,7 +46,8 @@ async function open() {
   const [onMessage, onStore] = [vi.fn(), vi.fn()]
   connect({ place: 'dedicated', settings: {} as never, onMessage, onStore, isWaiting: () => true })
   await vi.advanceTimersByTimeAsync(0)
-  const giveLine = () => call({ type: 'line', page, store: 'one', build: JSON.stringify([new URL('./connect.ts', import.meta.url), {}]) })
+  const giveLine = () =>
+    call({ type: 'line', page, store: 'one', build: JSON.stringify([new URL('./connect.ts', import.meta.url), {}]) })
   giveLine()
   expect(onStore).toHaveBeenCalledOnce()
   return { onMessage, onStore, call, giveLine, line: new Channel(lineName('one', page)) }

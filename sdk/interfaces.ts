@@ -29,9 +29,16 @@ import type {
 import type { ListEntry } from '#contract/entries'
 import type { CategorySortOrder, List, ListElement, Workspace } from '#contract/lists'
 import type { ToClient, ToServer } from '#contract/socket'
-import type { ActionErrorDetails, Changes, DispatchedAction, QueuedAction, StoreEvent, WorkerErrorType } from '#contract/store'
+import type {
+  ActionErrorDetails,
+  Changes,
+  DispatchedAction,
+  QueuedAction,
+  StoreEvent,
+  WorkerErrorType,
+} from '#contract/store'
 import type { User } from '#contract/users'
-import type { ErrorRecord, TavrikError } from '#shared/errors'
+import type { ErrorRecord, TavrikError } from '#shared/errors/errors'
 
 export type Stop = () => void
 
@@ -122,7 +129,9 @@ export interface StoredChange extends Numbered {
   transactionId?: string
   /** Take the change back once the server has it. Without any, nothing does. */
   undos: readonly (AnyAction & { uuid: string })[]
-  /** It was taken back before it was sent, or refused for good. With it went these; redoing it dispatches them again. */
+  /**
+   * It was taken back before it was sent, or refused for good. With it went these; redoing it dispatches them again.
+   */
   dropped?: readonly QueuedAction[]
 }
 
@@ -133,7 +142,8 @@ export type Ask = <Name extends RequestName>(request: Name, ...asked: AskArgumen
 
 export interface TavrikFetch extends Ask {
   /**
-   * Asks on behalf of one action, anew for each attempt. The server knows a repeat by the action's uuid and by what is asked.
+   * Asks on behalf of one action, anew for each attempt. The server knows a repeat by the action's uuid and by what is
+   * asked.
    * `isQuiet`: the change is not pushed back to this store.
    */
   forAction(action: Pick<QueuedAction, 'uuid' | 'captcha'>, options?: { isQuiet?: boolean }): Ask
@@ -141,7 +151,10 @@ export interface TavrikFetch extends Ask {
   inMessagePack: Ask
   /** Asks under a token that is not stored: nothing else may go out under it before it is known whose it is. */
   withToken(token: string): Ask
-  /** `renew` gets another token for the same person, and stores it. What is refused under the old one meanwhile is asked again. */
+  /**
+   * `renew` gets another token for the same person, and stores it. What is refused under the old one meanwhile is asked
+   * again.
+   */
   renewToken(renew: (ask: Ask) => Promise<void>): Promise<void>
   /** For what the server words itself. Until it is told, the browser names its own. */
   setLanguage(language: string): void
@@ -165,9 +178,14 @@ export interface ConnectionChecker {
 
 type Told = Extract<ToClient, { messagetype: 'sync' | 'push' | 'broadcast' }>
 /** What the socket tells the store, with its detail. What the server said has its kind and subject in the name. */
-export type SocketEvents = { [Message in Told as `socket::${Message['messagetype']}::${Message['modelName']}`]: Message } & {
+export type SocketEvents = {
+  [Message in Told as `socket::${Message['messagetype']}::${Message['modelName']}`]: Message
+} & {
   online: undefined
-  /** The server has confirmed for whom, or in which rooms, this store listens. What changed until now may have been told to nobody. */
+  /**
+   * The server has confirmed for whom, or in which rooms, this store listens. What changed until now may have been told
+   * to nobody.
+   */
   joined: undefined
   offline: undefined
   /** It was open once, and has been closed for 30 seconds. */
@@ -215,15 +233,23 @@ export interface OptimisticState {
   /** Gives another payload to an action of which the server has not heard. False: it is too late for that. */
   amendAction(action: { uuid: string; payload: object }): Promise<boolean>
   dropAction(action: { uuid: string }): Promise<null>
-  /** `wasDropped`: the caller has taken it back before it was sent, and wants it again. Tells a repeat from the opposite. */
-  revertAction(action: { uuid: string; wasDropped?: boolean }): Promise<{ removeFromSourceStack: string[]; addToTargetStack: string[] }>
+  /**
+   * `wasDropped`: the caller has taken it back before it was sent, and wants it again. Tells a repeat from the
+   * opposite.
+   */
+  revertAction(action: {
+    uuid: string
+    wasDropped?: boolean
+  }): Promise<{ removeFromSourceStack: string[]; addToTargetStack: string[] }>
   beginTransaction(): { transactionId: string }
   commitTransaction(transaction: { transactionId: string; waitForServerResponse?: boolean }): Promise<null>
   rollbackTransaction(transaction: { transactionId: string }): Promise<null>
   getActionErrorDetails(action: { uuid: string }): Promise<ActionErrorDetails>
   /**
-   * Whose changes are made and sent from now on, such as "https://… 5"; null: a guest's. To be told at every start, and when a
-   * person comes or goes: null before another token is stored, and who it is as soon as that is known. Changes that one person
+   * Whose changes are made and sent from now on, such as "https://… 5"; null: a guest's. To be told at every start, and
+   * when a
+   * person comes or goes: null before another token is stored, and who it is as soon as that is known. Changes that one
+   * person
    * has left wait for that person.
    */
   setOwner(owner: string | null): Promise<void>
@@ -241,11 +267,19 @@ export interface ErrorMessage {
 export type AnyAction = { [Name in ActionName]: ActionObject<Name> }[ActionName]
 
 /** An action as its handler sees it. Whatever it sets to "now" has its `timestamp`. */
-export type Acted<Name extends ActionName> = { identifiers: IdentifiersOf<Name>; payload: PayloadOf<Name>; timestamp: string; uuid: string }
+export type Acted<Name extends ActionName> = {
+  identifiers: IdentifiersOf<Name>
+  payload: PayloadOf<Name>
+  timestamp: string
+  uuid: string
+}
 
 /** How one action is shown, sent, merged and undone. Files `actions/<area>.handlers.ts` hold those of an area. */
 export interface ActionHandler<Name extends ActionName = ActionName> {
-  /** Shows the change at once. Runs again whenever the view is worked out: it reads nothing but its arguments. Without it the action waits for the server. */
+  /**
+   * Shows the change at once. Runs again whenever the view is worked out: it reads nothing but its arguments. Without
+   * it the action waits for the server.
+   */
   optimistic?(step: Step, action: Acted<Name>): void
   /** False: what it needs is not held here, so it waits for the server. */
   isOptimisticUpdatePossible?(data: Data, action: Acted<Name>): boolean
@@ -256,7 +290,10 @@ export interface ActionHandler<Name extends ActionName = ActionName> {
   merge?(step: Step, result: ResultOf<Name>, action: Acted<Name>): void
   /** Worked out before the action applies. Several are sent together. Null: it can't be undone. */
   getUndoAction?(data: DataState, action: Acted<Name>): AnyAction | AnyAction[] | null
-  /** A later action of the same name on the same record makes this one needless: it is laid under that one, or 'wholly' left out. */
+  /**
+   * A later action of the same name on the same record makes this one needless: it is laid under that one, or 'wholly'
+   * left out.
+   */
   isReplacedByLater?: boolean | 'wholly'
   getErrorMessage?(data: Data, action: Acted<Name>, error: ErrorRecord): ErrorMessage
 }
@@ -274,28 +311,54 @@ export const defineHandlers = (make: (collaborators: Collaborators) => ActionHan
 // ---- Loading and synchronising
 
 export type LoaderFunctions<R extends LoadedResource> = {
-  [Name in LoaderName<R>]?: (identifiers: LoadIdentifiersOf<R, Name>, params: LoadParamsOf<R, Name>) => Promise<LoadedOf<R, Name>> | LoadedOf<R, Name>
+  [Name in LoaderName<R>]?: (
+    identifiers: LoadIdentifiersOf<R, Name>,
+    params: LoadParamsOf<R, Name>,
+  ) => Promise<LoadedOf<R, Name>> | LoadedOf<R, Name>
 }
 export type Loaders = { [R in LoadedResource]?: LoaderFunctions<R> }
 /** Files `<area>.loaders.ts`, in any folder of the store. */
 export const defineLoaders = (make: (collaborators: Collaborators) => Loaders) => make
 
-export type CommandTable = { [Name in CommandName]?: (params: CommandParamsOf<Name>) => Promise<CommandResultOf<Name>> | CommandResultOf<Name> }
+export type CommandTable = {
+  [Name in CommandName]?: (params: CommandParamsOf<Name>) => Promise<CommandResultOf<Name>> | CommandResultOf<Name>
+}
 /** Files `<area>.commands.ts`, in any folder of the store. */
 export const defineCommands = (make: (collaborators: Collaborators) => CommandTable) => make
 
-/** What the server sends enters here, and only here: it is laid into the confirmed data, and pages hear what changed for them. */
+/**
+ * What the server sends enters here, and only here: it is laid into the confirmed data, and pages hear what changed for
+ * them.
+ */
 export interface MergeHandlers {
-  onListEntriesArrived(arrived: { listId: number; listEntries: readonly ListEntry[]; user?: User; forcePersist?: boolean }): Promise<void>
-  onListElementsArrived(arrived: { listId: number; listElements: readonly ListElement[]; user?: User; forcePersist?: boolean }): Promise<void>
+  onListEntriesArrived(arrived: {
+    listId: number
+    listEntries: readonly ListEntry[]
+    user?: User
+    forcePersist?: boolean
+  }): Promise<void>
+  onListElementsArrived(arrived: {
+    listId: number
+    listElements: readonly ListElement[]
+    user?: User
+    forcePersist?: boolean
+  }): Promise<void>
   onListsArrived(arrived: { lists: readonly List[]; user?: User }): Promise<void>
   onWorkspacesWithListsArrived(arrived: { workspacesWithLists: readonly Workspace[] }): Promise<void>
-  onCategorySortOrdersArrived(arrived: { listId: number; categorySortOrders: readonly CategorySortOrder[]; forcePersist?: boolean }): Promise<void>
+  onCategorySortOrdersArrived(arrived: {
+    listId: number
+    categorySortOrders: readonly CategorySortOrder[]
+    forcePersist?: boolean
+  }): Promise<void>
 }
 
 export interface Synchronization {
   getSyncStatus(): object
-  createListSynchronization(list: { listId: number; activitiesFilter?: number; wasCreatedAutomatically?: boolean }): Promise<void>
+  createListSynchronization(list: {
+    listId: number
+    activitiesFilter?: number
+    wasCreatedAutomatically?: boolean
+  }): Promise<void>
   deleteListSynchronization(list: { listId: number }): Promise<void>
   deactivateListSynchronization(list: { listId: number }): Promise<void>
   triggerListSynchronization(list: { listId: number }): void
@@ -309,7 +372,11 @@ export interface Synchronization {
 
 /** A load that a newer one under the same key makes needless. It asks between its steps, and gives up by itself. */
 export interface AbortRequestService {
-  start(request: { name: string; abortKey?: string | null | undefined }): { wasAborted(): boolean; getAbortError(): Error; end(): void }
+  start(request: { name: string; abortKey?: string | null | undefined }): {
+    wasAborted(): boolean
+    getAbortError(): Error
+    end(): void
+  }
   abort(request: { abortKey: string }): void
   isAbortError(error: unknown): boolean
 }
@@ -343,7 +410,10 @@ export interface Collaborators {
   ended: AbortSignal
 }
 
-/** How the parts are made. A file `parts.ts` in any folder of the store names those that lie there; each is made when first needed. */
+/**
+ * How the parts are made. A file `parts.ts` in any folder of the store names those that lie there; each is made when
+ * first needed.
+ */
 export type Parts = { [Name in keyof Collaborators]?: (collaborators: Collaborators) => Collaborators[Name] }
 export const defineParts = (parts: Parts): Parts => parts
 

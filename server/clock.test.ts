@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { madeAt, makeClock } from './clock'
+import tables from './core/writes.tables'
 import { migrate, openDatabase } from './database'
-import tables from './tables/writes.tables'
 
 test('each time is later than the one before, also after a restart', () => {
   const database = openDatabase(':memory:')

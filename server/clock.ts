@@ -2,7 +2,8 @@
 import type { Database } from './runtime'
 
 /**
- * Every call is later than the one before, also in the same millisecond, after the system's clock was set back, and after
+ * Every call is later than the one before, also in the same millisecond, after the system's clock was set back, and
+ * after
  * a restart. So what changed after a moment is found by its time alone.
  */
 export function makeClock(database: Database) {

@@ -17,9 +17,15 @@ export interface Consequence {
 }
 
 export interface Consequences {
-  /** In the same commit: records that must be there exactly when the change is, such as history and notifications. Returns its own changes. */
+  /**
+   * In the same commit: records that must be there exactly when the change is, such as history and notifications.
+   * Returns its own changes.
+   */
   record?(what: Consequence): Change[]
-  /** After the commit, before the answer: prompts, pushes, mails, webhooks. What takes long is begun here, not waited for. */
+  /**
+   * After the commit, before the answer: prompts, pushes, mails, webhooks. What takes long is begun here, not waited
+   * for.
+   */
   tell?(what: Consequence & { tell: Tell }): void
 }
 

@@ -15,8 +15,10 @@ function openFolder() {
   return { folder, database, backup: join(folder, 'before.sqlite') }
 }
 
-const first = "CREATE TABLE people (id INTEGER PRIMARY KEY, name TEXT NOT NULL) STRICT; INSERT INTO people VALUES (1, 'Mara')"
-const referring = "CREATE TABLE pets (name TEXT, owner INTEGER REFERENCES people ON DELETE CASCADE) STRICT; INSERT INTO pets VALUES ('Rex', 1)"
+const first =
+  "CREATE TABLE people (id INTEGER PRIMARY KEY, name TEXT NOT NULL) STRICT; INSERT INTO people VALUES (1, 'Mara')"
+const referring =
+  "CREATE TABLE pets (name TEXT, owner INTEGER REFERENCES people ON DELETE CASCADE) STRICT; INSERT INTO pets VALUES ('Rex', 1)"
 /** A table made anew is dropped in between, which must not take the rows that refer to it along. */
 const madeAnew = `CREATE TABLE others (id INTEGER PRIMARY KEY, name TEXT, age INTEGER) STRICT; INSERT INTO others SELECT id, name, 3 FROM people;
   DROP TABLE people; ALTER TABLE others RENAME TO people`
@@ -25,7 +27,9 @@ test('an update takes the missing steps and leaves the file as it was beside the
   const { database, backup } = openFolder()
   migrate(database, [defineTables('people', [first]), defineTables('pets', [referring])], backup)
   migrate(database, [defineTables('people', [first, madeAnew]), defineTables('pets', [referring])], backup)
-  expect(database.prepare('SELECT pets.name, age FROM pets JOIN people ON owner = id').all()).toEqual([{ name: 'Rex', age: 3 }])
+  expect(database.prepare('SELECT pets.name, age FROM pets JOIN people ON owner = id').all()).toEqual([
+    { name: 'Rex', age: 3 },
+  ])
   const old = openDatabase(backup)
   onTestFinished(() => old.close())
   expect(old.prepare('SELECT * FROM people').all()).toEqual([{ id: 1, name: 'Mara' }])

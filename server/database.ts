@@ -6,7 +6,10 @@ import { SetupError } from './log'
 import type { Database } from './runtime'
 import type { Tables } from './tables'
 
-/** Keeps its prepared statements: preparing takes fifty times as long as running. `iterate` one to its end, since all share it. */
+/**
+ * Keeps its prepared statements: preparing takes fifty times as long as running. `iterate` one to its end, since all
+ * share it.
+ */
 class ReadyDatabase extends DatabaseSync {
   readonly #known = new Map<string, ReturnType<Database['prepare']>>()
 
@@ -31,7 +34,8 @@ class WritingDatabase extends ReadyDatabase {
 export function openDatabase(file: string): Database {
   const database = new WritingDatabase(file)
   database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA busy_timeout = 5000')
-  // Every write has a savepoint, whose pages would go through a file of their own. The longer the log, the fewer pages are copied twice.
+  // Every write has a savepoint, whose pages would go through a file of their own. The longer the log, the fewer pages
+  // are copied twice.
   database.exec('PRAGMA temp_store = MEMORY; PRAGMA cache_size = -64000; PRAGMA wal_autocheckpoint = 4000')
   return database
 }
@@ -50,18 +54,24 @@ export function holdData(folder: string): () => void {
     lock.exec('BEGIN EXCLUSIVE')
   } catch {
     lock.close()
-    throw new SetupError('Another server works with this data already. Stop it, or name another folder: npm start -- --data another')
+    throw new SetupError(
+      'Another server works with this data already. Stop it, or name another folder: npm start -- --data another',
+    )
   }
   return () => lock.close()
 }
 
 function inOrder(areas: readonly Tables[]): Tables[] {
-  const withNeeded = (tables: Tables): Tables[] => [...areas.filter(({ area }) => tables.after?.includes(area)).flatMap(withNeeded), tables]
+  const withNeeded = (tables: Tables): Tables[] => [
+    ...areas.filter(({ area }) => tables.after?.includes(area)).flatMap(withNeeded),
+    tables,
+  ]
   return [...new Set(areas.flatMap(withNeeded))]
 }
 
 /**
- * Takes all missing steps at once, or none. Whoever wants to go back to the version before finds the file as it was beside it.
+ * Takes all missing steps at once, or none. Whoever wants to go back to the version before finds the file as it was
+ * beside it.
  * Steps only go forward: a database that has more of them belongs to a newer program.
  */
 export function migrate(database: Database, areas: readonly Tables[], backup?: string): void {
@@ -70,7 +80,9 @@ export function migrate(database: Database, areas: readonly Tables[], backup?: s
   const done = new Map(rows.map(row => [row.area, row.done]))
   const known = new Map(areas.map(({ area, steps }) => [area, steps.length]))
   if (rows.some(row => row.done > (known.get(row.area) ?? 0))) {
-    throw new SetupError('A newer version of Tavrik has already changed this data. Start that version, or name another folder: --data')
+    throw new SetupError(
+      'A newer version of Tavrik has already changed this data. Start that version, or name another folder: --data',
+    )
   }
 
   const missing = inOrder(areas).filter(({ area, steps }) => (done.get(area) ?? 0) < steps.length)
@@ -81,7 +93,9 @@ export function migrate(database: Database, areas: readonly Tables[], backup?: s
   try {
     for (const { area, steps } of missing) {
       for (const step of steps.slice(done.get(area) ?? 0)) database.exec(step)
-      database.prepare('INSERT INTO tableSteps VALUES (?, ?) ON CONFLICT DO UPDATE SET done = excluded.done').run(area, steps.length)
+      database
+        .prepare('INSERT INTO tableSteps VALUES (?, ?) ON CONFLICT DO UPDATE SET done = excluded.done')
+        .run(area, steps.length)
     }
     const [broken] = database.prepare('PRAGMA foreign_key_check').all() as { table: string }[]
     if (broken) throw new Error(`After the update, rows of ${broken.table} refer to others that are missing`)

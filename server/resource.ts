@@ -10,4 +10,7 @@ export interface Resource<Name extends ResourceName = ResourceName> {
 }
 
 /** What the server must know of one kind of record. A file `<name>.resource.ts` exports it as its default. */
-export const defineResource = <Name extends ResourceName>(name: Name, resource: Omit<Resource<Name>, 'name'>): Resource<Name> => ({ name, ...resource })
+export const defineResource = <Name extends ResourceName>(
+  name: Name,
+  resource: Omit<Resource<Name>, 'name'>,
+): Resource<Name> => ({ name, ...resource })

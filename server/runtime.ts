@@ -7,7 +7,10 @@ import type { ToClient } from '#contract/socket'
 import type { User } from '#contract/users'
 import type { Change } from './action'
 
-/** The package exports the class as a value only. `prepare` keeps its statements: asking twice for the same text costs nothing. */
+/**
+ * The package exports the class as a value only. `prepare` keeps its statements: asking twice for the same text costs
+ * nothing.
+ */
 export type Database = InstanceType<typeof DatabaseSync>
 
 /** Who asks. Nobody in it: a guest, who sees what is public. */
@@ -54,15 +57,27 @@ export interface Settings {
 }
 
 /** Inside an action: part of the same transaction. */
-export type Act = <Name extends ActionName>(action: Name, identifiers: IdentifiersOf<Name>, payload: PayloadOf<Name>) => ResultOf<Name>
+export type Act = <Name extends ActionName>(
+  action: Name,
+  identifiers: IdentifiersOf<Name>,
+  payload: PayloadOf<Name>,
+) => ResultOf<Name>
 /** Outside of one: a transaction of its own. What must succeed together is one action. */
-export type ActAlone = <Name extends ActionName>(action: Name, identifiers: IdentifiersOf<Name>, payload: PayloadOf<Name>) => Promise<ResultOf<Name>>
+export type ActAlone = <Name extends ActionName>(
+  action: Name,
+  identifiers: IdentifiersOf<Name>,
+  payload: PayloadOf<Name>,
+) => Promise<ResultOf<Name>>
 
 /**
- * All or nothing, for what has no action of its own, such as signing in. It is carried out each time that it is asked, unless
+ * All or nothing, for what has no action of its own, such as signing in. It is carried out each time that it is asked,
+ * unless
  * `onRepeat` says what to answer when the same request comes again.
  */
-export type Write = <T>(change: (step: { act: Act; now: string }) => { result: T; changes?: Change[] }, options?: { onRepeat(): T }) => Promise<T>
+export type Write = <T>(
+  change: (step: { act: Act; now: string }) => { result: T; changes?: Change[] },
+  options?: { onRepeat(): T },
+) => Promise<T>
 
 /** Speaks over the sockets. Who may hear is decided when a message goes out, by what holds then. */
 export interface Tell {
@@ -70,7 +85,9 @@ export interface Tell {
   user(id: number, message: Message): void
   /** Every connection of those who may see this record. */
   viewers<Name extends ResourceName>(resource: Name, identifiers: IdentifiersFor<Name>, message: Message): void
-  /** Every connection that came into a list by this password or by its public link, also when that way is shut by now. */
+  /**
+   * Every connection that came into a list by this password or by its public link, also when that way is shut by now.
+   */
   visitors(access: Pick<Access, 'uuid' | 'provider' | 'resourceId'>, message: ToClient): void
 }
 /** The same for all, or made for each listener, whose rights and app may differ. */

@@ -24,13 +24,16 @@ export const authorFieldsOf = (user: Author) =>
 export const isFileEnrichment = ({ type }: Enrichment): boolean => type === enrichmentTypes.FILE
 
 const isSameAs = (one: Reaction) => (other: Reaction) => one.userId === other.userId && one.emoji === other.emoji
-export const findReaction = ({ reactions }: Activity, reaction: Reaction): Reaction | undefined => reactions?.find(isSameAs(reaction))
+export const findReaction = ({ reactions }: Activity, reaction: Reaction): Reaction | undefined =>
+  reactions?.find(isSameAs(reaction))
 
 /** Each gives what changes; nothing where all stays as it is. */
 export type CommentChange = Partial<Pick<Activity, 'message' | 'enrichments' | 'reactions' | 'deprecated_at'>>
 
 export const addReaction = (comment: Activity, reaction: Reaction): CommentChange | undefined =>
-  comment.deprecated_at || findReaction(comment, reaction) ? undefined : { reactions: [...(comment.reactions ?? []), reaction] }
+  comment.deprecated_at || findReaction(comment, reaction)
+    ? undefined
+    : { reactions: [...(comment.reactions ?? []), reaction] }
 
 export const removeReaction = (comment: Activity, reaction: Reaction): CommentChange | undefined =>
   findReaction(comment, reaction) && { reactions: comment.reactions?.filter(other => !isSameAs(reaction)(other)) }
@@ -49,11 +52,17 @@ interface Conversion {
 }
 
 /** The text becomes the title, files and mentioned people go into the first fields for such. */
-export function planConversion({ comment, elements, findUserId, takeFile = id => id }: Conversion): { values: EntryValues; staying: Enrichment[] } {
+export function planConversion({ comment, elements, findUserId, takeFile = id => id }: Conversion): {
+  values: EntryValues
+  staying: Enrichment[]
+} {
   const { message, enrichments = [] } = comment
   const title = elements.find(({ isPrimary }) => isPrimary)
   const [files, persons] = ['Files', 'Persons'].map(name => elements.find(element => typeNameOf(element) === name))
-  const [moving, staying] = partition(enrichments, enrichment => Boolean(files) && isFileEnrichment(enrichment) && enrichment.fileId !== undefined)
+  const [moving, staying] = partition(
+    enrichments,
+    enrichment => Boolean(files) && isFileEnrichment(enrichment) && enrichment.fileId !== undefined,
+  )
   const fileIds = moving.map(({ fileId }) => takeFile(fileId as number))
   const userIds = parseMentionUsernames(message ?? '').flatMap(name => findUserId(name) ?? [])
   const values = {

@@ -24,11 +24,16 @@ export type ChatLevel = ActivityCreatedIn | null
 export const deletionTypes: readonly ActivityType[] = [TYPE.DELETED_AT, TYPE.DELETED_ENTRIES]
 /** What happens to fields is told only to whoever asks for it, and no device keeps it. */
 export const keptLevels: readonly unknown[] = [CREATED_IN.WORKSPACE, CREATED_IN.LIST, CREATED_IN.LIST_ENTRY]
-export const levelsOf = ({ created_in }: FeedQuestion): readonly unknown[] => (created_in?.length ? created_in : keptLevels)
+export const levelsOf = ({ created_in }: FeedQuestion): readonly unknown[] =>
+  created_in?.length ? created_in : keptLevels
 
 export const isComment = ({ type }: Pick<Activity, 'type'>): boolean => type === TYPE.COMMENT
 
-export function passesFilter(activity: Pick<Activity, 'type' | 'created_in'>, filter: number | undefined, level: ChatLevel): boolean {
+export function passesFilter(
+  activity: Pick<Activity, 'type' | 'created_in'>,
+  filter: number | undefined,
+  level: ChatLevel,
+): boolean {
   if (filter === FILTER.COMMENTS) return isComment(activity)
   if (filter === FILTER.SYSTEM_MESSAGES) return !isComment(activity)
   if (filter === FILTER.DELETED_AT) return deletionTypes.includes(activity.type)
@@ -49,12 +54,16 @@ export const newestFirst = (activities: readonly Activity[]): Activity[] =>
 const wholeNumber = (number: number) => Math.min(Math.max(Math.trunc(number), 0), Number.MAX_SAFE_INTEGER)
 
 /** `findPosition`: of an activity in the whole feed, or -1. */
-export function placePage({ skip = 0, limit = 25, targetActivityUuid }: FeedQuestion, findPosition: (uuid: string) => number) {
+export function placePage(
+  { skip = 0, limit = 25, targetActivityUuid }: FeedQuestion,
+  findPosition: (uuid: string) => number,
+) {
   const start = targetActivityUuid === undefined ? skip : findPosition(targetActivityUuid) - Math.round(limit / 2)
   return { start: wholeNumber(start), length: wholeNumber(limit) }
 }
 
-export const parentUuidsOf = (activities: readonly Activity[]): string[] => activities.flatMap(({ parentUUID }) => parentUUID ?? [])
+export const parentUuidsOf = (activities: readonly Activity[]): string[] =>
+  activities.flatMap(({ parentUUID }) => parentUUID ?? [])
 
 /** A page out of all that a feed's places hold. */
 export function pageOf(held: readonly Activity[], question: FeedQuestion, level: ChatLevel): ActivityPage {

@@ -7,7 +7,8 @@ export function withListsInWorkspaces(latest: LatestActivities): LatestActivitie
   const byWorkspace = { ...latest.byWorkspace }
   for (const listId of latest.listIds) {
     const activity = latest.byList[listId]
-    if (activity?.workspaceId && timeOf(activity) > timeOf(byWorkspace[activity.workspaceId])) byWorkspace[activity.workspaceId] = activity
+    if (activity?.workspaceId && timeOf(activity) > timeOf(byWorkspace[activity.workspaceId]))
+      byWorkspace[activity.workspaceId] = activity
   }
   return { ...latest, byWorkspace }
 }

@@ -29,4 +29,5 @@ export function findStateChange(notification: State, update: NotificationUpdate,
 }
 
 export const countsAsNew = ({ isNew, deprecated_at }: State): boolean => Boolean(isNew) && !deprecated_at
-export const toMinimal = (notification: MinimalNotification): MinimalNotification => pick(notification, minimalNewNotificationColumns)
+export const toMinimal = (notification: MinimalNotification): MinimalNotification =>
+  pick(notification, minimalNewNotificationColumns)

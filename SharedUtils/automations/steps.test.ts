@@ -1,17 +1,23 @@
 import { expect, test } from 'vitest'
 import type { AutomationAction } from '#contract/automations'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { findFaultInSteps, getListIdsOfSteps, type Steps } from './steps'
 import { archive, constant, createIn, whenCreatedIn } from './testing'
 
-const matched = (filters: object) => ({ trigger: { type: 'matched-entry-trigger', inputs: { listId: constant(1), ...filters } } })
+const matched = (filters: object) => ({
+  trigger: { type: 'matched-entry-trigger', inputs: { listId: constant(1), ...filters } },
+})
 const fixed = (uuid: unknown) => archive({ type: 'entry-identifiers', listId: constant(2), uuid: constant(uuid) })
 const entryOf = ({ uuid }: AutomationAction) => archive({ type: 'automation-action-entry', actionUUID: constant(uuid) })
 const made = createIn(2)
 const deep = Array.from({ length: 100_000 }).reduce(inner => ({ type: 'template', values: [inner] }), constant(''))
 
 test.each<[string, object, string | undefined]>([
-  ['a filter from which an entry comes', matched({ fromFilter: constant({ AND: { TERMS: [{ elementId: 1 }] } }) }), undefined],
+  [
+    'a filter from which an entry comes',
+    matched({ fromFilter: constant({ AND: { TERMS: [{ elementId: 1 }] } }) }),
+    undefined,
+  ],
   ['filters without terms', matched({ toFilter: constant({ AND: { TERMS: [] } }) }), 'trigger'],
   ['a filter that is none', matched({ toFilter: constant({ NOT: {} }) }), 'trigger'],
   ['no list', { trigger: whenCreatedIn(null) }, 'trigger'],
@@ -28,10 +34,16 @@ test.each<[string, object, string | undefined]>([
   ['the entry of an earlier action', { actions: [made, entryOf(made)] }, undefined],
   ['the entry of a later one', { actions: [entryOf(made), made] }, 'Action 1'],
   ['its own entry', { actions: [{ ...entryOf(made), uuid: made.uuid }] }, 'Action 1'],
-  ['an unknown node', { actions: [createIn(2, [{ elementUUID: constant('a'), value: { type: 'script' } }])] }, 'Action 1'],
+  [
+    'an unknown node',
+    { actions: [createIn(2, [{ elementUUID: constant('a'), value: { type: 'script' } }])] },
+    'Action 1',
+  ],
   ['nodes without end', { actions: [createIn(2, [{ elementUUID: constant('a'), value: deep }])] }, 'Action 1'],
 ])('%s', (_case, given, fault) => {
-  expect(findFaultInSteps({ trigger: whenCreatedIn(1), actions: [archive()], ...given } as Steps)).toEqual(fault && expect.stringContaining(fault))
+  expect(findFaultInSteps({ trigger: whenCreatedIn(1), actions: [archive()], ...given } as Steps)).toEqual(
+    fault && expect.stringContaining(fault),
+  )
 })
 
 test('an automation counts for the list that it watches and those that it changes', () => {

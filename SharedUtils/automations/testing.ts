@@ -1,9 +1,12 @@
 /** Steps of automations, for tests. */
 import type { AutomationAction, AutomationTrigger, Expression } from '#contract/automations'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 
 export const constant = (value: unknown): Expression => ({ type: 'constant', value })
-export const whenCreatedIn = (listId: unknown): AutomationTrigger => ({ type: 'created-entry-trigger', inputs: { listId: constant(listId) } })
+export const whenCreatedIn = (listId: unknown): AutomationTrigger => ({
+  type: 'created-entry-trigger',
+  inputs: { listId: constant(listId) },
+})
 export const archive = (entryIdentifiers: Expression = { type: 'automation-trigger-entry' }): AutomationAction => ({
   uuid: createUUID(),
   type: 'deprecate-entry-action',

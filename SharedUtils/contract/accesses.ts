@@ -71,8 +71,15 @@ const newAccess = {
   groupUUID: { type: ['string', 'null'], default: null },
 } as const
 const byPassword = {
-  provider: { type: ['string', 'absent'], customCheck: (provider?: string) => provider === undefined || provider === 'password' },
-  providerData: { type: ['object', 'absent'], isSecret: true, customCheck: (given?: object) => !given || isPasswordData(given) },
+  provider: {
+    type: ['string', 'absent'],
+    customCheck: (provider?: string) => provider === undefined || provider === 'password',
+  },
+  providerData: {
+    type: ['object', 'absent'],
+    isSecret: true,
+    customCheck: (given?: object) => !given || isPasswordData(given),
+  },
 } as const
 const restrictions = {
   elementRestrictions: { type: ['object', 'null', 'absent'] },
@@ -108,10 +115,17 @@ export const accessActions = actions({
 })
 export const usualPublicRoleId = 'readOnlyListUser'
 
-const [all, created, changed] = [{ answer: type<Accesses>() }, { answer: type<CreatedAccess>() }, { answer: type<ChangedAccess>() }]
+const [all, created, changed] = [
+  { answer: type<Accesses>() },
+  { answer: type<CreatedAccess>() },
+  { answer: type<ChangedAccess>() },
+]
 
 export const accessRequests = requests({
-  /** For each place the one that counts: the person's own, else the strongest of his groups, else the one whose password he gave. */
+  /**
+   * For each place the one that counts: the person's own, else the strongest of his groups, else the one whose password
+   * he gave.
+   */
   'GET users/me/sync-accesses': { isOpenToGuests: true, answer: type<OwnAccess[]>() },
   /** Answers with the person, who is made a member: somebody new gets a mail with the way in. */
   'POST lists/:listAllId/invites': { body: invitedPerson, answer: type<Person>() },
@@ -154,14 +168,19 @@ const loadsOf = <const Identifiers>(identifiers: Identifiers) => ({
 export const accessLoaders = loaders({
   ACCESSES: { load: { identifiers: {}, result: type<readonly OwnAccess[]>() } },
   /** What gives the person his role there: it may be that of a workspace around it, or the public one. */
-  ACCESS: { load: { identifiers: accessResources.ACCESS, result: type<Pick<OwnAccess, 'roleId'> & Partial<Access>>() } },
+  ACCESS: {
+    load: { identifiers: accessResources.ACCESS, result: type<Pick<OwnAccess, 'roleId'> & Partial<Access>>() },
+  },
   ACCESSES_PER_LIST: loadsOf({ listId }),
   ACCESSES_PER_WORKSPACE: loadsOf({ workspaceId }),
   ACCESSES_PER_ORGANIZATION: { load: { identifiers: { organizationId }, result } },
 })
 
 export const accessCommands = commands({
-  syncAccesses: { params: { skipSynchronizationOfResourcesForAccesses: { type: ['boolean', 'absent'] } }, result: type<readonly OwnAccess[]>() },
+  syncAccesses: {
+    params: { skipSynchronizationOfResourcesForAccesses: { type: ['boolean', 'absent'] } },
+    result: type<readonly OwnAccess[]>(),
+  },
 })
 
 declare module '#contract/define' {

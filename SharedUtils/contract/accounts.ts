@@ -2,7 +2,7 @@
 import { actions, requests, states, string, type } from '#contract/define'
 import { fullnameMaximumLength, type User } from '#contract/users'
 import { validUsernameRegex } from '#shared/formats/usernames'
-import type { StoredSettings } from '#shared/settings'
+import type { StoredSettings } from '#shared/settings/settings'
 import { replaceDiacriticsWithAsciiCharacters } from '#shared/text/ascii'
 
 export interface EmailAddress {
@@ -43,7 +43,10 @@ declare module '#contract/users' {
 }
 
 /** What others see of a person. */
-export type PublicUser = Pick<Account, 'id' | 'uuid' | 'shortId' | 'username' | 'fullname' | 'displayname' | 'initials' | 'imageLink' | 'isImagePreferred'>
+export type PublicUser = Pick<
+  Account,
+  'id' | 'uuid' | 'shortId' | 'username' | 'fullname' | 'displayname' | 'initials' | 'imageLink' | 'isImagePreferred'
+>
 
 export interface SignedIn {
   token: string
@@ -60,16 +63,24 @@ export interface PasswordAccess {
 }
 
 /** One `@`, a domain with a dot in it, no blanks: whether somebody reads there shows only a mail. */
-export const isEmailAddress = (text: string) => text.length <= 254 && /^[^\s@<>(),;:"\\]+@[^\s@<>(),;:"\\.]+(\.[^\s@<>(),;:"\\.]+)+$/.test(text)
+export const isEmailAddress = (text: string) =>
+  text.length <= 254 && /^[^\s@<>(),;:"\\]+@[^\s@<>(),;:"\\.]+(\.[^\s@<>(),;:"\\.]+)+$/.test(text)
 
 /** What people change of themselves. A user name may be typed with accents, and is kept without. */
 export const profileFields = {
-  fullname: { type: ['string', 'absent'], customCheck: (name?: string) => name === undefined || (name.trim() !== '' && name.length <= fullnameMaximumLength) },
+  fullname: {
+    type: ['string', 'absent'],
+    customCheck: (name?: string) => name === undefined || (name.trim() !== '' && name.length <= fullnameMaximumLength),
+  },
   username: {
     type: ['string', 'absent'],
-    customCheck: (name?: string) => name === undefined || validUsernameRegex.test(replaceDiacriticsWithAsciiCharacters(name)),
+    customCheck: (name?: string) =>
+      name === undefined || validUsernameRegex.test(replaceDiacriticsWithAsciiCharacters(name)),
   },
-  initials: { type: ['string', 'absent'], customCheck: (letters?: string) => letters === undefined || /^\S{1,4}$/u.test(letters) },
+  initials: {
+    type: ['string', 'absent'],
+    customCheck: (letters?: string) => letters === undefined || /^\S{1,4}$/u.test(letters),
+  },
   /** Null takes the picture away. A new one is uploaded. */
   imageLink: { type: ['null', 'absent'] },
   isImagePreferred: { type: ['boolean', 'absent'] },
@@ -102,17 +113,27 @@ export const accountActions = actions({
 })
 
 export const accountRequests = requests({
-  'POST auth/login': { isOpenToGuests: true, body: { emailOrUsername: string, password: secret, token: optionalSecret }, answer: type<SignedIn>() },
+  'POST auth/login': {
+    isOpenToGuests: true,
+    body: { emailOrUsername: string, password: secret, token: optionalSecret },
+    answer: type<SignedIn>(),
+  },
   /** The code stands in the address that `npm start` prints, and holds once. */
   'POST auth/login/code': { isOpenToGuests: true, body: { code: secret }, answer: type<SignedIn>() },
   'POST auth/logout': { isOpenToGuests: true, answer: type<void>() },
   'POST auth/logout/others': { answer: type<void>() },
-  /** An invitation's link brings `verify`, `hash` and `timestamp`, and with them the address. Consent to advertising is not kept: there is none. */
+  /**
+   * An invitation's link brings `verify`, `hash` and `timestamp`, and with them the address. Consent to advertising is
+   * not kept: there is none.
+   */
   'POST auth/register': {
     isOpenToGuests: true,
     body: {
       fullname: string,
-      email: { type: ['string', 'absent'], customCheck: (given?: string) => given === undefined || isEmailAddress(given) },
+      email: {
+        type: ['string', 'absent'],
+        customCheck: (given?: string) => given === undefined || isEmailAddress(given),
+      },
       password: secret,
       verify: optional,
       hash: optionalSecret,
@@ -129,7 +150,11 @@ export const accountRequests = requests({
     body: { userShortId: string, hash: secret, newPassword: secret, newPasswordConfirmation: secret },
     answer: type<void>(),
   },
-  'PUT auth/accesses/:accessAllId/password': { isOpenToGuests: true, body: { password: secret }, answer: type<{ token: string; access: PasswordAccess }>() },
+  'PUT auth/accesses/:accessAllId/password': {
+    isOpenToGuests: true,
+    body: { password: secret },
+    answer: type<{ token: string; access: PasswordAccess }>(),
+  },
   /** The address under which the server sees who asks. */
   'GET auth/ip': { isOpenToGuests: true, answer: type<{ ip: string }>() },
 
@@ -151,11 +176,20 @@ export const accountRequests = requests({
   'PUT users/me/settings': { anyBody: type<StoredSettings>(), answer: type<User>() },
   'PUT users/me/timezone': { body: { timezone: { type: 'string', customCheck: isTimezone } }, answer: type<User>() },
   /** Every other device has to sign in anew; this one goes on with the new token. */
-  'PUT users/me/password': { body: { oldPassword: secret, newPassword: secret, newPasswordConfirmation: secret }, answer: type<{ token: string }>() },
+  'PUT users/me/password': {
+    body: { oldPassword: secret, newPassword: secret, newPasswordConfirmation: secret },
+    answer: type<{ token: string }>(),
+  },
   'POST users/me/password/check': { body: { password: secret }, answer: type<void>() },
   'GET users/me/twofactor/setup': { answer: type<{ secret: string; qrcode: string }>() },
-  'PUT users/me/twofactor/setup': { body: { token: secret, password: secret }, answer: type<{ user: User; backupCodes: string[] }>() },
-  'DELETE users/me/twofactor/setup': { body: accountActions.DISABLE_TWO_FACTOR_AUTHENTICATION.payload, answer: type<User>() },
+  'PUT users/me/twofactor/setup': {
+    body: { token: secret, password: secret },
+    answer: type<{ user: User; backupCodes: string[] }>(),
+  },
+  'DELETE users/me/twofactor/setup': {
+    body: accountActions.DISABLE_TWO_FACTOR_AUTHENTICATION.payload,
+    answer: type<User>(),
+  },
   'POST users/me/apps': { body: accountActions.INSTALL_APP.payload, answer: type<User>() },
   'DELETE users/me/apps/:appType': { body: { password: secret }, answer: type<User>() },
   'POST users/me/image': { isUpload: true, body: { uuid: optional }, answer: type<User>() },

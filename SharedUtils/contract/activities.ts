@@ -4,7 +4,7 @@ import type { ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
 import type { Stored } from '#contract/lists'
 import type { Watermark } from '#contract/synchronization'
-import { getValidationForActivityLoader } from '#shared/activity-loader'
+import { getValidationForActivityLoader } from '#shared/activities/activity-loader'
 import { type ActivityCreatedIn, type ActivityType, enrichmentTypes } from '#shared/constants/data-model/activities'
 
 /** What a comment carries besides its text. Each type has a part of its own. */
@@ -116,11 +116,13 @@ const isOptional = (value: unknown, kind: 'string' | 'object') => value == null 
 function isEnrichment(given: Enrichment | null): boolean {
   if (!given || !isOptional(given.uuid, 'string') || !isOptional(given.data, 'object')) return false
   if (given.type === enrichmentTypes.LINK) return typeof given.data?.url === 'string'
-  if (given.type === enrichmentTypes.LIST_ENTRY) return Number.isInteger(given.listId) && typeof given.listEntryUUID === 'string'
+  if (given.type === enrichmentTypes.LIST_ENTRY)
+    return Number.isInteger(given.listId) && typeof given.listEntryUUID === 'string'
   return given.type === enrichmentTypes.FILE || given.type === enrichmentTypes.DOCUMENT_COMMENT
 }
 const areEnrichments = (given: Enrichment[] = []) => given.length <= mostEnrichments && given.every(isEnrichment)
-const namesActivity = ({ uuid, listId, workspaceId }: Partial<Activity>) => typeof uuid === 'string' && Number.isInteger(listId ?? workspaceId)
+const namesActivity = ({ uuid, listId, workspaceId }: Partial<Activity>) =>
+  typeof uuid === 'string' && Number.isInteger(listId ?? workspaceId)
 const areNumbers = (given?: unknown[] | null) => !given || given.every(Number.isInteger)
 
 const message = { type: 'string', customCheck: (text: string) => text.length <= longestMessage } as const
@@ -150,7 +152,11 @@ export const activityResources = resources({
 const result = type<Activity>()
 const inList = { resource: 'LIST_ACTIVITY', identifiers: activityResources.LIST_ACTIVITY, result } as const
 const inEntry = { resource: 'LIST_ENTRY_ACTIVITY', identifiers: activityResources.LIST_ENTRY_ACTIVITY, result } as const
-const inWorkspace = { resource: 'WORKSPACE_ACTIVITY', identifiers: activityResources.WORKSPACE_ACTIVITY, result } as const
+const inWorkspace = {
+  resource: 'WORKSPACE_ACTIVITY',
+  identifiers: activityResources.WORKSPACE_ACTIVITY,
+  result,
+} as const
 const creates = { payload: newComment, isOpenToGuests: true } as const
 const copies = { payload: { sourceActivityIdentifiers: otherActivity } } as const
 const reacts = { payload: { uuid: optionalString, emoji } } as const
@@ -184,15 +190,32 @@ const { loadFromCache, ...paging } = getValidationForActivityLoader()
 const targetActivityUuid = optionalString
 const includeParentActivities = { type: 'boolean', default: false } as const
 const ofUser = { ...paging, query: optionalString, created_in: numbers, listIds: numbers } as const
-const ofEntry = { ...paging, query: optionalString, targetActivityUuid, includeParentActivities, listElementIds: numbers } as const
-const ofList = { ...paging, query: optionalString, targetActivityUuid, includeParentActivities, created_in: numbers } as const
+const ofEntry = {
+  ...paging,
+  query: optionalString,
+  targetActivityUuid,
+  includeParentActivities,
+  listElementIds: numbers,
+} as const
+const ofList = {
+  ...paging,
+  query: optionalString,
+  targetActivityUuid,
+  includeParentActivities,
+  created_in: numbers,
+} as const
 const ofWorkspace = { ...ofList, includeDeprecatedActivities: { type: 'boolean', default: true } } as const
 
 const page = { isOpenToGuests: true, answer: type<ActivityPage>() } as const
 const one = { answer: result } as const
 const copy = { body: { uuid: string }, answer: result } as const
 const changedSince = {
-  body: { filter: paging.filter, limit: { type: 'number', default: 5000 }, watermark: { type: ['object', 'absent'] }, excludeDeprecatedBefore: optionalString },
+  body: {
+    filter: paging.filter,
+    limit: { type: 'number', default: 5000 },
+    watermark: { type: ['object', 'absent'] },
+    excludeDeprecatedBefore: optionalString,
+  },
   answer: type<{ activities: Activity[]; nextWatermark: Watermark | null }>(),
 } as const
 const latest = { listIds: numbers, workspaceIds: numbers, filter: paging.filter } as const
@@ -231,7 +254,13 @@ export const activityRequests = requests({
 
 const byId = { id: integer } as const
 export const activityLoaders = loaders({
-  LIST_ENTRY: { loadActivities: { identifiers: { listId: integer, uuid: string }, params: { ...ofEntry, loadFromCache }, result: page.answer } },
+  LIST_ENTRY: {
+    loadActivities: {
+      identifiers: { listId: integer, uuid: string },
+      params: { ...ofEntry, loadFromCache },
+      result: page.answer,
+    },
+  },
   LIST: {
     loadActivities: { identifiers: byId, params: { ...ofList, loadFromCache }, result: page.answer },
     loadCommentUsingAllId: { identifiers: byId, params: { activityAllId: { type: ['string', 'number'] } }, result },
@@ -239,7 +268,11 @@ export const activityLoaders = loaders({
   WORKSPACE: { loadActivities: { identifiers: byId, params: { ...ofWorkspace, loadFromCache }, result: page.answer } },
   ORGANIZATION: { loadActivities: { identifiers: byId, params: { ...paging, loadFromCache }, result: page.answer } },
   CURRENT_USER: {
-    loadActivities: { identifiers: {}, params: { ...ofUser, loadFromCache, abortKey: { type: ['string', 'null'], default: null } }, result: page.answer },
+    loadActivities: {
+      identifiers: {},
+      params: { ...ofUser, loadFromCache, abortKey: { type: ['string', 'null'], default: null } },
+      result: page.answer,
+    },
     /** What the comments of one chat carry, as far as they are held here. */
     loadActivityEnrichments: {
       identifiers: {},
@@ -251,14 +284,25 @@ export const activityLoaders = loaders({
       },
       result: type<Enrichment[]>(),
     },
-    loadLatestActivities: { identifiers: {}, params: { ...latest, listEntryIdentifiers: { type: ['array', 'absent'] } }, result: type<LatestActivities>() },
-    luceneSearchComments: { identifiers: {}, params: { ...ofUser, loadFromCache, query: { type: ['object', 'null', 'absent'] } }, result: type<Activity[]>() },
+    loadLatestActivities: {
+      identifiers: {},
+      params: { ...latest, listEntryIdentifiers: { type: ['array', 'absent'] } },
+      result: type<LatestActivities>(),
+    },
+    luceneSearchComments: {
+      identifiers: {},
+      params: { ...ofUser, loadFromCache, query: { type: ['object', 'null', 'absent'] } },
+      result: type<Activity[]>(),
+    },
   },
 })
 
 export const activityCommands = commands({
   /** A phone's notice brings the activities along that it tells of. */
-  handlePushNotificationData: { params: { activities: { type: ['array', 'absent'] }, notifications: { type: ['array', 'absent'] } }, result: type<null>() },
+  handlePushNotificationData: {
+    params: { activities: { type: ['array', 'absent'] }, notifications: { type: ['array', 'absent'] } },
+    result: type<null>(),
+  },
 })
 
 declare module '#contract/define' {

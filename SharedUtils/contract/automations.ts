@@ -2,7 +2,11 @@
 import type { ActivityPage } from '#contract/activities'
 import { actions, commands, integer, loaders, requests, resources, string, type } from '#contract/define'
 import type { Stored } from '#contract/lists'
-import type { AutomationActionType, AutomationTriggerType, ExpressionType } from '#shared/constants/data-model/expressions'
+import type {
+  AutomationActionType,
+  AutomationTriggerType,
+  ExpressionType,
+} from '#shared/constants/data-model/expressions'
 
 /**
  * A value that is worked out when the automation runs. What else a node holds follows from its type; an
@@ -35,8 +39,15 @@ export interface Automation extends Stored {
 export const automationResources = resources({ AUTOMATION: { organizationId: integer, uuid: string } })
 
 const isName = (name?: string) => name === undefined || (name.trim() !== '' && name.length <= 1000)
-const description = { type: ['string', 'null', 'absent'], customCheck: (text?: string | null) => !text || text.length <= 10_000 } as const
-const ofAutomation = { resource: 'AUTOMATION', identifiers: automationResources.AUTOMATION, result: type<Automation>() } as const
+const description = {
+  type: ['string', 'null', 'absent'],
+  customCheck: (text?: string | null) => !text || text.length <= 10_000,
+} as const
+const ofAutomation = {
+  resource: 'AUTOMATION',
+  identifiers: automationResources.AUTOMATION,
+  result: type<Automation>(),
+} as const
 
 export const automationActions = actions({
   CREATE_AUTOMATION: {
@@ -70,9 +81,18 @@ export const automationRequests = requests({
   'GET users/me/automations': { answer: type<{ automations: Automation[] }>() },
   'GET organizations/:organizationId/automations/activities': { query: page, answer: type<ActivityPage>() },
   'GET organizations/:organizationId/automations/:automationUUID': { answer: type<{ automation: Automation }>() },
-  'GET organizations/:organizationId/automations/:automationUUID/activities': { query: page, answer: type<ActivityPage>() },
-  'POST organizations/:organizationId/automations/:automationUUID': { body: automationActions.CREATE_AUTOMATION.payload, answer: type<Automation>() },
-  'PUT organizations/:organizationId/automations/:automationUUID': { body: automationActions.UPDATE_AUTOMATION.payload, answer: type<Automation>() },
+  'GET organizations/:organizationId/automations/:automationUUID/activities': {
+    query: page,
+    answer: type<ActivityPage>(),
+  },
+  'POST organizations/:organizationId/automations/:automationUUID': {
+    body: automationActions.CREATE_AUTOMATION.payload,
+    answer: type<Automation>(),
+  },
+  'PUT organizations/:organizationId/automations/:automationUUID': {
+    body: automationActions.UPDATE_AUTOMATION.payload,
+    answer: type<Automation>(),
+  },
   'PUT organizations/:organizationId/automations/:automationUUID/reset': { answer: type<Automation>() },
   'DELETE organizations/:organizationId/automations/:automationUUID': { answer: type<Automation>() },
 })

@@ -1,4 +1,7 @@
-/** The colours and pictures behind the screens: the platform's own, and those that people bring for themselves or for a list. */
+/**
+ * The colours and pictures behind the screens: the platform's own, and those that people bring for themselves or for a
+ * list.
+ */
 import { commands, integer, loaders, requests, resources, string, type } from '#contract/define'
 import { byId, isAmong, optionalFlag } from '#contract/place-values'
 import {

@@ -1,7 +1,9 @@
-/** What comes over a border is checked here, against its description; what the caller got wrong is told to the caller. */
+/**
+ * What comes over a border is checked here, against its description; what the caller got wrong is told to the caller.
+ */
 import { type ActionName, type ActionObject, findAction } from '#contract/define'
-import { TavrikError } from '#shared/errors'
-import { type Descriptions, type ParametersOf, ValidationError, validateParameters } from '#shared/validate'
+import { TavrikError } from '#shared/errors/errors'
+import { type Descriptions, type ParametersOf, ValidationError, validateParameters } from '#shared/utils/validate'
 
 export function checked<D extends Descriptions>(given: unknown, descriptions: D): ParametersOf<D> {
   try {
@@ -12,7 +14,11 @@ export function checked<D extends Descriptions>(given: unknown, descriptions: D)
 }
 
 /** The action with its defaults filled in. */
-export function checkAction<Name extends ActionName>(given: { action: Name; identifiers?: unknown; payload?: unknown }): ActionObject<Name> {
+export function checkAction<Name extends ActionName>(given: {
+  action: Name
+  identifiers?: unknown
+  payload?: unknown
+}): ActionObject<Name> {
   const description = findAction(given.action)
   if (!description) throw new TavrikError('NOT_FOUND', `There is no action ${given.action}`)
   const { identifiers, payload } = description

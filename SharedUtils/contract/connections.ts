@@ -1,4 +1,6 @@
-/** What connects an account with the world outside: its key for the API, linked sign-ins, the newsletter, and phones. */
+/**
+ * What connects an account with the world outside: its key for the API, linked sign-ins, the newsletter, and phones.
+ */
 import { actions, commands, loaders, requests, string, type } from '#contract/define'
 import type { User } from '#contract/users'
 
@@ -25,7 +27,12 @@ export interface NewApiKey {
 export const connectionActions = actions({
   /** Ends the key before it. */
   CHANGE_API_KEY: { resource: 'CURRENT_USER', identifiers: {}, result: type<NewApiKey>() },
-  DEPRECATE_PROVIDER: { resource: 'CURRENT_USER', identifiers: {}, payload: { providerUUID: string }, result: type<User>() },
+  DEPRECATE_PROVIDER: {
+    resource: 'CURRENT_USER',
+    identifiers: {},
+    payload: { providerUUID: string },
+    result: type<User>(),
+  },
 })
 
 const name = { type: 'string', customCheck: (given: string) => given !== '' && given.length <= 50 } as const
@@ -45,7 +52,9 @@ export const connectionRequests = requests({
   'POST users/me/devices': { body: device, answer: type<void>() },
 })
 
-export const connectionLoaders = loaders({ CURRENT_USER: { loadNewsletterStatus: { identifiers: {}, result: type<boolean>() } } })
+export const connectionLoaders = loaders({
+  CURRENT_USER: { loadNewsletterStatus: { identifiers: {}, result: type<boolean>() } },
+})
 
 export const connectionCommands = commands({
   updateNewsletterStatusForMe: { params: newsletter, result: type<boolean>() },

@@ -1,6 +1,6 @@
 import './all'
 import { expect, test, vi } from 'vitest'
-import { type Descriptions, ValidationError, validateParameters } from '#shared/validate'
+import { type Descriptions, ValidationError, validateParameters } from '#shared/utils/validate'
 import { allActions, findRequest } from './define'
 
 const faultOf = (given: object, descriptions: Descriptions): string => {
@@ -26,7 +26,9 @@ test('whatever is sent, one error names each field that is wrong, and no value',
         const given = Object.fromEntries(Object.keys(descriptions).map(field => [field, value]))
         const message = faultOf(given, descriptions)
         expect(message, name).not.toContain(secret)
-        const wrong = Object.entries(descriptions).flatMap(([field, description]) => (faultOf({ [field]: value }, { [field]: description }) ? [field] : []))
+        const wrong = Object.entries(descriptions).flatMap(([field, description]) =>
+          faultOf({ [field]: value }, { [field]: description }) ? [field] : [],
+        )
         expect(message.split(', ').filter(Boolean).length, `${name}: ${message}`).toBe(wrong.length)
         for (const field of wrong) expect(message, name).toContain(`${field} `)
       }

@@ -51,12 +51,24 @@ export const documentUpdate = { ...ofDocument, update: bytes } as const
 export const documentStateVector = { ...ofDocument, stateVector: bytes } as const
 
 const isShort = (name?: string | null) => !name || name.length <= 1000
-const ofVersion = { resource: 'DOCUMENT_VERSION', identifiers: documentResources.DOCUMENT_VERSION, result: type<DocumentVersion>() } as const
+const ofVersion = {
+  resource: 'DOCUMENT_VERSION',
+  identifiers: documentResources.DOCUMENT_VERSION,
+  result: type<DocumentVersion>(),
+} as const
 
 export const documentActions = actions({
   /** Pages ask `updateDocument`, which joins what is typed until it can be sent. */
-  UPDATE_DOCUMENT: { resource: 'DOCUMENT_UPDATE', identifiers: ofDocument, payload: { update: string }, result: type<null>() },
-  CREATE_DOCUMENT_VERSION: { ...ofVersion, payload: { snapshot: string, name: { type: ['string', 'null', 'absent'], customCheck: isShort } } },
+  UPDATE_DOCUMENT: {
+    resource: 'DOCUMENT_UPDATE',
+    identifiers: ofDocument,
+    payload: { update: string },
+    result: type<null>(),
+  },
+  CREATE_DOCUMENT_VERSION: {
+    ...ofVersion,
+    payload: { snapshot: string, name: { type: ['string', 'null', 'absent'], customCheck: isShort } },
+  },
   UPDATE_DOCUMENT_VERSION: { ...ofVersion, payload: { name: { type: ['string', 'null'], customCheck: isShort } } },
   DEPRECATE_DOCUMENT_VERSION: { ...ofVersion, payload: {} },
 })
@@ -66,8 +78,14 @@ export const documentRequests = requests({
   'GET documents/:workspaceId': { answer: type<{ content: Uint8Array }>() },
   'GET documents/:workspaceId/versions': { answer: type<DocumentVersion[]>() },
   'PUT documents/:workspaceId': { body: documentActions.UPDATE_DOCUMENT.payload, answer: type<null>() },
-  'POST documents/:workspaceId/versions/:uuid': { body: documentActions.CREATE_DOCUMENT_VERSION.payload, answer: type<SentVersion>() },
-  'PUT documents/:workspaceId/versions/:uuid': { body: documentActions.UPDATE_DOCUMENT_VERSION.payload, answer: type<SentVersion>() },
+  'POST documents/:workspaceId/versions/:uuid': {
+    body: documentActions.CREATE_DOCUMENT_VERSION.payload,
+    answer: type<SentVersion>(),
+  },
+  'PUT documents/:workspaceId/versions/:uuid': {
+    body: documentActions.UPDATE_DOCUMENT_VERSION.payload,
+    answer: type<SentVersion>(),
+  },
   'DELETE documents/:workspaceId/versions/:uuid': { answer: type<SentVersion>() },
 })
 

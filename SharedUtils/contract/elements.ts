@@ -45,7 +45,12 @@ export const elementActions = actions({
     payload: { ...elementFields, name, elementcategory: integer, resourceRole: optionalText },
     result: type<ListElement>(),
   },
-  UPDATE_LIST_ELEMENT: { resource: 'LIST_ELEMENT', identifiers: elementIdentifiers, payload: elementFields, result: type<ListElement>() },
+  UPDATE_LIST_ELEMENT: {
+    resource: 'LIST_ELEMENT',
+    identifiers: elementIdentifiers,
+    payload: elementFields,
+    result: type<ListElement>(),
+  },
   /** Names the copy. `newElementParams` may hold its `name` and `description`. */
   COPY_LIST_ELEMENT: {
     resource: 'LIST_ELEMENT',
@@ -64,7 +69,10 @@ export const elementActions = actions({
   MIGRATE_LIST_ELEMENT: {
     resource: 'LIST_ELEMENT',
     identifiers: elementIdentifiers,
-    payload: { newElementPrototype: { type: ['object', 'absent'] }, migrationParameters: { type: ['object', 'absent'] } },
+    payload: {
+      newElementPrototype: { type: ['object', 'absent'] },
+      migrationParameters: { type: ['object', 'absent'] },
+    },
     result: type<MigratedElement>(),
   },
   /** Numbers the fields anew. -1 as the anchor: the field comes first. */
@@ -74,8 +82,18 @@ export const elementActions = actions({
     payload: { toSortId: { type: 'number' }, beforeAnchorId: { type: 'number' } },
     result: type<ListElement[]>(),
   },
-  DEPRECATE_LIST_ELEMENT: { resource: 'LIST_ELEMENT', identifiers: elementIdentifiers, payload: {}, result: type<ListElement[]>() },
-  RESTORE_LIST_ELEMENT: { resource: 'LIST_ELEMENT', identifiers: elementIdentifiers, payload: {}, result: type<ListElement>() },
+  DEPRECATE_LIST_ELEMENT: {
+    resource: 'LIST_ELEMENT',
+    identifiers: elementIdentifiers,
+    payload: {},
+    result: type<ListElement[]>(),
+  },
+  RESTORE_LIST_ELEMENT: {
+    resource: 'LIST_ELEMENT',
+    identifiers: elementIdentifiers,
+    payload: {},
+    result: type<ListElement>(),
+  },
   /** An archived field goes for good, with all its values. */
   DELETE_LIST_ELEMENT: { resource: 'LIST_ELEMENT', identifiers: elementIdentifiers, payload: {}, result: type<null>() },
   /** Moves a column of the boards that group by this field. -1 as the anchor: it comes first. */
@@ -85,7 +103,10 @@ export const elementActions = actions({
     identifiers: { listId: integer, elementId: integer },
     payload: {
       toSortId: { type: 'array', customCheck: isColumn },
-      beforeAnchorId: { type: ['array', 'number'], customCheck: (anchor: unknown) => anchor === -1 || isColumn(anchor) },
+      beforeAnchorId: {
+        type: ['array', 'number'],
+        customCheck: (anchor: unknown) => anchor === -1 || isColumn(anchor),
+      },
     },
     result: type<CategorySortOrder>(),
   },
@@ -94,15 +115,32 @@ export const elementActions = actions({
 export const elementRequests = requests({
   /** Writes answer with all fields of the list, archived ones left out. */
   'GET lists/:listAllId/elements': { isOpenToGuests: true, answer: type<ListElement[]>() },
-  'POST lists/:listAllId/elements': { anyBody: type<(PayloadOf<'CREATE_LIST_ELEMENT'> & { uuid: string })[]>(), answer: type<ListElement[]>() },
-  'PUT lists/:listAllId/elements/sort': { body: elementActions.SORT_LIST_ELEMENT.payload, answer: type<ListElement[]>() },
+  'POST lists/:listAllId/elements': {
+    anyBody: type<(PayloadOf<'CREATE_LIST_ELEMENT'> & { uuid: string })[]>(),
+    answer: type<ListElement[]>(),
+  },
+  'PUT lists/:listAllId/elements/sort': {
+    body: elementActions.SORT_LIST_ELEMENT.payload,
+    answer: type<ListElement[]>(),
+  },
   'PUT lists/:listAllId/elements/:elementAllId': { body: elementFields, answer: type<ListElement[]>() },
   'DELETE lists/:listAllId/elements/:elementAllId': { answer: type<ListElement[]>() },
   'PUT lists/:listAllId/elements/:elementAllId/restore': { answer: type<ListElement>() },
   'POST lists/:listAllId/elements/:elementAllId/copy': { body: copying, answer: type<ListElement[]>() },
-  'PUT lists/:listAllId/elements/:elementAllId/migrate': { body: elementActions.MIGRATE_LIST_ELEMENT.payload, answer: type<MigratedElement>() },
-  'PUT lists/:listAllId/mind-maps/:elementAllId': { isOpenToGuests: true, body: elementActions.UPDATE_MINDMAP.payload, answer: type<ListElement[]>() },
-  'PUT lists/:listAllId/elements/:elementAllId/kanbanSort': { isOpenToGuests: true, body: elementActions.SORT_CATEGORIES.payload, answer: type<number[][]>() },
+  'PUT lists/:listAllId/elements/:elementAllId/migrate': {
+    body: elementActions.MIGRATE_LIST_ELEMENT.payload,
+    answer: type<MigratedElement>(),
+  },
+  'PUT lists/:listAllId/mind-maps/:elementAllId': {
+    isOpenToGuests: true,
+    body: elementActions.UPDATE_MINDMAP.payload,
+    answer: type<ListElement[]>(),
+  },
+  'PUT lists/:listAllId/elements/:elementAllId/kanbanSort': {
+    isOpenToGuests: true,
+    body: elementActions.SORT_CATEGORIES.payload,
+    answer: type<number[][]>(),
+  },
   'DELETE lists/:listAllId/deprecated-elements/:elementAllId': { answer: type<void>() },
   'GET lists/:listAllId/deprecated-elements': { answer: type<ListElement[]>() },
   'POST lists/:listAllId/category-sort-orders': { isOpenToGuests: true, body: {}, answer: type<CategorySortOrder[]>() },
@@ -114,7 +152,9 @@ export const elementLoaders = loaders({
     loadDeprecated: { identifiers: { listId: integer }, result: type<ListElement[]>() },
   },
   LIST_ELEMENT: { load: { identifiers: { listId: integer, uuid: string }, result: type<ListElement>() } },
-  CATEGORY_SORT_ORDER: { load: { identifiers: { listId: integer, elementId: integer }, result: type<CategorySortOrder>() } },
+  CATEGORY_SORT_ORDER: {
+    load: { identifiers: { listId: integer, elementId: integer }, result: type<CategorySortOrder>() },
+  },
 })
 
 declare module '#contract/define' {

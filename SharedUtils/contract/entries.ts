@@ -1,7 +1,9 @@
-/** The entries of a list: their records, every change that people make to them, and what the server answers about them. */
+/**
+ * The entries of a list: their records, every change that people make to them, and what the server answers about them.
+ */
 import { type AllId, actions, integer, loaders, requests, resources, string, type } from '#contract/define'
 import type { List, Stored } from '#contract/lists'
-import type { ValueKey } from '#shared/element-categories'
+import type { ValueKey } from '#shared/elements/element-categories'
 import { isFilterTree } from '#shared/filters/check-tree'
 
 /** A short copy of an entry, kept inside entries that refer to it. */
@@ -96,7 +98,10 @@ export interface EntryMap {
 export type FilterTree = object
 export const isFilter = (filter: unknown): boolean => filter == null || isFilterTree(filter)
 /** Which entries an action means: those named, or with the flag all that match the filter but those named. */
-const selection = { listEntryUuids: { type: 'array' }, filter: { type: ['object', 'null', 'absent'], customCheck: isFilter } } as const
+const selection = {
+  listEntryUuids: { type: 'array' },
+  filter: { type: ['object', 'null', 'absent'], customCheck: isFilter },
+} as const
 export const flag = { type: 'boolean', default: false } as const
 
 /** A link or a password can give a guest any role in a list: what he may is checked with each of these. */
@@ -113,7 +118,13 @@ export interface UpdatedEntry {
 }
 
 export const entryActions = actions({
-  CREATE_LIST_ENTRY: { isOpenToGuests, resource: 'LIST_ENTRY', identifiers: entryIdentifiers, anyPayload: type<NewEntry>(), result: type<ListEntry>() },
+  CREATE_LIST_ENTRY: {
+    isOpenToGuests,
+    resource: 'LIST_ENTRY',
+    identifiers: entryIdentifiers,
+    anyPayload: type<NewEntry>(),
+    result: type<ListEntry>(),
+  },
   SUBMIT_LIST_ENTRY_FORM: {
     isOpenToGuests,
     resource: 'LIST_ENTRY',
@@ -170,8 +181,20 @@ export const entryActions = actions({
     payload: { deprecated_at: { type: ['string', 'absent'] }, removeEntriesFromReferences: flag },
     result: type<UpdatedEntry>(),
   },
-  RESTORE_LIST_ENTRY: { isOpenToGuests, resource: 'LIST_ENTRY', identifiers: entryIdentifiers, payload: {}, result: type<UpdatedEntry>() },
-  DELETE_LIST_ENTRY: { isOpenToGuests, resource: 'LIST_ENTRY', identifiers: entryIdentifiers, payload: {}, result: type<{ listId: number; uuid: string }>() },
+  RESTORE_LIST_ENTRY: {
+    isOpenToGuests,
+    resource: 'LIST_ENTRY',
+    identifiers: entryIdentifiers,
+    payload: {},
+    result: type<UpdatedEntry>(),
+  },
+  DELETE_LIST_ENTRY: {
+    isOpenToGuests,
+    resource: 'LIST_ENTRY',
+    identifiers: entryIdentifiers,
+    payload: {},
+    result: type<{ listId: number; uuid: string }>(),
+  },
   REORDER_LIST_ENTRY: {
     isOpenToGuests,
     resource: 'LIST_ENTRY',
@@ -202,7 +225,12 @@ export const entryActions = actions({
     isOpenToGuests,
     resource: 'LIST_ENTRIES',
     identifiers: listIdentifiers,
-    payload: { ...selection, shouldDeleteAll: flag, removeEntriesFromReferences: flag, deprecatedAt: { type: ['string', 'absent'] } },
+    payload: {
+      ...selection,
+      shouldDeleteAll: flag,
+      removeEntriesFromReferences: flag,
+      deprecatedAt: { type: ['string', 'absent'] },
+    },
     result: type<ListEntry[]>(),
   },
   RESTORE_LIST_ENTRIES: {
@@ -249,7 +277,10 @@ export const entryActions = actions({
     payload: {
       ...selection,
       listElementId: integer,
-      bulkAction: { type: 'string', customCheck: (action: string) => ['set', 'add', 'remove', 'replace'].includes(action) },
+      bulkAction: {
+        type: 'string',
+        customCheck: (action: string) => ['set', 'add', 'remove', 'replace'].includes(action),
+      },
       selectAll: flag,
       returnLimit: { type: 'number', default: 100 },
       value: { type: 'any' },
@@ -286,7 +317,8 @@ export interface OrderCriterion {
   elementShortId?: string
   direction: 'asc' | 'desc' | 'ASC' | 'DESC'
 }
-export const isOrder = (given: unknown): boolean => [given ?? []].flat().every(criterion => typeof criterion === 'object' && criterion !== null)
+export const isOrder = (given: unknown): boolean =>
+  [given ?? []].flat().every(criterion => typeof criterion === 'object' && criterion !== null)
 export const orderBy = { type: ['array', 'object', 'null'], default: null, customCheck: isOrder } as const
 export const filter = { type: ['object', 'null'], default: null, customCheck: isFilter } as const
 /** How many to leave out, or to take. */
@@ -296,7 +328,11 @@ export const amount = <const Usual extends number>(usual: Usual) =>
 export const entryRequests = requests({
   'GET lists/:listAllId/entries/:entryAllId': { isOpenToGuests, answer: type<ListEntry>() },
   'POST lists/:listAllId/entries': { isOpenToGuests, anyBody: type<NewEntry>(), answer: type<ListEntry>() },
-  'POST lists/:listAllId/forms/:viewAllId/entries': { isOpenToGuests, anyBody: type<NewEntry>(), answer: type<ListEntry>() },
+  'POST lists/:listAllId/forms/:viewAllId/entries': {
+    isOpenToGuests,
+    anyBody: type<NewEntry>(),
+    answer: type<ListEntry>(),
+  },
   'POST lists/:listAllId/entries-bulk': { isOpenToGuests, anyBody: type<NewEntry[]>(), answer: type<ListEntry[]>() },
   'POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries': {
     isOpenToGuests,
@@ -310,8 +346,16 @@ export const entryRequests = requests({
     anyBody: type<{ entry: NewEntry; targetDepth?: number }[]>(),
     answer: entryActions.CREATE_SUBENTRIES_BULK.result,
   },
-  'PUT lists/:listAllId/entries/:entryAllId': { isOpenToGuests, anyBody: type<EntryValues & { updated_at?: string }>(), answer: type<UpdatedEntry>() },
-  'PUT lists/:listAllId/entries/:entryAllId/checklists': { isOpenToGuests, anyBody: type<Checklist[]>(), answer: type<ListEntry>() },
+  'PUT lists/:listAllId/entries/:entryAllId': {
+    isOpenToGuests,
+    anyBody: type<EntryValues & { updated_at?: string }>(),
+    answer: type<UpdatedEntry>(),
+  },
+  'PUT lists/:listAllId/entries/:entryAllId/checklists': {
+    isOpenToGuests,
+    anyBody: type<Checklist[]>(),
+    answer: type<ListEntry>(),
+  },
   'PUT lists/:listAllId/entries/:entryAllId/checklists/:checklistUuid/convert-to-subentries/:elementAllId': {
     isOpenToGuests,
     answer: type<{ listEntry: ListEntry }>(),
@@ -321,26 +365,61 @@ export const entryRequests = requests({
     body: entryActions.UPDATE_PATH_OF_LIST_ENTRY.payload,
     answer: type<{ entries: ListEntry[] }>(),
   },
-  'PUT lists/:listAllId/entries/:entryAllId/sort': { isOpenToGuests, body: entryActions.REORDER_LIST_ENTRY.payload, answer: type<UpdatedEntry>() },
-  'PUT lists/:listAllId/entries/:entryAllId/deprecate': { isOpenToGuests, body: entryActions.DEPRECATE_LIST_ENTRY.payload, answer: type<UpdatedEntry>() },
+  'PUT lists/:listAllId/entries/:entryAllId/sort': {
+    isOpenToGuests,
+    body: entryActions.REORDER_LIST_ENTRY.payload,
+    answer: type<UpdatedEntry>(),
+  },
+  'PUT lists/:listAllId/entries/:entryAllId/deprecate': {
+    isOpenToGuests,
+    body: entryActions.DEPRECATE_LIST_ENTRY.payload,
+    answer: type<UpdatedEntry>(),
+  },
   'PUT lists/:listAllId/deprecated-entries/:entryAllId/restore': { isOpenToGuests, answer: type<UpdatedEntry>() },
-  'DELETE lists/:listAllId/deprecated-entries/:entryAllId': { isOpenToGuests, answer: entryActions.DELETE_LIST_ENTRY.result },
-  'PUT lists/:listAllId/entries-bulk/deprecate': { isOpenToGuests, body: entryActions.DEPRECATE_LIST_ENTRIES.payload, answer: type<ListEntry[]>() },
-  'PUT lists/:listAllId/entries-bulk/restore': { isOpenToGuests, body: entryActions.RESTORE_LIST_ENTRIES.payload, answer: type<ListEntry[]>() },
+  'DELETE lists/:listAllId/deprecated-entries/:entryAllId': {
+    isOpenToGuests,
+    answer: entryActions.DELETE_LIST_ENTRY.result,
+  },
+  'PUT lists/:listAllId/entries-bulk/deprecate': {
+    isOpenToGuests,
+    body: entryActions.DEPRECATE_LIST_ENTRIES.payload,
+    answer: type<ListEntry[]>(),
+  },
+  'PUT lists/:listAllId/entries-bulk/restore': {
+    isOpenToGuests,
+    body: entryActions.RESTORE_LIST_ENTRIES.payload,
+    answer: type<ListEntry[]>(),
+  },
   'PUT lists/:listAllId/entries-bulk/delete': {
     isOpenToGuests,
     body: entryActions.DELETE_LIST_ENTRIES.payload,
     answer: entryActions.DELETE_LIST_ENTRIES.result,
   },
-  'PUT lists/:listAllId/entries-bulk/copy': { isOpenToGuests, body: entryActions.COPY_LIST_ENTRIES.payload, answer: type<ListEntry[]>() },
-  'PUT lists/:listAllId/entries-bulk/move': { isOpenToGuests, body: entryActions.MOVE_LIST_ENTRIES_TO_LIST.payload, answer: type<ListEntry[]>() },
+  'PUT lists/:listAllId/entries-bulk/copy': {
+    isOpenToGuests,
+    body: entryActions.COPY_LIST_ENTRIES.payload,
+    answer: type<ListEntry[]>(),
+  },
+  'PUT lists/:listAllId/entries-bulk/move': {
+    isOpenToGuests,
+    body: entryActions.MOVE_LIST_ENTRIES_TO_LIST.payload,
+    answer: type<ListEntry[]>(),
+  },
   'PUT lists/:listAllId/entries/sort': {
     isOpenToGuests,
     body: entryActions.SAVE_VOLATILE_LIST_SORT_ORDER.payload,
     answer: entryActions.SAVE_VOLATILE_LIST_SORT_ORDER.result,
   },
-  'PUT lists/:listAllId/elements/:elementAllId/entries/filter/:bulkAction': { isOpenToGuests, anyBody: type<object>(), answer: type<ListEntry[]>() },
-  'PUT lists/:listAllId/dependencies/:dependencyElementAllId/dates/:dateElementAllId': { isOpenToGuests, anyBody: type<object>(), answer: type<ListEntry[]>() },
+  'PUT lists/:listAllId/elements/:elementAllId/entries/filter/:bulkAction': {
+    isOpenToGuests,
+    anyBody: type<object>(),
+    answer: type<ListEntry[]>(),
+  },
+  'PUT lists/:listAllId/dependencies/:dependencyElementAllId/dates/:dateElementAllId': {
+    isOpenToGuests,
+    anyBody: type<object>(),
+    answer: type<ListEntry[]>(),
+  },
 
   'POST lists/:listAllId/entries/filter': {
     isOpenToGuests,
@@ -365,8 +444,16 @@ export const entryRequests = requests({
     query: { uuids: { type: ['array', 'absent'] }, allowDeprecated: flag },
     answer: type<ListEntry[]>(),
   },
-  'GET lists/:listAllId/entries/search': { isOpenToGuests, query: { limit: amount(5), query: string, elementId: integer }, answer: type<ListEntry[]>() },
-  'POST lists/:listAllId/filter/listEntryIds': { isOpenToGuests, body: { listEntryIds: { type: 'array' }, filter }, answer: type<number[]>() },
+  'GET lists/:listAllId/entries/search': {
+    isOpenToGuests,
+    query: { limit: amount(5), query: string, elementId: integer },
+    answer: type<ListEntry[]>(),
+  },
+  'POST lists/:listAllId/filter/listEntryIds': {
+    isOpenToGuests,
+    body: { listEntryIds: { type: 'array' }, filter },
+    answer: type<number[]>(),
+  },
 })
 
 const loadFromCache = flag
@@ -384,22 +471,48 @@ export const entryLoaders = loaders({
       params: { filter, orderBy, loadFromCache, abortKey },
       result: type<ListEntry[]>(),
     },
-    count: { identifiers: listIdentifiers, params: { filter, allowDeprecated: flag }, result: type<{ total: number; filteredTotal: number }>() },
-    loadViaUUID: { identifiers: listIdentifiers, params: { uuids: { type: 'array' }, allowDeprecated: flag }, result: type<ListEntry[]>() },
-    loadEntryUsingAllId: { identifiers: listIdentifiers, params: { listEntryAllId: { type: ['string', 'number'] } }, result: type<ListEntry>() },
+    count: {
+      identifiers: listIdentifiers,
+      params: { filter, allowDeprecated: flag },
+      result: type<{ total: number; filteredTotal: number }>(),
+    },
+    loadViaUUID: {
+      identifiers: listIdentifiers,
+      params: { uuids: { type: 'array' }, allowDeprecated: flag },
+      result: type<ListEntry[]>(),
+    },
+    loadEntryUsingAllId: {
+      identifiers: listIdentifiers,
+      params: { listEntryAllId: { type: ['string', 'number'] } },
+      result: type<ListEntry>(),
+    },
     search: {
       identifiers: listIdentifiers,
       params: { elementId: integer, query: string, limit: amount(5) },
       result: type<ListEntry[]>(),
     },
-    applyFilter: { identifiers: listIdentifiers, params: { listEntries: { type: 'array' }, filter }, result: type<ListEntry[]>() },
+    applyFilter: {
+      identifiers: listIdentifiers,
+      params: { listEntries: { type: 'array' }, filter },
+      result: type<ListEntry[]>(),
+    },
     tryToMatchFilter: {
       identifiers: listIdentifiers,
-      params: { listEntry: { type: 'object' }, filter: { type: 'object', customCheck: isFilter }, userId: { type: ['number', 'absent'] } },
+      params: {
+        listEntry: { type: 'object' },
+        filter: { type: 'object', customCheck: isFilter },
+        userId: { type: ['number', 'absent'] },
+      },
       result: type<ListEntry>(),
     },
   },
-  LIST_ENTRY: { load: { identifiers: entryIdentifiers, params: { loadFromCache: { type: ['boolean', 'absent'] } }, result: type<ListEntry>() } },
+  LIST_ENTRY: {
+    load: {
+      identifiers: entryIdentifiers,
+      params: { loadFromCache: { type: ['boolean', 'absent'] } },
+      result: type<ListEntry>(),
+    },
+  },
 })
 
 /** What several actions of a transaction carry to the server at once; all of them happen, or none. */
@@ -408,7 +521,8 @@ export interface BatchAnswer {
   lists?: List[]
 }
 
-export const isSameEntry = (entry: ListEntry, allId: AllId): boolean => entry.uuid === allId || entry.id === allId || entry.shortId === allId
+export const isSameEntry = (entry: ListEntry, allId: AllId): boolean =>
+  entry.uuid === allId || entry.id === allId || entry.shortId === allId
 
 declare module '#contract/define' {
   interface Resources {

@@ -3,13 +3,21 @@ import { actions, integer, requests, string, type } from '#contract/define'
 import { entryResources, type ListEntry } from '#contract/entries'
 import { fileRequests, type StoredFile } from '#contract/files'
 
-const ofEntry = { isOpenToGuests: true, resource: 'LIST_ENTRY', identifiers: entryResources.LIST_ENTRY, result: type<ListEntry>() } as const
+const ofEntry = {
+  isOpenToGuests: true,
+  resource: 'LIST_ENTRY',
+  identifiers: entryResources.LIST_ENTRY,
+  result: type<ListEntry>(),
+} as const
 
 export const entryFileActions = actions({
   /** Files that the server has already, such as links to other places. */
   ADD_FILES_TO_LIST_ENTRY: { ...ofEntry, payload: { files: { type: 'array' }, elementUuid: string } },
   UPLOAD_FILE_FOR_LIST_ENTRY: { ...ofEntry, payload: { uuid: string, file: { type: 'object' }, elementUUID: string } },
-  UPDATE_LIST_ENTRY_FILE: { ...ofEntry, payload: { fileId: integer, elementUuid: string, updateParams: { type: 'object' } } },
+  UPDATE_LIST_ENTRY_FILE: {
+    ...ofEntry,
+    payload: { fileId: integer, elementUuid: string, updateParams: { type: 'object' } },
+  },
   /** Takes the file from the entry. */
   DEPRECATE_LIST_ENTRY_FILE: { ...ofEntry, payload: { fileId: integer, elementUuid: string } },
 })
@@ -26,7 +34,10 @@ export const entryFileRequests = requests({
     body: { updateParams: { type: 'object' } },
     answer: type<StoredFile>(),
   },
-  'DELETE lists/:listAllId/listentries/:entryAllId/elements/:elementAllId/files/:fileAllId': { isOpenToGuests: true, answer: type<void>() },
+  'DELETE lists/:listAllId/listentries/:entryAllId/elements/:elementAllId/files/:fileAllId': {
+    isOpenToGuests: true,
+    answer: type<void>(),
+  },
 })
 
 declare module '#contract/define' {

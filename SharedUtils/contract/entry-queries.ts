@@ -19,8 +19,16 @@ export type Combination = { [key: `${string}_${'categories' | 'persons'}`]: numb
 export type CountRecord = Counts & Combination
 export type SumRecord = { aggregation: number; filteredAggregation: number } & Combination
 export interface KanbanAggregations {
-  kanbanCountData: Counts & { totalPerColumn: CountRecord[]; totalPerSection: CountRecord[]; totalPerCell: CountRecord[] }
-  kanbanAggregationData: { aggregationsPerColumn: SumRecord[]; aggregationsPerSection: SumRecord[]; aggregationsPerCell: SumRecord[] }
+  kanbanCountData: Counts & {
+    totalPerColumn: CountRecord[]
+    totalPerSection: CountRecord[]
+    totalPerCell: CountRecord[]
+  }
+  kanbanAggregationData: {
+    aggregationsPerColumn: SumRecord[]
+    aggregationsPerSection: SumRecord[]
+    aggregationsPerCell: SumRecord[]
+  }
 }
 export interface KanbanData extends KanbanAggregations {
   /** Cell after cell. */
@@ -52,7 +60,12 @@ export interface RecentChanges {
   listActivitiesDelta: Delta<Activity> | null
 }
 
-const listPage = { filter, skip: amount(0), limit: amount(100), sort: { type: ['object', 'null', 'absent'], customCheck: isOrder } } as const
+const listPage = {
+  filter,
+  skip: amount(0),
+  limit: amount(100),
+  sort: { type: ['object', 'null', 'absent'], customCheck: isOrder },
+} as const
 const board = {
   filter,
   elementIdX: integer,
@@ -72,24 +85,51 @@ const table = {
 const fromDate = { type: 'string', customCheck: (date: string) => !Number.isNaN(Date.parse(date)) } as const
 
 export const entryQueryRequests = requests({
-  'POST lists/:listAllId/entries/filter/list': { isOpenToGuests: true, body: { ...listPage, taskStyle: flag }, answer: type<ListViewData>() },
+  'POST lists/:listAllId/entries/filter/list': {
+    isOpenToGuests: true,
+    body: { ...listPage, taskStyle: flag },
+    answer: type<ListViewData>(),
+  },
   'POST lists/:listAllId/entries/filter/kanban': { isOpenToGuests: true, body: boardPage, answer: type<KanbanData>() },
-  'POST lists/:listAllId/entries/filter/kanban-aggregations': { isOpenToGuests: true, body: board, answer: type<KanbanAggregations>() },
-  'POST lists/:listAllId/entries/filter/table-aggregations': { isOpenToGuests: true, body: table, answer: type<TableAggregations>() },
-  'GET lists/:listId/recently-changed-resources': { isOpenToGuests: true, query: { fromDate }, answer: type<RecentChanges>() },
+  'POST lists/:listAllId/entries/filter/kanban-aggregations': {
+    isOpenToGuests: true,
+    body: board,
+    answer: type<KanbanAggregations>(),
+  },
+  'POST lists/:listAllId/entries/filter/table-aggregations': {
+    isOpenToGuests: true,
+    body: table,
+    answer: type<TableAggregations>(),
+  },
+  'GET lists/:listId/recently-changed-resources': {
+    isOpenToGuests: true,
+    query: { fromDate },
+    answer: type<RecentChanges>(),
+  },
 })
 
 const identifiers = { listId: integer } as const
 /** `query` is a tree, as a parser makes it of a text in the lucene style. */
-export const luceneQuestion = { query: { type: ['object', 'null', 'absent'] }, limit: { type: ['number', 'null', 'absent'] } } as const
+export const luceneQuestion = {
+  query: { type: ['object', 'null', 'absent'] },
+  limit: { type: ['number', 'null', 'absent'] },
+} as const
 
 export const entryQueryLoaders = loaders({
   LIST_ENTRIES: {
-    loadForListView: { identifiers, params: { ...listPage, taskData: { type: ['object', 'null', 'absent'] } }, result: type<ListViewData>() },
+    loadForListView: {
+      identifiers,
+      params: { ...listPage, taskData: { type: ['object', 'null', 'absent'] } },
+      result: type<ListViewData>(),
+    },
     loadForKanbanView: { identifiers, params: boardPage, result: type<KanbanData>() },
     /** Takes the same as the board, but no order changes a count. */
     loadAggregationsForKanbanView: { identifiers, params: { ...board, orderBy }, result: type<KanbanAggregations>() },
-    loadAggregationsForTableView: { identifiers, params: { ...table, loadFromCache: flag }, result: type<TableAggregations>() },
+    loadAggregationsForTableView: {
+      identifiers,
+      params: { ...table, loadFromCache: flag },
+      result: type<TableAggregations>(),
+    },
     /** Only a list that is kept on this device has any. */
     luceneSearch: { identifiers, params: luceneQuestion, result: type<{ entries: ListEntry[] }>() },
     luceneSearchSubentries: {

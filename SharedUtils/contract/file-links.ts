@@ -25,7 +25,12 @@ const isFileLink = (link: Partial<FileLink> | null): boolean =>
 export const fileLinkRequests = requests({
   /** Keeps them with the list. An action then puts them into an entry. */
   'POST lists/:listAllId/elements/:elementAllId/fileLinks': {
-    body: { files: { type: 'array', customCheck: (files: FileLink[]) => Array.isArray(files) && files.length <= 100 && files.every(isFileLink) } },
+    body: {
+      files: {
+        type: 'array',
+        customCheck: (files: FileLink[]) => Array.isArray(files) && files.length <= 100 && files.every(isFileLink),
+      },
+    },
     answer: type<StoredFile[]>(),
   },
 })

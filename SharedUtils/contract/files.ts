@@ -25,7 +25,8 @@ export interface StoredFile extends Stored {
 export const largestFile = 512 * 1024 * 1024
 
 /**
- * The page's address of a file. `?dl=true` downloads it, `/convert?w=…&h=…` scales a picture to these pixels. Pictures in
+ * The page's address of a file. `?dl=true` downloads it, `/convert?w=…&h=…` scales a picture to these pixels. Pictures
+ * in
  * a page bear no header, so the token's cookie lets them in.
  */
 export const filePath = (fileAllId: AllId): string => `/api/v1/files/${encodeURIComponent(fileAllId)}`
@@ -42,7 +43,15 @@ export const fileActions = actions({
   UPLOAD_LIST_FILE_FOR_ELEMENT: { ...ofList, payload: { ...newFile, elementUUID: string } },
 })
 
-export const fileColumns = ['workspaceId', 'listId', 'userDisplayName', 'type', 'created_at', 'fileName', 'size'] as const
+export const fileColumns = [
+  'workspaceId',
+  'listId',
+  'userDisplayName',
+  'type',
+  'created_at',
+  'fileName',
+  'size',
+] as const
 export interface FileOrder {
   column: (typeof fileColumns)[number]
   direction: 'asc' | 'desc'
@@ -52,9 +61,14 @@ export interface FoundFiles {
   total: number
 }
 
-const ids = { type: 'array', default: [], customCheck: (given: unknown[]) => Array.isArray(given) && given.every(Number.isInteger) } as const
+const ids = {
+  type: 'array',
+  default: [],
+  customCheck: (given: unknown[]) => Array.isArray(given) && given.every(Number.isInteger),
+} as const
 const isCount = (count: number) => Number.isInteger(count) && count >= 0
-const isOrder = (order: Partial<FileOrder> | null) => fileColumns.some(column => column === order?.column) && ['asc', 'desc'].includes(order?.direction ?? '')
+const isOrder = (order: Partial<FileOrder> | null) =>
+  fileColumns.some(column => column === order?.column) && ['asc', 'desc'].includes(order?.direction ?? '')
 /** The workspaces' own files, and those of the lists. */
 const fileQuery = {
   workspaceIds: ids,
@@ -62,7 +76,10 @@ const fileQuery = {
   limit: { type: 'number', default: 1000, customCheck: isCount },
   skip: { type: 'number', default: 0, customCheck: isCount },
   /** Without it the newest come first. */
-  orderBy: { type: ['array', 'null', 'absent'], customCheck: (orders?: FileOrder[] | null) => !orders || orders.every(isOrder) },
+  orderBy: {
+    type: ['array', 'null', 'absent'],
+    customCheck: (orders?: FileOrder[] | null) => !orders || orders.every(isOrder),
+  },
   searchQuery: { type: ['string', 'absent'] },
 } as const
 

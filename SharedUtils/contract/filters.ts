@@ -22,15 +22,33 @@ const listFilter = { listId: integer, uuid: string } as const
 export const filterResources = resources({ LIST_FILTERS: ofList, LIST_FILTER: listFilter })
 
 export const filterActions = actions({
-  CREATE_LIST_FILTER: { resource: 'LIST_FILTER', identifiers: listFilter, anyPayload: type<Partial<ListFilter>>(), result: type<ListFilter>() },
-  UPDATE_LIST_FILTER: { resource: 'LIST_FILTER', identifiers: listFilter, anyPayload: type<Partial<ListFilter>>(), result: type<ListFilter>() },
+  CREATE_LIST_FILTER: {
+    resource: 'LIST_FILTER',
+    identifiers: listFilter,
+    anyPayload: type<Partial<ListFilter>>(),
+    result: type<ListFilter>(),
+  },
+  UPDATE_LIST_FILTER: {
+    resource: 'LIST_FILTER',
+    identifiers: listFilter,
+    anyPayload: type<Partial<ListFilter>>(),
+    result: type<ListFilter>(),
+  },
   /** The name is for the message when it fails. */
-  DEPRECATE_LIST_FILTER: { resource: 'LIST_FILTER', identifiers: listFilter, payload: { name: { type: ['string', 'absent'] } }, result: type<ListFilter>() },
+  DEPRECATE_LIST_FILTER: {
+    resource: 'LIST_FILTER',
+    identifiers: listFilter,
+    payload: { name: { type: ['string', 'absent'] } },
+    result: type<ListFilter>(),
+  },
 })
 
 export const filterRequests = requests({
   'GET users/me/lists/:listAllId/filters': { isOpenToGuests: true, answer: type<ListFilter[]>() },
-  'POST users/me/lists/:listAllId/filters': { anyBody: type<Partial<ListFilter> & { uuid: string }>(), answer: type<ListFilter>() },
+  'POST users/me/lists/:listAllId/filters': {
+    anyBody: type<Partial<ListFilter> & { uuid: string }>(),
+    answer: type<ListFilter>(),
+  },
   'GET lists/:listAllId/filters/:filterAllId': { isOpenToGuests: true, answer: type<ListFilter>() },
   'PUT lists/:listAllId/filters/:filterAllId': { anyBody: type<Partial<ListFilter>>(), answer: type<ListFilter>() },
   'DELETE lists/:listAllId/filters/:filterAllId': { answer: type<ListFilter>() },

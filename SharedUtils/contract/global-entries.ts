@@ -1,4 +1,6 @@
-/** The entries of many lists at once: search, personal views, calendars, and the figures of home screens and dashboards. */
+/**
+ * The entries of many lists at once: search, personal views, calendars, and the figures of home screens and dashboards.
+ */
 import { loaders, requests, string, type } from '#contract/define'
 import { abortKey, amount, type FilterTree, filter, flag, isFilter, isOrder, type ListEntry } from '#contract/entries'
 import { luceneQuestion } from '#contract/entry-queries'
@@ -117,12 +119,22 @@ export interface CountedList extends Pick<List, 'id' | 'shortId' | 'name'> {
 const allAre = (isOne: (one: Partial<Source & CalendarSource>) => boolean) => (given: unknown) =>
   Array.isArray(given) && given.every(one => Number.isInteger(one?.listId) && isFilter(one.filter) && isOne(one))
 const sources = { type: 'array', customCheck: allAre(source => isOrder(source.orderBy)) } as const
-const calendarSources = { type: 'array', default: [], customCheck: allAre(source => Number.isInteger(source.dateElementId)) } as const
+const calendarSources = {
+  type: 'array',
+  default: [],
+  customCheck: allAre(source => Number.isInteger(source.dateElementId)),
+} as const
 
 const isMoment = (given: unknown) => given != null && !Number.isNaN(new Date(given as string).getTime())
 const moment = { type: 'string', customCheck: isMoment } as const
-const range = { type: 'object', customCheck: ({ start, end }: CalendarRange) => isMoment(start) && isMoment(end) } as const
-const ids = { type: ['array', 'null', 'absent'], customCheck: (given?: unknown[] | null) => (given ?? []).every(Number.isInteger) } as const
+const range = {
+  type: 'object',
+  customCheck: ({ start, end }: CalendarRange) => isMoment(start) && isMoment(end),
+} as const
+const ids = {
+  type: ['array', 'null', 'absent'],
+  customCheck: (given?: unknown[] | null) => (given ?? []).every(Number.isInteger),
+} as const
 const yes = { type: 'boolean', default: true } as const
 
 const search = {
@@ -151,7 +163,11 @@ export const globalEntryRequests = requests({
   'POST users/me/entries': { isOpenToGuests: true, body: pageOfSources, answer: type<EntriesOfSources>() },
   'POST users/me/entries/tags': { body: tagged, answer: type<EntriesOfSources>() },
   'POST users/me/entries/assigned-to/:assignedToUserAllId': { body: page, answer: type<EntriesOfSources>() },
-  'POST users/me/entries/calendar': { isOpenToGuests: true, body: { ...days, ...pageOfDays }, answer: type<Required<CalendarData>>() },
+  'POST users/me/entries/calendar': {
+    isOpenToGuests: true,
+    body: { ...days, ...pageOfDays },
+    answer: type<Required<CalendarData>>(),
+  },
   'POST users/me/entries/calendar-aggregations': { isOpenToGuests: true, body: days, answer: type<TotalsPerDay>() },
 })
 
@@ -165,9 +181,21 @@ export const globalEntryLoaders = loaders({
     load: { identifiers, params: { ...pageOfSources, abortKey }, result: type<EntriesOfSources>() },
     loadAll: { identifiers, params: { sources, abortKey }, result: type<EntriesOfSources>() },
     loadForTagsView: { identifiers, params: tagged, result: type<EntriesOfSources>() },
-    loadForAssignmentsView: { identifiers, params: { assignedToUserAllId: { type: ['string', 'number'] }, ...page }, result: type<EntriesOfSources>() },
-    loadForCalendarView: { identifiers, params: { range, sources: calendarSources, ...pageOfDays }, result: type<CalendarData>() },
-    loadAggregationsForCalendarView: { identifiers, params: { range, sources: calendarSources }, result: type<TotalsPerDay>() },
+    loadForAssignmentsView: {
+      identifiers,
+      params: { assignedToUserAllId: { type: ['string', 'number'] }, ...page },
+      result: type<EntriesOfSources>(),
+    },
+    loadForCalendarView: {
+      identifiers,
+      params: { range, sources: calendarSources, ...pageOfDays },
+      result: type<CalendarData>(),
+    },
+    loadAggregationsForCalendarView: {
+      identifiers,
+      params: { range, sources: calendarSources },
+      result: type<TotalsPerDay>(),
+    },
 
     // These know only what is on this device.
     loadStatisticsForFormsApp: { identifiers, result: type<Record<number, FormsStatistics>>() },
@@ -178,8 +206,15 @@ export const globalEntryLoaders = loaders({
       params: { sources: { type: 'array' }, defaultWorkload: { type: ['number', 'null', 'absent'] } },
       result: type<ProjectsAggregations>(),
     },
-    loadAggregationsForRecruitingDashboard: { identifiers, result: type<Record<number, { perList: Record<number, CountedList> }>>() },
-    loadCategoriesByElementResourceRole: { identifiers, params: { listIds: ids }, result: type<{ stage: Category[]; tags: Category[] }>() },
+    loadAggregationsForRecruitingDashboard: {
+      identifiers,
+      result: type<Record<number, { perList: Record<number, CountedList> }>>(),
+    },
+    loadCategoriesByElementResourceRole: {
+      identifiers,
+      params: { listIds: ids },
+      result: type<{ stage: Category[]; tags: Category[] }>(),
+    },
   },
 })
 

@@ -24,7 +24,11 @@ export interface CreatedGroup {
 
 export const groupResources = resources({ GROUP: { id: integer } })
 
-const ofGroup = { resource: 'GROUP', identifiers: { id: integer, organizationId: integer }, result: type<Group>() } as const
+const ofGroup = {
+  resource: 'GROUP',
+  identifiers: { id: integer, organizationId: integer },
+  result: type<Group>(),
+} as const
 export const groupActions = actions({
   CREATE_GROUP: {
     resource: 'GROUPS',
@@ -43,7 +47,10 @@ export const groupActions = actions({
 
 const group = { answer: type<Group>() } as const
 export const groupRequests = requests({
-  'POST organizations/:organizationId/groups': { body: groupActions.CREATE_GROUP.payload, answer: type<CreatedGroup>() },
+  'POST organizations/:organizationId/groups': {
+    body: groupActions.CREATE_GROUP.payload,
+    answer: type<CreatedGroup>(),
+  },
   'PUT organizations/:organizationId/groups/:id': { ...group, body: groupActions.UPDATE_GROUP.payload },
   'DELETE organizations/:organizationId/groups/:id': group,
   'PUT organizations/:organizationId/groups/:id/users/:userId': group,

@@ -10,7 +10,8 @@ export interface LinkMetadata {
 }
 
 export const longestAddress = 2000
-export const isWebAddress = (text: string): boolean => text.length <= longestAddress && /^https?:\/\/\S+$/i.test(text) && URL.canParse(text)
+export const isWebAddress = (text: string): boolean =>
+  text.length <= longestAddress && /^https?:\/\/\S+$/i.test(text) && URL.canParse(text)
 export const webAddress = { type: 'string', customCheck: isWebAddress } as const
 
 export const linkRequests = requests({

@@ -1,12 +1,15 @@
-/** What brings the content of lists elsewhere, or here from elsewhere: templates, imports and exports. Pages ask for these past the store. */
+/**
+ * What brings the content of lists elsewhere, or here from elsewhere: templates, imports and exports. Pages ask for
+ * these past the store.
+ */
 import type { Activity } from '#contract/activities'
 import { requests, string, type } from '#contract/define'
 import { isFilter, isOrder, type ListEntry } from '#contract/entries'
 import { cloning, type ElementData, type List, type ListElement, type Workspace } from '#contract/lists'
 import { isAmong, optionalFlag } from '#contract/place-values'
-import type { FieldTypeName } from '#shared/element-categories'
+import type { FieldTypeName } from '#shared/elements/element-categories'
+import type { Permission } from '#shared/people/roles'
 import type { RecurrenceRule } from '#shared/recurrence/rule'
-import type { Permission } from '#shared/roles'
 
 export interface ElementMapSuggestions {
   /** By the uuid of each field here, that of the field there which gets its values. */
@@ -35,7 +38,12 @@ export interface ExportedWorkspace {
 /** Every value as people read it. `checked` only for tasks. */
 export interface SimpleExport {
   name: string
-  entries: { title: string; checked?: boolean; fields: { name: string; text: string }[]; checklists: NonNullable<ListEntry['checklists']> }[]
+  entries: {
+    title: string
+    checked?: boolean
+    fields: { name: string; text: string }[]
+    checklists: NonNullable<ListEntry['checklists']>
+  }[]
 }
 
 export interface CsvPreview {
@@ -43,14 +51,28 @@ export interface CsvPreview {
   /** The one that was used, also where it was to be found out. */
   delimiter: string
   /** One that `isChecklists` becomes the checklists of the entries instead of a field. */
-  columns: { name: string; elementcategoryName: FieldTypeName; elementData: ElementData; isPrimary: boolean; isChecklists: boolean }[]
+  columns: {
+    name: string
+    elementcategoryName: FieldTypeName
+    elementData: ElementData
+    isPrimary: boolean
+    isChecklists: boolean
+  }[]
   /** The first rows: numbers as such, dates by their start as entries hold it, null for an empty cell. */
   rows: (string | number | boolean | null)[][]
   rowCount: number
 }
 
 /** Nobody else is answered while a file is read or a PDF is laid out. */
-export const exchangeLimits = { rows: 20_000, columns: 200, cells: 400_000, lists: 200, previewRows: 20, printedEntries: 2000, printedCharacters: 1_000_000 }
+export const exchangeLimits = {
+  rows: 20_000,
+  columns: 200,
+  cells: 400_000,
+  lists: 200,
+  previewRows: 20,
+  printedEntries: 2000,
+  printedCharacters: 1_000_000,
+}
 
 const optionalString = { type: ['string', 'absent'] } as const
 const optionalArray = { type: ['array', 'absent'] } as const
@@ -89,7 +111,11 @@ export const simpleListExport = {
 const csvFile = {
   importMethod: { ...optionalString, customCheck: isAmong(['csv']) },
   csvString: string,
-  delimiter: { type: 'string', default: 'automatic', customCheck: (given: string) => given === 'automatic' || isDelimiter(given) },
+  delimiter: {
+    type: 'string',
+    default: 'automatic',
+    customCheck: (given: string) => given === 'automatic' || isDelimiter(given),
+  },
   shouldUseFirstRowAsHeader: on,
 } as const
 /** The lists of the export file, as they stand there. */
@@ -99,7 +125,10 @@ const fromService = { anyBody: type<object>(), answer: type<unknown>() }
 
 export const listExchangeRequests = requests({
   /** What the person may do there, whichever access it comes from. */
-  'GET lists/:listAllId/collapsedListPermission': { isOpenToGuests: true, answer: type<{ roleId: string; permissions: readonly Permission[] }>() },
+  'GET lists/:listAllId/collapsedListPermission': {
+    isOpenToGuests: true,
+    answer: type<{ roleId: string; permissions: readonly Permission[] }>(),
+  },
   /** Where this person last moved or copied entries of this list. */
   'GET lists/:listAllId/lastTargetList': { answer: type<List | null>() },
   'GET lists/:listAllId/elementMappingSuggestions/:targetListAllId': { answer: type<ElementMapSuggestions>() },
@@ -110,17 +139,26 @@ export const listExchangeRequests = requests({
   },
 
   'POST workspaces/:workspaceAllId/lists/import/trello': fromService,
-  'POST workspaces/:workspaceAllId/lists/import/wunderlist': { body: wunderlistFile, answer: type<{ lists: List[] }>() },
+  'POST workspaces/:workspaceAllId/lists/import/wunderlist': {
+    body: wunderlistFile,
+    answer: type<{ lists: List[] }>(),
+  },
   'POST workspaces/:workspaceAllId/lists/import/asana': fromService,
   'POST workspaces/:workspaceAllId/lists/import/mstodo': fromService,
   /** `list` holds `name`, `uuid` and `resourceType`. */
-  'POST workspaces/:workspaceAllId/lists/import/csv': { body: { ...csvFile, list: { type: 'object' } }, answer: type<{ list: List }>() },
+  'POST workspaces/:workspaceAllId/lists/import/csv': {
+    body: { ...csvFile, list: { type: 'object' } },
+    answer: type<{ list: List }>(),
+  },
   'POST workspaces/:workspaceAllId/lists/import/csv/preview': {
     body: { ...csvFile, name: { type: ['string', 'null', 'absent'] } },
     answer: type<CsvPreview>(),
   },
   /** A workspace for each folder. */
-  'POST workspaces/import/wunderlist': { body: wunderlistFile, answer: type<{ workspaces: Workspace[]; lists: List[] }>() },
+  'POST workspaces/import/wunderlist': {
+    body: wunderlistFile,
+    answer: type<{ workspaces: Workspace[]; lists: List[] }>(),
+  },
   'POST workspaces/import/mstodo': fromService,
   /** As "pdf" these two answer with the bytes. */
   'GET lists/:listAllId/export': { query: listExport, answer: type<{ string: string } | ExportedList>() },

@@ -1,6 +1,16 @@
 /** Workspaces, the lists in them, and the fields that a list gives its entries. */
 import type { PublicUser } from '#contract/accounts'
-import { type AllId, actions, integer, loaders, type PayloadOf, requests, resources, string, type } from '#contract/define'
+import {
+  type AllId,
+  actions,
+  integer,
+  loaders,
+  type PayloadOf,
+  requests,
+  resources,
+  string,
+  type,
+} from '#contract/define'
 import type { StoredFile } from '#contract/files'
 import {
   byId,
@@ -16,9 +26,9 @@ import {
   visibility,
 } from '#contract/place-values'
 import { name, optionalText } from '#contract/values'
-import type { AppType } from '#shared/apps'
+import type { AppType } from '#shared/apps/apps'
 import { listResourceTypes } from '#shared/constants/data-model/resources'
-import type { FieldTypeId } from '#shared/element-categories'
+import type { FieldTypeId } from '#shared/elements/element-categories'
 import { isFilterTree } from '#shared/filters/check-tree'
 
 /** What every stored record has. `id` and `shortId` come from the server, `uuid` from whoever made the record. */
@@ -141,18 +151,26 @@ export interface ListStatistics {
   userListAccesses: number
   groupListAccesses: number
 }
-/** Of entries that wait for each other, the uuids of those without a day to spare, each before those that wait for it. */
+/**
+ * Of entries that wait for each other, the uuids of those without a day to spare, each before those that wait for it.
+ */
 export type CriticalPath = string[]
 /** By the id of the entry, the id of the field, and a name that no other file there has. */
 export type ExportedFiles = Record<number, Record<number, Record<string, StoredFile>>>
 /** Which field plays each part in a list of another kind, and which of its categories theirs. */
-export type ElementRoles = Record<string, { elementUUID: string; categoryRoles?: Record<string, { categoryUUID: string }> }>
+export type ElementRoles = Record<
+  string,
+  { elementUUID: string; categoryRoles?: Record<string, { categoryUUID: string }> }
+>
 
 export const listFields = {
   ...placeFields,
   itemName: optionalText,
   itemNamePlural: optionalText,
-  defaultViewModus: { type: ['number', 'null', 'absent'], customCheck: (type?: number | null) => Number.isSafeInteger(type ?? 0) },
+  defaultViewModus: {
+    type: ['number', 'null', 'absent'],
+    customCheck: (type?: number | null) => Number.isSafeInteger(type ?? 0),
+  },
 } as const
 const ofList = { resource: 'LIST', identifiers: byId, result: type<List>() } as const
 const answer = type<List>()
@@ -175,7 +193,12 @@ export const listActions = actions({
   UPDATE_LIST: { ...ofList, payload: listFields },
   UPDATE_LIST_VISIBILITY: { ...ofList, payload: { visibility } },
   UPDATE_LIST_BACKGROUND: { ...ofList, payload: background },
-  REORDER_LISTS_OF_WORKSPACE: { resource: 'WORKSPACE', identifiers: byId, payload: reordering, result: type<Workspace>() },
+  REORDER_LISTS_OF_WORKSPACE: {
+    resource: 'WORKSPACE',
+    identifiers: byId,
+    payload: reordering,
+    result: type<Workspace>(),
+  },
   /** Without an anchor it comes last. */
   MOVE_LIST_TO_WORKSPACE: {
     resource: 'WORKSPACES_WITH_LISTS',
@@ -200,7 +223,10 @@ export const listActions = actions({
 
 const imageUpload = { isUpload: true, body: { uuid: optionalUuid }, answer } as const
 const exportedFiles = {
-  filter: { type: ['object', 'null', 'absent'], customCheck: (filter: unknown) => filter == null || isFilterTree(filter) },
+  filter: {
+    type: ['object', 'null', 'absent'],
+    customCheck: (filter: unknown) => filter == null || isFilterTree(filter),
+  },
   includeDeprecatedEntries: optionalFlag,
 } as const
 
@@ -220,7 +246,10 @@ export const listRequests = requests({
   'PUT deprecated-lists/:listAllId/restore': { answer },
   'DELETE deprecated-lists/:listAllId': { answer: type<List | null>() },
   'POST clone/list/:listAllId/workspace/:workspaceAllId': { body: cloning, answer },
-  'PUT lists/:listAllId/resource-type': { body: listActions.MIGRATE_LIST_TYPE.payload, answer: type<{ list: List; elements: ListElement[] }>() },
+  'PUT lists/:listAllId/resource-type': {
+    body: listActions.MIGRATE_LIST_TYPE.payload,
+    answer: type<{ list: List; elements: ListElement[] }>(),
+  },
   'PUT lists/:listAllId/owner': { body: { userId: integer }, answer },
   'PUT lists/:listAllId/apps/:targetAppType/owner': { answer },
   'POST lists/:listAllId/image': imageUpload,
@@ -228,7 +257,10 @@ export const listRequests = requests({
   'DELETE lists/:listAllId/image': { answer },
   'DELETE lists/:listAllId/cover-image': { answer },
   'GET lists/:listAllId/statistics': { answer: type<ListStatistics>() },
-  'GET lists/:listAllId/dependencies/:dependencyElementAllId/dates/:dateElementAllId/critical-paths': { isOpenToGuests: true, answer: type<CriticalPath[]>() },
+  'GET lists/:listAllId/dependencies/:dependencyElementAllId/dates/:dateElementAllId/critical-paths': {
+    isOpenToGuests: true,
+    answer: type<CriticalPath[]>(),
+  },
   'POST lists/:listAllId/export-files': { body: exportedFiles, answer: type<ExportedFiles>() },
 })
 
@@ -238,7 +270,11 @@ export const listLoaders = loaders({
     /** Also by its short id or uuid. */
     load: { identifiers: { id: allId }, result: type<List>() },
     loadStatistics: { identifiers: byId, result: type<ListStatistics>() },
-    loadCriticalPaths: { identifiers: byId, params: { dependencyElementAllId: allId, dateElementAllId: allId }, result: type<CriticalPath[]>() },
+    loadCriticalPaths: {
+      identifiers: byId,
+      params: { dependencyElementAllId: allId, dateElementAllId: allId },
+      result: type<CriticalPath[]>(),
+    },
     loadExportedListFiles: { identifiers: byId, params: exportedFiles, result: type<ExportedFiles>() },
   },
 })

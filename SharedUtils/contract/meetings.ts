@@ -1,4 +1,7 @@
-/** The video meeting of a workspace or list. It takes place at a service outside: the server knows which there are, and admits people. */
+/**
+ * The video meeting of a workspace or list. It takes place at a service outside: the server knows which there are, and
+ * admits people.
+ */
 import { commands, loaders, requests, string, type } from '#contract/define'
 
 /** Of a workspace or of a list, never of both. */

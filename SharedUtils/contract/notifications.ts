@@ -1,7 +1,7 @@
 /** What a person is told of. */
 import { actions, commands, integer, loaders, requests, resources, type } from '#contract/define'
 import type { Stored } from '#contract/lists'
-import type { AppType } from '#shared/apps'
+import type { AppType } from '#shared/apps/apps'
 import type { ActivityCreatedIn, ActivityType } from '#shared/constants/data-model/activities'
 import type { minimalNewNotificationColumns, NotificationType } from '#shared/constants/data-model/notifications'
 
@@ -79,7 +79,11 @@ const truth = { type: ['boolean', 'null', 'absent'] } as const
 const question = {
   limit: { type: 'number', default: 15 },
   skip: { type: 'number', default: 0 },
-  direction: { type: 'string', default: 'desc', customCheck: (direction: string) => direction === 'asc' || direction === 'desc' },
+  direction: {
+    type: 'string',
+    default: 'desc',
+    customCheck: (direction: string) => direction === 'asc' || direction === 'desc',
+  },
   notificationId: number,
   listId: number,
   listEntryId: number,
@@ -103,7 +107,10 @@ export const notificationActions = actions({
     resource: 'NOTIFICATIONS',
     identifiers: {},
     payload: {
-      where: { type: 'object', customCheck: ({ reminderIds }: { reminderIds?: unknown }) => reminderIds == null || Array.isArray(reminderIds) },
+      where: {
+        type: 'object',
+        customCheck: ({ reminderIds }: { reminderIds?: unknown }) => reminderIds == null || Array.isArray(reminderIds),
+      },
       update: { type: 'object' },
     },
     result: type<Notification[] | null>(),
@@ -114,7 +121,10 @@ export const notificationRequests = requests({
   'GET users/me/notifications': { query: question, answer: type<NotificationPage>() },
   'GET users/me/notifications/:notificationAllId': { answer: type<Notification>() },
   'GET users/me/new-notifications-in-minimal-format': { answer: type<MinimalNotification[]>() },
-  'PUT users/me/notifications': { body: notificationActions.UPDATE_NOTIFICATIONS.payload, answer: notificationActions.UPDATE_NOTIFICATIONS.result },
+  'PUT users/me/notifications': {
+    body: notificationActions.UPDATE_NOTIFICATIONS.payload,
+    answer: notificationActions.UPDATE_NOTIFICATIONS.result,
+  },
 })
 
 export const notificationLoaders = loaders({

@@ -53,7 +53,10 @@ export interface OrganizationsContainer {
   primaryOrganizationId: number
 }
 
-/** A person as administrators see him. Addresses are told where the organization manages the account, or nobody has come yet. */
+/**
+ * A person as administrators see him. Addresses are told where the organization manages the account, or nobody has come
+ * yet.
+ */
 export interface Member extends Person {
   emails: Pick<EmailAddress, 'email' | 'isPrimary' | 'isVerified'>[]
   appInstances?: { appType: string }[]
@@ -109,22 +112,42 @@ export const organizationRequests = requests({
   /** Each key that is named is replaced as a whole. */
   'PUT organizations/:organizationId/settings': { ...organization, body: { settings: { type: 'object' } } },
   'PUT organizations/:organizationId/permissions': { ...organization, body: organizationPermissions },
-  'POST organizations/:organizationId/image': { ...organization, isUpload: true, body: fileRequests['POST files'].body },
-  'POST organizations/:organizationId/cover-image': { ...organization, isUpload: true, body: fileRequests['POST files'].body },
+  'POST organizations/:organizationId/image': {
+    ...organization,
+    isUpload: true,
+    body: fileRequests['POST files'].body,
+  },
+  'POST organizations/:organizationId/cover-image': {
+    ...organization,
+    isUpload: true,
+    body: fileRequests['POST files'].body,
+  },
   'DELETE organizations/:organizationId/image': organization,
   'DELETE organizations/:organizationId/cover-image': organization,
 
   /** Members keep their accounts to themselves. */
-  'POST organizations/:organizationId/members': { body: { userUUID: string, ...anyRole }, answer: type<{ user: Person }>() },
-  'POST organizations/:organizationId/members/invites': { body: { ...invitedPerson, ...anyRole }, answer: type<{ user: Person }>() },
+  'POST organizations/:organizationId/members': {
+    body: { userUUID: string, ...anyRole },
+    answer: type<{ user: Person }>(),
+  },
+  'POST organizations/:organizationId/members/invites': {
+    body: { ...invitedPerson, ...anyRole },
+    answer: type<{ user: Person }>(),
+  },
   'DELETE organizations/:organizationId/members/:userId': done,
   /** Takes away the accesses to its lists and workspaces, or to those of one app. */
-  'DELETE organizations/:organizationId/members/:userId/accesses': { ...done, query: { appType: { type: ['string', 'absent'] } } },
+  'DELETE organizations/:organizationId/members/:userId/accesses': {
+    ...done,
+    query: { appType: { type: ['string', 'absent'] } },
+  },
 
   /** Accounts that the organization manages. */
   'GET organizations/:organizationId/users': { answer: type<{ users: Member[] }>() },
   'POST organizations/:organizationId/users': { body: invitedPerson, answer: type<Person>() },
-  'POST organizations/:organizationId/users/import': { body: { users: { type: 'array' } }, answer: type<ImportedUsers>() },
+  'POST organizations/:organizationId/users/import': {
+    body: { users: { type: 'array' } },
+    answer: type<ImportedUsers>(),
+  },
   'PUT organizations/:organizationId/users/:userId': { body: memberProfile, answer: type<Person>() },
   'DELETE organizations/:organizationId/users/:userId': done,
   'PUT organizations/:organizationId/users/:userId/apps/:appType': done,

@@ -59,12 +59,17 @@ export const peopleLoaders = loaders({
   USERS: {
     load: all,
     count: { identifiers: {}, result: type<number>() },
-    filter: { ...all, params: { userFilter: { type: 'object' }, sourceFilter: { type: ['object', 'null', 'absent'] } } },
+    filter: {
+      ...all,
+      params: { userFilter: { type: 'object' }, sourceFilter: { type: ['object', 'null', 'absent'] } },
+    },
     search: { ...all, params: search },
     loadSuggestionsForAssignmentsView: { ...all, params: page },
     loadAllCollaborators: all,
   },
-  CURRENT_USER: { loadMatchingAccesses: { identifiers: {}, params: { userId: integer }, result: type<MatchingAccesses>() } },
+  CURRENT_USER: {
+    loadMatchingAccesses: { identifiers: {}, params: { userId: integer }, result: type<MatchingAccesses>() },
+  },
 })
 
 declare module '#contract/define' {

@@ -1,15 +1,19 @@
 /** Descriptions of what lists and workspaces have in common. */
 import { integer } from '#contract/define'
 import { isName, optionalText } from '#contract/values'
-import { apps } from '#shared/apps'
+import { apps } from '#shared/apps/apps'
 
-export const isAmong = (values: object) => (value?: unknown) => value === undefined || Object.values(values).includes(value)
+export const isAmong = (values: object) => (value?: unknown) =>
+  value === undefined || Object.values(values).includes(value)
 const isAppType = isAmong(Object.keys(apps))
 const isVisibility = isAmong([0, 1])
 
 export const byId = { id: integer } as const
 export const visibility = { type: 'number', customCheck: isVisibility } as const
-export const optionalInteger = { type: ['number', 'absent'], customCheck: (value?: number) => value === undefined || Number.isInteger(value) } as const
+export const optionalInteger = {
+  type: ['number', 'absent'],
+  customCheck: (value?: number) => value === undefined || Number.isInteger(value),
+} as const
 export const optionalFlag = { type: ['boolean', 'absent'] } as const
 export const optionalUuid = {
   type: ['string', 'absent'],

@@ -1,6 +1,8 @@
 /**
- * Entries that repeat. A rule belongs to one date field of a list; a stored entry that stands for one of its occurrences says so
- * in `occurrence`. Rules of the type "auto" count from 0 and go by the calendar; those of tasks count from 1, and the next one
+ * Entries that repeat. A rule belongs to one date field of a list; a stored entry that stands for one of its
+ * occurrences says so
+ * in `occurrence`. Rules of the type "auto" count from 0 and go by the calendar; those of tasks count from 1, and the
+ * next one
  * comes when the last is done.
  */
 import { actions, integer, loaders, requests, resources, type } from '#contract/define'
@@ -8,7 +10,10 @@ import type { ListEntry } from '#contract/entries'
 import type { RecurrenceRule, VirtualOccurrence } from '#shared/recurrence/rule'
 
 /** What a person chooses. Without a start it is the entry's date, else now. */
-export type NewRecurrenceRule = Pick<RecurrenceRule, 'frequency' | 'interval' | 'timezone' | 'until' | 'count' | 'byDay' | 'byMonthDay'> & {
+export type NewRecurrenceRule = Pick<
+  RecurrenceRule,
+  'frequency' | 'interval' | 'timezone' | 'until' | 'count' | 'byDay' | 'byMonthDay'
+> & {
   type?: RecurrenceRule['type']
   dateTimeStart?: string | Date | null
 }
@@ -23,8 +28,15 @@ const ofList = { listId: integer } as const
 const rule = { listId: integer, id: integer } as const
 export const recurrenceResources = resources({ RECURRENCE_RULES: ofList, RECURRENCE_RULE: rule })
 
-const atSequence = { sequence: { type: 'number', customCheck: (sequence: number) => Number.isInteger(sequence) && sequence >= 0 } } as const
-const changesRule = { isOpenToGuests: true, resource: 'RECURRENCE_RULE', identifiers: rule, result: type<ChangedRule>() } as const
+const atSequence = {
+  sequence: { type: 'number', customCheck: (sequence: number) => Number.isInteger(sequence) && sequence >= 0 },
+} as const
+const changesRule = {
+  isOpenToGuests: true,
+  resource: 'RECURRENCE_RULE',
+  identifiers: rule,
+  result: type<ChangedRule>(),
+} as const
 
 export const recurrenceActions = actions({
   /** The entry is the first of the series, and what it holds now repeats. `rule` is a `NewRecurrenceRule`. */
@@ -47,10 +59,25 @@ export const recurrenceActions = actions({
 export const recurrenceRequests = requests({
   'GET lists/:listId/recurrence/rules': { isOpenToGuests: true, answer: type<RecurrenceRule[]>() },
   'GET lists/:listId/recurrence/rules/:ruleId': { isOpenToGuests: true, answer: type<RecurrenceRule>() },
-  'POST lists/:listId/recurrence/rules': { isOpenToGuests: true, body: recurrenceActions.CREATE_RECURRENCE_RULE.payload, answer: type<ChangedRule>() },
-  'POST lists/:listId/recurrence/rules/:ruleId/exceptions': { isOpenToGuests: true, body: atSequence, answer: type<ChangedRule>() },
-  'POST lists/:listId/recurrence/rules/:ruleId/occurrences': { isOpenToGuests: true, body: atSequence, answer: type<ChangedRule>() },
-  'DELETE lists/:listId/recurrence/rules/:ruleId/occurrences/:occurrenceId': { isOpenToGuests: true, answer: type<ChangedRule>() },
+  'POST lists/:listId/recurrence/rules': {
+    isOpenToGuests: true,
+    body: recurrenceActions.CREATE_RECURRENCE_RULE.payload,
+    answer: type<ChangedRule>(),
+  },
+  'POST lists/:listId/recurrence/rules/:ruleId/exceptions': {
+    isOpenToGuests: true,
+    body: atSequence,
+    answer: type<ChangedRule>(),
+  },
+  'POST lists/:listId/recurrence/rules/:ruleId/occurrences': {
+    isOpenToGuests: true,
+    body: atSequence,
+    answer: type<ChangedRule>(),
+  },
+  'DELETE lists/:listId/recurrence/rules/:ruleId/occurrences/:occurrenceId': {
+    isOpenToGuests: true,
+    answer: type<ChangedRule>(),
+  },
   'DELETE lists/:listId/recurrence/rules/:ruleId': {
     isOpenToGuests: true,
     body: recurrenceActions.DEPRECATE_RECURRENCE_RULE.payload,

@@ -1,7 +1,7 @@
 /** A person's own alarms on entries: at a fixed time, or some time before or after a date of the entry. */
 import { actions, integer, requests, resources, string, type } from '#contract/define'
 import type { Stored } from '#contract/lists'
-import type { AppType } from '#shared/apps'
+import type { AppType } from '#shared/apps/apps'
 
 export interface Reminder extends Stored {
   id: number
@@ -49,7 +49,10 @@ const optionalNumber = { type: ['number', 'null', 'absent'] } as const
 const ofReminder = { resource: 'REMINDER', identifiers: reminderResources.REMINDER, result: type<Reminder>() } as const
 
 export const reminderActions = actions({
-  CREATE_REMINDER: { ...ofReminder, payload: { listId: integer, entryId: integer, elementId: optionalNumber, offset: optionalText, alarmDate: moment } },
+  CREATE_REMINDER: {
+    ...ofReminder,
+    payload: { listId: integer, entryId: integer, elementId: optionalNumber, offset: optionalText, alarmDate: moment },
+  },
   UPDATE_REMINDER: {
     ...ofReminder,
     payload: {
@@ -74,11 +77,18 @@ export const reminderRequests = requests({
   'GET reminder/:uuid': { answer: type<Reminder>() },
   /** All of them, or a page of those that are due and not done. */
   'GET users/me/reminders': {
-    query: { overdue: { type: ['boolean', 'absent'] }, limit: { type: ['number', 'absent'] }, skip: { type: ['number', 'absent'] } },
+    query: {
+      overdue: { type: ['boolean', 'absent'] },
+      limit: { type: ['number', 'absent'] },
+      skip: { type: ['number', 'absent'] },
+    },
     answer: type<Reminder[] | OverdueReminders>(),
   },
   /** Those that are due are done. */
-  'PUT users/me/reminders': { body: { markAsDone: { type: 'boolean', customCheck: Boolean } }, answer: type<Reminder[]>() },
+  'PUT users/me/reminders': {
+    body: { markAsDone: { type: 'boolean', customCheck: Boolean } },
+    answer: type<Reminder[]>(),
+  },
   'DELETE users/me/reminders': { query: narrowed, answer: type<Reminder[]>() },
 
   'GET users/me/reminders/templates': { query: narrowed, answer: type<ReminderTemplate[]>() },

@@ -6,7 +6,7 @@ import { requests, type } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { CategorySortOrder, List, Workspace } from '#contract/lists'
 import type { User } from '#contract/users'
-import type { ErrorRecord } from '#shared/errors'
+import type { ErrorRecord } from '#shared/errors/errors'
 
 export const requestHeaders = {
   /** Every write bears its action's uuid: one that succeeded is not carried out again. */
@@ -21,9 +21,15 @@ export const requestHeaders = {
   captchaSolution: 'tavrik-captcha-solution',
 } as const
 
-/** Every message is one MessagePack map in a binary frame. The app's type stands in the address: `/api/socket?appType=…`. */
+/**
+ * Every message is one MessagePack map in a binary frame. The app's type stands in the address:
+ * `/api/socket?appType=…`.
+ */
 export const socketPath = '/api/socket'
-/** Pings are messages, since a page never sees those of the protocol. The client answers each, and counts on one within 120 s. */
+/**
+ * Pings are messages, since a page never sees those of the protocol. The client answers each, and counts on one within
+ * 120 s.
+ */
 export const pingEvery = 30_000
 
 export type ToServer =
@@ -45,7 +51,9 @@ export type ToClient =
   | SentTo<Broadcasts, 'broadcast'>
   | { messagetype: 'error'; incomingMessage: object; error: ErrorRecord }
 
-type SentTo<Models, Kind extends string> = { [Name in keyof Models]: { messagetype: Kind; modelName: Name } & Models[Name] }[keyof Models]
+type SentTo<Models, Kind extends string> = {
+  [Name in keyof Models]: { messagetype: Kind; modelName: Name } & Models[Name]
+}[keyof Models]
 
 /** Something is outdated: the client loads it anew. */
 export interface Prompts {
@@ -95,7 +103,12 @@ export const socketRequests = requests({
   'POST actions': {
     isOpenToGuests: true,
     body: { actions: { type: 'array' } },
-    answer: type<{ entriesPerList?: Record<number, ListEntry[]>; lists?: List[]; workspaces?: Workspace[]; currentUser?: User }>(),
+    answer: type<{
+      entriesPerList?: Record<number, ListEntry[]>
+      lists?: List[]
+      workspaces?: Workspace[]
+      currentUser?: User
+    }>(),
   },
 })
 

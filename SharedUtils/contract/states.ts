@@ -1,6 +1,8 @@
 /**
- * The addresses of the screens; those that lead to an account stand beside the accounts. Links in mails and on other sites rely on them.
- * A name with a dot continues the address of the state before the dot. Names in an address are for people: the short id alone finds the record.
+ * The addresses of the screens; those that lead to an account stand beside the accounts. Links in mails and on other
+ * sites rely on them.
+ * A name with a dot continues the address of the state before the dot. Names in an address are for people: the short id
+ * alone finds the record.
  * An address whose screen is not there leads to the start.
  */
 import { states } from '#contract/define'
@@ -65,4 +67,9 @@ export const entranceStates = states({
 declare module '#contract/define' {
   interface States extends ScreenStates {}
 }
-type ScreenStates = typeof homeStates & typeof errorStates & typeof listStates & typeof workspaceStates & typeof personalStates & typeof entranceStates
+type ScreenStates = typeof homeStates &
+  typeof errorStates &
+  typeof listStates &
+  typeof workspaceStates &
+  typeof personalStates &
+  typeof entranceStates

@@ -73,7 +73,14 @@ export interface WorkspaceTimes {
 
 /** Of what belongs to a person. Another text than before says that something of that kind has changed. */
 export type UserResourceTimes = Record<
-  'accesses' | 'workspaces' | 'lists' | 'automations' | 'userViews' | 'userTags' | 'userTagAssignments' | 'notifications',
+  | 'accesses'
+  | 'workspaces'
+  | 'lists'
+  | 'automations'
+  | 'userViews'
+  | 'userTags'
+  | 'userTagAssignments'
+  | 'notifications',
   string | null
 >
 
@@ -105,9 +112,18 @@ const page = {
 export const synchronizationRequests = requests({
   'GET users/me/resources-updated-at': { answer: type<Partial<UserResourceTimes>>() },
   /** A list that is missing or null is no longer for this person: the copy goes. */
-  'POST multiple-lists/updated-at': { body: { listIds: { type: 'array' } }, answer: type<Record<number, ListTimes | null>>() },
-  'POST multiple-workspaces/updated-at': { body: { workspaceIds: { type: 'array' } }, answer: type<Record<number, WorkspaceTimes | null>>() },
-  'POST lists/:listAllId/entries/sync': { body: page, answer: type<{ listEntries: ListEntry[]; nextWatermark: Watermark | null }>() },
+  'POST multiple-lists/updated-at': {
+    body: { listIds: { type: 'array' } },
+    answer: type<Record<number, ListTimes | null>>(),
+  },
+  'POST multiple-workspaces/updated-at': {
+    body: { workspaceIds: { type: 'array' } },
+    answer: type<Record<number, WorkspaceTimes | null>>(),
+  },
+  'POST lists/:listAllId/entries/sync': {
+    body: page,
+    answer: type<{ listEntries: ListEntry[]; nextWatermark: Watermark | null }>(),
+  },
   'POST lists/:listAllId/deleted-entries/sync': {
     body: { watermark, excludeDeletedBefore: { type: ['string', 'absent'] } },
     answer: type<{ listEntries: { listId: number; uuid: string }[]; nextWatermark: Watermark | null }>(),

@@ -30,9 +30,24 @@ export const tagActions = actions({
     result: type<UserTag>(),
   },
   /** Merged by `uuid`: only `deprecated_at` takes one away. Answers with all that are left. */
-  UPDATE_USER_TAGS: { resource: 'USER_TAGS', identifiers: {}, anyPayload: type<readonly UserTag[]>(), result: type<UserTag[]>() },
-  ASSIGN_USER_TAG: { resource: 'USER_TAG_ASSIGNMENTS', identifiers: {}, payload: tagging, result: type<TagAssignment>() },
-  REMOVE_USER_TAG: { resource: 'USER_TAG_ASSIGNMENTS', identifiers: {}, payload: tagging, result: type<TagAssignment>() },
+  UPDATE_USER_TAGS: {
+    resource: 'USER_TAGS',
+    identifiers: {},
+    anyPayload: type<readonly UserTag[]>(),
+    result: type<UserTag[]>(),
+  },
+  ASSIGN_USER_TAG: {
+    resource: 'USER_TAG_ASSIGNMENTS',
+    identifiers: {},
+    payload: tagging,
+    result: type<TagAssignment>(),
+  },
+  REMOVE_USER_TAG: {
+    resource: 'USER_TAG_ASSIGNMENTS',
+    identifiers: {},
+    payload: tagging,
+    result: type<TagAssignment>(),
+  },
 })
 
 export const tagRequests = requests({

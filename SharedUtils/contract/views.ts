@@ -1,9 +1,9 @@
 /** Saved ways of looking at entries: of a list, of a workspace that holds views, or of a person. */
 import { actions, commands, integer, loaders, requests, resources, string, type } from '#contract/define'
 import type { ListElement, Stored } from '#contract/lists'
-import type { AppType } from '#shared/apps'
-import type { SourceFilter } from '#shared/source-filter'
-import { isListViewType, isUserViewType, type ListViewType, type UserViewType } from '#shared/view-types'
+import type { AppType } from '#shared/apps/apps'
+import type { SourceFilter } from '#shared/filters/source-filter'
+import { isListViewType, isUserViewType, type ListViewType, type UserViewType } from '#shared/views/view-types'
 
 export interface SavedView extends Stored {
   /** Who made it; nobody for the view with which a list begins. */
@@ -75,17 +75,42 @@ export const viewActions = actions({
   UPDATE_LIST_VIEW: { resource: 'VIEW', identifiers: listView, payload: viewFields, result: type<ListView>() },
   DEPRECATE_LIST_VIEW: { resource: 'VIEW', identifiers: listView, payload: {}, result: type<ListView>() },
   /** Names the view that is copied, and answers with the copy, which is private. */
-  COPY_LIST_VIEW: { resource: 'VIEW', identifiers: listView, payload: { name: viewFields.name }, result: type<ListView>() },
+  COPY_LIST_VIEW: {
+    resource: 'VIEW',
+    identifiers: listView,
+    payload: { name: viewFields.name },
+    result: type<ListView>(),
+  },
   /** Turns a mind map of the former kind into subentries, and its view into one that draws these. */
   MIGRATE_MINDMAP_VIEW: { resource: 'VIEW', identifiers: listView, payload: {}, result: type<MigratedMindmap>() },
   /** Among the public views, or among one's private ones. */
   REORDER_LIST_VIEW: { resource: 'VIEWS', identifiers: ofList, payload: move, result: type<ListView[]>() },
 
   /** Public, unless it says otherwise. */
-  CREATE_WORKSPACE_VIEW: { resource: 'WORKSPACE_VIEW', identifiers: workspaceView, payload: newGatheringView, result: type<WorkspaceView>() },
-  UPDATE_WORKSPACE_VIEW: { resource: 'WORKSPACE_VIEW', identifiers: workspaceView, payload: viewFields, result: type<WorkspaceView>() },
-  DEPRECATE_WORKSPACE_VIEW: { resource: 'WORKSPACE_VIEW', identifiers: workspaceView, payload: {}, result: type<WorkspaceView>() },
-  REORDER_WORKSPACE_VIEW: { resource: 'WORKSPACE_VIEWS', identifiers: ofWorkspace, payload: move, result: type<WorkspaceView[]>() },
+  CREATE_WORKSPACE_VIEW: {
+    resource: 'WORKSPACE_VIEW',
+    identifiers: workspaceView,
+    payload: newGatheringView,
+    result: type<WorkspaceView>(),
+  },
+  UPDATE_WORKSPACE_VIEW: {
+    resource: 'WORKSPACE_VIEW',
+    identifiers: workspaceView,
+    payload: viewFields,
+    result: type<WorkspaceView>(),
+  },
+  DEPRECATE_WORKSPACE_VIEW: {
+    resource: 'WORKSPACE_VIEW',
+    identifiers: workspaceView,
+    payload: {},
+    result: type<WorkspaceView>(),
+  },
+  REORDER_WORKSPACE_VIEW: {
+    resource: 'WORKSPACE_VIEWS',
+    identifiers: ofWorkspace,
+    payload: move,
+    result: type<WorkspaceView[]>(),
+  },
 
   CREATE_USER_VIEW: {
     resource: 'USER_VIEW',
@@ -99,13 +124,21 @@ export const viewActions = actions({
 })
 
 /** "any" as the type leaves it open. */
-const preference = { viewType: optionalAllId, similarViewAllId: optionalAllId, autoCreatePreferredViewType: { type: ['boolean', 'absent'] } } as const
+const preference = {
+  viewType: optionalAllId,
+  similarViewAllId: optionalAllId,
+  autoCreatePreferredViewType: { type: ['boolean', 'absent'] },
+} as const
 const viewType = { type: ['number', 'absent'] } as const
 
 /** Several views are always all live ones that this person sees there, in their order. */
 export const viewRequests = requests({
   'GET users/me/lists/:listAllId/views': { isOpenToGuests: true, answer: type<ListView[]>() },
-  'GET users/me/lists/:listAllId/views/preferred': { isOpenToGuests: true, query: preference, answer: type<ListView>() },
+  'GET users/me/lists/:listAllId/views/preferred': {
+    isOpenToGuests: true,
+    query: preference,
+    answer: type<ListView>(),
+  },
   'PUT users/me/lists/:listAllId/views/preferred': { body: { viewId: integer }, answer: type<void>() },
   'POST lists/:listAllId/views': { body: { ...newListView, uuid: string }, answer: type<ListView>() },
   'PUT lists/:listAllId/views/sort': { body: askedMove, answer: type<ListView[]>() },
@@ -115,7 +148,10 @@ export const viewRequests = requests({
   'PUT lists/:listAllId/views/:viewAllId/migrate-mindmap': { answer: type<MigratedMindmap>() },
 
   'GET workspaces/:workspaceAllId/views': { isOpenToGuests: true, answer: type<WorkspaceView[]>() },
-  'POST workspaces/:workspaceAllId/views': { body: { ...newGatheringView, uuid: string }, answer: type<WorkspaceView>() },
+  'POST workspaces/:workspaceAllId/views': {
+    body: { ...newGatheringView, uuid: string },
+    answer: type<WorkspaceView>(),
+  },
   'PUT workspaces/:workspaceAllId/views/sort': { body: askedMove, answer: type<WorkspaceView[]>() },
   'PUT workspaces/:workspaceAllId/views/:viewAllId': { body: viewFields, answer: type<WorkspaceView>() },
   'DELETE workspaces/:workspaceAllId/views/:viewAllId': { answer: type<WorkspaceView>() },
@@ -148,7 +184,11 @@ export const viewLoaders = loaders({
   WORKSPACE_VIEW: { load: { identifiers: workspaceView, result: type<WorkspaceView>() } },
   USER_VIEWS: {
     load: { identifiers: {}, result: type<UserView[]>() },
-    loadUsingAllId: { identifiers: {}, params: { viewAllId: { ...allId, customCheck: (given: unknown) => given !== '' } }, result: type<UserView>() },
+    loadUsingAllId: {
+      identifiers: {},
+      params: { viewAllId: { ...allId, customCheck: (given: unknown) => given !== '' } },
+      result: type<UserView>(),
+    },
     loadPreferred: { identifiers: {}, params: { viewType }, result: type<UserView | null>() },
     loadPreferredOrCreate: { identifiers: {}, params: { viewType: integer }, result: type<UserView>() },
   },

@@ -1,4 +1,6 @@
-/** Addresses outside to which the server posts what happens in a list, as far as whoever made the webhook may see it. */
+/**
+ * Addresses outside to which the server posts what happens in a list, as far as whoever made the webhook may see it.
+ */
 import type { Activity } from '#contract/activities'
 import { commands, integer, requests, type } from '#contract/define'
 import type { ListEntry } from '#contract/entries'

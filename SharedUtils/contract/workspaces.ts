@@ -1,4 +1,7 @@
-/** Workspaces form a tree. Those in one parent are ordered by `sortOrder`, those at the top by each person's `sortedWorkspaceIds`. */
+/**
+ * Workspaces form a tree. Those in one parent are ordered by `sortOrder`, those at the top by each person's
+ * `sortedWorkspaceIds`.
+ */
 import type { Access } from '#contract/accesses'
 import { actions, integer, loaders, requests, type } from '#contract/define'
 import type { StoredFile } from '#contract/files'
@@ -41,7 +44,10 @@ export const workspaceActions = actions({
   UPDATE_WORKSPACE: { ...ofWorkspace, payload: placeFields },
   UPDATE_WORKSPACE_VISIBILITY: { ...ofWorkspace, payload: { visibility } },
   /** Null: to the top. Without an anchor it comes first. */
-  MOVE_WORKSPACE_TO_WORKSPACE: { ...ofWorkspace, payload: { parentWorkspaceId: { type: ['number', 'null'], default: null }, beforeAnchorId: optionalInteger } },
+  MOVE_WORKSPACE_TO_WORKSPACE: {
+    ...ofWorkspace,
+    payload: { parentWorkspaceId: { type: ['number', 'null'], default: null }, beforeAnchorId: optionalInteger },
+  },
   REORDER_WORKSPACES_OF_WORKSPACE: { ...ofWorkspace, payload: reordering },
   /** With all that lies in it. */
   DEPRECATE_WORKSPACE: { ...ofWorkspace, payload: {} },
@@ -79,7 +85,10 @@ export const workspaceRequests = requests({
   'PUT workspaces/:workspaceAllId/workspaces/sort': { body: reordering, answer: type<Workspace[]>() },
   'DELETE workspaces/:workspaceAllId': { answer },
   'PUT deprecated-workspaces/:workspaceAllId/restore': { answer },
-  'POST workspaces/:workspaceAllId/clone': { body: workspaceActions.CLONE_WORKSPACE.payload, answer: type<{ workspace: Workspace; access: Access }>() },
+  'POST workspaces/:workspaceAllId/clone': {
+    body: workspaceActions.CLONE_WORKSPACE.payload,
+    answer: type<{ workspace: Workspace; access: Access }>(),
+  },
   'PUT workspaces/:workspaceAllId/owner': { body: { userId: integer }, answer },
   'PUT workspaces/:workspaceAllId/organization': { body: { organizationId: integer }, answer },
   'PUT workspaces/:workspaceAllId/apps/:targetAppType/owner': { answer },
@@ -109,7 +118,7 @@ declare module '#contract/define' {
 type WorkspaceActions = typeof workspaceActions
 type WorkspaceRequests = typeof workspaceRequests
 
-declare module '#shared/settings' {
+declare module '#shared/settings/settings' {
   interface UserSettings {
     /** The workspaces at the top, in this person's order. Those that it does not name follow. */
     sortedWorkspaceIds?: readonly number[]

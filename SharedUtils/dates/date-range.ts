@@ -25,7 +25,10 @@ const yearFromToday = (today: Temporal.PlainDate, years: number): Days => {
 }
 
 const { OVERDUE, UPCOMING, CUSTOM, EVERYTIME, EMPTY, FILLED, ...stretches } = dateTimeFilterModi
-const daysOf: Record<(typeof stretches)[keyof typeof stretches], (today: Temporal.PlainDate, startOfTheWeek: StartOfTheWeek) => Days> = {
+const daysOf: Record<
+  (typeof stretches)[keyof typeof stretches],
+  (today: Temporal.PlainDate, startOfTheWeek: StartOfTheWeek) => Days
+> = {
   [stretches.YESTERDAY]: today => dayFromToday(today, -1),
   [stretches.TODAY]: today => dayFromToday(today, 0),
   [stretches.TOMORROW]: today => dayFromToday(today, 1),

@@ -20,7 +20,10 @@ interface Value {
   duration?: string
   hasTime?: boolean
 }
-const entry = (value: Value) => Object.fromEntries(Object.entries({ hasTime: false, ...value }).map(([key, each]) => [`${element.uuid}_${key}`, each]))
+const entry = (value: Value) =>
+  Object.fromEntries(
+    Object.entries({ hasTime: false, ...value }).map(([key, each]) => [`${element.uuid}_${key}`, each]),
+  )
 
 const berlin = 'Europe/Berlin'
 const newYork = 'America/New_York'
@@ -89,7 +92,12 @@ const rangeCases = ranges.map(
   ([modus, now, timezone, startOfTheWeek, from, to]): DateCase => ({
     name: `${modus} on ${now}, weeks from ${startOfTheWeek.id}`,
     found() {
-      const range = buildDateRange({ dateFilterType: dateTimeFilterModi[modus], timezone, startOfTheWeek, now: Date.parse(now) })
+      const range = buildDateRange({
+        dateFilterType: dateTimeFilterModi[modus],
+        timezone,
+        startOfTheWeek,
+        now: Date.parse(now),
+      })
       return [range?.from?.epochMilliseconds ?? null, range?.to?.epochMilliseconds ?? null]
     },
     expected: [moment(from), moment(to)],
@@ -105,10 +113,17 @@ const todayCases = [
   ([timezone, today]): DateCase => ({
     name: `today in ${timezone}`,
     found() {
-      const range = buildDateRange({ dateFilterType: dateTimeFilterModi.TODAY, timezone, now: Date.parse('2024-05-15T01:00+02:00') })
+      const range = buildDateRange({
+        dateFilterType: dateTimeFilterModi.TODAY,
+        timezone,
+        now: Date.parse('2024-05-15T01:00+02:00'),
+      })
       return ['2024-05-13', '2024-05-14', '2024-05-15', '2024-05-16'].filter(date => {
         const question = { listEntry: entry({ date }), listElement: element, timezone }
-        return Number(getStartDate(question)) <= Number(range?.to?.epochMilliseconds) && Number(getEndDate(question)) >= Number(range?.from?.epochMilliseconds)
+        return (
+          Number(getStartDate(question)) <= Number(range?.to?.epochMilliseconds) &&
+          Number(getEndDate(question)) >= Number(range?.from?.epochMilliseconds)
+        )
       })
     },
     expected: [today],
@@ -116,7 +131,14 @@ const todayCases = [
 )
 
 /** Without a zone, days are the device's own. */
-const deviceCases: DateCase[] = ['2024-03-31', '2024-10-27', '2024-10-06', '2024-04-07', '2024-03-10', '2024-11-03'].map(date => ({
+const deviceCases: DateCase[] = [
+  '2024-03-31',
+  '2024-10-27',
+  '2024-10-06',
+  '2024-04-07',
+  '2024-03-10',
+  '2024-11-03',
+].map(date => ({
   name: `the device's ${date}`,
   found() {
     const { start, end } = getTimeSpanInDays({ listEntry: entry({ date, duration: '3 days' }), listElement: element })

@@ -18,7 +18,8 @@ describe.each(['Europe/Berlin', 'America/New_York', 'Australia/Sydney', 'Africa/
     for (let day = 16_436; day < 16_436 + 14 * 365; day++) {
       const [year, month, date] = writeDay(day).split('-').map(Number) as [number, number, number]
       const start = new Date(year, month - 1, date).getTime()
-      if (startOf(day) !== start || dayAt(wallClock(start)) !== day || dayAt(wallClock(start - 1)) !== day - 1) wrong.push(writeDay(day))
+      if (startOf(day) !== start || dayAt(wallClock(start)) !== day || dayAt(wallClock(start - 1)) !== day - 1)
+        wrong.push(writeDay(day))
     }
     expect(wrong).toEqual([])
   })

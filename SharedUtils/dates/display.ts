@@ -50,7 +50,8 @@ export function getDateDisplayString({
   const read = getUniversalDateTime({ timezone })
   const start = startDate ? read(startDate) : null
   if (!start) return undefined
-  const write = (date: Temporal.ZonedDateTime, kind: 'date' | 'time' | 'full') => formatDateTime(date, getDateFormat(kind, userSettings))
+  const write = (date: Temporal.ZonedDateTime, kind: 'date' | 'time' | 'full') =>
+    formatDateTime(date, getDateFormat(kind, userSettings))
   const end = endDate && (hasTime || !timeOnly) ? read(endDate) : null
 
   let text = ''

@@ -26,7 +26,8 @@ const shortForms: Readonly<Record<string, DurationUnit>> = {
   Q: 'quarter',
   y: 'year',
 }
-const isUnit = (word: string): word is DurationUnit => Object.hasOwn(clockUnits, word) || Object.hasOwn(calendarUnits, word)
+const isUnit = (word: string): word is DurationUnit =>
+  Object.hasOwn(clockUnits, word) || Object.hasOwn(calendarUnits, word)
 export const isCalendarUnit = (unit: DurationUnit): unit is CalendarUnit => Object.hasOwn(calendarUnits, unit)
 
 /** The unit that a word means: "days", "Day" and "d" are days. */
@@ -43,7 +44,8 @@ export function splitDurationString(text: unknown): [number: number, unit: Durat
   if (!found || !unit) return null
   // Backwards by hand: a pattern that begins with blanks takes for ever on a text full of them.
   let isNegative = false
-  for (let place = found.index - 1; /[\s-]/.test(found.input[place] ?? ''); place--) if (found.input[place] === '-') isNegative = !isNegative
+  for (let place = found.index - 1; /[\s-]/.test(found.input[place] ?? ''); place--)
+    if (found.input[place] === '-') isNegative = !isNegative
   const number = Number(found[1])
   return [isNegative && number !== 0 ? -number : number, unit]
 }
@@ -61,7 +63,8 @@ function usualLength(unit: DurationUnit): number {
   const { days, months } = calendarUnits[unit]
   return dayLength * (unit === 'year' ? 365 : days + 30 * months)
 }
-const isLongerThanCalendar = (number: number, unit: DurationUnit) => Math.abs(number) * usualLength(unit) > 10_000 * usualLength('year')
+const isLongerThanCalendar = (number: number, unit: DurationUnit) =>
+  Math.abs(number) * usualLength(unit) > 10_000 * usualLength('year')
 
 /** The day that so many units later is; of a month without the 31st, the last one. Null where the calendar ends. */
 export function addToDay(day: number, number: number, unit: CalendarUnit): number | null {
@@ -75,7 +78,10 @@ export function addToDay(day: number, number: number, unit: CalendarUnit): numbe
   return isInCalendar(later * dayLength) ? later : null
 }
 
-/** Clock units are added as they pass. Across a clock change, calendar units keep the time of day. Null where the calendar ends. */
+/**
+ * Clock units are added as they pass. Across a clock change, calendar units keep the time of day. Null where the
+ * calendar ends.
+ */
 export function addToMoment(moment: number, number: number, unit: DurationUnit, zone: Zone): number | null {
   if (isLongerThanCalendar(number, unit)) return null
   if (!isCalendarUnit(unit)) {
@@ -87,12 +93,17 @@ export function addToMoment(moment: number, number: number, unit: DurationUnit, 
   return day === null ? null : zone.momentAt(start + (day - dayAt(start)) * dayLength)
 }
 
-/** Whole units from one moment to another; negative backwards. Calendar units are counted as the clocks there show them. */
+/**
+ * Whole units from one moment to another; negative backwards. Calendar units are counted as the clocks there show them.
+ */
 export function countUnits(from: number, to: number, unit: DurationUnit, zone: Zone): number {
   if (!isCalendarUnit(unit)) return Math.trunc((to - from) / clockUnits[unit]) || 0
   const { days, months } = calendarUnits[unit]
   if (days) return Math.trunc((zone.wallClock(to) - zone.wallClock(from)) / dayLength / days) || 0
-  const passed = zone.dateTime(from).toPlainDateTime().until(zone.dateTime(to).toPlainDateTime(), { largestUnit: 'month' })
+  const passed = zone
+    .dateTime(from)
+    .toPlainDateTime()
+    .until(zone.dateTime(to).toPlainDateTime(), { largestUnit: 'month' })
   return Math.trunc(passed.months / months) || 0
 }
 
@@ -110,7 +121,9 @@ export function writeDuration([number, unit]: readonly [number, DurationUnit], l
 export function formatDuration(value: number, unit: string, locale?: string): string {
   const known = findDurationUnit(unit)
   const length = known && Number.isFinite(value) ? value * usualLength(known) : 0
-  const fitting = Math.round(length / clockUnits.minute) ? (['day', 'hour'] as const).find(each => length % usualLength(each) === 0) : undefined
+  const fitting = Math.round(length / clockUnits.minute)
+    ? (['day', 'hour'] as const).find(each => length % usualLength(each) === 0)
+    : undefined
   const shown = fitting ?? 'minute'
   return writeDuration([Math.round(length / usualLength(shown)), shown], locale)
 }

@@ -1,11 +1,12 @@
 /**
  * When a date of an entry begins and ends, and which days it covers.
- * A date without a time is a day of the calendar, not a moment: it begins when that day begins in `timezone`. So an entry of today
+ * A date without a time is a day of the calendar, not a moment: it begins when that day begins in `timezone`. So an
+ * entry of today
  * is today's wherever its reader is, as long as the question and the range that it is compared with name the same zone.
  * Without a zone the device's own holds.
  */
 import type { ListElement } from '#contract/lists'
-import { validateParameters } from '../validate'
+import { validateParameters } from '../utils/validate'
 import { addToDay, addToMoment, countUnits, findDurationUnit, isCalendarUnit, splitDurationString } from './durations'
 import { dayAt, getZone, readMoment, type Zone } from './zones'
 
@@ -23,7 +24,12 @@ interface DateValue {
 }
 function dateValueOf({ listEntry, listElement: { uuid } }: DateOfEntry): DateValue {
   const values = listEntry as Record<string, never>
-  return { date: values[`${uuid}_date`], endDate: values[`${uuid}_endDate`], duration: values[`${uuid}_duration`], hasTime: values[`${uuid}_hasTime`] }
+  return {
+    date: values[`${uuid}_date`],
+    endDate: values[`${uuid}_endDate`],
+    duration: values[`${uuid}_duration`],
+    hasTime: values[`${uuid}_hasTime`],
+  }
 }
 
 /** The moment that a stored date means. */
@@ -63,12 +69,18 @@ export function isAllDay(question: DateOfEntry): boolean {
   return Boolean(date) && !hasTime
 }
 
-export const getStartDate = (question: DateOfEntry): number | null => startOf(dateValueOf(question), getZone(question.timezone))
+export const getStartDate = (question: DateOfEntry): number | null =>
+  startOf(dateValueOf(question), getZone(question.timezone))
 
 /** A duration decides before an end date; without both a date ends where it starts. */
-export const getEndDate = (question: DateOfEntry): number | null => endOf(dateValueOf(question), getZone(question.timezone))
+export const getEndDate = (question: DateOfEntry): number | null =>
+  endOf(dateValueOf(question), getZone(question.timezone))
 
-const dateOfEntry = { listEntry: { type: 'object' }, listElement: { type: 'object' }, timezone: { type: ['string', 'null', 'absent'] } } as const
+const dateOfEntry = {
+  listEntry: { type: 'object' },
+  listElement: { type: 'object' },
+  timezone: { type: ['string', 'null', 'absent'] },
+} as const
 const durationOfEntry = { ...dateOfEntry, unit: { type: 'string', default: 'ms' } } as const
 
 /** Whole units from start to end. */
@@ -90,14 +102,20 @@ export function getNumberOfSpanningDays(question: DateOfEntry): number {
   const startDay = dayAt(zone.wallClock(start))
   if (dayAt(zone.wallClock(end)) === startDay) return 1
   if (end < start) {
-    console.warn('getNumberOfSpanningDays: endDate is before startDate.', (question.listEntry as { uuid?: string }).uuid, question.listElement.uuid)
+    console.warn(
+      'getNumberOfSpanningDays: endDate is before startDate.',
+      (question.listEntry as { uuid?: string }).uuid,
+      question.listElement.uuid,
+    )
     return 0
   }
   return dayAt(zone.wallClock(value.hasTime ? end - 1000 : end)) - startDay + 1
 }
 
 /** The first moments of the first and the last day, for grids of days. */
-export function getTimeSpanInDays(question: DateOfEntry): { start: Temporal.ZonedDateTime; end: Temporal.ZonedDateTime } | { start: null; end: null } {
+export function getTimeSpanInDays(
+  question: DateOfEntry,
+): { start: Temporal.ZonedDateTime; end: Temporal.ZonedDateTime } | { start: null; end: null } {
   const zone = getZone(question.timezone)
   const value = dateValueOf(question)
   const [start, end] = [startOf(value, zone), endOf(value, zone)]

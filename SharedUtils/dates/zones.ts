@@ -1,8 +1,10 @@
 /**
  * Moments, days, and the zones between them.
  * A moment is a number, milliseconds since 1970 as in `Date.now()`: it compares with `<` and crosses threads.
- * A day is a number, too: days since 1 January 1970, wherever they are lived. It has no moment before a zone gives it one.
- * Views and filters ask for 100,000 entries at once, so a zone remembers its offsets, and the date library only decides where clocks change.
+ * A day is a number, too: days since 1 January 1970, wherever they are lived. It has no moment before a zone gives it
+ * one.
+ * Views and filters ask for 100,000 entries at once, so a zone remembers its offsets, and the date library only decides
+ * where clocks change.
  */
 import { memoize } from 'es-toolkit'
 
@@ -32,7 +34,9 @@ function makeZone(id: string): Zone {
   /** The time around a moment in which no clock changes. */
   const measure = (moment: number) => {
     // One nanosecond later, because the clock change that begins the time counts to it.
-    const from = dateTime(moment).add({ nanoseconds: 1 }).getTimeZoneTransition('previous')?.epochMilliseconds ?? Number.NEGATIVE_INFINITY
+    const from =
+      dateTime(moment).add({ nanoseconds: 1 }).getTimeZoneTransition('previous')?.epochMilliseconds ??
+      Number.NEGATIVE_INFINITY
     const to = dateTime(moment).getTimeZoneTransition('next')?.epochMilliseconds ?? Number.POSITIVE_INFINITY
     return { from, to, offset: dateTime(moment).offsetNanoseconds / 1e6 }
   }
@@ -58,7 +62,8 @@ function makeZone(id: string): Zone {
     momentAt(wallClock) {
       const offset = steadyOffset(wallClock)
       if (offset !== undefined) return wallClock - offset
-      return Temporal.PlainDateTime.from(new Date(wallClock).toISOString().slice(0, -1)).toZonedDateTime(id).epochMilliseconds
+      return Temporal.PlainDateTime.from(new Date(wallClock).toISOString().slice(0, -1)).toZonedDateTime(id)
+        .epochMilliseconds
     },
     startOf(day) {
       const offset = steadyOffset(day * dayLength)
@@ -90,10 +95,15 @@ export const getZone = (timezone: string | null | undefined): Zone => (timezone 
 export type DateInput = string | number | Date
 
 const dayText = /^\d{4}-\d\d-\d\d$/
-/** Reads a stored or typed date. A day is its first moment in the zone, also when it comes with a time although it has none. Null for what is no date. */
+/**
+ * Reads a stored or typed date. A day is its first moment in the zone, also when it comes with a time although it has
+ * none. Null for what is no date.
+ */
 export function readMoment(value: DateInput, zone: Zone, hasTime?: boolean | null): number | null {
   const isDay = typeof value === 'string' && dayText.test(value)
-  const moment = isDay ? Date.UTC(+value.slice(0, 4), +value.slice(5, 7) - 1, +value.slice(8)) : new Date(value).getTime()
+  const moment = isDay
+    ? Date.UTC(+value.slice(0, 4), +value.slice(5, 7) - 1, +value.slice(8))
+    : new Date(value).getTime()
   if (!isInCalendar(moment)) return null
   if (isDay) return zone.startOf(moment / dayLength)
   return hasTime === false ? zone.startOf(dayAt(zone.wallClock(moment))) : moment

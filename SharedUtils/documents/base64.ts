@@ -5,7 +5,8 @@ const piece = 8192
 
 export function toBase64(bytes: Uint8Array): string {
   let text = ''
-  for (let at = 0; at < bytes.length; at += piece) text += Reflect.apply(String.fromCharCode, null, bytes.subarray(at, at + piece))
+  for (let at = 0; at < bytes.length; at += piece)
+    text += Reflect.apply(String.fromCharCode, null, bytes.subarray(at, at + piece))
   return btoa(text)
 }
 

@@ -1,4 +1,7 @@
-/** What store and server both do with the bytes of a document. It brings the library along: the store imports it only when there is a document. */
+/**
+ * What store and server both do with the bytes of a document. It brings the library along: the store imports it only
+ * when there is a document.
+ */
 import * as Y from 'yjs'
 import type { RichText, StoredDocument } from '#contract/documents'
 
@@ -12,7 +15,8 @@ export const isEmpty = (update: Uint8Array): boolean => update.length <= emptyCo
 export const joinUpdates = (updates: Uint8Array[]): Uint8Array => Y.mergeUpdates(updates)
 /** These two read the bytes as they are, without building the document. */
 export const stateVectorOf = (content: Uint8Array): Uint8Array => Y.encodeStateVectorFromUpdate(content)
-export const lackedBy = (stateVector: Uint8Array | undefined, content: Uint8Array): Uint8Array => (stateVector ? Y.diffUpdate(content, stateVector) : content)
+export const lackedBy = (stateVector: Uint8Array | undefined, content: Uint8Array): Uint8Array =>
+  stateVector ? Y.diffUpdate(content, stateVector) : content
 
 export function isReadable(update: Uint8Array): boolean {
   try {
@@ -59,7 +63,11 @@ function childrenOf(parent: Y.XmlFragment, depth: number): RichText[] {
     if (node instanceof Y.XmlText) return node.toDelta().map(toText)
     if (!(node instanceof Y.XmlElement)) throw new Error('A document holds elements and texts only')
     const [attrs, content] = [node.getAttributes(), childrenOf(node, depth + 1)]
-    return { type: node.nodeName, ...(Object.keys(attrs).length > 0 && { attrs }), ...(content.length > 0 && { content }) }
+    return {
+      type: node.nodeName,
+      ...(Object.keys(attrs).length > 0 && { attrs }),
+      ...(content.length > 0 && { content }),
+    }
   })
 }
 

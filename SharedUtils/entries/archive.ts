@@ -4,11 +4,34 @@ import type { ListEntry } from '#contract/entries'
 import type { EntryData, EntryStep } from './data'
 import { updateMirrorReferencesForEntry, withoutAllReferences } from './mirrors'
 import { makeRoots, settleRoots } from './roots'
-import { byUser, findEntries, findEntry, getEntry, type ListRules, readRules, type Tree, uuidsOf, writeEntry } from './rules'
-import { addChildren, findParent, findTops, getAllChildrenOfListEntry, refreshCopiesInParents, removeFromParents, settleBelowAll } from './tree'
+import {
+  byUser,
+  findEntries,
+  findEntry,
+  getEntry,
+  type ListRules,
+  readRules,
+  type Tree,
+  uuidsOf,
+  writeEntry,
+} from './rules'
+import {
+  addChildren,
+  findParent,
+  findTops,
+  getAllChildrenOfListEntry,
+  refreshCopiesInParents,
+  removeFromParents,
+  settleBelowAll,
+} from './tree'
 
 /** One by one, because a change of one can reach the next: they may refer to each other. */
-function changeEach(step: EntryStep, rules: ListRules, entries: readonly ListEntry[], values: Partial<ListEntry>): void {
+function changeEach(
+  step: EntryStep,
+  rules: ListRules,
+  entries: readonly ListEntry[],
+  values: Partial<ListEntry>,
+): void {
   for (const { uuid } of entries) {
     const before = getEntry(step, rules.listId, uuid)
     updateMirrorReferencesForEntry(step, rules, before, writeEntry(step, before, values))
@@ -25,7 +48,10 @@ interface Archiving extends Named {
   /** The entries let go of all that their References fields hold. */
   removeEntriesFromReferences?: boolean
 }
-export function archiveEntries(step: EntryStep, { listId, listEntryUuids, deprecatedAt = step.now, removeEntriesFromReferences }: Archiving): void {
+export function archiveEntries(
+  step: EntryStep,
+  { listId, listEntryUuids, deprecatedAt = step.now, removeEntriesFromReferences }: Archiving,
+): void {
   const rules = readRules(step, listId)
   const { tree } = rules
   const named = findEntries(step, listId, listEntryUuids)
@@ -44,13 +70,21 @@ export function archiveEntries(step: EntryStep, { listId, listEntryUuids, deprec
 }
 
 /** Entries that were archived before stay so. */
-export function undoOfArchiveEntries(data: EntryData, { listId, listEntryUuids }: Named): ActionObject<'RESTORE_LIST_ENTRIES'> {
+export function undoOfArchiveEntries(
+  data: EntryData,
+  { listId, listEntryUuids }: Named,
+): ActionObject<'RESTORE_LIST_ENTRIES'> {
   const live = listEntryUuids.filter(uuid => !findEntry(data, listId, uuid)?.deprecated_at)
   return { action: 'RESTORE_LIST_ENTRIES', identifiers: { listId }, payload: { listEntryUuids: live } }
 }
 
-export function undoOfRestoreEntries(data: EntryData, { listId, listEntryUuids }: Named): ActionObject<'DEPRECATE_LIST_ENTRIES'> {
-  const archived = listEntryUuids.filter(uuid => (findEntry(data, listId, uuid) ?? { deprecated_at: 'unknown' }).deprecated_at)
+export function undoOfRestoreEntries(
+  data: EntryData,
+  { listId, listEntryUuids }: Named,
+): ActionObject<'DEPRECATE_LIST_ENTRIES'> {
+  const archived = listEntryUuids.filter(
+    uuid => (findEntry(data, listId, uuid) ?? { deprecated_at: 'unknown' }).deprecated_at,
+  )
   return { action: 'DEPRECATE_LIST_ENTRIES', identifiers: { listId }, payload: { listEntryUuids: archived } }
 }
 
@@ -70,12 +104,16 @@ export function restoreEntries(step: EntryStep, { listId, listEntryUuids }: Name
   if (roots.length) settleRoots(step, tree, uuidsOf(roots))
 }
 
-/** Puts an entry back to where it stood below its parent. False where there is no parent, or it is still archived: then the entry stands at the top. */
+/**
+ * Puts an entry back to where it stood below its parent. False where there is no parent, or it is still archived: then
+ * the entry stands at the top.
+ */
 function putBack(step: EntryStep, tree: Tree, { uuid }: ListEntry): boolean {
   const entry = getEntry(step, tree.listId, uuid)
   const parent = findParent(step, tree, entry)
   if (parent && !parent.deprecated_at) {
-    if (!parent[tree.references]?.includes(uuid)) addChildren(step, tree, parent, [entry], Number(entry[tree.path]?.split('.').at(-1)) - 1)
+    if (!parent[tree.references]?.includes(uuid))
+      addChildren(step, tree, parent, [entry], Number(entry[tree.path]?.split('.').at(-1)) - 1)
     return true
   }
   if (entry[tree.parents]?.length) {

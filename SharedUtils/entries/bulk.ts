@@ -4,12 +4,12 @@ import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { toISODateString } from '../dates/days'
 import { getZone, readMoment } from '../dates/zones'
-import type { FieldTypeName, ValueKey } from '../element-categories'
-import { isEntryValueReadOnlyForElement } from '../elements'
-import { TavrikError } from '../errors'
-import { hasValues } from '../subentry-paths'
+import type { FieldTypeName, ValueKey } from '../elements/element-categories'
+import { isEntryValueReadOnlyForElement } from '../elements/elements'
+import { TavrikError } from '../errors/errors'
 import type { EntryData, EntryStep } from './data'
 import { findEntry, readRules, typeNameOf } from './rules'
+import { hasValues } from './subentry-paths'
 import { changeValues } from './update'
 
 /** What becomes of a held value. `given` is to be set, added or removed, or with "replace" looked for. */
@@ -40,7 +40,8 @@ const texts: Ways<string> = {
 
 const links: Ways<string> = { ...texts, add: (held, text) => held + text }
 
-const asNumber = (value: unknown) => (value == null || value === '' || Number.isNaN(Number(value)) ? null : Number(value))
+const asNumber = (value: unknown) =>
+  value == null || value === '' || Number.isNaN(Number(value)) ? null : Number(value)
 const numbers: Ways<number | null> = {
   set: (_held, number) => number,
   add: (held, number) => (number === null ? held : (held ?? 0) + number),
@@ -93,7 +94,10 @@ export interface BulkChange {
 }
 
 /** Answers with the entries that are other than before. */
-export function changeValuesOfEntries(step: EntryStep, { listId, listEntryUuids, listElementId, ...change }: BulkChange): ListEntry[] {
+export function changeValuesOfEntries(
+  step: EntryStep,
+  { listId, listEntryUuids, listElementId, ...change }: BulkChange,
+): ListEntry[] {
   const rules = readRules(step, listId)
   const element = rules.elements.find(({ id }) => id === listElementId)
   if (!element) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
@@ -125,7 +129,10 @@ function compileChange(
     const changed = way(held, given, replacing)
     if (bulkAction !== 'set' && isEqual(held, changed)) return undefined
     // A day takes the place of whatever time and span was there.
-    const rest = type === 'Date' ? { [`${element.uuid}_hasTime`]: false, [`${element.uuid}_endDate`]: null, [`${element.uuid}_duration`]: null } : {}
+    const rest =
+      type === 'Date'
+        ? { [`${element.uuid}_hasTime`]: false, [`${element.uuid}_endDate`]: null, [`${element.uuid}_duration`]: null }
+        : {}
     const values = { ...rest, [key]: isSingle && Array.isArray(changed) ? changed.slice(-1) : changed } as EntryValues
     return hasValues(entry, values) ? undefined : values
   }

@@ -1,7 +1,9 @@
-/** Tells which values that came from outside an entry can't hold: those of no live field, and those of the wrong form. */
+/**
+ * Tells which values that came from outside an entry can't hold: those of no live field, and those of the wrong form.
+ */
 import type { Checklist, EntryRecord } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import { elementcategoriesById, type ValueKey } from '../element-categories'
+import { elementcategoriesById, type ValueKey } from '../elements/element-categories'
 
 type Test = (value: unknown) => boolean
 
@@ -16,7 +18,9 @@ const isListOf =
 
 /** A day, or a moment with its zone. Days that no month has are none: they would silently become others. */
 const isDate: Test = value => {
-  const [, day] = (typeof value === 'string' && /^(\d{4}-\d\d-\d\d)(T\d\d:\d\d(:\d\d(\.\d+)?)?(Z|[+-]\d\d:?\d\d))?$/.exec(value)) || []
+  const [, day] =
+    (typeof value === 'string' && /^(\d{4}-\d\d-\d\d)(T\d\d:\d\d(:\d\d(\.\d+)?)?(Z|[+-]\d\d:?\d\d))?$/.exec(value)) ||
+    []
   return day !== undefined && !Number.isNaN(Date.parse(value as string)) && new Date(day).toISOString().startsWith(day)
 }
 
@@ -55,7 +59,9 @@ const formOfValue: Readonly<Record<ValueKey, Test>> = {
 
 const isChecklist: Test = value => {
   const { uuid, name, items } = (value ?? {}) as Partial<Checklist>
-  return isText(uuid) && isText(name) && isListOf(item => isRecord(item) && isText((item as { text: unknown }).text))(items)
+  return (
+    isText(uuid) && isText(name) && isListOf(item => isRecord(item) && isText((item as { text: unknown }).text))(items)
+  )
 }
 export const isChecklists = isListOf(isChecklist)
 
@@ -91,8 +97,12 @@ export function checkEntryValues(values: object, fields: Readonly<Record<string,
     if (Object.hasOwn(formOfRecord, name)) return formOfRecord[name as keyof EntryRecord]
     const place = name.indexOf('_')
     const [uuid, key] = [name.slice(0, place), name.slice(place + 1)]
-    const type = Object.hasOwn(fields, uuid) ? elementcategoriesById[(fields[uuid] as ListElement).elementcategory] : undefined
+    const type = Object.hasOwn(fields, uuid)
+      ? elementcategoriesById[(fields[uuid] as ListElement).elementcategory]
+      : undefined
     return type && Object.hasOwn(type.businessDataDefinition, key) ? formOfValue[key as ValueKey] : undefined
   }
-  return Object.entries(values).flatMap(([name, value]) => (findForm(name)?.(value) || (value === null && findForm(name)) ? [] : name))
+  return Object.entries(values).flatMap(([name, value]) =>
+    findForm(name)?.(value) || (value === null && findForm(name)) ? [] : name,
+  )
 }

@@ -1,7 +1,7 @@
 /** The checklists of an entry, which can become entries themselves. */
 import type { ActionObject } from '#contract/define'
 import type { Checklist, ListEntry } from '#contract/entries'
-import { TavrikError } from '../errors'
+import { TavrikError } from '../errors/errors'
 import { createSubentries } from './create'
 import type { EntryData, EntryStep } from './data'
 import { getEntry, readRules, toValue, writeEntry } from './rules'
@@ -12,10 +12,15 @@ interface OfEntry {
   uuid: string
 }
 
-export const updateChecklists = (step: EntryStep, { listId, uuid, checklists }: OfEntry & { checklists: Checklist[] }): ListEntry =>
-  writeEntry(step, getEntry(step, listId, uuid), { checklists })
+export const updateChecklists = (
+  step: EntryStep,
+  { listId, uuid, checklists }: OfEntry & { checklists: Checklist[] },
+): ListEntry => writeEntry(step, getEntry(step, listId, uuid), { checklists })
 
-export const undoOfUpdateChecklists = (data: EntryData, { listId, uuid }: OfEntry): ActionObject<'UPDATE_CHECKLISTS_OF_LIST_ENTRY'> => ({
+export const undoOfUpdateChecklists = (
+  data: EntryData,
+  { listId, uuid }: OfEntry,
+): ActionObject<'UPDATE_CHECKLISTS_OF_LIST_ENTRY'> => ({
   action: 'UPDATE_CHECKLISTS_OF_LIST_ENTRY',
   identifiers: { listId, uuid },
   payload: getEntry(data, listId, uuid).checklists ?? [],

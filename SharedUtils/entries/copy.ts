@@ -2,16 +2,26 @@
 import { pick, uniq } from 'es-toolkit'
 import type { EntryRecord, EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import { elementcategoriesById } from '../element-categories'
-import { TavrikError } from '../errors'
-import { createUUID } from '../random'
+import { elementcategoriesById } from '../elements/element-categories'
+import { TavrikError } from '../errors/errors'
+import { createUUID } from '../utils/random'
 import { archiveEntries } from './archive'
 import { openNewEntries } from './create'
 import type { EntryStep } from './data'
 import { getReferenceInList, withReferences } from './references'
 import { compareOrder } from './reorder'
 import { settleRoots } from './roots'
-import { findEntries, getEntry, type ListRules, readRules, type Tree, toValue, typeNameOf, uuidsOf, writeEntry } from './rules'
+import {
+  findEntries,
+  getEntry,
+  type ListRules,
+  readRules,
+  type Tree,
+  toValue,
+  typeNameOf,
+  uuidsOf,
+  writeEntry,
+} from './rules'
 import { addChildren, findParent, findTops, getAllChildrenOfListEntry, settleBelowAll } from './tree'
 import { changeValues } from './update'
 
@@ -39,8 +49,12 @@ function translateValues(entry: ListEntry, pair: Pair): EntryValues {
   const [from, to] = pair
   const { name, businessDataDefinition } = elementcategoriesById[from.elementcategory]
   const isInsideList = name === 'Subentries' || name === 'Dependencies'
-  const keys = Object.keys(businessDataDefinition).filter(key => !isInsideList || (key !== 'references' && key !== 'tags'))
-  const values = Object.fromEntries(keys.map(key => [`${to.uuid}_${key}`, entry[`${from.uuid}_${key}` as keyof ListEntry]])) as EntryValues
+  const keys = Object.keys(businessDataDefinition).filter(
+    key => !isInsideList || (key !== 'references' && key !== 'tags'),
+  )
+  const values = Object.fromEntries(
+    keys.map(key => [`${to.uuid}_${key}`, entry[`${from.uuid}_${key}` as keyof ListEntry]]),
+  ) as EntryValues
   if (name !== 'Categories' || from === to) return values
   const categories = uniq((entry[`${from.uuid}_categories`] ?? []).flatMap(id => findCategory(pair, id) ?? []))
   // Without a counterpart the copy begins as any new entry.
@@ -61,13 +75,24 @@ function writeCopies(step: EntryStep, copying: Copying, originals: readonly List
   }
 }
 
-function linkDependencies(step: EntryStep, { from, to, uuids }: Copying, entry: ListEntry, own: ListElement, theirs: ListElement): void {
+function linkDependencies(
+  step: EntryStep,
+  { from, to, uuids }: Copying,
+  entry: ListEntry,
+  own: ListElement,
+  theirs: ListElement,
+): void {
   // A duplicate waits for the same entries as its original, unless these were copied, too.
   const translate = (uuid: string) => uuids.get(uuid) ?? (from.listId === to.listId ? uuid : [])
   const references = (entry[`${own.uuid}_references`] ?? []).flatMap(translate)
   if (references.length === 0) return
-  const tags = Object.entries(entry[`${own.uuid}_tags`] ?? {}).flatMap(([uuid, tag]) => [translate(uuid)].flat().map(translated => [translated, tag]))
-  const values = { ...toValue(`${theirs.uuid}_references`, references), ...toValue(`${theirs.uuid}_tags`, Object.fromEntries(tags)) }
+  const tags = Object.entries(entry[`${own.uuid}_tags`] ?? {}).flatMap(([uuid, tag]) =>
+    [translate(uuid)].flat().map(translated => [translated, tag]),
+  )
+  const values = {
+    ...toValue(`${theirs.uuid}_references`, references),
+    ...toValue(`${theirs.uuid}_tags`, Object.fromEntries(tags)),
+  }
   changeValues(step, to, getEntry(step, to.listId, uuids.get(entry.uuid) as string), values)
 }
 
@@ -97,7 +122,11 @@ export function copyEntries(step: EntryStep, { listId, listEntryUuids, makeUuid 
   const copyOf = ({ uuid }: ListEntry) => getEntry(step, listId, uuids.get(uuid) as string)
   // The same number: of two that share one the newer stands behind.
   const ownValues = ({ sortOrder }: ListEntry) => ({ sortOrder })
-  writeCopies(step, { from: rules, to: rules, fields: rules.elements.map(element => [element, element]), uuids, ownValues }, originals)
+  writeCopies(
+    step,
+    { from: rules, to: rules, fields: rules.elements.map(element => [element, element]), uuids, ownValues },
+    originals,
+  )
 
   if (tree) {
     const roots = tops.filter(entry => !placeBeside(step, tree, entry, copyOf(entry)))
@@ -131,7 +160,15 @@ export interface MoveToList extends Chosen {
 }
 
 export function moveEntriesToList(step: EntryStep, move: MoveToList): ListEntry[] {
-  const { listId, listEntryUuids, targetListId, listEntryUuidMap, suggestionsMap, deprecateSourceEntries = false, makeUuid = createUUID } = move
+  const {
+    listId,
+    listEntryUuids,
+    targetListId,
+    listEntryUuidMap,
+    suggestionsMap,
+    deprecateSourceEntries = false,
+    makeUuid = createUUID,
+  } = move
   const [from, to] = [readRules(step, listId), readRules(step, targetListId)]
   const originals = findEntries(step, listId, listEntryUuids)
     .filter(entry => !entry.deprecated_at)
@@ -152,7 +189,9 @@ export function moveEntriesToList(step: EntryStep, move: MoveToList): ListEntry[
     origin_created_at: entry.created_at,
     origin_updated_at: entry.updated_at,
   })
-  const fields = pairFields(from, to, suggestionsMap).filter(pair => pair.every(element => move.isSeen?.(element) ?? true))
+  const fields = pairFields(from, to, suggestionsMap).filter(pair =>
+    pair.every(element => move.isSeen?.(element) ?? true),
+  )
   writeCopies(step, { from, to, fields, uuids, ownValues }, originals)
 
   const copies = originals.map(({ uuid }) => uuids.get(uuid) as string)
@@ -162,22 +201,36 @@ export function moveEntriesToList(step: EntryStep, move: MoveToList): ListEntry[
     const roots = copies.filter(uuid => !children.has(uuid))
     placeBranches(step, tree, roots)
   }
-  if (deprecateSourceEntries) archiveEntries(step, { listId, listEntryUuids: uuidsOf(originals), removeEntriesFromReferences: true })
+  if (deprecateSourceEntries)
+    archiveEntries(step, { listId, listEntryUuids: uuidsOf(originals), removeEntriesFromReferences: true })
   return findEntries(step, targetListId, copies)
 }
 
 /** As the person mapped them; else each field goes to the first of its type that is still free. */
 function pairFields(from: ListRules, to: ListRules, suggestionsMap: MoveToList['suggestionsMap']): Pair[] {
-  const suggested = Object.entries(suggestionsMap ?? {}).flatMap(([uuid, target]) => (target ? [[uuid, target] as const] : []))
+  const suggested = Object.entries(suggestionsMap ?? {}).flatMap(([uuid, target]) =>
+    target ? [[uuid, target] as const] : [],
+  )
   if (suggestionsMap && Object.keys(suggestionsMap).length) {
     if (new Set(suggested.map(([, target]) => target)).size < suggested.length) {
-      throw new TavrikError('API_VALIDATION_FAILED', 'MOVE_LIST_ENTRIES_TO_LIST: duplicate targetUuid in suggestionsMap')
+      throw new TavrikError(
+        'API_VALIDATION_FAILED',
+        'MOVE_LIST_ENTRIES_TO_LIST: duplicate targetUuid in suggestionsMap',
+      )
     }
-    const pairs = suggested.map(([uuid, target]) => [from.elements.find(own => own.uuid === uuid), to.elements.find(other => other.uuid === target)])
+    const pairs = suggested.map(([uuid, target]) => [
+      from.elements.find(own => own.uuid === uuid),
+      to.elements.find(other => other.uuid === target),
+    ])
     if (!pairs.flat().every(element => element)) {
-      throw new TavrikError('API_VALIDATION_FAILED', 'MOVE_LIST_ENTRIES_TO_LIST: could not find elements referenced by suggestionsMap')
+      throw new TavrikError(
+        'API_VALIDATION_FAILED',
+        'MOVE_LIST_ENTRIES_TO_LIST: could not find elements referenced by suggestionsMap',
+      )
     }
-    return (pairs as [ListElement, ListElement][]).filter(([own, other]) => own.elementcategory === other.elementcategory)
+    return (pairs as [ListElement, ListElement][]).filter(
+      ([own, other]) => own.elementcategory === other.elementcategory,
+    )
   }
   const taken = new Set<ListElement>()
   return from.elements.flatMap(own => {
@@ -188,4 +241,5 @@ function pairFields(from: ListRules, to: ListRules, suggestionsMap: MoveToList['
 }
 
 const isAlike = (own: ListElement, other: ListElement) =>
-  own.elementcategory === other.elementcategory && (typeNameOf(own) !== 'References' || own.elementData?.childListUUID === other.elementData?.childListUUID)
+  own.elementcategory === other.elementcategory &&
+  (typeNameOf(own) !== 'References' || own.elementData?.childListUUID === other.elementData?.childListUUID)

@@ -1,9 +1,8 @@
 /** New entries, with all that a list's fields give them. */
 import { pick, uniq } from 'es-toolkit'
 import { type EntryRecord, type EntryValues, type ListEntry, type NewEntry, sortOrderOf } from '#contract/entries'
-import { TavrikError } from '../errors'
+import { TavrikError } from '../errors/errors'
 import { listEntryReorderConfig } from '../formats/entries'
-import { subentryPathToDepth } from '../subentry-paths'
 import type { EntryData, EntryStep } from './data'
 import { getEntryDefaultsForElement } from './defaults'
 import { refuseCyclicDependencies } from './dependencies'
@@ -12,6 +11,7 @@ import { getReferenceInList, withReferences } from './references'
 import { settleRoots } from './roots'
 import { byUser, findEntries, findEntry, getEntry, type ListRules, readRules, typeNameOf, writeEntry } from './rules'
 import { stepFrom } from './sort-order'
+import { subentryPathToDepth } from './subentry-paths'
 import { addChildren } from './tree'
 import { changeValues } from './update'
 import { computeListEntryProperties, pickFieldValues } from './values'
@@ -19,7 +19,14 @@ import { computeListEntryProperties, pickFieldValues } from './values'
 const { step: orderStep, defaultStart } = listEntryReorderConfig
 
 /** What a new entry may bring along besides the values of its fields. */
-const ownKeys = ['checklists', 'originProvider', 'originData', 'origin_created_at', 'origin_updated_at', 'occurrence'] as const satisfies (keyof EntryRecord)[]
+const ownKeys = [
+  'checklists',
+  'originProvider',
+  'originData',
+  'origin_created_at',
+  'origin_updated_at',
+  'occurrence',
+] as const satisfies (keyof EntryRecord)[]
 
 /** Instead of a place in the order the end at which the entry shall stand. */
 export type GivenEntry = Omit<NewEntry, 'sortOrder'> & { sortOrder?: NewEntry['sortOrder'] | 'highest' | 'lowest' }
@@ -32,7 +39,8 @@ function assignCreator({ user }: EntryStep, { elements }: ListRules, values: Ent
   const assigned = { ...values }
   for (const element of elements) {
     const key = `${element.uuid}_persons` as const
-    if (user && typeNameOf(element) === 'Persons' && element.elementData?.assignToEntryCreator) assigned[key] = uniq([...(values[key] ?? []), user.id])
+    if (user && typeNameOf(element) === 'Persons' && element.elementData?.assignToEntryCreator)
+      assigned[key] = uniq([...(values[key] ?? []), user.id])
   }
   return assigned
 }
@@ -41,9 +49,14 @@ function assignCreator({ user }: EntryStep, { elements }: ListRules, values: Ent
 export function openNewEntries(step: EntryStep, rules: ListRules) {
   const { listId, elements, tree } = rules
   const defaults: EntryValues = Object.assign({}, ...elements.map(element => getEntryDefaultsForElement(element, step)))
-  return (uuid: string | undefined, given: GivenEntry, own: Partial<EntryRecord> & Pick<EntryRecord, 'sortOrder'>): ListEntry => {
+  return (
+    uuid: string | undefined,
+    given: GivenEntry,
+    own: Partial<EntryRecord> & Pick<EntryRecord, 'sortOrder'>,
+  ): ListEntry => {
     if (!uuid) throw new TavrikError('API_VALIDATION_FAILED', 'A new entry needs a uuid')
-    if (findEntry(step, listId, uuid)) throw new TavrikError('RESOURCE_ALREADY_EXISTS', `There is an entry ${uuid} already`)
+    if (findEntry(step, listId, uuid))
+      throw new TavrikError('RESOURCE_ALREADY_EXISTS', `There is an entry ${uuid} already`)
     const values = { ...defaults, ...pickFieldValues(elements, given) }
     // Children come by a change of the new entry: they have to leave their parents.
     if (tree) values[tree.references] = []
@@ -87,26 +100,38 @@ function chooseOrder(step: EntryStep, listId: number, given: GivenEntry): number
   return end === 'highest' ? stepFrom(ends.highest, orderStep) : stepFrom(ends.lowest, -orderStep)
 }
 
-export function createEntry(step: EntryStep, { listId, uuid, values }: { listId: number; uuid: string; values: GivenEntry }): ListEntry {
+export function createEntry(
+  step: EntryStep,
+  { listId, uuid, values }: { listId: number; uuid: string; values: GivenEntry },
+): ListEntry {
   const rules = readRules(step, listId)
   const { tree } = rules
   openNewEntries(step, rules)(uuid, values, { sortOrder: chooseOrder(step, listId, values) })
   if (tree) {
     settleRoots(step, tree, [uuid])
-    if (values[tree.references]?.length) changeValues(step, rules, getEntry(step, listId, uuid), pick(values, [tree.references]))
+    if (values[tree.references]?.length)
+      changeValues(step, rules, getEntry(step, listId, uuid), pick(values, [tree.references]))
   }
   return getEntry(step, listId, uuid)
 }
 
 /** Several at once stand behind all others, in their order, wherever the person wants single ones. */
-function writeNewEntries(step: EntryStep, rules: ListRules, entries: readonly GivenEntry[], own?: Partial<EntryRecord>): string[] {
+function writeNewEntries(
+  step: EntryStep,
+  rules: ListRules,
+  entries: readonly GivenEntry[],
+  own?: Partial<EntryRecord>,
+): string[] {
   const ends = findOutermostOrders(step, rules.listId)
   const start = ends ? ends.highest + 1 : defaultStart
   const write = openNewEntries(step, rules)
   return entries.map((given, index) => write(given.uuid, given, { ...own, sortOrder: start + index * orderStep }).uuid)
 }
 
-export function createEntries(step: EntryStep, { listId, entries }: { listId: number; entries: readonly GivenEntry[] }): ListEntry[] {
+export function createEntries(
+  step: EntryStep,
+  { listId, entries }: { listId: number; entries: readonly GivenEntry[] },
+): ListEntry[] {
   const rules = readRules(step, listId)
   const uuids = writeNewEntries(step, rules, entries)
   if (rules.tree) settleRoots(step, rules.tree, uuids)
@@ -127,7 +152,8 @@ function openParent(step: EntryStep, { listId, uuid, listElementUuid, beforeAnch
   const { tree } = rules
   if (tree?.element.uuid !== listElementUuid) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
   const parent = getEntry(step, listId, uuid)
-  const place = beforeAnchorUuid === undefined ? undefined : (parent[tree.references] ?? []).indexOf(beforeAnchorUuid ?? '') + 1
+  const place =
+    beforeAnchorUuid === undefined ? undefined : (parent[tree.references] ?? []).indexOf(beforeAnchorUuid ?? '') + 1
   // Somebody may have archived the parent meanwhile: what was meant for it comes back with it.
   return { rules, tree, parent, place, own: { deprecated_at: parent.deprecated_at ?? null } }
 }
@@ -137,9 +163,15 @@ export function createSubentry(
   { subentry, ...where }: BelowParent & { subentry: GivenEntry },
 ): { parentEntry: ListEntry; subentry: ListEntry } {
   const { rules, tree, parent, place, own } = openParent(step, where)
-  const created = openNewEntries(step, rules)(subentry.uuid, subentry, { ...own, sortOrder: chooseOrder(step, rules.listId, subentry) })
+  const created = openNewEntries(step, rules)(subentry.uuid, subentry, {
+    ...own,
+    sortOrder: chooseOrder(step, rules.listId, subentry),
+  })
   addChildren(step, tree, parent, [created], place)
-  return { parentEntry: getEntry(step, rules.listId, parent.uuid), subentry: getEntry(step, rules.listId, created.uuid) }
+  return {
+    parentEntry: getEntry(step, rules.listId, parent.uuid),
+    subentry: getEntry(step, rules.listId, created.uuid),
+  }
 }
 
 export interface SubentryWrapper {
@@ -147,7 +179,10 @@ export interface SubentryWrapper {
   /** In the whole tree. Without one the entry goes right below the parent. */
   targetDepth?: number
 }
-/** A run of entries, each at its own depth, as lines that are indented: each belongs to the nearest one before that is less deep. */
+/**
+ * A run of entries, each at its own depth, as lines that are indented: each belongs to the nearest one before that is
+ * less deep.
+ */
 export function createSubentries(
   step: EntryStep,
   { subentryWrappers, ...where }: BelowParent & { subentryWrappers: readonly SubentryWrapper[] },
@@ -158,13 +193,20 @@ export function createSubentries(
   const created = findEntries(step, listId, writeNewEntries(step, rules, given, own))
 
   const least = subentryPathToDepth(parent[tree.path]) + 1
-  const depths = subentryWrappers.map(({ targetDepth }, index) => (index === 0 ? least : Math.max(targetDepth ?? least, least)))
-  const parentOf = depths.map((depth, index) => depths.findLastIndex((other, before) => before < index && other < depth))
+  const depths = subentryWrappers.map(({ targetDepth }, index) =>
+    index === 0 ? least : Math.max(targetDepth ?? least, least),
+  )
+  const parentOf = depths.map((depth, index) =>
+    depths.findLastIndex((other, before) => before < index && other < depth),
+  )
   const childrenOf = (place: number) => created.filter((_, index) => parentOf[index] === place)
   for (const [index, entry] of created.entries()) {
     const copies = childrenOf(index).map(child => getReferenceInList(child, rules.taskData))
     if (copies.length) writeEntry(step, entry, withReferences(entry, tree, copies))
   }
   addChildren(step, tree, parent, childrenOf(-1), place)
-  return { parentEntry: getEntry(step, listId, parent.uuid), subentries: created.map(({ uuid }) => getEntry(step, listId, uuid)) }
+  return {
+    parentEntry: getEntry(step, listId, parent.uuid),
+    subentries: created.map(({ uuid }) => getEntry(step, listId, uuid)),
+  }
 }

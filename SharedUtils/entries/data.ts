@@ -22,7 +22,9 @@ export interface EntryData {
   entries(listId: number): EntryMap | undefined
   /** How a person is shown inside an entry. */
   person(userId: number): Person | undefined
-  /** How a file is shown inside an entry, where that is known. Files that an entry holds already are taken from there. */
+  /**
+   * How a file is shown inside an entry, where that is known. Files that an entry holds already are taken from there.
+   */
   file(fileId: number): StoredFile | undefined
 }
 

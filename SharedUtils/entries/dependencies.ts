@@ -1,5 +1,5 @@
 import type { ListEntry } from '#contract/entries'
-import { TavrikError } from '../errors'
+import { TavrikError } from '../errors/errors'
 import type { EntryData } from './data'
 import { referenceKeysOf } from './references'
 import { findEntries, type ListRules } from './rules'

@@ -1,8 +1,10 @@
-/** The files that an entry holds in one of its Files fields: their ids, and beside them their records in the same order. */
+/**
+ * The files that an entry holds in one of its Files fields: their ids, and beside them their records in the same order.
+ */
 import { unionBy } from 'es-toolkit'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
-import { TavrikError } from '../errors'
+import { TavrikError } from '../errors/errors'
 import type { EntryStep } from './data'
 import { getEntry, typeNameOf, writeEntry } from './rules'
 
@@ -12,7 +14,11 @@ export interface FilesOfEntry {
   elementUuid: string
 }
 
-function changeFiles(step: EntryStep, { listId, uuid, elementUuid }: FilesOfEntry, change: (files: readonly StoredFile[]) => StoredFile[]): ListEntry {
+function changeFiles(
+  step: EntryStep,
+  { listId, uuid, elementUuid }: FilesOfEntry,
+  change: (files: readonly StoredFile[]) => StoredFile[],
+): ListEntry {
   const element = step.elements(listId)?.[elementUuid]
   if (!element || typeNameOf(element) !== 'Files') throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
   const entry = getEntry(step, listId, uuid)
@@ -24,13 +30,18 @@ function changeFiles(step: EntryStep, { listId, uuid, elementUuid }: FilesOfEntr
 }
 
 /** A file that is there already stays as it is. */
-export const addFilesToEntry = (step: EntryStep, { files, ...where }: FilesOfEntry & { files: readonly StoredFile[] }): ListEntry =>
-  changeFiles(step, where, held => unionBy(held, files, ({ id }) => id))
+export const addFilesToEntry = (
+  step: EntryStep,
+  { files, ...where }: FilesOfEntry & { files: readonly StoredFile[] },
+): ListEntry => changeFiles(step, where, held => unionBy(held, files, ({ id }) => id))
 
 export const updateFileOfEntry = (
   step: EntryStep,
   { fileId, updateParams, ...where }: FilesOfEntry & { fileId: number; updateParams: Partial<StoredFile> },
-): ListEntry => changeFiles(step, where, held => held.map(file => (file.id === fileId ? { ...file, ...updateParams } : file)))
+): ListEntry =>
+  changeFiles(step, where, held => held.map(file => (file.id === fileId ? { ...file, ...updateParams } : file)))
 
-export const removeFileFromEntry = (step: EntryStep, { fileId, ...where }: FilesOfEntry & { fileId: number }): ListEntry =>
-  changeFiles(step, where, held => held.filter(({ id }) => id !== fileId))
+export const removeFileFromEntry = (
+  step: EntryStep,
+  { fileId, ...where }: FilesOfEntry & { fileId: number },
+): ListEntry => changeFiles(step, where, held => held.filter(({ id }) => id !== fileId))

@@ -16,13 +16,22 @@ const numbered = (elements: readonly ListElement[]) => elements.map((element, in
 
 test.each<[string, Omit<Selection, 'listId'>, string[] | null]>([
   ['named entries, known or not', { listEntryUuids: ['c', 'x'] }, ['c', 'x']],
-  ['named entries that match', { listEntryUuids: ['c', 'a', 'b'], filter: { AND: { TERMS: [{ elementId: 2, filterCategories: [2] }] } } }, ['a', 'c']],
+  [
+    'named entries that match',
+    { listEntryUuids: ['c', 'a', 'b'], filter: { AND: { TERMS: [{ elementId: 2, filterCategories: [2] }] } } },
+    ['a', 'c'],
+  ],
   ['all but the named ones', { listEntryUuids: ['a'], invert: true }, ['b', 'c']],
-  ['all that an action is for', { listEntryUuids: [], invert: true, isCandidate: entry => entry.uuid !== 'b' }, ['a', 'c']],
+  [
+    'all that an action is for',
+    { listEntryUuids: [], invert: true, isCandidate: entry => entry.uuid !== 'b' },
+    ['a', 'c'],
+  ],
   ['nobody knows whom without the rest of the list', { listEntryUuids: [], invert: true, isListComplete: false }, null],
 ])('means %s', (_case, selection, expected) => {
   const data = openData({ elements: numbered(taskFields) })
-  for (const [uuid, stage] of Object.entries({ a: 2, b: 1, c: 2 })) createEntry(data, { listId, uuid, values: { stage_categories: [stage] } })
+  for (const [uuid, stage] of Object.entries({ a: 2, b: 1, c: 2 }))
+    createEntry(data, { listId, uuid, values: { stage_categories: [stage] } })
   expect(getAffectedListEntryUuids(data, { listId, ...selection })).toEqual(expected)
   expect(areAffectedListEntriesCached(data, { listId, ...selection })).toBe(expected !== null)
 })
@@ -38,11 +47,27 @@ describe('in bulk', () => {
   const idOf = (uuid: string) => elements.find(element => element.uuid === uuid)?.id as number
 
   test.each<[string, string, string, EntryValues, unknown, unknown, EntryValues]>([
-    ['add', 'a word', 'title', { title_text: 'Fix' }, 'soon', undefined, { title_text: 'Fix soon', displayString: 'Fix soon' } as EntryValues],
+    [
+      'add',
+      'a word',
+      'title',
+      { title_text: 'Fix' },
+      'soon',
+      undefined,
+      { title_text: 'Fix soon', displayString: 'Fix soon' } as EntryValues,
+    ],
     ['remove', 'a word', 'title', { title_text: 'Fix soon' }, 'soon', undefined, { title_text: 'Fix' }],
     ['replace', 'parts of a text', 'title', { title_text: 'a.b.c' }, '.', '$&', { title_text: 'a$&b$&c' }],
     ['replace', 'an empty text', 'title', { title_text: '' }, '', 'Untitled', { title_text: 'Untitled' }],
-    ['add', 'to a link', 'link', { link_link: 'https://a.example' }, '/b', undefined, { link_link: 'https://a.example/b' }],
+    [
+      'add',
+      'to a link',
+      'link',
+      { link_link: 'https://a.example' },
+      '/b',
+      undefined,
+      { link_link: 'https://a.example/b' },
+    ],
     ['add', 'to a number', 'size', { size_number: 2 }, '0.5', undefined, { size_number: 2.5 }],
     ['remove', 'from no number', 'size', {}, 1, undefined, { size_number: null }],
     ['add', 'a person', 'people', { people_persons: [2] }, [1, 2], undefined, { people_persons: [2, 1] }],
@@ -62,7 +87,14 @@ describe('in bulk', () => {
   ])('%s %s', (bulkAction, _what, field, values, value, replaceWith, expected) => {
     const data = openData({ elements })
     const before = createEntry(data, { listId, uuid: 'a', values })
-    const changed = changeValuesOfEntries(data, { listId, listEntryUuids: ['a', 'gone'], listElementId: idOf(field), bulkAction, value, replaceWith })
+    const changed = changeValuesOfEntries(data, {
+      listId,
+      listEntryUuids: ['a', 'gone'],
+      listElementId: idOf(field),
+      bulkAction,
+      value,
+      replaceWith,
+    })
     expect(data.all().get('a')).toMatchObject(expected)
     // Who keeps its value is not written.
     expect(changed).toEqual(data.all().get('a') === before ? [] : [data.all().get('a')])
@@ -70,7 +102,12 @@ describe('in bulk', () => {
 
   test('refuses what a field does not offer', () => {
     const change = (field: string, bulkAction: string) => () =>
-      changeValuesOfEntries(openData({ elements }), { listId, listEntryUuids: [], listElementId: idOf(field), bulkAction })
+      changeValuesOfEntries(openData({ elements }), {
+        listId,
+        listEntryUuids: [],
+        listElementId: idOf(field),
+        bulkAction,
+      })
     for (const refused of [change('due', 'add'), change('dep', 'set'), change('title', 'constructor')]) {
       expect(refused).toThrow(expect.objectContaining({ key: 'API_VALIDATION_FAILED' }))
     }
@@ -87,14 +124,19 @@ const titlesOf = (data: TestData, list = listId) =>
 test('a duplicate stands behind its original, with copies of all that lies below', () => {
   const data = openData()
   for (const uuid of ['a', 'z']) createEntry(data, { listId, uuid, values: { title_text: uuid, sortOrder: 'highest' } })
-  const subentryWrappers = ['b', 'c', 'd'].map((uuid, index) => ({ entry: { uuid, title_text: uuid }, targetDepth: index === 1 ? 2 : 1 }))
+  const subentryWrappers = ['b', 'c', 'd'].map((uuid, index) => ({
+    entry: { uuid, title_text: uuid },
+    targetDepth: index === 1 ? 2 : 1,
+  }))
   createSubentries(data, { listId, uuid: 'a', listElementUuid: 'sub', subentryWrappers })
   updateEntry(data, { listId, uuid: 'd', values: { dep_references: ['b', 'z'], dep_tags: { b: { lag: '1 d' } } } })
 
   data.now = '2031-03-03T12:00:01.000Z'
   let count = 0
   const makeUuid = () => `${count++}`
-  expect(copyEntries(data, { listId, listEntryUuids: ['c', 'a'], makeUuid }).map(({ displayString }) => displayString)).toEqual(['a', 'b', 'd', 'c'])
+  expect(
+    copyEntries(data, { listId, listEntryUuids: ['c', 'a'], makeUuid }).map(({ displayString }) => displayString),
+  ).toEqual(['a', 'b', 'd', 'c'])
   expect(titlesOf(data)).toBe('a -b --c -d a -b --c -d z')
   expect(
     [...data.all().values()]
@@ -103,7 +145,11 @@ test('a duplicate stands behind its original, with copies of all that lies below
       .map(({ displayString }) => displayString),
   ).toEqual(['a', 'a', 'z'])
   // What was copied along is meant among the copies.
-  expect(data.all().get('2')).toMatchObject({ displayString: 'd', dep_references: ['1', 'z'], dep_tags: { 1: { lag: '1 d' } } })
+  expect(data.all().get('2')).toMatchObject({
+    displayString: 'd',
+    dep_references: ['1', 'z'],
+    dep_tags: { 1: { lag: '1 d' } },
+  })
 
   copyEntries(data, { listId, listEntryUuids: ['b'], makeUuid })
   expect(titlesOf(data)).toBe('a -b --c -b --c -d a -b --c -d z')
@@ -111,17 +157,36 @@ test('a duplicate stands behind its original, with copies of all that lies below
 
 describe('to another list', () => {
   const categories = (...names: string[]) => ({
-    predefinedCategories: names.map((name, index) => ({ id: names.length * 10 + index, uuid: name, name, colorHex: '' })),
+    predefinedCategories: names.map((name, index) => ({
+      id: names.length * 10 + index,
+      uuid: name,
+      name,
+      colorHex: '',
+    })),
   })
   const there = [
     aField('Textfield', 'name', { listId: 2, isPrimary: true }),
     aField('Date', 'day', { listId: 2 }),
-    aField('Categories', 'label', { listId: 2, elementData: categories('DOING', 'Other'), businessData: { categories: [21] } }),
+    aField('Categories', 'label', {
+      listId: 2,
+      elementData: categories('DOING', 'Other'),
+      businessData: { categories: [21] },
+    }),
     aField('Subentries', 'sub', { listId: 2 }),
   ]
   function open(): TestData {
-    const data = openData({ lists: [aList(), aList({ id: 2, resourceType: 'database' })], elements: [...taskFields, aField('Textfield', 'notes'), ...there] })
-    const values = { title_text: 'Call', notes_text: 'x', due_date: '2031-05-01', due_endDate: '2031-05-03', stage_categories: [2, 3], sortOrder: 7 }
+    const data = openData({
+      lists: [aList(), aList({ id: 2, resourceType: 'database' })],
+      elements: [...taskFields, aField('Textfield', 'notes'), ...there],
+    })
+    const values = {
+      title_text: 'Call',
+      notes_text: 'x',
+      due_date: '2031-05-01',
+      due_endDate: '2031-05-03',
+      stage_categories: [2, 3],
+      sortOrder: 7,
+    }
     createEntry(data, { listId, uuid: 'a', values })
     createEntry(data, { listId, uuid: 'b', values: { title_text: 'Ask', sortOrder: 5 } })
     return data
@@ -155,5 +220,7 @@ describe('to another list', () => {
   test.each<[string, MoveToList['suggestionsMap']]>([
     ['duplicate targetUuid in suggestionsMap', { notes: 'name', title: 'name' }],
     ['could not find elements referenced by suggestionsMap', { notes: 'gone' }],
-  ])('refuses a %s', (message, suggestionsMap) => expect(() => moveEntriesToList(open(), { ...move, suggestionsMap })).toThrow(message))
+  ])('refuses a %s', (message, suggestionsMap) =>
+    expect(() => moveEntriesToList(open(), { ...move, suggestionsMap })).toThrow(message),
+  )
 })

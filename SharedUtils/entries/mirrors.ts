@@ -1,12 +1,19 @@
 /**
- * A References field can have a mirror in the list that it refers to: when an entry here refers to one there, that one refers back.
+ * A References field can have a mirror in the list that it refers to: when an entry here refers to one there, that one
+ * refers back.
  * Each side holds a short copy of the other, which follows its title and whether it is archived.
  */
 import { isEqual } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { EntryStep } from './data'
-import { getMinimalEntryForReferencesSort, type ReferenceKeys, referenceKeysOf, withoutReferences, withReferences } from './references'
+import {
+  getMinimalEntryForReferencesSort,
+  type ReferenceKeys,
+  referenceKeysOf,
+  withoutReferences,
+  withReferences,
+} from './references'
 import { findEntries, type ListRules, typeNameOf, writeEntry } from './rules'
 
 interface Mirror {
@@ -22,7 +29,12 @@ function mirrorOf(element: ListElement): Mirror | undefined {
 }
 
 /** Without `before` the entry is new, without `after` it is gone. */
-export function updateMirrorReferencesForEntry(step: EntryStep, { elements }: ListRules, before: ListEntry | undefined, after: ListEntry | undefined): void {
+export function updateMirrorReferencesForEntry(
+  step: EntryStep,
+  { elements }: ListRules,
+  before: ListEntry | undefined,
+  after: ListEntry | undefined,
+): void {
   const copy = after && getMinimalEntryForReferencesSort(after)
   const isCopyNew = !before || !isEqual(getMinimalEntryForReferencesSort(before), copy)
 
@@ -31,8 +43,12 @@ export function updateMirrorReferencesForEntry(step: EntryStep, { elements }: Li
     const held = after?.[own.references] ?? []
     const referring = held.filter(uuid => isCopyNew || !old.includes(uuid))
     const left = old.filter(uuid => !held.includes(uuid))
-    if (copy) for (const other of findEntries(step, listId, referring)) writeEntry(step, other, withReferences(other, theirs, [copy]))
-    if (before) for (const other of findEntries(step, listId, left)) writeEntry(step, other, withoutReferences(other, theirs, [before.uuid]))
+    if (copy)
+      for (const other of findEntries(step, listId, referring))
+        writeEntry(step, other, withReferences(other, theirs, [copy]))
+    if (before)
+      for (const other of findEntries(step, listId, left))
+        writeEntry(step, other, withoutReferences(other, theirs, [before.uuid]))
   }
 }
 

@@ -2,12 +2,12 @@
 import type { ActionObject, AllId, PayloadOf } from '#contract/define'
 import { type EntryValues, isSameEntry, type ListEntry } from '#contract/entries'
 import { hasAllId } from '#contract/lists'
-import { TavrikError } from '../errors'
-import { compareRoots, makeHierarchyError } from '../subentry-paths'
+import { TavrikError } from '../errors/errors'
 import type { EntryData, EntryStep } from './data'
 import { findRoots, settleRoots } from './roots'
 import { findEntries, findEntry, getEntry, readRules, type Tree, toValue, writeEntry } from './rules'
 import { makeOrderBehind, type Row } from './sort-order'
+import { compareRoots, makeHierarchyError } from './subentry-paths'
 import { addChildren, findParent, numberAtFirst, removeFromParents, settleBelow, settleBelowAll } from './tree'
 
 /** A place is told as people see it: right behind the entry above, at a depth. */
@@ -18,7 +18,8 @@ interface Move extends PayloadOf<'UPDATE_PATH_OF_LIST_ENTRY'> {
 
 function getTree(data: EntryData, { listId, elementAllId }: Move): Tree {
   const { tree } = readRules(data, listId)
-  if (!tree || !hasAllId(tree.element, elementAllId)) throw new TavrikError('LIST_ELEMENT_NOT_FOUND', `ListElement ${elementAllId} could not be found.`)
+  if (!tree || !hasAllId(tree.element, elementAllId))
+    throw new TavrikError('LIST_ELEMENT_NOT_FOUND', `ListElement ${elementAllId} could not be found.`)
   return tree
 }
 
@@ -61,8 +62,17 @@ function moveBelow(step: EntryStep, tree: Tree, uuid: string, parent: ListEntry,
 /** How far beyond the last root the next one stands. */
 const rootStep = 1e-7
 
-/** Right behind another root, without one as the very first. Whether a root is connected says where it stands, so it follows its neighbour. */
-function moveToTop(step: EntryStep, tree: Tree, uuid: string, before: ListEntry | undefined, wanted: boolean | null | undefined): void {
+/**
+ * Right behind another root, without one as the very first. Whether a root is connected says where it stands, so it
+ * follows its neighbour.
+ */
+function moveToTop(
+  step: EntryStep,
+  tree: Tree,
+  uuid: string,
+  before: ListEntry | undefined,
+  wanted: boolean | null | undefined,
+): void {
   if (before?.uuid === uuid) return
   const compare = compareRoots(tree)
   const others = () => [...findRoots(step, tree)].filter(root => root.uuid !== uuid)
@@ -87,7 +97,10 @@ function moveToTop(step: EntryStep, tree: Tree, uuid: string, before: ListEntry 
 }
 
 const minOf = <T>(values: readonly T[], compare: (value: T, other: T) => number): T | undefined =>
-  values.reduce<T | undefined>((least, value) => (least === undefined || compare(value, least) < 0 ? value : least), undefined)
+  values.reduce<T | undefined>(
+    (least, value) => (least === undefined || compare(value, least) < 0 ? value : least),
+    undefined,
+  )
 
 export function undoOfMoveInTree(data: EntryData, move: Move): ActionObject<'UPDATE_PATH_OF_LIST_ENTRY'> {
   const { listId, uuid, elementAllId } = move

@@ -2,7 +2,7 @@ import 'temporal-polyfill/global'
 import { describe, expect, test } from 'vitest'
 import type { PayloadOf } from '#contract/define'
 import { type ListEntry, sortOrderOf } from '#contract/entries'
-import { makeRandom } from '../random'
+import { makeRandom } from '../utils/random'
 import { archiveEntries } from './archive'
 import { createEntries, createEntry } from './create'
 import { moveInTree } from './move-in-tree'
@@ -15,7 +15,8 @@ const elements = taskFields.map((element, index) => ({ ...element, id: index + 1
 /** Entries named by letters, at these numbers. */
 function openAt(orders: Readonly<Record<string, number | string>>): TestData {
   const data = openData({ elements })
-  for (const [uuid, sortOrder] of Object.entries(orders)) createEntry(data, { listId, uuid, values: { sortOrder, title_text: uuid } })
+  for (const [uuid, sortOrder] of Object.entries(orders))
+    createEntry(data, { listId, uuid, values: { sortOrder, title_text: uuid } })
   return data
 }
 const readOrder = (data: TestData) => [...data.all().values()].filter(entry => !entry.deprecated_at).sort(compareOrder)
@@ -69,8 +70,15 @@ describe('a move', () => {
     const data = openAt({ a: 1, b: 2 })
     const move = { listId, uuid: 'b', elementIdX: 2, valuesX: [2], elementIdY: 5, valuesY: [1] }
     const undo = undoOfReorderEntry(data, move)
-    expect(reorderEntry(data, move)).toMatchObject({ stage_categories: [2], stage_categories_sort: [{ name: 'Doing' }], people_persons: [1] })
-    expect(reorderEntry(data, { ...undo.identifiers, ...undo.payload })).toMatchObject({ stage_categories: [], people_persons: [] })
+    expect(reorderEntry(data, move)).toMatchObject({
+      stage_categories: [2],
+      stage_categories_sort: [{ name: 'Doing' }],
+      people_persons: [1],
+    })
+    expect(reorderEntry(data, { ...undo.identifiers, ...undo.payload })).toMatchObject({
+      stage_categories: [],
+      people_persons: [],
+    })
     expect(() => reorderEntry(data, { ...move, elementIdX: 1 })).toThrow('Field type not supported')
   })
 })
@@ -91,7 +99,9 @@ test('an order holds however often entries are moved to the same place', () => {
     expected = others.toSpliced(others.indexOf(anchor) + 1, 0, uuid)
     expect(namesOf(readOrder(data))).toBe(expected.join(''))
   }
-  const inTree = [...data.all().values()].sort((entry, other) => ((entry.sub_path ?? '') < (other.sub_path ?? '') ? -1 : 1))
+  const inTree = [...data.all().values()].sort((entry, other) =>
+    (entry.sub_path ?? '') < (other.sub_path ?? '') ? -1 : 1,
+  )
   expect(namesOf(inTree)).toBe(expected.join(''))
 })
 

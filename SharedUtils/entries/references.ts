@@ -1,6 +1,8 @@
-/** References from entry to entry: a list of uuids, and beside it short copies of the entries meant, in the same order. */
+/**
+ * References from entry to entry: a list of uuids, and beside it short copies of the entries meant, in the same order.
+ */
 import type { EntryReference, EntryValues, ListEntry } from '#contract/entries'
-import type { TaskData } from '../tasks'
+import type { TaskData } from '../tasks/tasks'
 
 export interface ReferenceKeys {
   readonly references: `${string}_references`
@@ -11,7 +13,14 @@ export const referenceKeysOf = ({ uuid }: { uuid: string }): ReferenceKeys => ({
   references_sort: `${uuid}_references_sort`,
 })
 
-export const getMinimalEntryForReferencesSort = ({ id, uuid, shortId, listId, displayString, deprecated_at }: ListEntry): EntryReference => ({
+export const getMinimalEntryForReferencesSort = ({
+  id,
+  uuid,
+  shortId,
+  listId,
+  displayString,
+  deprecated_at,
+}: ListEntry): EntryReference => ({
   id,
   uuid,
   shortId,
@@ -26,10 +35,22 @@ export const getReferenceInList = (entry: ListEntry, taskData: TaskData | null):
   ...(taskData && { [taskData.listElementKey]: entry[taskData.listElementKey] }),
 })
 
-/** The entry's values with these references at a place among the others. One that stands there already stays, with its new copy. */
-export function withReferences(entry: ListEntry, keys: ReferenceKeys, copies: readonly EntryReference[], place?: number): EntryValues {
+/**
+ * The entry's values with these references at a place among the others. One that stands there already stays, with its
+ * new copy.
+ */
+export function withReferences(
+  entry: ListEntry,
+  keys: ReferenceKeys,
+  copies: readonly EntryReference[],
+  place?: number,
+): EntryValues {
   const held = entry[keys.references] ?? []
-  const references = new Set([...held.slice(0, place), ...copies.map(({ uuid }) => uuid), ...(place === undefined ? [] : held.slice(place))])
+  const references = new Set([
+    ...held.slice(0, place),
+    ...copies.map(({ uuid }) => uuid),
+    ...(place === undefined ? [] : held.slice(place)),
+  ])
   return inOrder(keys, [...references], [...(entry[keys.references_sort] ?? []), ...copies])
 }
 

@@ -1,7 +1,7 @@
 /** The manual order of a list. A move can take an entry to another column and row of a board at the same time. */
 import type { ActionObject, PayloadOf } from '#contract/define'
 import { type EntryValues, type ListEntry, sortOrderOf } from '#contract/entries'
-import { TavrikError } from '../errors'
+import { TavrikError } from '../errors/errors'
 import { listEntryReorderConfig } from '../formats/entries'
 import { compareHeld } from '../sorting/held-order'
 import type { EntryData, EntryStep } from './data'
@@ -14,7 +14,8 @@ interface Move extends PayloadOf<'REORDER_LIST_ENTRY'> {
   uuid: string
 }
 
-export const compareOrder = (entry: ListEntry, other: ListEntry) => sortOrderOf(entry) - sortOrderOf(other) || compareHeld(entry, other)
+export const compareOrder = (entry: ListEntry, other: ListEntry) =>
+  sortOrderOf(entry) - sortOrderOf(other) || compareHeld(entry, other)
 
 function* findNeighbours(data: EntryData, { listId, uuid }: Pick<Move, 'listId' | 'uuid'>) {
   for (const entry of data.entries(listId)?.values() ?? []) if (entry.uuid !== uuid && !entry.deprecated_at) yield entry
@@ -45,21 +46,33 @@ export function reorderEntry(step: EntryStep, move: Move): ListEntry {
   if (elementIdX != null) values[valueKeyOf(rules, elementIdX)] = move.valuesX as number[]
   if (elementIdY != null) values[valueKeyOf(rules, elementIdY)] = move.valuesY as number[]
   const anchor = beforeAnchorUuid ? getEntry(step, listId, beforeAnchorUuid) : undefined
-  changeValues(step, rules, entry, values, { sortOrder: makeOrderBehind(rowOf(step, move), anchor, shouldBeLastInGroup ? 'last' : 'first') })
+  changeValues(step, rules, entry, values, {
+    sortOrder: makeOrderBehind(rowOf(step, move), anchor, shouldBeLastInGroup ? 'last' : 'first'),
+  })
   return getEntry(step, listId, uuid)
 }
 
-export function undoOfReorderEntry(data: EntryData, { listId, uuid, elementIdX, elementIdY }: Move): ActionObject<'REORDER_LIST_ENTRY'> {
+export function undoOfReorderEntry(
+  data: EntryData,
+  { listId, uuid, elementIdX, elementIdY }: Move,
+): ActionObject<'REORDER_LIST_ENTRY'> {
   const rules = readRules(data, listId)
   const entry = getEntry(data, listId, uuid)
   let before: ListEntry | undefined
   for (const other of findNeighbours(data, { listId, uuid })) {
     if (compareOrder(other, entry) < 0 && (!before || compareOrder(other, before) > 0)) before = other
   }
-  const valuesOf = (elementId: number | null | undefined) => (elementId == null ? null : (entry[valueKeyOf(rules, elementId)] ?? []))
+  const valuesOf = (elementId: number | null | undefined) =>
+    elementId == null ? null : (entry[valueKeyOf(rules, elementId)] ?? [])
   return {
     action: 'REORDER_LIST_ENTRY',
     identifiers: { listId, uuid },
-    payload: { beforeAnchorUuid: before?.uuid ?? null, elementIdX, elementIdY, valuesX: valuesOf(elementIdX), valuesY: valuesOf(elementIdY) },
+    payload: {
+      beforeAnchorUuid: before?.uuid ?? null,
+      elementIdX,
+      elementIdY,
+      valuesX: valuesOf(elementIdX),
+      valuesY: valuesOf(elementIdY),
+    },
   }
 }

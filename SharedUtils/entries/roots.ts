@@ -3,17 +3,23 @@
  * in a long list only those are written that come or move.
  */
 import type { EntryValues, ListEntry } from '#contract/entries'
-import { compareRoots, hasValues, makeHierarchyError, makeSegmentBetween, valuesOfRoot } from '../subentry-paths'
 import type { EntryData, EntryStep } from './data'
 import { findEntries, getEntry, type Tree, writeEntry } from './rules'
+import { compareRoots, hasValues, makeHierarchyError, makeSegmentBetween, valuesOfRoot } from './subentry-paths'
 import { removeFromParents, settleBelow, settleBelowAll } from './tree'
 
-/** Up to here the roots are numbered without gaps. Beyond, one entry that leaves would rewrite the whole list, for everybody who has it. */
+/**
+ * Up to here the roots are numbered without gaps. Beyond, one entry that leaves would rewrite the whole list, for
+ * everybody who has it.
+ */
 const mostNumberedRoots = 1000
 /** Each entry more at the same place makes paths longer: from here on all are numbered anew. */
 const longestSegment = 64
 
-/** Gives the roots their places after some came, moved or left. Who comes without a `sortOrder` stands behind those that are there. */
+/**
+ * Gives the roots their places after some came, moved or left. Who comes without a `sortOrder` stands behind those that
+ * are there.
+ */
 export function settleRoots(step: EntryStep, tree: Tree, coming: readonly string[] = []): void {
   // Where people read the places as numbers, a gap would show.
   const isNumbered = tree.element.elementData?.showPath === true || !hasMore(findRoots(step, tree), mostNumberedRoots)
@@ -62,7 +68,12 @@ function numberRoots(step: EntryStep, tree: Tree, roots: ListEntry[]): void {
 }
 
 /** Places a few among many that stay as they are. False where all have to be numbered for that. */
-function placeBetween(step: EntryStep, tree: Tree, staying: readonly ListEntry[], coming: readonly ListEntry[]): boolean {
+function placeBetween(
+  step: EntryStep,
+  tree: Tree,
+  staying: readonly ListEntry[],
+  coming: readonly ListEntry[],
+): boolean {
   const inOrder = coming.toSorted(compareRoots(tree))
   const gaps = measureGaps(tree, staying, inOrder)
   if (!gaps) return false
@@ -74,7 +85,8 @@ function placeBetween(step: EntryStep, tree: Tree, staying: readonly ListEntry[]
     return last
   })
   if (segments.some(segment => segment.length > longestSegment)) return false
-  for (const [place, root] of inOrder.entries()) placeRoot(step, tree, root, { ...valuesOfRoot(tree, root, 0, undefined), [tree.path]: segments[place] })
+  for (const [place, root] of inOrder.entries())
+    placeRoot(step, tree, root, { ...valuesOfRoot(tree, root, 0, undefined), [tree.path]: segments[place] })
   return true
 }
 
@@ -98,7 +110,10 @@ function measureGaps(tree: Tree, staying: readonly ListEntry[], inOrder: readonl
   return gaps
 }
 
-/** Entries that lose their parent stand at the top from now on, unconnected and behind the others. They still need places there. */
+/**
+ * Entries that lose their parent stand at the top from now on, unconnected and behind the others. They still need
+ * places there.
+ */
 export function makeRoots(step: EntryStep, tree: Tree, entries: readonly ListEntry[]): void {
   const values: EntryValues = {}
   values[tree.parents] = []
@@ -107,7 +122,10 @@ export function makeRoots(step: EntryStep, tree: Tree, entries: readonly ListEnt
   for (const entry of entries) writeEntry(step, entry, values)
 }
 
-/** After an entry names other children than before: those that came leave their former parents, those that went become roots. */
+/**
+ * After an entry names other children than before: those that came leave their former parents, those that went become
+ * roots.
+ */
 export function adoptChildren(step: EntryStep, tree: Tree, before: ListEntry | undefined, entry: ListEntry): void {
   const old = before?.[tree.references] ?? []
   const held = entry[tree.references] ?? []

@@ -1,11 +1,11 @@
 /** What a list's fields ask of its entries, worked out once for each change. */
 import type { EntryRecord, EntryValues, ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
-import { elementcategoriesById, type FieldTypeName } from '../element-categories'
-import { TavrikError } from '../errors'
-import { type SubentryKeys, subentryKeysOf } from '../subentry-paths'
-import { getTaskData, type TaskData } from '../tasks'
+import { elementcategoriesById, type FieldTypeName } from '../elements/element-categories'
+import { TavrikError } from '../errors/errors'
+import { getTaskData, type TaskData } from '../tasks/tasks'
 import type { EntryData, EntryStep } from './data'
+import { type SubentryKeys, subentryKeysOf } from './subentry-paths'
 
 /** The list's Subentries field; a list has one at most. */
 export interface Tree extends SubentryKeys {
@@ -24,7 +24,8 @@ export interface ListRules {
   readonly dependencies: ListElement | undefined
 }
 
-export const typeNameOf = ({ elementcategory }: ListElement): FieldTypeName => elementcategoriesById[elementcategory].name
+export const typeNameOf = ({ elementcategory }: ListElement): FieldTypeName =>
+  elementcategoriesById[elementcategory].name
 
 export function readRules(data: EntryData, listId: number): ListRules {
   const list = data.list(listId)
@@ -42,7 +43,8 @@ export function readRules(data: EntryData, listId: number): ListRules {
 }
 
 /** One value, under the name that it has in entries. */
-export const toValue = <Key extends keyof EntryValues>(key: Key, value: EntryValues[Key]): EntryValues => ({ [key]: value }) as EntryValues
+export const toValue = <Key extends keyof EntryValues>(key: Key, value: EntryValues[Key]): EntryValues =>
+  ({ [key]: value }) as EntryValues
 
 export const findEntry = (data: EntryData, listId: number, uuid: string | undefined): ListEntry | undefined =>
   uuid === undefined ? undefined : data.entries(listId)?.get(uuid)
@@ -59,7 +61,10 @@ export const uuidsOf = (entries: readonly { uuid: string }[]): string[] => entri
 export const findEntries = (data: EntryData, listId: number, uuids: readonly string[]): ListEntry[] =>
   [...new Set(uuids)].flatMap(uuid => findEntry(data, listId, uuid) ?? [])
 
-/** Every change of an entry is written here, also one that only follows from another: whoever synchronises has to hear of it. */
+/**
+ * Every change of an entry is written here, also one that only follows from another: whoever synchronises has to hear
+ * of it.
+ */
 export function writeEntry(step: EntryStep, entry: ListEntry, values: Partial<ListEntry> = {}): ListEntry {
   return step.put({ ...entry, ...values, updated_at: step.now, ...byUser(step, 'updated') })
 }

@@ -3,7 +3,10 @@ import type { OrderBy } from '../sorting/sorting-handler'
 import type { EntryStep } from './data'
 import { readRules, writeEntry } from './rules'
 
-/** Makes an order worked out from values the one that people go on with by hand. Archived entries keep their numbers, and their places count. */
+/**
+ * Makes an order worked out from values the one that people go on with by hand. Archived entries keep their numbers,
+ * and their places count.
+ */
 export function saveSortOrder(step: EntryStep, { listId, orderBy }: { listId: number; orderBy: OrderBy }): void {
   const { elements } = readRules(step, listId)
   const listEntries = step.entries(listId)?.values() ?? []

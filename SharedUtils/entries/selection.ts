@@ -24,11 +24,24 @@ const isNamedOnly = ({ filter, invert }: Selection) => !invert && isFilterEmpty(
 
 /** Null where that can't be told without the rest of the list. Entries that are only named are not looked at. */
 export function getAffectedListEntryUuids(data: EntryData, selection: Selection): string[] | null {
-  const { listId, listEntryUuids, filter, invert = false, isCandidate = () => true, userTagAssignments, isListComplete = true } = selection
+  const {
+    listId,
+    listEntryUuids,
+    filter,
+    invert = false,
+    isCandidate = () => true,
+    userTagAssignments,
+    isListComplete = true,
+  } = selection
   if (isNamedOnly(selection)) return [...listEntryUuids]
   if (!isListComplete) return null
   const listElementsByUuid = data.elements(listId) ?? {}
-  const matches = compileFilter(filter, { listElementsByUuid, currentUser: data.user, userTagAssignments, now: Date.parse(data.now) })
+  const matches = compileFilter(filter, {
+    listElementsByUuid,
+    currentUser: data.user,
+    userTagAssignments,
+    now: Date.parse(data.now),
+  })
   const named = new Set(listEntryUuids)
   const affected: ListEntry[] = []
   for (const entry of data.entries(listId)?.values() ?? []) {
@@ -39,4 +52,6 @@ export function getAffectedListEntryUuids(data: EntryData, selection: Selection)
 
 /** Whether enough is at hand to show the action at once. */
 export const areAffectedListEntriesCached = (data: EntryData, selection: Selection): boolean =>
-  isNamedOnly(selection) ? selection.listEntryUuids.some(uuid => findEntry(data, selection.listId, uuid)) : (selection.isListComplete ?? true)
+  isNamedOnly(selection)
+    ? selection.listEntryUuids.some(uuid => findEntry(data, selection.listId, uuid))
+    : (selection.isListComplete ?? true)

@@ -1,6 +1,7 @@
 /**
  * Orders that people make by hand: each entry holds a number, and one that is put between two others takes their mean.
- * So a move writes one entry only, until two neighbours have no number left between them: then the nearest ones are spread.
+ * So a move writes one entry only, until two neighbours have no number left between them: then the nearest ones are
+ * spread.
  */
 import type { ListEntry } from '#contract/entries'
 
@@ -20,9 +21,13 @@ export interface Row {
 const start = 1
 
 /** Great numbers have no room for small steps. */
-export const stepFrom = (order: number, step: number): number => order + Math.sign(step) * Math.max(Math.abs(step), Math.abs(order) * 2 * Number.EPSILON)
+export const stepFrom = (order: number, step: number): number =>
+  order + Math.sign(step) * Math.max(Math.abs(step), Math.abs(order) * 2 * Number.EPSILON)
 
-/** The number with which an entry stands right behind its anchor; without an anchor at an end. The anchor itself may have left the row. */
+/**
+ * The number with which an entry stands right behind its anchor; without an anchor at an end. The anchor itself may
+ * have left the row.
+ */
 export function makeOrderBehind(row: Row, anchor: ListEntry | undefined, end: 'first' | 'last' = 'first'): number {
   const direction = end === 'last' && !anchor ? -1 : 1
   let nearest: ListEntry | undefined
@@ -37,7 +42,10 @@ export function makeOrderBehind(row: Row, anchor: ListEntry | undefined, end: 'f
   return mean > before && mean < behind ? mean : spreadAround(row, anchor)
 }
 
-/** So many at most keep their distance when one more comes, half of them on each side. Only where more stand at the same number more are moved. */
+/**
+ * So many at most keep their distance when one more comes, half of them on each side. Only where more stand at the same
+ * number more are moved.
+ */
 const mostSpread = 100
 /** Afterwards there is room for some more between any two. */
 const leastDistance = 1024 * Number.EPSILON
@@ -55,7 +63,8 @@ function spreadAround(row: Row, anchor: ListEntry): number {
     const distance = (highest - lowest) / (spread.length + 2)
     if (distance <= Math.max(Math.abs(lowest), Math.abs(highest)) * leastDistance) continue
     const orderOfNth = (nth: number) => lowest + distance * (nth + 1)
-    for (const [index, entry] of spread.entries()) row.write(entry, orderOfNth(from + index < place ? index : index + 1))
+    for (const [index, entry] of spread.entries())
+      row.write(entry, orderOfNth(from + index < place ? index : index + 1))
     return orderOfNth(place - from)
   }
 }

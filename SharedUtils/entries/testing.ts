@@ -1,7 +1,7 @@
 /** A small working set of lists and entries, on which the rules run in tests. */
 import type { EntryMap, ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
-import { elementcategoriesByName, type FieldTypeName } from '../element-categories'
+import { elementcategoriesByName, type FieldTypeName } from '../elements/element-categories'
 import type { EntryStep, Person } from './data'
 
 export const aList = (list: Partial<List> = {}): List => ({
@@ -69,7 +69,10 @@ export function openData({
 }: Given = {}): TestData {
   const held = new Map(lists.map(({ id }) => [id, new Map<string, ListEntry>()]))
   const fields = new Map(
-    lists.map(({ id }) => [id, Object.fromEntries(elements.filter(({ listId }) => listId === id).map(element => [element.uuid, element]))]),
+    lists.map(({ id }) => [
+      id,
+      Object.fromEntries(elements.filter(({ listId }) => listId === id).map(element => [element.uuid, element])),
+    ]),
   )
   let writes = 0
   const data: TestData = {

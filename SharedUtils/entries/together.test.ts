@@ -2,7 +2,7 @@
 import 'temporal-polyfill/global'
 import { describe, expect, test } from 'vitest'
 import type { ActionObject } from '#contract/define'
-import { makeRandom } from '../random'
+import { makeRandom } from '../utils/random'
 import { archiveEntries, deleteEntries, restoreEntries } from './archive'
 import { changeValuesOfEntries } from './bulk'
 import { convertChecklistToSubentries, undoOfUpdateChecklists, updateChecklists } from './checklists'
@@ -21,11 +21,15 @@ describe('in a list of tasks', () => {
     const data = openData({ lists: [aList({ settings })], elements })
     createEntry(data, { listId, uuid: 'a', values: { stage_categories: [1] } })
     const depths = { b: 1, c: 2, d: 1 }
-    const subentryWrappers = Object.entries(depths).map(([uuid, targetDepth]) => ({ entry: { uuid, stage_categories: [1] }, targetDepth }))
+    const subentryWrappers = Object.entries(depths).map(([uuid, targetDepth]) => ({
+      entry: { uuid, stage_categories: [1] },
+      targetDepth,
+    }))
     createSubentries(data, { listId, uuid: 'a', listElementUuid: 'sub', subentryWrappers })
     return data
   }
-  const stagesOf = (data: TestData) => ['a', 'b', 'c', 'd'].map(uuid => data.all().get(uuid)?.stage_categories?.[0]).join('')
+  const stagesOf = (data: TestData) =>
+    ['a', 'b', 'c', 'd'].map(uuid => data.all().get(uuid)?.stage_categories?.[0]).join('')
   const setStage = (uuid: string, stage: number) => ({ listId, uuid, values: { stage_categories: [stage] } })
 
   test.each<[string, Record<string, unknown>, [string, number][], string]>([
@@ -45,16 +49,25 @@ describe('in a list of tasks', () => {
     const data = open(settings)
     for (const [uuid, stage] of changes) {
       const before = stagesOf(data)
-      const undo = undoOfUpdateEntry(data, setStage(uuid, stage)) as ActionObject<'BULK_ACTION_LIST_ENTRIES'> | ActionObject<'UPDATE_LIST_ENTRY'>
+      const undo = undoOfUpdateEntry(data, setStage(uuid, stage)) as
+        | ActionObject<'BULK_ACTION_LIST_ENTRIES'>
+        | ActionObject<'UPDATE_LIST_ENTRY'>
       updateEntry(data, setStage(uuid, stage))
       const copy = data.copy()
       if (undo.action === 'UPDATE_LIST_ENTRY') updateEntry(copy, { ...undo.identifiers, values: undo.payload })
-      else changeValuesOfEntries(copy, { ...undo.identifiers, ...undo.payload, listEntryUuids: undo.payload.listEntryUuids as string[] })
+      else
+        changeValuesOfEntries(copy, {
+          ...undo.identifiers,
+          ...undo.payload,
+          listEntryUuids: undo.payload.listEntryUuids as string[],
+        })
       expect(stagesOf(copy)).toBe(before)
     }
     expect(stagesOf(data)).toBe(expected)
     // Parents show the progress of their children by these.
-    expect(data.all().get('a')?.sub_references_sort).toMatchObject(['b', 'd'].map(uuid => ({ stage_categories: data.all().get(uuid)?.stage_categories })))
+    expect(data.all().get('a')?.sub_references_sort).toMatchObject(
+      ['b', 'd'].map(uuid => ({ stage_categories: data.all().get(uuid)?.stage_categories })),
+    )
   })
 
   test('a checklist becomes subtasks, the same ones wherever it is worked out', () => {
@@ -88,7 +101,9 @@ describe('in a list of tasks', () => {
         updateEntry(data, { listId, uuid: 'c', values: { dep_references: ['a'] } })
       },
     ],
-  ])('nobody becomes %s', (_case, change) => expect(change).toThrow(expect.objectContaining({ key: 'DEPENDENCIES_CYCLE' })))
+  ])('nobody becomes %s', (_case, change) =>
+    expect(change).toThrow(expect.objectContaining({ key: 'DEPENDENCIES_CYCLE' })),
+  )
 })
 
 /** Orders refer to clients, clients back to orders, and orders to each other. */
@@ -122,20 +137,34 @@ test.each([1, 2, 3])('references point back after whatever happens, seed %i', se
         .map(uuid => updateEntry(data, { listId, uuid, values }))
     const { listId: own, field, otherListId, mirror } = random.pick(pairs)
     const steps = [
-      () => createEntry(data, { listId: 1, uuid: random.uuid(), values: { client_references: some(2), follows_references: some(1) } }),
+      () =>
+        createEntry(data, {
+          listId: 1,
+          uuid: random.uuid(),
+          values: { client_references: some(2), follows_references: some(1) },
+        }),
       () => createEntry(data, { listId: 2, uuid: random.uuid(), values: { title2_text: 'New' } }),
       () => update(listId, { [`title${listId}_text`]: `Title ${count}` }),
       () => update(own, { [`${field}_references`]: some(otherListId) }),
       () => update(otherListId, { [`${mirror}_references`]: some(own) }),
-      () => archiveEntries(data, { listId, listEntryUuids: some().slice(0, 2), removeEntriesFromReferences: random.next() < 0.3 }),
+      () =>
+        archiveEntries(data, {
+          listId,
+          listEntryUuids: some().slice(0, 2),
+          removeEntriesFromReferences: random.next() < 0.3,
+        }),
       () => restoreEntries(data, { listId, listEntryUuids: some() }),
       () => deleteEntries(data, { listId, listEntryUuids: some().slice(0, 1) }),
     ]
     random.pick(steps)()
 
     for (const { listId, field, otherListId, mirror } of pairs) {
-      const there = [...data.all(listId).values()].flatMap(entry => (entry[`${field}_references`] ?? []).map(uuid => `${entry.uuid} ${uuid}`))
-      const back = [...data.all(otherListId).values()].flatMap(entry => (entry[`${mirror}_references`] ?? []).map(uuid => `${uuid} ${entry.uuid}`))
+      const there = [...data.all(listId).values()].flatMap(entry =>
+        (entry[`${field}_references`] ?? []).map(uuid => `${entry.uuid} ${uuid}`),
+      )
+      const back = [...data.all(otherListId).values()].flatMap(entry =>
+        (entry[`${mirror}_references`] ?? []).map(uuid => `${uuid} ${entry.uuid}`),
+      )
       expect(there.sort()).toEqual(back.sort())
       for (const entry of data.all(listId).values()) {
         const others = (entry[`${field}_references`] ?? []).flatMap(uuid => data.all(otherListId).get(uuid) ?? [])

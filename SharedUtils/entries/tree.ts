@@ -1,15 +1,17 @@
 /**
- * Who is whose child among a list's entries, and all that follows from it. What did not change is neither written nor read.
+ * Who is whose child among a list's entries, and all that follows from it. What did not change is neither written nor
+ * read.
  * The places of the roots are looked after elsewhere: see `settleRoots`.
  */
 import { groupBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
-import { evaluateSubentryPathsForElement, hasValues, makeHierarchyError, valuesBelow } from '../subentry-paths'
 import type { EntryData, EntryStep } from './data'
 import { getReferenceInList, withoutReferences, withReferences } from './references'
 import { findEntries, findEntry, getEntry, readRules, type Tree, uuidsOf, writeEntry } from './rules'
+import { evaluateSubentryPathsForElement, hasValues, makeHierarchyError, valuesBelow } from './subentry-paths'
 
-export const findParent = (data: EntryData, tree: Tree, entry: ListEntry): ListEntry | undefined => findEntry(data, tree.listId, entry[tree.parents]?.at(-1))
+export const findParent = (data: EntryData, tree: Tree, entry: ListEntry): ListEntry | undefined =>
+  findEntry(data, tree.listId, entry[tree.parents]?.at(-1))
 
 /** The entries that stand for whole branches: none of the others lies above them. */
 export function findTops(tree: Tree, entries: readonly ListEntry[]): ListEntry[] {
@@ -18,11 +20,16 @@ export function findTops(tree: Tree, entries: readonly ListEntry[]): ListEntry[]
 }
 
 /** Everything below one or several entries, the upper levels first. */
-export function getAllChildrenOfListEntry(data: EntryData, tree: Tree, ...parentEntries: readonly ListEntry[]): ListEntry[] {
+export function getAllChildrenOfListEntry(
+  data: EntryData,
+  tree: Tree,
+  ...parentEntries: readonly ListEntry[]
+): ListEntry[] {
   const found = new Map(parentEntries.map(entry => [entry.uuid, entry]))
   // The walk goes on to what is added on the way.
   for (const entry of found.values()) {
-    for (const child of findEntries(data, tree.listId, entry[tree.references] ?? [])) if (!found.has(child.uuid)) found.set(child.uuid, child)
+    for (const child of findEntries(data, tree.listId, entry[tree.references] ?? []))
+      if (!found.has(child.uuid)) found.set(child.uuid, child)
   }
   return [...found.values()].slice(parentEntries.length)
 }
@@ -41,19 +48,31 @@ export function settleBelow(step: EntryStep, tree: Tree, entry: ListEntry): void
   }
 }
 
-/** Puts entries among the children of a parent; without a place they come last. Whose children they were before must have let them go. */
-export function addChildren(step: EntryStep, tree: Tree, parent: ListEntry, children: readonly ListEntry[], place?: number): void {
+/**
+ * Puts entries among the children of a parent; without a place they come last. Whose children they were before must
+ * have let them go.
+ */
+export function addChildren(
+  step: EntryStep,
+  tree: Tree,
+  parent: ListEntry,
+  children: readonly ListEntry[],
+  place?: number,
+): void {
   numberAtFirst(step, tree, parent)
   const held = getEntry(step, tree.listId, parent.uuid)
   const copies = children.map(child => getReferenceInList(child, tree.taskData))
   settleBelow(step, tree, writeEntry(step, held, withReferences(held, tree, copies, place)))
 }
 
-const byParent = (tree: Tree, entries: readonly ListEntry[]) => Object.entries(groupBy(entries, entry => entry[tree.parents]?.at(-1) ?? ''))
+const byParent = (tree: Tree, entries: readonly ListEntry[]) =>
+  Object.entries(groupBy(entries, entry => entry[tree.parents]?.at(-1) ?? ''))
 
 /**
- * Takes entries from their parents, and answers with these: whoever has put the entries elsewhere settles what stands there still.
- * Until then nobody else is moved, so that an entry that changes its place among its siblings moves only those in between.
+ * Takes entries from their parents, and answers with these: whoever has put the entries elsewhere settles what stands
+ * there still.
+ * Until then nobody else is moved, so that an entry that changes its place among its siblings moves only those in
+ * between.
  */
 export function removeFromParents(step: EntryStep, tree: Tree, entries: readonly ListEntry[]): string[] {
   return byParent(tree, entries).flatMap(([uuid, children]) => {
@@ -73,13 +92,18 @@ export function refreshCopiesInParents(step: EntryStep, tree: Tree, uuids: reado
   for (const [uuid, children] of byParent(tree, findEntries(step, tree.listId, uuids))) {
     const parent = findEntry(step, tree.listId, uuid)
     if (!parent) continue
-    const copies = children.filter(child => parent[tree.references]?.includes(child.uuid)).map(child => getReferenceInList(child, tree.taskData))
+    const copies = children
+      .filter(child => parent[tree.references]?.includes(child.uuid))
+      .map(child => getReferenceInList(child, tree.taskData))
     const values = withReferences(parent, tree, copies)
     if (!hasValues(parent, values)) writeEntry(step, parent, values)
   }
 }
 
-/** Works out a list's tree from what its entries refer to: for a field that is new, or that shows its places from now on. */
+/**
+ * Works out a list's tree from what its entries refer to: for a field that is new, or that shows its places from now
+ * on.
+ */
 export function evaluateSubentryPathsForList(step: EntryStep, listId: number): void {
   const { tree } = readRules(step, listId)
   if (!tree) return

@@ -1,12 +1,12 @@
 /** Random changes of trees, beside a naive model: an outline, as people see it, of lines with their depths. */
 import { expect, test } from 'vitest'
 import type { ActionObject } from '#contract/define'
-import { makeRandom, type Random } from '../random'
-import { evaluateSubentryPathsForElement, subentryKeysOf } from '../subentry-paths'
+import { makeRandom, type Random } from '../utils/random'
 import { archiveEntries, deleteEntries, restoreEntries, undoOfArchiveEntries } from './archive'
 import { createEntries, createEntry, createSubentries, createSubentry } from './create'
 import { moveInTree, undoOfMoveInTree } from './move-in-tree'
 import { toValue } from './rules'
+import { evaluateSubentryPathsForElement, subentryKeysOf } from './subentry-paths'
 import { aField, openData, type TestData } from './testing'
 import { undoOfUpdateEntry } from './undo-update'
 import { updateEntry } from './update'
@@ -30,7 +30,8 @@ function endOf(lines: readonly Line[], place: number): number {
   while ((lines[end]?.depth ?? -1) > (lines[place]?.depth ?? 0)) end++
   return end
 }
-const without = (lines: readonly Line[], uuid: string) => lines.toSpliced(placeOf(lines, uuid), endOf(lines, placeOf(lines, uuid)) - placeOf(lines, uuid))
+const without = (lines: readonly Line[], uuid: string) =>
+  lines.toSpliced(placeOf(lines, uuid), endOf(lines, placeOf(lines, uuid)) - placeOf(lines, uuid))
 
 function move(lines: readonly Line[], uuid: string, anchor: string | null, depth: number): Line[] {
   const [from, to] = [placeOf(lines, uuid), endOf(lines, placeOf(lines, uuid))]
@@ -38,7 +39,11 @@ function move(lines: readonly Line[], uuid: string, anchor: string | null, depth
   const left = lines.toSpliced(from, to - from)
   let place = anchor === null ? 0 : placeOf(left, anchor) + 1
   while (anchor !== null && (left[place]?.depth ?? -1) > depth) place++
-  return left.toSpliced(place, 0, ...lines.slice(from, to).map(line => ({ uuid: line.uuid, depth: line.depth + shift })))
+  return left.toSpliced(
+    place,
+    0,
+    ...lines.slice(from, to).map(line => ({ uuid: line.uuid, depth: line.depth + shift })),
+  )
 }
 
 /** Takes back what was done, as the undo says, on a copy. */
@@ -100,7 +105,10 @@ function changeSomething(data: TestData, random: Random, lines: readonly Line[])
       archiveEntries(data, { listId, listEntryUuids })
       expect(undo(data, way as ActionObject)).toEqual(lines)
       if (random.next() < 0.5) deleteEntries(data, { listId, listEntryUuids })
-      return listEntryUuids.reduce<readonly Line[]>((left, archived) => (placeOf(left, archived) < 0 ? left : without(left, archived)), lines) as Line[]
+      return listEntryUuids.reduce<readonly Line[]>(
+        (left, archived) => (placeOf(left, archived) < 0 ? left : without(left, archived)),
+        lines,
+      ) as Line[]
     },
     function restoreSome() {
       const archived = [...data.all().values()].filter(entry => entry.deprecated_at)
@@ -123,7 +131,11 @@ function changeSomething(data: TestData, random: Random, lines: readonly Line[])
       const moved = without(lines, child.uuid)
       const depth = (lines[placeOf(lines, uuid)]?.depth ?? 0) + 1
       const block = lines.slice(placeOf(lines, child.uuid), endOf(lines, placeOf(lines, child.uuid)))
-      return moved.toSpliced(endOf(moved, placeOf(moved, uuid)), 0, ...block.map(line => ({ ...line, depth: line.depth - child.depth + depth })))
+      return moved.toSpliced(
+        endOf(moved, placeOf(moved, uuid)),
+        0,
+        ...block.map(line => ({ ...line, depth: line.depth - child.depth + depth })),
+      )
     },
   ]
   return random.pick(steps)()
@@ -137,12 +149,17 @@ function expectSound(data: TestData): void {
     listElement: { uuid: 'sub' },
     listEntriesByUuid,
     topLevelOrderWasAffected: data.all().size < 1000,
-    markListEntryAsUpdated: entry => changed.push(`${data.all().get(entry.uuid)?.[keys.path]} should be ${entry[keys.path]}`),
+    markListEntryAsUpdated: entry =>
+      changed.push(`${data.all().get(entry.uuid)?.[keys.path]} should be ${entry[keys.path]}`),
   })
   expect(changed).toEqual([])
   for (const entry of data.all().values()) {
-    const copies = (entry[keys.references] ?? []).map(uuid => data.all().get(uuid)).map(child => [child?.uuid, child?.displayString, child?.deprecated_at])
-    expect(entry[keys.references_sort]?.map(copy => [copy.uuid, copy.displayString, copy.deprecated_at])).toEqual(copies)
+    const copies = (entry[keys.references] ?? [])
+      .map(uuid => data.all().get(uuid))
+      .map(child => [child?.uuid, child?.displayString, child?.deprecated_at])
+    expect(entry[keys.references_sort]?.map(copy => [copy.uuid, copy.displayString, copy.deprecated_at])).toEqual(
+      copies,
+    )
   }
 }
 
@@ -159,7 +176,9 @@ function expectOutlineToHold(data: TestData, random: Random, steps: number): voi
   }
 }
 
-test.each([1, 2, 3, 1008])('a tree stays what the outline says, seed %i', seed => expectOutlineToHold(openData(), makeRandom(seed), 250))
+test.each([1, 2, 3, 1008])('a tree stays what the outline says, seed %i', seed =>
+  expectOutlineToHold(openData(), makeRandom(seed), 250),
+)
 
 test('a long list keeps its order, too, and only what moves is written', () => {
   const random = makeRandom(5)
@@ -173,7 +192,14 @@ test('a long list keeps its order, too, and only what moves is written', () => {
     archive: () => archiveEntries(data, { listId, listEntryUuids: [top.uuid] }),
     restore: () => restoreEntries(data, { listId, listEntryUuids: [top.uuid] }),
 
-    move: () => moveInTree(data, { listId, uuid: third.uuid, elementAllId: 'sub', beforeAnchorAllId: second.uuid, targetDepth: 0 }),
+    move: () =>
+      moveInTree(data, {
+        listId,
+        uuid: third.uuid,
+        elementAllId: 'sub',
+        beforeAnchorAllId: second.uuid,
+        targetDepth: 0,
+      }),
   }
   for (const [name, step] of Object.entries(steps)) {
     data.countWrites()

@@ -11,7 +11,10 @@ import { handleSubtasksAfterCategoryValueChanged } from './subtasks'
 import { refreshCopiesInParents, settleBelow } from './tree'
 import { computeListEntryProperties, pickFieldValues } from './values'
 
-export function updateEntry(step: EntryStep, { listId, uuid, values }: { listId: number; uuid: string; values: EntryValues }): ListEntry {
+export function updateEntry(
+  step: EntryStep,
+  { listId, uuid, values }: { listId: number; uuid: string; values: EntryValues },
+): ListEntry {
   changeValues(step, readRules(step, listId), getEntry(step, listId, uuid), values)
   return getEntry(step, listId, uuid)
 }
@@ -20,7 +23,13 @@ export function updateEntry(step: EntryStep, { listId, uuid, values }: { listId:
 export const areSubtasksChecked = ({ list }: ListRules) => list?.settings?.autoCheckSubentries !== false
 
 /** `own`: what the entry itself has besides the values of fields. */
-export function changeValues(step: EntryStep, rules: ListRules, before: ListEntry, given: EntryValues, own: Partial<EntryRecord> = {}): void {
+export function changeValues(
+  step: EntryStep,
+  rules: ListRules,
+  before: ListEntry,
+  given: EntryValues,
+  own: Partial<EntryRecord> = {},
+): void {
   const { tree, elements, dependencies } = rules
   const values = pickFieldValues(elements, given)
   if (tree) dropForTree(step, tree, before, values)
@@ -43,7 +52,8 @@ function dropForTree(step: EntryStep, tree: Tree, entry: ListEntry, values: Entr
 }
 
 function changeTree(step: EntryStep, rules: ListRules, tree: Tree, before: ListEntry, after: ListEntry): void {
-  if (!isEqual(getReferenceInList(before, tree.taskData), getReferenceInList(after, tree.taskData))) refreshCopiesInParents(step, tree, [after.uuid])
+  if (!isEqual(getReferenceInList(before, tree.taskData), getReferenceInList(after, tree.taskData)))
+    refreshCopiesInParents(step, tree, [after.uuid])
   if (areSubtasksChecked(rules)) handleSubtasksAfterCategoryValueChanged(step, rules, before, after)
   if (!isEqual(before[tree.references] ?? [], after[tree.references] ?? [])) adoptChildren(step, tree, before, after)
   if (before[tree.connected] !== after[tree.connected] || before[tree.sortOrder] !== after[tree.sortOrder]) {

@@ -1,5 +1,6 @@
 /**
- * Uuids that follow from another one: where an action makes entries that nobody named, store and server make the same ones from it.
+ * Uuids that follow from another one: where an action makes entries that nobody named, store and server make the same
+ * ones from it.
  */
 export function makeUuidsFrom(uuid: string): () => string {
   const fixed = uuid.slice(0, -12)

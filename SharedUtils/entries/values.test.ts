@@ -25,7 +25,15 @@ const open = () => openData({ lists: [aList(), aList({ id: 2, resourceType: 'dat
 test('a new entry has what its fields give it, and nothing that only the server gives', () => {
   const data = open()
   data.now = '2031-03-03T23:30:00.000Z'
-  const given = { id: 5, displayString: 'Forged', deprecated_at: data.now, title_text: 'Call', box_checked: null, gone_text: 'x', updated_by: 9 }
+  const given = {
+    id: 5,
+    displayString: 'Forged',
+    deprecated_at: data.now,
+    title_text: 'Call',
+    box_checked: null,
+    gone_text: 'x',
+    updated_by: 9,
+  }
   expect(createEntry(data, { listId, uuid: 'a', values: given as GivenEntry })).toMatchObject({
     uuid: 'a',
     listId,
@@ -43,23 +51,49 @@ test('a new entry has what its fields give it, and nothing that only the server 
     deprecated_at: null,
   })
   expect(Object.keys(data.all().get('a') as ListEntry)).not.toEqual(expect.arrayContaining(['id', 'gone_text']))
-  expect(() => createEntry(data, { listId, uuid: 'a', values: {} })).toThrow(expect.objectContaining({ key: 'RESOURCE_ALREADY_EXISTS' }))
+  expect(() => createEntry(data, { listId, uuid: 'a', values: {} })).toThrow(
+    expect.objectContaining({ key: 'RESOURCE_ALREADY_EXISTS' }),
+  )
 })
 
 test.each<[string, EntryValues, object]>([
   ['a title', { title_text: 'abc', title_textType: 'plain' }, { displayString: 'abc', title_searchText: 'abc' }],
-  ['a formatted text', { notes_text: '<p>Two&nbsp;<b>words</b> &amp; more</p>', notes_textType: 'html' }, { notes_searchText: 'Two words & more' }],
-  ['people, one of them unknown', { people_persons: [1, 2] }, { people_persons_sort: [{ displayname: 'Mara' }, { id: 2, displayname: 'User not cached' }] }],
+  [
+    'a formatted text',
+    { notes_text: '<p>Two&nbsp;<b>words</b> &amp; more</p>', notes_textType: 'html' },
+    { notes_searchText: 'Two words & more' },
+  ],
+  [
+    'people, one of them unknown',
+    { people_persons: [1, 2] },
+    { people_persons_sort: [{ displayname: 'Mara' }, { id: 2, displayname: 'User not cached' }] },
+  ],
   ['a stage, and one that is gone', { stage_categories: [2, 9] }, { stage_categories_sort: [{ name: 'Doing' }] }],
   [
     'references, one of them to nobody',
     { clients_references: ['x', 'y'] },
     { clients_references_sort: [{ displayString: 'X' }, { uuid: 'y', listId: 2, ACCESS_DENIED: true }] },
   ],
-  ['a moment where a day is meant', { due_date: '2031-05-01T22:30:00.000Z', due_hasTime: false }, { due_date: '2031-05-02' }],
-  ['a day where a moment is meant', { due_date: '2031-05-01', due_hasTime: true }, { due_date: '2031-04-30T22:00:00.000Z' }],
-  ['other dependencies', { dep_references: ['x'], dep_tags: { x: { lag: '1 d' }, gone: {} } }, { dep_tags: { x: { lag: '1 d' } } }],
-  ['values that are worked out', { title_searchText: 'x', sub_path: '9', sub_parents: ['x'] }, { title_searchText: '', sub_path: '00000001', sub_parents: [] }],
+  [
+    'a moment where a day is meant',
+    { due_date: '2031-05-01T22:30:00.000Z', due_hasTime: false },
+    { due_date: '2031-05-02' },
+  ],
+  [
+    'a day where a moment is meant',
+    { due_date: '2031-05-01', due_hasTime: true },
+    { due_date: '2031-04-30T22:00:00.000Z' },
+  ],
+  [
+    'other dependencies',
+    { dep_references: ['x'], dep_tags: { x: { lag: '1 d' }, gone: {} } },
+    { dep_tags: { x: { lag: '1 d' } } },
+  ],
+  [
+    'values that are worked out',
+    { title_searchText: 'x', sub_path: '9', sub_parents: ['x'] },
+    { title_searchText: '', sub_path: '00000001', sub_parents: [] },
+  ],
 ])('follows from %s', (_case, values, expected) => {
   const data = open()
   createEntry(data, { listId: 2, uuid: 'x', values: {} })
@@ -80,7 +114,9 @@ test('an entry knows its files, also after the last one went', () => {
     files_files: [7, 8],
     files_filesData: [{ fileName: 'plan.png' }, { id: 8 }],
   })
-  expect(updateEntry(data, { listId, uuid: 'a', values: { files_files: [8] } })).toMatchObject({ files_filesData: [photo] })
+  expect(updateEntry(data, { listId, uuid: 'a', values: { files_files: [8] } })).toMatchObject({
+    files_filesData: [photo],
+  })
   expect(removeFileFromEntry(data, { ...where, fileId: 8 })).toMatchObject({ files_files: [], files_filesData: [] })
 })
 
@@ -89,12 +125,25 @@ describe('values from outside', () => {
   test.each<[string, object]>([
     [
       'of the right form',
-      { title_text: 'x', due_date: '2031-02-28', due_endDate: '2031-03-01T08:00:00Z', people_persons: [1], sub_connected: true, dep_tags: {} },
+      {
+        title_text: 'x',
+        due_date: '2031-02-28',
+        due_endDate: '2031-03-01T08:00:00Z',
+        people_persons: [1],
+        sub_connected: true,
+        dep_tags: {},
+      },
     ],
     ['that are cleared', { title_text: null, due_date: null, people_persons: null }],
     [
       'that come with a new entry',
-      { uuid: 'a', sortOrder: '1.5', created_at: '2031-03-03T12:00:00.000Z', people_persons_sort: [], checklists: [{ uuid: 'c', name: '', items: [] }] },
+      {
+        uuid: 'a',
+        sortOrder: '1.5',
+        created_at: '2031-03-03T12:00:00.000Z',
+        people_persons_sort: [],
+        checklists: [{ uuid: 'c', name: '', items: [] }],
+      },
     ],
   ])('%s pass', (_case, values) => expect(checkEntryValues(values, fields)).toEqual([]))
 
@@ -119,8 +168,23 @@ describe('values from outside', () => {
 
 test('sends of a new entry what the server stores', () => {
   const warn = vi.spyOn(console, 'warn').mockReturnValue()
-  const sent = { uuid: 'a', created_at: 'then', sortOrder: 2, title_text: 'x', title_searchText: 'x', people_persons_sort: [] }
-  const kept = { id: 5, listId: 1, displayString: 'x', updated_at: 'then', created_by: 1, files_filesData: [], gone_text: 'x' }
+  const sent = {
+    uuid: 'a',
+    created_at: 'then',
+    sortOrder: 2,
+    title_text: 'x',
+    title_searchText: 'x',
+    people_persons_sort: [],
+  }
+  const kept = {
+    id: 5,
+    listId: 1,
+    displayString: 'x',
+    updated_at: 'then',
+    created_by: 1,
+    files_filesData: [],
+    gone_text: 'x',
+  }
   expect(reduceListEntryCreateOptionsToDatabaseRelevantData({ ...sent, ...kept } as never, elements)).toEqual(sent)
   expect(warn).toHaveBeenCalledOnce()
 })

@@ -3,13 +3,14 @@ import type { EntryValues, ListEntry, NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { toISODateString } from '../dates/days'
 import { getZone, readMoment } from '../dates/zones'
-import { elementcategoriesById, type FieldTypeName, type ValueKey } from '../element-categories'
+import { elementcategoriesById, type FieldTypeName, type ValueKey } from '../elements/element-categories'
 import { unescapeHtml } from '../text/escape'
 import type { EntryData, Person } from './data'
 import { getMinimalEntryForReferencesSort, getReferenceInList, referenceKeysOf } from './references'
 import { findEntry, type ListRules, typeNameOf } from './rules'
 
-export const getPerson = (data: EntryData, id: number): Person => data.person(id) ?? { id, displayname: 'User not cached', initials: '' }
+export const getPerson = (data: EntryData, id: number): Person =>
+  data.person(id) ?? { id, displayname: 'User not cached', initials: '' }
 
 /** Nobody decides on these, although they are stored. */
 const workedOut: readonly string[] = ['searchText', 'parents', 'path'] satisfies ValueKey[]
@@ -23,7 +24,9 @@ export function pickFieldValues(elements: readonly ListElement[], given: NewEntr
       .filter(([key, { createColumnInDatabase }]) => createColumnInDatabase && !workedOut.includes(key))
       .map(([key]) => `${uuid}_${key}` as keyof EntryValues),
   )
-  return Object.fromEntries(names.filter(name => given[name] !== undefined).map(name => [name, given[name]])) as EntryValues
+  return Object.fromEntries(
+    names.filter(name => given[name] !== undefined).map(name => [name, given[name]]),
+  ) as EntryValues
 }
 
 interface Given {
@@ -53,7 +56,9 @@ function copyReferences({ data, rules, element, entry }: Given, listId: number |
     if (listId === undefined) return undefined
     const other = findEntry(data, listId, uuid)
     if (!other) return { uuid, listId, ACCESS_DENIED: true as const }
-    return typeNameOf(element) === 'References' ? getMinimalEntryForReferencesSort(other) : getReferenceInList(other, rules.taskData)
+    return typeNameOf(element) === 'References'
+      ? getMinimalEntryForReferencesSort(other)
+      : getReferenceInList(other, rules.taskData)
   })
   return { [keys.references_sort]: copies }
 }
@@ -62,15 +67,27 @@ function copyReferences({ data, rules, element, entry }: Given, listId: number |
 const deriveByType: { readonly [Name in FieldTypeName]?: (given: Given) => object } = {
   Textfield({ element: { uuid, isPrimary }, entry }) {
     const text = entry[`${uuid}_text`] ?? null
-    return { [`${uuid}_searchText`]: text && asSearchText(text, entry[`${uuid}_textType`]), ...(isPrimary && { displayString: text }) }
+    return {
+      [`${uuid}_searchText`]: text && asSearchText(text, entry[`${uuid}_textType`]),
+      ...(isPrimary && { displayString: text }),
+    }
   },
-  Persons: ({ data, element: { uuid }, entry }) => ({ [`${uuid}_persons_sort`]: findAll(entry[`${uuid}_persons`], (id: number) => getPerson(data, id)) }),
+  Persons: ({ data, element: { uuid }, entry }) => ({
+    [`${uuid}_persons_sort`]: findAll(entry[`${uuid}_persons`], (id: number) => getPerson(data, id)),
+  }),
   Categories: ({ element: { uuid, elementData }, entry }) => ({
-    [`${uuid}_categories_sort`]: findAll(entry[`${uuid}_categories`], (id: number) => elementData?.predefinedCategories?.find(category => category.id === id)),
+    [`${uuid}_categories_sort`]: findAll(entry[`${uuid}_categories`], (id: number) =>
+      elementData?.predefinedCategories?.find(category => category.id === id),
+    ),
   }),
   Files({ data, element: { uuid }, entry, before }) {
     const held = (before?.[`${uuid}_filesData`] ?? []) as { id: number }[]
-    return { [`${uuid}_filesData`]: findAll(entry[`${uuid}_files`], (id: number) => held.find(file => file.id === id) ?? data.file(id)) }
+    return {
+      [`${uuid}_filesData`]: findAll(
+        entry[`${uuid}_files`],
+        (id: number) => held.find(file => file.id === id) ?? data.file(id),
+      ),
+    }
   },
   References: given => copyReferences(given, given.element.elementData?.childList?.id),
   Subentries: given => copyReferences(given, given.rules.listId),
@@ -95,7 +112,12 @@ function writeDate(date: string, hasTime: boolean, timezone: string | null | und
 }
 
 /** The changed values of an entry, with all that follows from them. */
-export function computeListEntryProperties(data: EntryData, rules: ListRules, before: ListEntry | undefined, values: EntryValues): Partial<ListEntry> {
+export function computeListEntryProperties(
+  data: EntryData,
+  rules: ListRules,
+  before: ListEntry | undefined,
+  values: EntryValues,
+): Partial<ListEntry> {
   const changed = new Set(Object.keys(values).map(key => key.slice(0, key.indexOf('_'))))
   const entry = { ...before, ...values }
   const derived = rules.elements

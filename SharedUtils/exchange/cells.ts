@@ -1,13 +1,14 @@
 /** The forms in which things stand in the cells of a table, each with its way back. */
 import type { Checklist } from '#contract/entries'
-import { createUUID } from '../random'
+import { createUUID } from '../utils/random'
 
 /** With the apostrophes that it has already, so that the one that is added can be told from them. */
 const formulaStart = /^'*(?:[\t\r]|\s*[=+\-@])/
 
 /** A spreadsheet would run such a text when the file is opened. Behind an apostrophe it shows it. */
 export const disarm = (text: string): string => (formulaStart.test(text) ? `'${text}` : text)
-export const undoDisarm = (cell: string): string => (cell.startsWith("'") && formulaStart.test(cell) ? cell.slice(1) : cell)
+export const undoDisarm = (cell: string): string =>
+  cell.startsWith("'") && formulaStart.test(cell) ? cell.slice(1) : cell
 
 export const betweenValues = ', '
 export const untilEnd = ' - '
@@ -18,7 +19,12 @@ const inOneLine = (text: string) => text.replace(/[\r\n]+/g, ' ')
 
 /** A line for the name of each, then a line an item. */
 export const writeChecklists = (checklists: readonly Checklist[]): string =>
-  checklists.flatMap(({ name, items }) => [`${inOneLine(name)}:`, ...items.map(({ text, checked }) => box(checked) + inOneLine(text))]).join('\n')
+  checklists
+    .flatMap(({ name, items }) => [
+      `${inOneLine(name)}:`,
+      ...items.map(({ text, checked }) => box(checked) + inOneLine(text)),
+    ])
+    .join('\n')
 
 /** Nothing for a text that has any other line. */
 export function readChecklists(cell: string): Checklist[] | undefined {

@@ -1,11 +1,12 @@
 /**
  * Finds the type of field for a column of texts, and the value of each cell.
- * Always true: a column gets a type only when every cell can be read as that, so nothing is dropped. What is left is text.
+ * Always true: a column gets a type only when every cell can be read as that, so nothing is dropped. What is left is
+ * text.
  */
 import { uniq } from 'es-toolkit'
 import type { Checklist, EntryValueTypes } from '#contract/entries'
 import type { Category, ElementData } from '#contract/lists'
-import type { FieldTypeName } from '../element-categories'
+import type { FieldTypeName } from '../elements/element-categories'
 import { getColorForNewCategory } from '../formats/colors'
 import { currencies } from '../formats/currencies'
 import { betweenValues, readChecklists, undoDisarm } from './cells'
@@ -23,10 +24,15 @@ export interface Column {
 type Guess = (cells: readonly string[], notation: Notation) => Column | undefined
 
 /** With the first reader that can read them all. */
-function readAll(type: Column['type'], cells: readonly string[], ...readers: ((cell: string) => CellValue | undefined)[]): Column | undefined {
+function readAll(
+  type: Column['type'],
+  cells: readonly string[],
+  ...readers: ((cell: string) => CellValue | undefined)[]
+): Column | undefined {
   for (const read of readers) {
     const values: Column['values'] = []
-    if (cells.every(cell => values.push(cell ? read(cell) : undefined) && (!cell || values.at(-1)))) return { type, values }
+    if (cells.every(cell => values.push(cell ? read(cell) : undefined) && (!cell || values.at(-1))))
+      return { type, values }
   }
   return undefined
 }
@@ -41,20 +47,33 @@ function readNumber(cell: string, hasDecimalComma: boolean): CellValue | undefin
   if (!withPoint.test(text)) return undefined
   const plain = text.replaceAll(',', '')
   const number = Number(plain)
-  return Number.isFinite(number) && (plain.replace(/\D/g, '').length <= safeDigits || String(number) === plain) ? { number } : undefined
+  return Number.isFinite(number) && (plain.replace(/\D/g, '').length <= safeDigits || String(number) === plain)
+    ? { number }
+    : undefined
 }
 
 const guessNumbers: Guess = (cells, { hasDecimalComma }) => {
   const sign = /\p{Sc}/u.exec(cells.find(Boolean) ?? '')?.[0]
   const currency = sign ? Object.values(currencies).find(({ symbol }) => symbol === sign) : undefined
-  const amountOf = (cell: string) => (currency ? cell.replace(new RegExp(`^(-?)[${sign}]\\s?|\\s?[${sign}]$`), '$1') : cell)
-  const column = readAll('Number', cells, ...[hasDecimalComma, !hasDecimalComma].map(comma => (cell: string) => readNumber(amountOf(cell), comma)))
+  const amountOf = (cell: string) =>
+    currency ? cell.replace(new RegExp(`^(-?)[${sign}]\\s?|\\s?[${sign}]$`), '$1') : cell
+  const column = readAll(
+    'Number',
+    cells,
+    ...[hasDecimalComma, !hasDecimalComma].map(comma => (cell: string) => readNumber(amountOf(cell), comma)),
+  )
   if (!column) return undefined
   if (currency) return { ...column, elementData: { format: { name: 'currency' }, currencyFormat: currency } }
-  return { ...column, elementData: { format: { name: column.values.every(value => Number.isInteger(value?.number ?? 0)) ? 'integer' : 'decimal' } } }
+  return {
+    ...column,
+    elementData: {
+      format: { name: column.values.every(value => Number.isInteger(value?.number ?? 0)) ? 'integer' : 'decimal' },
+    },
+  }
 }
 
-const readCheckbox = (cell: string) => (/^(true|false|yes|no|wahr|falsch|ja|nein)$/i.test(cell) ? { checked: /^[tywj]/i.test(cell) } : undefined)
+const readCheckbox = (cell: string) =>
+  /^(true|false|yes|no|wahr|falsch|ja|nein)$/i.test(cell) ? { checked: /^[tywj]/i.test(cell) } : undefined
 const readLink = (link: string) => (/^https?:\/\/\S+$/i.test(link) ? { link } : undefined)
 
 const guessChecklists: Guess = cells => {
@@ -72,13 +91,17 @@ const isCategoryName = (name: string) => /^[^\s<][^\n]{0,39}$/.test(name) && nam
 const guessCategories: Guess = cells => {
   const column = readAll('Categories', cells, cell => {
     const categoryNames = undoDisarm(cell).split(betweenValues)
-    return categoryNames.every(isCategoryName) && uniq(categoryNames).length === categoryNames.length ? { categoryNames } : undefined
+    return categoryNames.every(isCategoryName) && uniq(categoryNames).length === categoryNames.length
+      ? { categoryNames }
+      : undefined
   })
   const used = column?.values.flatMap(value => value?.categoryNames ?? []) ?? []
   const names = uniq(used)
   const filled = cells.filter(Boolean).length
   if (!column || names.length > mostCategories || names.length * 2 > used.length || filled < 2) return undefined
-  const predefinedCategories = names.map((name, index) => ({ name, colorHex: getColorForNewCategory(index).colorHex }) as Category)
+  const predefinedCategories = names.map(
+    (name, index) => ({ name, colorHex: getColorForNewCategory(index).colorHex }) as Category,
+  )
   return { ...column, elementData: { predefinedCategories, multiple: used.length > filled } }
 }
 
@@ -95,7 +118,9 @@ const isMarkup = (text: string) => /^<(p|h\d|ul|ol|div|pre|table|blockquote)[\s>
 
 export const readTexts = (cells: readonly string[], { mayBeMarkup = true } = {}): Column => ({
   type: 'Textfield',
-  values: cells.map(cell => (cell ? { text: undoDisarm(cell), textType: mayBeMarkup && isMarkup(cell) ? 'html' : 'plain' } : undefined)),
+  values: cells.map(cell =>
+    cell ? { text: undoDisarm(cell), textType: mayBeMarkup && isMarkup(cell) ? 'html' : 'plain' } : undefined,
+  ),
 })
 
 export function readColumn(cells: readonly string[], notation: Notation): Column {

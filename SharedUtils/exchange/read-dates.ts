@@ -1,4 +1,6 @@
-/** Dates in cells: a day with or without a time, then maybe an end or a duration. Nothing else may stand beside them. */
+/**
+ * Dates in cells: a day with or without a time, then maybe an end or a duration. Nothing else may stand beside them.
+ */
 import type { EntryValueTypes } from '#contract/entries'
 import { findDurationUnit } from '../dates/durations'
 import { getZone, isInCalendar } from '../dates/zones'
@@ -8,14 +10,16 @@ import type { Notation } from './write-values'
 
 type DateValue = Partial<Pick<EntryValueTypes, 'date' | 'endDate' | 'hasTime' | 'duration'>>
 
-const dateText = /^(\d{1,4})([-./])(\d\d?)\2(\d{1,4})(?:(?:T|,? )(\d\d?):(\d\d)(?::(\d\d(?:\.\d+)?))?(?: ?([AP]M)|(Z|[+-]\d\d:?\d\d))?)?$/i
+const dateText =
+  /^(\d{1,4})([-./])(\d\d?)\2(\d{1,4})(?:(?:T|,? )(\d\d?):(\d\d)(?::(\d\d(?:\.\d+)?))?(?: ?([AP]M)|(Z|[+-]\d\d:?\d\d))?)?$/i
 
 function readDate(text: string, isDayBeforeSlash: boolean, timezone: Notation['timezone']): DateValue | undefined {
   const [, a = '', mark, b = '', c = '', hour, minute, second = '00', half, offset] = dateText.exec(text) ?? []
   const [year, month, day] = a.length === 4 ? [a, b, c] : mark !== '/' || isDayBeforeSlash ? [c, b, a] : [c, a, b]
   const date = `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`
   const midnight = Date.parse(`${date}T00:00Z`)
-  if (year.length !== 4 || !isInCalendar(midnight) || !new Date(midnight).toISOString().startsWith(date)) return undefined
+  if (year.length !== 4 || !isInCalendar(midnight) || !new Date(midnight).toISOString().startsWith(date))
+    return undefined
   if (hour === undefined) return { date, hasTime: false }
   const hours = half ? (Number(hour) % 12) + (half.toUpperCase() === 'PM' ? 12 : 0) : Number(hour)
   const clock = Date.parse(`${date}T${String(hours).padStart(2, '0')}:${minute}:${second}${offset ?? 'Z'}`)
@@ -29,7 +33,10 @@ function readSpan(cell: string, read: (text: string) => DateValue | undefined): 
   const [first = '', second = '', ...rest] = cell.split(between)
   const start = rest.length ? undefined : read(first)
   if (!start) return undefined
-  if (between === forDuration) return findDurationUnit(/^-?\d{1,9} ?([a-z]+)$/i.exec(second)?.[1] ?? '') ? { ...start, duration: second } : undefined
+  if (between === forDuration)
+    return findDurationUnit(/^-?\d{1,9} ?([a-z]+)$/i.exec(second)?.[1] ?? '')
+      ? { ...start, duration: second }
+      : undefined
   const end = read(second)
   return end && end.hasTime === start.hasTime ? { ...start, endDate: end.date } : undefined
 }

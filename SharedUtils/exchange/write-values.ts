@@ -3,7 +3,7 @@ import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { formatDateTime, getDateFormat } from '../dates/display'
 import { getUniversalDateTime } from '../dates/zones'
-import type { FieldTypeName } from '../element-categories'
+import type { FieldTypeName } from '../elements/element-categories'
 import { typeNameOf } from '../entries/rules'
 import type { DateFormat, TimeFormat } from '../formats/dates'
 import { makeTextReader } from '../search/readable-values'
@@ -34,7 +34,11 @@ export const withoutMarkup = (html: string): string =>
       .replace(/<[^<>]*>/g, ''),
   ).trim()
 
-export function writeDate(date: string | null | undefined, hasTime: boolean | null | undefined, notation: Notation): string {
+export function writeDate(
+  date: string | null | undefined,
+  hasTime: boolean | null | undefined,
+  notation: Notation,
+): string {
   const moment = date ? getUniversalDateTime(notation)(date) : null
   return moment ? formatDateTime(moment, getDateFormat(hasTime ? 'full' : 'date', notation)) : ''
 }
@@ -57,7 +61,9 @@ const writeByType: { readonly [Name in FieldTypeName]?: Write } = {
   Formula: (entry, uuid, manner) => writeNumber(entry[`${uuid}_value`], manner),
   Checkbox: (entry, uuid, { yes, no }) => (entry[`${uuid}_checked`] ? yes : no),
   Date(entry, uuid, manner) {
-    const [start, end] = [entry[`${uuid}_date`], entry[`${uuid}_endDate`]].map(date => writeDate(date, entry[`${uuid}_hasTime`], manner))
+    const [start, end] = [entry[`${uuid}_date`], entry[`${uuid}_endDate`]].map(date =>
+      writeDate(date, entry[`${uuid}_hasTime`], manner),
+    )
     const duration = entry[`${uuid}_duration`]
     if (start && end) return start + untilEnd + end
     return start && duration ? start + forDuration + duration : start

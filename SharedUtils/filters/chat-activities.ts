@@ -20,12 +20,18 @@ interface ChatFilter {
   createdInForChatFilter?: ActivityCreatedIn | null
 }
 
-export const isChatActivity = ({ activity, createdInForChatFilter = null }: ChatFilter & { activity: { type: number; created_in?: number } }): boolean =>
+export const isChatActivity = ({
+  activity,
+  createdInForChatFilter = null,
+}: ChatFilter & { activity: { type: number; created_in?: number } }): boolean =>
   (chatTypes as readonly number[]).includes(activity.type) ||
-  (createdInForChatFilter !== null && activity.type === TYPE.CREATED_AT && activity.created_in === createdInForChatFilter)
+  (createdInForChatFilter !== null &&
+    activity.type === TYPE.CREATED_AT &&
+    activity.created_in === createdInForChatFilter)
 
 /** Two people need no word about who came and went. */
-export const isPrivateChatActivity = ({ activity }: { activity: { type: number } }): boolean => activity.type === TYPE.COMMENT || activity.type === TYPE.MEETING
+export const isPrivateChatActivity = ({ activity }: { activity: { type: number } }): boolean =>
+  activity.type === TYPE.COMMENT || activity.type === TYPE.MEETING
 
 /** A WHERE that is being put together: all its conditions must hold. */
 export interface Where {

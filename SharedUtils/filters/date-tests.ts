@@ -16,7 +16,10 @@ interface Span {
 }
 
 /** Undefined where no date can be meant. */
-function findSpan({ dateType = dateTimeFilterModi.EVERYTIME, dateFrom, dateTo }: FilterTerm, { currentUser, now }: FilterContext): Span | undefined {
+function findSpan(
+  { dateType = dateTimeFilterModi.EVERYTIME, dateFrom, dateTo }: FilterTerm,
+  { currentUser, now }: FilterContext,
+): Span | undefined {
   const range = buildDateRange({
     dateFilterType: dateType,
     timezone: currentUser?.timezone,
@@ -26,12 +29,20 @@ function findSpan({ dateType = dateTimeFilterModi.EVERYTIME, dateFrom, dateTo }:
     now,
   })
   if (!range?.from && !range?.to) return undefined
-  const span = { from: range.from?.epochMilliseconds ?? Number.NEGATIVE_INFINITY, to: range.to?.epochMilliseconds ?? Number.POSITIVE_INFINITY }
+  const span = {
+    from: range.from?.epochMilliseconds ?? Number.NEGATIVE_INFINITY,
+    to: range.to?.epochMilliseconds ?? Number.POSITIVE_INFINITY,
+  }
   return span.from <= span.to ? span : undefined
 }
 
 /** Makes the test for a date that stands under `key`. */
-function compileDate(term: FilterTerm, context: FilterContext, key: keyof NewEntry, makeSpanTest: (span: Span) => EntryTest): EntryTest {
+function compileDate(
+  term: FilterTerm,
+  context: FilterContext,
+  key: keyof NewEntry,
+  makeSpanTest: (span: Span) => EntryTest,
+): EntryTest {
   if (!term.dateType) return () => true
   if (term.dateType === dateTimeFilterModi.EMPTY) return entry => !entry[key]
   if (term.dateType === dateTimeFilterModi.FILLED) return entry => Boolean(entry[key])
@@ -40,7 +51,11 @@ function compileDate(term: FilterTerm, context: FilterContext, key: keyof NewEnt
 }
 
 /** When the entry itself was made, changed or archived. */
-export const compileTimestamp = (term: FilterTerm, context: FilterContext, key: 'created_at' | 'updated_at' | 'deprecated_at'): EntryTest =>
+export const compileTimestamp = (
+  term: FilterTerm,
+  context: FilterContext,
+  key: 'created_at' | 'updated_at' | 'deprecated_at',
+): EntryTest =>
   compileDate(term, context, key, ({ from, to }) => entry => {
     const moment = Date.parse(entry[key] ?? '')
     return moment >= from && moment <= to
@@ -64,7 +79,8 @@ export function compileDateField(term: FilterTerm, context: FilterContext, listE
     return listEntry => {
       const date = listEntry[dateKey] as string | null | undefined
       if (!date) return false
-      if (date.length === 'YYYY-MM-DD'.length && !listEntry[endDateKey] && !listEntry[durationKey]) return date >= firstDay && date <= lastDay
+      if (date.length === 'YYYY-MM-DD'.length && !listEntry[endDateKey] && !listEntry[durationKey])
+        return date >= firstDay && date <= lastDay
       const question = { listEntry, listElement, timezone }
       const [start, end] = [getStartDate(question), getEndDate(question)]
       return start !== null && end !== null && start <= to && end >= from

@@ -2,11 +2,16 @@
 import type { NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { filterTermModi } from '../constants/data-model/filters'
-import { elementcategoriesById, type FieldTypeId, type FieldTypeName, type ValueKey } from '../element-categories'
-import { TavrikError } from '../errors'
+import {
+  elementcategoriesById,
+  type FieldTypeId,
+  type FieldTypeName,
+  type ValueKey,
+} from '../elements/element-categories'
+import { subentryPathToDepth } from '../entries/subentry-paths'
+import { TavrikError } from '../errors/errors'
 import { baseLengthOfHierarchyValue } from '../formats/entries'
 import { getPrimaryColumn } from '../sorting/primary-column'
-import { subentryPathToDepth } from '../subentry-paths'
 import type { EntryTest, FilterContext } from './context'
 import { compileDateField, compileTimestamp } from './date-tests'
 import type { FilterTerm } from './filter-tree'
@@ -23,7 +28,11 @@ const compareMainValue: CompileTerm = (term, element) => {
   const type = elementcategoriesById[element.elementcategory as FieldTypeId]
   const column = getPrimaryColumn({ listElement: element })
   const primaryType = Object.values(type.businessDataDefinition).find(({ primary }) => primary)?.type ?? 'text'
-  const matches = compileModus({ query: term[getFilterKeyForTerm(term, type)], primaryType, modusServerName: modusOf(term) })
+  const matches = compileModus({
+    query: term[getFilterKeyForTerm(term, type)],
+    primaryType,
+    modusServerName: modusOf(term),
+  })
   return entry => matches(entry[column])
 }
 
@@ -62,9 +71,11 @@ const compileTermByType: { readonly [Name in FieldTypeName]?: CompileTerm } = {
 
   Files(term, element) {
     const [filesKey, dataKey] = [keyOf(element, 'files'), keyOf(element, 'filesData')]
-    if (term.modus === filterTermModi.EMPTY) return entry => !(entry[filesKey] as readonly number[] | null | undefined)?.length
+    if (term.modus === filterTermModi.EMPTY)
+      return entry => !(entry[filesKey] as readonly number[] | null | undefined)?.length
     const matches = compileModus({ query: term.text, primaryType: 'text', modusServerName: modusOf(term) })
-    return entry => matches(((entry[dataKey] ?? []) as readonly { fileName: string }[]).map(({ fileName }) => fileName).join(' '))
+    return entry =>
+      matches(((entry[dataKey] ?? []) as readonly { fileName: string }[]).map(({ fileName }) => fileName).join(' '))
   },
 
   Hierarchy(term, element) {
@@ -79,16 +90,25 @@ const compileTermByType: { readonly [Name in FieldTypeName]?: CompileTerm } = {
   },
 
   Subentries(term, element) {
-    const [connectedKey, pathKey, parentsKey] = [keyOf(element, 'connected'), keyOf(element, 'path'), keyOf(element, 'parents')]
+    const [connectedKey, pathKey, parentsKey] = [
+      keyOf(element, 'connected'),
+      keyOf(element, 'path'),
+      keyOf(element, 'parents'),
+    ]
     const { connected, ancestorUuid, includeAncestor, path } = term
     const [lower, upper] = [term.lower ?? 0, term.upper ?? Number.POSITIVE_INFINITY]
-    const matches = path ? compileModus({ query: path, primaryType: 'text', modusServerName: modusOf(term) }) : undefined
+    const matches = path
+      ? compileModus({ query: path, primaryType: 'text', modusServerName: modusOf(term) })
+      : undefined
     return entry => {
       if (typeof connected === 'boolean' && entry[connectedKey] !== connected) return false
       const depth = subentryPathToDepth(entry[pathKey] as string | null | undefined)
       if (depth < lower || depth > upper) return false
       if (typeof ancestorUuid !== 'string') return matches?.(entry[pathKey]) ?? true
-      return (includeAncestor === true && entry.uuid === ancestorUuid) || ((entry[parentsKey] ?? []) as readonly string[]).includes(ancestorUuid)
+      return (
+        (includeAncestor === true && entry.uuid === ancestorUuid) ||
+        ((entry[parentsKey] ?? []) as readonly string[]).includes(ancestorUuid)
+      )
     }
   },
 }

@@ -1,11 +1,18 @@
-/** Gives a new entry the values that keep it in sight where people made it: in a filtered view, or in one of its groups. */
+/**
+ * Gives a new entry the values that keep it in sight where people made it: in a filtered view, or in one of its groups.
+ */
 import type { NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import { allElementsFilterId, dateTimeFilterModi, type FilterTermModus, filterTermModi } from '../constants/data-model/filters'
+import {
+  allElementsFilterId,
+  dateTimeFilterModi,
+  type FilterTermModus,
+  filterTermModi,
+} from '../constants/data-model/filters'
 import { toISODateString } from '../dates/days'
 import { getUniversalDateTime } from '../dates/zones'
-import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '../element-categories'
-import { isEntryValueReadOnlyForElement } from '../elements'
+import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '../elements/element-categories'
+import { isEntryValueReadOnlyForElement } from '../elements/elements'
 import { getPrimaryColumn } from '../sorting/primary-column'
 import { compileFieldTerm } from './field-tests'
 import { type FilterTerm, type FilterTree, getAllFilterTerms } from './filter-tree'
@@ -42,7 +49,10 @@ const distances: Readonly<Record<number, Temporal.DurationLike>> = {
   [dateTimeFilterModi.NEXT_YEAR]: { years: 1 },
 }
 
-function findDate({ dateType = dateTimeFilterModi.EVERYTIME, dateFrom, dateTo }: FilterTerm, { timezone, now = Date.now() }: Surroundings) {
+function findDate(
+  { dateType = dateTimeFilterModi.EVERYTIME, dateFrom, dateTo }: FilterTerm,
+  { timezone, now = Date.now() }: Surroundings,
+) {
   const read = getUniversalDateTime({ timezone })
   if (dateType === dateTimeFilterModi.CUSTOM) return read(dateFrom ?? dateTo ?? '')
   const distance = distances[dateType]
@@ -59,17 +69,25 @@ function findValue(term: FilterTerm, element: ListElement, entry: NewEntry, surr
   if (type.name === 'Date') {
     const hasTime = Boolean(entry[`${element.uuid}_hasTime` as keyof NewEntry] ?? element.businessData?.hasTime)
     const date = findDate(term, surroundings)
-    return date ? toISODateString({ date: date.epochMilliseconds, hasTime, timezone: surroundings.timezone }) : undefined
+    return date
+      ? toISODateString({ date: date.epochMilliseconds, hasTime, timezone: surroundings.timezone })
+      : undefined
   }
-  if (modus === filterTermModi.CONTAINS_CURRENT_USER) return surroundings.userId === undefined ? undefined : [surroundings.userId]
+  if (modus === filterTermModi.CONTAINS_CURRENT_USER)
+    return surroundings.userId === undefined ? undefined : [surroundings.userId]
   const query = term[getFilterKeyForTerm(term, type)]
-  if (type.name === 'Number') return Number.isNaN(Number.parseFloat(String(query))) ? undefined : Number.parseFloat(String(query))
+  if (type.name === 'Number')
+    return Number.isNaN(Number.parseFloat(String(query))) ? undefined : Number.parseFloat(String(query))
   const isOneEnough = modus === filterTermModi.CONTAINS || element.elementData?.multiple === false
   return Array.isArray(query) && isOneEnough ? query.slice(0, 1) : query
 }
 
 function canFill(term: FilterTerm, element: ListElement, entry: NewEntry): boolean {
-  if (isEntryValueReadOnlyForElement(element) || typesWithoutValue.has(elementcategoriesById[element.elementcategory as FieldTypeId].name)) return false
+  if (
+    isEntryValueReadOnlyForElement(element) ||
+    typesWithoutValue.has(elementcategoriesById[element.elementcategory as FieldTypeId].name)
+  )
+    return false
   const held: unknown = entry[getPrimaryColumn({ listElement: element })]
   if (held == null || held === '') return true
   if (typeof held === 'object') return Object.keys(held).length === 0
@@ -88,10 +106,12 @@ export function tryToMatchEntryForFilter<Entry extends NewEntry>({
   const findEmptyText = () =>
     // Keys that are whole numbers come in ascending order.
     Object.values(elementsById).find(
-      ({ uuid, elementcategory }) => elementcategoriesById[elementcategory as FieldTypeId].name === 'Textfield' && !filled[`${uuid}_text`],
+      ({ uuid, elementcategory }) =>
+        elementcategoriesById[elementcategory as FieldTypeId].name === 'Textfield' && !filled[`${uuid}_text`],
     )
   for (const term of getAllFilterTerms(filter)) {
-    const element = term.elementId === allElementsFilterId ? findEmptyText() : elementsById[term.elementId ?? Number.NaN]
+    const element =
+      term.elementId === allElementsFilterId ? findEmptyText() : elementsById[term.elementId ?? Number.NaN]
     if (!element || !canFill(term, element, filled)) continue
     const isSubentries = elementcategoriesById[element.elementcategory as FieldTypeId].name === 'Subentries'
     const [column, value] = isSubentries

@@ -11,11 +11,15 @@ const never: EntryTest = () => false
 
 function compileUserTags({ tagIds, modus }: FilterTerm, { userTagAssignments }: FilterContext): EntryTest {
   if (!userTagAssignments) {
-    throw new Error('TavrikSharedUtils.filterListEntries: userTagAssignments are required if the filter contains a userTags term.')
+    throw new Error(
+      'TavrikSharedUtils.filterListEntries: userTagAssignments are required if the filter contains a userTags term.',
+    )
   }
   const matches = compileModus({ query: tagIds, primaryType: 'array', modusServerName: modus ?? filterTermModi.EQUALS })
   // The first assignment of an entry counts.
-  const tagsOfEntries = new Map(userTagAssignments.toReversed().map(({ listId, listEntryId, tagIds }) => [`${listId} ${listEntryId}`, tagIds]))
+  const tagsOfEntries = new Map(
+    userTagAssignments.toReversed().map(({ listId, listEntryId, tagIds }) => [`${listId} ${listEntryId}`, tagIds]),
+  )
   return ({ listId, id }) => matches(tagsOfEntries.get(`${listId} ${id}`) ?? [])
 }
 
@@ -23,7 +27,8 @@ function compileTerm(term: FilterTerm, context: FilterContext): EntryTest {
   if (term.type === 'constant') return () => term.value === true
   if (term.type === 'userTags') return compileUserTags(term, context)
   const elements = Object.values(context.listElementsByUuid)
-  if (term.elementId === allElementsFilterId) return compileSearch(term.text, term.modus ?? filterTermModi.EQUALS, elements)
+  if (term.elementId === allElementsFilterId)
+    return compileSearch(term.text, term.modus ?? filterTermModi.EQUALS, elements)
   const element = elements.find(({ id }) => id === term.elementId)
   return element ? compileFieldTerm(term, element, context) : never
 }
@@ -50,8 +55,14 @@ const readsText = ({ text, link }: FilterTerm) => Number(Boolean(text ?? link))
 function compileNode(node: FilterNode, operator: FilterOperator, context: FilterContext): EntryTest {
   const { TERMS, AND, OR, ...unknown } = node
   for (const key of Object.keys(unknown)) console.warn('Unexpected key:', key)
-  const terms = TERMS?.toSorted((term, other) => readsText(term) - readsText(other)).map(term => compileNegatableTerm(term, context))
-  const operands = [terms && join(operator, terms), AND && compileNode(AND, 'AND', context), OR && compileNode(OR, 'OR', context)]
+  const terms = TERMS?.toSorted((term, other) => readsText(term) - readsText(other)).map(term =>
+    compileNegatableTerm(term, context),
+  )
+  const operands = [
+    terms && join(operator, terms),
+    AND && compileNode(AND, 'AND', context),
+    OR && compileNode(OR, 'OR', context),
+  ]
   return join(
     operator,
     operands.filter(test => test !== undefined),

@@ -1,11 +1,25 @@
 /** Writes the terms of filter trees for the fields of one list. */
 import type { ListElement } from '#contract/lists'
-import { allElementsFilterId, dateTimeFilterModi, type FilterOperator, type FilterTermModus, filterTermModi } from '../constants/data-model/filters'
-import { type Elementcategory, elementcategoriesById, type FieldTypeId, type FilterKey } from '../element-categories'
+import {
+  allElementsFilterId,
+  dateTimeFilterModi,
+  type FilterOperator,
+  type FilterTermModus,
+  filterTermModi,
+} from '../constants/data-model/filters'
+import {
+  type Elementcategory,
+  elementcategoriesById,
+  type FieldTypeId,
+  type FilterKey,
+} from '../elements/element-categories'
 import type { FilterTerm, FilterTree } from './filter-tree'
 
 /** Where a term on a field of this type holds what it compares with. */
-export function getFilterKeyForTerm({ modus }: Pick<FilterTerm, 'modus'>, { name, filterKeys }: Pick<Elementcategory, 'name' | 'filterKeys'>): FilterKey {
+export function getFilterKeyForTerm(
+  { modus }: Pick<FilterTerm, 'modus'>,
+  { name, filterKeys }: Pick<Elementcategory, 'name' | 'filterKeys'>,
+): FilterKey {
   if (name === 'Number' || name === 'Formula') return modus === filterTermModi.LESS_OR_EQUAL ? 'numberTo' : 'numberFrom'
   return filterKeys[0] as FilterKey
 }
@@ -17,16 +31,28 @@ interface Term {
   value?: unknown
 }
 type DateTerm = { elementId: number } & Pick<FilterTerm, 'dateType' | 'dateFrom' | 'dateTo'>
-type SubentryTerm = { elementId: number } & Pick<FilterTerm, 'lower' | 'upper' | 'connected' | 'ancestorUuid' | 'includeAncestor' | 'negated'>
+type SubentryTerm = { elementId: number } & Pick<
+  FilterTerm,
+  'lower' | 'upper' | 'connected' | 'ancestorUuid' | 'includeAncestor' | 'negated'
+>
 
 export function makeFilterTreeBuilder({ listElements }: { listElements: readonly ListElement[] }) {
   return {
     term({ elementId, modus = filterTermModi.CONTAINS, negated = false, value }: Term): FilterTerm {
       const element = listElements.find(({ id }) => id === elementId)
       if (!element) throw new Error(`The list has no field ${elementId} to filter by`)
-      return { elementId, modus, negated, [getFilterKeyForTerm({ modus }, elementcategoriesById[element.elementcategory as FieldTypeId])]: value }
+      return {
+        elementId,
+        modus,
+        negated,
+        [getFilterKeyForTerm({ modus }, elementcategoriesById[element.elementcategory as FieldTypeId])]: value,
+      }
     },
-    allElementsTerm: ({ modus = filterTermModi.CONTAINS, negated = false, text }: Omit<Term, 'elementId' | 'value'> & { text: string }): FilterTerm => ({
+    allElementsTerm: ({
+      modus = filterTermModi.CONTAINS,
+      negated = false,
+      text,
+    }: Omit<Term, 'elementId' | 'value'> & { text: string }): FilterTerm => ({
       elementId: allElementsFilterId,
       modus,
       negated,
@@ -40,7 +66,13 @@ export function makeFilterTreeBuilder({ listElements }: { listElements: readonly
       dateFrom,
       dateTo,
     }),
-    subentryTerm: ({ connected = null, ancestorUuid = null, includeAncestor = null, negated = false, ...term }: SubentryTerm): FilterTerm => ({
+    subentryTerm: ({
+      connected = null,
+      ancestorUuid = null,
+      includeAncestor = null,
+      negated = false,
+      ...term
+    }: SubentryTerm): FilterTerm => ({
       ...term,
       modus: filterTermModi.EQUALS,
       connected,

@@ -1,6 +1,7 @@
 /**
  * The form in which views, saved filters, widgets, automations and restrictions say which entries they mean.
- * `{ AND: { TERMS: [a], OR: { TERMS: [b, c] } } }` means a and (b or c). Nobody changes a tree in place: combined trees share their parts.
+ * `{ AND: { TERMS: [a], OR: { TERMS: [b, c] } } }` means a and (b or c). Nobody changes a tree in place: combined trees
+ * share their parts.
  */
 import type { allElementsFilterId, FilterOperator, FilterTermModus } from '../constants/data-model/filters'
 import type { DateInput } from '../dates/zones'
@@ -60,15 +61,22 @@ export const isFilterEmpty = (tree: FilterTree | null | undefined): boolean => g
 const isMultiLevelNode = ({ AND, OR }: FilterNode) => Boolean(AND ?? OR)
 export const isMultiLevelFilter = ({ AND, OR }: FilterTree): boolean => isMultiLevelNode(AND ?? OR ?? {})
 
-const hangBelowInnermostAnd = (node: FilterNode, added: FilterNode): FilterNode => ({ ...node, AND: node.AND ? hangBelowInnermostAnd(node.AND, added) : added })
+const hangBelowInnermostAnd = (node: FilterNode, added: FilterNode): FilterNode => ({
+  ...node,
+  AND: node.AND ? hangBelowInnermostAnd(node.AND, added) : added,
+})
 
 /** The tree that an entry meets when it meets both. */
-export function combineFilterTrees(filterA: FilterTree | null | undefined, filterB: FilterTree | null | undefined): FilterTree | null {
+export function combineFilterTrees(
+  filterA: FilterTree | null | undefined,
+  filterB: FilterTree | null | undefined,
+): FilterTree | null {
   if (!filterA || isFilterEmpty(filterA)) return filterB && !isFilterEmpty(filterB) ? filterB : null
   if (!filterB || isFilterEmpty(filterB)) return filterA
   const { AND: a } = filterA
   const { AND: b } = filterB
-  if (a && b && !isMultiLevelNode(a) && !isMultiLevelNode(b)) return { AND: { TERMS: [...(a.TERMS ?? []), ...(b.TERMS ?? [])] } }
+  if (a && b && !isMultiLevelNode(a) && !isMultiLevelNode(b))
+    return { AND: { TERMS: [...(a.TERMS ?? []), ...(b.TERMS ?? [])] } }
   if (Boolean(a) === Boolean(b)) return { AND: hangBelowInnermostAnd(a ?? filterA, b ?? filterB) }
   return { AND: { ...filterA, ...filterB } }
 }

@@ -2,9 +2,9 @@ import 'temporal-polyfill/global'
 import { expect, test } from 'vitest'
 import type { NewEntry } from '#contract/entries'
 import { dateTimeFilterModi } from '../constants/data-model/filters'
-import type { FieldTypeName } from '../element-categories'
+import type { FieldTypeName } from '../elements/element-categories'
 import { aField } from '../entries/testing'
-import { makeRandom } from '../random'
+import { makeRandom } from '../utils/random'
 import { isFilterTree } from './check-tree'
 import type { FilterContext } from './context'
 import { tryToMatchEntryForFilter } from './fill-entry'
@@ -40,19 +40,73 @@ const meets = (tree: FilterTree, values: object) => compileFilter(tree, context)
 
 /** The field, its term, values that meet it, values that don't. */
 const terms: [what: string, field: Field | null, term: FilterTerm, met: object[], unmet: object[]][] = [
-  ['texts in any case', 'title', { modus: 'contains', text: 'RED' }, [{ title_text: 'Tired' }], [{ title_text: 'Blue' }, {}]],
-  ['an absent text is an empty one', 'title', { modus: 'isEmpty' }, [{}, { title_text: '' }, { title_text: null }], [{ title_text: ' ' }]],
-  ['an absent number counts as 0', 'price', { modus: 'greaterOrEqual', numberFrom: -5 }, [{}, { price_number: 3 }], [{ price_number: -6 }]],
+  [
+    'texts in any case',
+    'title',
+    { modus: 'contains', text: 'RED' },
+    [{ title_text: 'Tired' }],
+    [{ title_text: 'Blue' }, {}],
+  ],
+  [
+    'an absent text is an empty one',
+    'title',
+    { modus: 'isEmpty' },
+    [{}, { title_text: '' }, { title_text: null }],
+    [{ title_text: ' ' }],
+  ],
+  [
+    'an absent number counts as 0',
+    'price',
+    { modus: 'greaterOrEqual', numberFrom: -5 },
+    [{}, { price_number: 3 }],
+    [{ price_number: -6 }],
+  ],
   ['no number lies above nothing', 'price', { modus: 'greaterOrEqual', numberFrom: '' }, [], [{}, { price_number: 3 }]],
-  ['the upper bound has its own place', 'price', { modus: 'lessOrEqual', numberTo: '2.5' }, [{ price_number: 2.5 }], [{ price_number: 2.6 }]],
+  [
+    'the upper bound has its own place',
+    'price',
+    { modus: 'lessOrEqual', numberTo: '2.5' },
+    [{ price_number: 2.5 }],
+    [{ price_number: 2.6 }],
+  ],
   ['a number contains no text', 'price', { modus: 'contains', numberFrom: 3 }, [], [{ price_number: 3 }]],
-  ['equal sets', 'stage', { filterCategories: [1, 2] }, [{ stage_categories: [2, 1] }, { stage_categories: [1, 2, 2] }], [{ stage_categories: [1] }, {}]],
-  ['one of several', 'stage', { modus: 'contains', filterCategories: [1, 2] }, [{ stage_categories: [2, 3] }], [{ stage_categories: [3] }, {}]],
-  ['one of none asks for nothing', 'stage', { modus: 'contains', filterCategories: [] }, [{ stage_categories: [3] }, {}], []],
+  [
+    'equal sets',
+    'stage',
+    { filterCategories: [1, 2] },
+    [{ stage_categories: [2, 1] }, { stage_categories: [1, 2, 2] }],
+    [{ stage_categories: [1] }, {}],
+  ],
+  [
+    'one of several',
+    'stage',
+    { modus: 'contains', filterCategories: [1, 2] },
+    [{ stage_categories: [2, 3] }],
+    [{ stage_categories: [3] }, {}],
+  ],
+  [
+    'one of none asks for nothing',
+    'stage',
+    { modus: 'contains', filterCategories: [] },
+    [{ stage_categories: [3] }, {}],
+    [],
+  ],
   ['mine', 'people', { modus: 'containsCurrentUser' }, [{ people_persons: [6, 7] }], [{ people_persons: [6] }, {}]],
   ['nobody made it', 'author', { modus: 'isEmpty' }, [{ created_by: null }], [{ created_by: 7 }]],
-  ['an absent tick is none', 'paid', { checked: 'notSelected' }, [{}, { paid_checked: false }], [{ paid_checked: true }]],
-  ['names of files', 'papers', { modus: 'contains', text: '.pdf' }, [{ papers_filesData: [{ fileName: 'A.PDF' }] }], [{}]],
+  [
+    'an absent tick is none',
+    'paid',
+    { checked: 'notSelected' },
+    [{}, { paid_checked: false }],
+    [{ paid_checked: true }],
+  ],
+  [
+    'names of files',
+    'papers',
+    { modus: 'contains', text: '.pdf' },
+    [{ papers_filesData: [{ fileName: 'A.PDF' }] }],
+    [{}],
+  ],
   ['any date is none, too', 'due', { dateType: dateTimeFilterModi.EVERYTIME }, [{}, { due_date: '2031-03-09' }], []],
   [
     "today is the reader's",
@@ -68,8 +122,16 @@ const terms: [what: string, field: Field | null, term: FilterTerm, met: object[]
     'a date meets every day that it covers',
     'due',
     { dateType: dateTimeFilterModi.CUSTOM, dateFrom: '2031-03-11T04:00:00.000Z', dateTo: '2031-03-12T03:59:59.999Z' },
-    [{ due_date: '2031-03-10', due_endDate: '2031-03-12' }, { due_date: '2031-03-10', due_duration: '2 days' }, { due_date: '2031-03-11' }],
-    [{ due_date: '2031-03-10' }, { due_date: '2031-03-10', due_duration: '1 day' }, { due_date: '2031-03-12', due_endDate: '2031-03-13' }],
+    [
+      { due_date: '2031-03-10', due_endDate: '2031-03-12' },
+      { due_date: '2031-03-10', due_duration: '2 days' },
+      { due_date: '2031-03-11' },
+    ],
+    [
+      { due_date: '2031-03-10' },
+      { due_date: '2031-03-10', due_duration: '1 day' },
+      { due_date: '2031-03-12', due_endDate: '2031-03-13' },
+    ],
   ],
   [
     'a day begins before a later moment of it',
@@ -87,12 +149,30 @@ const terms: [what: string, field: Field | null, term: FilterTerm, met: object[]
   ],
   ['a level', 'place', { level: '1' }, [{ place_value: '00000001.00000002' }], [{ place_value: '00000001' }, {}]],
   ['depths', 'tree', { lower: 1, upper: 1 }, [{ tree_path: '1.2' }], [{ tree_path: '1' }, { tree_path: '1.2.3' }, {}]],
-  ['below an entry', 'tree', { ancestorUuid: 'root' }, [{ tree_parents: ['root', 'x'] }], [{ uuid: 'root', tree_parents: [] }, {}]],
-  ['an entry and all below', 'tree', { ancestorUuid: 'root', includeAncestor: true }, [{ uuid: 'root' }, { tree_parents: ['root'] }], [{ uuid: 'x' }]],
+  [
+    'below an entry',
+    'tree',
+    { ancestorUuid: 'root' },
+    [{ tree_parents: ['root', 'x'] }],
+    [{ uuid: 'root', tree_parents: [] }, {}],
+  ],
+  [
+    'an entry and all below',
+    'tree',
+    { ancestorUuid: 'root', includeAncestor: true },
+    [{ uuid: 'root' }, { tree_parents: ['root'] }],
+    [{ uuid: 'x' }],
+  ],
   ['outside the tree', 'tree', { connected: false }, [{ tree_connected: false }], [{ tree_connected: true }]],
   ['my tags', null, { type: 'userTags', modus: 'contains', tagIds: [4] }, [{ id: 5 }], [{ id: 6 }, {}]],
   ['a constant', null, { type: 'constant', value: true }, [{}], []],
-  ['any field', null, { elementId: 'ALL_ELEMENTS', modus: 'contains', text: 'an' }, [{ people_persons_sort: [{ initials: 'AN' }] }], [{ title_text: 'x' }]],
+  [
+    'any field',
+    null,
+    { elementId: 'ALL_ELEMENTS', modus: 'contains', text: 'an' },
+    [{ people_persons_sort: [{ initials: 'AN' }] }],
+    [{ title_text: 'x' }],
+  ],
 ]
 test.each(terms)('%s', (_what, field, given, met, unmet) => {
   const term = field ? { elementId: idOf(field), ...given } : given
@@ -100,18 +180,26 @@ test.each(terms)('%s', (_what, field, given, met, unmet) => {
     [false, met, unmet],
     [true, unmet, met],
   ] as const) {
-    const filtered = (values: readonly object[]) => values.filter(entry => meets({ AND: { TERMS: [{ ...term, negated }] } }, entry))
+    const filtered = (values: readonly object[]) =>
+      values.filter(entry => meets({ AND: { TERMS: [{ ...term, negated }] } }, entry))
     expect([filtered(yes), filtered(no)]).toEqual([yes, []])
   }
 })
 
 test('a term on a field that is gone is not met, negated or not', () => {
-  expect([false, true].map(negated => meets({ AND: { TERMS: [{ elementId: 99, negated }] } }, {}))).toEqual([false, false])
+  expect([false, true].map(negated => meets({ AND: { TERMS: [{ elementId: 99, negated }] } }, {}))).toEqual([
+    false,
+    false,
+  ])
 })
 const nested = (depth: number): object => (depth ? { AND: nested(depth - 1) } : {})
 test.each<[what: string, tree: unknown, isReadable: boolean]>([
   ['nothing asked', {}, true],
-  ['a term of an unknown kind', { OR: { TERMS: [{ elementId: 99, modus: 'constructor', filterCategories: null }], AND: undefined } }, true],
+  [
+    'a term of an unknown kind',
+    { OR: { TERMS: [{ elementId: 99, modus: 'constructor', filterCategories: null }], AND: undefined } },
+    true,
+  ],
   ['a list', [], false],
   ['a wrong key, which would let all entries pass', { AND: { terms: [{}] } }, false],
   ['terms that are no list', { AND: { TERMS: {} } }, false],
@@ -125,26 +213,44 @@ test.each<[what: string, tree: unknown, isReadable: boolean]>([
 
 test('what a tree needs and does not get is said, not guessed', () => {
   const tagged: FilterTree = { AND: { TERMS: [{ type: 'userTags', tagIds: [1] }] } }
-  expect(() => filterListEntries({ ...context, listEntries: [], filter: tagged, userTagAssignments: null })).toThrow('userTagAssignments are required')
-  expect(() => meets({ AND: { TERMS: [{ elementId: idOf('place') }] } }, {})).toThrow('Hierarchy Filter: level is required.')
+  expect(() => filterListEntries({ ...context, listEntries: [], filter: tagged, userTagAssignments: null })).toThrow(
+    'userTagAssignments are required',
+  )
+  expect(() => meets({ AND: { TERMS: [{ elementId: idOf('place') }] } }, {})).toThrow(
+    'Hierarchy Filter: level is required.',
+  )
 })
 
-test.each(['Africa/Cairo', 'Australia/Sydney', 'America/New_York'])('in %s a day and a span of one day meet the same ranges', timezone => {
-  const { below } = makeRandom(4)
-  const anyMoment = () => new Date(Date.parse('2025-01-01T00:00:00Z') + below(24 * 400) * 3_600_000 + below(2)).toISOString()
-  for (let round = 0; round < 2000; round++) {
-    const dateFrom = anyMoment()
-    const filter: FilterTree = {
-      AND: { TERMS: [{ elementId: idOf('due'), dateType: dateTimeFilterModi.CUSTOM, ...(below(2) ? { dateFrom } : { dateTo: dateFrom }) }] },
+test.each(['Africa/Cairo', 'Australia/Sydney', 'America/New_York'])(
+  'in %s a day and a span of one day meet the same ranges',
+  timezone => {
+    const { below } = makeRandom(4)
+    const anyMoment = () =>
+      new Date(Date.parse('2025-01-01T00:00:00Z') + below(24 * 400) * 3_600_000 + below(2)).toISOString()
+    for (let round = 0; round < 2000; round++) {
+      const dateFrom = anyMoment()
+      const filter: FilterTree = {
+        AND: {
+          TERMS: [
+            {
+              elementId: idOf('due'),
+              dateType: dateTimeFilterModi.CUSTOM,
+              ...(below(2) ? { dateFrom } : { dateTo: dateFrom }),
+            },
+          ],
+        },
+      }
+      const isMet = compileFilter(filter, { ...context, currentUser: { id: 7, timezone } })
+      const [start, hours] = [Date.parse(dateFrom), 3_600_000]
+      for (const moment of [start - 24 * hours, start, start + 24 * hours]) {
+        const day = { due_date: new Date(moment).toISOString().slice(0, 10) }
+        expect(isMet(day as NewEntry), `${dateFrom} ${day.due_date}`).toBe(
+          isMet({ ...day, due_duration: '1 day' } as NewEntry),
+        )
+      }
     }
-    const isMet = compileFilter(filter, { ...context, currentUser: { id: 7, timezone } })
-    const [start, hours] = [Date.parse(dateFrom), 3_600_000]
-    for (const moment of [start - 24 * hours, start, start + 24 * hours]) {
-      const day = { due_date: new Date(moment).toISOString().slice(0, 10) }
-      expect(isMet(day as NewEntry), `${dateFrom} ${day.due_date}`).toBe(isMet({ ...day, due_duration: '1 day' } as NewEntry))
-    }
-  }
-})
+  },
+)
 
 /** Trees, entries, and a plain reading of what the one asks of the other. */
 function makeModel(seed: number) {
@@ -159,7 +265,11 @@ function makeModel(seed: number) {
     ...pick<() => FilterTerm>([
       () => ({ elementId: idOf('title'), modus: pick(['contains', 'startsWith', 'equals'] as const), text: word() }),
       () => ({ elementId: idOf('price'), modus: 'greaterOrEqual', numberFrom: below(4) - 1 }),
-      () => ({ elementId: idOf('stage'), modus: pick(['contains', 'equals'] as const), filterCategories: some(2, () => below(3)) }),
+      () => ({
+        elementId: idOf('stage'),
+        modus: pick(['contains', 'equals'] as const),
+        filterCategories: some(2, () => below(3)),
+      }),
       () => ({ elementId: idOf('due'), dateType: dateTimeFilterModi.CUSTOM, dateFrom: start(day()) }),
       () => ({ elementId: idOf('paid'), checked: pick(['selected', 'notSelected'] as const) }),
     ])(),
@@ -184,9 +294,14 @@ function meetsTerm(term: FilterTerm, entry: ModelEntry): boolean {
   const [text, query] = [entry.title_text.toLowerCase(), (term.text ?? '').toLowerCase()]
   const [held, wanted] = [entry.stage_categories, term.filterCategories ?? []]
   if (term.elementId === idOf('title'))
-    return term.modus === 'equals' ? text === query : term.modus === 'startsWith' ? text.startsWith(query) : text.includes(query)
+    return term.modus === 'equals'
+      ? text === query
+      : term.modus === 'startsWith'
+        ? text.startsWith(query)
+        : text.includes(query)
   if (term.elementId === idOf('price')) return (entry.price_number ?? 0) >= Number(term.numberFrom)
-  if (term.elementId === idOf('due')) return entry.due_date !== null && entry.due_date >= String(term.dateFrom).slice(0, 10)
+  if (term.elementId === idOf('due'))
+    return entry.due_date !== null && entry.due_date >= String(term.dateFrom).slice(0, 10)
   if (term.elementId === idOf('paid')) return (entry.paid_checked === true) === (term.checked === 'selected')
   if (term.modus === 'contains') return wanted.length === 0 || held.some(id => wanted.includes(id))
   return held.every(id => wanted.includes(id)) && wanted.every(id => held.includes(id))
@@ -200,7 +315,8 @@ function meetsNode(node: FilterNode, operator: 'AND' | 'OR', entry: ModelEntry):
   ]
   return operator === 'AND' ? !all.includes(false) : all.includes(true)
 }
-const meetsTree = ({ AND, OR }: FilterTree, entry: ModelEntry) => (AND ? meetsNode(AND, 'AND', entry) : meetsNode(OR ?? {}, 'OR', entry))
+const meetsTree = ({ AND, OR }: FilterTree, entry: ModelEntry) =>
+  AND ? meetsNode(AND, 'AND', entry) : meetsNode(OR ?? {}, 'OR', entry)
 
 test.each([1, 2, 3])('random trees, alone and combined, find what a plain reading of them finds (seed %i)', seed => {
   const model = makeModel(seed)
@@ -236,11 +352,29 @@ test.each<[what: string, field: Field | null, term: FilterTerm, entry: object, f
     { notes_text: 'x' },
   ],
   ['a text that must not be empty', 'title', { modus: 'isEmpty', negated: true }, {}, { title_text: 'Not Empty' }],
-  ['of several categories the first', 'stage', { modus: 'contains', filterCategories: [2, 3] }, {}, { stage_categories: [2] }],
-  ['all categories where all are asked for', 'stage', { filterCategories: [2, 3] }, { stage_categories: [] }, { stage_categories: [2, 3] }],
+  [
+    'of several categories the first',
+    'stage',
+    { modus: 'contains', filterCategories: [2, 3] },
+    {},
+    { stage_categories: [2] },
+  ],
+  [
+    'all categories where all are asked for',
+    'stage',
+    { filterCategories: [2, 3] },
+    { stage_categories: [] },
+    { stage_categories: [2, 3] },
+  ],
   ['what somebody chose stays', 'stage', { filterCategories: [2] }, { stage_categories: [1] }, {}],
   ['a number that fits stays', 'price', { modus: 'greaterOrEqual', numberFrom: '10' }, { price_number: 20 }, {}],
-  ['a number that does not fit gives way', 'price', { modus: 'greaterOrEqual', numberFrom: '10' }, { price_number: 5 }, { price_number: 10 }],
+  [
+    'a number that does not fit gives way',
+    'price',
+    { modus: 'greaterOrEqual', numberFrom: '10' },
+    { price_number: 5 },
+    { price_number: 10 },
+  ],
   ['nothing for what is ruled out', 'title', { modus: 'contains', negated: true, text: 'x' }, {}, {}],
   ['nothing for what the system writes', 'author', { filterPersons: [7] }, {}, {}],
   ['into the tree', 'tree', { connected: true, lower: 0 }, {}, { tree_connected: true }],
@@ -250,10 +384,14 @@ test.each<[what: string, field: Field | null, term: FilterTerm, entry: object, f
 
 test('a new entry stays in the view in which it was made, whatever date the view asks for', () => {
   const [dateFrom, dateTo] = ['2031-05-01T04:00:00.000Z', '2031-05-03T03:59:59.999Z']
-  const dates = [...Object.values(dateTimeFilterModi).map(dateType => ({ dateType, dateFrom })), { dateType: dateTimeFilterModi.CUSTOM, dateTo }]
+  const dates = [
+    ...Object.values(dateTimeFilterModi).map(dateType => ({ dateType, dateFrom })),
+    { dateType: dateTimeFilterModi.CUSTOM, dateTo },
+  ]
   const mine: FilterTerm = { elementId: idOf('people'), modus: 'containsCurrentUser' }
   for (const date of dates) {
     const terms = [mine, { elementId: idOf('due'), ...date }]
-    for (const due_hasTime of [true, false]) expect(meets({ AND: { TERMS: terms } }, fill({ due_hasTime }, terms)), JSON.stringify(date)).toBe(true)
+    for (const due_hasTime of [true, false])
+      expect(meets({ AND: { TERMS: terms } }, fill({ due_hasTime }, terms)), JSON.stringify(date)).toBe(true)
   }
 })

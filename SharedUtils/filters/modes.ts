@@ -1,6 +1,6 @@
 /** How a value is compared with what a filter term asks for. Upper and lower case never matter. */
 import type { FilterTermModus } from '../constants/data-model/filters'
-import type { ValueKind } from '../element-categories'
+import type { ValueKind } from '../elements/element-categories'
 
 export type ValueTest = (value: unknown) => boolean
 type Modes = { readonly [Modus in FilterTermModus]?: (query: unknown, treatNilAsZero: boolean) => ValueTest }
@@ -81,4 +81,5 @@ export function compileModus({ query, primaryType, modusServerName, treatNilAsZe
   return () => true
 }
 
-export const matchesInModus = ({ value, ...comparison }: Comparison & { value: unknown }): boolean => compileModus(comparison)(value)
+export const matchesInModus = ({ value, ...comparison }: Comparison & { value: unknown }): boolean =>
+  compileModus(comparison)(value)

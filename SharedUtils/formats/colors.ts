@@ -49,4 +49,5 @@ export const categoryColors: readonly CategoryColor[] = [
 ]
 
 /** The colour of the category that comes to a field with so many: the palette in turn. */
-export const getColorForNewCategory = (numberOfCategories: number): CategoryColor => categoryColors[numberOfCategories % categoryColors.length] as CategoryColor
+export const getColorForNewCategory = (numberOfCategories: number): CategoryColor =>
+  categoryColors[numberOfCategories % categoryColors.length] as CategoryColor

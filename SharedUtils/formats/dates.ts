@@ -1,7 +1,12 @@
 /** How dates and times are written, and when a week begins. People's settings hold these values. */
 
 /** YYYY, MM and DD stand for year, month and day. */
-export const dateFormats = { MDY_SLASH: 'MM/DD/YYYY', DMY_DOT: 'DD.MM.YYYY', DMY_SLASH: 'DD/MM/YYYY', ISO: 'YYYY-MM-DD' } as const
+export const dateFormats = {
+  MDY_SLASH: 'MM/DD/YYYY',
+  DMY_DOT: 'DD.MM.YYYY',
+  DMY_SLASH: 'DD/MM/YYYY',
+  ISO: 'YYYY-MM-DD',
+} as const
 export type DateFormat = (typeof dateFormats)[keyof typeof dateFormats]
 
 /** HH and h stand for the hour of 24 and of 12, mm for the minutes, A for AM or PM. */

@@ -60,10 +60,15 @@ test.each([
 })
 
 test('a mention begins a word', () => {
-  expect([...'@all and @Anna-b, not me@home'.matchAll(mentionUsernameRegex)].map(([, mention]) => mention)).toEqual(['@all', '@Anna-b'])
+  expect([...'@all and @Anna-b, not me@home'.matchAll(mentionUsernameRegex)].map(([, mention]) => mention)).toEqual([
+    '@all',
+    '@Anna-b',
+  ])
 })
 
 test('settings that say nothing have an answer', () => {
-  expect([getStartOfTheWeek('Sun'), getStartOfTheWeek('Tue'), getStartOfTheWeek(null)].map(start => start.isoWeekday)).toEqual([7, 1, 1])
+  expect(
+    [getStartOfTheWeek('Sun'), getStartOfTheWeek('Tue'), getStartOfTheWeek(null)].map(start => start.isoWeekday),
+  ).toEqual([7, 1, 1])
   expect([32, 35].map(count => getColorForNewCategory(count).colorHex)).toEqual(['#181716', '#43bfff'])
 })

@@ -19,4 +19,5 @@ export const decimalPatterns = {
 } as const
 
 /** A locale that writes numbers so that the patterns of the format read them back. */
-export const getLocaleForDecimalFormat = (format: DecimalFormat): string => (format === decimalFormats.DECIMAL_COMMA ? 'de-DE' : 'en-US')
+export const getLocaleForDecimalFormat = (format: DecimalFormat): string =>
+  format === decimalFormats.DECIMAL_COMMA ? 'de-DE' : 'en-US'

@@ -5,12 +5,18 @@ export const usernameMaximumLength = 100
 export const passwordMinimumLength = 8
 
 export const validUsernameRegex = /^[a-z0-9_-]{4,100}$/i
-/** Each run of characters that no user name may hold. Shared and global: use it with `replace` only, `test` remembers its place. */
+/**
+ * Each run of characters that no user name may hold. Shared and global: use it with `replace` only, `test` remembers
+ * its place.
+ */
 export const usernameDisallowedCharsRegex = /[^a-z0-9_-]+/gi
 
 /** Whoever mentions this name mentions everybody. */
 export const usernameToMentionAllUsers = 'all'
-/** Captures the mention with its "@". Shared and global: use it with `matchAll` or `replace` only, `test` remembers its place. */
+/**
+ * Captures the mention with its "@". Shared and global: use it with `matchAll` or `replace` only, `test` remembers its
+ * place.
+ */
 export const mentionUsernameRegex = /(?:^|\s)(@[a-z0-9_-]+)/gi
 /** Whom a message mentions, without the "@", each once and in that order. */
 export const parseMentionUsernames = (message: string): string[] => [

@@ -1,6 +1,9 @@
-/** Which of several accesses counts for a person: his own, else the strongest of his groups. Store and server decide it alike. */
+/**
+ * Which of several accesses counts for a person: his own, else the strongest of his groups. Store and server decide it
+ * alike.
+ */
 import type { Access } from '#contract/accesses'
-import { findRole } from '#shared/roles'
+import { findRole } from '#shared/people/roles'
 import { byId, findGroupsWithin, type NestedGroup, userIdsIn } from './groups'
 
 type Given = Pick<Access, 'userId' | 'groupId' | 'provider' | 'roleId'>
@@ -10,7 +13,9 @@ export const strengthOf = ({ roleId }: Pick<Access, 'roleId'>): number => findRo
 
 /** Sorts the one that counts to the front. Of two equally strong groups the older one wins. */
 export const byPrecedence = (a: Given, b: Given): number =>
-  Number(Boolean(b.userId)) - Number(Boolean(a.userId)) || strengthOf(b) - strengthOf(a) || (a.groupId ?? 0) - (b.groupId ?? 0)
+  Number(Boolean(b.userId)) - Number(Boolean(a.userId)) ||
+  strengthOf(b) - strengthOf(a) ||
+  (a.groupId ?? 0) - (b.groupId ?? 0)
 
 /** Two accesses are for the same recipient when this is equal. */
 export function stringifyAccessRecipient(access: Given): string | null {
@@ -22,7 +27,9 @@ export function stringifyAccessRecipient(access: Given): string | null {
   return null
 }
 
-/** The known people whom these accesses reach, by their ids. Of two accesses for the same recipient the later one holds. */
+/**
+ * The known people whom these accesses reach, by their ids. Of two accesses for the same recipient the later one holds.
+ */
 export function resolveUsersForAccesses<A extends Given, U extends { id: number }>(given: {
   accesses: readonly A[]
   availableUsers: readonly U[]
@@ -30,7 +37,11 @@ export function resolveUsersForAccesses<A extends Given, U extends { id: number 
 }): (U & { access: A })[] {
   const { accesses, availableUsers, availableGroups = [] } = given
   const groups = byId(availableGroups)
-  const personal = new Map(accesses.filter(({ userId, groupId }) => userId || groupId).map(access => [stringifyAccessRecipient(access), access]))
+  const personal = new Map(
+    accesses
+      .filter(({ userId, groupId }) => userId || groupId)
+      .map(access => [stringifyAccessRecipient(access), access]),
+  )
   const counting = new Map<number, A>()
   for (const access of [...personal.values()].sort(byPrecedence)) {
     const reached = access.userId ? [access.userId] : userIdsIn(findGroupsWithin([access.groupId as number], groups))

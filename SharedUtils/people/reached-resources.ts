@@ -11,8 +11,14 @@ interface Given {
 }
 type WithRole<T> = T & { roleId: string }
 
-/** The workspaces and lists of an organization that name somebody, himself or through a group, each with his strongest role there. */
-export function resolveWorkspacesAndListsForUser<W extends { id?: number }, L extends { id?: number; workspaceId: number; visibility: number }>(given: {
+/**
+ * The workspaces and lists of an organization that name somebody, himself or through a group, each with his strongest
+ * role there.
+ */
+export function resolveWorkspacesAndListsForUser<
+  W extends { id?: number },
+  L extends { id?: number; workspaceId: number; visibility: number },
+>(given: {
   userId: number
   groups?: readonly NestedGroup[]
   accesses?: readonly Given[]
@@ -28,7 +34,8 @@ export function resolveWorkspacesAndListsForUser<W extends { id?: number }, L ex
     if (!held || strengthOf(access) > strengthOf(held)) strongest.set(key, access)
   }
   const withRole = <T>(record: T, access: Given | undefined) => (access ? [{ ...record, roleId: access.roleId }] : [])
-  const inherited = ({ visibility, workspaceId }: L) => (visibility === 1 ? strongest.get(`Workspace ${workspaceId}`) : undefined)
+  const inherited = ({ visibility, workspaceId }: L) =>
+    visibility === 1 ? strongest.get(`Workspace ${workspaceId}`) : undefined
   return {
     workspaces: workspaces.flatMap(workspace => withRole(workspace, strongest.get(`Workspace ${workspace.id}`))),
     lists: lists.flatMap(list => withRole(list, strongest.get(`List ${list.id}`) ?? inherited(list))),

@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import { withArrivedList, withMoved, withTopWorkspace } from './order'
 
 const list = (id: number, sortOrder: number, workspaceId = 1) => ({ id, sortOrder, workspaceId })
-const written = (lists: { id: number; sortOrder: number }[]) => lists.map(({ id, sortOrder }) => `${id}:${sortOrder}`).join(' ')
+const written = (lists: { id: number; sortOrder: number }[]) =>
+  lists.map(({ id, sortOrder }) => `${id}:${sortOrder}`).join(' ')
 const there = [list(2, 4.5), list(1, 2)]
 
 test.each([
@@ -12,7 +13,11 @@ test.each([
   ['first where the anchor is gone', withArrivedList(there, list(9, 1, 2), 1, 77), '9:1 1:2 2:3'],
   ['where it was when it is there already', withArrivedList(there, list(1, 2), 1), '1:2 2:4.5'],
   ['where it was when it is its own anchor', withMoved(there, 2, 2), '1:1 2:2'],
-  ['among equals that keep the order of their ids', withMoved([list(3, 0), list(2, 0), list(1, 0)], 3, -1, 0), '3:0 1:1 2:2'],
+  [
+    'among equals that keep the order of their ids',
+    withMoved([list(3, 0), list(2, 0), list(1, 0)], 3, -1, 0),
+    '3:0 1:1 2:2',
+  ],
 ])('one that moves stands %s', (_case, lists, expected) => expect(written(lists)).toBe(expected))
 
 test.each([

@@ -1,5 +1,5 @@
 /** Where lists and workspaces stand after a move. Store and server both ask here, and write what comes back. */
-import { moveObjectInArrayInFrontOfAnchor } from '../collections'
+import { moveObjectInArrayInFrontOfAnchor } from '../utils/collections'
 
 interface Placed {
   id?: number
@@ -8,10 +8,13 @@ interface Placed {
 
 /** By their numbers; of two with the same the older one first. */
 export const inOrder = <T extends Placed>(places: readonly T[]): T[] =>
-  places.toSorted((a, b) => (a.sortOrder ?? Number.MAX_VALUE) - (b.sortOrder ?? Number.MAX_VALUE) || (a.id ?? 0) - (b.id ?? 0))
+  places.toSorted(
+    (a, b) => (a.sortOrder ?? Number.MAX_VALUE) - (b.sortOrder ?? Number.MAX_VALUE) || (a.id ?? 0) - (b.id ?? 0),
+  )
 
 /** The number of one that joins these as the last. */
-export const sortOrderBehind = (places: readonly Placed[]): number => Math.floor(Math.max(0, ...places.map(({ sortOrder }) => sortOrder ?? 0))) + 1
+export const sortOrderBehind = (places: readonly Placed[]): number =>
+  Math.floor(Math.max(0, ...places.map(({ sortOrder }) => sortOrder ?? 0))) + 1
 
 /** The anchor that puts one back where it stands among these. */
 export function anchorOf(places: readonly Placed[], id: number): number {
@@ -20,16 +23,28 @@ export function anchorOf(places: readonly Placed[], id: number): number {
 }
 
 /** All of them with new numbers, one directly behind the anchor, or first where none is the anchor. */
-export function withMoved<T extends Placed>(places: readonly T[], id: number, beforeAnchorId: number, firstNumber = 1): (T & { sortOrder: number })[] {
+export function withMoved<T extends Placed>(
+  places: readonly T[],
+  id: number,
+  beforeAnchorId: number,
+  firstNumber = 1,
+): (T & { sortOrder: number })[] {
   const moved = inOrder(places)
   if (id !== beforeAnchorId) moveObjectInArrayInFrontOfAnchor(moved, id, beforeAnchorId)
   return moved.map((place, index) => ({ ...place, sortOrder: firstNumber + index }))
 }
 
 /** The lists of a workspace when this one has come there. Without an anchor it is the last, or stays where it was. */
-export function withArrivedList<T extends Placed & { workspaceId: number }>(lists: readonly T[], list: T, workspaceId: number, beforeAnchorId?: number): T[] {
+export function withArrivedList<T extends Placed & { workspaceId: number }>(
+  lists: readonly T[],
+  list: T,
+  workspaceId: number,
+  beforeAnchorId?: number,
+): T[] {
   const isThere = list.workspaceId === workspaceId
-  const all = isThere ? inOrder(lists) : [...inOrder(lists), { ...list, workspaceId, sortOrder: sortOrderBehind(lists) }]
+  const all = isThere
+    ? inOrder(lists)
+    : [...inOrder(lists), { ...list, workspaceId, sortOrder: sortOrderBehind(lists) }]
   return beforeAnchorId === undefined ? all : withMoved(all, list.id as number, beforeAnchorId)
 }
 

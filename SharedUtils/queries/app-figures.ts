@@ -5,14 +5,15 @@ import type { ListEntry } from '#contract/entries'
 import type { CountedList, CountedValue, NotebookStatistics } from '#contract/global-entries'
 import type { Category, List, ListElement } from '#contract/lists'
 import type { ElementResourceRole } from '../constants/data-model/resources'
-import { isElementSubpages } from '../elements'
-import { getTaskData, isDoneAmong } from '../tasks'
+import { isElementSubpages } from '../elements/elements'
+import { getTaskData, isDoneAmong } from '../tasks/tasks'
 import { typeNameOf } from './numbers'
 import { findEntries, type ReadableList } from './readable-list'
 
 export function findLatest<T extends { updated_at?: string }>(...groups: Iterable<T>[]): T | undefined {
   let latest: T | undefined
-  for (const group of groups) for (const record of group) if ((record.updated_at ?? '') > (latest?.updated_at ?? '')) latest = record
+  for (const group of groups)
+    for (const record of group) if ((record.updated_at ?? '') > (latest?.updated_at ?? '')) latest = record
   return latest
 }
 
@@ -50,8 +51,13 @@ export const tellingRoles: Readonly<Record<string, readonly ElementResourceRole[
 function readValues(entry: ListEntry, element: ListElement): Omit<CountedValue, 'count'>[] {
   const { uuid } = element
   const type = typeNameOf(element)
-  if (type === 'Categories') return ((entry[`${uuid}_categories_sort`] ?? []) as Category[]).map(({ id = null, name }) => ({ id, name }))
-  if (type === 'Persons') return ((entry[`${uuid}_persons_sort`] ?? []) as PublicUser[]).map(({ id, displayname }) => ({ id, name: displayname }))
+  if (type === 'Categories')
+    return ((entry[`${uuid}_categories_sort`] ?? []) as Category[]).map(({ id = null, name }) => ({ id, name }))
+  if (type === 'Persons')
+    return ((entry[`${uuid}_persons_sort`] ?? []) as PublicUser[]).map(({ id, displayname }) => ({
+      id,
+      name: displayname,
+    }))
   const text = entry[`${uuid}_text`] || null
   return type === 'Textfield' ? [{ id: text, name: text }] : []
 }
@@ -59,7 +65,9 @@ function readValues(entry: ListEntry, element: ListElement): Omit<CountedValue, 
 /** Entries without a text count together, under the empty one. */
 export function countValues(list: ReadableList, { id, shortId, name, resourceType }: List): CountedList {
   const entries = findEntries(list).slice()
-  const elements = (tellingRoles[resourceType] ?? []).flatMap(role => list.elements.findLast(({ resourceRole }) => resourceRole === role) ?? [])
+  const elements = (tellingRoles[resourceType] ?? []).flatMap(
+    role => list.elements.findLast(({ resourceRole }) => resourceRole === role) ?? [],
+  )
   const perElement = elements.map(element => {
     // In a map, since people's texts are the keys.
     const counted = new Map<string, CountedValue>()

@@ -1,4 +1,6 @@
-/** What calendars show of several lists between two moments: dated entries, what repeats, and how much lies on each day. */
+/**
+ * What calendars show of several lists between two moments: dated entries, what repeats, and how much lies on each day.
+ */
 import { sortBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import type { CalendarSource, TotalsPerDay } from '#contract/global-entries'
@@ -22,7 +24,10 @@ export interface OpenCalendarSource {
 }
 
 /** A source whose list or field is not there shows nothing. */
-export const openCalendarSources = (lists: readonly ReadableList[], sources: readonly CalendarSource[]): OpenCalendarSource[] =>
+export const openCalendarSources = (
+  lists: readonly ReadableList[],
+  sources: readonly CalendarSource[],
+): OpenCalendarSource[] =>
   sources.flatMap(({ listId, dateElementId, filter }) => {
     const list = lists.find(each => each.listId === listId)
     const dateElement = list?.elements.find(({ id }) => id === dateElementId)
@@ -49,7 +54,9 @@ function findDated(source: OpenCalendarSource, { from, to }: Span): ListEntry[] 
 export const findCalendarEntries = (sources: readonly OpenCalendarSource[], span: Span): ListEntry[] =>
   sources.flatMap(source => findDated(source, span).filter(compileListFilter(source.list, source.filter)))
 
-/** An entry counts on each day of the span that it touches, and comes along when it lies inside the page of one of them. */
+/**
+ * An entry counts on each day of the span that it touches, and comes along when it lies inside the page of one of them.
+ */
 export function readCalendarDays(
   sources: readonly OpenCalendarSource[],
   span: Span,
@@ -78,12 +85,20 @@ export function readCalendarDays(
       if (isOnPage) listEntries.push(entry)
     }
   }
-  const byDay = (counts: Map<number, number>) => Object.fromEntries([...counts].map(([day, count]) => [writeDay(day), count]))
+  const byDay = (counts: Map<number, number>) =>
+    Object.fromEntries([...counts].map(([day, count]) => [writeDay(day), count]))
   return { listEntries, listEntriesTotalPerDay: byDay(totals), listEntriesFilteredTotalPerDay: byDay(filteredTotals) }
 }
 
-/** Rules that may have an occurrence in the span. Their days are meant in their own zones, so it is taken two days wider. */
-export function findRepeating({ dateElement }: OpenCalendarSource, rules: readonly RecurrenceRule[], { from, to }: Span): RecurrenceRule[] {
+/**
+ * Rules that may have an occurrence in the span. Their days are meant in their own zones, so it is taken two days
+ * wider.
+ */
+export function findRepeating(
+  { dateElement }: OpenCalendarSource,
+  rules: readonly RecurrenceRule[],
+  { from, to }: Span,
+): RecurrenceRule[] {
   const margin = 2 * dayLength
   const repeating = rules.filter(
     ({ deprecated_at, elementId, type, template, until, dateTimeStart }) =>
@@ -102,13 +117,23 @@ type Joining = Omit<Parameters<typeof joinComputedValuesToVirtualOccurrences>[0]
 /** An occurrence that has become an entry is shown as that one alone. No filter applies to the others. */
 export function findOccurrences(
   { list }: OpenCalendarSource,
-  { rules, span, utils, ...joining }: Joining & { rules: readonly RecurrenceRule[]; span: Span; utils: RecurrenceRuleUtils },
+  {
+    rules,
+    span,
+    utils,
+    ...joining
+  }: Joining & { rules: readonly RecurrenceRule[]; span: Span; utils: RecurrenceRuleUtils },
 ): VirtualOccurrence[] {
   const keyOf = ({ ruleId, sequence }: { ruleId: number; sequence: number }) => `${ruleId} ${sequence}`
   const stored = new Set<string>()
-  for (const { occurrence, deprecated_at } of list.values()) if (occurrence && !deprecated_at) stored.add(keyOf(occurrence))
+  for (const { occurrence, deprecated_at } of list.values())
+    if (occurrence && !deprecated_at) stored.add(keyOf(occurrence))
   const { elements, listId, currentUser } = list
   const range = { ...span, timezone: currentUser?.timezone }
   const all = utils.buildEntriesForOccurrencesInRange({ rules, range, elementsByListId: { [listId]: elements } })
-  return joinComputedValuesToVirtualOccurrences({ virtualOccurrences: all.filter(({ occurrence }) => !stored.has(keyOf(occurrence))), elements, ...joining })
+  return joinComputedValuesToVirtualOccurrences({
+    virtualOccurrences: all.filter(({ occurrence }) => !stored.has(keyOf(occurrence))),
+    elements,
+    ...joining,
+  })
 }

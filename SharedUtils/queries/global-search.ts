@@ -4,8 +4,8 @@ import type { QueryOf } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { SearchResult } from '#contract/global-entries'
 import type { List, Workspace } from '#contract/lists'
-import { isListSupportedByApp } from '../app-rules'
-import type { AppType } from '../apps'
+import { isListSupportedByApp } from '../apps/app-rules'
+import type { AppType } from '../apps/apps'
 import { compileScore, readSearchQuery } from '../search/scores'
 import { compareHeld } from '../sorting/held-order'
 import type { ReadableList } from './readable-list'
@@ -20,13 +20,19 @@ interface Surroundings {
   open(list: List): Promise<ReadableList | undefined>
 }
 
-export async function searchLists(question: QueryOf<'GET entries/search'>, { workspaces, appType, open }: Surroundings): Promise<SearchResult> {
+export async function searchLists(
+  question: QueryOf<'GET entries/search'>,
+  { workspaces, appType, open }: Surroundings,
+): Promise<SearchResult> {
   const { listIds, preferredListIds = [], searchInArchive = false, searchInAllApps, skip = 0, limit = 20 } = question
   const { includeRelatedLists = true, includeRelatedListElements = true, includeRelatedWorkspaces = true } = question
   const query = readSearchQuery(question.query.trim())
   const excluded = new Set(question.excludeListEntryUUIDs)
-  const isMeant = (list: List) => (!listIds || listIds.includes(list.id)) && (searchInAllApps || isListSupportedByApp({ appType, list }))
-  const places = workspaces.flatMap(workspace => (workspace.lists ?? []).filter(isMeant).map(list => ({ list, workspace })))
+  const isMeant = (list: List) =>
+    (!listIds || listIds.includes(list.id)) && (searchInAllApps || isListSupportedByApp({ appType, list }))
+  const places = workspaces.flatMap(workspace =>
+    (workspace.lists ?? []).filter(isMeant).map(list => ({ list, workspace })),
+  )
 
   const searched = new Map<number, (typeof places)[number] & Pick<ReadableList, 'elements'>>()
   let best: { entry: ListEntry; score: number }[] = []
@@ -41,7 +47,9 @@ export async function searchLists(question: QueryOf<'GET entries/search'>, { wor
       if (score > 0) best.push({ entry, score: score * weight })
     }
     // One more than the page tells whether there are more.
-    best = best.sort((one, other) => other.score - one.score || compareHeld(one.entry, other.entry)).slice(0, skip + limit + 1)
+    best = best
+      .sort((one, other) => other.score - one.score || compareHeld(one.entry, other.entry))
+      .slice(0, skip + limit + 1)
   }
 
   const listEntries = best.slice(skip, skip + limit).map(({ entry }) => entry)

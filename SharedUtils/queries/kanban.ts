@@ -1,11 +1,14 @@
-/** Boards: entries in columns by the very set of categories or people that they hold, and in sections by a second such field. */
+/**
+ * Boards: entries in columns by the very set of categories or people that they hold, and in sections by a second such
+ * field.
+ */
 import { partition, sortBy, sum, uniqBy } from 'es-toolkit'
 import type { Access } from '#contract/accesses'
 import type { BodyOf } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { Combination, KanbanAggregations, KanbanData } from '#contract/entry-queries'
 import type { CategorySortOrder, ListElement } from '#contract/lists'
-import { TavrikError } from '../errors'
+import { TavrikError } from '../errors/errors'
 import { isFilterEmpty } from '../filters/filter-tree'
 import { aggegrateModi } from '../formats/aggregations'
 import { compileOrder } from '../sorting/entry-order'
@@ -29,7 +32,8 @@ function getAxis(elements: readonly ListElement[], elementId: number): Axis {
   const element = elements.find(({ id }) => id === elementId)
   if (!element) throw new TavrikError('NOT_FOUND', 'There is no such field')
   const type = typeNameOf(element)
-  if (type !== 'Categories' && type !== 'Persons') throw new TavrikError('BAD_REQUEST', 'Boards are made of categories or people')
+  if (type !== 'Categories' && type !== 'Persons')
+    throw new TavrikError('BAD_REQUEST', 'Boards are made of categories or people')
   return { element, key: `${element.uuid}_${type === 'Persons' ? 'persons' : 'categories'}` }
 }
 
@@ -77,9 +81,17 @@ function findNumbersReader({ elements }: ReadableList, aggregateParams: Question
   return undefined
 }
 
-function aggregate(list: ReadableList, { aggregateParams }: Question, { board, columns, sections, cells }: ReturnType<typeof arrange>): KanbanAggregations {
+function aggregate(
+  list: ReadableList,
+  { aggregateParams }: Question,
+  { board, columns, sections, cells }: ReturnType<typeof arrange>,
+): KanbanAggregations {
   const readNumbers = findNumbersReader(list, aggregateParams)
-  const count = ({ combination, all, filtered }: Group) => ({ total: all.length, filteredTotal: filtered.length, ...combination })
+  const count = ({ combination, all, filtered }: Group) => ({
+    total: all.length,
+    filteredTotal: filtered.length,
+    ...combination,
+  })
   const sums = (groups: Group[]) =>
     readNumbers
       ? groups.map(({ combination, all, filtered }) => ({
@@ -89,8 +101,17 @@ function aggregate(list: ReadableList, { aggregateParams }: Question, { board, c
         }))
       : []
   return {
-    kanbanCountData: { ...count(board), totalPerColumn: columns.map(count), totalPerSection: sections.map(count), totalPerCell: cells.map(count) },
-    kanbanAggregationData: { aggregationsPerColumn: sums(columns), aggregationsPerSection: sums(sections), aggregationsPerCell: sums(cells) },
+    kanbanCountData: {
+      ...count(board),
+      totalPerColumn: columns.map(count),
+      totalPerSection: sections.map(count),
+      totalPerCell: cells.map(count),
+    },
+    kanbanAggregationData: {
+      aggregationsPerColumn: sums(columns),
+      aggregationsPerSection: sums(sections),
+      aggregationsPerCell: sums(cells),
+    },
   }
 }
 
@@ -99,12 +120,21 @@ export const aggregateKanban = (list: ReadableList, question: Omit<Question, 'or
 
 export interface BoardSurroundings {
   categorySortOrders: readonly CategorySortOrder[]
-  /** Those of the list, then those of its workspace where the list lets its people in. Asked only for boards of people. */
+  /**
+   * Those of the list, then those of its workspace where the list lets its people in. Asked only for boards of people.
+   */
   getAccesses(): readonly (readonly Access[])[]
 }
 
-/** Every category or member has a column, also an empty one. One that nobody has given a place stands where it would without any order. */
-function orderCombinations({ element, key }: Axis, groups: readonly Group[], { categorySortOrders, getAccesses }: BoardSurroundings): number[][] {
+/**
+ * Every category or member has a column, also an empty one. One that nobody has given a place stands where it would
+ * without any order.
+ */
+function orderCombinations(
+  { element, key }: Axis,
+  groups: readonly Group[],
+  { categorySortOrders, getAccesses }: BoardSurroundings,
+): number[][] {
   const saved = categorySortOrders.find(({ elementId }) => elementId === element.id)?.sortedCategoryIds ?? []
   const savedPlaces = new Map(saved.map((ids, place) => [keyOfIds(ids), place]))
   const isLive = ({ deprecated_at }: { deprecated_at?: string | null }) => !deprecated_at
@@ -112,15 +142,27 @@ function orderCombinations({ element, key }: Axis, groups: readonly Group[], { c
     typeNameOf(element) === 'Persons'
       ? getAccesses().flatMap(accesses => sortBy(accesses.filter(isLive), ['id']).flatMap(({ userId }) => userId ?? []))
       : (element.elementData?.predefinedCategories ?? []).filter(isLive).flatMap(({ id }) => id ?? [])
-  const candidates = uniqBy([...singles.map(id => [id]), ...groups.map(({ combination }) => combination[key] as number[])], keyOfIds)
-  const ranked = candidates.map((ids, place) => ({ ids, rank: savedPlaces.get(keyOfIds(ids)) ?? (ids.length ? place : -1) }))
+  const candidates = uniqBy(
+    [...singles.map(id => [id]), ...groups.map(({ combination }) => combination[key] as number[])],
+    keyOfIds,
+  )
+  const ranked = candidates.map((ids, place) => ({
+    ids,
+    rank: savedPlaces.get(keyOfIds(ids)) ?? (ids.length ? place : -1),
+  }))
   return sortBy(ranked, ['rank']).map(({ ids }) => ids)
 }
 
 /** The columns of a board over one field, as they stand without a filter and in the order made by hand. */
-export function readColumns(element: ListElement, entries: Iterable<ListEntry>, surroundings: BoardSurroundings): number[][] {
+export function readColumns(
+  element: ListElement,
+  entries: Iterable<ListEntry>,
+  surroundings: BoardSurroundings,
+): number[][] {
   const axis = getAxis([element], element.id as number)
-  const all = compileOrder(byHand, { listElements: [] }).sort([...entries].filter(({ deprecated_at }) => !deprecated_at))
+  const all = compileOrder(byHand, { listElements: [] }).sort(
+    [...entries].filter(({ deprecated_at }) => !deprecated_at),
+  )
   return orderCombinations(axis, split({ combination: {}, all, filtered: [] }, axis), surroundings)
 }
 
@@ -130,7 +172,9 @@ export function readKanban(list: ReadableList, question: Question, surroundings:
   const { x, y, columns, sections, cells } = arranged
   // What passes the filter has an order of its own: that of its first entries.
   const passing: Group = { combination: {}, all: arranged.board.filtered, filtered: [] }
-  const shown = isFilterEmpty(question.filter) ? cells : (y ? split(passing, y) : [passing]).flatMap(section => split(section, x))
+  const shown = isFilterEmpty(question.filter)
+    ? cells
+    : (y ? split(passing, y) : [passing]).flatMap(section => split(section, x))
   return {
     kanbanData: shown.flatMap(({ all }) => all.slice(skip, skip + limit)),
     elementX: x.element,

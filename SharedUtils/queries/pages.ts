@@ -5,7 +5,7 @@ import type { ListEntry } from '#contract/entries'
 import type { Counts, ListViewData } from '#contract/entry-queries'
 import { filterTermModi } from '../constants/data-model/filters'
 import { compileSearch } from '../search/matches'
-import { isDoneFirst, type TaskData } from '../tasks'
+import { isDoneFirst, type TaskData } from '../tasks/tasks'
 import { byHand, findEntries, type Question, type ReadableList } from './readable-list'
 
 export function withoutEntries(entries: ListEntry[], uuids: readonly unknown[] = []): ListEntry[] {
@@ -15,7 +15,12 @@ export function withoutEntries(entries: ListEntry[], uuids: readonly unknown[] =
 
 export function readPage(
   list: ReadableList,
-  { skip = 0, limit = 100, excludeListEntryUUIDs: excluded = [], ...question }: BodyOf<'POST lists/:listAllId/entries/filter'>,
+  {
+    skip = 0,
+    limit = 100,
+    excludeListEntryUUIDs: excluded = [],
+    ...question
+  }: BodyOf<'POST lists/:listAllId/entries/filter'>,
 ): ListEntry[] {
   const entries = findEntries(list, question)
   if (!excluded.length) return entries.slice(skip, skip + limit)
@@ -28,7 +33,10 @@ export const countEntries = (list: ReadableList, { filter, allowDeprecated }: Qu
 })
 
 /** Over all fields, in the order made by hand. */
-export function searchEntries(list: ReadableList, { query, limit = 5 }: Omit<QueryOf<'GET lists/:listAllId/entries/search'>, 'elementId'>): ListEntry[] {
+export function searchEntries(
+  list: ReadableList,
+  { query, limit = 5 }: Omit<QueryOf<'GET lists/:listAllId/entries/search'>, 'elementId'>,
+): ListEntry[] {
   const matches = query ? compileSearch(query, filterTermModi.CONTAINS, list.elements) : () => true
   const found: ListEntry[] = []
   for (const entry of findEntries(list, { orderBy: byHand }).slice()) {
@@ -43,7 +51,10 @@ type ListViewQuestion = Omit<BodyOf<'POST lists/:listAllId/entries/filter/list'>
   taskData?: TaskData | null
 }
 
-export function readListView(list: ReadableList, { filter, sort, skip = 0, limit = 100, taskData }: ListViewQuestion): ListViewData {
+export function readListView(
+  list: ReadableList,
+  { filter, sort, skip = 0, limit = 100, taskData }: ListViewQuestion,
+): ListViewData {
   const all = findEntries(list)
   const filtered = findEntries(list, { filter, orderBy: [sort ?? [], byHand].flat() })
   const countData = { total: all.length, filteredTotal: filtered.length }
@@ -55,6 +66,9 @@ export function readListView(list: ReadableList, { filter, sort, skip = 0, limit
   return {
     listEntries: [...todo, ...done].slice(skip, skip + limit),
     countData,
-    countDataPerGroup: { todo: { total: all.length - allDone, filteredTotal: todo.length }, done: { total: allDone, filteredTotal: done.length } },
+    countDataPerGroup: {
+      todo: { total: all.length - allDone, filteredTotal: todo.length },
+      done: { total: allDone, filteredTotal: done.length },
+    },
   }
 }

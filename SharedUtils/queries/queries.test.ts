@@ -4,14 +4,20 @@ import { expect, test, vi } from 'vitest'
 import type { Access } from '#contract/accesses'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement, Workspace } from '#contract/lists'
-import { elementcategoriesByName, type FieldTypeName } from '../element-categories'
+import { elementcategoriesByName, type FieldTypeName } from '../elements/element-categories'
 import { createRecurrenceRuleUtils } from '../recurrence/occurrences'
 import type { RecurrenceRule } from '../recurrence/rule'
 import { keepEntries } from '../sorting/kept-entries'
-import { getTaskData } from '../tasks'
-import { userViewModi } from '../view-types'
+import { getTaskData } from '../tasks/tasks'
+import { userViewModi } from '../views/view-types'
 import { countValues, describeNotebook } from './app-figures'
-import { findOccurrences, findRepeating, type OpenCalendarSource, openCalendarSources, readCalendarDays } from './calendar'
+import {
+  findOccurrences,
+  findRepeating,
+  type OpenCalendarSource,
+  openCalendarSources,
+  readCalendarDays,
+} from './calendar'
 import { searchLists } from './global-search'
 import { readKanban } from './kanban'
 import { readListView } from './pages'
@@ -21,7 +27,12 @@ import { aggregateTable } from './table-aggregations'
 import { countProjects, countTodos } from './task-figures'
 
 const [todo, doing, done, dropped] = [11, 12, 13, 14]
-const predefinedCategories = [{ id: doing }, { id: todo, resourceRole: 'todo' }, { id: done, resourceRole: 'done' }, { id: dropped, deprecated_at: '2030' }]
+const predefinedCategories = [
+  { id: doing },
+  { id: todo, resourceRole: 'todo' },
+  { id: done, resourceRole: 'done' },
+  { id: dropped, deprecated_at: '2030' },
+]
 /** By their roles, which are their uuids too. */
 const types = {
   title: 'Textfield',
@@ -46,7 +57,16 @@ const elements = Object.entries(types).map(([uuid, type], index) => ({
 /** Entries by their titles. The reader is person 7 in New York, and has tagged the first. */
 function aList(given: Record<string, object>, listId = 1): ReadableList {
   const entries = Object.entries(given).map(
-    ([title, values], index) => ({ id: index + 1, uuid: title, listId, sortOrder: index, displayString: title, title_text: title, ...values }) as ListEntry,
+    ([title, values], index) =>
+      ({
+        id: index + 1,
+        uuid: title,
+        listId,
+        sortOrder: index,
+        displayString: title,
+        title_text: title,
+        ...values,
+      }) as ListEntry,
   )
   return {
     listId,
@@ -70,13 +90,20 @@ const board = aList({
   f: { stage_categories: [doing], workload_number: 100, ...archived },
 })
 function readBoard(question: object, saved: number[][] = []) {
-  const getAccesses = () => [[{ id: 2, userId: 9 }, { id: 1, userId: 7 }, { id: 3 }], [{ id: 0, userId: 5 }]] as Access[][]
+  const getAccesses = () =>
+    [[{ id: 2, userId: 9 }, { id: 1, userId: 7 }, { id: 3 }], [{ id: 0, userId: 5 }]] as Access[][]
   const categorySortOrders = [{ listId: 1, elementId: idOf('stage'), sortedCategoryIds: saved }]
   return readKanban(board, { elementIdX: idOf('stage'), ...question }, { categorySortOrders, getAccesses })
 }
 
 test.each([
-  ['no value, the live categories, then combinations', {}, [], [[], [doing], [todo], [done], [todo, doing]], 'e d b a c'],
+  [
+    'no value, the live categories, then combinations',
+    {},
+    [],
+    [[], [doing], [todo], [done], [todo, doing]],
+    'e d b a c',
+  ],
   [
     'a saved order, and what it does not know',
     { limitPerCategory: 1 },
@@ -84,7 +111,13 @@ test.each([
     [[todo, doing], [todo], [done], [], [doing]],
     'e b a c',
   ],
-  ['members of the list, then of the workspace', { elementIdX: idOf('assignments'), skipPerCategory: 1 }, [], [[], [7], [9], [5], [3, 7]], 'e d'],
+  [
+    'members of the list, then of the workspace',
+    { elementIdX: idOf('assignments'), skipPerCategory: 1 },
+    [],
+    [[], [7], [9], [5], [3, 7]],
+    'e d',
+  ],
   ['a filter takes no column away', { filter: isOk }, [], [[], [doing], [todo], [done], [todo, doing]], 'b c'],
 ])('a board: %s', (_case, question, saved, columns, titles) => {
   const { kanbanSortedCategoryIdsX, kanbanData } = readBoard(question, saved)
@@ -93,11 +126,29 @@ test.each([
 
 test('a board with sections counts and sums each cell, column and section, and pages each cell', () => {
   const aggregateParams = { elementId: idOf('workload'), aggregateModus: 0 }
-  const { kanbanCountData, kanbanAggregationData, kanbanSortedCategoryIdsY } = readBoard({ elementIdY: idOf('assignments'), filter: isOk, aggregateParams })
-  expect(kanbanCountData).toMatchObject({ total: 5, filteredTotal: 2, totalPerCell: { length: 5 }, totalPerColumn: { length: 4 } })
-  expect(kanbanCountData.totalPerCell).toContainEqual({ stage_categories: [todo], assignments_persons: [], total: 1, filteredTotal: 0 })
+  const { kanbanCountData, kanbanAggregationData, kanbanSortedCategoryIdsY } = readBoard({
+    elementIdY: idOf('assignments'),
+    filter: isOk,
+    aggregateParams,
+  })
+  expect(kanbanCountData).toMatchObject({
+    total: 5,
+    filteredTotal: 2,
+    totalPerCell: { length: 5 },
+    totalPerColumn: { length: 4 },
+  })
+  expect(kanbanCountData.totalPerCell).toContainEqual({
+    stage_categories: [todo],
+    assignments_persons: [],
+    total: 1,
+    filteredTotal: 0,
+  })
   expect(kanbanCountData.totalPerSection).toContainEqual({ assignments_persons: [7], total: 2, filteredTotal: 1 })
-  expect(kanbanAggregationData.aggregationsPerColumn).toContainEqual({ stage_categories: [todo, doing], aggregation: 2, filteredAggregation: 0 })
+  expect(kanbanAggregationData.aggregationsPerColumn).toContainEqual({
+    stage_categories: [todo, doing],
+    aggregation: 2,
+    filteredAggregation: 0,
+  })
   expect(kanbanSortedCategoryIdsY).toEqual([[], [7], [9], [5], [3, 7]])
   expect(titlesOf(readBoard({ elementIdY: idOf('assignments'), limitPerCategory: 1 }).kanbanData)).toBe('e b a d c')
 })
@@ -107,7 +158,10 @@ test('what makes no board is refused, and what makes no sum leaves the board wit
   expect(() => readBoard({ elementIdX: 99 })).toThrow(expect.objectContaining({ key: 'NOT_FOUND' }))
   expect(() => readBoard({ elementIdX: idOf('title') })).toThrow(expect.objectContaining({ key: 'BAD_REQUEST' }))
   const withoutSums = readBoard({ aggregateParams: { elementId: idOf('title'), aggregateModus: 0 } })
-  expect(withoutSums).toMatchObject({ kanbanCountData: { total: 5 }, kanbanAggregationData: { aggregationsPerColumn: [] } })
+  expect(withoutSums).toMatchObject({
+    kanbanCountData: { total: 5 },
+    kanbanAggregationData: { aggregationsPerColumn: [] },
+  })
 })
 
 test('a list of tasks shows the done ones last, and counts both kinds', () => {
@@ -121,7 +175,11 @@ test.each([
   ['workload_number_agg', {}, [6, 4, 66.67]],
   ['workload_number_agg', { aggregate: { workload: 'avg' } }, [1.2, 2, 166.67]],
   ['workload_number_agg', { aggregate: { workload: 'min' }, excludeListEntryUUIDs: ['a', 'b'] }, [null, null, 100]],
-  ['workload_number_agg', { aggregate: { workload: 'max' }, allowDeprecated: true, onlyDeprecated: true }, [100, null, 0]],
+  [
+    'workload_number_agg',
+    { aggregate: { workload: 'max' }, allowDeprecated: true, onlyDeprecated: true },
+    [100, null, 0],
+  ],
   ['workload_number_agg', { aggregate: { workload: null } }, [undefined, undefined, undefined]],
   ['assignments_agg', {}, [3, 1, 33.33]],
   ['ok_agg', { aggregate: { ok: 'empty' } }, [3, 0, 0]],
@@ -131,15 +189,30 @@ test.each([
 })
 
 const cars = [
-  aList({ 'red-van': { stage_categories_sort: [{ name: 'Car' }], workload_number: 3 }, red: { workload_number: 1 }, 'old-red': archived }),
-  aList({ 'red-car': { workload_number: 2, ok_checked: true }, bike: { checklists: [{ items: [{ text: 'Red' }] }], workload_number: 4 } }, 2),
+  aList({
+    'red-van': { stage_categories_sort: [{ name: 'Car' }], workload_number: 3 },
+    red: { workload_number: 1 },
+    'old-red': archived,
+  }),
+  aList(
+    {
+      'red-car': { workload_number: 2, ok_checked: true },
+      bike: { checklists: [{ items: [{ text: 'Red' }] }], workload_number: 4 },
+    },
+    2,
+  ),
 ]
 const byWorkload = { elementId: idOf('workload'), direction: 'desc' } as const
 
 test.each([
   ['one order over all', [1, 2].map(listId => ({ listId, orderBy: byWorkload })), null, [4, 'red-van red-car']],
   ['every word somewhere, the best first', [{ listId: 1 }, { listId: 2 }], 'RED car', [2, 'red-van']],
-  ['the later source of a list holds', [{ listId: 1 }, { listId: 2 }, { listId: 2, filter: isOk }], null, [3, 'red-car red']],
+  [
+    'the later source of a list holds',
+    [{ listId: 1 }, { listId: 2 }, { listId: 2, filter: isOk }],
+    null,
+    [3, 'red-car red'],
+  ],
 ])('several lists, from the second entry on: %s', (_case, sources, query, found) => {
   const { filteredTotal, listEntries } = openSources(cars, sources, query).read({ skip: 1, limit: 2 })
   expect([filteredTotal, titlesOf(listEntries)]).toEqual(found)
@@ -162,7 +235,8 @@ test.each([
 
 /** The 10th to the 12th of March, where the reader lives. */
 const span = { from: Date.parse('2031-03-10T04:00:00Z'), to: Date.parse('2031-03-13T03:59:59.999Z') }
-const openCalendar = (list: ReadableList, filter?: object) => openCalendarSources([list], [{ listId: 1, dateElementId: idOf('dueDate'), filter }])
+const openCalendar = (list: ReadableList, filter?: object) =>
+  openCalendarSources([list], [{ listId: 1, dateElementId: idOf('dueDate'), filter }])
 
 test('a calendar counts an entry on each of its days, and pages each day', () => {
   const list = aList({
@@ -188,12 +262,33 @@ test.each([
   ['another field', { elementId: 99 }, []],
   ['an archived rule', archived, []],
 ])('occurrences: %s', (_case, values, sequences) => {
-  const list = aList({ stored: { occurrence: { ruleId: 5, sequence: 10 } }, gone: { occurrence: { ruleId: 5, sequence: 11 }, ...archived } })
+  const list = aList({
+    stored: { occurrence: { ruleId: 5, sequence: 10 } },
+    gone: { occurrence: { ruleId: 5, sequence: 11 }, ...archived },
+  })
   const [source] = openCalendar(list) as [OpenCalendarSource]
-  const daily = { id: 5, listId: 1, elementId: idOf('dueDate'), type: 'auto', frequency: 'daily', interval: 1, dateTimeStart: '2031-03-01T00:00:00Z' }
-  const rules = findRepeating(source, [{ ...daily, timezone: 'UTC', template: { dueDate_date: '2031-03-01' }, ...values } as RecurrenceRule], span)
+  const daily = {
+    id: 5,
+    listId: 1,
+    elementId: idOf('dueDate'),
+    type: 'auto',
+    frequency: 'daily',
+    interval: 1,
+    dateTimeStart: '2031-03-01T00:00:00Z',
+  }
+  const rules = findRepeating(
+    source,
+    [{ ...daily, timezone: 'UTC', template: { dueDate_date: '2031-03-01' }, ...values } as RecurrenceRule],
+    span,
+  )
   const utils = createRecurrenceRuleUtils({ RRuleTemporal })
-  const occurrences = findOccurrences(source, { rules, span, utils, usersById: {}, getEntryForIdentifiers: () => undefined })
+  const occurrences = findOccurrences(source, {
+    rules,
+    span,
+    utils,
+    usersById: {},
+    getEntryForIdentifiers: () => undefined,
+  })
   expect(occurrences.map(({ occurrence }) => occurrence.sequence)).toEqual(sequences)
 })
 
@@ -210,7 +305,8 @@ const tasks = aList({
 })
 
 test('tasks are counted for each list, and for each view of the lists that it draws from', () => {
-  const { USER_ALL, USER_DONE, USER_AGENDA, USER_TODAY, USER_ASSIGNMENTS, USER_TAGS, USER_KANBAN, USER_FILES } = userViewModi
+  const { USER_ALL, USER_DONE, USER_AGENDA, USER_TODAY, USER_ASSIGNMENTS, USER_TAGS, USER_KANBAN, USER_FILES } =
+    userViewModi
   const lists = [tasks, aList({ other: { dueDate_date: '2031-03-10' } }, 2)].map(list => ({ list, record }))
   const { byListId, byViewType } = countTodos(
     lists,
@@ -222,9 +318,21 @@ test('tasks are counted for each list, and for each view of the lists that it dr
   )
   const figures = [
     byListId[1],
-    ...[USER_ALL, USER_DONE, USER_AGENDA, USER_TODAY, USER_ASSIGNMENTS, USER_TAGS, USER_KANBAN, USER_FILES].map(type => byViewType[type]),
+    ...[USER_ALL, USER_DONE, USER_AGENDA, USER_TODAY, USER_ASSIGNMENTS, USER_TAGS, USER_KANBAN, USER_FILES].map(
+      type => byViewType[type],
+    ),
   ]
-  expect(figures.map(bucket => Object.values(bucket ?? {}).join(' '))).toEqual(['5 3 1', '6 4 1', '2 0 0', '2 2 1', '2 2 1', '1 1 1', '2 2 1', '0 0 0', ''])
+  expect(figures.map(bucket => Object.values(bucket ?? {}).join(' '))).toEqual([
+    '5 3 1',
+    '6 4 1',
+    '2 0 0',
+    '2 2 1',
+    '2 2 1',
+    '1 1 1',
+    '2 2 1',
+    '0 0 0',
+    '',
+  ])
 })
 
 test('projects sum up their workloads', () => {
@@ -241,18 +349,36 @@ test('projects sum up their workloads', () => {
   })
   expect(all).toEqual({ ...workloads(5, 31, 2, 6), today: workloads(2, 5, 1, 4), week: workloads(3, 13, 1, 4) })
   expect(assignedToMe).toEqual({ ...workloads(2, 3, 1, 2), today: workloads(1, 1, 0, 0), week: workloads(1, 1, 0, 0) })
-  const perCategory = { totalPerCategory: { [todo]: 1, [done]: 3, '-1': 2 }, totalWorkloadPerCategory: { [todo]: 1, [done]: 7, '-1': 24 } }
+  const perCategory = {
+    totalPerCategory: { [todo]: 1, [done]: 3, '-1': 2 },
+    totalWorkloadPerCategory: { [todo]: 1, [done]: 7, '-1': 24 },
+  }
   expect(byListId).toEqual({ 1: { total: 5, totalWorkload: 31, ...perCategory } })
 })
 
 test('a notebook shows its top pages in outline order, and counts whatever is done among other things', () => {
-  const notes = aList({ second: { subpages_path: '02' }, below: { subpages_path: '01.01', subpages_parents: ['first'] }, first: { subpages_path: '01' } })
-  expect(describeNotebook(notes, tasks)).toEqual({ numberOfPages: 2, pagesPreview: 'first\nsecond', numberOfTasks: 5, numberOfDoneTasks: 3 })
+  const notes = aList({
+    second: { subpages_path: '02' },
+    below: { subpages_path: '01.01', subpages_parents: ['first'] },
+    first: { subpages_path: '01' },
+  })
+  expect(describeNotebook(notes, tasks)).toEqual({
+    numberOfPages: 2,
+    pagesPreview: 'first\nsecond',
+    numberOfTasks: 5,
+    numberOfDoneTasks: 3,
+  })
 })
 
 test('texts are counted whatever they say', () => {
   const wants = (text: string | null) => ({ candidatePreferredLocation_text: text })
-  const list = aList({ a: wants('__proto__'), b: wants('__proto__'), c: wants(null), d: wants(''), e: { ...wants('Oslo'), ...archived } })
+  const list = aList({
+    a: wants('__proto__'),
+    b: wants('__proto__'),
+    c: wants(null),
+    d: wants(''),
+    e: { ...wants('Oslo'), ...archived },
+  })
   const { perElement } = countValues(list, { resourceType: 'candidates' } as List)
   const counted = Object.values(perElement[idOf('candidatePreferredLocation')]?.perValue ?? {})
   expect(counted.map(({ name, count }) => `${name} ${count}`)).toEqual(['__proto__ 2', 'null 2'])

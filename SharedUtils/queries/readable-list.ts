@@ -1,5 +1,6 @@
 /**
- * A list as one person may read it. Store and server each hand over such a thing, and every answer of this folder is worked out
+ * A list as one person may read it. Store and server each hand over such a thing, and every answer of this folder is
+ * worked out
  * from it alone: so both give the same, down to the order of equal entries.
  */
 import type { FilterTree, ListEntry } from '#contract/entries'
@@ -31,7 +32,8 @@ export interface ReadableList {
   keep(key: string, choose: () => Choice): KeptEntries
 }
 
-const asksForTags = (filter: FilterTree | null | undefined) => getAllFilterTerms(filter).some(({ type }) => type === 'userTags')
+const asksForTags = (filter: FilterTree | null | undefined) =>
+  getAllFilterTerms(filter).some(({ type }) => type === 'userTags')
 const tagsFor = (list: ReadableList, filter: FilterTree | null | undefined) =>
   asksForTags(filter) ? list.getUserTagAssignments().filter(({ listId }) => listId === list.listId) : []
 
@@ -42,8 +44,15 @@ export const compileListFilter = (list: ReadableList, filter: FilterTree | null 
     userTagAssignments: tagsFor(list, filter),
   })
 
-/** A filter and an order mean something else for another reader, on another day, and once he has tagged other entries. */
-export function keepFor(list: ReadableList, filter: FilterTree | null | undefined, question: unknown, choose: () => Choice): KeptEntries {
+/**
+ * A filter and an order mean something else for another reader, on another day, and once he has tagged other entries.
+ */
+export function keepFor(
+  list: ReadableList,
+  filter: FilterTree | null | undefined,
+  question: unknown,
+  choose: () => Choice,
+): KeptEntries {
   const { id, timezone, settings } = list.currentUser ?? {}
   const today = toISODateString({ date: Date.now(), timezone })
   const tags = tagsFor(list, filter).map(({ listEntryId, tagIds }) => [listEntryId, tagIds])
@@ -61,7 +70,10 @@ export interface Question {
 }
 export const byHand = { column: 'sortOrder', direction: 'asc' } as const
 
-export function findEntries(list: ReadableList, { filter, orderBy, allowDeprecated = false, onlyDeprecated = false }: Question = {}): KeptEntries {
+export function findEntries(
+  list: ReadableList,
+  { filter, orderBy, allowDeprecated = false, onlyDeprecated = false }: Question = {},
+): KeptEntries {
   const criteria = [orderBy ?? []].flat() as OrderBy
   const takesLive = !(allowDeprecated && onlyDeprecated)
   return keepFor(list, filter, [criteria, allowDeprecated, takesLive], () => {

@@ -26,9 +26,14 @@ function compileWords(query: string, elements: readonly ListElement[]): (entry: 
 
 /**
  * Each list keeps its share in the order of the whole, so a page costs no more than the beginnings of the shares.
- * `prepare` works one share out ahead, for whoever lets others have their turn in between. Sources without a list are left out.
+ * `prepare` works one share out ahead, for whoever lets others have their turn in between. Sources without a list are
+ * left out.
  */
-export function openSources(lists: readonly ReadableList[], sources: readonly Source[], query: string | null | undefined) {
+export function openSources(
+  lists: readonly ReadableList[],
+  sources: readonly Source[],
+  query: string | null | undefined,
+) {
   const listElementsByListId = Object.fromEntries(lists.map(({ listId, elements }) => [listId, elements]))
   const context = { sources, listElementsByListId, query: query ?? '' }
   const { directions } = getListEntrySortingHandlerForSources(context)

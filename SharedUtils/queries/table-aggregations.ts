@@ -1,4 +1,6 @@
-/** What stands under the columns of a table: one figure a field, over all entries and over those that pass the filter. */
+/**
+ * What stands under the columns of a table: one figure a field, over all entries and over those that pass the filter.
+ */
 import { mapValues, sum } from 'es-toolkit'
 import type { BodyOf } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
@@ -35,30 +37,50 @@ function compileAggregate(listElement: ListElement, id: unknown): [key: string, 
   if (readNumbers) {
     const work = ofNumbers.get(id ?? 'sum')
     const key = `${listElement.uuid}_number_agg`
-    return [key, work ? entries => work(readNumbers(entries), entries.length) : unknownAggregate('Unknown number aggregation:', id)]
+    return [
+      key,
+      work
+        ? entries => work(readNumbers(entries), entries.length)
+        : unknownAggregate('Unknown number aggregation:', id),
+    ]
   }
   const key = `${listElement.uuid}_agg`
-  if (id !== undefined && id !== 'empty' && id !== 'not_empty') return [key, unknownAggregate('Unknown aggregation:', id)]
+  if (id !== undefined && id !== 'empty' && id !== 'not_empty')
+    return [key, unknownAggregate('Unknown aggregation:', id)]
   const column = getPrimaryColumn({ listElement })
   const holdsValue = typeNameOf(listElement) === 'Checkbox' ? (value: unknown) => value === true : isFilled
   const countsFilled = id !== 'empty'
-  return [key, entries => entries.reduce((count, entry) => count + Number(holdsValue(entry[column]) === countsFilled), 0)]
+  return [
+    key,
+    entries => entries.reduce((count, entry) => count + Number(holdsValue(entry[column]) === countsFilled), 0),
+  ]
 }
 
 export function aggregateTable(
   list: ReadableList,
-  { aggregate = {}, filter, excludeListEntryUUIDs, ...scope }: BodyOf<'POST lists/:listAllId/entries/filter/table-aggregations'>,
+  {
+    aggregate = {},
+    filter,
+    excludeListEntryUUIDs,
+    ...scope
+  }: BodyOf<'POST lists/:listAllId/entries/filter/table-aggregations'>,
 ): TableAggregations {
   const ids = aggregate as Record<string, unknown>
-  const aggregates = list.elements.filter(({ uuid }) => ids[uuid] !== null).map(element => compileAggregate(element, ids[element.uuid]))
+  const aggregates = list.elements
+    .filter(({ uuid }) => ids[uuid] !== null)
+    .map(element => compileAggregate(element, ids[element.uuid]))
   const read = (tree: typeof filter) => {
     // In one order on every side: sums of fractions depend on it.
     const entries = withoutEntries(findEntries(list, { ...scope, filter: tree }).slice(), excludeListEntryUUIDs)
-    return { count: entries.length, figures: Object.fromEntries(aggregates.map(([key, work]) => [key, work(entries)])) as Aggregates }
+    return {
+      count: entries.length,
+      figures: Object.fromEntries(aggregates.map(([key, work]) => [key, work(entries)])) as Aggregates,
+    }
   }
   const before = read(null)
   const after = isFilterEmpty(filter) ? before : read(filter)
-  const percentOf = (whole: number | null, key: string) => (whole ? Math.round(((after.figures[key] ?? 0) / whole) * 100 * 100) / 100 || 0 : 100)
+  const percentOf = (whole: number | null, key: string) =>
+    whole ? Math.round(((after.figures[key] ?? 0) / whole) * 100 * 100) / 100 || 0 : 100
   return {
     aggregateBefore: before.figures,
     aggregateAfter: after.figures,

@@ -1,13 +1,20 @@
 /** How many tasks are open, due or done: for the home screen of the to-do app, and for the overview of projects. */
 import type { ListEntry } from '#contract/entries'
-import type { ProjectAggregations, ProjectsAggregations, TaskBucket, TodosStatistics, Workloads, WorkloadsInTime } from '#contract/global-entries'
+import type {
+  ProjectAggregations,
+  ProjectsAggregations,
+  TaskBucket,
+  TodosStatistics,
+  Workloads,
+  WorkloadsInTime,
+} from '#contract/global-entries'
 import type { List, ListElement } from '#contract/lists'
 import { dateTimeFilterModi } from '../constants/data-model/filters'
 import { dayAt, getZone } from '../dates/zones'
-import { isElementAssignments, isElementDueDate, isElementStage, isElementWorkload } from '../elements'
+import { isElementAssignments, isElementDueDate, isElementStage, isElementWorkload } from '../elements/elements'
 import type { FilterTerm } from '../filters/filter-tree'
-import { getTaskData, isDone } from '../tasks'
-import { userViewModi } from '../view-types'
+import { getTaskData, isDone } from '../tasks/tasks'
+import { userViewModi } from '../views/view-types'
 import { compileListFilter, findEntries, type ReadableList } from './readable-list'
 
 export interface ListWithRecord {
@@ -17,7 +24,12 @@ export interface ListWithRecord {
 type Test = (entry: ListEntry) => boolean
 
 /** Days are counted from today, where the reader lives. A field that the list lacks is met by no entry. */
-function makeTests(list: ReadableList, now: number, due: ListElement | undefined, assignments: ListElement | undefined) {
+function makeTests(
+  list: ReadableList,
+  now: number,
+  due: ListElement | undefined,
+  assignments: ListElement | undefined,
+) {
   const zone = getZone(list.currentUser?.timezone)
   const startOf = (days: number) => zone.startOf(dayAt(zone.wallClock(now)) + days)
   const meets = (term: FilterTerm): Test => compileListFilter(list, { AND: { TERMS: [term] } })
@@ -40,18 +52,27 @@ function makeTests(list: ReadableList, now: number, due: ListElement | undefined
 const emptyBucket = (): TaskBucket => ({ total: 0, open: 0, overdue: 0 })
 
 /** `admitted`: the lists that the person's view of a type draws from, where it does not draw from all. */
-export function countTodos(lists: readonly ListWithRecord[], admitted: ReadonlyMap<number, ReadonlySet<unknown>>, now: number): TodosStatistics {
+export function countTodos(
+  lists: readonly ListWithRecord[],
+  admitted: ReadonlyMap<number, ReadonlySet<unknown>>,
+  now: number,
+): TodosStatistics {
   const statistics: TodosStatistics = { byListId: {}, byViewType: {} }
   for (const { list, record } of lists) {
     const taskData = getTaskData({ list: record, listElements: list.elements })
     const [due, assignments] = [list.elements.find(isElementDueDate), list.elements.find(isElementAssignments)]
-    if (!taskData) console.warn('globalEntriesLoader.loadStatisticsForTodosApp: Unexpected lack of task data.', list.listId)
+    if (!taskData)
+      console.warn('globalEntriesLoader.loadStatisticsForTodosApp: Unexpected lack of task data.', list.listId)
     if (!taskData || !due || !assignments) continue
     const { isDue, isMine, makeHasTags } = makeTests(list, now, due, assignments)
     const all = findEntries(list).slice()
     const open = all.filter(entry => !isDone(entry, taskData))
     const isOverdue = isDue(null, -1)
-    const countOpen = (entries: ListEntry[]) => ({ total: entries.length, open: entries.length, overdue: entries.filter(isOverdue).length })
+    const countOpen = (entries: ListEntry[]) => ({
+      total: entries.length,
+      open: entries.length,
+      overdue: entries.filter(isOverdue).length,
+    })
     const whole = { ...countOpen(open), total: all.length }
     const buckets: Record<number, TaskBucket> = {
       [userViewModi.USER_ALL]: whole,
@@ -65,7 +86,11 @@ export function countTodos(lists: readonly ListWithRecord[], admitted: ReadonlyM
     for (const type of Object.values(userViewModi)) {
       if (admitted.get(type)?.has(list.listId) === false) continue
       const [before, own] = [statistics.byViewType[type] ?? emptyBucket(), buckets[type] ?? emptyBucket()]
-      statistics.byViewType[type] = { total: before.total + own.total, open: before.open + own.open, overdue: before.overdue + own.overdue }
+      statistics.byViewType[type] = {
+        total: before.total + own.total,
+        open: before.open + own.open,
+        overdue: before.overdue + own.overdue,
+      }
     }
   }
   return statistics
@@ -83,14 +108,26 @@ function addTask(workloads: Workloads, workload: number, isTaskDone: boolean): v
 }
 
 /** What is overdue and still open is due today, too. */
-export function countProjects(lists: readonly ListWithRecord[], defaultWorkload: number, now: number): ProjectsAggregations {
+export function countProjects(
+  lists: readonly ListWithRecord[],
+  defaultWorkload: number,
+  now: number,
+): ProjectsAggregations {
   const all: ProjectsAggregations = { ...noWorkloadsInTime(), assignedToMe: noWorkloadsInTime(), byListId: {} }
   for (const { list, record } of lists) {
     const { elements } = list
     const taskData = getTaskData({ list: record, listElements: elements })
     if (!taskData) continue
-    const [stage, workloadField] = [elements.findLast(isElementStage) as ListElement, elements.findLast(isElementWorkload)]
-    const { isDue, isMine } = makeTests(list, now, elements.findLast(isElementDueDate), elements.findLast(isElementAssignments))
+    const [stage, workloadField] = [
+      elements.findLast(isElementStage) as ListElement,
+      elements.findLast(isElementWorkload),
+    ]
+    const { isDue, isMine } = makeTests(
+      list,
+      now,
+      elements.findLast(isElementDueDate),
+      elements.findLast(isElementAssignments),
+    )
     const [isOverdue, isDueToday, isDueThisWeek] = [isDue(null, -1), isDue(0, 0), isDue(0, 6)]
     const own: ProjectAggregations = { total: 0, totalWorkload: 0, totalPerCategory: {}, totalWorkloadPerCategory: {} }
     all.byListId[list.listId] = own

@@ -1,5 +1,6 @@
 /**
- * Counts the days of a series without going through them, so that a daily rule of ten years ago costs no more than one of today.
+ * Counts the days of a series without going through them, so that a daily rule of ten years ago costs no more than one
+ * of today.
  * Days are numbers, since 1970, as the clocks of the rule's zone show them.
  */
 import { recurrence } from '../constants/data-model/recurrence'
@@ -17,7 +18,10 @@ const countSteps = (first: number, step: number, end: number) => Math.max(0, Mat
 
 const sum = (numbers: readonly number[]) => numbers.reduce((total, number) => total + number, 0)
 
-/** How many days of a series that begins at `first` lie before `end`. Undefined for the rare patterns that only the whole standard explains. */
+/**
+ * How many days of a series that begins at `first` lie before `end`. Undefined for the rare patterns that only the
+ * whole standard explains.
+ */
 export function countDaysBefore(pattern: Pattern, first: number, end: number): number | undefined {
   const { frequency, interval } = pattern
   const byDay = [...new Set((pattern.byDay ?? []).map(({ weekday }) => weekdays.indexOf(weekday)))]
@@ -29,11 +33,15 @@ export function countDaysBefore(pattern: Pattern, first: number, end: number): n
 
   // Every weekday of such a series is a series of its own, which comes back after seven intervals, or one of weeks.
   if (frequency === 'daily') {
-    const firsts = byDay.length ? weekdays.map((_, step) => first + step * interval).filter(day => byDay.includes(weekdayOf(day))) : [first]
+    const firsts = byDay.length
+      ? weekdays.map((_, step) => first + step * interval).filter(day => byDay.includes(weekdayOf(day)))
+      : [first]
     return sum(firsts.map(day => countSteps(day, byDay.length ? 7 * interval : interval, end)))
   }
   const monday = first - weekdayOf(first)
-  const firsts = (byDay.length ? byDay : [weekdayOf(first)]).map(weekday => (monday + weekday < first ? monday + weekday + 7 * interval : monday + weekday))
+  const firsts = (byDay.length ? byDay : [weekdayOf(first)]).map(weekday =>
+    monday + weekday < first ? monday + weekday + 7 * interval : monday + weekday,
+  )
   return sum(firsts.map(day => countSteps(day, 7 * interval, end)))
 }
 
@@ -50,7 +58,9 @@ function daysInMonth({ byDay, byMonthDay }: Pattern, firstDay: number, length: n
     return !nth || nth === (nth > 0 ? Math.floor(day / 7) + 1 : -Math.floor((length - 1 - day) / 7) - 1)
   }
   const isThere = (day: number) => day >= 0 && day < length
-  const listed = byMonthDay?.length ? byMonthDay.map(day => (day > 0 ? day - 1 : length + day)).filter(isThere) : undefined
+  const listed = byMonthDay?.length
+    ? byMonthDay.map(day => (day > 0 ? day - 1 : length + day)).filter(isThere)
+    : undefined
   if (!byDay?.length) return listed ?? [dayOfStart].filter(isThere)
   return (listed ?? Array.from({ length }, (_, day) => day)).filter(day => byDay.some(meant => isMeant(meant, day)))
 }

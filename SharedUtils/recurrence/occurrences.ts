@@ -51,7 +51,12 @@ export function buildEntriesForOccurrences({
     values[`${uuid}_hasTime`] = hasTime
     values[`${uuid}_date`] = write(date)
     values[`${uuid}_endDate`] = Number.isNaN(span) ? null : write(endOf(date))
-    return { ...rule.template, listId: rule.listId, ...values, occurrence: { ruleId: rule.id, sequence, date: new Date(date).toISOString() } }
+    return {
+      ...rule.template,
+      listId: rule.listId,
+      ...values,
+      occurrence: { ruleId: rule.id, sequence, date: new Date(date).toISOString() },
+    }
   })
 }
 
@@ -75,7 +80,10 @@ export function createRecurrenceRuleUtils({ RRuleTemporal }: { RRuleTemporal?: R
     },
 
     /** Without a date the series has ended before, or left this one out. */
-    getOccurrenceAtSequence({ rule, sequence }: { rule: RecurrenceRule; sequence: number }): { date: number | null; isException?: true } {
+    getOccurrenceAtSequence({ rule, sequence }: { rule: RecurrenceRule; sequence: number }): {
+      date: number | null
+      isException?: true
+    } {
       const { findDate, isException } = open(rule)
       const date = findDate(sequence)
       return date !== null && isException(date) ? { date: null, isException: true } : { date }

@@ -7,7 +7,10 @@ import { readClockIn } from './series'
 export type RuleTextKey =
   | 'RECURRENCE.INVALID_RULE'
   | `RECURRENCE.RULE_TO_TEXT.${`${Uppercase<RecurrenceFrequency>}${'' | '_INTERVAL'}` | 'COUNT_ONCE' | 'COUNT_MULTIPLE' | 'UNTIL_DATE'}`
-export type TranslateInstant = (translationId: RuleTextKey, interpolateParams?: Record<string, string | number>) => string
+export type TranslateInstant = (
+  translationId: RuleTextKey,
+  interpolateParams?: Record<string, string | number>,
+) => string
 
 const weekdays = Object.values(recurrence.weekdays)
 /** The 5th of January 1970 was a Monday. */
@@ -23,18 +26,25 @@ function findWeekdays({ byDay, dateTimeStart, timezone }: RecurrenceRule): numbe
 function translateRepeat(rule: RecurrenceRule, translateInstant: TranslateInstant, locale: string): string {
   const { frequency, interval } = rule
   const { format } = new Intl.DateTimeFormat(locale, { weekday: 'long', timeZone: 'UTC' })
-  return translateInstant(`RECURRENCE.RULE_TO_TEXT.${frequency.toUpperCase() as Uppercase<RecurrenceFrequency>}${interval > 1 ? '_INTERVAL' : ''}`, {
-    ...(frequency === 'weekly' && {
-      weekdays: findWeekdays(rule)
-        .map(place => format(dayOfWeekday(place)))
-        .join(', '),
-    }),
-    ...(interval > 1 && { interval }),
-  })
+  return translateInstant(
+    `RECURRENCE.RULE_TO_TEXT.${frequency.toUpperCase() as Uppercase<RecurrenceFrequency>}${interval > 1 ? '_INTERVAL' : ''}`,
+    {
+      ...(frequency === 'weekly' && {
+        weekdays: findWeekdays(rule)
+          .map(place => format(dayOfWeekday(place)))
+          .join(', '),
+      }),
+      ...(interval > 1 && { interval }),
+    },
+  )
 }
 
 /** A rule as people say it. `locale` writes weekdays and dates. */
-export function stringifyRecurrenceRule(rule: Partial<RecurrenceRule> | null | undefined, translateInstant: TranslateInstant, locale = 'en'): string {
+export function stringifyRecurrenceRule(
+  rule: Partial<RecurrenceRule> | null | undefined,
+  translateInstant: TranslateInstant,
+  locale = 'en',
+): string {
   if (!rule?.frequency) return translateInstant('RECURRENCE.INVALID_RULE')
   const { count, until } = rule
   const repeat = translateRepeat({ interval: 1, ...rule } as RecurrenceRule, translateInstant, locale)

@@ -1,7 +1,9 @@
 import type { EntryRecord, EntryValues } from '#contract/entries'
 import type { RecurrenceFrequency, RecurrenceType, RecurrenceWeekday } from '../constants/data-model/recurrence'
 
-/** How the entries of a list repeat in one of its date fields. The parts mean what they mean in the iCalendar standard. */
+/**
+ * How the entries of a list repeat in one of its date fields. The parts mean what they mean in the iCalendar standard.
+ */
 export interface RecurrenceRule {
   id: number
   listId: number
@@ -26,4 +28,5 @@ export interface RecurrenceRule {
 }
 
 /** An occurrence that nobody stored, worked out from its rule: an entry without `id` and `uuid`. */
-export type VirtualOccurrence = EntryValues & Partial<EntryRecord> & { listId: number; occurrence: { ruleId: number; sequence: number; date: string } }
+export type VirtualOccurrence = EntryValues &
+  Partial<EntryRecord> & { listId: number; occurrence: { ruleId: number; sequence: number; date: string } }

@@ -1,5 +1,6 @@
 /**
- * The dates of one rule. The library knows the standard and works in UTC; here the clock times of the rule's zone go in and come out
+ * The dates of one rule. The library knows the standard and works in UTC; here the clock times of the rule's zone go in
+ * and come out
  * as if they were UTC, so a series at nine stays at nine when clocks change.
  * For the library a series has no end: with one it would begin to count at the beginning.
  */
@@ -22,7 +23,9 @@ export interface Occurrence {
 const clockText = /^\d{4}-\d\d-\d\d(T[\d:.]+)?$/
 /** A text without a zone is what the clocks there show. */
 export const readClockIn = (zone: Zone, date: DateInput): Clock =>
-  typeof date === 'string' && clockText.test(date) ? Date.parse(date.includes('T') ? `${date}Z` : date) : zone.wallClock(new Date(date).getTime())
+  typeof date === 'string' && clockText.test(date)
+    ? Date.parse(date.includes('T') ? `${date}Z` : date)
+    : zone.wallClock(new Date(date).getTime())
 const lastDay = Date.parse('9999-12-31') / dayLength
 
 export function openSeries(Library: RRuleLibrary, rule: RecurrenceRule) {
@@ -47,7 +50,8 @@ export function openSeries(Library: RRuleLibrary, rule: RecurrenceRule) {
 
   /** Where an endless series has this number. */
   const findClock = (sequence: number): Clock | undefined => {
-    if (countDaysBefore(rule, firstDay, firstDay + 1) === undefined) return endless.all((_, index) => index <= sequence).at(sequence)?.epochMilliseconds
+    if (countDaysBefore(rule, firstDay, firstDay + 1) === undefined)
+      return endless.all((_, index) => index <= sequence).at(sequence)?.epochMilliseconds
     const isBehind = (day: number) => (countDaysBefore(rule, firstDay, day + 1) ?? 0) > sequence
     let [from, to] = [firstDay, firstDay + 1]
     while (!isBehind(to)) {
@@ -68,18 +72,26 @@ export function openSeries(Library: RRuleLibrary, rule: RecurrenceRule) {
   const toMoment = (clock: Clock | undefined) => (clock === undefined || clock > end ? null : zone.momentAt(clock))
 
   /** A day stands for the occurrence on it. */
-  const exceptions = new Set((exceptionDates ?? []).map(date => zone.momentAt(readClock(date) + (date.includes('T') ? 0 : timeOfDay))))
+  const exceptions = new Set(
+    (exceptionDates ?? []).map(date => zone.momentAt(readClock(date) + (date.includes('T') ? 0 : timeOfDay))),
+  )
 
   return {
-    after: (date: DateInput, isInclusive = false): number | null => toMoment(endless.next(new Date(readClock(date)), isInclusive)?.epochMilliseconds),
+    after: (date: DateInput, isInclusive = false): number | null =>
+      toMoment(endless.next(new Date(readClock(date)), isInclusive)?.epochMilliseconds),
     before: (date: DateInput, isInclusive = false): number | null => {
       const clock = readClock(date)
-      return toMoment((clock > end ? endless.previous(new Date(end), true) : endless.previous(new Date(clock), isInclusive))?.epochMilliseconds)
+      return toMoment(
+        (clock > end ? endless.previous(new Date(end), true) : endless.previous(new Date(clock), isInclusive))
+          ?.epochMilliseconds,
+      )
     },
     /** Between two times of the rule's clocks, both included. */
     findBetween(from: Clock, to: Clock): Occurrence[] {
       if (from > end || to < start) return []
-      const clocks = endless.between(new Date(from), new Date(Math.min(to, end)), true).map(date => date.epochMilliseconds)
+      const clocks = endless
+        .between(new Date(from), new Date(Math.min(to, end)), true)
+        .map(date => date.epochMilliseconds)
       const first = clocks[0] === undefined ? 0 : countBefore(clocks[0])
       return clocks.map((clock, index) => ({ sequence: first + index, date: zone.momentAt(clock) }))
     },

@@ -1,7 +1,7 @@
 /** What repeats with an entry, and what calendars show of its occurrences besides. */
 import type { EntryReference, EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import { elementcategoriesById, type FieldTypeName } from '../element-categories'
+import { elementcategoriesById, type FieldTypeName } from '../elements/element-categories'
 import type { Person } from '../entries/data'
 import { getMinimalEntryForReferencesSort } from '../entries/references'
 import { toValue } from '../entries/rules'
@@ -14,13 +14,21 @@ export function buildRuleTemplateKeysForElements({ elements }: { elements: reado
   const keys = elements.flatMap(({ uuid, elementcategory }) => {
     const { name, businessDataDefinition } = elementcategoriesById[elementcategory]
     if (ignoredTypes.includes(name)) return []
-    const stored = Object.entries(businessDataDefinition).filter(([key, { createColumnInDatabase }]) => createColumnInDatabase && key !== 'searchText')
+    const stored = Object.entries(businessDataDefinition).filter(
+      ([key, { createColumnInDatabase }]) => createColumnInDatabase && key !== 'searchText',
+    )
     return stored.map(([key]) => `${uuid}_${key}`)
   })
   return [...keys, 'checklists']
 }
 
-const unknownPerson = { displayname: 'Member not found', imageLink: null, isImagePreferred: false, initials: '??', username: '????' }
+const unknownPerson = {
+  displayname: 'Member not found',
+  imageLink: null,
+  isImagePreferred: false,
+  initials: '??',
+  username: '????',
+}
 
 interface Sources {
   elements: readonly ListElement[]
@@ -46,7 +54,9 @@ export function joinComputedValuesToVirtualOccurrences({
     const references = occurrence[`${uuid}_references`] ?? []
     switch (elementcategoriesById[elementcategory].name) {
       case 'Categories': {
-        const categories = (occurrence[`${uuid}_categories`] ?? []).flatMap(id => elementData?.predefinedCategories?.find(category => category.id === id) ?? [])
+        const categories = (occurrence[`${uuid}_categories`] ?? []).flatMap(
+          id => elementData?.predefinedCategories?.find(category => category.id === id) ?? [],
+        )
         return toValue(`${uuid}_categories_sort`, categories)
       }
       case 'Files':
@@ -54,7 +64,10 @@ export function joinComputedValuesToVirtualOccurrences({
       case 'Persons':
         return toValue(`${uuid}_persons_sort`, (occurrence[`${uuid}_persons`] ?? []).map(findPerson))
       case 'References':
-        return toValue(`${uuid}_references_sort`, elementData?.childList ? references.map(findReference(elementData.childList.id)) : [])
+        return toValue(
+          `${uuid}_references_sort`,
+          elementData?.childList ? references.map(findReference(elementData.childList.id)) : [],
+        )
       case 'Dependencies':
       case 'Subentries':
         return toValue(`${uuid}_references_sort`, references.map(findReference(occurrence.listId)))

@@ -2,7 +2,7 @@
 import { memoize, unionBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import { elementcategoriesById, type FieldTypeName, type ValueKey } from '../element-categories'
+import { elementcategoriesById, type FieldTypeName, type ValueKey } from '../elements/element-categories'
 import {
   compileLuceneTest,
   compileLuceneTree,
@@ -18,7 +18,9 @@ import {
   type ValueTest,
 } from './lucene'
 
-const LUCENE_FILTER_BY_ELEMENTCATEGORY: { readonly [Name in FieldTypeName]?: readonly [ValueKey, (node: LuceneNode) => ValueTest] } = {
+const LUCENE_FILTER_BY_ELEMENTCATEGORY: {
+  readonly [Name in FieldTypeName]?: readonly [ValueKey, (node: LuceneNode) => ValueTest]
+} = {
   Textfield: ['searchText', getLuceneStringFilter],
   Link: ['link', getLuceneStringFilter],
   Checkbox: ['checked', getLuceneBooleanFilter],
@@ -35,7 +37,9 @@ interface Question {
 /** A query names fields by their roles, never by what people call them. */
 function makeTermCompiler(elements: readonly ListElement[]): (node: LuceneFieldNode) => (entry: ListEntry) => boolean {
   const resolve = memoize((field: string) => {
-    const element = elements.find(({ isPrimary, resourceRole }) => (field === LUCENE_IMPLICIT_KEYWORD ? isPrimary : resourceRole === field))
+    const element = elements.find(({ isPrimary, resourceRole }) =>
+      field === LUCENE_IMPLICIT_KEYWORD ? isPrimary : resourceRole === field,
+    )
     if (!element) return void console.warn(`Did not find any element for field: ${field}`)
     const { name } = elementcategoriesById[element.elementcategory]
     const [valueKey, compile] = LUCENE_FILTER_BY_ELEMENTCATEGORY[name] ?? []
@@ -54,7 +58,10 @@ export const makeLuceneFilterForElements = ({ query, elements }: Question): ((en
   compileLuceneTest(query, { field: makeTermCompiler(elements), isEmptyMet: true })
 
 type PageTest = (entries: ListEntry[]) => ListEntry[]
-/** Each term may be met by another entry of the page. Gives those that met one, or none when the page as a whole does not match. */
+/**
+ * Each term may be met by another entry of the page. Gives those that met one, or none when the page as a whole does
+ * not match.
+ */
 export function makeLuceneMultiFilterForElements({ query, elements }: Question): PageTest {
   const compileTerm = makeTermCompiler(elements)
   return compileLuceneTree<PageTest>(query, {
@@ -102,7 +109,11 @@ interface Page {
 }
 const timeOf = ({ updated_at }: ListEntry) => readInstant(updated_at) || 0
 
-function gatherPages({ elements, getEntries, findEntry }: SearchedList, query: LuceneQuery, within: ReadonlySet<unknown> | undefined): Page[] {
+function gatherPages(
+  { elements, getEntries, findEntry }: SearchedList,
+  query: LuceneQuery,
+  within: ReadonlySet<unknown> | undefined,
+): Page[] {
   const entries = getEntries()
   if (!entries.length) return []
   const test = makeLuceneMultiFilterForElements({ query, elements })
@@ -124,11 +135,18 @@ function gatherPages({ elements, getEntries, findEntry }: SearchedList, query: L
 /** The pages that changed last come first. `restrictToEntryUUIDs`: only these entries and what lies below them. */
 export function searchPagesByTree(
   lists: readonly SearchedList[],
-  { query, limit, restrictToEntryUUIDs }: { query: LuceneQuery; limit: number; restrictToEntryUUIDs?: readonly unknown[] | null },
+  {
+    query,
+    limit,
+    restrictToEntryUUIDs,
+  }: { query: LuceneQuery; limit: number; restrictToEntryUUIDs?: readonly unknown[] | null },
 ): { rootEntry: ListEntry; matched: ListEntry[] }[] {
   const within = restrictToEntryUUIDs ? new Set(restrictToEntryUUIDs) : undefined
   const pages = lists.flatMap(list => gatherPages(list, query, within))
-  pages.sort((page, other) => other.updated_at_unix - page.updated_at_unix || (page.rootEntry.uuid < other.rootEntry.uuid ? -1 : 1))
+  pages.sort(
+    (page, other) =>
+      other.updated_at_unix - page.updated_at_unix || (page.rootEntry.uuid < other.rootEntry.uuid ? -1 : 1),
+  )
   const found = []
   for (const { rootEntry, entries, test } of pages) {
     if (found.length >= limit) break

@@ -1,14 +1,18 @@
 import { expect, test, vi } from 'vitest'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import { elementcategoriesByName, type FieldTypeName } from '../element-categories'
+import { elementcategoriesByName, type FieldTypeName } from '../elements/element-categories'
 import type { LuceneNode } from './lucene'
 import { searchEntriesByTree, searchPagesByTree } from './lucene-entries'
 
-const types = { title: 'Textfield', size: 'Number', due: 'Date', ok: 'Checkbox', stage: 'Categories', tree: 'Subentries' } satisfies Record<
-  string,
-  FieldTypeName
->
+const types = {
+  title: 'Textfield',
+  size: 'Number',
+  due: 'Date',
+  ok: 'Checkbox',
+  stage: 'Categories',
+  tree: 'Subentries',
+} satisfies Record<string, FieldTypeName>
 const elements = Object.entries(types).map(
   ([uuid, type]): ListElement => ({
     uuid,
@@ -20,15 +24,33 @@ const elements = Object.entries(types).map(
   }),
 )
 const all = [
-  { uuid: 'a', title_searchText: 'Planning the Fair', size_number: 1, due_date: '2031-03-01', ok_checked: true, updated_at: '2031-01-01' },
-  { uuid: 'b', title_searchText: 'fair a*b', size_number: 5, due_date: '2031-03-01T08:00:00Z', ok_checked: false, tree_parents: ['a'] },
+  {
+    uuid: 'a',
+    title_searchText: 'Planning the Fair',
+    size_number: 1,
+    due_date: '2031-03-01',
+    ok_checked: true,
+    updated_at: '2031-01-01',
+  },
+  {
+    uuid: 'b',
+    title_searchText: 'fair a*b',
+    size_number: 5,
+    due_date: '2031-03-01T08:00:00Z',
+    ok_checked: false,
+    tree_parents: ['a'],
+  },
   { uuid: 'c', title_searchText: 'Printing', size_number: 12.5, tree_parents: ['a', 'b'], updated_at: '2031-01-03' },
   { uuid: 'd', title_searchText: 'Old printing', deprecated_at: '2031-01-01', updated_at: '2031-01-05' },
   { uuid: 'e', tree_parents: ['d'] },
   { uuid: 'f', title_searchText: 'Orphan', tree_parents: ['gone'] },
 ] as unknown as ListEntry[]
 const lists = [
-  { elements, getEntries: () => all.filter(({ deprecated_at }) => !deprecated_at), findEntry: (uuid: string) => all.find(entry => entry.uuid === uuid) },
+  {
+    elements,
+    getEntries: () => all.filter(({ deprecated_at }) => !deprecated_at),
+    findEntry: (uuid: string) => all.find(entry => entry.uuid === uuid),
+  },
 ]
 const uuidsOf = (entries: readonly ListEntry[]) => entries.map(({ uuid }) => uuid).join('')
 
@@ -81,7 +103,9 @@ test.each<[string | LuceneNode, string]>([
 test.each([
   [{ left: term('nothing'), operator: 'AND', right: join('a', 'constructor', 'b') }, 'Invalid operator: constructor'],
   [{ term: 'fair' }, 'Invalid query expression'],
-])('a faulty tree is refused, also where no entry gets to the fault', (query, message) => expect(() => searchEntriesByTree(lists, query, 1)).toThrow(message))
+])('a faulty tree is refused, also where no entry gets to the fault', (query, message) =>
+  expect(() => searchEntriesByTree(lists, query, 1)).toThrow(message),
+)
 
 test.each<[string, Partial<Parameters<typeof searchPagesByTree>[1]>, string[]]>([
   ['the latest first, also below an archived or a missing top', {}, ['d: e', 'a: abc', 'f: f']],

@@ -1,8 +1,9 @@
 /**
  * The vocabulary of searches in the lucene style: their trees, operators, and the tests of one value against one term.
- * It knows nothing of records and never reads search text: the page parses that, and an evaluator says what a field means.
+ * It knows nothing of records and never reads search text: the page parses that, and an evaluator says what a field
+ * means.
  */
-import { TavrikError } from '../errors'
+import { TavrikError } from '../errors/errors'
 
 /** Whatever else a parser notes on a node (boosts, a leading minus, quotes) has no effect. */
 export interface LuceneNode {
@@ -49,8 +50,13 @@ export interface LuceneEvaluator<Test> {
 export function compileLuceneTree<Test>(node: LuceneQuery, evaluator: LuceneEvaluator<Test>): Test {
   if (!node || Object.keys(node).length === 0) return evaluator.empty
   if (node.operator) {
-    if (!Object.hasOwn(LUCENE_OPERATORS, node.operator)) throw new TavrikError('BAD_REQUEST', `Invalid operator: ${node.operator}`)
-    return evaluator.join(compileLuceneTree(node.left, evaluator), LUCENE_OPERATORS[node.operator] as LuceneOperator, compileLuceneTree(node.right, evaluator))
+    if (!Object.hasOwn(LUCENE_OPERATORS, node.operator))
+      throw new TavrikError('BAD_REQUEST', `Invalid operator: ${node.operator}`)
+    return evaluator.join(
+      compileLuceneTree(node.left, evaluator),
+      LUCENE_OPERATORS[node.operator] as LuceneOperator,
+      compileLuceneTree(node.right, evaluator),
+    )
   }
   if (node.left) return compileLuceneTree(node.left, evaluator)
   if (!node.field) throw new TavrikError('BAD_REQUEST', 'Invalid query expression')
@@ -101,12 +107,15 @@ const signs: readonly (readonly [string, Comparator])[] = [
   ['<', (value, other) => value < other],
 ]
 export function parseLuceneRelationalOperator(text: string): { comparator: Comparator; value: string } {
-  for (const [sign, comparator] of signs) if (text.startsWith(sign)) return { comparator, value: text.slice(sign.length) }
+  for (const [sign, comparator] of signs)
+    if (text.startsWith(sign)) return { comparator, value: text.slice(sign.length) }
   return { comparator: (value, other) => value === other, value: text.replace(/^=/, '') }
 }
 
 /** NaN, on any side, meets nothing. */
-export function getLuceneNumberRangeFilter(range: { min: number; max: number } & Pick<LuceneNode, 'inclusive_min' | 'inclusive_max'>) {
+export function getLuceneNumberRangeFilter(
+  range: { min: number; max: number } & Pick<LuceneNode, 'inclusive_min' | 'inclusive_max'>,
+) {
   const { min, max, inclusive_min, inclusive_max } = range
   const isSaid = typeof inclusive_min === 'boolean' && typeof inclusive_max === 'boolean'
   const [hasMin, hasMax] = [isSaid && inclusive_min, isSaid && inclusive_max]

@@ -5,7 +5,11 @@ import { compileModus } from '../filters/modes'
 import { makeTextReader } from './readable-values'
 
 /** Makes the test whether any field of an entry meets the text. */
-export function compileSearch(query: string | undefined, modusServerName: string, listElements: readonly ListElement[]): (entry: NewEntry) => boolean {
+export function compileSearch(
+  query: string | undefined,
+  modusServerName: string,
+  listElements: readonly ListElement[],
+): (entry: NewEntry) => boolean {
   const matches = compileModus({ query, primaryType: 'text', modusServerName })
   const readers = listElements.map(element => makeTextReader(element))
   // A field without a text of its own counts as an empty one.

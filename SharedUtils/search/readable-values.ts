@@ -1,7 +1,12 @@
 /** What people can read of an entry's values, field by field. */
 import type { NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import { elementcategoriesById, type FieldTypeId, type FieldTypeName, type ValueKey } from '../element-categories'
+import {
+  elementcategoriesById,
+  type FieldTypeId,
+  type FieldTypeName,
+  type ValueKey,
+} from '../elements/element-categories'
 
 /** A field that holds records shows some of their texts, any other field one text of its own. */
 interface ReadableValue {
@@ -22,12 +27,17 @@ const readableValues: { readonly [Name in FieldTypeName]?: ReadableValue } = {
 export type ReadTexts = (entry: NewEntry) => readonly string[]
 
 /** Makes what reads the texts of one field. Undefined for a type that shows none. */
-export function makeTextReader({ uuid, elementcategory }: ListElement, ...without: readonly string[]): ReadTexts | undefined {
+export function makeTextReader(
+  { uuid, elementcategory }: ListElement,
+  ...without: readonly string[]
+): ReadTexts | undefined {
   const readable = readableValues[elementcategoriesById[elementcategory as FieldTypeId].name]
   if (!readable) return undefined
   const key = `${uuid}_${readable.key}` as keyof NewEntry
   const names = readable.texts?.filter(name => !without.includes(name))
   if (!names) return entry => [String(entry[key] ?? '')]
   return entry =>
-    ((entry[key] ?? []) as readonly Record<string, unknown>[]).flatMap(record => names.map(name => record[name]).filter(text => typeof text === 'string'))
+    ((entry[key] ?? []) as readonly Record<string, unknown>[]).flatMap(record =>
+      names.map(name => record[name]).filter(text => typeof text === 'string'),
+    )
 }

@@ -1,4 +1,7 @@
-/** How well an entry answers what somebody searched for. The title decides; only without a word in it do the other texts count. */
+/**
+ * How well an entry answers what somebody searched for. The title decides; only without a word in it do the other texts
+ * count.
+ */
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { makeTextReader } from './readable-values'
@@ -20,7 +23,8 @@ function scoreText({ lowerQuery, lowerQueryWords }: SearchQuery, text: string | 
   return lowerQueryWords.reduce((score, word) => (lowerText.includes(word) ? score + 1 : score), 0)
 }
 
-export const getScoreForText = ({ text, ...query }: SearchQuery & { text: string | null | undefined }): number => scoreText(query, text)
+export const getScoreForText = ({ text, ...query }: SearchQuery & { text: string | null | undefined }): number =>
+  scoreText(query, text)
 
 /** Makes what scores many entries of one list. */
 export function compileScore(query: SearchQuery, elements: readonly ListElement[]): (entry: ListEntry) => number {
@@ -35,5 +39,8 @@ export function compileScore(query: SearchQuery, elements: readonly ListElement[
   }
 }
 
-export const getScoreForEntry = ({ entry, elements, ...query }: SearchQuery & { entry: ListEntry; elements: readonly ListElement[] }): number =>
-  compileScore(query, elements)(entry)
+export const getScoreForEntry = ({
+  entry,
+  elements,
+  ...query
+}: SearchQuery & { entry: ListEntry; elements: readonly ListElement[] }): number => compileScore(query, elements)(entry)

@@ -18,8 +18,16 @@ test.each<[query: string, entry: object, score: number]>([
   ['red car', { displayString: 'the red cars' }, 1000],
   ['red car', { displayString: 'a car painted red' }, 200],
   ['car', { displayString: 'cars and cars' }, 100],
-  ['red car', { displayString: 'Bike', people_persons_sort: [{ username: 'redcar', displayname: 'Red Car', initials: 'red' }] }, 52],
-  ['red car', { title_text: 'red', notes_text: 'a red one', stage_categories_sort: [{ name: 'Car' }, { name: 'Red Car' }] }, 52],
+  [
+    'red car',
+    { displayString: 'Bike', people_persons_sort: [{ username: 'redcar', displayname: 'Red Car', initials: 'red' }] },
+    52,
+  ],
+  [
+    'red car',
+    { title_text: 'red', notes_text: 'a red one', stage_categories_sort: [{ name: 'Car' }, { name: 'Red Car' }] },
+    52,
+  ],
   ['12', { price_number: 12, checklists: [{ items: [{ text: '12 eggs' }, { text: 'milk' }] }] }, 51],
   ['x', {}, 0],
 ])('"%s" in %o scores %i', (query, entry, score) => {

@@ -1,5 +1,6 @@
 /**
- * Compares texts by numbers made from their beginnings, wherever these tell them apart. Numbers lie side by side in memory; a text
+ * Compares texts by numbers made from their beginnings, wherever these tell them apart. Numbers lie side by side in
+ * memory; a text
  * has to be fetched from anywhere in it before the collator can begin. Sorting a long list takes a third less time so.
  */
 import { lastText, type SortValue } from './sorting-handler'
@@ -33,7 +34,10 @@ function makeNumbers(values: readonly SortValue[]): Float64Array[] {
 
 export type ComparePlaces = (one: number, other: number) => number
 /** Does to the values at two places what `compare` does to the values. */
-export function makeColumnCompare(values: readonly SortValue[], compare: (value: SortValue, other: SortValue) => number): ComparePlaces {
+export function makeColumnCompare(
+  values: readonly SortValue[],
+  compare: (value: SortValue, other: SortValue) => number,
+): ComparePlaces {
   const columns = makeNumbers(values)
   return (one, other) => {
     for (const numbers of columns) {

@@ -29,11 +29,16 @@ export interface EntryOrder {
 /** Making one costs as much as thousands of comparisons. */
 const collatorFor = memoize((locale: string) => new Intl.Collator(locale))
 
-/** Numbers stand before texts where the lists of a view are sorted by different things, and what is missing stands behind both. */
+/**
+ * Numbers stand before texts where the lists of a view are sorted by different things, and what is missing stands
+ * behind both.
+ */
 const rankOf = (value: SortValue) => (typeof value === 'number' ? 0 : typeof value === 'string' ? 1 : 2)
 
 function makeOrder({ functions, directions }: SortingHandler, currentUser: Reader['currentUser']): EntryOrder {
-  const { compare: compareTexts } = collatorFor(languages[getLanguageForTag(currentUser?.settings?.language ?? '')].dateLocale)
+  const { compare: compareTexts } = collatorFor(
+    languages[getLanguageForTag(currentUser?.settings?.language ?? '')].dateLocale,
+  )
 
   const compareValues = (value: SortValue, other: SortValue): number => {
     if (value === other) return 0
@@ -95,8 +100,10 @@ function makeOrder({ functions, directions }: SortingHandler, currentUser: Reade
 interface Reader {
   currentUser?: Pick<User, 'settings'> | null
 }
-export const compileOrder = (orderBy: OrderBy | undefined, { currentUser, ...context }: SortContext & Reader): EntryOrder =>
-  makeOrder(getListEntrySortingHandler({ orderBy, ...context }), currentUser)
+export const compileOrder = (
+  orderBy: OrderBy | undefined,
+  { currentUser, ...context }: SortContext & Reader,
+): EntryOrder => makeOrder(getListEntrySortingHandler({ orderBy, ...context }), currentUser)
 
 export const compileOrderForSources = ({ currentUser, ...context }: SourcesContext & Reader): EntryOrder =>
   makeOrder(getListEntrySortingHandlerForSources(context), currentUser)
@@ -105,7 +112,8 @@ export const orderListEntries = ({
   listEntries,
   orderBy,
   ...context
-}: SortContext & Reader & { listEntries: Iterable<ListEntry>; orderBy?: OrderBy }): ListEntry[] => compileOrder(orderBy, context).sort(listEntries)
+}: SortContext & Reader & { listEntries: Iterable<ListEntry>; orderBy?: OrderBy }): ListEntry[] =>
+  compileOrder(orderBy, context).sort(listEntries)
 
 export const orderListEntriesForSources = ({
   listEntriesByListId,

@@ -1,7 +1,10 @@
-/** What the fields of an entry are sorted by, for each type: a number or a text. Without a value that is NaN or the empty text. */
+/**
+ * What the fields of an entry are sorted by, for each type: a number or a text. Without a value that is NaN or the
+ * empty text.
+ */
 import type { EntryReference, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '../element-categories'
+import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '../elements/element-categories'
 
 /** `held` is the entry's value, or the field's default where the entry has none. */
 type Compile = (element: ListElement) => (held: unknown, entry: ListEntry) => number | string
@@ -12,7 +15,9 @@ export const asMoment = (held: unknown): number => (held ? Date.parse(held as st
 
 /** The greatest decides, then the next: each counts a hundredth of the one before. */
 export const combineNumbers = (numbers: readonly number[]): number =>
-  numbers.length ? numbers.toSorted((a, b) => b - a).reduce((sum, number, place) => sum + number / 100 ** place, 0) : Number.NaN
+  numbers.length
+    ? numbers.toSorted((a, b) => b - a).reduce((sum, number, place) => sum + number / 100 ** place, 0)
+    : Number.NaN
 const asIds: Compile = () => held => combineNumbers((held ?? []) as readonly number[])
 
 const asTitles: Compile = ({ uuid }) => {

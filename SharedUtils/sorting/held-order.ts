@@ -1,7 +1,8 @@
 import type { ListEntry } from '#contract/entries'
 
 /**
- * The order in which entries are held: list after list, as the server numbered them, those that it doesn't know yet last.
+ * The order in which entries are held: list after list, as the server numbered them, those that it doesn't know yet
+ * last.
  * It settles every tie, so that page, store and server never show the same entries in different orders.
  */
 export function compareHeld(entry: ListEntry, other: ListEntry): number {

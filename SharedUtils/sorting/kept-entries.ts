@@ -1,6 +1,7 @@
 /**
  * The entries of a list that meet a filter, in order, while people go on changing them.
- * A change costs a search and a short move, however long the list is. When fields, settings or the day change, make a new one.
+ * A change costs a search and a short move, however long the list is. When fields, settings or the day change, make a
+ * new one.
  */
 import { chunk } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
@@ -25,7 +26,11 @@ const blockLength = 500
 /** Going on would show entries that are gone, or some twice. */
 const missedChange = () => new Error('An entry is not where it was: a change to it was left out')
 
-export function keepEntries(all: Iterable<ListEntry>, order: EntryOrder, isWanted: (entry: ListEntry) => boolean = () => true): KeptEntries {
+export function keepEntries(
+  all: Iterable<ListEntry>,
+  order: EntryOrder,
+  isWanted: (entry: ListEntry) => boolean = () => true,
+): KeptEntries {
   let blocks: ListEntry[][] = []
   let length = 0
   const sort = (entries: readonly ListEntry[]) => {

@@ -1,12 +1,17 @@
-/** What entries are sorted by: for every criterion a function that gives an entry's number or text, ready to be compared. */
+/**
+ * What entries are sorted by: for every criterion a function that gives an entry's number or text, ready to be
+ * compared.
+ */
 import { type ListEntry, type OrderCriterion, sortOrderOf } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import { elementcategoriesById, type FieldTypeId } from '../element-categories'
+import { elementcategoriesById, type FieldTypeId } from '../elements/element-categories'
 import { compileScore, readSearchQuery } from '../search/scores'
-import { getTaskData, isDone } from '../tasks'
+import { getTaskData, isDone } from '../tasks/tasks'
 import { asMoment, combineNumbers, compileFieldValue } from './field-values'
 
-/** A field, a column of the entry, or one of "taskIsDone", "sourceIndex", "score" and "constant", which takes a value. */
+/**
+ * A field, a column of the entry, or one of "taskIsDone", "sourceIndex", "score" and "constant", which takes a value.
+ */
 export type SortCriterion = OrderCriterion & { value?: number | string }
 export type OrderBy = SortCriterion | readonly SortCriterion[] | null
 
@@ -45,7 +50,8 @@ function compileField(element: ListElement, direction: Direction): ReadSortValue
 }
 
 /** Whether a record says null or nothing where it has no such moment must not matter. */
-const compileMoment = (column: 'created_at' | 'updated_at' | 'deprecated_at') => (): ReadSortValue => entry => asMoment(entry[column]) || 0
+const compileMoment = (column: 'created_at' | 'updated_at' | 'deprecated_at') => (): ReadSortValue => entry =>
+  asMoment(entry[column]) || 0
 
 const workedOut: Readonly<Record<string, (criterion: SortCriterion, context: SortContext) => ReadSortValue>> = {
   constant:
@@ -58,12 +64,15 @@ const workedOut: Readonly<Record<string, (criterion: SortCriterion, context: Sor
     return entry => Number(taskData !== null && isDone(entry, taskData))
   },
   sourceIndex(_criterion, { sourceIndex = null }) {
-    if (sourceIndex === null) console.error('Ordering by column "sourceIndex" requires sourceIndex to be passed to getListEntrySortingHandler.')
+    if (sourceIndex === null)
+      console.error('Ordering by column "sourceIndex" requires sourceIndex to be passed to getListEntrySortingHandler.')
     return () => sourceIndex
   },
   score(_criterion, { query = '', listElements }) {
     const searched = ['Textfield', 'Link', 'Categories']
-    const elements = listElements.filter(({ elementcategory }) => searched.includes(elementcategoriesById[elementcategory as FieldTypeId].name))
+    const elements = listElements.filter(({ elementcategory }) =>
+      searched.includes(elementcategoriesById[elementcategory as FieldTypeId].name),
+    )
     return compileScore(readSearchQuery(query), elements)
   },
   sortOrder: () => sortOrderOf,
@@ -77,24 +86,36 @@ function compileColumn(column: string): ReadSortValue {
   return entry => {
     const value = (entry as object as Record<string, unknown>)[column]
     if (typeof value === 'string') return value.toLowerCase()
-    if (Array.isArray(value)) return value.length && isNumbers(value) ? combineNumbers(value) : value.toSorted().join(',')
+    if (Array.isArray(value))
+      return value.length && isNumbers(value) ? combineNumbers(value) : value.toSorted().join(',')
     return typeof value === 'number' || typeof value === 'boolean' ? Number(value) : null
   }
 }
 
 /** Undefined for a field that the list doesn't have. */
-function compileCriterion(criterion: SortCriterion, direction: Direction, context: SortContext): ReadSortValue | undefined {
+function compileCriterion(
+  criterion: SortCriterion,
+  direction: Direction,
+  context: SortContext,
+): ReadSortValue | undefined {
   const { column = '', elementId, elementShortId } = criterion
   if (Number.isFinite(elementId) || elementShortId !== undefined) {
-    const element = context.listElements.find(({ id, shortId }) => (Number.isFinite(elementId) ? id === elementId : shortId === elementShortId))
+    const element = context.listElements.find(({ id, shortId }) =>
+      Number.isFinite(elementId) ? id === elementId : shortId === elementShortId,
+    )
     return element && compileField(element, direction)
   }
   return Object.hasOwn(workedOut, column) ? workedOut[column]?.(criterion, context) : compileColumn(column)
 }
 
 /** Without criteria the best answers to the query come first, or without one the order made by hand holds. */
-export function getListEntrySortingHandler({ orderBy, ...context }: SortContext & { orderBy?: OrderBy }): SortingHandler {
-  const byDefault: SortCriterion = context.query ? { column: 'score', direction: 'desc' } : { column: 'sortOrder', direction: 'asc' }
+export function getListEntrySortingHandler({
+  orderBy,
+  ...context
+}: SortContext & { orderBy?: OrderBy }): SortingHandler {
+  const byDefault: SortCriterion = context.query
+    ? { column: 'score', direction: 'desc' }
+    : { column: 'sortOrder', direction: 'asc' }
   const handler: SortingHandler = { functions: [], directions: [] }
   for (const criterion of [orderBy ?? byDefault].flat()) {
     const direction = /^desc$/i.test(criterion.direction) ? 'desc' : 'asc'
@@ -118,15 +139,27 @@ export interface SourcesContext {
   query?: string
 }
 
-/** For the entries of several lists: each is sorted by what its own list is sorted by, the list with the most criteria says in which directions. */
-export function getListEntrySortingHandlerForSources({ sources, listElementsByListId, query }: SourcesContext): SortingHandler {
+/**
+ * For the entries of several lists: each is sorted by what its own list is sorted by, the list with the most criteria
+ * says in which directions.
+ */
+export function getListEntrySortingHandlerForSources({
+  sources,
+  listElementsByListId,
+  query,
+}: SourcesContext): SortingHandler {
   const handlers = new Map(
     sources.map(({ listId, orderBy }, sourceIndex) => [
       listId,
       getListEntrySortingHandler({ orderBy, query, sourceIndex, listElements: listElementsByListId[listId] ?? [] }),
     ]),
   )
-  const [longest] = [...handlers].toSorted(([listId, handler], [otherId, other]) => other.functions.length - handler.functions.length || listId - otherId)
+  const [longest] = [...handlers].toSorted(
+    ([listId, handler], [otherId, other]) => other.functions.length - handler.functions.length || listId - otherId,
+  )
   const { directions = [] } = longest?.[1] ?? {}
-  return { directions, functions: directions.map((_, place) => entry => handlers.get(entry.listId)?.functions[place]?.(entry) ?? -1) }
+  return {
+    directions,
+    functions: directions.map((_, place) => entry => handlers.get(entry.listId)?.functions[place]?.(entry) ?? -1),
+  }
 }

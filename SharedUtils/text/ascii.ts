@@ -79,7 +79,9 @@ const otherLetters = {
   z: 'ƶȥɀⱬꝣ',
 }
 
-const asciiOf = new Map(Object.entries(otherLetters).flatMap(([ascii, letters]) => [...letters].map(letter => [letter, ascii] as const)))
+const asciiOf = new Map(
+  Object.entries(otherLetters).flatMap(([ascii, letters]) => [...letters].map(letter => [letter, ascii] as const)),
+)
 
 /** Latin letters, circled and wide ones among them; not the small raised and lowered ones. */
 const latinLetter = /[\u00c0-\u024f\u1e00-\u1eff\u24b6-\u24e9\u2c60-\u2c7b\ua720-\ua7f0\uff21-\uff3a\uff41-\uff5a]/

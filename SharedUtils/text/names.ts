@@ -1,5 +1,5 @@
 /** Names of people, and what the entries of a list are called. */
-import { validateParameters } from '../validate'
+import { validateParameters } from '../utils/validate'
 
 export const stringContainsOnlyNumbers = (text: string): boolean => /^\d+$/.test(text)
 
@@ -29,7 +29,10 @@ interface EntryNameParameters {
   defaultNamePlural?: string
 }
 export function getListEntryNameForList(parameters?: EntryNameParameters): string {
-  const { amount, plural, defaultName, defaultNamePlural, ...checked } = validateParameters(parameters, entryNameParameters)
+  const { amount, plural, defaultName, defaultNamePlural, ...checked } = validateParameters(
+    parameters,
+    entryNameParameters,
+  )
   const list = checked.list as EntryNameParameters['list']
   return plural || amount > 1 ? list?.itemNamePlural || defaultNamePlural : list?.itemName || defaultName
 }

@@ -76,5 +76,9 @@ test.each([
 
 test('the entries of a list bear its own names, where it has some', () => {
   const list = { itemName: 'Lead', itemNamePlural: '' }
-  expect([getListEntryNameForList({ list }), getListEntryNameForList({ list, amount: 2 }), getListEntryNameForList()]).toEqual(['Lead', 'Items', 'Item'])
+  expect([
+    getListEntryNameForList({ list }),
+    getListEntryNameForList({ list, amount: 2 }),
+    getListEntryNameForList(),
+  ]).toEqual(['Lead', 'Items', 'Item'])
 })

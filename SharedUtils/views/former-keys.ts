@@ -1,4 +1,7 @@
-/** Views across lists name fields and categories by keys. Older clients wrote other keys for the same: these are rewritten when read. */
+/**
+ * Views across lists name fields and categories by keys. Older clients wrote other keys for the same: these are
+ * rewritten when read.
+ */
 import { isPlainObject, mapValues } from 'es-toolkit'
 
 const firstOfType = {
@@ -8,7 +11,18 @@ const firstOfType = {
   'first-persons-element': 'assignments',
   'first-number-element': 'workload',
 }
-const bareRoles = ['title', 'dueDate', 'stage', 'assignments', 'workload', 'notes', 'files', 'tags', 'subtasks', 'dependencies']
+const bareRoles = [
+  'title',
+  'dueDate',
+  'stage',
+  'assignments',
+  'workload',
+  'notes',
+  'files',
+  'tags',
+  'subtasks',
+  'dependencies',
+]
 const roles = new Map([...Object.entries(firstOfType), ...bareRoles.map(role => [role, role] as const)])
 
 export const normalizeVirtualElementKey = (key: string): string => (roles.has(key) ? `role:${roles.get(key)}` : key)
@@ -20,7 +34,8 @@ export function normalizeVirtualCategoryKey(key: string): string {
 
 /** Stored settings may hold anything under these names. */
 const each = (normalize: (key: string) => string) => {
-  const inValue = (value: unknown): unknown => (Array.isArray(value) ? value.map(inValue) : typeof value === 'string' ? normalize(value) : value)
+  const inValue = (value: unknown): unknown =>
+    Array.isArray(value) ? value.map(inValue) : typeof value === 'string' ? normalize(value) : value
   return inValue
 }
 const [inElementKeys, inCategoryKeys] = [each(normalizeVirtualElementKey), each(normalizeVirtualCategoryKey)]
@@ -30,10 +45,20 @@ function inTerms(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(inTerms)
   if (!isPlainObject(value)) return value
   if (!value.elementKey) return mapValues(value, inTerms)
-  return { ...value, elementKey: inElementKeys(value.elementKey), ...(value.filterCategories && { filterCategories: inCategoryKeys(value.filterCategories) }) }
+  return {
+    ...value,
+    elementKey: inElementKeys(value.elementKey),
+    ...(value.filterCategories && { filterCategories: inCategoryKeys(value.filterCategories) }),
+  }
 }
 
-const holdingKeys = ['groupByElementKey', 'secondaryGroupByElementKey', 'colorByElementKey', 'aggregateByElementKey', 'groupByElementKeys']
+const holdingKeys = [
+  'groupByElementKey',
+  'secondaryGroupByElementKey',
+  'colorByElementKey',
+  'aggregateByElementKey',
+  'groupByElementKeys',
+]
 
 export const normalizeViewSettings = (settings: Readonly<Record<string, unknown>>): Record<string, unknown> =>
   mapValues(settings, (value, name) => {

@@ -1,9 +1,11 @@
-/** One person at a browser of his own, who works in the store as its screens do. Whatever he was told is kept is noted. */
+/**
+ * One person at a browser of his own, who works in the store as its screens do. Whatever he was told is kept is noted.
+ */
 import { delay } from 'es-toolkit'
 import type { Browser, Page } from 'playwright'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { QueuedAction } from '#contract/store'
-import type { Place } from '#sdk/connect'
+import type { ThreadKind } from '#sdk/connect'
 import type { Platform } from './platform'
 
 declare global {
@@ -28,7 +30,7 @@ export async function openPerson(
   browser: Browser,
   platform: Pick<Platform, 'url' | 'listId' | 'fields'>,
   { name, token }: Platform['accounts'][number],
-  place: Place,
+  place: ThreadKind,
 ) {
   const { url, listId, fields } = platform
   // Nothing is opened without a connection here, and storing the whole app for that takes longer than all the rest.
@@ -77,7 +79,8 @@ export async function openPerson(
     /** Sooner than the store would by itself. */
     async keepList({ shouldWait }: { shouldWait: boolean }): Promise<void> {
       await page.evaluate(listId => tavrik.activateListSyncForList({ listId }), listId)
-      while (shouldWait && !(await page.evaluate(listId => tavrik.isListAvailableOffline({ listId }), listId))) await delay(10)
+      while (shouldWait && !(await page.evaluate(listId => tavrik.isListAvailableOffline({ listId }), listId)))
+        await delay(10)
     },
     /** Says on which entry, and why the store refused it. */
     async act(deed: Deed): Promise<string> {
@@ -96,14 +99,19 @@ export async function openPerson(
       page.evaluate(async () => {
         await tavrik.checkConnection()
         for (const { uuid, error } of tavrik.getQueue()) if (error) await tavrik.retryAction({ uuid })
-        return tavrik.getQueue().map(({ action, identifiers, payload, error }) => ({ action, identifiers, payload, error }))
+        return tavrik
+          .getQueue()
+          .map(({ action, identifiers, payload, error }) => ({ action, identifiers, payload, error }))
       }),
     /** His own copy, and when it was begun. Without one the server would answer, and be compared with itself. */
     see: (): Promise<{ entries: ListEntry[]; since: string }> =>
       page.evaluate(async listId => {
         const copy = await tavrik.getListSynchronization({ listId })
         if (!copy?.wasSynchronizedAtLeastOnce) throw new Error('There is no copy of the list')
-        return { entries: await tavrik.entries({ listId }).load({ allowDeprecated: true, limit: 1000 }), since: copy.created_at as string }
+        return {
+          entries: await tavrik.entries({ listId }).load({ allowDeprecated: true, limit: 1000 }),
+          since: copy.created_at as string,
+        }
       }, listId),
     close: () => context.close(),
   }
@@ -111,7 +119,15 @@ export async function openPerson(
 export type Person = Awaited<ReturnType<typeof openPerson>>
 
 /** Runs in the page. */
-async function actInPage({ deed, listId, fields }: { deed: Deed; listId: number; fields: Platform['fields'] }): Promise<string> {
+async function actInPage({
+  deed,
+  listId,
+  fields,
+}: {
+  deed: Deed
+  listId: number
+  fields: Platform['fields']
+}): Promise<string> {
   const { kind, which, where, value, uuid } = deed
   // What stands on the screen is there without a connection, too.
   const all = await tavrik.entries({ listId }).load({ allowDeprecated: true, limit: 1000, loadFromCache: true })

@@ -3,9 +3,9 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { ListEntry } from '#contract/entries'
-import type { FieldTypeName } from '#shared/element-categories'
-import { elementcategoriesByName } from '#shared/element-categories'
-import { createUUID } from '#shared/random'
+import type { FieldTypeName } from '#shared/elements/element-categories'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { createUUID } from '#shared/utils/random'
 import { accounts } from '../../server/accounts'
 import { readElements } from '../../server/elements/elements'
 import { start } from '../../server/server'
@@ -23,7 +23,11 @@ export async function openPlatform(client: string) {
   const [mara, jonas] = people.map(({ token }) => accounts(running.runtime).findCaller(token)?.user)
   const act = running.runtime.actAs({ user: mara })
   const { id: workspaceId } = await act('CREATE_WORKSPACE', {}, { name: 'Team' })
-  const { id } = await act('CREATE_LIST', {}, { name: 'Tasks', resourceType: 'taskList', workspaceId: workspaceId as number })
+  const { id } = await act(
+    'CREATE_LIST',
+    {},
+    { name: 'Tasks', resourceType: 'taskList', workspaceId: workspaceId as number },
+  )
   const listId = id as number
   await act('CREATE_LIST_ACCESS', { listId }, { uuid: createUUID(), userUUID: jonas?.uuid })
   const addField = async (name: FieldTypeName) => {

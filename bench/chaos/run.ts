@@ -5,12 +5,26 @@
 import { isEqual } from 'es-toolkit'
 import type { Browser } from 'playwright'
 import type { ListEntry } from '#contract/entries'
-import { makeRandom } from '#shared/random'
+import { makeRandom } from '#shared/utils/random'
 import { type Deed, openPerson, type Person } from './person'
 import { openPlatform, type Platform } from './platform'
 
 const steps = 40
-const kinds: readonly Deed['kind'][] = ['write', 'write', 'count', 'count', 'check', 'add', 'move', 'move', 'archive', 'restore', 'undo', 'redo', 'decide']
+const kinds: readonly Deed['kind'][] = [
+  'write',
+  'write',
+  'count',
+  'count',
+  'check',
+  'add',
+  'move',
+  'move',
+  'archive',
+  'restore',
+  'undo',
+  'redo',
+  'decide',
+]
 const places = ['shared', 'dedicated', 'page'] as const
 /** Ends a run that hangs. A sound one needs a few seconds, on a very busy machine a minute. */
 const patience = 120_000
@@ -21,7 +35,8 @@ const troubles: Readonly<Record<string, (platform: Platform, person: Person) => 
   'a request is lost': ({ faults }) => faults.cutNext('*'),
   'an answer is lost': ({ faults }) => faults.loseNextAnswer('*'),
   'the disk fails once': ({ faults }) => faults.failNextCommit(),
-  'a change is refused': ({ faults }) => faults.refuseNext('PUT lists/:listAllId/entries/:entryAllId', 'API_LIMIT_EXCEEDED'),
+  'a change is refused': ({ faults }) =>
+    faults.refuseNext('PUT lists/:listAllId/entries/:entryAllId', 'API_LIMIT_EXCEEDED'),
   async 'a browser crashes'({ faults }, person) {
     faults.cut(false)
     await person.crash()
@@ -46,18 +61,29 @@ export async function run(seed: number, { browser, client }: { browser: Browser;
   /** In half of the runs the first copies are made in the middle of it all. */
   const firstCopyAt = seed % 2 ? seed % steps : 0
   try {
-    people = await inTime(Promise.all(platform.accounts.map(account => openPerson(browser, platform, account, random.pick(places)))))
+    people = await inTime(
+      Promise.all(platform.accounts.map(account => openPerson(browser, platform, account, random.pick(places)))),
+    )
     for (let step = 0; step < steps; step++) {
-      if (step === firstCopyAt) await inTime(Promise.all(people.map(person => person.keepList({ shouldWait: step === 0 }))))
+      if (step === firstCopyAt)
+        await inTime(Promise.all(people.map(person => person.keepList({ shouldWait: step === 0 }))))
       const person = random.pick(people)
       // Every fifth step something breaks, and what was cut is mended two steps later.
       if (step % 5 === 2) {
-        const [name, trouble] = random.pick(Object.entries(troubles).filter(([name]) => refusalsLeft > 0 || !refusals.includes(name)))
+        const [name, trouble] = random.pick(
+          Object.entries(troubles).filter(([name]) => refusalsLeft > 0 || !refusals.includes(name)),
+        )
         if (refusals.includes(name)) refusalsLeft--
         await happens(name, trouble(platform, person))
       }
       if (step % 5 === 4) platform.faults.cut(false)
-      const deed = { kind: random.pick(kinds), which: random.next(), where: random.next(), value: step, uuid: random.uuid() }
+      const deed = {
+        kind: random.pick(kinds),
+        which: random.next(),
+        where: random.next(),
+        value: step,
+        uuid: random.uuid(),
+      }
       await happens(`${step} ${person.name}: ${deed.kind}`, person.act(deed))
     }
     platform.faults.cut(false)
@@ -73,20 +99,31 @@ export async function run(seed: number, { browser, client }: { browser: Browser;
 
 /** A store that never answers is a fault as well. */
 const inTime = <T>(answer: T): Promise<Awaited<T>> =>
-  Promise.race([answer, new Promise<never>((_, reject) => setTimeout(() => reject(new Error('The store does not answer')), patience).unref())])
+  Promise.race([
+    answer,
+    new Promise<never>((_, reject) =>
+      setTimeout(() => reject(new Error('The store does not answer')), patience).unref(),
+    ),
+  ])
 
 async function findDifferences(platform: Platform, people: readonly Person[]): Promise<string[]> {
   let differences: string[] = []
   for (const until = Date.now() + patience; Date.now() < until; ) {
     const waiting = (await inTime(Promise.all(people.map(person => person.send())))).flat()
-    differences = waiting.length ? waiting.map(action => `still queued: ${JSON.stringify(action)}`) : await compare(platform, people)
+    differences = waiting.length
+      ? waiting.map(action => `still queued: ${JSON.stringify(action)}`)
+      : await compare(platform, people)
     if (!differences.length) break
     await new Promise(resolve => setTimeout(resolve, 50))
   }
   const writes = platform.countWrites()
   const lost = people.flatMap(person => person.kept()).filter(uuid => !writes.has(uuid))
   const repeated = [...writes].filter(([, count]) => count > 1)
-  return [...differences, ...lost.map(uuid => `lost: ${uuid}`), ...repeated.map(([uuid, count]) => `carried out ${count} times: ${uuid}`)]
+  return [
+    ...differences,
+    ...lost.map(uuid => `lost: ${uuid}`),
+    ...repeated.map(([uuid, count]) => `carried out ${count} times: ${uuid}`),
+  ]
 }
 
 async function compare(platform: Platform, people: readonly Person[]): Promise<string[]> {
@@ -102,9 +139,15 @@ async function compareOne(platform: Platform, person: Person): Promise<string[]>
   const [{ entries, since }, shown] = await Promise.all([person.see(), platform.show(person.token)])
   const seen = new Map(entries.map(entry => [entry.uuid, entry]))
   /** What was archived before a copy began is no part of it. It must not stand there as live, though. */
-  const isBeforeCopy = ({ uuid, deprecated_at }: ListEntry) => deprecated_at && deprecated_at < since && (!seen.has(uuid) || seen.get(uuid)?.deprecated_at)
-  const tooMany = entries.filter(({ uuid }) => !shown.some(entry => entry.uuid === uuid)).map(({ uuid }) => `only he sees ${uuid}`)
-  return [...shown.filter(entry => !isBeforeCopy(entry)).flatMap(entry => differencesOf(seen.get(entry.uuid), entry)), ...tooMany]
+  const isBeforeCopy = ({ uuid, deprecated_at }: ListEntry) =>
+    deprecated_at && deprecated_at < since && (!seen.has(uuid) || seen.get(uuid)?.deprecated_at)
+  const tooMany = entries
+    .filter(({ uuid }) => !shown.some(entry => entry.uuid === uuid))
+    .map(({ uuid }) => `only he sees ${uuid}`)
+  return [
+    ...shown.filter(entry => !isBeforeCopy(entry)).flatMap(entry => differencesOf(seen.get(entry.uuid), entry)),
+    ...tooMany,
+  ]
 }
 
 function differencesOf(seen: ListEntry | undefined, shown: ListEntry): string[] {

@@ -3,10 +3,10 @@ import 'temporal-polyfill/global'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { dateTimeFilterModi } from '#shared/constants/data-model/filters'
-import { elementcategoriesByName, type FieldTypeName } from '#shared/element-categories'
+import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
 import { filterListEntries } from '#shared/filters/filter-entries'
-import { makeRandom } from '#shared/random'
 import { orderListEntries } from '#shared/sorting/entry-order'
+import { makeRandom } from '#shared/utils/random'
 import { entries, stages } from '../entries'
 import { compare, type Figure } from '../measure'
 import { filterPlainly } from '../plain/filter'
@@ -22,7 +22,12 @@ const aField = (id: number, type: FieldTypeName, settings?: Partial<ListElement>
   ...settings,
 })
 const stageNames: readonly string[] = stages
-const predefinedCategories = stageNames.map((name, index) => ({ id: index + 1, uuid: makeUuid(), name, colorHex: '#777777' }))
+const predefinedCategories = stageNames.map((name, index) => ({
+  id: index + 1,
+  uuid: makeUuid(),
+  name,
+  colorHex: '#777777',
+}))
 const title = aField(1, 'Textfield', { isPrimary: true })
 const stage = aField(2, 'Categories', { elementData: { predefinedCategories } })
 const due = aField(3, 'Date')
@@ -71,7 +76,10 @@ export default async function measureEntries(): Promise<Figure[]> {
     listElementsByUuid: Object.fromEntries(listElements.map(element => [element.uuid, element])),
     now: Date.parse('2025-06-15T12:00:00Z'),
   }
-  const keys = listEntries.map(entry => ({ id: entry.uuid, key: String(entry[`${notes.uuid}_text` as 'a-b_text']).toLowerCase() }))
+  const keys = listEntries.map(entry => ({
+    id: entry.uuid,
+    key: String(entry[`${notes.uuid}_text` as 'a-b_text']).toLowerCase(),
+  }))
 
   return [
     await compare(

@@ -33,6 +33,11 @@ export default async function occurrences(): Promise<Figure[]> {
   const { buildEntriesForOccurrencesInRange } = createRecurrenceRuleUtils(library)
   const range = { from: '2031-03-01T00:00:00Z', to: '2031-03-31T22:00:00Z' }
   const findIn = (rules: readonly RecurrenceRule[]) => () =>
-    buildEntriesForOccurrencesInRange({ rules, range, elementsByListId: { 1: [dateField] } }).map(({ occurrence }) => [occurrence.ruleId, occurrence.date])
-  return [await compare('occurrences', findIn(makeRules('2021-03-01T08:00:00Z')), findIn(makeRules('2031-03-01T08:00:00Z')))]
+    buildEntriesForOccurrencesInRange({ rules, range, elementsByListId: { 1: [dateField] } }).map(({ occurrence }) => [
+      occurrence.ruleId,
+      occurrence.date,
+    ])
+  return [
+    await compare('occurrences', findIn(makeRules('2021-03-01T08:00:00Z')), findIn(makeRules('2031-03-01T08:00:00Z'))),
+  ]
 }

@@ -14,5 +14,8 @@ const style = `
 
 export const pageOfRows = (rows: readonly PlainRow[]): string =>
   `<!doctype html><style>${style}</style><main>${rows
-    .map(({ height, texts }) => `<section style="height: ${height}px">${texts.map(text => `<div>${escaped(text)}</div>`).join('')}</section>`)
+    .map(
+      ({ height, texts }) =>
+        `<section style="height: ${height}px">${texts.map(text => `<div>${escaped(text)}</div>`).join('')}</section>`,
+    )
     .join('')}</main>`

@@ -10,7 +10,8 @@ import { accounts } from '../../server/accounts'
 import { start } from '../../server/server'
 
 export async function until(isSo: () => Promise<boolean> | boolean): Promise<void> {
-  for (const began = performance.now(); !(await isSo()); await sleep(100)) if (performance.now() - began > 300_000) throw new Error(`Never came to be: ${isSo}`)
+  for (const began = performance.now(); !(await isSo()); await sleep(100))
+    if (performance.now() - began > 300_000) throw new Error(`Never came to be: ${isSo}`)
 }
 
 export const isIdle = (page: Page): Promise<boolean> =>
@@ -54,7 +55,8 @@ export async function openApp() {
 export async function keepOffline(page: Page, listIds: readonly number[]): Promise<void> {
   // Again where needed: the store leaves out a long list that it had begun to keep by itself.
   const keep = async (ids: readonly number[]) => {
-    for (const listId of ids) if (!(await tavrik.getListSynchronization({ listId }))) await tavrik.activateListSyncForList({ listId })
+    for (const listId of ids)
+      if (!(await tavrik.getListSynchronization({ listId }))) await tavrik.activateListSyncForList({ listId })
     return (await Promise.all(ids.map(listId => tavrik.isListAvailableOffline({ listId })))).every(Boolean)
   }
   await until(() => page.evaluate(keep, listIds))

@@ -26,7 +26,11 @@ async function addList({ runtime, token, port }: App, count: number) {
     async checkAgainstServer(shown: string[], skip: number): Promise<void> {
       const headers = { authorization: `Bearer ${token}`, 'content-type': 'application/json' }
       const body = JSON.stringify({ ...question, skip, limit: shown.length })
-      const answer = await fetch(`http://localhost:${port}/api/v1/lists/${listId}/entries/filter`, { method: 'POST', headers, body })
+      const answer = await fetch(`http://localhost:${port}/api/v1/lists/${listId}/entries/filter`, {
+        method: 'POST',
+        headers,
+        body,
+      })
       const expected = ((await answer.json()) as { uuid: string }[]).map(({ uuid }) => uuid)
       if (!shown.length || !isEqual(shown, expected)) throw new Error('Store and server do not give the same entries')
     },
@@ -57,7 +61,10 @@ async function timePages(page: Page, list: List): Promise<[second: number, first
   return [second, first]
 }
 
-/** The store's socket lies in another thread. The page has one of its own, which hears the same message at the same moment. */
+/**
+ * The store's socket lies in another thread. The page has one of its own, which hears the same message at the same
+ * moment.
+ */
 async function timeLiveChange(app: App, page: Page, list: List): Promise<number> {
   const { listId, question } = list
   const { uuid, values } = list.nextChange()
@@ -68,7 +75,11 @@ async function timeLiveChange(app: App, page: Page, list: List): Promise<number>
       const rows = document.body.appendChild(document.createElement('ol'))
       async function show(): Promise<string[]> {
         const loaded = await entries.load({ ...question, limit: 60 })
-        rows.replaceChildren(...loaded.map(({ displayString }) => Object.assign(document.createElement('li'), { textContent: displayString })))
+        rows.replaceChildren(
+          ...loaded.map(({ displayString }) =>
+            Object.assign(document.createElement('li'), { textContent: displayString }),
+          ),
+        )
         return loaded.map(entry => entry.uuid)
       }
       await show()
@@ -76,7 +87,10 @@ async function timeLiveChange(app: App, page: Page, list: List): Promise<number>
       await new Promise(resolve => socket.addEventListener('open', resolve))
       socket.send(new Uint8Array(joining))
       const heard = new Promise<number>(resolve =>
-        socket.addEventListener('message', ({ data, timeStamp }) => new TextDecoder().decode(data).includes('entries') && resolve(timeStamp)),
+        socket.addEventListener(
+          'message',
+          ({ data, timeStamp }) => new TextDecoder().decode(data).includes('entries') && resolve(timeStamp),
+        ),
       )
       const result = new Promise<{ took: number; shown: string[] }>(resolve => {
         const stop = entries.subscribe(async () => {
@@ -116,9 +130,11 @@ export async function measureLongList(): Promise<Figure[]> {
   const changes: [number, number][] = []
   await app.visit(async page => {
     await until(() => isIdle(page))
-    for (let run = 0; run < 6; run++) changes.push([await timeLiveChange(app, page, long), await timeLiveChange(app, page, short)])
+    for (let run = 0; run < 6; run++)
+      changes.push([await timeLiveChange(app, page, long), await timeLiveChange(app, page, short)])
   })
   await app.close()
-  // With the first change the browser meets the code for the first time, and only one of the two lists would pay for that.
+  // With the first change the browser meets the code for the first time, and only one of the two lists would pay for
+  // that.
   return [toFigure('page-of-100000', pages), toFigure('live-100000', changes.slice(1))]
 }

@@ -1,6 +1,6 @@
 /** How often page and store ask the server when they start again and nothing has changed. */
 import { countBy, range } from 'es-toolkit'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { type Figure, median } from '../measure'
 import { isIdle, keepOffline, openApp, until } from './app'
 import { watchTraffic } from './traffic'
@@ -11,9 +11,16 @@ export async function measureResync(): Promise<Figure[]> {
   for (const team of range(10)) {
     const workspaceId = (await app.act('CREATE_WORKSPACE', {}, { name: `Team ${team}` })).id as number
     for (const number of range(10)) {
-      const listId = (await app.act('CREATE_LIST', {}, { name: `Tasks ${number}`, resourceType: 'taskList', workspaceId })).id as number
+      const listId = (
+        await app.act('CREATE_LIST', {}, { name: `Tasks ${number}`, resourceType: 'taskList', workspaceId })
+      ).id as number
       // Some stay empty: they have no last entry to go on from.
-      if (number) await app.act('CREATE_LIST_ENTRIES_BULK', { listId }, { entries: range(20).map(() => ({ uuid: createUUID() })) })
+      if (number)
+        await app.act(
+          'CREATE_LIST_ENTRIES_BULK',
+          { listId },
+          { entries: range(20).map(() => ({ uuid: createUUID() })) },
+        )
       listIds.push(listId)
     }
   }
@@ -27,7 +34,11 @@ export async function measureResync(): Promise<Figure[]> {
   for (let run = 0; run < 5; run++) {
     traffic.take()
     // Before its first run the status is idle too.
-    await app.visit(page => until(async () => traffic.has('POST multiple-lists/updated-at') && (await isIdle(page)) && traffic.isQuietFor(2000)))
+    await app.visit(page =>
+      until(
+        async () => traffic.has('POST multiple-lists/updated-at') && (await isIdle(page)) && traffic.isQuietFor(2000),
+      ),
+    )
     starts.push(traffic.take().map(({ request }) => request.replace(/\d+/g, 'N')))
   }
   traffic.stop()

@@ -1,4 +1,7 @@
-/** What a server of this process is asked, and how much it answers. Seen from its side, since a browser does not tell what its workers ask. */
+/**
+ * What a server of this process is asked, and how much it answers. Seen from its side, since a browser does not tell
+ * what its workers ask.
+ */
 import { subscribe, unsubscribe } from 'node:diagnostics_channel'
 import type { IncomingMessage } from 'node:http'
 import type { Socket } from 'node:net'

@@ -1,4 +1,7 @@
-/** From a reload of home until a click on its first list has opened that, against a page that only reads the same scripts. */
+/**
+ * From a reload of home until a click on its first list has opened that, against a page that only reads the same
+ * scripts.
+ */
 import { range } from 'es-toolkit'
 import type { Page } from 'playwright'
 import { type Figure, median } from '../measure'
@@ -14,7 +17,10 @@ interface Times {
 }
 declare const window: Window & { times?: Promise<Times> }
 
-/** Runs in each page before its scripts. It clicks as soon as there is a list, and both kinds of page end with a painted frame. */
+/**
+ * Runs in each page before its scripts. It clicks as soon as there is a list, and both kinds of page end with a painted
+ * frame.
+ */
 function takeTimes(): void {
   const find = (selector: string) =>
     new Promise<HTMLElement>(resolve => {
@@ -26,7 +32,8 @@ function takeTimes(): void {
       })
       observer.observe(document, { childList: true, subtree: true })
     })
-  const painted = () => new Promise<number>(resolve => requestAnimationFrame(() => setTimeout(() => resolve(performance.now()))))
+  const painted = () =>
+    new Promise<number>(resolve => requestAnimationFrame(() => setTimeout(() => resolve(performance.now()))))
   async function take(): Promise<Times> {
     const found = await find('.tavrik-list-badge a, #has-read-its-scripts')
     const click = await painted()
@@ -35,28 +42,36 @@ function takeTimes(): void {
     found.click()
     await opened
     const end = await painted()
-    await Promise.all(['[role=grid]', '[role=treeitem]'].map(selector => document.querySelector(selector) ?? find(selector)))
+    await Promise.all(
+      ['[role=grid]', '[role=treeitem]'].map(selector => document.querySelector(selector) ?? find(selector)),
+    )
     return { click, end, whole: await painted() }
   }
   window.times = take()
 }
 
-/** The next reload shows it: the service worker answers with the page that it keeps, and then fetches the real one anew. */
+/**
+ * The next reload shows it: the service worker answers with the page that it keeps, and then fetches the real one anew.
+ */
 async function layEmptyPage(end: number): Promise<void> {
   const ofPage = performance
     .getEntriesByType('resource')
     .filter(({ startTime, duration }) => startTime + duration <= end)
     .map(({ name }) => new URL(name).pathname)
-  const ofStore = [...document.querySelectorAll<HTMLMetaElement>('meta[name^=tavrik-store]')].flatMap(({ content }) => content.split(' '))
+  const ofStore = [...document.querySelectorAll<HTMLMetaElement>('meta[name^=tavrik-store]')].flatMap(({ content }) =>
+    content.split(' '),
+  )
   const first = new URL((document.querySelector('script[src]') as HTMLScriptElement).src).pathname
   // The first one would start the app.
   const scripts = [...new Set([...ofPage, ...ofStore])].filter(path => path.endsWith('.js') && path !== first)
   const html = `<!doctype html><body>${scripts.map(path => `<link rel="modulepreload" href="${path}">`).join('')}
     <script type="module">${scripts.map(path => `import '${path}';`).join('')} document.body.innerHTML = '<p id="has-read-its-scripts">'</script>`
-  for (const name of await caches.keys()) await (await caches.open(name)).put('/', new Response(html, { headers: { 'content-type': 'text/html' } }))
+  for (const name of await caches.keys())
+    await (await caches.open(name)).put('/', new Response(html, { headers: { 'content-type': 'text/html' } }))
 }
 
-const keepsTheApp = (page: Page) => page.evaluate(async () => (await (await caches.match('/'))?.text())?.includes('tavrik-globals') ?? false)
+const keepsTheApp = (page: Page) =>
+  page.evaluate(async () => (await (await caches.match('/'))?.text())?.includes('tavrik-globals') ?? false)
 
 export async function measureHomeAgain(): Promise<Figure[]> {
   const app = await openApp()
@@ -64,7 +79,10 @@ export async function measureHomeAgain(): Promise<Figure[]> {
   for (const team of range(50)) {
     const workspaceId = (await app.act('CREATE_WORKSPACE', {}, { name: `Team ${team}` })).id as number
     for (const number of range(6))
-      listIds.push((await app.act('CREATE_LIST', {}, { name: `Tasks ${number}`, resourceType: 'taskList', workspaceId })).id as number)
+      listIds.push(
+        (await app.act('CREATE_LIST', {}, { name: `Tasks ${number}`, resourceType: 'taskList', workspaceId }))
+          .id as number,
+      )
   }
   const traffic = watchTraffic(app.port)
   const [ours, plain]: [Times[], Times[]] = [[], []]

@@ -44,7 +44,10 @@ export async function measureBytes(isEach: boolean): Promise<Figure[]> {
     return [
       await weigh('sign-in-kb', '/login', page => page.getByLabel('Password', { exact: true }).click()),
       await weigh('home-kb', `/#token=${token}`, page =>
-        Promise.all([page.getByRole('main').getByRole('link', { name: 'Rebrand' }).waitFor(), page.getByRole('treeitem').first().waitFor()]),
+        Promise.all([
+          page.getByRole('main').getByRole('link', { name: 'Rebrand' }).waitFor(),
+          page.getByRole('treeitem').first().waitFor(),
+        ]),
       ),
     ]
   } finally {

@@ -1,4 +1,7 @@
-/** All bytes that pass a port of this process, both ways, with headers and sockets. Seen from the server, which also sees what workers ask. */
+/**
+ * All bytes that pass a port of this process, both ways, with headers and sockets. Seen from the server, which also
+ * sees what workers ask.
+ */
 import { subscribe, unsubscribe } from 'node:diagnostics_channel'
 import type { IncomingMessage } from 'node:http'
 import type { Socket } from 'node:net'
@@ -28,7 +31,10 @@ export function watchWire(port: number) {
   return {
     answers,
     /** Without fonts. */
-    getKilobytes: () => (sum([...sockets.keys()].map(bytesOf)) - sum(answers.filter(({ path }) => path.endsWith('.woff2')).map(({ bytes }) => bytes))) / 1000,
+    getKilobytes: () =>
+      (sum([...sockets.keys()].map(bytesOf)) -
+        sum(answers.filter(({ path }) => path.endsWith('.woff2')).map(({ bytes }) => bytes))) /
+      1000,
     stop(): void {
       unsubscribe('net.server.socket', noteSocket)
       unsubscribe('http.server.response.finish', noteAnswer)

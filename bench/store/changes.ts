@@ -28,7 +28,11 @@ async function openOffline(count: number) {
     const began = performance.now()
     for (let done = 0; done < changes; done++) {
       const { uuid } = listEntries[next++ % count] as ListEntry
-      await here.dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers: { listId: 1, uuid }, payload: { title_text: `Changed ${next}` } })
+      await here.dispatch({
+        action: 'UPDATE_LIST_ENTRY',
+        identifiers: { listId: 1, uuid },
+        payload: { title_text: `Changed ${next}` },
+      })
     }
     return (performance.now() - began) / changes
   }

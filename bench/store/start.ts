@@ -1,4 +1,7 @@
-/** How long it takes until a list of 100,000 that lies on the device answers with its first page, in a store that has just begun. */
+/**
+ * How long it takes until a list of 100,000 that lies on the device answers with its first page, in a store that has
+ * just begun.
+ */
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -13,7 +16,12 @@ declare const bench: typeof Bench
 
 export default async function measureStart(): Promise<Figure[]> {
   const out = mkdtempSync(join(tmpdir(), 'tavrik-bench-'))
-  const page = { outDir: out, emptyOutDir: true, copyPublicDir: false, rolldownOptions: { input: 'bench/store/start/page.html' } }
+  const page = {
+    outDir: out,
+    emptyOutDir: true,
+    copyPublicDir: false,
+    rolldownOptions: { input: 'bench/store/start/page.html' },
+  }
   const options = { logLevel: 'error', build: page, environments: { client: { build: page } } } as const
   await build(options)
   const server = await preview({ ...options, preview: { port: 0, open: false } })

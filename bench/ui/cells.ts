@@ -1,5 +1,5 @@
 /** The same rows for both sides: eight texts each, and how high the row is. */
-import { makeRandom } from '#shared/random'
+import { makeRandom } from '#shared/utils/random'
 import { entries } from '../entries'
 
 export interface CellRow {

@@ -14,7 +14,13 @@ import '../../client/viewModi/table/table-view.css'
 
 const elements = Array.from(
   { length: 8 },
-  (_, index): ListElement => ({ id: index, uuid: `field-${index}`, name: `Field ${index}`, listId: 1, elementcategory: 1 }),
+  (_, index): ListElement => ({
+    id: index,
+    uuid: `field-${index}`,
+    name: `Field ${index}`,
+    listId: 1,
+    elementcategory: 1,
+  }),
 )
 const rows = cellRows(100_000).map(({ key, height, texts }, entryRowIndex): EntryRow => {
   const values = Object.fromEntries(texts.map((text, index) => [`field-${index}_text`, text]))
@@ -32,7 +38,9 @@ const rows = cellRows(100_000).map(({ key, height, texts }, entryRowIndex): Entr
 
 const Page = component('page', (_, scope) => {
   const viewport = { viewportWidth$: ObservableValue(0), viewportHeight$: ObservableValue(0) }
-  const columns$ = ObservableValue(elements.map(element => ({ key: element.uuid, type: 'elementColumn' as const, listId: 1, element, width: 170 })))
+  const columns$ = ObservableValue(
+    elements.map(element => ({ key: element.uuid, type: 'elementColumn' as const, listId: 1, element, width: 170 })),
+  )
   const scroller = VirtualScrollerLogic({
     ...viewport,
     columnWidth$: ObservableValue<number | undefined>(170),

@@ -2,20 +2,37 @@ import { component, text } from '#client/core'
 import { classes, type MenuItems, MenuToggle } from '#client/ui'
 import { CurrentUserAvatar, CurrentUserStatusHeader } from './current-user'
 
-/** The person's face, with `showsName` also his name and how the connection stands. Behind it lie his settings, and the way out. */
+/**
+ * The person's face, with `showsName` also his name and how the connection stands. Behind it lie his settings, and the
+ * way out.
+ */
 export const AccountMenu = component<{ showsName?: boolean }>('tavrikAccountMenu', ({ showsName$ }, scope) => {
-  const [authentication, urls, store] = [scope.service('AuthenticationService'), scope.service('TavrikUrlService'), scope.service('TavrikStore')]
+  const [authentication, urls, store] = [
+    scope.service('AuthenticationService'),
+    scope.service('TavrikUrlService'),
+    scope.service('TavrikStore'),
+  ]
   const showChanges = () => void scope.service('TavrikUiDialogService').show('UnsynchronizedChangesDialog')
-  const signIn = () => void urls.goToState({ name: 'login', params: { nextState: urls.getHref(urls.state$.getValue()) } })
+  const signIn = () =>
+    void urls.goToState({ name: 'login', params: { nextState: urls.getHref(urls.state$.getValue()) } })
 
   function items(): MenuItems {
     const count = store.getQueue().length
     return [
       { title: text('ACCOUNT.MENU.SETTINGS'), icon: 'settings', onPress: () => authentication.openProfileDialog() },
-      count > 0 && { title: text('UNSYNCHRONIZED_CHANGES'), icon: 'cloud-upload', value: String(count), onPress: showChanges },
+      count > 0 && {
+        title: text('UNSYNCHRONIZED_CHANGES'),
+        icon: 'cloud-upload',
+        value: String(count),
+        onPress: showChanges,
+      },
       'line',
       authentication.isGuest() && { title: text('BUTTONS.LOGIN'), icon: 'login', onPress: signIn },
-      authentication.isAuthenticated() && { title: text('BUTTONS.LOGOUT'), icon: 'logout', onPress: () => void authentication.signOut() },
+      authentication.isAuthenticated() && {
+        title: text('BUTTONS.LOGOUT'),
+        icon: 'logout',
+        onPress: () => void authentication.signOut(),
+      },
     ]
   }
 

@@ -17,7 +17,15 @@ const Mark = () => (
 )
 
 /** What all screens before sign-in share: the desk, and one sheet with the name of the house. */
-export const AccountSheet = ({ title, lead, children }: { title: string; lead?: string; children?: ComponentChildren }) => (
+export const AccountSheet = ({
+  title,
+  lead,
+  children,
+}: {
+  title: string
+  lead?: string
+  children?: ComponentChildren
+}) => (
   <main class="tavrik-account">
     <DeskPicture />
     <section class="tavrik-account__sheet" aria-labelledby="tavrik-account-title">
@@ -37,7 +45,8 @@ export const AccountSheet = ({ title, lead, children }: { title: string; lead?: 
   </main>
 )
 
-export const Problem = ({ children }: { children: string | undefined }) => (children ? <Notice kind="error">{children}</Notice> : null)
+export const Problem = ({ children }: { children: string | undefined }) =>
+  children ? <Notice kind="error">{children}</Notice> : null
 
 interface WayProps {
   to: StateTarget
@@ -49,5 +58,7 @@ interface WayProps {
 /** A link to another of these screens. */
 export const Way = component<WayProps>('tavrikAccountWay', ({ to$, isButton$, children$ }, scope) => () => {
   const look = isButton$.getValue() ? 'ui-button ui-button--primary ui-button--l' : 'ui-link'
-  return <a {...stateLink(scope, to$.getValue(), { class: look, options: { inherit: false } })}>{children$.getValue()}</a>
+  return (
+    <a {...stateLink(scope, to$.getValue(), { class: look, options: { inherit: false } })}>{children$.getValue()}</a>
+  )
 })

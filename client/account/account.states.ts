@@ -14,7 +14,8 @@ const sheet = (title: TextKey, view: View) => ({
   view,
   resolve: { given: ({ params }: StateContext) => params },
 })
-const unlessPublic = (view: View): View => (isPublicHost() ? () => import('./notice-pages').then(file => file.LoginNotSupportedPage) : view)
+const unlessPublic = (view: View): View =>
+  isPublicHost() ? () => import('./notice-pages').then(file => file.LoginNotSupportedPage) : view
 const userOf = ({ service }: StateContext) => service('AuthenticationService').requestCurrentUser()
 
 export default defineStates(
@@ -46,18 +47,28 @@ export default defineStates(
       ...sheet('ACCOUNT.VERIFY.TITLE', () => import('./verify-page').then(file => file.VerifyPage)),
       async redirectTo(context) {
         const { didRegister, emailShortId } = context.params
-        const isOwn = (await userOf(context))?.emails?.some(({ shortId, isVerified }) => isVerified && shortId === emailShortId)
+        const isOwn = (await userOf(context))?.emails?.some(
+          ({ shortId, isVerified }) => isVerified && shortId === emailShortId,
+        )
         return didRegister && isOwn ? 'index' : undefined
       },
     },
-    passwordresetInit: sheet('ACCOUNT.NEW_PASSWORD.TITLE', () => import('./forgotten-page').then(file => file.ForgottenPage)),
-    passwordresetFinish: sheet('ACCOUNT.NEW_PASSWORD.TITLE', () => import('./new-password-page').then(file => file.NewPasswordPage)),
+    passwordresetInit: sheet('ACCOUNT.NEW_PASSWORD.TITLE', () =>
+      import('./forgotten-page').then(file => file.ForgottenPage),
+    ),
+    passwordresetFinish: sheet('ACCOUNT.NEW_PASSWORD.TITLE', () =>
+      import('./new-password-page').then(file => file.NewPasswordPage),
+    ),
     'authenticate-password-protected-access': {
       ...sheet('ACCOUNT.UNLOCK.TITLE', () => import('./unlock-page').then(file => file.UnlockPage)),
       redirectTo: async context =>
-        (await context.service('AuthenticationService').checkAuthenticated()) ? (await import('./has-access')).findOpenTarget(context) : undefined,
+        (await context.service('AuthenticationService').checkAuthenticated())
+          ? (await import('./has-access')).findOpenTarget(context)
+          : undefined,
     },
-    accountHasBeenDeleted: sheet('ACCOUNT.DELETED.TITLE', () => import('./notice-pages').then(file => file.AccountDeletedPage)),
+    accountHasBeenDeleted: sheet('ACCOUNT.DELETED.TITLE', () =>
+      import('./notice-pages').then(file => file.AccountDeletedPage),
+    ),
     logout: {
       async redirectTo({ service, transition }) {
         await service('AuthenticationService').signOut()

@@ -5,11 +5,22 @@ import { Avatar } from '#client/ui'
 
 /** Beside his name, or inside a control that has one. */
 export const CurrentUserAvatar = component<{ size?: 'm' | 'l' }>('tavrikCurrentUserAvatar', ({ size$ }, scope) => {
-  const [{ currentUser$, getFullname }, { fileUrl }] = [scope.service('AuthenticationService'), scope.service('TavrikUrlService')]
+  const [{ currentUser$, getFullname }, { fileUrl }] = [
+    scope.service('AuthenticationService'),
+    scope.service('TavrikUrlService'),
+  ]
   return () => {
     const user = currentUser$.getValue()
     const src = user?.isImagePreferred && user.imageLink ? fileUrl({ fileShortId: user.imageLink }) : undefined
-    return <Avatar name={getFullname(user)} src={src} icon={user ? undefined : 'user'} size={size$.getValue()} isDecoration />
+    return (
+      <Avatar
+        name={getFullname(user)}
+        src={src}
+        icon={user ? undefined : 'user'}
+        size={size$.getValue()}
+        isDecoration
+      />
+    )
   }
 })
 
@@ -32,21 +43,24 @@ export function followStatusLine(scope: Scope): Observable<string> {
 }
 
 /** Face, name and status line: the content of a row or a button. */
-export const CurrentUserStatusHeader = component<{ size?: 'm' | 'l' }>('tavrikCurrentUserStatusHeader', ({ size$ }, scope) => {
-  const { currentUser$, getFullname } = scope.service('AuthenticationService')
-  const status$ = followStatusLine(scope)
-  return () => (
-    <span class="tavrik-current-user">
-      <CurrentUserAvatar size={size$.getValue()} />
-      <span class="tavrik-current-user__words">
-        <span class="ui-truncate" dir="auto">
-          {getFullname(currentUser$.getValue())}
+export const CurrentUserStatusHeader = component<{ size?: 'm' | 'l' }>(
+  'tavrikCurrentUserStatusHeader',
+  ({ size$ }, scope) => {
+    const { currentUser$, getFullname } = scope.service('AuthenticationService')
+    const status$ = followStatusLine(scope)
+    return () => (
+      <span class="tavrik-current-user">
+        <CurrentUserAvatar size={size$.getValue()} />
+        <span class="tavrik-current-user__words">
+          <span class="ui-truncate" dir="auto">
+            {getFullname(currentUser$.getValue())}
+          </span>
+          {status$.getValue() && <span class="tavrik-current-user__status ui-truncate">{status$.getValue()}</span>}
         </span>
-        {status$.getValue() && <span class="tavrik-current-user__status ui-truncate">{status$.getValue()}</span>}
       </span>
-    </span>
-  )
-})
+    )
+  },
+)
 
 /** The face alone, as a button that opens the settings. */
 export const CurrentUserProfile = component<{ size?: 'm' | 'l' }>('tavrikCurrentUserProfile', ({ size$ }, scope) => {

@@ -6,7 +6,9 @@ import { emailError, makeAttempts } from './say-error'
 /** Whether there is an account of that address our own server tells nobody. */
 export const ForgottenPage = component<{ given: { email?: string } }>('tavrikForgottenPage', ({ given$ }, scope) => {
   const [store, { currentUser }] = [scope.service('TavrikStore'), scope.service('AuthenticationService')]
-  const email$ = ObservableValue(currentUser?.emails?.find(({ isPrimary }) => isPrimary)?.email ?? peek(given$).email ?? '')
+  const email$ = ObservableValue(
+    currentUser?.emails?.find(({ isPrimary }) => isPrimary)?.email ?? peek(given$).email ?? '',
+  )
   const isSent$ = ObservableValue(false)
   const { attempt, sayProblem } = makeAttempts({ NOT_FOUND: 'PASSWORD_RESET_INIT.FORM.UNKNOWN_EMAIL' })
 
@@ -24,7 +26,10 @@ export const ForgottenPage = component<{ given: { email?: string } }>('tavrikFor
       </p>
     )
     return isSent$.getValue() ? (
-      <AccountSheet title={text('REGISTER.VERIFICATION_INFO.HEADING')} lead={text('PASSWORD_RESET_INIT.SUCCESS.INFO', { email })}>
+      <AccountSheet
+        title={text('REGISTER.VERIFICATION_INFO.HEADING')}
+        lead={text('PASSWORD_RESET_INIT.SUCCESS.INFO', { email })}
+      >
         {back}
       </AccountSheet>
     ) : (

@@ -4,7 +4,10 @@ import type { StateContext } from '#client/shell'
  * The list behind a password link, for whoever may open it already. The server is asked, not the copy on this device:
  * after a change of the password that would lead past the only screen that helps.
  */
-export async function findOpenTarget({ service, params }: StateContext): Promise<{ state: string; params?: object } | undefined> {
+export async function findOpenTarget({
+  service,
+  params,
+}: StateContext): Promise<{ state: string; params?: object } | undefined> {
   const urls = service('TavrikUrlService')
   const target = params.redirect && urls.getStateFromUrl({ url: params.redirect })
   if (!target) return undefined

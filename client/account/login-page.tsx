@@ -1,7 +1,7 @@
 import { component, ObservableValue, peek, text } from '#client/core'
 import { describeError, nameError, tavrikIsInsideDesktopShell } from '#client/shell'
 import { Field, Form, PasswordInput, SubmitButton, TextField } from '#client/ui'
-import { errorKeyOf, TavrikError } from '#shared/errors'
+import { errorKeyOf, TavrikError } from '#shared/errors/errors'
 import { AccountSheet, Problem, Way } from './account-sheet'
 import { ThirdPartyAuthenticationButtons } from './provider-buttons'
 import { makeAttempts } from './say-error'
@@ -15,7 +15,11 @@ const lastNameKey = 'tavrikLastSuccessfulLoginEmailOrUsername'
 
 /** Signs in; who has a second factor is asked for its code in a second step. */
 export const LoginPage = component<LoginPageProps>('tavrikLoginPage', ({ given$ }, scope) => {
-  const [{ login }, appConfig, storage] = [scope.service('AuthenticationService'), scope.service('appConfig'), scope.service('LocalStorageService')]
+  const [{ login }, appConfig, storage] = [
+    scope.service('AuthenticationService'),
+    scope.service('appConfig'),
+    scope.service('LocalStorageService'),
+  ]
   const { nextState, email, errorCode } = peek(given$)
   // Browsers remember names themselves.
   const remembersName = tavrikIsInsideDesktopShell || scope.service('globals').isMobileApp
@@ -49,7 +53,13 @@ export const LoginPage = component<LoginPageProps>('tavrikLoginPage', ({ given$ 
     <AccountSheet title={text('ACCOUNT.CODE.TITLE')} lead={text('ACCOUNT.CODE.TEXT')}>
       <Form key="code" onSubmit={signIn}>
         <div class="tavrik-account__code">
-          <TextField label={text('ACCOUNT.CODE.CODE')} value$={code$} attributes={{ autocomplete: 'one-time-code', spellcheck: false }} isRequired autofocus />
+          <TextField
+            label={text('ACCOUNT.CODE.CODE')}
+            value$={code$}
+            attributes={{ autocomplete: 'one-time-code', spellcheck: false }}
+            isRequired
+            autofocus
+          />
         </div>
         <Problem>{sayProblem()}</Problem>
         <SubmitButton>{text('BUTTONS.CONTINUE')}</SubmitButton>
@@ -82,7 +92,9 @@ export const LoginPage = component<LoginPageProps>('tavrikLoginPage', ({ given$ 
             <Field label={text('ACCOUNT.PASSWORD')} isRequired>
               <PasswordInput value$={password$} autofocus={knowsName} />
             </Field>
-            <Way to={{ name: 'passwordresetInit', params: { email: params.email } }}>{text('ACCOUNT.LOGIN.FORGOTTEN')}</Way>
+            <Way to={{ name: 'passwordresetInit', params: { email: params.email } }}>
+              {text('ACCOUNT.LOGIN.FORGOTTEN')}
+            </Way>
           </div>
           <Problem>{sayProblem()}</Problem>
           <SubmitButton>{text('ACCOUNT.LOGIN.TITLE')}</SubmitButton>
@@ -90,7 +102,8 @@ export const LoginPage = component<LoginPageProps>('tavrikLoginPage', ({ given$ 
         <ThirdPartyAuthenticationButtons nextState={nextState} isLogin />
         {appConfig.get('LoginDialog.showRegisterButton') && (
           <p class="ui-secondary">
-            {text('ACCOUNT.LOGIN.NEW_HERE')} <Way to={{ name: 'register', params }}>{text('ACCOUNT.REGISTER.TITLE')}</Way>
+            {text('ACCOUNT.LOGIN.NEW_HERE')}{' '}
+            <Way to={{ name: 'register', params }}>{text('ACCOUNT.REGISTER.TITLE')}</Way>
           </p>
         )}
       </AccountSheet>

@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser'
 import { applicationScope, createRouter, module, setTexts } from '#client/core'
 import texts from '#localization/en/account.json'
 import uiTexts from '#localization/en/ui.json'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import addresses from '../core/addresses/tavgular.module'
 import { drawn, pageServices, show } from '../core/testing'
 import { authenticationNeeds, makeAuthenticationService } from '../shell/identity/authentication-service'
@@ -21,7 +21,8 @@ function openLogin(nextState?: string) {
   }
   const nobody = () => ({ get: () => null, subscribe: () => {} })
   const router = createRouter('hash')
-  for (const [name, url] of Object.entries({ index: '/', list: '/c/:listShortId' })) router.stateRegistry.register({ name, url })
+  for (const [name, url] of Object.entries({ index: '/', list: '/c/:listShortId' }))
+    router.stateRegistry.register({ name, url })
   const application = pageServices()
     .provide('TavrikStore', { login, accessToken: nobody, currentUser: nobody } as never)
     .provide('TavrikRouter', router)
@@ -32,7 +33,10 @@ function openLogin(nextState?: string) {
     .provide('TavrikUiDialogService', { getDockSettingsForKey: () => ({ dockMode: 'none' }) } as never)
     .provide('globals', { appType: 'base', serverUrl: location.origin, signInProviders: [] } as never)
     .provide('appConfig', { get: () => false } as never)
-  application.add([addresses, module('test').factory('AuthenticationService', authenticationNeeds, makeAuthenticationService)])
+  application.add([
+    addresses,
+    module('test').factory('AuthenticationService', authenticationNeeds, makeAuthenticationService),
+  ])
   const scope = applicationScope(application)
   const page = show(<LoginPage given={{ nextState }} />, scope)
   const fields = () => [...page.querySelectorAll('input')]

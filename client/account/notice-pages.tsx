@@ -13,7 +13,10 @@ export const AccountDeletedPage = component('tavrikAccountDeletedPage', () => ()
 /** The host of published lists knows nobody: the same screen waits on that of the app. */
 export const LoginNotSupportedPage = component('tavrikLoginNotSupportedPage', (_, scope) => () => (
   <AccountSheet title={text('ACCOUNT.NOT_HERE.TITLE')} lead={text('ACCOUNT.NOT_HERE.TEXT')}>
-    <a class="ui-button ui-button--primary ui-button--l" href={scope.service('TavrikUrlService').convertToNonPublicHref(location.href)}>
+    <a
+      class="ui-button ui-button--primary ui-button--l"
+      href={scope.service('TavrikUrlService').convertToNonPublicHref(location.href)}
+    >
       {text('BUTTONS.CONTINUE')}
     </a>
   </AccountSheet>

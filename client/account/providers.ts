@@ -1,4 +1,7 @@
-/** `ThirdPartyAuthenticationService`: signing in with an account elsewhere. The answer comes back as a visit of the sign-in screen. */
+/**
+ * `ThirdPartyAuthenticationService`: signing in with an account elsewhere. The answer comes back as a visit of the
+ * sign-in screen.
+ */
 import { getLanguage, type Needs, stringifyQuery, text } from '#client/core'
 
 export const providers = {
@@ -27,10 +30,14 @@ export const makeThirdPartyAuthenticationService = ({
 }: Needs<'TavrikUrlService' | 'DesktopShell'>): ThirdPartyAuthenticationService => ({
   providers,
   async authenticate({ provider, nextState }) {
-    // Providers refuse windows of apps: there the system's browser signs in, and the app waits at an address of its own.
-    const waitingAt = DesktopShell.openUrl && (await DesktopShell.startOAuthServer?.({ data: text('THIRD_PARTY_AUTH.LOGIN_SUCCESS_IN_DESKTOP_APP') }))
+    // Providers refuse windows of apps: there the system's browser signs in, and the app waits at an address of its
+    // own.
+    const waitingAt =
+      DesktopShell.openUrl &&
+      (await DesktopShell.startOAuthServer?.({ data: text('THIRD_PARTY_AUTH.LOGIN_SUCCESS_IN_DESKTOP_APP') }))
     const redirectUrl = (waitingAt ?? getAbsolutePath('/login')) + stringifyQuery({ nextState })
-    const address = getAbsolutePath(`/api/v1/auth/${provider.name}`) + stringifyQuery({ redirectUrl, language: getLanguage() })
+    const address =
+      getAbsolutePath(`/api/v1/auth/${provider.name}`) + stringifyQuery({ redirectUrl, language: getLanguage() })
     if (waitingAt) await DesktopShell.openUrl?.(address)
     else location.assign(address)
   },

@@ -15,7 +15,8 @@ interface RegisterPageProps {
 const prefillKey = 'tavrik.register.email.prefill'
 
 function nameError(name: string): string | undefined {
-  if (name.length > fullnameMaximumLength) return text('REGISTER.ERROR_MESSAGES.NAME_MAX_LENGTH', { max: fullnameMaximumLength })
+  if (name.length > fullnameMaximumLength)
+    return text('REGISTER.ERROR_MESSAGES.NAME_MAX_LENGTH', { max: fullnameMaximumLength })
   const fault = validateFullname(name)
   return fault ? text(fault) : undefined
 }
@@ -25,10 +26,16 @@ export const RegisterPage = component<RegisterPageProps>('tavrikRegisterPage', (
   if (authentication.isRegistered()) return () => <SignedInAlready />
   const { getAbsoluteMarketingPath, marketingPageIds } = scope.service('TavrikUrlService')
   const { nextState, email: givenEmail, verify, hash, timestamp, language } = peek(given$)
-  const [fullname$, email$, password$] = [ObservableValue(''), ObservableValue(storage.getItem(prefillKey) ?? givenEmail ?? ''), ObservableValue('')]
+  const [fullname$, email$, password$] = [
+    ObservableValue(''),
+    ObservableValue(storage.getItem(prefillKey) ?? givenEmail ?? ''),
+    ObservableValue(''),
+  ]
   storage.removeItem(prefillKey)
   const [acceptedTerms$, marketingConsent$] = [ObservableValue(false), ObservableValue(false)]
-  const termsError$ = scope.ComputedObservableValue(() => (acceptedTerms$.getValue() ? undefined : text('REGISTER.ERROR_MESSAGES.TERMS_REQUIRED')))
+  const termsError$ = scope.ComputedObservableValue(() =>
+    acceptedTerms$.getValue() ? undefined : text('REGISTER.ERROR_MESSAGES.TERMS_REQUIRED'),
+  )
   const isSent$ = ObservableValue(false)
   const { attempt, sayProblem } = makeAttempts()
 
@@ -50,7 +57,9 @@ export const RegisterPage = component<RegisterPageProps>('tavrikRegisterPage', (
 
   /** Where no site holds terms there are none to accept. */
   function drawConsents() {
-    const [terms, privacy] = [marketingPageIds.termsOfService, marketingPageIds.privacyPolicy].map(getAbsoluteMarketingPath)
+    const [terms, privacy] = [marketingPageIds.termsOfService, marketingPageIds.privacyPolicy].map(
+      getAbsoluteMarketingPath,
+    )
     if (!terms || !privacy) return null
     return (
       <div class="tavrik-account__consents">
@@ -75,7 +84,10 @@ export const RegisterPage = component<RegisterPageProps>('tavrikRegisterPage', (
     const toLogin = { name: 'login', params: { nextState, email: email || undefined } }
     if (isSent$.getValue()) {
       return (
-        <AccountSheet title={text('REGISTER.VERIFICATION_INFO.HEADING')} lead={text('REGISTER.VERIFICATION_INFO.TEXT', { email })}>
+        <AccountSheet
+          title={text('REGISTER.VERIFICATION_INFO.HEADING')}
+          lead={text('REGISTER.VERIFICATION_INFO.TEXT', { email })}
+        >
           <p>
             <Way to={toLogin}>{text('ACCOUNT.BACK')}</Way>
           </p>
@@ -83,7 +95,10 @@ export const RegisterPage = component<RegisterPageProps>('tavrikRegisterPage', (
       )
     }
     return (
-      <AccountSheet title={text('ACCOUNT.REGISTER.TITLE')} lead={verify && text('ACCOUNT.REGISTER.INVITED', { email: email || 'none' })}>
+      <AccountSheet
+        title={text('ACCOUNT.REGISTER.TITLE')}
+        lead={verify && text('ACCOUNT.REGISTER.INVITED', { email: email || 'none' })}
+      >
         <Form onSubmit={register}>
           <TextField
             label={text('ACCOUNT.REGISTER.FULL_NAME')}
@@ -94,9 +109,21 @@ export const RegisterPage = component<RegisterPageProps>('tavrikRegisterPage', (
             autofocus
           />
           {!verify && (
-            <TextField label={text('ACCOUNT.EMAIL')} type="email" value$={email$} error={emailError(email)} attributes={{ autocomplete: 'email' }} isRequired />
+            <TextField
+              label={text('ACCOUNT.EMAIL')}
+              type="email"
+              value$={email$}
+              error={emailError(email)}
+              attributes={{ autocomplete: 'email' }}
+              isRequired
+            />
           )}
-          <Field label={text('ACCOUNT.PASSWORD')} hint={text('ACCOUNT.PASSWORD_HINT')} error={passwordError(password$.getValue())} isRequired>
+          <Field
+            label={text('ACCOUNT.PASSWORD')}
+            hint={text('ACCOUNT.PASSWORD_HINT')}
+            error={passwordError(password$.getValue())}
+            isRequired
+          >
             <PasswordInput value$={password$} isNew />
           </Field>
           {drawConsents()}

@@ -1,7 +1,7 @@
 import { ObservableValue, type TextKey, text } from '#client/core'
 import { describeError } from '#client/shell'
 import { isEmailAddress } from '#contract/accounts'
-import { type ErrorKey, TavrikError } from '#shared/errors'
+import { type ErrorKey, TavrikError } from '#shared/errors/errors'
 import { isPasswordAllowed } from '#shared/text/passwords'
 
 type Sentences = Partial<Record<ErrorKey, TextKey>>
@@ -39,5 +39,7 @@ export function makeAttempts(own?: Sentences) {
   }
 }
 
-export const emailError = (email: string): string | undefined => (isEmailAddress(email.trim()) ? undefined : text('REGISTER.ERROR_MESSAGES.EMAIL_INVALID'))
-export const passwordError = (password: string): string | undefined => (isPasswordAllowed(password) ? undefined : text('PASSWORD_REQUIREMENTS'))
+export const emailError = (email: string): string | undefined =>
+  isEmailAddress(email.trim()) ? undefined : text('REGISTER.ERROR_MESSAGES.EMAIL_INVALID')
+export const passwordError = (password: string): string | undefined =>
+  isPasswordAllowed(password) ? undefined : text('PASSWORD_REQUIREMENTS')

@@ -2,7 +2,10 @@ import { component, text } from '#client/core'
 import { Button } from '#client/ui'
 import { AccountSheet, Way } from './account-sheet'
 
-/** A link that makes a new account was opened where somebody is signed in. After signing out, the same address opens again. */
+/**
+ * A link that makes a new account was opened where somebody is signed in. After signing out, the same address opens
+ * again.
+ */
 export const SignedInAlready = component('tavrikSignedInAlready', (_, scope) => {
   const { currentUser, getFullname, signOut } = scope.service('AuthenticationService')
   return () => (

@@ -1,49 +1,54 @@
 import { component, ObservableValue, peek, text } from '#client/core'
 import { Field, Form, PasswordInput, SubmitButton } from '#client/ui'
-import { apps } from '#shared/apps'
+import { apps } from '#shared/apps/apps'
 import { AccountSheet, Problem, Way } from './account-sheet'
 import { makeAttempts } from './say-error'
 
 /** Before a list or workspace that is shared with everybody who knows a password. `redirect` is its address. */
-export const UnlockPage = component<{ given: { accessAllId: string; redirect?: string } }>('tavrikUnlockPage', ({ given$ }, scope) => {
-  const [authentication, store] = [scope.service('AuthenticationService'), scope.service('TavrikStore')]
-  const password$ = ObservableValue('')
-  const { attempt, sayProblem } = makeAttempts({ PASSWORD_MISMATCH: 'ERRORS.PASSWORD_MISMATCH.DESCRIPTION' })
+export const UnlockPage = component<{ given: { accessAllId: string; redirect?: string } }>(
+  'tavrikUnlockPage',
+  ({ given$ }, scope) => {
+    const [authentication, store] = [scope.service('AuthenticationService'), scope.service('TavrikStore')]
+    const password$ = ObservableValue('')
+    const { attempt, sayProblem } = makeAttempts({ PASSWORD_MISMATCH: 'ERRORS.PASSWORD_MISMATCH.DESCRIPTION' })
 
-  const unlock = () =>
-    attempt(async () => {
-      const { accessAllId, redirect } = peek(given$)
-      await authentication.startActiveUserAuth(() => store.authenticatePasswordProtectedAccess({ accessAllId, password: peek(password$) }))
-      await scope.service('TavrikUrlService').openInAppUrl(redirect, { location: 'replace' })
-    })
+    const unlock = () =>
+      attempt(async () => {
+        const { accessAllId, redirect } = peek(given$)
+        await authentication.startActiveUserAuth(() =>
+          store.authenticatePasswordProtectedAccess({ accessAllId, password: peek(password$) }),
+        )
+        await scope.service('TavrikUrlService').openInAppUrl(redirect, { location: 'replace' })
+      })
 
-  if (!scope.service('appConfig').get('supportsPasswordAccesses')) {
-    const app = apps[scope.service('globals').appType].name
+    if (!scope.service('appConfig').get('supportsPasswordAccesses')) {
+      const app = apps[scope.service('globals').appType].name
+      return () => (
+        <AccountSheet title={text('ACCOUNT.UNLOCK.TITLE')} lead={text('ACCOUNT.UNLOCK.NOT_SUPPORTED', { app })}>
+          <Way to={{ name: 'index' }} isButton>
+            {text('BUTTONS.CONTINUE')}
+          </Way>
+        </AccountSheet>
+      )
+    }
     return () => (
-      <AccountSheet title={text('ACCOUNT.UNLOCK.TITLE')} lead={text('ACCOUNT.UNLOCK.NOT_SUPPORTED', { app })}>
-        <Way to={{ name: 'index' }} isButton>
-          {text('BUTTONS.CONTINUE')}
-        </Way>
+      <AccountSheet title={text('ACCOUNT.UNLOCK.TITLE')} lead={text('ACCOUNT.UNLOCK.TEXT')}>
+        <Form onSubmit={unlock}>
+          <Field label={text('ACCOUNT.PASSWORD')} isRequired>
+            <PasswordInput value$={password$} autofocus />
+          </Field>
+          <Problem>{sayProblem()}</Problem>
+          <SubmitButton>{text('ACCOUNT.UNLOCK.OPEN')}</SubmitButton>
+        </Form>
+        {authentication.currentUser && (
+          <p class="ui-secondary">
+            {text('ACCOUNT.UNLOCK.SIGNED_IN_AS', { name: authentication.currentUser.fullname })}{' '}
+            <button type="button" class="ui-link" onClick={() => void authentication.signOut({ staysHere: true })}>
+              {text('BUTTONS.LOGOUT')}
+            </button>
+          </p>
+        )}
       </AccountSheet>
     )
-  }
-  return () => (
-    <AccountSheet title={text('ACCOUNT.UNLOCK.TITLE')} lead={text('ACCOUNT.UNLOCK.TEXT')}>
-      <Form onSubmit={unlock}>
-        <Field label={text('ACCOUNT.PASSWORD')} isRequired>
-          <PasswordInput value$={password$} autofocus />
-        </Field>
-        <Problem>{sayProblem()}</Problem>
-        <SubmitButton>{text('ACCOUNT.UNLOCK.OPEN')}</SubmitButton>
-      </Form>
-      {authentication.currentUser && (
-        <p class="ui-secondary">
-          {text('ACCOUNT.UNLOCK.SIGNED_IN_AS', { name: authentication.currentUser.fullname })}{' '}
-          <button type="button" class="ui-link" onClick={() => void authentication.signOut({ staysHere: true })}>
-            {text('BUTTONS.LOGOUT')}
-          </button>
-        </p>
-      )}
-    </AccountSheet>
-  )
-})
+  },
+)

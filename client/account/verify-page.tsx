@@ -10,7 +10,11 @@ interface VerifyPageProps {
 
 /** Behind the link that shows that an address is somebody's own. It also completes a registration, and signs in. */
 export const VerifyPage = component<VerifyPageProps>('tavrikVerifyPage', ({ given$ }, scope) => {
-  const [authentication, urls, toasts] = [scope.service('AuthenticationService'), scope.service('TavrikUrlService'), scope.service('ToastService')]
+  const [authentication, urls, toasts] = [
+    scope.service('AuthenticationService'),
+    scope.service('TavrikUrlService'),
+    scope.service('ToastService'),
+  ]
   const { emailShortId: emailAllId, timestamp, hash } = peek(given$)
   const didRegister = peek(given$).didRegister === 'true'
   if (didRegister && authentication.isRegistered()) return () => <SignedInAlready />
@@ -44,7 +48,12 @@ export const VerifyPage = component<VerifyPageProps>('tavrikVerifyPage', ({ give
   }
 
   const step = (title: string, onPress: () => unknown, isFirst = true) => (
-    <Button kind={isFirst ? 'primary' : undefined} size="l" isBusy={onPress === resend && isResending$.getValue()} onPress={() => void onPress()}>
+    <Button
+      kind={isFirst ? 'primary' : undefined}
+      size="l"
+      isBusy={onPress === resend && isResending$.getValue()}
+      onPress={() => void onPress()}
+    >
       {title}
     </Button>
   )
@@ -53,7 +62,10 @@ export const VerifyPage = component<VerifyPageProps>('tavrikVerifyPage', ({ give
     const failure = failure$.getValue()
     if (failure?.key === 'NOT_ELIGIBLE') {
       return (
-        <AccountSheet title={text('EMAIL_VERIFICATION_FAILED.ALREADY_VERIFIED')} lead={text('EMAIL_VERIFICATION_FAILED.ALREADY_VERIFIED_INFO')}>
+        <AccountSheet
+          title={text('EMAIL_VERIFICATION_FAILED.ALREADY_VERIFIED')}
+          lead={text('EMAIL_VERIFICATION_FAILED.ALREADY_VERIFIED_INFO')}
+        >
           {step(text('BUTTONS.CONTINUE'), goOn)}
         </AccountSheet>
       )

@@ -31,7 +31,14 @@ export const CataloguePage = component('tavrikCataloguePage', (_, scope) => {
           {loaded => {
             const found = samplesMatching(loaded, query$.getValue())
             if (!found.length) return <NothingFound onClear={() => query$.setValue('')} />
-            return found.map(sample => <Piece key={sample.title} sample={sample} width={width$.getValue()} isRightToLeft={isRightToLeft$.getValue()} />)
+            return found.map(sample => (
+              <Piece
+                key={sample.title}
+                sample={sample}
+                width={width$.getValue()}
+                isRightToLeft={isRightToLeft$.getValue()}
+              />
+            ))
           }}
         </Loaded>
       </div>
@@ -52,7 +59,11 @@ export const Piece = ({ sample: { title, states }, width, isRightToLeft }: Piece
       <figure key={name} class={`tavrik-catalogue__state tavrik-catalogue__state--${width}`}>
         <figcaption>{name}</figcaption>
         {(['light', 'dark'] as const).map(theme => (
-          <div key={theme} class={`tavrik-catalogue__frame tavrik-${width} tavrik-${theme}-theme`} dir={isRightToLeft ? 'rtl' : undefined}>
+          <div
+            key={theme}
+            class={`tavrik-catalogue__frame tavrik-${width} tavrik-${theme}-theme`}
+            dir={isRightToLeft ? 'rtl' : undefined}
+          >
             <Drawn draw={draw as Draw} />
           </div>
         ))}

@@ -18,12 +18,18 @@ test.each(await loadSamples())('$title: everybody can use it, on desktops and ph
     scope,
   )
   // What appears has its final colours only then.
-  const appearing = page.getAnimations({ subtree: true }).filter(({ effect }) => Number.isFinite(effect?.getComputedTiming().endTime))
+  const appearing = page
+    .getAnimations({ subtree: true })
+    .filter(({ effect }) => Number.isFinite(effect?.getComputedTiming().endTime))
   await Promise.allSettled(appearing.map(({ finished }) => finished))
 
   const { violations } = await axe.run(page, { resultTypes: ['violations'] })
   const serious = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical')
-  expect(serious.flatMap(({ id, nodes }) => nodes.map(({ html, failureSummary }) => `${id}: ${html.slice(0, 200)} ${failureSummary}`))).toEqual([])
+  expect(
+    serious.flatMap(({ id, nodes }) =>
+      nodes.map(({ html, failureSummary }) => `${id}: ${html.slice(0, 200)} ${failureSummary}`),
+    ),
+  ).toEqual([])
 })
 
 test.each([

@@ -1,8 +1,10 @@
-/** Under which names an entry holds the value of a field, which of them a screen saves, and when a value is another one. */
+/**
+ * Under which names an entry holds the value of a field, which of them a screen saves, and when a value is another one.
+ */
 import { isEqual } from 'es-toolkit'
 import type { NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '#shared/element-categories'
+import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '#shared/elements/element-categories'
 
 type Field = Pick<ListElement, 'uuid' | 'elementcategory'>
 type Value = keyof NewEntry
@@ -11,16 +13,21 @@ const typeOf = ({ elementcategory }: Field) => elementcategoriesById[elementcate
 const valuesOf = (entry: NewEntry) => entry as Readonly<Record<string, unknown>>
 
 /** Every value that the field's type has, in its own order. */
-export const getKeys = (element: Field): Value[] => Object.keys(typeOf(element).businessDataDefinition).map(key => `${element.uuid}_${key}` as Value)
+export const getKeys = (element: Field): Value[] =>
+  Object.keys(typeOf(element).businessDataDefinition).map(key => `${element.uuid}_${key}` as Value)
 
-/** The one that people mean by the field's value. What the server notes by itself has none: then nothing stands under this name. */
+/**
+ * The one that people mean by the field's value. What the server notes by itself has none: then nothing stands under
+ * this name.
+ */
 export function getPrimaryKey(element: Field): Value {
   const [key] = Object.entries(typeOf(element).businessDataDefinition).find(([, { primary }]) => primary) ?? []
   return `${element.uuid}_${key}` as Value
 }
 
 /** What this entry holds of the field, whatever the type says. */
-export const getElementKeys = (entry: NewEntry, { uuid }: Pick<ListElement, 'uuid'>): string[] => Object.keys(entry).filter(key => key.includes(uuid))
+export const getElementKeys = (entry: NewEntry, { uuid }: Pick<ListElement, 'uuid'>): string[] =>
+  Object.keys(entry).filter(key => key.includes(uuid))
 
 export function getKeysToStore(element: Field): Value[] {
   const { name } = typeOf(element)
@@ -38,7 +45,8 @@ const isOtherRecordField =
   (key: string): IsOther =>
   (_element, before, after) =>
     valuesOf(before)[key] !== valuesOf(after)[key]
-const isPrimaryOther: IsOther = (element, before, after) => !isEqual(before[getPrimaryKey(element)], after[getPrimaryKey(element)])
+const isPrimaryOther: IsOther = (element, before, after) =>
+  !isEqual(before[getPrimaryKey(element)], after[getPrimaryKey(element)])
 
 /** Two texts can name the same moment. A missing date is none, so nothing equals it. */
 const isOtherMoment = (one: unknown, other: unknown) =>
@@ -51,9 +59,13 @@ const rules: { readonly [Name in FieldTypeName]?: IsOther } = {
   Date({ uuid }, before, after) {
     const [old, next] = [valuesOf(before), valuesOf(after)]
     if (['date', 'endDate'].some(key => isOtherMoment(old[`${uuid}_${key}`], next[`${uuid}_${key}`]))) return true
-    return Boolean(old[`${uuid}_hasTime`]) !== Boolean(next[`${uuid}_hasTime`]) || old[`${uuid}_duration`] !== next[`${uuid}_duration`]
+    return (
+      Boolean(old[`${uuid}_hasTime`]) !== Boolean(next[`${uuid}_hasTime`]) ||
+      old[`${uuid}_duration`] !== next[`${uuid}_duration`]
+    )
   },
-  Dependencies: (element, before, after) => isPrimaryOther(element, before, after) || differ('milestone')(element, before, after),
+  Dependencies: (element, before, after) =>
+    isPrimaryOther(element, before, after) || differ('milestone')(element, before, after),
   Created_at: isOtherRecordField('created_at'),
   Updated_at: isOtherRecordField('updated_at'),
   Deprecated_at: isOtherRecordField('deprecated_at'),
@@ -63,7 +75,8 @@ const rules: { readonly [Name in FieldTypeName]?: IsOther } = {
 }
 
 /** `after` may hold only what is about to be saved. */
-export const isControlDirty: IsOther = (element, before, after) => (rules[typeOf(element).name] ?? isPrimaryOther)(element, before, after)
+export const isControlDirty: IsOther = (element, before, after) =>
+  (rules[typeOf(element).name] ?? isPrimaryOther)(element, before, after)
 
 export const ControlService = {
   getElementKeys,

@@ -1,17 +1,21 @@
 import { component } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import type { Reader } from './field-view'
+import type { CellContext } from './field-view'
 import { fieldViewOf } from './field-views'
 
 interface EntryCellContentProps {
   listEntry: ListEntry | null
   listElement: ListElement | null
-  reader: Reader
+  reader: CellContext
 }
 
 /** One value of one entry, as people read it, wherever a view shows it in a cell. */
-export const EntryCellContent = component<EntryCellContentProps>('tavrikEntryCellContent', ({ listEntry$, listElement$, reader$ }) => () => {
-  const [entry, element] = [listEntry$.getValue(), listElement$.getValue()]
-  return entry && element && fieldViewOf(element).Cell({ entry, element, reader: reader$.getValue() })
-})
+export const EntryCellContent = component<EntryCellContentProps>(
+  'tavrikEntryCellContent',
+  ({ listEntry$, listElement$, reader$ }) =>
+    () => {
+      const [entry, element] = [listEntry$.getValue(), listElement$.getValue()]
+      return entry && element && fieldViewOf(element).Cell({ entry, element, reader: reader$.getValue() })
+    },
+)

@@ -1,18 +1,20 @@
 /**
- * How people see and edit the values of one field type. A file `<type>/<type>.field.tsx` holds it, and is found by its name:
+ * How people see and edit the values of one field type. A file `<type>/<type>.field.tsx` holds it, and is found by its
+ * name:
  *
- *     export default defineFieldView('Number', { iconClassNames: 'ti ti-number', isNumber: true, Cell: NumberCell, editor: numberEditor })
+ *     export default defineFieldView('Number', { iconClassNames: 'ti ti-number', isNumber: true, Cell: NumberCell,
+ * editor: numberEditor })
  */
 import type { ComponentChildren } from 'preact'
 import type { Observable } from '#client/core'
 import type { EntryValueTypes, ListEntry, NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import type { FieldTypeName } from '#shared/element-categories'
-import type { GeneralSettings } from '#shared/settings'
-import type { TaskData } from '#shared/tasks'
+import type { FieldTypeName } from '#shared/elements/element-categories'
+import type { GeneralSettings } from '#shared/settings/settings'
+import type { TaskData } from '#shared/tasks/tasks'
 
 /** Who reads the values, and when. */
-export interface Reader {
+export interface CellContext {
   settings: GeneralSettings
   timezone?: string | null
   taskData: TaskData | null
@@ -27,7 +29,7 @@ export interface Reader {
 export interface CellProps {
   entry: ListEntry
   element: ListElement
-  reader: Reader
+  reader: CellContext
 }
 
 /** A line in which a value is typed, right where it stands. */
@@ -65,7 +67,8 @@ export const readValue = <Key extends keyof EntryValueTypes>(
   entry: NewEntry,
   { uuid }: Pick<ListElement, 'uuid'>,
   key: Key,
-): EntryValueTypes[Key] | undefined => (entry as Record<string, unknown>)[`${uuid}_${key}`] as EntryValueTypes[Key] | undefined
+): EntryValueTypes[Key] | undefined =>
+  (entry as Record<string, unknown>)[`${uuid}_${key}`] as EntryValueTypes[Key] | undefined
 
 /** `valuesFor(element, { number: 4 })`: ready to be saved. */
 export const valuesFor = ({ uuid }: Pick<ListElement, 'uuid'>, values: Partial<EntryValueTypes>): NewEntry =>

@@ -1,6 +1,6 @@
 /** Finds the views of the field types by the names of their files. */
 import type { ListElement } from '#contract/lists'
-import { elementcategoriesById, type FieldTypeId } from '#shared/element-categories'
+import { elementcategoriesById, type FieldTypeId } from '#shared/elements/element-categories'
 import type { FieldView, FieldViews } from './field-view'
 
 const files = import.meta.glob<FieldViews>('./*/*.field.tsx', { eager: true, import: 'default' })

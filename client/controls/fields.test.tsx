@@ -4,14 +4,14 @@ import type { EntryValueTypes, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import coreTexts from '#localization/en/core.json'
 import uiTexts from '#localization/en/ui.json'
-import { elementcategoriesByName, type FieldTypeName } from '#shared/element-categories'
-import { getUserSettingsWithDefaults } from '#shared/settings'
+import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
+import { getUserSettingsWithDefaults } from '#shared/settings/settings'
 import { show } from '../core/testing'
 import { EntryCellContent } from './entry-cell-content'
-import type { Reader } from './field-view'
+import type { CellContext } from './field-view'
 import { fieldViewOf } from './field-views'
 
-const reader: Reader = {
+const reader: CellContext = {
   settings: getUserSettingsWithDefaults({ dateFormat: 'DD.MM.YYYY', decimalFormat: 0 }),
   timezone: 'Europe/Berlin',
   taskData: null,
@@ -26,7 +26,11 @@ const element = (type: FieldTypeName, elementData: ListElement['elementData'] = 
   elementData,
 })
 const entry = (values: Partial<EntryValueTypes>, record: Partial<ListEntry> = {}): ListEntry =>
-  Object.assign({ uuid: 'e', listId: 1, sortOrder: 0 }, record, Object.fromEntries(Object.entries(values).map(([key, value]) => [`f_${key}`, value])))
+  Object.assign(
+    { uuid: 'e', listId: 1, sortOrder: 0 },
+    record,
+    Object.fromEntries(Object.entries(values).map(([key, value]) => [`f_${key}`, value])),
+  )
 
 const stages = {
   predefinedCategories: [
@@ -37,19 +41,44 @@ const stages = {
 
 test.each<[string, ListElement, ListEntry, string]>([
   ['a text as it stands', element('Textfield'), entry({ text: '1 < 2 **x**', textType: 'plain' }), '1 < 2 **x**'],
-  ['paragraphs in one line', element('Textfield'), entry({ text: '<p>One</p><p>t<b>w</b>o &amp; <script>x</script></p>', textType: 'html' }), 'One two & x'],
+  [
+    'paragraphs in one line',
+    element('Textfield'),
+    entry({ text: '<p>One</p><p>t<b>w</b>o &amp; <script>x</script></p>', textType: 'html' }),
+    'One two & x',
+  ],
   [
     'markdown without its marks',
     element('Textfield'),
     entry({ text: '# A **bold** _word_\n- [link](https://a.b) snake_case_name', textType: 'markdown' }),
     'A bold word link snake_case_name',
   ],
-  ['a number as this person writes it', element('Number', { format: { name: 'integer' } }), entry({ number: 1234.5 }), '1.234,5'],
+  [
+    'a number as this person writes it',
+    element('Number', { format: { name: 'integer' } }),
+    entry({ number: 1234.5 }),
+    '1.234,5',
+  ],
   ['no number', element('Number'), entry({}), ''],
   ['a day', element('Date'), entry({ date: '2031-03-12', hasTime: false }), '12.03.2031'],
-  ['a moment in the zone of the reader', element('Date'), entry({ date: '2031-03-12T16:00:00.000Z', hasTime: true }), '12.03.2031 17:00'],
-  ['categories in their order, without those that are gone', element('Categories', stages), entry({ categories: [2, 9, 1] }), 'DoneIdea'],
-  ['what the server noted, near today in words', element('Created_at'), entry({}, { created_at: '2031-03-11T08:05:00.000Z' }), 'Yesterday 09:05'],
+  [
+    'a moment in the zone of the reader',
+    element('Date'),
+    entry({ date: '2031-03-12T16:00:00.000Z', hasTime: true }),
+    '12.03.2031 17:00',
+  ],
+  [
+    'categories in their order, without those that are gone',
+    element('Categories', stages),
+    entry({ categories: [2, 9, 1] }),
+    'DoneIdea',
+  ],
+  [
+    'what the server noted, near today in words',
+    element('Created_at'),
+    entry({}, { created_at: '2031-03-11T08:05:00.000Z' }),
+    'Yesterday 09:05',
+  ],
   ['who did it', element('Created_by'), entry({}, { created_by_displayname: 'Mara' }), 'Mara'],
   [
     'names of other entries',
@@ -73,8 +102,13 @@ test.each([
   ['to come', '2031-03-13', 'tavrik-date--upcoming'],
 ])('a date says that it is %s, where the field asks for it', (_case, date, expected) => {
   const classesOf = (highlightOverdue: boolean) =>
-    show(<EntryCellContent listElement={element('Date', { highlightOverdue })} listEntry={entry({ date })} reader={reader} />).querySelector('.ui-date')
-      ?.classList
+    show(
+      <EntryCellContent
+        listElement={element('Date', { highlightOverdue })}
+        listEntry={entry({ date })}
+        reader={reader}
+      />,
+    ).querySelector('.ui-date')?.classList
   expect([classesOf(true)?.contains(expected), classesOf(false)?.contains(expected)]).toEqual([true, false])
 })
 
@@ -83,13 +117,9 @@ test('only safe addresses become links, and people need not type the beginning o
     show(<EntryCellContent listElement={element('Link')} listEntry={entry({ link })} reader={reader} />)
       .querySelector('a')
       ?.getAttribute('href')
-  expect(['example.org/a', 'http://a.b', 'mara@example.org', 'javascript:alert(1)', ' java\nscript:alert(1)'].map(hrefOf)).toEqual([
-    'https://example.org/a',
-    'http://a.b',
-    'mailto:mara@example.org',
-    null,
-    null,
-  ])
+  expect(
+    ['example.org/a', 'http://a.b', 'mara@example.org', 'javascript:alert(1)', ' java\nscript:alert(1)'].map(hrefOf),
+  ).toEqual(['https://example.org/a', 'http://a.b', 'mailto:mara@example.org', null, null])
 })
 
 test.each<[string, FieldTypeName, Partial<EntryValueTypes>, string | undefined, string, string, unknown]>([

@@ -4,7 +4,7 @@ import type texts from '#localization/en/controls.json'
 export { ControlService } from './control-service'
 export { canEditInline, type EditModeParameters, enterControlEditMode } from './edit/enter-control-edit-mode'
 export { EntryCellContent } from './entry-cell-content'
-export type { CellProps, FieldView, Reader } from './field-view'
+export type { CellContext, CellProps, FieldView } from './field-view'
 export { fieldViewOf } from './field-views'
 export { makeReader } from './reader'
 

@@ -1,9 +1,9 @@
 import { getLanguage, type Observable, ObservableValue, type Scope, text } from '#client/core'
 import type { ListEntry, NewEntry } from '#contract/entries'
 import type { User } from '#contract/users'
-import { getLocalizedUserSettings, getUserSettingsWithDefaults } from '#shared/settings'
-import type { TaskData } from '#shared/tasks'
-import type { Reader } from './field-view'
+import { getLocalizedUserSettings, getUserSettingsWithDefaults } from '#shared/settings/settings'
+import type { TaskData } from '#shared/tasks/tasks'
+import type { CellContext } from './field-view'
 
 const minute = 60_000
 
@@ -20,7 +20,11 @@ export function followNow(scope: Scope): Observable<number> {
 }
 
 /** How the person at the screen reads values. Guests read them as people of their language do. */
-export function makeReader(scope: Scope, taskData$: Observable<TaskData | null>, canEdit$: Observable<boolean>): Observable<Reader> {
+export function makeReader(
+  scope: Scope,
+  taskData$: Observable<TaskData | null>,
+  canEdit$: Observable<boolean>,
+): Observable<CellContext> {
   const { currentUser, entry, dispatch } = scope.service('TavrikStore')
   const toasts = scope.service('ToastService')
   const user$ = ObservableValue<User | null>(null)

@@ -1,4 +1,6 @@
-/** The rules in which apps differ, asked for the app that this build is. Whoever names another one is answered for that. */
+/**
+ * The rules in which apps differ, asked for the app that this build is. Whoever names another one is answered for that.
+ */
 import {
   canMigrateListTypeForApp,
   filterWorkspacesWithListsForApp,
@@ -6,9 +8,9 @@ import {
   getTranslateValues,
   isListSupportedByApp,
   isWorkspaceSupportedByApp,
-} from '#shared/app-rules'
-import type { AppType } from '#shared/apps'
-import { getUserSettingsForAppWithDefaults } from '#shared/settings'
+} from '#shared/apps/app-rules'
+import type { AppType } from '#shared/apps/apps'
+import { getUserSettingsForAppWithDefaults } from '#shared/settings/settings'
 import type { Needs } from './module'
 
 type ForThisApp<Question> = Omit<Question, 'appType'> & { appType?: AppType }

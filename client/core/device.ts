@@ -25,4 +25,5 @@ export const tavrikIsOnMobile: boolean = device.isPhone || device.isTablet
 export const tavrikIsOnMobilePhone: boolean = device.isPhone
 export const tavrikIsOnTablet: boolean = device.isTablet
 /** Some pointer of the device is a finger, maybe beside a mouse. */
-export const tavrikIsOnTouchScreen: boolean = globalThis.matchMedia?.('(pointer: coarse), (any-pointer: coarse)').matches ?? false
+export const tavrikIsOnTouchScreen: boolean =
+  globalThis.matchMedia?.('(pointer: coarse), (any-pointer: coarse)').matches ?? false

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { makeRandom } from '#shared/random'
+import { makeRandom } from '#shared/utils/random'
 import { Html, sanitizeHtml } from './html'
 import { ObservableValue } from './reactive/observable'
 import { component, mount } from './screen/component'
@@ -8,19 +8,51 @@ import { sanitizeHtml as sanitize } from './text/sanitize-html'
 
 test.each([
   ['a script shows as text', '<script>alert(1)</script>', '&lt;script>alert(1)&lt;/script>'],
-  ['so does an address in angle brackets', 'Ask <anna@example.org> or <b>me</b>', 'Ask &lt;anna@example.org&gt; or <b>me</b>'],
+  [
+    'so does an address in angle brackets',
+    'Ask <anna@example.org> or <b>me</b>',
+    'Ask &lt;anna@example.org&gt; or <b>me</b>',
+  ],
   ['handlers go, marks stay', '<p onclick="alert(1)" data-start-line="3" id="x">a</p>', '<p data-start-line="3">a</p>'],
   ['comments go', 'a<!-- <b>b</b> -->c', 'ac'],
   ['a script is no address', '<a href="JavaScript:alert(1)">a</a>', '<a>a</a>'],
   ['nor with a hidden tab', '<a href=" java&Tab;script:alert(1)">a</a>', '<a>a</a>'],
-  ['other apps have addresses', '<a href="chat://team/7" target="team">a</a>', '<a href="chat://team/7" target="team" rel="noopener">a</a>'],
-  ['an escaped quote stays inside', '<a href="/a&quot; onclick=&quot;b">a</a>', '<a href="/a&quot; onclick=&quot;b">a</a>'],
-  ['a picture may be data', '<img src="data:image/png;base64,AA" alt="a">', '<img src="data:image/png;base64,AA" alt="a">'],
+  [
+    'other apps have addresses',
+    '<a href="chat://team/7" target="team">a</a>',
+    '<a href="chat://team/7" target="team" rel="noopener">a</a>',
+  ],
+  [
+    'an escaped quote stays inside',
+    '<a href="/a&quot; onclick=&quot;b">a</a>',
+    '<a href="/a&quot; onclick=&quot;b">a</a>',
+  ],
+  [
+    'a picture may be data',
+    '<img src="data:image/png;base64,AA" alt="a">',
+    '<img src="data:image/png;base64,AA" alt="a">',
+  ],
   ['but no page', '<img src="data:text/html,<p>">', '<img>'],
-  ['styles keep to the text', '<i style="position: absolute; color: red; --ui: 1">a</i>', '<i style="color: red;">a</i>'],
-  ['a place in the text', '<i style="position: relative; top: 1px">a</i>', '<i style="position: relative; top: 1px;">a</i>'],
-  ['and tell nobody', '<i style="background-color: red; list-style-image: url(//a.b/c)">a</i>', '<i style="background-color: red;">a</i>'],
-  ['one for a drawing stays with it', '<svg><style>g { fill: red }</style></svg>', '<svg><style>@scope { g { fill: red; } }</style></svg>'],
+  [
+    'styles keep to the text',
+    '<i style="position: absolute; color: red; --ui: 1">a</i>',
+    '<i style="color: red;">a</i>',
+  ],
+  [
+    'a place in the text',
+    '<i style="position: relative; top: 1px">a</i>',
+    '<i style="position: relative; top: 1px;">a</i>',
+  ],
+  [
+    'and tell nobody',
+    '<i style="background-color: red; list-style-image: url(//a.b/c)">a</i>',
+    '<i style="background-color: red;">a</i>',
+  ],
+  [
+    'one for a drawing stays with it',
+    '<svg><style>g { fill: red }</style></svg>',
+    '<svg><style>@scope { g { fill: red; } }</style></svg>',
+  ],
   ['a style sheet for the page goes', 'a<style>body { color: red }</style>', 'a'],
 ])('%s', async (_case, html, expected) => {
   expect(await sanitizeHtml(html)).toBe(expected)
@@ -28,11 +60,30 @@ test.each([
 
 test('whatever the pieces are put together to, nothing that runs comes out', () => {
   const attack = '<img src=x onerror=alert(1)>'
-  const tags = 'svg style title desc math mtext foreignobject p table td noscript textarea template form select xmp script defs g text switch metadata'
+  const tags =
+    'svg style title desc math mtext foreignobject p table td noscript textarea template form select xmp script defs g text switch metadata'
   const pieces = [
     ...tags.split(' ').flatMap(tag => [`<${tag}>`, `</${tag}>`]),
-    ...[attack, `</title>${attack}`, `[a="</style>${attack}"] { color: red }`, `title="-->${attack}"`, '&lt;img src=x onerror=alert(1)&gt;'],
-    ...['<a href="', 'href="javascript:alert(1)"', '<animatetransform attributename=href ', '<b ', '">', '>', "'", '<!--', '-->', '<![CDATA[', ']]>'],
+    ...[
+      attack,
+      `</title>${attack}`,
+      `[a="</style>${attack}"] { color: red }`,
+      `title="-->${attack}"`,
+      '&lt;img src=x onerror=alert(1)&gt;',
+    ],
+    ...[
+      '<a href="',
+      'href="javascript:alert(1)"',
+      '<animatetransform attributename=href ',
+      '<b ',
+      '">',
+      '>',
+      "'",
+      '<!--',
+      '-->',
+      '<![CDATA[',
+      ']]>',
+    ],
   ]
   const { below, pick } = makeRandom(7)
   const page = document.implementation.createHTMLDocument().body
@@ -58,8 +109,14 @@ test('a drawing keeps its parts, and styles itself only', async () => {
   )
   await vi.waitFor(() => expect(place.querySelector('svg')).toBeTruthy())
   const styleOf = (selector: string) => getComputedStyle(place.querySelector(selector) as Element)
-  expect([...place.querySelectorAll('svg *')].map(part => part.localName).join(' ')).toBe('style defs linearGradient stop rect path text')
-  expect([styleOf('rect').fill, styleOf('p').color, styleOf('svg').position]).toEqual(['rgb(0, 255, 0)', 'rgb(0, 0, 0)', 'static'])
+  expect([...place.querySelectorAll('svg *')].map(part => part.localName).join(' ')).toBe(
+    'style defs linearGradient stop rect path text',
+  )
+  expect([styleOf('rect').fill, styleOf('p').color, styleOf('svg').position]).toEqual([
+    'rgb(0, 255, 0)',
+    'rgb(0, 0, 0)',
+    'static',
+  ])
   expect(styleOf('path').stroke).toContain('#g')
 })
 
@@ -70,7 +127,10 @@ test('what was mounted in markup ends when other markup comes, and the same mark
     return () => 'badge'
   })
   const Part = component('part', () => () => (
-    <Html html={html$.getValue()} enliven={(markup, scope) => void mount(scope, markup.querySelector('span') as Element, <Badge />)} />
+    <Html
+      html={html$.getValue()}
+      enliven={(markup, scope) => void mount(scope, markup.querySelector('span') as Element, <Badge />)}
+    />
   ))
   const place = show(<Part />)
   await vi.waitFor(() => expect(place.textContent).toBe('a badge'))

@@ -4,10 +4,12 @@ import { makeLogger } from './logger'
 const printed: unknown[][] = []
 beforeEach(() => {
   printed.length = 0
-  for (const kind of ['error', 'warn', 'debug'] as const) vi.spyOn(console, kind).mockImplementation((...given) => printed.push([kind, ...given]))
+  for (const kind of ['error', 'warn', 'debug'] as const)
+    vi.spyOn(console, kind).mockImplementation((...given) => printed.push([kind, ...given]))
   return () => vi.restoreAllMocks()
 })
-const loggerIn = (environment: 'production' | 'development') => makeLogger({ globals: { environment } } as Parameters<typeof makeLogger>[0])
+const loggerIn = (environment: 'production' | 'development') =>
+  makeLogger({ globals: { environment } } as Parameters<typeof makeLogger>[0])
 
 test('messages are printed, and kept on the device only in debug mode', () => {
   const logger = loggerIn('production')
@@ -23,7 +25,10 @@ test('messages are printed, and kept on the device only in debug mode', () => {
   logger.debug('quiet')
   expect(printed.map(([kind]) => kind)).toEqual(['error', 'warn'])
   expect(logger.debugLogs$.getValue()).toMatchObject([
-    { type: 'warning', text: 'a 1 null [2] {"password":"[hidden]","list":3} "no connection" at send (sync.js:1) [an object that refers to itself]' },
+    {
+      type: 'warning',
+      text: 'a 1 null [2] {"password":"[hidden]","list":3} "no connection" at send (sync.js:1) [an object that refers to itself]',
+    },
     { type: 'debug', text: 'quiet' },
   ])
 

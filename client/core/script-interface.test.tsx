@@ -26,7 +26,9 @@ test('scripts reach the store, the present user and every helper', async () => {
   expect(api.auth.getCurrentUser()).toEqual({ id: 7 })
   expect(api.store).toMatchObject({ isOnline: true })
   expect(await api.store.getSharedLists()).toEqual([])
-  expect(['hexToRgba', 'validateParameters', 'ChangeCallbackMixin'].filter(name => typeof api.utils[name] !== 'function')).toEqual([])
+  expect(
+    ['hexToRgba', 'validateParameters', 'ChangeCallbackMixin'].filter(name => typeof api.utils[name] !== 'function'),
+  ).toEqual([])
   const { getTranslateValues } = api.utils as unknown as AppRules
   expect([getTranslateValues().entryType, getTranslateValues({ appType: 'base' }).entryType]).toEqual(['task', 'entry'])
 })
@@ -34,7 +36,9 @@ test('scripts reach the store, the present user and every helper', async () => {
 test('an address of another host leads to a place in this page, and scripts hear of it or stop it', async () => {
   const { api, router } = open()
   const heard = vi.fn()
-  const stop = api.router.onStateChangeStart({ callback: (event: Event, to: { name: string }) => heard(event.type, to.name) })
+  const stop = api.router.onStateChangeStart({
+    callback: (event: Event, to: { name: string }) => heard(event.type, to.name),
+  })
   api.router.openUrl('https://elsewhere.example/index?a=1')
   await vi.waitFor(() => expect(router.globals.current.name).toBe('index'))
   expect(heard).toHaveBeenCalledExactlyOnceWith('stateChangeStart', 'index')

@@ -3,17 +3,24 @@
  * Nothing of ours reads it. It speaks to services of all areas, which it looks up by name when they are asked for.
  */
 import type { UIRouter } from '@uirouter/core'
-import { subentryPathToDepth } from '#shared/subentry-paths'
-import { validateParameters } from '#shared/validate'
+import { subentryPathToDepth } from '#shared/entries/subentry-paths'
+import { validateParameters } from '#shared/utils/validate'
 import type { Injector } from './reactive/scope'
 
 type Operation = (...given: unknown[]) => unknown
 type Service = Readonly<Record<string, unknown>>
 
 /** What a pure function of ours does, scripts can have done too. Files with a second ending are tests. */
-const shared = import.meta.glob<Service>(['/SharedUtils/**/*.ts', '!/SharedUtils/contract/**', '!**/*.*.ts'], { eager: true })
+const shared = import.meta.glob<Service>(['/SharedUtils/**/*.ts', '!/SharedUtils/contract/**', '!**/*.*.ts'], {
+  eager: true,
+})
 const ofPages = import.meta.glob<Service>(['./utils/*.ts', '!**/*.*.ts'], { eager: true })
-const joined: Service = Object.assign({}, ...Object.values(shared), { getSubentriesPathDepth: subentryPathToDepth }, ...Object.values(ofPages))
+const joined: Service = Object.assign(
+  {},
+  ...Object.values(shared),
+  { getSubentriesPathDepth: subentryPathToDepth },
+  ...Object.values(ofPages),
+)
 
 const stateChangeStart = {
   callback: { type: 'function' },
@@ -39,7 +46,10 @@ export function makeScriptInterface(injector: Injector) {
       },
     },
     store: { getSharedLists: async () => [], ...service('TavrikStore') },
-    /** Where a page knows more than the shared function of the same name, such as the language or its own app, the page answers. */
+    /**
+     * Where a page knows more than the shared function of the same name, such as the language or its own app, the page
+     * answers.
+     */
     utils: { ...joined, ...service('AppRules') },
     auth: {
       getCurrentUser: () => service('AuthenticationService').currentUser,
@@ -49,7 +59,8 @@ export function makeScriptInterface(injector: Injector) {
     },
     router: {
       openHomescreen: () => void router().stateService.go('index'),
-      openList: ({ shortId }: { shortId: string }) => operationOf('TavrikUrlService', 'goToListState')({ listShortId: shortId }),
+      openList: ({ shortId }: { shortId: string }) =>
+        operationOf('TavrikUrlService', 'goToListState')({ listShortId: shortId }),
       /** Whatever host it names, only the path counts, and leads to a place in this page. */
       openUrl: (url: string) => void router().urlService.url(new URL(url, location.href).pathname),
       goToState: (stateName: string, params?: object) => void router().stateService.go(stateName, params),
@@ -58,7 +69,14 @@ export function makeScriptInterface(injector: Injector) {
         return router().transitionService.onStart({}, transition => {
           const event = new Event('stateChangeStart', { cancelable: true })
           if (preventStateChange) event.preventDefault()
-          callback(event, transition.to(), transition.params('to'), transition.from(), transition.params('from'), transition.options())
+          callback(
+            event,
+            transition.to(),
+            transition.params('to'),
+            transition.from(),
+            transition.params('from'),
+            transition.options(),
+          )
           return !event.defaultPrevented
         })
       },

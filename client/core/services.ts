@@ -13,7 +13,10 @@ import type { ItemStorage } from './reactive/storage'
  */
 export interface Services {
   ApplicationEventBus: ApplicationEventBus
-  /** There in the phone app only. The start provides it before any module is added, since services keep what they were made with. */
+  /**
+   * There in the phone app only. The start provides it before any module is added, since services keep what they were
+   * made with.
+   */
   DeviceShell: DeviceShell | undefined
   /** For looking a service up late, such as one that needs this one too. */
   Injector: Injector

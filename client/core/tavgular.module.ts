@@ -9,5 +9,13 @@ export default module('tavgular')
   .factory('SessionStorageService', [], () => sessionItems)
   .factory('ApplicationEventBus', [], makeApplicationEventBus)
   .factory('DeviceShell', [], () => undefined)
-  .factory('mobileAppIsPaused$', ['DeviceShell'], ({ DeviceShell }) => DeviceShell?.isPaused$ ?? ObservableValue(false).readOnly())
-  .factory('TavrikGlobalEventService', ['ApplicationEventBus', 'DeviceShell', 'mobileAppIsPaused$', 'Injector'], makeGlobalEventService)
+  .factory(
+    'mobileAppIsPaused$',
+    ['DeviceShell'],
+    ({ DeviceShell }) => DeviceShell?.isPaused$ ?? ObservableValue(false).readOnly(),
+  )
+  .factory(
+    'TavrikGlobalEventService',
+    ['ApplicationEventBus', 'DeviceShell', 'mobileAppIsPaused$', 'Injector'],
+    makeGlobalEventService,
+  )

@@ -5,7 +5,10 @@ declare global {
   var tavrikApi: unknown
 }
 
-/** In milliseconds. A page that waits for its first screen is idle too, and that screen is to have the connection to itself. */
+/**
+ * In milliseconds. A page that waits for its first screen is idle too, and that screen is to have the connection to
+ * itself.
+ */
 const headStart = 3000
 
 export default module('tavrik.api', { requires: ['mobrin.utils'] }).run(['Injector'], ({ Injector }) => {

@@ -3,11 +3,22 @@ import type { Workspace } from '#contract/lists'
 import { aList } from '#shared/entries/testing'
 import { childrenByParent, contentsOf, findFolders, greetingAt } from './contents'
 
-const aWorkspace = (id: number, name: string, parentWorkspaceId: number | null, lists: Record<string, string> = {}, resourceType = 'folder'): Workspace => ({
+const aWorkspace = (
+  id: number,
+  name: string,
+  parentWorkspaceId: number | null,
+  lists: Record<string, string> = {},
+  resourceType = 'folder',
+): Workspace => ({
   ...{ id, uuid: name, name, parentWorkspaceId, resourceType, visibility: 1 },
   lists: Object.entries(lists).map(([name, resourceType]) => aList({ name, resourceType, description: 'hidden' })),
 })
-const studio = aWorkspace(1, 'Studio', null, { Invoices: 'database', Hiring: 'taskList', Website: 'project', Jobs: 'jobs' })
+const studio = aWorkspace(1, 'Studio', null, {
+  Invoices: 'database',
+  Hiring: 'taskList',
+  Website: 'project',
+  Jobs: 'jobs',
+})
 const all = [
   studio,
   aWorkspace(2, 'Plan', 1, {}, 'document'),
@@ -33,9 +44,20 @@ test.each([
   [{ ...studio, resourceType: 'agency' }, 'b', ['agency: Jobs', 'project: Website']],
 ])('what lies in a workspace is grouped by kind: %#', (workspace, query, expected) => {
   const { workspaceGroups, listGroups } = contentsOf(workspace, childrenByParent(all), query)
-  expect([...workspaceGroups, ...listGroups].map(({ resourceType, members }) => `${resourceType}: ${members.map(({ name }) => name)}`)).toEqual(expected)
+  expect(
+    [...workspaceGroups, ...listGroups].map(
+      ({ resourceType, members }) => `${resourceType}: ${members.map(({ name }) => name)}`,
+    ),
+  ).toEqual(expected)
 })
 
 test('the greeting changes at 4, 12 and 17', () => {
-  expect([3, 4, 11, 12, 16, 17].map(hour => greetingAt(hour).split('_')[1])).toEqual(['EVENING', 'MORNING', 'MORNING', 'AFTERNOON', 'AFTERNOON', 'EVENING'])
+  expect([3, 4, 11, 12, 16, 17].map(hour => greetingAt(hour).split('_')[1])).toEqual([
+    'EVENING',
+    'MORNING',
+    'MORNING',
+    'AFTERNOON',
+    'AFTERNOON',
+    'EVENING',
+  ])
 })

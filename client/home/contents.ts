@@ -1,8 +1,12 @@
 /** What the two screens show of all that there is. Reads no store and no clock. */
 import { groupBy } from 'es-toolkit'
 import type { List, Workspace } from '#contract/lists'
+import {
+  isListSomeKindOfAgencyList,
+  isWorkspaceAgency,
+  isWorkspaceSomeKindOfFolder,
+} from '#shared/lists/resource-types'
 import { inOrder } from '#shared/places/order'
-import { isListSomeKindOfAgencyList, isWorkspaceAgency, isWorkspaceSomeKindOfFolder } from '#shared/resource-types'
 
 export const matching =
   (query: string) =>
@@ -10,15 +14,25 @@ export const matching =
     name.toLowerCase().includes(query.trim().toLowerCase())
 
 export const greetingAt = (hour: number) =>
-  hour > 16 || hour < 4 ? 'GREETINGS.GOOD_EVENING_USER' : hour > 11 ? 'GREETINGS.GOOD_AFTERNOON_USER' : 'GREETINGS.GOOD_MORNING_USER'
+  hour > 16 || hour < 4
+    ? 'GREETINGS.GOOD_EVENING_USER'
+    : hour > 11
+      ? 'GREETINGS.GOOD_AFTERNOON_USER'
+      : 'GREETINGS.GOOD_MORNING_USER'
 
-/** Without a search those at the top, and those whose parent the person does not see. A search looks into all, and keeps the lists that it finds. */
+/**
+ * Without a search those at the top, and those whose parent the person does not see. A search looks into all, and keeps
+ * the lists that it finds.
+ */
 export function findFolders(workspaces: readonly Workspace[], query: string): Workspace[] {
   const folders = workspaces.filter(isWorkspaceSomeKindOfFolder)
   const ids = new Set(folders.map(({ id }) => id))
-  if (!query.trim()) return folders.filter(({ parentWorkspaceId }) => parentWorkspaceId === null || !ids.has(parentWorkspaceId))
+  if (!query.trim())
+    return folders.filter(({ parentWorkspaceId }) => parentWorkspaceId === null || !ids.has(parentWorkspaceId))
   const matches = matching(query)
-  return folders.map(folder => (matches(folder) ? folder : { ...folder, lists: folder.lists?.filter(matches) })).filter(({ lists }) => lists?.length)
+  return folders
+    .map(folder => (matches(folder) ? folder : { ...folder, lists: folder.lists?.filter(matches) }))
+    .filter(({ lists }) => lists?.length)
 }
 
 export type Children = Readonly<Partial<Record<number, readonly Workspace[]>>>
@@ -35,16 +49,26 @@ export interface Contents {
 }
 
 const grouped = <T extends List | Workspace>(all: readonly T[], kinds: readonly string[]): Group<T>[] =>
-  kinds.map(resourceType => ({ resourceType, members: all.filter(each => each.resourceType === resourceType) })).filter(({ members }) => members.length)
+  kinds
+    .map(resourceType => ({ resourceType, members: all.filter(each => each.resourceType === resourceType) }))
+    .filter(({ members }) => members.length)
 
 /** By kind. The lists of an agency's own kinds are one group. */
 export function contentsOf(workspace: Workspace, children: Children, query = ''): Contents {
   const lists = (workspace.lists ?? []).filter(matching(query))
   const ofAgency = isWorkspaceAgency(workspace) ? lists.filter(isListSomeKindOfAgencyList) : []
   return {
-    workspaceGroups: grouped((children[workspace.id as number] ?? []).filter(matching(query)), ['folder', 'viewContainer', 'document']),
-    listGroups: [...(ofAgency.length ? [{ resourceType: 'agency', members: ofAgency }] : []), ...grouped(lists, ['project', 'taskList', 'database'])],
+    workspaceGroups: grouped((children[workspace.id as number] ?? []).filter(matching(query)), [
+      'folder',
+      'viewContainer',
+      'document',
+    ]),
+    listGroups: [
+      ...(ofAgency.length ? [{ resourceType: 'agency', members: ofAgency }] : []),
+      ...grouped(lists, ['project', 'taskList', 'database']),
+    ],
   }
 }
 
-export const isEmpty = ({ workspaceGroups, listGroups }: Contents): boolean => !workspaceGroups.length && !listGroups.length
+export const isEmpty = ({ workspaceGroups, listGroups }: Contents): boolean =>
+  !workspaceGroups.length && !listGroups.length

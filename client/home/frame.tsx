@@ -69,23 +69,26 @@ interface FoldingSectionProps extends Pick<SectionProps, 'more' | 'children'> {
   staysOpen?: boolean
 }
 
-export const FoldingSection = component<FoldingSectionProps>('tavrikFoldingSection', ({ title$, count$, more$, children$, staysOpen$ }) => {
-  const isOpen$ = ObservableValue(true)
-  return () => {
-    const [isOpen, count] = [isOpen$.getValue() || Boolean(staysOpen$.getValue()), count$.getValue()]
-    const toggle = (
-      <button type="button" aria-expanded={isOpen} onClick={() => isOpen$.setValue(!isOpen)}>
-        {title$.getValue()} {count ? <Count value={count} /> : null}
-        <Icon name={isOpen ? 'chevron-down' : 'chevron-right'} />
-      </button>
-    )
-    return (
-      <Section title={toggle} more={more$.getValue()}>
-        {isOpen && children$.getValue()}
-      </Section>
-    )
-  }
-})
+export const FoldingSection = component<FoldingSectionProps>(
+  'tavrikFoldingSection',
+  ({ title$, count$, more$, children$, staysOpen$ }) => {
+    const isOpen$ = ObservableValue(true)
+    return () => {
+      const [isOpen, count] = [isOpen$.getValue() || Boolean(staysOpen$.getValue()), count$.getValue()]
+      const toggle = (
+        <button type="button" aria-expanded={isOpen} onClick={() => isOpen$.setValue(!isOpen)}>
+          {title$.getValue()} {count ? <Count value={count} /> : null}
+          <Icon name={isOpen ? 'chevron-down' : 'chevron-right'} />
+        </button>
+      )
+      return (
+        <Section title={toggle} more={more$.getValue()}>
+          {isOpen && children$.getValue()}
+        </Section>
+      )
+    }
+  },
+)
 
 /** In the size and place of the sections that are on their way. */
 export const SkeletonSections = ({ counts = [3, 4] }: { counts?: readonly number[] }) =>

@@ -1,4 +1,7 @@
-/** `HomeScreenService`: which of the two home screens a person sees. The choice lies in his settings; without a dashboard there is none to make. */
+/**
+ * `HomeScreenService`: which of the two home screens a person sees. The choice lies in his settings; without a
+ * dashboard there is none to make.
+ */
 import type { Needs } from '#client/core'
 
 export type HomeScreenService = ReturnType<typeof makeHomeScreenService>
@@ -8,7 +11,7 @@ declare module '#client/core' {
     HomeScreenService: HomeScreenService
   }
 }
-declare module '#shared/settings' {
+declare module '#shared/settings/settings' {
   interface UserSettings {
     useClassicHomeScreen?: boolean
   }
@@ -16,10 +19,17 @@ declare module '#shared/settings' {
 
 export const homeScreenNeeds = ['AuthenticationService', 'TavrikUrlService', 'appConfig', 'Elements'] as const
 
-export function makeHomeScreenService({ AuthenticationService, TavrikUrlService, appConfig, Elements }: Needs<(typeof homeScreenNeeds)[number]>) {
-  const hasBoth = (): boolean => appConfig.get('supportsUserDashboard') && Elements.has('tavrik-user-dashboard') && !AuthenticationService.isGuest()
+export function makeHomeScreenService({
+  AuthenticationService,
+  TavrikUrlService,
+  appConfig,
+  Elements,
+}: Needs<(typeof homeScreenNeeds)[number]>) {
+  const hasBoth = (): boolean =>
+    appConfig.get('supportsUserDashboard') && Elements.has('tavrik-user-dashboard') && !AuthenticationService.isGuest()
   return {
-    shouldUseClassicHomeScreen: (): boolean => !hasBoth() || AuthenticationService.getUserSettings().useClassicHomeScreen === true,
+    shouldUseClassicHomeScreen: (): boolean =>
+      !hasBoth() || AuthenticationService.getUserSettings().useClassicHomeScreen === true,
     shouldOfferClassicHomeScreen: hasBoth,
     /** The state reads the choice when it is entered. */
     async setUseClassHomeScreen(useClassicHomeScreen: boolean): Promise<void> {

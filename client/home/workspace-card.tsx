@@ -2,14 +2,18 @@ import { component, stateLink, text } from '#client/core'
 import { PlaceCard } from '#client/lists'
 import { ResourceIcon } from '#client/ui'
 import type { Workspace } from '#contract/lists'
-import { isWorkspaceFolder } from '#shared/resource-types'
+import { isWorkspaceFolder } from '#shared/lists/resource-types'
 import { type Contents, childrenByParent, contentsOf } from './contents'
 
 /** "2 folders · 3 task lists" */
 function summarize({ workspaceGroups, listGroups }: Contents): string {
   const parts = [
-    ...workspaceGroups.map(({ resourceType, members }) => text('WORKSPACE_COUNT', { count: members.length, workspaceType: resourceType })),
-    ...listGroups.map(({ resourceType, members }) => text('LIST_COUNT', { count: members.length, listType: resourceType })),
+    ...workspaceGroups.map(({ resourceType, members }) =>
+      text('WORKSPACE_COUNT', { count: members.length, workspaceType: resourceType }),
+    ),
+    ...listGroups.map(({ resourceType, members }) =>
+      text('LIST_COUNT', { count: members.length, listType: resourceType }),
+    ),
   ]
   return parts.join(' · ') || text('FOLDER_IS_EMPTY')
 }
@@ -21,7 +25,12 @@ export const WorkspaceCard = component<{ workspace: Workspace }>('tavrikWorkspac
     const workspace = workspace$.getValue()
     if (!isWorkspaceFolder(workspace)) return undefined
     const all = scope.service('WorkspacesAndListsLiveCache').workspaces$.getValue()
-    return summarize(contentsOf(workspace, childrenByParent(all.filter(({ parentWorkspaceId }) => parentWorkspaceId === workspace.id))))
+    return summarize(
+      contentsOf(
+        workspace,
+        childrenByParent(all.filter(({ parentWorkspaceId }) => parentWorkspaceId === workspace.id)),
+      ),
+    )
   })
   return () => {
     const workspace = workspace$.getValue()

@@ -47,7 +47,9 @@ export const ListPage = component<ListPageProps>('tavrikListPage', (props, scope
       <TavPortal to={navigationBarRegions.tabSelection} priority={-1}>
         {() => null}
       </TavPortal>
-      <Loaded of={opened}>{view => <ListInView key={view.uuid} list$={list$} listElements$={listElements$} view={view} rights={rights} />}</Loaded>
+      <Loaded of={opened}>
+        {view => <ListInView key={view.uuid} list$={list$} listElements$={listElements$} view={view} rights={rights} />}
+      </Loaded>
     </main>
   )
 })
@@ -83,12 +85,20 @@ const ListInView = component<ListInViewProps>('tavrikListInView', ({ list$, list
     const { allElementsTerm, filterTree } = makeFilterTreeBuilder({ listElements })
     return query.trim() ? filterTree({ terms: [allElementsTerm({ text: query.trim() })] }) : null
   })
-  const orderBy$ = scope.ComputedObservableValue(() => (view.settings$.getValue().orderBy ?? null) as OrderBy, { distinctUntilChanged: true })
-  const question$ = scope.ComputedObservableValue([filterTree$, orderBy$, listElements$, user$], (filter, orderBy, listElements, currentUser) => ({
-    orderBy,
-    order: compileOrder(orderBy, { listElements, currentUser }),
-    isWanted: compileFilter(filter, { listElementsByUuid: Object.fromEntries(listElements.map(element => [element.uuid, element])), currentUser } as never),
-  }))
+  const orderBy$ = scope.ComputedObservableValue(() => (view.settings$.getValue().orderBy ?? null) as OrderBy, {
+    distinctUntilChanged: true,
+  })
+  const question$ = scope.ComputedObservableValue(
+    [filterTree$, orderBy$, listElements$, user$],
+    (filter, orderBy, listElements, currentUser) => ({
+      orderBy,
+      order: compileOrder(orderBy, { listElements, currentUser }),
+      isWanted: compileFilter(filter, {
+        listElementsByUuid: Object.fromEntries(listElements.map(element => [element.uuid, element])),
+        currentUser,
+      } as never),
+    }),
+  )
   const entries = openEntries(scope, store, listId, question$)
   scope.own(scope.service('AutoSynchronizationLogic')({ list: { id: listId } }))
 
@@ -124,7 +134,12 @@ const ListInView = component<ListInViewProps>('tavrikListInView', ({ list$, list
         </Button>
       )}
       <span class="ui-push" />
-      <Button kind="quiet" icon="x" label={text('LIST.CLEAR_SELECTION')} onPress={() => selection$.setValue(noSelection)} />
+      <Button
+        kind="quiet"
+        icon="x"
+        label={text('LIST.CLEAR_SELECTION')}
+        onPress={() => selection$.setValue(noSelection)}
+      />
     </>
   )
   // A phone has room for the search only instead of the views.
@@ -135,7 +150,11 @@ const ListInView = component<ListInViewProps>('tavrikListInView', ({ list$, list
   }
   const drawSearch = () => (
     <span class="tavrik-list-page__search">
-      <SearchField value$={searched$} placeholder={text('LIST.SEARCH')} autofocus={tavrikIsOnMobilePhone && { onMobile: true }} />
+      <SearchField
+        value$={searched$}
+        placeholder={text('LIST.SEARCH')}
+        autofocus={tavrikIsOnMobilePhone && { onMobile: true }}
+      />
     </span>
   )
   const drawTabs = () => (
@@ -162,21 +181,47 @@ const ListInView = component<ListInViewProps>('tavrikListInView', ({ list$, list
       )}
     </>
   )
-  const attributes = { list$, listElements$, entries, filterTree$, view, rights, selection$, archive, newEntry$, onClearFilter: () => searched$.setValue('') }
+  const attributes = {
+    list$,
+    listElements$,
+    entries,
+    filterTree$,
+    view,
+    rights,
+    selection$,
+    archive,
+    newEntry$,
+    onClearFilter: () => searched$.setValue(''),
+  }
 
-  const count$ = scope.ComputedObservableValue(() => countSelected(selection$.getValue(), entries.entries$.getValue().length))
-  const showsTabs = () => !count$.getValue() && !isSearching$.getValue() && scope.service('UiVisibilityService').getUiVisibilityMap().views
+  const count$ = scope.ComputedObservableValue(() =>
+    countSelected(selection$.getValue(), entries.entries$.getValue().length),
+  )
+  const showsTabs = () =>
+    !count$.getValue() && !isSearching$.getValue() && scope.service('UiVisibilityService').getUiVisibilityMap().views
 
   return () => (
     <>
       <TavPortal to={navigationBarRegions.tabSelection}>{() => showsTabs() && drawTabs()}</TavPortal>
-      <TavPortal to={navigationBarRegions.viewSpecific}>{() => (count$.getValue() ? drawSelectionTools(count$.getValue()) : drawTools())}</TavPortal>
+      <TavPortal to={navigationBarRegions.viewSpecific}>
+        {() => (count$.getValue() ? drawSelectionTools(count$.getValue()) : drawTools())}
+      </TavPortal>
       {tavrikIsOnMobilePhone && (
         <TavPortal to={navigationBarRegions.resourceSpecific}>
-          {() => <Button kind="quiet" icon="search" label={text('LIST.SEARCH')} aria-expanded={isSearching$.getValue()} onPress={toggleSearch} />}
+          {() => (
+            <Button
+              kind="quiet"
+              icon="search"
+              label={text('LIST.SEARCH')}
+              aria-expanded={isSearching$.getValue()}
+              onPress={toggleSearch}
+            />
+          )}
         </TavPortal>
       )}
-      <Loaded of={entries.loading}>{() => <DynamicComponent component="tavrik-table-view" attributes={attributes} />}</Loaded>
+      <Loaded of={entries.loading}>
+        {() => <DynamicComponent component="tavrik-table-view" attributes={attributes} />}
+      </Loaded>
     </>
   )
 })

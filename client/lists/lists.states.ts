@@ -1,10 +1,18 @@
 import { allIdOf, Scope, type Stop } from '#client/core'
-import { after, chatWishOf, defineStates, findParamsOf, leaveWhenGone, type StateContext, selectOrganizationOf } from '#client/shell'
+import {
+  after,
+  chatWishOf,
+  defineStates,
+  findParamsOf,
+  leaveWhenGone,
+  type StateContext,
+  selectOrganizationOf,
+} from '#client/shell'
 import type { List } from '#contract/lists'
 import { listStates } from '#contract/states'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { normalizeStringForLink } from '#shared/text/link'
-import { viewTypes } from '#shared/view-types'
+import { viewTypes } from '#shared/views/view-types'
 import { applyLinkLayout, carryLinkLayout } from './link-layout'
 
 const ofList = {
@@ -17,12 +25,16 @@ const ofList = {
   /** Absent for whoever sees the list alone, such as by its link. */
   initialWorkspaceWithLists: after(
     ['initialList'],
-    ({ service }, { initialList }) => service('WorkspacesAndListsLiveCache').allWorkspacesById$.getValue()[initialList.workspaceId],
+    ({ service }, { initialList }) =>
+      service('WorkspacesAndListsLiveCache').allWorkspacesById$.getValue()[initialList.workspaceId],
   ),
-  initialListElements: after(['initialList'], ({ service }, { initialList }) => service('TavrikStore').elements({ listId: initialList.id }).load()),
+  initialListElements: after(['initialList'], ({ service }, { initialList }) =>
+    service('TavrikStore').elements({ listId: initialList.id }).load(),
+  ),
 }
 
-const findHeld = ({ service }: StateContext, { id = Number.NaN }: List) => service('WorkspacesAndListsLiveCache').allListsById$.getValue()[id]
+const findHeld = ({ service }: StateContext, { id = Number.NaN }: List) =>
+  service('WorkspacesAndListsLiveCache').allListsById$.getValue()[id]
 
 /** The list as it is now; it may have been renamed since it was opened. */
 function present(context: StateContext, list: List): List {
@@ -52,7 +64,9 @@ const redirectTo = after(['initialList'], (context, { initialList }) => {
 function followName(context: StateContext, scope: Scope, list: List): Stop {
   const { globals, stateService } = context.service('TavrikRouter')
   const names$ = scope.ComputedObservableValue(() => namesOf(present(context, list)), { distinctUntilChanged: true })
-  return names$.onChange(names => globals.transition || history.replaceState(history.state, '', stateService.href(globals.current, names)))
+  return names$.onChange(
+    names => globals.transition || history.replaceState(history.state, '', stateService.href(globals.current, names)),
+  )
 }
 
 /** What a link fills into a form. One that can't be read fills nothing. */
@@ -75,21 +89,34 @@ export default defineStates(listStates, {
     resolve: ofList,
     redirectTo,
     title,
-    onEnter: after(['initialList', 'initialWorkspaceWithLists'], (context, { initialList: list, initialWorkspaceWithLists: workspace }) => {
-      const { service, params } = context
-      const scope = new Scope('list state')
-      service('NavigationBarParameterService').setParams({ title: () => (findHeld(context, list) ?? list).name, selectedList: list, workspace, view: null })
-      scope.own(applyLinkLayout(context))
-      scope.own(selectOrganizationOf(context, workspace))
-      scope.own(followName(context, scope, list))
-      scope.own(leaveWhenGone(context, () => findHeld(context, list)))
-      service('ApplicationEventBus').emit('tavrik-list-opened', { list, ...chatWishOf(params) })
-      return () => scope.end()
-    }),
+    onEnter: after(
+      ['initialList', 'initialWorkspaceWithLists'],
+      (context, { initialList: list, initialWorkspaceWithLists: workspace }) => {
+        const { service, params } = context
+        const scope = new Scope('list state')
+        service('NavigationBarParameterService').setParams({
+          title: () => (findHeld(context, list) ?? list).name,
+          selectedList: list,
+          workspace,
+          view: null,
+        })
+        scope.own(applyLinkLayout(context))
+        scope.own(selectOrganizationOf(context, workspace))
+        scope.own(followName(context, scope, list))
+        scope.own(leaveWhenGone(context, () => findHeld(context, list)))
+        service('ApplicationEventBus').emit('tavrik-list-opened', { list, ...chatWishOf(params) })
+        return () => scope.end()
+      },
+    ),
   },
   /** The list's screen stays, and shows the entry that the address names. */
   'list.entry': { params: { entryName: nameForPeople }, redirectTo },
-  entryRedirect: { redirectTo: ({ params }) => ({ state: 'list.entry', params: { listShortId: params.listShortId, entryAllId: params.listEntryShortId } }) },
+  entryRedirect: {
+    redirectTo: ({ params }) => ({
+      state: 'list.entry',
+      params: { listShortId: params.listShortId, entryAllId: params.listEntryShortId },
+    }),
+  },
 
   form: {
     element: 'tavrik-form',

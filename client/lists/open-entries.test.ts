@@ -5,7 +5,10 @@ import { compileOrder } from '#shared/sorting/entry-order'
 import { type EntryQuestion, openEntries } from './open-entries'
 import { anEntry, fakeStore, listId } from './testing'
 
-const question = (isWanted: EntryQuestion['isWanted'] = () => true, direction: 'asc' | 'desc' = 'asc'): EntryQuestion => {
+const question = (
+  isWanted: EntryQuestion['isWanted'] = () => true,
+  direction: 'asc' | 'desc' = 'asc',
+): EntryQuestion => {
   const orderBy = [{ column: 'sortOrder', direction }]
   return { orderBy, order: compileOrder(orderBy, { listElements: [] }), isWanted }
 }
@@ -18,7 +21,9 @@ async function open(given: readonly ListEntry[], prepare = (_fake: Fake) => {}) 
   prepare(fake)
   const question$ = ObservableValue(question())
   const opened = openEntries(new Scope('test'), fake.store, listId, question$)
-  await vi.waitFor(() => expect([peek(opened.loading.state$).at, peek(opened.isLoadingMore$)]).toEqual(['loaded', false]))
+  await vi.waitFor(() =>
+    expect([peek(opened.loading.state$).at, peek(opened.isLoadingMore$)]).toEqual(['loaded', false]),
+  )
   const uuids = () => peek(opened.entries$).map(({ uuid }) => uuid)
   return { ...fake, ...opened, question$, uuids }
 }
@@ -33,7 +38,11 @@ test('entries of others come, change, move and go', async () => {
 })
 
 test('whoever edits an entry keeps it until he is done, whatever others do to it', async () => {
-  const { change, entry, uuids, hold, question$, entries, askForReload } = await open([anEntry('a', 1), anEntry('b', 2), anEntry('c', 3)])
+  const { change, entry, uuids, hold, question$, entries, askForReload } = await open([
+    anEntry('a', 1),
+    anEntry('b', 2),
+    anEntry('c', 3),
+  ])
   const letGo = hold('b')
   change(entry({ uuid: 'b' }).deprecate())
   question$.setValue(question(({ uuid }) => uuid !== 'b'))
@@ -80,7 +89,9 @@ test.each(Object.keys(happenings).flatMap(what => [1, 2, 4].map(number => [what,
     })
     if (number === 4) askForReload()
     await vi.waitFor(() => expect(answers).toBeGreaterThanOrEqual(number))
-    const live = [...entries.values()].filter(entry => !entry.deprecated_at).sort((one, other) => Number(one.sortOrder) - Number(other.sortOrder))
+    const live = [...entries.values()]
+      .filter(entry => !entry.deprecated_at)
+      .sort((one, other) => Number(one.sortOrder) - Number(other.sortOrder))
     await expect.poll(() => uuids().join() === live.map(({ uuid }) => uuid).join()).toBe(true)
   },
 )

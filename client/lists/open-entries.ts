@@ -1,7 +1,9 @@
 /**
- * The entries of the open list, in order, while people go on changing them. The first ones are there at once; the others of a
+ * The entries of the open list, in order, while people go on changing them. The first ones are there at once; the
+ * others of a
  * long list follow page by page, so that the screen can be used meanwhile.
- * Always true: what the store tells while a load is under way holds over what that load brings. Whoever edits an entry keeps
+ * Always true: what the store tells while a load is under way holds over what that load brings. Whoever edits an entry
+ * keeps
  * it, also when somebody else archives it; it leaves when `hold` ends.
  */
 import { type Observable, ObservableValue, peek, type Scope, type Services, type Stop } from '#client/core'
@@ -54,7 +56,12 @@ async function* readPages(scope: Scope, ask: Ask): AsyncIterable<ListEntry[]> {
   }
 }
 
-export function openEntries(scope: Scope, store: Pick<Services['TavrikStore'], 'entries'>, listId: number, question$: Observable<EntryQuestion>): OpenEntries {
+export function openEntries(
+  scope: Scope,
+  store: Pick<Services['TavrikStore'], 'entries'>,
+  listId: number,
+  question$: Observable<EntryQuestion>,
+): OpenEntries {
   const accessor = store.entries({ listId })
   const entries$ = ObservableValue<readonly ListEntry[]>([])
   const total$ = ObservableValue(0)
@@ -109,7 +116,8 @@ export function openEntries(scope: Scope, store: Pick<Services['TavrikStore'], '
   function replaceAll(loaded: readonly ListEntry[]): void {
     const former = all
     all = new Map()
-    const put = (uuid: string, entry: ListEntry | undefined) => (entry && !entry.deprecated_at ? all.set(uuid, entry) : all.delete(uuid))
+    const put = (uuid: string, entry: ListEntry | undefined) =>
+      entry && !entry.deprecated_at ? all.set(uuid, entry) : all.delete(uuid)
     for (const entry of loaded) put(entry.uuid, entry)
     for (const [uuid, entry] of told ?? []) put(uuid, entry)
     gone.clear()
@@ -169,7 +177,11 @@ export function openEntries(scope: Scope, store: Pick<Services['TavrikStore'], '
   }
 
   const loading = load(scope, loadEntries)
-  scope.own(accessor.subscribe(({ added = [], changed = [], removed = [], deleted = [] }) => hear([...added, ...changed], [...removed, ...deleted])))
+  scope.own(
+    accessor.subscribe(({ added = [], changed = [], removed = [], deleted = [] }) =>
+      hear([...added, ...changed], [...removed, ...deleted]),
+    ),
+  )
   scope.own(accessor.onReloadNeeded(reload))
   scope.own(question$.onChange(arrange))
 

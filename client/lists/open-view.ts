@@ -9,14 +9,23 @@ export type ViewSettings = ListView['settings']
 export type ElementConfig = ReturnType<ListView['getElementConfig']>
 
 /** For drawings: unlike the view's own member it writes nothing. */
-export const elementConfigOf = (settings: ViewSettings, { uuid }: Pick<ListElement, 'uuid'>): ElementConfig => (settings[uuid] ?? {}) as ElementConfig
+export const elementConfigOf = (settings: ViewSettings, { uuid }: Pick<ListElement, 'uuid'>): ElementConfig =>
+  (settings[uuid] ?? {}) as ElementConfig
 
 export function openView(scope: Scope, list: List): Load<ListView> {
-  const [store, ViewModel, appConfig] = [scope.service('TavrikStore'), scope.service('ViewModel'), scope.service('appConfig')]
+  const [store, ViewModel, appConfig] = [
+    scope.service('TavrikStore'),
+    scope.service('ViewModel'),
+    scope.service('appConfig'),
+  ]
   const { state$ } = scope.service('TavrikUrlService')
-  const named$ = scope.ComputedObservableValue(() => (state$.getValue()?.params.v ?? undefined) as string | undefined, { distinctUntilChanged: true })
+  const named$ = scope.ComputedObservableValue(() => (state$.getValue()?.params.v ?? undefined) as string | undefined, {
+    distinctUntilChanged: true,
+  })
   return load(scope, [named$], async similarViewAllId => {
     const wish = appConfig.getInContext('loadPreferredListViewParams', { list, similarViewAllId })
-    return new ViewModel(await store.listViews({ listId: list.id as number }).loadPreferred(wish ?? { similarViewAllId }))
+    return new ViewModel(
+      await store.listViews({ listId: list.id as number }).loadPreferred(wish ?? { similarViewAllId }),
+    )
   })
 }

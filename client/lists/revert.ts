@@ -1,12 +1,18 @@
-/** The keys that take a change back and bring it again. What they change may be out of sight, so a toast says how it went. */
+/**
+ * The keys that take a change back and bring it again. What they change may be out of sight, so a toast says how it
+ * went.
+ */
 import { type Needs, text } from '#client/core'
 import { describeError } from '#client/shell'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 
 /** In milliseconds. */
 const [glance, reading] = [1500, 3000]
 
-export async function revert(way: 'UNDO' | 'REDO', { TavrikStore, ToastService }: Needs<'TavrikStore' | 'ToastService'>): Promise<void> {
+export async function revert(
+  way: 'UNDO' | 'REDO',
+  { TavrikStore, ToastService }: Needs<'TavrikStore' | 'ToastService'>,
+): Promise<void> {
   const toast = ToastService.create({ title: text(`RICH_TEXT_EDITOR.BUTTON_BAR.${way}`), showSpinner: true })
   const over = { showSpinner: false, showOkayButton: true }
   try {
@@ -20,6 +26,7 @@ export async function revert(way: 'UNDO' | 'REDO', { TavrikStore, ToastService }
 }
 
 function sayWhy(error: unknown): string {
-  if (error instanceof TavrikError) return error.key === 'BAD_REQUEST' ? text('REVERT.IS_LASTING') : describeError(error)
+  if (error instanceof TavrikError)
+    return error.key === 'BAD_REQUEST' ? text('REVERT.IS_LASTING') : describeError(error)
   return text(String(error).includes('in progress') ? 'REVERT.IS_BUSY' : 'REVERT.NOTHING_LEFT')
 }

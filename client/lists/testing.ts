@@ -2,7 +2,7 @@
 import { type Services, TavrikChangeCallbackMixin } from '#client/core'
 import type { EntryValues, ListEntry, NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
-import { elementcategoriesByName, type FieldTypeName } from '#shared/element-categories'
+import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
 
 export const listId = 1
 export const aList = (values: Partial<List> = {}): List => ({
@@ -25,7 +25,12 @@ export const aField = (uuid: string, type: FieldTypeName, values: Partial<ListEl
   elementcategory: elementcategoriesByName[type].id,
   ...values,
 })
-export const anEntry = (uuid: string, sortOrder: number, values: EntryValues = {}): ListEntry => ({ uuid, listId, sortOrder, ...values })
+export const anEntry = (uuid: string, sortOrder: number, values: EntryValues = {}): ListEntry => ({
+  uuid,
+  listId,
+  sortOrder,
+  ...values,
+})
 
 type Changes = { added?: ListEntry[]; changed?: ListEntry[]; removed?: ListEntry[] }
 type Action = { uuid: string; change: (entry: ListEntry | undefined) => ListEntry }
@@ -36,7 +41,10 @@ export function fakeStore(given: readonly ListEntry[] = []) {
   const reloads = TavrikChangeCallbackMixin()
   /** `meanwhile` happens while an answer is on its way. */
   const faults: { save?: Error; load?: Error; meanwhile?(skip: number, limit: number): void } = {}
-  const inOrder = () => [...entries.values()].filter(entry => !entry.deprecated_at).sort((one, other) => Number(one.sortOrder) - Number(other.sortOrder))
+  const inOrder = () =>
+    [...entries.values()]
+      .filter(entry => !entry.deprecated_at)
+      .sort((one, other) => Number(one.sortOrder) - Number(other.sortOrder))
 
   function change({ uuid, change }: Action): ListEntry {
     const before = entries.get(uuid)
@@ -47,7 +55,10 @@ export function fakeStore(given: readonly ListEntry[] = []) {
     return after
   }
   const entry = ({ uuid }: { uuid: string }) => ({
-    create: (values: NewEntry): Action => ({ uuid, change: () => ({ ...anEntry(uuid, entries.size + 1), ...values, sortOrder: entries.size + 1 }) }),
+    create: (values: NewEntry): Action => ({
+      uuid,
+      change: () => ({ ...anEntry(uuid, entries.size + 1), ...values, sortOrder: entries.size + 1 }),
+    }),
     update: (values: NewEntry): Action => ({ uuid, change: before => ({ ...(before as ListEntry), ...values }) }),
     deprecate: (): Action => ({ uuid, change: before => ({ ...(before as ListEntry), deprecated_at: '2031-03-03' }) }),
   })

@@ -1,4 +1,7 @@
-/** `NavigationCollapseService`: which parts of the tree somebody has closed on this device. All others are open. A drawing that asks follows. */
+/**
+ * `NavigationCollapseService`: which parts of the tree somebody has closed on this device. All others are open. A
+ * drawing that asks follows.
+ */
 import { type Needs, peek, Scope } from '#client/core'
 
 export type NavigationCollapseService = ReturnType<typeof makeCollapseService>
@@ -17,12 +20,16 @@ interface ByKey {
 
 export function makeCollapseService({ ApplicationEventBus }: Needs<'ApplicationEventBus'>) {
   const scope = new Scope('NavigationCollapseService')
-  const collapsed$ = scope.PersistedObservableValue<Readonly<Record<string, boolean>> | undefined>({ key: 'tavrik-navigation-collapsed-state', value: {} })
+  const collapsed$ = scope.PersistedObservableValue<Readonly<Record<string, boolean>> | undefined>({
+    key: 'tavrik-navigation-collapsed-state',
+    value: {},
+  })
   scope.own(ApplicationEventBus.on('tavrik-user-logged-out', () => collapsed$.setValue({})))
 
   const isCollapsed = ({ key }: ByKey) => collapsed$.getValue()?.[key] === true
   const isOpen = (node: ByKey) => !isCollapsed(node)
-  const setCollapsed = ({ key, collapsed }: ByKey & { collapsed: boolean }) => collapsed$.setValue({ ...peek(collapsed$), [key]: collapsed })
+  const setCollapsed = ({ key, collapsed }: ByKey & { collapsed: boolean }) =>
+    collapsed$.setValue({ ...peek(collapsed$), [key]: collapsed })
   const collapse = ({ key }: ByKey) => setCollapsed({ key, collapsed: true })
   const open = ({ key }: ByKey) => setCollapsed({ key, collapsed: false })
   function toggleCollapsed({ key, event }: ByKey): void {
@@ -39,7 +46,16 @@ export function makeCollapseService({ ApplicationEventBus }: Needs<'ApplicationE
   const [ofWorkspace, ofOrganization] = [byId(getKeyForWorkspaceId), byId(getKeyForOrganizationId)]
 
   return {
-    ...{ isCollapsed, isOpen, setCollapsed, collapse, open, toggleCollapsed, getKeyForWorkspaceId, getKeyForOrganizationId },
+    ...{
+      isCollapsed,
+      isOpen,
+      setCollapsed,
+      collapse,
+      open,
+      toggleCollapsed,
+      getKeyForWorkspaceId,
+      getKeyForOrganizationId,
+    },
     isWorkspaceOpen: ofWorkspace(isOpen),
     isWorkspaceCollapsed: ofWorkspace(isCollapsed),
     openWorkspace: ofWorkspace(open),

@@ -1,4 +1,6 @@
-/** Where one is, and the ways elsewhere: the bar of each screen, the sidebar with its tree, and the footer of phones. */
+/**
+ * Where one is, and the ways elsewhere: the bar of each screen, the sidebar with its tree, and the footer of phones.
+ */
 export { NavigationBar, navigationBarRegions } from './bar/navigation-bar'
 export type { NavigationCollapseService } from './collapse-service'
 export type { NavigationDialogService } from './navigation-dialog-service'

@@ -1,4 +1,7 @@
-/** `NavigationDialogService`: how the navigation shows. Docked it is the sidebar itself; else a dialog that comes over the screen and goes again. */
+/**
+ * `NavigationDialogService`: how the navigation shows. Docked it is the sidebar itself; else a dialog that comes over
+ * the screen and goes again.
+ */
 import { type Needs, ObservableValue, Scope } from '#client/core'
 
 export type NavigationDialogService = ReturnType<typeof makeNavigationDialogService>
@@ -18,12 +21,17 @@ export function makeNavigationDialogService({
   DimensionsService: { app$ },
 }: Needs<'TavrikUiDialogService' | 'DimensionsService'>) {
   const scope = new Scope('NavigationDialogService')
-  const canDock$ = scope.ComputedObservableValue(() => app$.getValue().width >= leastWidth && dialogs.enabledDockModes$.getValue().includes('outerLeft'))
+  const canDock$ = scope.ComputedObservableValue(
+    () => app$.getValue().width >= leastWidth && dialogs.enabledDockModes$.getValue().includes('outerLeft'),
+  )
   return {
     /** Of the dialog. Setting it opens or closes that. */
     isOpen$: ObservableValue(false),
     canDock$,
-    isDocked$: scope.ComputedObservableValue(() => canDock$.getValue() && dialogs.getDockSettingsForKey(key).dockMode === 'outerLeft'),
-    setDocked: (isDocked: boolean) => dialogs.updateDockSettings({ key, dockMode: isDocked ? 'outerLeft' : 'none', isOpen: isDocked }),
+    isDocked$: scope.ComputedObservableValue(
+      () => canDock$.getValue() && dialogs.getDockSettingsForKey(key).dockMode === 'outerLeft',
+    ),
+    setDocked: (isDocked: boolean) =>
+      dialogs.updateDockSettings({ key, dockMode: isDocked ? 'outerLeft' : 'none', isOpen: isDocked }),
   }
 }

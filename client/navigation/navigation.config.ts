@@ -1,3 +1,5 @@
 import { configure } from '#client/shell'
 
-export default configure(config => config.set('TavrikUiDialogService.defaultDockSettings', { navigationPanel: { dockMode: 'outerLeft', isOpen: true } }))
+export default configure(config =>
+  config.set('TavrikUiDialogService.defaultDockSettings', { navigationPanel: { dockMode: 'outerLeft', isOpen: true } }),
+)

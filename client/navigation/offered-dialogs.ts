@@ -10,7 +10,10 @@ interface Inputs {
   WorkspaceContextMenuDialog: { workspace$: Observable<Workspace>; moreItems?: () => MenuItems }
 }
 
-export function findDialog<Name extends keyof Inputs>(scope: Scope, name: Name): ((input: Inputs[Name]) => Dialog<unknown>) | undefined {
+export function findDialog<Name extends keyof Inputs>(
+  scope: Scope,
+  name: Name,
+): ((input: Inputs[Name]) => Dialog<unknown>) | undefined {
   if (!pathOfDialog(name)) return undefined
   return input => scope.service('TavrikUiDialogService').createDialog(name as DialogName, input as never)
 }

@@ -2,7 +2,6 @@
 export type { AccessService } from './accesses/access-service'
 export { type PreparedAccess, PreparedAccesses } from './accesses/prepared-accesses'
 export { classRequiredPermissions, RequiredPermissions } from './accesses/required-permissions'
-export { OrganizationTile } from './selection/organization-tile'
 export type { SelectedOrganizationService } from './selection/selected-organization-service'
 export { WorkspaceOrganization } from './selection/workspace-organization'
 export type { HeldOrganization } from './service/held-organizations'

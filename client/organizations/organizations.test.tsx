@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { ObservableValue, peek, Scope } from '#client/core'
-import { findRole } from '#shared/roles'
+import { findRole } from '#shared/people/roles'
 import { makeAccessService } from './accesses/access-service'
 import { withPreparedAccess } from './accesses/prepared-accesses'
 import { makeSelectedOrganizationService } from './selection/selected-organization-service'
@@ -12,8 +12,15 @@ beforeEach(() => localStorage.removeItem(key))
 /** 5 is the person's own, he is a member of 2 and a guest in 3; of 4 he knows only by a private chat. */
 function openSelection(stored: unknown, registered_at = '2031-01-01') {
   if (stored) localStorage.setItem(key, JSON.stringify({ value: stored }))
-  const organizations = [2, 3, 4, 5].map(id => [id, { id, name: `Firm ${id}`, role: id === 2 ? findRole('organizationUser') : undefined }])
-  const workspaces = [3, 4, 5].map(id => ({ id, organizationId: id, resourceType: id === 4 ? 'privateChat' : 'folder' }))
+  const organizations = [2, 3, 4, 5].map(id => [
+    id,
+    { id, name: `Firm ${id}`, role: id === 2 ? findRole('organizationUser') : undefined },
+  ])
+  const workspaces = [3, 4, 5].map(id => ({
+    id,
+    organizationId: id,
+    resourceType: id === 4 ? 'privateChat' : 'folder',
+  }))
   return makeSelectedOrganizationService({
     Injector: { get: () => ({ recentLists$: ObservableValue([]) }) },
     TavrikOrganizationService: {
@@ -36,7 +43,10 @@ test.each([
 ])('stored: %s', (_case, stored, registered, name, workspaceIds) => {
   const selection = openSelection(stored, registered)
   expect(peek(selection.selectableOrganizations$).map(({ id }) => id)).toEqual([5, 2, 3])
-  expect([peek(selection.selectedOrganizationDisplayName$), peek(selection.workspaces$).map(({ id }) => id)]).toEqual([name, workspaceIds])
+  expect([peek(selection.selectedOrganizationDisplayName$), peek(selection.workspaces$).map(({ id }) => id)]).toEqual([
+    name,
+    workspaceIds,
+  ])
 })
 
 test('a choice is stored, unless its organization is not known', () => {
@@ -56,14 +66,23 @@ test('the members of a workspace follow its id and its changes, and nothing late
   const answers: ((users: string[]) => void)[] = []
   const load = vi.fn(() => new Promise(resolve => answers.push(resolve)))
   const hasPermissions = async ({ workspaceId }: { workspaceId: number }) => workspaceId !== 3
-  const TavrikStore = { workspaceUsers: () => ({ load, subscribe }), workspace: () => ({ subscribe }), currentUser: () => ({ hasPermissions }) }
+  const TavrikStore = {
+    workspaceUsers: () => ({ load, subscribe }),
+    workspace: () => ({ subscribe }),
+    currentUser: () => ({ hasPermissions }),
+  }
   const workspaceId$ = ObservableValue<number | undefined>(1)
-  const users$ = new Scope('test').setupObservableValue(makeAccessService({ TavrikStore } as never).getSetupForWorkspaceUsers({ workspaceId$ }))
+  const users$ = new Scope('test').setupObservableValue(
+    makeAccessService({ TavrikStore } as never).getSetupForWorkspaceUsers({ workspaceId$ }),
+  )
   async function after(...steps: (() => void)[]) {
     for (const step of steps) await aMoment().then(step)
     return aMoment().then(() => peek(users$))
   }
-  const [open, answer] = [(id?: number) => () => workspaceId$.setValue(id), (index: number, name: string) => () => answers[index]?.([name])]
+  const [open, answer] = [
+    (id?: number) => () => workspaceId$.setValue(id),
+    (index: number, name: string) => () => answers[index]?.([name]),
+  ]
 
   expect(await after(open(2), answer(1, 'of 2'), answer(0, 'of 1'))).toEqual(['of 2'])
   expect(await after(() => void [...listeners][0]?.(), answer(2, 'of 2, changed'))).toEqual(['of 2, changed'])
@@ -73,6 +92,8 @@ test('the members of a workspace follow its id and its changes, and nothing late
 })
 
 test('an address is invited once, however it is written', () => {
-  const invites = ['Ines@example.org', 'bo@example.org', 'ines@example.org'].map((email, index) => ({ invite: { name: `Name ${index}`, email } }))
+  const invites = ['Ines@example.org', 'bo@example.org', 'ines@example.org'].map((email, index) => ({
+    invite: { name: `Name ${index}`, email },
+  }))
   expect(invites.reduce(withPreparedAccess, []).map(({ invite }) => invite?.name)).toEqual(['Name 2', 'Name 1'])
 })

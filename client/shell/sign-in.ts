@@ -1,5 +1,5 @@
 /** The cookie in which the browser keeps the token, for pictures and downloads, and for pages that open. */
-import { publicSubdomain } from '#shared/apps'
+import { publicSubdomain } from '#shared/apps/apps'
 
 const ninetyDays = 90 * 86_400
 
@@ -9,7 +9,10 @@ export const isPublicHost = (): boolean => location.hostname.startsWith(`${publi
 export const readCookie = (): string | null => /(?:^|; )access_token=([^;]+)/.exec(document.cookie)?.[1] ?? null
 
 /** Null takes it away. */
-export function writeCookie(token: string | null, { sameSite = 'Lax', isSecure = location.protocol === 'https:' } = {}): void {
+export function writeCookie(
+  token: string | null,
+  { sameSite = 'Lax', isSecure = location.protocol === 'https:' } = {},
+): void {
   if (token === readCookie()) return
   // biome-ignore lint/suspicious/noDocumentCookie: the cookie store is missing on plain http, and answers too late for the first request
   document.cookie = `access_token=${token ?? ''}; Path=/; SameSite=${sameSite}; Max-Age=${token ? ninetyDays : 0}${isSecure ? '; Secure' : ''}`

@@ -2,17 +2,19 @@ import type { Stop } from '#client/core'
 import type { Access, UserWithAccess } from '#contract/accesses'
 import type { IdentifiersFor } from '#contract/define'
 import type { ResourceChanged } from '#contract/store'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import type { Blocks } from './building-blocks'
 import { type AccessIdentifiers, convertAccessIdentifiers, makePermissionChecks } from './permissions'
 
 type Options = { includeParentAccesses?: boolean }
 
 /** Absent where the store only says that they are outdated. */
-export const accessesIn = ({ changes }: ResourceChanged) => (changes.changed ?? undefined) as readonly Access[] | undefined
+export const accessesIn = ({ changes }: ResourceChanged) =>
+  (changes.changed ?? undefined) as readonly Access[] | undefined
 
 function makeAccessAccessors({ makeLoader, makeLoaders, makeSubscribe, makeActionBuilder }: Blocks) {
-  const follow = (resource: 'ACCESSES' | 'LIST', identifiers = {}) => makeSubscribe({ resource, identifiers, transform: () => undefined })
+  const follow = (resource: 'ACCESSES' | 'LIST', identifiers = {}) =>
+    makeSubscribe({ resource, identifiers, transform: () => undefined })
 
   const accesses = () => ({ load: makeLoader('load', 'ACCESSES', {}, 'short'), subscribe: follow('ACCESSES') })
   const access = (identifiers: AccessIdentifiers) => ({
@@ -55,9 +57,12 @@ function makeAccessAccessors({ makeLoader, makeLoaders, makeSubscribe, makeActio
     resolveUsers: (options: Options) => Promise<UserWithAccess[]>,
   ) => ({
     load: (options: Options = {}) => resolveUsers(options),
-    loadRegistered: async (options: Options = {}) => (await resolveUsers(options)).filter(({ registered_at }) => registered_at),
+    loadRegistered: async (options: Options = {}) =>
+      (await resolveUsers(options)).filter(({ registered_at }) => registered_at),
     /** The callback gets those who have an access of their own there. */
-    subscribe: makeSubscribe({ resource, identifiers, transform: () => resolveUsers({}) }) as (callback: (users: UserWithAccess[]) => void) => Stop,
+    subscribe: makeSubscribe({ resource, identifiers, transform: () => resolveUsers({}) }) as (
+      callback: (users: UserWithAccess[]) => void,
+    ) => Stop,
   })
 
   return {
@@ -83,9 +88,14 @@ function makeAccessAccessors({ makeLoader, makeLoaders, makeSubscribe, makeActio
         async search({ query, limit = 10 }: { query: string; limit?: number }) {
           const wanted = query.toLowerCase()
           const { workspaceId } = await makeLoader('load', 'LIST', { id: listId }, 'long')()
-          const includeParentAccesses = await permissions.hasPermissions({ workspaceId, permissions: ['getWorkspaceAccesses'] })
+          const includeParentAccesses = await permissions.hasPermissions({
+            workspaceId,
+            permissions: ['getWorkspaceAccesses'],
+          })
           const users = await resolveUsers({ includeParentAccesses })
-          const found = users.filter(({ fullname, username }) => [fullname, username].some(name => name.toLowerCase().includes(wanted)))
+          const found = users.filter(({ fullname, username }) =>
+            [fullname, username].some(name => name.toLowerCase().includes(wanted)),
+          )
           return { total: found.length, users: found.slice(0, limit) }
         },
       }

@@ -1,7 +1,13 @@
 import type { User } from '#contract/users'
 import { type Blocks, unconcerned } from './building-blocks'
 
-const makeAccountAccessors = ({ makeLoader, makeSubscribe, makeActionBuilder, makeCommands, getAccessToken }: Blocks) => {
+const makeAccountAccessors = ({
+  makeLoader,
+  makeSubscribe,
+  makeActionBuilder,
+  makeCommands,
+  getAccessToken,
+}: Blocks) => {
   const { logout, ...commands } = makeCommands(
     'login',
     'loginLocally',
@@ -58,7 +64,11 @@ const makeAccountAccessors = ({ makeLoader, makeSubscribe, makeActionBuilder, ma
       get: getAccessToken,
       /** The value of the `Authorization` header. */
       getBearer: () => (getAccessToken() ? `Bearer ${getAccessToken()}` : undefined),
-      subscribe: makeSubscribe({ resource: 'ACCESS_TOKEN', identifiers: {}, transform: ({ changes }) => changes.changed as string | null }),
+      subscribe: makeSubscribe({
+        resource: 'ACCESS_TOKEN',
+        identifiers: {},
+        transform: ({ changes }) => changes.changed as string | null,
+      }),
     }),
   }
 }

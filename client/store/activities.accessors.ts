@@ -1,6 +1,6 @@
 import type { Activity, ActivityIdentifiers } from '#contract/activities'
 import type { IdentifiersFor, PayloadOf } from '#contract/define'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import type { Blocks } from './building-blocks'
 
 type NewReaction = PayloadOf<'ADD_LIST_COMMENT_REACTION'>
@@ -47,11 +47,23 @@ function makeActivityAccessors({ makeLoader, makeLoaders, makeActionBuilder, mak
       copyFrom: makeActionBuilder({ listId, listEntryUuid, uuid }, 'COPY_LIST_ENTRY_COMMENT_FROM_ACTIVITY'),
     }),
 
-    entry: ({ listId, uuid }: IdentifiersFor<'LIST_ENTRY'>) => ({ loadActivities: makeLoader('loadActivities', 'LIST_ENTRY', { listId, uuid }) }),
+    entry: ({ listId, uuid }: IdentifiersFor<'LIST_ENTRY'>) => ({
+      loadActivities: makeLoader('loadActivities', 'LIST_ENTRY', { listId, uuid }),
+    }),
     list: ({ id }: IdentifiersFor<'LIST'>) => makeLoaders('LIST', { id }, ['loadActivities', 'loadCommentUsingAllId']),
-    workspace: ({ id }: IdentifiersFor<'WORKSPACE'>) => ({ loadActivities: makeLoader('loadActivities', 'WORKSPACE', { id }) }),
-    organization: ({ id }: { id: number }) => ({ loadActivities: makeLoader('loadActivities', 'ORGANIZATION', { id }) }),
-    currentUser: () => makeLoaders('CURRENT_USER', {}, ['loadActivities', 'loadActivityEnrichments', 'loadLatestActivities', 'luceneSearchComments']),
+    workspace: ({ id }: IdentifiersFor<'WORKSPACE'>) => ({
+      loadActivities: makeLoader('loadActivities', 'WORKSPACE', { id }),
+    }),
+    organization: ({ id }: { id: number }) => ({
+      loadActivities: makeLoader('loadActivities', 'ORGANIZATION', { id }),
+    }),
+    currentUser: () =>
+      makeLoaders('CURRENT_USER', {}, [
+        'loadActivities',
+        'loadActivityEnrichments',
+        'loadLatestActivities',
+        'luceneSearchComments',
+      ]),
   }
 }
 export default makeActivityAccessors

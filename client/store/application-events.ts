@@ -34,15 +34,24 @@ declare module '#client/core' {
 }
 
 export type Told = { [Name in ApplicationEventName]: readonly [Name, ...ApplicationEvents[Name]] }[ApplicationEventName]
-type Row = (changes: Changes, identifiers: { listId?: number; id?: number }) => (readonly [name: string, ...values: unknown[]])[]
+type Row = (
+  changes: Changes,
+  identifiers: { listId?: number; id?: number },
+) => (readonly [name: string, ...values: unknown[]])[]
 
 const isThere = (value: unknown) => (Array.isArray(value) ? value.length > 0 : value !== undefined && value !== null)
 
 /** An event for each thing that happened, named after it. */
 const each =
-  (name: string, carried: (records: unknown, user: unknown) => unknown[], kinds: readonly (keyof Changes)[] = ['added', 'changed', 'removed']): Row =>
+  (
+    name: string,
+    carried: (records: unknown, user: unknown) => unknown[],
+    kinds: readonly (keyof Changes)[] = ['added', 'changed', 'removed'],
+  ): Row =>
   changes =>
-    kinds.filter(kind => isThere(changes[kind])).map(kind => [`${name}-${kind}`, ...carried(changes[kind], changes.user)])
+    kinds
+      .filter(kind => isThere(changes[kind]))
+      .map(kind => [`${name}-${kind}`, ...carried(changes[kind], changes.user)])
 
 const withUser = (records: unknown, user: unknown) => [records, user]
 const alone = (records: unknown) => [records]

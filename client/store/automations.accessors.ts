@@ -14,7 +14,9 @@ const makeAutomationAccessors = ({ makeLoaders, makeSubscribe, makeActionBuilder
     subscribe: makeSubscribe<Automation>({
       ...all,
       transform: ({ changes }) =>
-        (changes as RecordChanges<Automation>).changed?.find(each => each.organizationId === organizationId && each.uuid === uuid) ?? unconcerned,
+        (changes as RecordChanges<Automation>).changed?.find(
+          each => each.organizationId === organizationId && each.uuid === uuid,
+        ) ?? unconcerned,
     }),
     create: makeActionBuilder({ organizationId, uuid }, 'CREATE_AUTOMATION'),
     update: makeActionBuilder({ organizationId, uuid }, 'UPDATE_AUTOMATION'),

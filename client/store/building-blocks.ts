@@ -1,5 +1,6 @@
 /**
- * What the accessors are made of: loads, subscriptions, actions, broadcasts and commands. An accessor holds no data. It is made
+ * What the accessors are made of: loads, subscriptions, actions, broadcasts and commands. An accessor holds no data. It
+ * is made
  * anew with every call, and two for the same record share what was loaded.
  */
 import type { Stop } from '#client/core'
@@ -25,8 +26,12 @@ import type { StoreEvents } from './events'
 
 /** Left out where there is nothing that must be given. */
 type Given<Params> = undefined extends Params ? [] : object extends Params ? [params?: Params] : [params: Params]
-export type Load<R extends LoadedResource, Name extends LoaderName<R>> = (...params: Given<LoadParamsOf<R, Name>>) => Promise<LoadedOf<R, Name>>
-export type Command<Name extends CommandName> = (...params: Given<CommandParamsOf<Name>>) => Promise<CommandResultOf<Name>>
+export type Load<R extends LoadedResource, Name extends LoaderName<R>> = (
+  ...params: Given<LoadParamsOf<R, Name>>
+) => Promise<LoadedOf<R, Name>>
+export type Command<Name extends CommandName> = (
+  ...params: Given<CommandParamsOf<Name>>
+) => Promise<CommandResultOf<Name>>
 
 /** How long an answer serves others who ask the same: while it is on its way, or until the resource changes. */
 type Cache = 'short' | 'long'
@@ -58,7 +63,10 @@ export interface Blocks {
     identifiers: LoadIdentifiersOf<R, Name>,
     cache?: Cache,
   ): Load<R, Name>
-  /** Several loads of a resource under their own names, without a cache. Those that the contract does not describe yet are not offered. */
+  /**
+   * Several loads of a resource under their own names, without a cache. Those that the contract does not describe yet
+   * are not offered.
+   */
   makeLoaders<R extends LoadedResource, const Name extends string>(
     resource: R,
     identifiers: LoadIdentifiersOf<R, LoaderName<R>>,
@@ -70,7 +78,10 @@ export interface Blocks {
     action: Name,
     complete?: (payload: PayloadOf<Name>) => PayloadOf<Name>,
   ): (...payload: Given<PayloadOf<Name>>) => ActionObject<Name>
-  makeBroadcast(address: BroadcastAddress): { broadcast(message: object): Promise<unknown>; onBroadcastMessage(callback: (message: object) => void): Stop }
+  makeBroadcast(address: BroadcastAddress): {
+    broadcast(message: object): Promise<unknown>
+    onBroadcastMessage(callback: (message: object) => void): Stop
+  }
   makeCommands<const Name extends CommandName>(...names: Name[]): { [Each in Name]: Command<Each> }
   getAccessToken(): string | null
 }
@@ -80,7 +91,9 @@ export type MakeAccessors = (blocks: Blocks) => object
 /** Two questions are the same whatever the order of their fields. */
 const keyOf = (question: unknown): string =>
   JSON.stringify(question, (_, value) =>
-    value && typeof value === 'object' && !Array.isArray(value) ? Object.fromEntries(Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1))) : value,
+    value && typeof value === 'object' && !Array.isArray(value)
+      ? Object.fromEntries(Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1)))
+      : value,
   ) ?? ''
 
 export function makeLoads(ask: Channel['ask'], page: string) {
@@ -94,10 +107,22 @@ export function makeLoads(ask: Channel['ask'], page: string) {
     /** What was answered under one token says nothing under another. */
     drop: (resource: string): void => (resource === 'ACCESS_TOKEN' ? answers.clear() : void answers.delete(resource)),
     dropAll: (): void => answers.clear(),
-    load(resource: string, name: string, identifiers: object, params: object | undefined, cache: Cache | undefined): Promise<unknown> {
+    load(
+      resource: string,
+      name: string,
+      identifiers: object,
+      params: object | undefined,
+      cache: Cache | undefined,
+    ): Promise<unknown> {
       const { abortKey } = (params ?? {}) as { abortKey?: string | null }
       const request = () =>
-        ask({ type: 'loadRequest', resource, function: name, identifiers, params: abortKey ? { ...params, abortKey: ownKey(abortKey) } : params })
+        ask({
+          type: 'loadRequest',
+          resource,
+          function: name,
+          identifiers,
+          params: abortKey ? { ...params, abortKey: ownKey(abortKey) } : params,
+        })
       if (!cache) return request()
       const known = answers.get(resource) ?? new Map<string, Promise<unknown>>()
       answers.set(resource, known)
@@ -121,7 +146,8 @@ export function makeBlocks({ ask }: Channel, events: StoreEvents, loads: ReturnT
 
   return {
     makeLoader: makeLoader as Blocks['makeLoader'],
-    makeLoaders: (resource, identifiers, names) => Object.fromEntries(names.map(name => [name, makeLoader(name, resource, identifiers)])) as never,
+    makeLoaders: (resource, identifiers, names) =>
+      Object.fromEntries(names.map(name => [name, makeLoader(name, resource, identifiers)])) as never,
     makeSubscribe:
       ({ resource, identifiers, transform }) =>
       callback =>
@@ -141,7 +167,9 @@ export function makeBlocks({ ask }: Channel, events: StoreEvents, loads: ReturnT
       onBroadcastMessage: callback => events.onBroadcastMessage(address, callback),
     }),
     makeCommands: (...names) =>
-      Object.fromEntries(names.map(name => [name, (params?: object) => ask({ type: 'commandRequest', function: name, params })])) as never,
+      Object.fromEntries(
+        names.map(name => [name, (params?: object) => ask({ type: 'commandRequest', function: name, params })]),
+      ) as never,
     getAccessToken: events.getAccessToken,
   }
 }

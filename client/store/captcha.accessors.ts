@@ -1,6 +1,7 @@
 import type { Blocks } from './building-blocks'
 
-const makeCaptchaAccessors = ({ makeCommands }: Blocks) => makeCommands('getCaptchaChallenge', 'validateCaptchaSolution')
+const makeCaptchaAccessors = ({ makeCommands }: Blocks) =>
+  makeCommands('getCaptchaChallenge', 'validateCaptchaSolution')
 export default makeCaptchaAccessors
 
 declare module '#client/store' {

@@ -8,21 +8,30 @@ vi.mock('#sdk/connect')
 
 const settled = () => new Promise(resolve => setTimeout(resolve))
 
-/** A page with stores that follow each other. Each notes what it is asked, and answers all but what is `held` or `refused`. */
+/**
+ * A page with stores that follow each other. Each notes what it is asked, and answers all but what is `held` or
+ * `refused`.
+ */
 async function open() {
   const stores = { number: 0, heard: [] as string[], held: [] as string[], refused: [] as string[] }
   let page: Parameters<typeof connect>[0]
   const closed = new Set<string>()
 
   function hear(message: ToStore): void {
-    const { params = {}, function: name, messageId } = structuredClone(message) as { params?: Record<string, never>; function?: string; messageId: number }
+    const {
+      params = {},
+      function: name,
+      messageId,
+    } = structuredClone(message) as { params?: Record<string, never>; function?: string; messageId: number }
     const transaction = params.transactionId ?? params.dependentOnTransactionId ?? ''
     const asked = name ?? (params.payload as unknown as { name: string }).name
     stores.heard.push([asked, transaction, params.language].filter(Boolean).join(' '))
     if (stores.held.includes(asked)) return
     const isRefused = stores.refused.includes(asked) || closed.has(transaction)
     if (asked === 'rollbackTransaction') closed.add(transaction)
-    const answer = isRefused ? { error: { message: `${asked} is refused` } } : { result: { transactionId: `in ${stores.number}` } }
+    const answer = isRefused
+      ? { error: { message: `${asked} is refused` } }
+      : { result: { transactionId: `in ${stores.number}` } }
     queueMicrotask(() => page.onMessage({ sentByTavrikSDK: true, type: 'commandResponse', messageId, ...answer }))
   }
   vi.mocked(connect).mockImplementation(options => {
@@ -81,7 +90,13 @@ test('a transaction goes on in the store that takes over, with all that was done
   goOn()
   await takeOver()
   await done
-  expect(stores.heard).toEqual(['beginTransaction', 'own in 2', 'waiting for it in 2', 'unanswered in 2', 'commitTransaction in 2'])
+  expect(stores.heard).toEqual([
+    'beginTransaction',
+    'own in 2',
+    'waiting for it in 2',
+    'unanswered in 2',
+    'commitTransaction in 2',
+  ])
 })
 
 test('a transaction that the next store does not take fails as a whole, and nothing else with it', async () => {
@@ -117,7 +132,11 @@ test('the next store is told the language and asked anew, and the token stays me
   await Promise.all([store.setLanguage('de'), store.list({ id: 1 }).load()])
   await takeOver()
   await store.list({ id: 1 }).load()
-  expect([stores.heard, store.accessToken().get(), told]).toEqual([['setLanguage de', 'load'], 'token', ['tavrik-workspaces-with-lists-changed']])
+  expect([stores.heard, store.accessToken().get(), told]).toEqual([
+    ['setLanguage de', 'load'],
+    'token',
+    ['tavrik-workspaces-with-lists-changed'],
+  ])
 })
 
 test('a queue that is put in place again keeps its actions', async () => {

@@ -1,7 +1,11 @@
 import type { Blocks } from './building-blocks'
 
 const makeConnectionAccessors = ({ makeLoader, makeActionBuilder, makeCommands }: Blocks) => {
-  const { clearAccessToken, ...commands } = makeCommands('clearAccessToken', 'registerDevice', 'updateNewsletterStatusForMe')
+  const { clearAccessToken, ...commands } = makeCommands(
+    'clearAccessToken',
+    'registerDevice',
+    'updateNewsletterStatusForMe',
+  )
   return {
     ...commands,
     clearAccessToken() {

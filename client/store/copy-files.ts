@@ -9,9 +9,13 @@ export async function copyFiles<T>(value: T): Promise<T> {
   if (value instanceof File) return (value.size > largestCopy ? value : await copyOf(value)) as T
   if (typeof value !== 'object' || value === null || !holdsFile(value)) return value
   if (Array.isArray(value)) return (await Promise.all(value.map(copyFiles))) as T
-  return Object.fromEntries(await Promise.all(Object.entries(value).map(async ([key, inner]) => [key, await copyFiles(inner)]))) as T
+  return Object.fromEntries(
+    await Promise.all(Object.entries(value).map(async ([key, inner]) => [key, await copyFiles(inner)])),
+  ) as T
 }
 
-const copyOf = async (file: File) => new File([await file.arrayBuffer()], file.name, { type: file.type, lastModified: file.lastModified })
+const copyOf = async (file: File) =>
+  new File([await file.arrayBuffer()], file.name, { type: file.type, lastModified: file.lastModified })
 
-const holdsFile = (value: unknown): boolean => value instanceof File || (typeof value === 'object' && value !== null && Object.values(value).some(holdsFile))
+const holdsFile = (value: unknown): boolean =>
+  value instanceof File || (typeof value === 'object' && value !== null && Object.values(value).some(holdsFile))

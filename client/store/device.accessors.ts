@@ -1,4 +1,8 @@
-import { elementcategoriesById, elementcategoriesByName, TavrikElementcategories } from '#shared/element-categories'
+import {
+  elementcategoriesById,
+  elementcategoriesByName,
+  TavrikElementcategories,
+} from '#shared/elements/element-categories'
 import type { Blocks } from './building-blocks'
 
 const makeDeviceAccessors = ({ makeCommands }: Blocks) => {

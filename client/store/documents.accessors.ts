@@ -4,7 +4,14 @@ import { toBase64 } from '#shared/documents/base64'
 import type { Blocks, RecordChanges } from './building-blocks'
 
 const makeDocumentAccessors = ({ makeCommands, makeLoader, makeSubscribe, makeActionBuilder }: Blocks) => ({
-  ...makeCommands('getDocument', 'getDocuments', 'updateDocument', 'broadcastAwarenessUpdate', 'syncDocuments', 'syncWorkspacesWithListsAndDocuments'),
+  ...makeCommands(
+    'getDocument',
+    'getDocuments',
+    'updateDocument',
+    'broadcastAwarenessUpdate',
+    'syncDocuments',
+    'syncWorkspacesWithListsAndDocuments',
+  ),
   documentVersions: ({ workspaceId }: IdentifiersFor<'DOCUMENT_VERSIONS_PER_WORKSPACE'>) => ({
     load: makeLoader('load', 'DOCUMENT_VERSIONS_PER_WORKSPACE', { workspaceId }),
     subscribe: makeSubscribe({

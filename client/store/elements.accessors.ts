@@ -2,7 +2,7 @@ import { pick } from 'es-toolkit'
 import type { IdentifiersFor, PayloadOf } from '#contract/define'
 import { elementKeys } from '#contract/elements'
 import type { CategorySortOrder, ListElement } from '#contract/lists'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import type { Blocks, RecordChanges } from './building-blocks'
 import { findRecord, oneOf } from './find-record'
 
@@ -22,7 +22,9 @@ const makeElementAccessors = ({ makeLoader, makeLoaders, makeSubscribe, makeActi
           return {
             ...(changes as RecordChanges<ListElement>),
             elements,
-            elementsMap: Object.fromEntries(elements.map(element => [element.uuid, element])) as Readonly<Record<string, ListElement>>,
+            elementsMap: Object.fromEntries(elements.map(element => [element.uuid, element])) as Readonly<
+              Record<string, ListElement>
+            >,
           }
         },
       }),
@@ -45,9 +47,17 @@ const makeElementAccessors = ({ makeLoader, makeLoaders, makeSubscribe, makeActi
       /** Takes the whole changed field too. */
       update: makeActionBuilder(identifiers, 'UPDATE_LIST_ELEMENT', changed => pick(changed ?? {}, elementKeys)),
       updateMindmap: makeActionBuilder(identifiers, 'UPDATE_MINDMAP'),
-      copy(given: { newElementParams?: Partial<Pick<ListElement, 'uuid' | 'name' | 'description'>>; copyEntryValues?: boolean } = {}) {
+      copy(
+        given: {
+          newElementParams?: Partial<Pick<ListElement, 'uuid' | 'name' | 'description'>>
+          copyEntryValues?: boolean
+        } = {},
+      ) {
         const newElementParams = { uuid: createUUID(), ...given.newElementParams }
-        return makeActionBuilder({ listId, uuid: newElementParams.uuid }, 'COPY_LIST_ELEMENT')({ ...given, newElementParams, uuidOfElementToCopy: uuid })
+        return makeActionBuilder(
+          { listId, uuid: newElementParams.uuid },
+          'COPY_LIST_ELEMENT',
+        )({ ...given, newElementParams, uuidOfElementToCopy: uuid })
       },
       migrate: makeActionBuilder(identifiers, 'MIGRATE_LIST_ELEMENT'),
       deprecate: makeActionBuilder(identifiers, 'DEPRECATE_LIST_ELEMENT'),
@@ -61,7 +71,11 @@ const makeElementAccessors = ({ makeLoader, makeLoaders, makeSubscribe, makeActi
     return {
       load,
       sort: makeActionBuilder(identifiers, 'SORT_CATEGORIES'),
-      subscribe: makeSubscribe({ resource: 'CATEGORY_SORT_ORDER', identifiers, transform: ({ changes }) => oneOf<CategorySortOrder>(changes, load) }),
+      subscribe: makeSubscribe({
+        resource: 'CATEGORY_SORT_ORDER',
+        identifiers,
+        transform: ({ changes }) => oneOf<CategorySortOrder>(changes, load),
+      }),
     }
   },
 })

@@ -4,7 +4,7 @@ import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { FilterContext } from '#shared/filters/context'
 import { filterListEntries } from '#shared/filters/filter-entries'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { type Blocks, type RecordChanges, unconcerned } from './building-blocks'
 import { findRecord } from './find-record'
 
@@ -18,7 +18,11 @@ interface FilterQuestion<Entry> extends Omit<FilterContext, 'listElementsByUuid'
   listElements: readonly ListElement[]
 }
 /** On the page and at once, for whoever has the fields at hand. */
-const applyFilterSync = <Entry extends NewEntry>({ listElements, filter = null, ...question }: FilterQuestion<Entry>): readonly Entry[] =>
+const applyFilterSync = <Entry extends NewEntry>({
+  listElements,
+  filter = null,
+  ...question
+}: FilterQuestion<Entry>): readonly Entry[] =>
   filterListEntries({ ...question, filter, listElementsByUuid: keyBy(listElements, ({ uuid }) => uuid) })
 
 const makeEntryAccessors = ({ makeLoader, makeLoaders, makeSubscribe, makeActionBuilder, makeBroadcast }: Blocks) => ({
@@ -26,17 +30,33 @@ const makeEntryAccessors = ({ makeLoader, makeLoaders, makeSubscribe, makeAction
     const identifiers = { listId, uuid }
     return {
       load: makeLoader('load', 'LIST_ENTRY', identifiers, 'short'),
-      subscribe: makeSubscribe({ resource: 'LIST_ENTRIES', identifiers: { listId }, transform: ({ changes }) => findRecord<ListEntry>(changes, identifiers) }),
+      subscribe: makeSubscribe({
+        resource: 'LIST_ENTRIES',
+        identifiers: { listId },
+        transform: ({ changes }) => findRecord<ListEntry>(changes, identifiers),
+      }),
       create: makeActionBuilder(identifiers, 'CREATE_LIST_ENTRY', withTimes),
-      submit: makeActionBuilder(identifiers, 'SUBMIT_LIST_ENTRY_FORM', form => ({ ...form, entry: withTimes(form.entry) })),
-      createSubentry: makeActionBuilder(identifiers, 'CREATE_SUBENTRY', payload => ({ ...payload, subentry: withTimes(payload.subentry) })),
+      submit: makeActionBuilder(identifiers, 'SUBMIT_LIST_ENTRY_FORM', form => ({
+        ...form,
+        entry: withTimes(form.entry),
+      })),
+      createSubentry: makeActionBuilder(identifiers, 'CREATE_SUBENTRY', payload => ({
+        ...payload,
+        subentry: withTimes(payload.subentry),
+      })),
       createSubentries: makeActionBuilder(identifiers, 'CREATE_SUBENTRIES_BULK', payload => ({
         ...payload,
-        subentryWrappers: (payload.subentryWrappers as { entry: NewEntry }[]).map(wrapper => ({ ...wrapper, entry: withTimes(wrapper.entry) })),
+        subentryWrappers: (payload.subentryWrappers as { entry: NewEntry }[]).map(wrapper => ({
+          ...wrapper,
+          entry: withTimes(wrapper.entry),
+        })),
       })),
       update: makeActionBuilder(identifiers, 'UPDATE_LIST_ENTRY', values => ({ updated_at: now(), ...values })),
       updatePath: makeActionBuilder(identifiers, 'UPDATE_PATH_OF_LIST_ENTRY'),
-      deprecate: makeActionBuilder(identifiers, 'DEPRECATE_LIST_ENTRY', payload => ({ deprecated_at: now(), ...payload })),
+      deprecate: makeActionBuilder(identifiers, 'DEPRECATE_LIST_ENTRY', payload => ({
+        deprecated_at: now(),
+        ...payload,
+      })),
       restore: makeActionBuilder(identifiers, 'RESTORE_LIST_ENTRY'),
       delete: makeActionBuilder(identifiers, 'DELETE_LIST_ENTRY'),
       reorder: makeActionBuilder(identifiers, 'REORDER_LIST_ENTRY'),
@@ -78,7 +98,10 @@ const makeEntryAccessors = ({ makeLoader, makeLoaders, makeSubscribe, makeAction
         transform: ({ changes }) => (changes.reloadNeeded ? (changes as RecordChanges<ListEntry>).user : unconcerned),
       }),
       create: (entries: NewEntry[]) =>
-        makeActionBuilder(identifiers, 'CREATE_LIST_ENTRIES_BULK')({ entries: entries.map(entry => ({ uuid: createUUID(), ...withTimes(entry) })) }),
+        makeActionBuilder(
+          identifiers,
+          'CREATE_LIST_ENTRIES_BULK',
+        )({ entries: entries.map(entry => ({ uuid: createUUID(), ...withTimes(entry) })) }),
       copy: makeActionBuilder(identifiers, 'COPY_LIST_ENTRIES'),
       moveListEntriesToList: makeActionBuilder(identifiers, 'MOVE_LIST_ENTRIES_TO_LIST'),
       bulkAction: makeActionBuilder(identifiers, 'BULK_ACTION_LIST_ENTRIES'),

@@ -3,7 +3,7 @@ import { isEqual } from 'es-toolkit'
 import type { Stop } from '#client/core'
 import type { ResourceName } from '#contract/define'
 import type { BroadcastAddress, QueuedAction, ResourceChanged, StoreEvent } from '#contract/store'
-import { ChangeCallbackMixin } from '#shared/callbacks'
+import { ChangeCallbackMixin } from '#shared/utils/callbacks'
 import { applicationEventsOf, type Told } from './application-events'
 
 type Event<Name extends StoreEvent['name']> = Omit<Extract<StoreEvent, { name: Name }>, 'name'>
@@ -30,9 +30,11 @@ export function makeStoreEvents(dropLoads: (resource: ResourceName) => void) {
 
   /** In this order, so that whoever loads anew when he hears of it gets what is new. */
   function changeResource(event: ResourceChanged): void {
-    if (event.resource === 'ACCESS_TOKEN' && !event.changes.reloadNeeded) accessToken = event.changes.changed as string | null
+    if (event.resource === 'ACCESS_TOKEN' && !event.changes.reloadNeeded)
+      accessToken = event.changes.changed as string | null
     dropLoads(event.resource)
-    for (const { resource, identifiers, tell } of subscribers) if (resource === event.resource && isEqual(identifiers, event.identifiers)) tell(event)
+    for (const { resource, identifiers, tell } of subscribers)
+      if (resource === event.resource && isEqual(identifiers, event.identifiers)) tell(event)
     for (const told of applicationEventsOf(event)) applicationEvents.triggerChange(told)
   }
 
@@ -57,8 +59,10 @@ export function makeStoreEvents(dropLoads: (resource: ResourceName) => void) {
     reconnectFailed: () => losses.triggerChange(),
     workerError: ({ workerErrorType, data }) => workerErrors.triggerChange({ workerErrorType, data }),
     syncStatusChanged: ({ syncStatus }) => syncStatuses.triggerChange(syncStatus),
-    listSynchronizationChanged: ({ listId, synchronization }) => listSynchronizations.triggerChange({ listId, synchronization }),
-    workspaceSynchronizationChanged: ({ workspaceId, synchronization }) => workspaceSynchronizations.triggerChange({ workspaceId, synchronization }),
+    listSynchronizationChanged: ({ listId, synchronization }) =>
+      listSynchronizations.triggerChange({ listId, synchronization }),
+    workspaceSynchronizationChanged: ({ workspaceId, synchronization }) =>
+      workspaceSynchronizations.triggerChange({ workspaceId, synchronization }),
     legacyEvent: ({ args }) => applicationEvents.triggerChange(args as unknown as Told),
     broadcastMessage: event => broadcasts.triggerChange(event),
   }
@@ -72,8 +76,14 @@ export function makeStoreEvents(dropLoads: (resource: ResourceName) => void) {
     loadAllAnew(): void {
       // The workspaces are followed through the events of the application.
       const followed = [{ resource: 'WORKSPACES_WITH_LISTS' as const, identifiers: {} }, ...subscribers]
-      const changed = new Map(followed.map(({ resource, identifiers }) => [resource + JSON.stringify(identifiers), { resource, identifiers }]))
-      for (const each of changed.values()) changeResource({ name: 'resourceChanged', ...each, changes: { reloadNeeded: true } })
+      const changed = new Map(
+        followed.map(({ resource, identifiers }) => [
+          resource + JSON.stringify(identifiers),
+          { resource, identifiers },
+        ]),
+      )
+      for (const each of changed.values())
+        changeResource({ name: 'resourceChanged', ...each, changes: { reloadNeeded: true } })
     },
     subscribe(resource: ResourceName, identifiers: object, tell: (event: ResourceChanged) => void): Stop {
       const subscriber = { resource, identifiers, tell }
@@ -83,7 +93,9 @@ export function makeStoreEvents(dropLoads: (resource: ResourceName) => void) {
       }
     },
     onBroadcastMessage: ({ resource, identifiers }: BroadcastAddress, callback: (message: object) => void): Stop =>
-      broadcasts.onChange(event => event.resource === resource && isEqual(event.identifiers, identifiers) && callback(event.message)),
+      broadcasts.onChange(
+        event => event.resource === resource && isEqual(event.identifiers, identifiers) && callback(event.message),
+      ),
     getAccessToken: () => accessToken,
     onApplicationEvent: applicationEvents.onChange,
 

@@ -6,7 +6,9 @@ const makeFileAccessors = ({ makeLoader, makeActionBuilder, makeCommands }: Bloc
     upload: makeActionBuilder({ listId }, 'UPLOAD_LIST_FILE'),
     uploadForElement: makeActionBuilder({ listId }, 'UPLOAD_LIST_FILE_FOR_ELEMENT'),
   }),
-  listFile: ({ listId, id }: { listId: number; id: number }) => ({ load: makeLoader('load', 'LIST_FILE', { listId, id }, 'short') }),
+  listFile: ({ listId, id }: { listId: number; id: number }) => ({
+    load: makeLoader('load', 'LIST_FILE', { listId, id }, 'short'),
+  }),
   globalFiles: () => ({ load: makeLoader('load', 'GLOBAL_FILES', {}) }),
 })
 export default makeFileAccessors

@@ -4,7 +4,9 @@ import type { Blocks } from './building-blocks'
 import { findRecord } from './find-record'
 
 const makeFilterAccessors = ({ makeLoader, makeSubscribe, makeActionBuilder }: Blocks) => ({
-  listFilters: ({ listId }: IdentifiersFor<'LIST_FILTERS'>) => ({ load: makeLoader('load', 'LIST_FILTERS', { listId }) }),
+  listFilters: ({ listId }: IdentifiersFor<'LIST_FILTERS'>) => ({
+    load: makeLoader('load', 'LIST_FILTERS', { listId }),
+  }),
 
   listFilter({ listId, uuid }: IdentifiersFor<'LIST_FILTER'>) {
     const identifiers = { listId, uuid }

@@ -13,7 +13,11 @@ const makeListAccessors = ({ makeLoader, makeLoaders, makeSubscribe, makeActionB
       loadStatistics: makeLoader('loadStatistics', 'LIST', identifiers, 'short'),
       ...makeLoaders('LIST', identifiers, ['loadCriticalPaths', 'loadExportedListFiles']),
       loadBackgrounds: makeLoader('loadForList', 'BACKGROUNDS', identifiers),
-      subscribe: makeSubscribe({ resource: 'LIST', identifiers, transform: ({ changes }) => oneOf<List>(changes, load) }),
+      subscribe: makeSubscribe({
+        resource: 'LIST',
+        identifiers,
+        transform: ({ changes }) => oneOf<List>(changes, load),
+      }),
       update: makeActionBuilder(identifiers, 'UPDATE_LIST'),
       updateVisibility: makeActionBuilder(identifiers, 'UPDATE_LIST_VISIBILITY'),
       updateBackground: makeActionBuilder(identifiers, 'UPDATE_LIST_BACKGROUND'),

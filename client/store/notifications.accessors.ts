@@ -1,6 +1,6 @@
 import type { ActionObject } from '#contract/define'
 import type { MinimalNotification, Notification, NotificationUpdate } from '#contract/notifications'
-import type { NotificationFilter } from '#shared/notifications'
+import type { NotificationFilter } from '#shared/activities/notifications'
 import type { Blocks, RecordChanges } from './building-blocks'
 
 function makeNotificationAccessors({ makeLoader, makeLoaders, makeSubscribe, makeActionBuilder }: Blocks) {
@@ -13,7 +13,11 @@ function makeNotificationAccessors({ makeLoader, makeLoaders, makeSubscribe, mak
         update: NotificationUpdate
       }) => ActionObject<'UPDATE_NOTIFICATIONS'>,
       /** New and archived ones come as `changed`, too. */
-      subscribe: makeSubscribe({ resource: 'NOTIFICATIONS', identifiers: {}, transform: ({ changes }) => changes as RecordChanges<Notification> }),
+      subscribe: makeSubscribe({
+        resource: 'NOTIFICATIONS',
+        identifiers: {},
+        transform: ({ changes }) => changes as RecordChanges<Notification>,
+      }),
     }),
     minimalNewNotifications: () => ({
       load: loadNew,
@@ -21,7 +25,8 @@ function makeNotificationAccessors({ makeLoader, makeLoaders, makeSubscribe, mak
       subscribe: makeSubscribe({
         resource: 'MINIMAL_NEW_NOTIFICATIONS',
         identifiers: {},
-        transform: ({ changes }) => (changes.reloadNeeded ? loadNew() : ((changes.changed ?? []) as readonly MinimalNotification[])),
+        transform: ({ changes }) =>
+          changes.reloadNeeded ? loadNew() : ((changes.changed ?? []) as readonly MinimalNotification[]),
       }),
     }),
   }

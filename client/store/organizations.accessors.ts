@@ -2,9 +2,9 @@ import { debounce, sortBy } from 'es-toolkit'
 import type { Stop } from '#client/core'
 import type { IdentifiersFor, PayloadOf } from '#contract/define'
 import type { Group } from '#contract/groups'
-import { TavrikError } from '#shared/errors'
-import { createUUID } from '#shared/random'
-import { findRole } from '#shared/roles'
+import { TavrikError } from '#shared/errors/errors'
+import { findRole } from '#shared/people/roles'
+import { createUUID } from '#shared/utils/random'
 import { accessesIn } from './accesses.accessors'
 import type { Blocks } from './building-blocks'
 import makePeopleAccessors from './people.accessors'
@@ -71,7 +71,11 @@ function makeOrganizationAccessors(blocks: Blocks) {
       subscribe(callback: (groups: GroupWithRole[]) => void): Stop {
         const ended = new AbortController()
         const tell = (loaded: GroupWithRole[]) => ended.signal.aborted || callback(loaded)
-        const reload = debounce(() => loadGroups({ organizationId }).then(tell, error => console.error('Groups could not be loaded', error)), 0, ended)
+        const reload = debounce(
+          () => loadGroups({ organizationId }).then(tell, error => console.error('Groups could not be loaded', error)),
+          0,
+          ended,
+        )
         const stops = [groups().subscribe(reload), organizationAccesses({ organizationId }).subscribe(reload)]
         return () => {
           ended.abort()

@@ -34,13 +34,21 @@ const makePeopleAccessors = ({ makeLoader, makeLoaders, makeSubscribe, makeActio
     return {
       load,
       loadByIds: among(load),
-      subscribe: makeSubscribe({ resource: 'GROUPS', identifiers: {}, transform: ({ changes }) => changes as RecordChanges<Group> }),
+      subscribe: makeSubscribe({
+        resource: 'GROUPS',
+        identifiers: {},
+        transform: ({ changes }) => changes as RecordChanges<Group>,
+      }),
     }
   },
   group: ({ id }: IdentifiersFor<'GROUP'>) => ({
     load: makeLoader('load', 'GROUP', { id }, 'short'),
     resolveUsers: makeLoader('resolveUsers', 'GROUP', { id }, 'short'),
-    subscribe: makeSubscribe({ resource: 'GROUPS', identifiers: {}, transform: ({ changes }) => findRecord<Group>(changes, { id }) }),
+    subscribe: makeSubscribe({
+      resource: 'GROUPS',
+      identifiers: {},
+      transform: ({ changes }) => findRecord<Group>(changes, { id }),
+    }),
   }),
 })
 export default makePeopleAccessors

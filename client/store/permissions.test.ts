@@ -41,7 +41,9 @@ test('a stream tells only changes, and no late answer opens again what was close
     onListChanged: (_, callback) => listen(callback),
   })
   const told: boolean[] = []
-  const stop = hasPermissionsStream({ listId: 1, permissions: ['updateList'] }).subscribe(isPermitted => told.push(isPermitted))
+  const stop = hasPermissionsStream({ listId: 1, permissions: ['updateList'] }).subscribe(isPermitted =>
+    told.push(isPermitted),
+  )
   async function answer(index: number, roleId: string) {
     answers[index]?.({ roleId })
     await aMoment()

@@ -1,9 +1,12 @@
-/** Whether the person may do something in a list, workspace or organization: for deciding what to offer. The server decides for itself. */
+/**
+ * Whether the person may do something in a list, workspace or organization: for deciding what to offer. The server
+ * decides for itself.
+ */
 import type { ObservableValue, Stop } from '#client/core'
 import type { AccessType } from '#shared/constants/data-model/access'
-import { TavrikError } from '#shared/errors'
-import { type Permission, hasPermissions as roleHas } from '#shared/roles'
-import { validateParameters } from '#shared/validate'
+import { TavrikError } from '#shared/errors/errors'
+import { type Permission, hasPermissions as roleHas } from '#shared/people/roles'
+import { validateParameters } from '#shared/utils/validate'
 
 export interface AccessIdentifiers {
   listId?: number | null
@@ -19,7 +22,11 @@ export interface PermissionQuestion extends AccessIdentifiers {
 
 type AccessReference = { resourceType: AccessType; resourceId: number }
 /** A list goes before a workspace, and that before an organization. */
-export function convertAccessIdentifiers({ listId, workspaceId, organizationId }: AccessIdentifiers): AccessReference | null {
+export function convertAccessIdentifiers({
+  listId,
+  workspaceId,
+  organizationId,
+}: AccessIdentifiers): AccessReference | null {
   if (listId != null) return { resourceType: 'List', resourceId: listId }
   if (workspaceId != null) return { resourceType: 'Workspace', resourceId: workspaceId }
   return organizationId != null ? { resourceType: 'Organization', resourceId: organizationId } : null
@@ -63,7 +70,10 @@ export function makePermissionChecks({ loadAccess, onAccessesChanged, onListChan
         told = answer
         subscriber(answer)
       }
-      const stops = [onAccessesChanged(reload), ...(question.listId == null ? [] : [onListChanged(question.listId, reload)])]
+      const stops = [
+        onAccessesChanged(reload),
+        ...(question.listId == null ? [] : [onListChanged(question.listId, reload)]),
+      ]
       void reload()
       return () => {
         turn++

@@ -6,7 +6,8 @@ import type { Blocks } from './building-blocks'
 const makeRecurrenceAccessors = ({ makeLoader, makeActionBuilder }: Blocks) => ({
   recurrenceRules: ({ listId }: IdentifiersFor<'RECURRENCE_RULES'>) => ({
     load: makeLoader('load', 'RECURRENCE_RULES', { listId }),
-    create: (payload: { elementId: number; entryId: number; rule: NewRecurrenceRule }) => makeActionBuilder({ listId }, 'CREATE_RECURRENCE_RULE')(payload),
+    create: (payload: { elementId: number; entryId: number; rule: NewRecurrenceRule }) =>
+      makeActionBuilder({ listId }, 'CREATE_RECURRENCE_RULE')(payload),
   }),
 
   recurrenceRule({ listId, id }: IdentifiersFor<'RECURRENCE_RULE'>) {

@@ -13,7 +13,13 @@ const makeReminderAccessors = ({ makeSubscribe, makeActionBuilder }: Blocks) => 
     update: makeActionBuilder({ uuid }, 'UPDATE_REMINDER'),
     deprecate: makeActionBuilder({ uuid }, 'DEPRECATE_REMINDER'),
   }),
-  reminders: () => ({ subscribe: makeSubscribe({ resource: 'REMINDERS', identifiers: {}, transform: ({ changes }) => changes as ReminderChanges }) }),
+  reminders: () => ({
+    subscribe: makeSubscribe({
+      resource: 'REMINDERS',
+      identifiers: {},
+      transform: ({ changes }) => changes as ReminderChanges,
+    }),
+  }),
 })
 export default makeReminderAccessors
 

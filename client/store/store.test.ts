@@ -17,9 +17,20 @@ function open() {
   const loads = makeLoads(ask, 'page')
   const events = makeStoreEvents(loads.drop)
   const blocks = makeBlocks({ ask }, events, loads)
-  const change = (resource: 'ACCESS_TOKEN' | 'LIST' | 'LIST_ENTRIES' | 'LIST_ELEMENTS', identifiers: object, changes: object) =>
-    events.handleEvent({ name: 'resourceChanged', resource, identifiers, changes })
-  return { asked, ask, events, change, ...makeListAccessors(blocks), ...makeElementAccessors(blocks), ...makeEntryAccessors(blocks) }
+  const change = (
+    resource: 'ACCESS_TOKEN' | 'LIST' | 'LIST_ENTRIES' | 'LIST_ELEMENTS',
+    identifiers: object,
+    changes: object,
+  ) => events.handleEvent({ name: 'resourceChanged', resource, identifiers, changes })
+  return {
+    asked,
+    ask,
+    events,
+    change,
+    ...makeListAccessors(blocks),
+    ...makeElementAccessors(blocks),
+    ...makeEntryAccessors(blocks),
+  }
 }
 const settled = () => new Promise(resolve => setTimeout(resolve))
 
@@ -94,11 +105,16 @@ test('each hears of its own records, with what is new already there, and a faili
   stop()
   change('LIST_ELEMENTS', { listId: 1 }, { removed: [{ uuid: 2 }] })
   await settled()
-  expect(heard.slice(2)).toEqual([['fields', { added: [{ uuid: 2 }], elements: [{ uuid: 2 }], elementsMap: { 2: { uuid: 2 } } }]])
+  expect(heard.slice(2)).toEqual([
+    ['fields', { added: [{ uuid: 2 }], elements: [{ uuid: 2 }], elementsMap: { 2: { uuid: 2 } } }],
+  ])
 })
 
 test('what is undone can be redone, until something else is done', async () => {
-  const revert = vi.fn(async ({ uuid }: { uuid: string }) => ({ removeFromSourceStack: [uuid], addToTargetStack: [`${uuid}'`] }))
+  const revert = vi.fn(async ({ uuid }: { uuid: string }) => ({
+    removeFromSourceStack: [uuid],
+    addToTargetStack: [`${uuid}'`],
+  }))
   const { note, undo, redo } = makeHistory(revert)
   await expect(undo()).rejects.toThrow('Nothing to undo.')
   note('a')

@@ -3,9 +3,19 @@ import type { Blocks } from './building-blocks'
 
 function makeTagAccessors({ makeLoader, makeSubscribe, makeActionBuilder }: Blocks) {
   /** The callback gets all of them each time. */
-  const makeSubscribeToAll = <Name extends 'USER_TAGS' | 'USER_TAG_ASSIGNMENTS'>(resource: Name, load: () => Promise<Resources[Name]>) =>
-    makeSubscribe({ resource, identifiers: {}, transform: ({ changes }) => (changes.reloadNeeded ? load() : ((changes.changed ?? []) as Resources[Name])) })
-  const [loadTags, loadAssignments] = [makeLoader('load', 'USER_TAGS', {}), makeLoader('load', 'USER_TAG_ASSIGNMENTS', {})]
+  const makeSubscribeToAll = <Name extends 'USER_TAGS' | 'USER_TAG_ASSIGNMENTS'>(
+    resource: Name,
+    load: () => Promise<Resources[Name]>,
+  ) =>
+    makeSubscribe({
+      resource,
+      identifiers: {},
+      transform: ({ changes }) => (changes.reloadNeeded ? load() : ((changes.changed ?? []) as Resources[Name])),
+    })
+  const [loadTags, loadAssignments] = [
+    makeLoader('load', 'USER_TAGS', {}),
+    makeLoader('load', 'USER_TAG_ASSIGNMENTS', {}),
+  ]
 
   return {
     userTags: () => ({

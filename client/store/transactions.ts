@@ -1,5 +1,6 @@
 /**
- * Several changes that reach the server together or not at all. An open transaction lives in the store's memory only: when
+ * Several changes that reach the server together or not at all. An open transaction lives in the store's memory only:
+ * when
  * another store takes over, it is begun anew there, with all that was dispatched in it.
  */
 import type { ActionName, CommandResultOf } from '#contract/define'
@@ -14,7 +15,8 @@ interface Transaction {
 }
 type Ask = Channel['ask']
 
-const begin = (ask: Ask) => ask({ type: 'commandRequest', function: 'beginTransaction' }) as Promise<CommandResultOf<'beginTransaction'>>
+const begin = (ask: Ask) =>
+  ask({ type: 'commandRequest', function: 'beginTransaction' }) as Promise<CommandResultOf<'beginTransaction'>>
 const end = (ask: Ask, how: 'commit' | 'rollback', transactionId: string) =>
   ask({ type: 'commandRequest', function: `${how}Transaction`, params: { transactionId } })
 
@@ -49,7 +51,8 @@ export function makeTransactions(ask: Ask, afterDispatches: () => Promise<unknow
       for (const [transactionId, transaction] of open) {
         try {
           transaction.id = (await begin(askAhead)).transactionId
-          for (const action of transaction.answered) await askAhead({ type: 'dispatchRequest', params: { ...action, waitForServerResponse: false } })
+          for (const action of transaction.answered)
+            await askAhead({ type: 'dispatchRequest', params: { ...action, waitForServerResponse: false } })
         } catch {
           // A part of it must not be committed. Its caller hears that it is no longer in progress.
           await end(askAhead, 'rollback', transactionId).catch(() => {})
@@ -67,8 +70,11 @@ export function makeTransactions(ask: Ask, afterDispatches: () => Promise<unknow
         }
         return { ...request, params: { ...request.params, ...ids } as DispatchedAction<ActionName> }
       }
-      const params = request.type === 'commandRequest' ? (request.params as { transactionId?: string } | undefined) : undefined
-      return params?.transactionId ? ({ ...request, params: { ...params, transactionId: idOf(params.transactionId) } } as ToStore) : request
+      const params =
+        request.type === 'commandRequest' ? (request.params as { transactionId?: string } | undefined) : undefined
+      return params?.transactionId
+        ? ({ ...request, params: { ...params, transactionId: idOf(params.transactionId) } } as ToStore)
+        : request
     },
   }
 }

@@ -9,7 +9,9 @@ export interface History {
   redo(): Promise<null>
 }
 
-export function makeHistory(revert: (action: { uuid: string; wasDropped: boolean }) => Promise<CommandResultOf<'revertAction'>>): History {
+export function makeHistory(
+  revert: (action: { uuid: string; wasDropped: boolean }) => Promise<CommandResultOf<'revertAction'>>,
+): History {
   let done: string[] = []
   let undone: string[] = []
   /** Those that never reached the server are brought back under their own uuid. */

@@ -11,8 +11,17 @@ const keepingTies: Order = views => sortBy(views, [({ sortOrder }) => sortOrder 
 
 function makeViewAccessors({ makeLoader, makeLoaders, makeSubscribe, makeActionBuilder, makeCommands }: Blocks) {
   /** Views as they change: `subscribe` tells what became of single ones, `stream` all of them each time. */
-  function follow<View extends SavedView>(resource: ResourceName, identifiers: object, load: () => Promise<View[]>, order: Order) {
-    const subscribe = makeSubscribe({ resource, identifiers, transform: ({ changes }) => changes as RecordChanges<View> })
+  function follow<View extends SavedView>(
+    resource: ResourceName,
+    identifiers: object,
+    load: () => Promise<View[]>,
+    order: Order,
+  ) {
+    const subscribe = makeSubscribe({
+      resource,
+      identifiers,
+      transform: ({ changes }) => changes as RecordChanges<View>,
+    })
     function stream(observer: (views: View[]) => void): Stop {
       let views: View[] = []
       let isEnded = false
@@ -37,12 +46,19 @@ function makeViewAccessors({ makeLoader, makeLoaders, makeSubscribe, makeActionB
   }
 
   /** Where all views have come anew, nobody is told of this one by itself. */
-  const followOne = <View extends SavedView>(resource: ResourceName, identifiers: object, uuid: string, loadAll: () => Promise<View[]>) =>
+  const followOne = <View extends SavedView>(
+    resource: ResourceName,
+    identifiers: object,
+    uuid: string,
+    loadAll: () => Promise<View[]>,
+  ) =>
     makeSubscribe<View>({
       resource,
       identifiers,
       transform: async ({ changes }) =>
-        changes.reloadNeeded ? ((await loadAll()).find(view => view.uuid === uuid) ?? unconcerned) : findRecord(changes, { uuid } as Partial<View>),
+        changes.reloadNeeded
+          ? ((await loadAll()).find(view => view.uuid === uuid) ?? unconcerned)
+          : findRecord(changes, { uuid } as Partial<View>),
     })
 
   const loadListViews = (listId: number) => makeLoader('load', 'VIEWS', { listId }, 'long')
@@ -98,7 +114,13 @@ function makeViewAccessors({ makeLoader, makeLoaders, makeSubscribe, makeActionB
       deprecate: makeActionBuilder({ uuid }, 'DEPRECATE_USER_VIEW'),
     }),
 
-    currentUser: () => makeLoaders('CURRENT_USER', {}, ['loadUserCalendarView', 'loadUserTagsView', 'loadUserAssignmentsView', 'loadAllListViews']),
+    currentUser: () =>
+      makeLoaders('CURRENT_USER', {}, [
+        'loadUserCalendarView',
+        'loadUserTagsView',
+        'loadUserAssignmentsView',
+        'loadAllListViews',
+      ]),
   }
 }
 export default makeViewAccessors

@@ -1,7 +1,12 @@
 import type { Blocks } from './building-blocks'
 
 const makeWebhookAccessors = ({ makeCommands }: Blocks) => {
-  const commands = makeCommands('getWebhooksForList', 'createThirdPartyWebhook', 'getThirdPartyWebhook', 'deleteThirdPartyWebhook')
+  const commands = makeCommands(
+    'getWebhooksForList',
+    'createThirdPartyWebhook',
+    'getThirdPartyWebhook',
+    'deleteThirdPartyWebhook',
+  )
   return {
     createThirdPartyWebhook: commands.createThirdPartyWebhook,
     getWebhooksForList: (listId: number) => commands.getWebhooksForList({ listId }),

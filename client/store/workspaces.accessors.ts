@@ -20,8 +20,13 @@ const makeWorkspaceAccessors = ({ makeLoader, makeSubscribe, makeActionBuilder, 
     const load = makeLoader('load', 'WORKSPACE', identifiers, 'short')
     return {
       load,
-      subscribe: makeSubscribe({ resource: 'WORKSPACE', identifiers, transform: ({ changes }) => oneOf<Workspace>(changes, load) }),
-      createList: (list: Omit<PayloadOf<'CREATE_LIST'>, 'workspaceId'>) => makeActionBuilder({}, 'CREATE_LIST')({ ...list, workspaceId: id }),
+      subscribe: makeSubscribe({
+        resource: 'WORKSPACE',
+        identifiers,
+        transform: ({ changes }) => oneOf<Workspace>(changes, load),
+      }),
+      createList: (list: Omit<PayloadOf<'CREATE_LIST'>, 'workspaceId'>) =>
+        makeActionBuilder({}, 'CREATE_LIST')({ ...list, workspaceId: id }),
       reorderLists: makeActionBuilder(identifiers, 'REORDER_LISTS_OF_WORKSPACE'),
       reorderWorkspaces: makeActionBuilder(identifiers, 'REORDER_WORKSPACES_OF_WORKSPACE'),
       moveToWorkspace: makeActionBuilder(identifiers, 'MOVE_WORKSPACE_TO_WORKSPACE'),

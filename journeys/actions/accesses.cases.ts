@@ -1,6 +1,6 @@
 import type { Access } from '#contract/accesses'
 import { toValue } from '#shared/entries/rules'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { admins, defineCases } from './cases'
 import type { Device } from './device'
 import { entriesOn } from './entries.cases'
@@ -8,7 +8,12 @@ import type { World } from './world'
 
 /** Who has which role, and whether something is hidden from him. */
 export const rolesIn = (accesses: readonly Access[] | undefined) =>
-  accesses?.map(({ userId, groupId, roleId, elementRestrictions }) => [userId ?? null, groupId ?? null, roleId, elementRestrictions ?? null])
+  accesses?.map(({ userId, groupId, roleId, elementRestrictions }) => [
+    userId ?? null,
+    groupId ?? null,
+    roleId,
+    elementRestrictions ?? null,
+  ])
 
 /** Kenji is a member of list and workspace; Amira is known from another workspace. */
 async function addPeople(world: World) {
@@ -16,16 +21,27 @@ async function addPeople(world: World) {
   const [kenji, amira] = [world.person('kenji').user, world.person('amira').user]
   const [onList, onWorkspace] = [createUUID(), createUUID()]
   await act('CREATE_LIST_ACCESS', { listId }, { uuid: onList, userUUID: kenji.uuid, roleId: 'listUser' })
-  await act('CREATE_WORKSPACE_ACCESS', { workspaceId }, { uuid: onWorkspace, userUUID: kenji.uuid, roleId: 'workspaceUser' })
+  await act(
+    'CREATE_WORKSPACE_ACCESS',
+    { workspaceId },
+    { uuid: onWorkspace, userUUID: kenji.uuid, roleId: 'workspaceUser' },
+  )
   const other = await act('CREATE_WORKSPACE', {}, { name: 'Other' })
-  await act('CREATE_WORKSPACE_ACCESS', { workspaceId: other.id as number }, { uuid: createUUID(), userUUID: amira.uuid })
+  await act(
+    'CREATE_WORKSPACE_ACCESS',
+    { workspaceId: other.id as number },
+    { uuid: createUUID(), userUUID: amira.uuid },
+  )
   return {
     kenji,
     amira,
     onList,
     onWorkspace,
     list: { identifiers: { listId }, look: (device: Device) => rolesIn(device.get('ACCESSES_PER_LIST', { listId })) },
-    workspace: { identifiers: { workspaceId }, look: (device: Device) => rolesIn(device.get('ACCESSES_PER_WORKSPACE', { workspaceId })) },
+    workspace: {
+      identifiers: { workspaceId },
+      look: (device: Device) => rolesIn(device.get('ACCESSES_PER_WORKSPACE', { workspaceId })),
+    },
   }
 }
 type People = Awaited<ReturnType<typeof addPeople>>
@@ -42,7 +58,10 @@ const ofPublicList = ({ listId: id }: World) => ({
 })
 
 export default defineCases({
-  CREATE_LIST_ACCESS: withPeople(({ list, amira }) => ({ ...list, payload: { uuid: createUUID(), userUUID: amira.uuid } })),
+  CREATE_LIST_ACCESS: withPeople(({ list, amira }) => ({
+    ...list,
+    payload: { uuid: createUUID(), userUUID: amira.uuid },
+  })),
   UPDATE_LIST_ACCESS: withPeople(({ list, onList }, { field }) => ({
     ...list,
     payload: { uuid: onList, elementRestrictions: { mode: 'denyList', elementIds: [field('dueDate').id] } },
@@ -62,9 +81,18 @@ export default defineCases({
       }
     },
   },
-  CREATE_WORKSPACE_ACCESS: withPeople(({ workspace, amira }) => ({ ...workspace, payload: { uuid: createUUID(), userUUID: amira.uuid } })),
-  UPDATE_WORKSPACE_ACCESS: withPeople(({ workspace, onWorkspace }) => ({ ...workspace, payload: { uuid: onWorkspace, roleId: 'readOnlyWorkspaceUser' } })),
-  DELETE_WORKSPACE_ACCESS: withPeople(({ workspace, onWorkspace }) => ({ ...workspace, payload: { uuid: onWorkspace } })),
+  CREATE_WORKSPACE_ACCESS: withPeople(({ workspace, amira }) => ({
+    ...workspace,
+    payload: { uuid: createUUID(), userUUID: amira.uuid },
+  })),
+  UPDATE_WORKSPACE_ACCESS: withPeople(({ workspace, onWorkspace }) => ({
+    ...workspace,
+    payload: { uuid: onWorkspace, roleId: 'readOnlyWorkspaceUser' },
+  })),
+  DELETE_WORKSPACE_ACCESS: withPeople(({ workspace, onWorkspace }) => ({
+    ...workspace,
+    payload: { uuid: onWorkspace },
+  })),
   PUBLISH_LIST: { ...usual, canBeUndone: true, prepare: world => ({ ...ofPublicList(world), payload: {} }) },
   UNPUBLISH_LIST: {
     ...usual,
@@ -78,9 +106,15 @@ export default defineCases({
     ...usual,
     offline: 'refused',
     async prepare({ ask, list, runtime }) {
-      const { id } = await ask('POST lists/:listAllId/invites', { name: 'Imported', email: 'imported@example.org' }, list)
+      const { id } = await ask(
+        'POST lists/:listAllId/invites',
+        { name: 'Imported', email: 'imported@example.org' },
+        list,
+      )
       runtime.database.prepare('DELETE FROM emails WHERE userId = ?').run(id)
-      runtime.database.prepare('UPDATE users SET updated_at = ? WHERE id = ?').run(new Date(Date.now() + 1).toISOString(), id)
+      runtime.database
+        .prepare('UPDATE users SET updated_at = ? WHERE id = ?')
+        .run(new Date(Date.now() + 1).toISOString(), id)
       const look = (device: Device) => [device.get('USER', { id })?.fullname, device.get('USER', { id })?.emailCount]
       return { identifiers: { id }, payload: { name: 'Ines Park', email: 'ines@example.org' }, look }
     },

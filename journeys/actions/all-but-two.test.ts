@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { openDevice } from './device'
 import { entriesOn } from './entries.cases'
 import { openWorld } from './world'
@@ -24,11 +24,17 @@ test('archiving 4,998 of 5,000 selected entries, and undoing it, touches exactly
     await device.whenSent()
     const entries = await onServer()
     expect(liveOf(entries)).toEqual(live.toSorted())
-    expect(entries.flatMap(({ uuid, updated_at }) => (updated_at === before.get(uuid) ? uuid : [])).sort()).toEqual([former, ...spared].sort())
+    expect(entries.flatMap(({ uuid, updated_at }) => (updated_at === before.get(uuid) ? uuid : [])).sort()).toEqual(
+      [former, ...spared].sort(),
+    )
     await expect.poll(() => liveOf(entriesOn(device, listId))).toEqual(live.toSorted())
   }
 
-  const archived = device.dispatch({ action: 'DEPRECATE_LIST_ENTRIES', identifiers: { listId }, payload: { listEntryUuids: spared, shouldDeleteAll: true } })
+  const archived = device.dispatch({
+    action: 'DEPRECATE_LIST_ENTRIES',
+    identifiers: { listId },
+    payload: { listEntryUuids: spared, shouldDeleteAll: true },
+  })
   await archived.answer
   await expectLive(spared)
   await device.optimisticState.revertAction(archived)

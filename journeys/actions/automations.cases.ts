@@ -1,11 +1,13 @@
 import { archive, whenCreatedIn } from '#shared/automations/testing'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { admins, defineCases } from './cases'
 import type { Device } from './device'
 import type { World } from './world'
 
 const look = (device: Device) =>
-  device.get('AUTOMATIONS', {})?.map(({ name, active, actions, consecutiveErrorCount }) => [name, active, actions, consecutiveErrorCount])
+  device
+    .get('AUTOMATIONS', {})
+    ?.map(({ name, active, actions, consecutiveErrorCount }) => [name, active, actions, consecutiveErrorCount])
 const planned = ({ owner, listId }: World) => ({
   identifiers: { organizationId: owner.user.organizationId as number, uuid: createUUID() },
   payload: { name: 'Tidy up', trigger: whenCreatedIn(listId), actions: [archive()] },
@@ -20,7 +22,10 @@ const waits = { allowed: admins, offline: 'refused', canBeUndone: false } as con
 
 export default defineCases({
   CREATE_AUTOMATION: { ...waits, prepare: planned },
-  UPDATE_AUTOMATION: { ...waits, prepare: async world => ({ ...(await made(world)), payload: { active: false, actions: [archive(), archive()] } }) },
+  UPDATE_AUTOMATION: {
+    ...waits,
+    prepare: async world => ({ ...(await made(world)), payload: { active: false, actions: [archive(), archive()] } }),
+  },
   DEPRECATE_AUTOMATION: { ...waits, prepare: made },
   RESET_AUTOMATION_ERRORS: {
     ...waits,

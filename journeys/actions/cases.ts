@@ -1,7 +1,10 @@
 /**
- * Every action of the contract has a case, in a file `<area>.cases.ts` beside `<area>.test.ts`, which says `testActions(cases)`.
- * From one case follow: refused and dropped; sent with every request arriving twice; heard of on a second device and found
- * by a new one; undone and redone; made offline and sent after a restart; and asked for by each of the roles, on both roads.
+ * Every action of the contract has a case, in a file `<area>.cases.ts` beside `<area>.test.ts`, which says
+ * `testActions(cases)`.
+ * From one case follow: refused and dropped; sent with every request arriving twice; heard of on a second device and
+ * found
+ * by a new one; undone and redone; made offline and sent after a restart; and asked for by each of the roles, on both
+ * roads.
  */
 import type { ActionName, IdentifiersOf, PayloadOf } from '#contract/define'
 import type { Device } from './device'
@@ -11,7 +14,8 @@ export interface Prepared<Name extends ActionName> {
   identifiers: IdentifiersOf<Name>
   payload: PayloadOf<Name>
   /**
-   * What the owner sees of the change, on any of her devices. It differs before and after, and is the same whether the change is
+   * What the owner sees of the change, on any of her devices. It differs before and after, and is the same whether the
+   * change is
    * only shown or has come back: so no ids and times. For an action that works offline it needs no connection.
    */
   look(device: Device): unknown
@@ -20,7 +24,10 @@ export interface Prepared<Name extends ActionName> {
 export interface Case<Name extends ActionName = ActionName> {
   /** Makes on the server what the action needs, as the owner. No device is there yet. */
   prepare(world: World): Prepared<Name> | Promise<Prepared<Name>>
-  /** Who gets it done. For all others the server changes nothing. What the owner has prepared is hers: who may change it? */
+  /**
+   * Who gets it done. For all others the server changes nothing. What the owner has prepared is hers: who may change
+   * it?
+   */
   allowed: readonly Role[]
   /** 'shown': at once, and sent later. 'refused': it needs the server's answer. */
   offline: 'shown' | 'refused'

@@ -2,7 +2,7 @@ import type { Activity } from '#contract/activities'
 import type { ActionName, PayloadOf } from '#contract/define'
 import type { StoredFile } from '#contract/files'
 import { isComment, newestFirst } from '#shared/activities/feed'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { admins, type Case, defineCases, listMembers, members, owner } from './cases'
 import type { Device } from './device'
 import type { Role, World } from './world'
@@ -12,7 +12,14 @@ const inList: readonly Role[] = [...listMembers, 'commentOnly']
 /** The entry is assigned to nobody. */
 const inEntry = inList.filter(role => role !== 'ownEntries')
 
-const inShort = ({ message, enrichments = [], reactions = [], deprecated_at, listEntryUUID, userDisplayname }: Activity) => ({
+const inShort = ({
+  message,
+  enrichments = [],
+  reactions = [],
+  deprecated_at,
+  listEntryUUID,
+  userDisplayname,
+}: Activity) => ({
   message,
   carries: enrichments.map(({ type, file, data }) => file?.fileName ?? data?.url ?? type),
   reactions: reactions.map(({ emoji }) => emoji),
@@ -52,7 +59,11 @@ async function addComments(world: World) {
       .sort(),
   })
   const uuid = createUUID()
-  const fresh = { newInList: { listId, uuid }, newInEntry: { listId, listEntryUuid: entry.uuid, uuid }, newInWorkspace: { workspaceId, uuid } }
+  const fresh = {
+    newInList: { listId, uuid },
+    newInEntry: { listId, listEntryUuid: entry.uuid, uuid },
+    newInWorkspace: { workspaceId, uuid },
+  }
   return { list, workspace, ofEntry, ...fresh, look }
 }
 type Comments = Awaited<ReturnType<typeof addComments>>
@@ -72,7 +83,10 @@ const acting = <Name extends ActionName>(
   },
 })
 
-const hello = () => ({ message: 'Hello', enrichments: [{ type: 'Link', data: { url: 'https://example.org', title: 'Example' } }] })
+const hello = () => ({
+  message: 'Hello',
+  enrichments: [{ type: 'Link', data: { url: 'https://example.org', title: 'Example' } }],
+})
 const from = (source: 'list' | 'workspace') => (comments: Comments) => ({ sourceActivityIdentifiers: comments[source] })
 const corrected = () => ({ message: 'Ask nobody' })
 const nothing = () => ({})

@@ -1,13 +1,14 @@
 import sharp from 'sharp'
 import type { User } from '#contract/users'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { codeAt, stepAt } from '../../server/accounts/one-time-codes'
 import { hashPassword } from '../../server/accounts/passwords'
 import { defineCases, owner, signedIn } from './cases'
 import type { Device } from './device'
 import type { World } from './world'
 
-const lookAt = (show: (user: User) => unknown) => (device: Device) => show(device.get('CURRENT_USER', {}) as User) ?? null
+const lookAt = (show: (user: User) => unknown) => (device: Device) =>
+  show(device.get('CURRENT_USER', {}) as User) ?? null
 const own = { identifiers: {} }
 /** Everybody does it to himself. */
 const shown = { offline: 'shown', canBeUndone: false, allowed: signedIn } as const
@@ -32,8 +33,15 @@ const apps = lookAt(user => user.appInstances)
 const settings = lookAt(user => user.settings)
 
 export default defineCases({
-  UPDATE_CURRENT_USER: { ...shown, canBeUndone: true, prepare: () => ({ ...own, payload: { fullname: 'Mara Berg' }, look: lookAt(user => user.fullname) }) },
-  UPDATE_CURRENT_USER_PROFILE: { ...shown, prepare: () => ({ ...own, payload: { initials: 'MB' }, look: lookAt(user => user.initials) }) },
+  UPDATE_CURRENT_USER: {
+    ...shown,
+    canBeUndone: true,
+    prepare: () => ({ ...own, payload: { fullname: 'Mara Berg' }, look: lookAt(user => user.fullname) }),
+  },
+  UPDATE_CURRENT_USER_PROFILE: {
+    ...shown,
+    prepare: () => ({ ...own, payload: { initials: 'MB' }, look: lookAt(user => user.initials) }),
+  },
   UPDATE_CURRENT_USER_SETTINGS: { ...shown, prepare: () => ({ ...own, payload: { language: 'de' }, look: settings }) },
   UPDATE_CURRENT_USER_BACKGROUND: {
     ...shown,
@@ -46,14 +54,22 @@ export default defineCases({
   UPLOAD_PROFILE_IMAGE: {
     ...shown,
     offline: 'refused',
-    prepare: async () => ({ ...own, payload: { file: await aPicture() }, look: lookAt(user => user.imageLink !== null) }),
+    prepare: async () => ({
+      ...own,
+      payload: { file: await aPicture() },
+      look: lookAt(user => user.imageLink !== null),
+    }),
   },
   UPLOAD_USER_FILE: {
     ...shown,
     offline: 'refused',
     async prepare({ ask }) {
       const uuid = createUUID()
-      return { ...own, payload: { uuid, file: await aPicture() }, look: async () => (await ask('GET files/:fileAllId/model', { fileAllId: uuid })).fileName }
+      return {
+        ...own,
+        payload: { uuid, file: await aPicture() },
+        look: async () => (await ask('GET files/:fileAllId/model', { fileAllId: uuid })).fileName,
+      }
     },
   },
   INSTALL_APP: { ...shown, offline: 'refused', prepare: () => ({ ...own, payload: { appType: 'todos' }, look: apps }) },
@@ -86,8 +102,15 @@ export default defineCases({
     async prepare(world) {
       await givePassword(world)
       const { secret } = await world.ask('GET users/me/twofactor/setup')
-      const { backupCodes } = await world.ask('PUT users/me/twofactor/setup', { password, token: codeAt(secret, stepAt(Date.now())) })
-      return { ...own, payload: { password, token: backupCodes[0] as string }, look: lookAt(user => user.isTwoFactorAuthenticationEnabled) }
+      const { backupCodes } = await world.ask('PUT users/me/twofactor/setup', {
+        password,
+        token: codeAt(secret, stepAt(Date.now())),
+      })
+      return {
+        ...own,
+        payload: { password, token: backupCodes[0] as string },
+        look: lookAt(user => user.isTwoFactorAuthenticationEnabled),
+      }
     },
   },
   DELETE_CURRENT_USER: {

@@ -2,7 +2,7 @@
 import { onTestFinished } from 'vitest'
 import type { ActionName, ActionObject } from '#contract/define'
 import type { DispatchOptions } from '#contract/store'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { openDisk } from '../../sdk/actions/testing'
 import type { Ask, Collaborators } from '../../sdk/interfaces'
 import { openStore } from '../../sdk/sync/testing'
@@ -48,7 +48,8 @@ export async function openDevice(world: World, former?: ReturnType<typeof openDi
     await store.command('syncAllUserResources', undefined)
     const { listIds, workspaceIds } = kept()
     for (const listId of listIds) await synchronization.createListSynchronization({ listId, activitiesFilter: 0 })
-    for (const workspaceId of workspaceIds) await synchronization.createWorkspaceSynchronization({ workspaceId, activitiesFilter: 0 })
+    for (const workspaceId of workspaceIds)
+      await synchronization.createWorkspaceSynchronization({ workspaceId, activitiesFilter: 0 })
     await store.SocketService.getSparkId()
     await synchronization.whenIdle()
   }
@@ -59,11 +60,16 @@ export async function openDevice(world: World, former?: ReturnType<typeof openDi
     ...store,
     disk,
     /** What people see here now. */
-    get: ((resource, identifiers) => optimisticState.getData().get(resource, identifiers)) as ReturnType<typeof optimisticState.getData>['get'],
+    get: ((resource, identifiers) => optimisticState.getData().get(resource, identifiers)) as ReturnType<
+      typeof optimisticState.getData
+    >['get'],
     meddle(given: Meddle | undefined): void {
       meddle = given
     },
-    dispatch<Name extends ActionName>(action: ActionObject<Name>, options: DispatchOptions = {}): { uuid: string; answer: Promise<unknown> } {
+    dispatch<Name extends ActionName>(
+      action: ActionObject<Name>,
+      options: DispatchOptions = {},
+    ): { uuid: string; answer: Promise<unknown> } {
       const uuid = createUUID()
       const answer = optimisticState.dispatch({ ...(action as ActionObject), ...options, uuid })
       answer.catch(() => {})

@@ -1,12 +1,13 @@
 import { toBase64 } from '#shared/documents/base64'
 import { openText } from '#shared/documents/testing'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { admins, defineCases } from './cases'
 import type { Device } from './device'
 import type { World } from './world'
 
 async function addDocument({ act, workspaceId: parentWorkspaceId }: World): Promise<number> {
-  const id = (await act('CREATE_WORKSPACE', {}, { name: 'Minutes', resourceType: 'document', parentWorkspaceId })).id as number
+  const id = (await act('CREATE_WORKSPACE', {}, { name: 'Minutes', resourceType: 'document', parentWorkspaceId }))
+    .id as number
   await act('UPDATE_WORKSPACE_VISIBILITY', { id }, { visibility: 1 })
   return id
 }
@@ -15,7 +16,10 @@ const written = () => toBase64(openText().addLine('Agenda'))
 async function planVersion(world: World) {
   const workspaceId = await addDocument(world)
   const look = async (device: Device) =>
-    (await device.load('DOCUMENT_VERSIONS_PER_WORKSPACE', 'load', { workspaceId })).map(({ name, snapshot }) => [name, openText(snapshot).getText()])
+    (await device.load('DOCUMENT_VERSIONS_PER_WORKSPACE', 'load', { workspaceId })).map(({ name, snapshot }) => [
+      name,
+      openText(snapshot).getText(),
+    ])
   return { identifiers: { workspaceId, uuid: createUUID() }, payload: { snapshot: written() }, look }
 }
 async function addVersion(world: World) {
@@ -31,10 +35,17 @@ export default defineCases({
     offline: 'shown',
     async prepare(world) {
       const identifiers = { workspaceId: await addDocument(world) }
-      return { identifiers, payload: { update: written() }, look: async device => (await device.command('getDocument', identifiers)).text }
+      return {
+        identifiers,
+        payload: { update: written() },
+        look: async device => (await device.command('getDocument', identifiers)).text,
+      }
     },
   },
   CREATE_DOCUMENT_VERSION: { ...waits, prepare: planVersion },
-  UPDATE_DOCUMENT_VERSION: { ...waits, prepare: async world => ({ ...(await addVersion(world)), payload: { name: 'First draft' } }) },
+  UPDATE_DOCUMENT_VERSION: {
+    ...waits,
+    prepare: async world => ({ ...(await addVersion(world)), payload: { name: 'First draft' } }),
+  },
   DEPRECATE_DOCUMENT_VERSION: { ...waits, prepare: addVersion },
 })

@@ -1,6 +1,6 @@
-import { elementcategoriesByName } from '#shared/element-categories'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { toValue } from '#shared/entries/rules'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { admins, defineCases } from './cases'
 import type { Device } from './device'
 import { editorsOfAll, entriesOn } from './entries.cases'
@@ -14,7 +14,10 @@ const lookAtFields =
       name,
       elementData?.predefinedCategories?.map(category => category.name),
       elementData?.mindmapData,
-      entriesOn(device, listId).map(entry => (entry[`${uuid}_categories_sort`] as { name: string }[] | undefined)?.map(category => category.name) ?? []),
+      entriesOn(device, listId).map(
+        entry =>
+          (entry[`${uuid}_categories_sort`] as { name: string }[] | undefined)?.map(category => category.name) ?? [],
+      ),
     ])
 
 async function onField(world: World, role: string) {
@@ -39,7 +42,11 @@ export default defineCases({
     async prepare(world) {
       const { identifiers, look } = await onField(world, 'stage')
       const uuid = createUUID()
-      const payload = { newElementParams: { uuid, name: 'Former status' }, copyEntryValues: true, uuidOfElementToCopy: identifiers.uuid }
+      const payload = {
+        newElementParams: { uuid, name: 'Former status' },
+        copyEntryValues: true,
+        uuidOfElementToCopy: identifiers.uuid,
+      }
       return { identifiers: { ...identifiers, uuid }, payload, look }
     },
   },
@@ -51,7 +58,10 @@ export default defineCases({
         ?.slice(0, 2)
         .reverse()
         .map(category => ({ ...category, name: `${category.name}!` }))
-      return { ...(await onField(world, 'stage')), payload: { name: 'Stage', elementData: { ...elementData, predefinedCategories } } }
+      return {
+        ...(await onField(world, 'stage')),
+        payload: { name: 'Stage', elementData: { ...elementData, predefinedCategories } },
+      }
     },
   },
   UPDATE_MINDMAP: {
@@ -95,7 +105,11 @@ export default defineCases({
       const identifiers = { listId, uuid: field('notes').uuid }
       await addEntry('Milk', toValue(`${identifiers.uuid}_text`, 'Two bottles'))
       await act('DEPRECATE_LIST_ELEMENT', identifiers, {})
-      return { identifiers, payload: {}, look: device => entriesOn(device, listId).map(entry => entry[`${identifiers.uuid}_text`]) }
+      return {
+        identifiers,
+        payload: {},
+        look: device => entriesOn(device, listId).map(entry => entry[`${identifiers.uuid}_text`]),
+      }
     },
   },
   SORT_CATEGORIES: {
@@ -103,7 +117,11 @@ export default defineCases({
     allowed: [...editorsOfAll, 'ownEntries'],
     prepare({ listId, field, stages: [todo, , done] }) {
       const identifiers = { listId, elementId: field('stage').id as number }
-      return { identifiers, payload: { toSortId: [done], beforeAnchorId: [todo] }, look: device => device.get('CATEGORY_SORT_ORDER', identifiers) }
+      return {
+        identifiers,
+        payload: { toSortId: [done], beforeAnchorId: [todo] },
+        look: device => device.get('CATEGORY_SORT_ORDER', identifiers),
+      }
     },
   },
 })

@@ -1,6 +1,6 @@
 import type { ListEntry } from '#contract/entries'
 import { toValue } from '#shared/entries/rules'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { defineCases, listMembers, members } from './cases'
 import type { Device } from './device'
 import type { Role, World } from './world'
@@ -11,7 +11,9 @@ export const editors: readonly Role[] = [...members, 'passwordGuest', 'twoFields
 /** For what needs a field besides title and due date. */
 export const editorsOfAll: readonly Role[] = [...members, 'passwordGuest']
 
-export const entriesOn = (device: Device, listId: number): ListEntry[] => [...(device.get('LIST_ENTRIES', { listId })?.values() ?? [])]
+export const entriesOn = (device: Device, listId: number): ListEntry[] => [
+  ...(device.get('LIST_ENTRIES', { listId })?.values() ?? []),
+]
 
 /** Three tasks, and how they look to somebody: in their order, with what `show` picks. */
 export async function addTasks({ addEntry, listId, field }: World) {
@@ -61,7 +63,11 @@ export default defineCases({
     async prepare(world) {
       const { titled, lookAt } = await addTasks(world)
       const entry = titled('Tea')
-      return { identifiers: { listId: world.listId, uuid: entry.uuid }, payload: { entry, formViewId: 1 }, look: lookAt() }
+      return {
+        identifiers: { listId: world.listId, uuid: entry.uuid },
+        payload: { entry, formViewId: 1 },
+        look: lookAt(),
+      }
     },
   },
   CREATE_SUBENTRY: {
@@ -69,7 +75,11 @@ export default defineCases({
     allowed: editorsOfAll,
     async prepare(world) {
       const { one, titled, lookAt } = await addTasks(world)
-      return { identifiers: one, payload: { subentry: titled('Tea'), listElementUuid: world.field('subtasks').uuid }, look: lookAt(pathIn(world)) }
+      return {
+        identifiers: one,
+        payload: { subentry: titled('Tea'), listElementUuid: world.field('subtasks').uuid },
+        look: lookAt(pathIn(world)),
+      }
     },
   },
   CREATE_SUBENTRIES_BULK: {
@@ -78,7 +88,11 @@ export default defineCases({
     async prepare(world) {
       const { one, titled, lookAt } = await addTasks(world)
       const subentryWrappers = [{ entry: titled('Tea') }, { entry: titled('Honey'), targetDepth: 2 }]
-      return { identifiers: one, payload: { subentryWrappers, listElementUuid: world.field('subtasks').uuid }, look: lookAt(pathIn(world)) }
+      return {
+        identifiers: one,
+        payload: { subentryWrappers, listElementUuid: world.field('subtasks').uuid },
+        look: lookAt(pathIn(world)),
+      }
     },
   },
   UPDATE_LIST_ENTRY: {
@@ -149,7 +163,11 @@ export default defineCases({
     async prepare(world) {
       const { one, bread, lookAt } = await addTasks(world)
       const payload = { elementAllId: world.field('subtasks').uuid, beforeAnchorAllId: bread.uuid, targetDepth: 1 }
-      return { identifiers: one, payload, look: lookAt(entry => entry[`${world.field('subtasks').uuid}_parents`] ?? []) }
+      return {
+        identifiers: one,
+        payload,
+        look: lookAt(entry => entry[`${world.field('subtasks').uuid}_parents`] ?? []),
+      }
     },
   },
 })

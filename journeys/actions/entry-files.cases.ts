@@ -1,5 +1,5 @@
 import type { StoredFile } from '#contract/files'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { defineCases } from './cases'
 import { addTasks, editorsOfAll } from './entries.cases'
 import type { World } from './world'
@@ -10,8 +10,13 @@ const aFile = () => new File(['2 cups of flour'], 'recipe.txt', { type: 'text/pl
 async function addRecipe(world: World) {
   const tasks = await addTasks(world)
   const elementUuid = world.field('files').uuid
-  const file = await world.upload<StoredFile>(`lists/${world.listId}/entries/${tasks.milk.uuid}/elements/${elementUuid}/files`, aFile())
-  const look = tasks.lookAt(entry => ((entry[`${elementUuid}_filesData`] ?? []) as StoredFile[]).map(({ fileName }) => fileName))
+  const file = await world.upload<StoredFile>(
+    `lists/${world.listId}/entries/${tasks.milk.uuid}/elements/${elementUuid}/files`,
+    aFile(),
+  )
+  const look = tasks.lookAt(entry =>
+    ((entry[`${elementUuid}_filesData`] ?? []) as StoredFile[]).map(({ fileName }) => fileName),
+  )
   return { ...tasks, elementUuid, file, look }
 }
 
@@ -38,7 +43,11 @@ export default defineCases({
     ...usual,
     async prepare(world) {
       const { one, file, elementUuid, look } = await addRecipe(world)
-      return { identifiers: one, payload: { fileId: file.id, elementUuid, updateParams: { fileName: 'pancakes.txt' } }, look }
+      return {
+        identifiers: one,
+        payload: { fileId: file.id, elementUuid, updateParams: { fileName: 'pancakes.txt' } },
+        look,
+      }
     },
   },
   DEPRECATE_LIST_ENTRY_FILE: {

@@ -6,7 +6,11 @@ const aFile = () => new File(['Milk'], 'shopping.txt', { type: 'text/plain' })
 const gallery =
   ({ ask, listId, workspaceId }: World) =>
   async () =>
-    (await ask('POST users/me/files', { listIds: [listId], workspaceIds: [workspaceId] })).files.map(file => [file.fileName, file.listId, file.workspaceId])
+    (await ask('POST users/me/files', { listIds: [listId], workspaceIds: [workspaceId] })).files.map(file => [
+      file.fileName,
+      file.listId,
+      file.workspaceId,
+    ])
 const usual = { offline: 'refused', canBeUndone: false } as const
 
 export default defineCases({
@@ -18,7 +22,11 @@ export default defineCases({
   UPLOAD_LIST_FILE_FOR_ELEMENT: {
     ...usual,
     allowed: [...members, 'ownEntries', 'passwordGuest'],
-    prepare: world => ({ identifiers: { listId: world.listId }, payload: { file: aFile(), elementUUID: world.field('files').uuid }, look: gallery(world) }),
+    prepare: world => ({
+      identifiers: { listId: world.listId },
+      payload: { file: aFile(), elementUUID: world.field('files').uuid },
+      look: gallery(world),
+    }),
   },
   UPLOAD_WORKSPACE_FILE: {
     ...usual,

@@ -1,5 +1,5 @@
 import type { List } from '#contract/lists'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { admins, type Case, defineCases, owner } from './cases'
 import { aPicture } from './current-user.cases'
 import type { Device } from './device'
@@ -7,12 +7,21 @@ import type { World } from './world'
 
 /** Every workspace with its lists in their order. */
 export const tree = (device: Device) =>
-  Object.fromEntries((device.get('WORKSPACES_WITH_LISTS', {}) ?? []).map(({ name, lists = [] }) => [name, lists.map(list => [list.name, list.sortOrder])]))
+  Object.fromEntries(
+    (device.get('WORKSPACES_WITH_LISTS', {}) ?? []).map(({ name, lists = [] }) => [
+      name,
+      lists.map(list => [list.name, list.sortOrder]),
+    ]),
+  )
 
 /** Somebody with whom Mara works on the list. */
 export async function addColleague(world: World) {
   const { user } = world.person('amira')
-  await world.act('CREATE_WORKSPACE_ACCESS', { workspaceId: world.workspaceId }, { uuid: createUUID(), userUUID: user.uuid, roleId: 'workspaceUser' })
+  await world.act(
+    'CREATE_WORKSPACE_ACCESS',
+    { workspaceId: world.workspaceId },
+    { uuid: createUUID(), userUUID: user.uuid, roleId: 'workspaceUser' },
+  )
   return user
 }
 
@@ -30,9 +39,15 @@ const onServer = { allowed: admins, offline: 'refused', canBeUndone: false } as 
 
 const uploading = (key: 'imageId' | 'coverImageId'): Case<'UPLOAD_LIST_IMAGE' | 'UPLOAD_LIST_COVER_IMAGE'> => ({
   ...onServer,
-  prepare: async ({ listId }) => ({ ...ofList(listId, list => list[key] !== null), payload: { file: await aPicture() } }),
+  prepare: async ({ listId }) => ({
+    ...ofList(listId, list => list[key] !== null),
+    payload: { file: await aPicture() },
+  }),
 })
-const deleting = (key: 'imageId' | 'coverImageId', path: string): Case<'DELETE_LIST_IMAGE' | 'DELETE_LIST_COVER_IMAGE'> => ({
+const deleting = (
+  key: 'imageId' | 'coverImageId',
+  path: string,
+): Case<'DELETE_LIST_IMAGE' | 'DELETE_LIST_COVER_IMAGE'> => ({
   ...atOnce,
   async prepare({ listId, upload }) {
     await upload(`lists/${listId}/${path}`, await aPicture())
@@ -41,14 +56,26 @@ const deleting = (key: 'imageId' | 'coverImageId', path: string): Case<'DELETE_L
 })
 
 export default defineCases({
-  CREATE_LIST: { ...onServer, prepare: ({ workspaceId }) => ({ identifiers: {}, payload: { workspaceId, name: ' Ideas ' }, look: tree }) },
+  CREATE_LIST: {
+    ...onServer,
+    prepare: ({ workspaceId }) => ({ identifiers: {}, payload: { workspaceId, name: ' Ideas ' }, look: tree }),
+  },
   UPDATE_LIST: {
     ...atOnce,
     canBeUndone: true,
     async prepare({ act, listId }) {
       await act('UPDATE_LIST', { id: listId }, { settings: { kept: 1, changed: 1 } })
-      const show = ({ name, iconClassNames, settings }: List) => [name, iconClassNames, settings?.kept, settings?.changed, settings?.added ?? null]
-      return { ...ofList(listId, show), payload: { name: ' Chores ', iconClassNames: 'ti ti-star', settings: { changed: 2, added: {} } } }
+      const show = ({ name, iconClassNames, settings }: List) => [
+        name,
+        iconClassNames,
+        settings?.kept,
+        settings?.changed,
+        settings?.added ?? null,
+      ]
+      return {
+        ...ofList(listId, show),
+        payload: { name: ' Chores ', iconClassNames: 'ti ti-star', settings: { changed: 2, added: {} } },
+      }
     },
   },
   UPDATE_LIST_VISIBILITY: {
@@ -68,20 +95,31 @@ export default defineCases({
     ...atOnce,
     async prepare(world) {
       await addList(world, 'Second')
-      return { identifiers: { id: world.workspaceId }, payload: { toSortId: await addList(world, 'Third'), beforeAnchorId: -1 }, look: tree }
+      return {
+        identifiers: { id: world.workspaceId },
+        payload: { toSortId: await addList(world, 'Third'), beforeAnchorId: -1 },
+        look: tree,
+      }
     },
   },
   MOVE_LIST_TO_WORKSPACE: {
     ...atOnce,
     allowed: owner,
     async prepare(world) {
-      const workspaceId = (await world.act('CREATE_WORKSPACE', {}, { name: 'Inner', parentWorkspaceId: world.workspaceId })).id as number
+      const workspaceId = (
+        await world.act('CREATE_WORKSPACE', {}, { name: 'Inner', parentWorkspaceId: world.workspaceId })
+      ).id as number
       const beforeAnchorId = await addList(world, 'First', { workspaceId })
       await addList(world, 'Last', { workspaceId })
       return { identifiers: {}, payload: { listId: world.listId, workspaceId, beforeAnchorId }, look: tree }
     },
   },
-  DEPRECATE_LIST: { ...onServer, allowed: owner, canBeUndone: true, prepare: ({ listId }) => ({ identifiers: { id: listId }, payload: {}, look: tree }) },
+  DEPRECATE_LIST: {
+    ...onServer,
+    allowed: owner,
+    canBeUndone: true,
+    prepare: ({ listId }) => ({ identifiers: { id: listId }, payload: {}, look: tree }),
+  },
   RESTORE_LIST: {
     ...onServer,
     allowed: owner,
@@ -97,16 +135,30 @@ export default defineCases({
     async prepare({ act, ask, addEntry, listId }) {
       await addEntry('Milk')
       await act('DEPRECATE_LIST', { id: listId }, {})
-      return { identifiers: { id: listId }, payload: {}, look: async () => (await ask('GET users/me/deprecated-lists')).map(({ name }) => name) }
+      return {
+        identifiers: { id: listId },
+        payload: {},
+        look: async () => (await ask('GET users/me/deprecated-lists')).map(({ name }) => name),
+      }
     },
   },
-  CLONE_LIST: { ...onServer, prepare: ({ listId, workspaceId }) => ({ identifiers: { id: listId }, payload: { workspaceId, name: 'Copy' }, look: tree }) },
+  CLONE_LIST: {
+    ...onServer,
+    prepare: ({ listId, workspaceId }) => ({
+      identifiers: { id: listId },
+      payload: { workspaceId, name: 'Copy' },
+      look: tree,
+    }),
+  },
   MIGRATE_LIST_TYPE: {
     ...onServer,
     prepare: ({ listId, field }) => ({
       identifiers: { id: listId },
       payload: { listType: 'database', elementRoles: { title: { elementUUID: field('title').uuid } } },
-      look: device => [device.get('LIST', { id: listId })?.resourceType, device.get('LIST_ELEMENT', { listId, uuid: field('stage').uuid })?.resourceRole],
+      look: device => [
+        device.get('LIST', { id: listId })?.resourceType,
+        device.get('LIST_ELEMENT', { listId, uuid: field('stage').uuid })?.resourceRole,
+      ],
     }),
   },
   TRANSFER_LIST_OWNERSHIP: {

@@ -1,5 +1,5 @@
 import { toValue } from '#shared/entries/rules'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { defineCases, members } from './cases'
 import { addTasks, creators, editors, editorsOfAll, entriesOn, lookAtArchive } from './entries.cases'
 
@@ -45,10 +45,17 @@ export default defineCases({
     allowed: members,
     async prepare(world) {
       const { many, jam, lookAt } = await addTasks(world)
-      const targetListId = (await world.act('CREATE_LIST', {}, { workspaceId: world.workspaceId, name: 'Cellar', resourceType: 'taskList' })).id as number
+      const targetListId = (
+        await world.act('CREATE_LIST', {}, { workspaceId: world.workspaceId, name: 'Cellar', resourceType: 'taskList' })
+      ).id as number
       return {
         identifiers: many,
-        payload: { listEntryUuids: [jam.uuid], targetListId, listEntryUuidMap: { [jam.uuid]: createUUID() }, deprecateSourceEntries: true },
+        payload: {
+          listEntryUuids: [jam.uuid],
+          targetListId,
+          listEntryUuidMap: { [jam.uuid]: createUUID() },
+          deprecateSourceEntries: true,
+        },
         look: device => [lookAt()(device), entriesOn(device, targetListId).map(({ displayString }) => displayString)],
       }
     },
@@ -70,7 +77,13 @@ export default defineCases({
       const stage = world.field('stage')
       return {
         identifiers: many,
-        payload: { listEntryUuids: [jam.uuid], selectAll: true, listElementId: stage.id as number, bulkAction: 'set', value: [world.stages[1]] },
+        payload: {
+          listEntryUuids: [jam.uuid],
+          selectAll: true,
+          listElementId: stage.id as number,
+          bulkAction: 'set',
+          value: [world.stages[1]],
+        },
         look: lookAt(entry => entry[`${stage.uuid}_categories`]),
       }
     },
@@ -83,7 +96,10 @@ export default defineCases({
       const { many, lookAt } = await addTasks(world)
       const [date, dependencies] = [world.field('dueDate').uuid, world.field('dependencies').uuid]
       const dough = await world.addEntry('Dough', toValue(`${date}_date`, '2031-03-10'))
-      await world.addEntry('Cake', { ...toValue(`${date}_date`, '2031-03-03'), ...toValue(`${dependencies}_references`, [dough.uuid]) })
+      await world.addEntry('Cake', {
+        ...toValue(`${date}_date`, '2031-03-03'),
+        ...toValue(`${dependencies}_references`, [dough.uuid]),
+      })
       return {
         identifiers: many,
         payload: { dateElementAllId: date, dependencyElementAllId: dependencies },
@@ -96,7 +112,11 @@ export default defineCases({
     canBeUndone: false,
     async prepare(world) {
       const { many, lookAt } = await addTasks(world)
-      return { identifiers: many, payload: { orderBy: [{ elementId: world.field('title').id, direction: 'asc' }] }, look: lookAt() }
+      return {
+        identifiers: many,
+        payload: { orderBy: [{ elementId: world.field('title').id, direction: 'asc' }] },
+        look: lookAt(),
+      }
     },
   },
 })

@@ -1,6 +1,6 @@
 import type { Reminder } from '#contract/reminders'
 import { toValue } from '#shared/entries/rules'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { type Case, defineCases, listMembers, owner } from './cases'
 import type { Device } from './device'
 import type { World } from './world'
@@ -9,12 +9,16 @@ import type { World } from './world'
 async function addReminder(world: World) {
   const { listId, field } = world
   const { id: elementId, uuid } = field('dueDate')
-  const entry = await world.addEntry('Milk', { ...toValue(`${uuid}_date`, '2099-03-03T12:00:00.000Z'), ...toValue(`${uuid}_hasTime`, true) })
+  const entry = await world.addEntry('Milk', {
+    ...toValue(`${uuid}_date`, '2099-03-03T12:00:00.000Z'),
+    ...toValue(`${uuid}_hasTime`, true),
+  })
   const about = { listId, entryId: entry.id as number, elementId }
   const identifiers = { uuid: createUUID() }
   await world.act('CREATE_REMINDER', identifiers, { ...about, offset: '1 day' })
   // Devices keep none.
-  const look = async () => ((await world.ask('GET users/me/reminders')) as Reminder[]).map(({ offset, alarmDate }) => [offset, alarmDate])
+  const look = async () =>
+    ((await world.ask('GET users/me/reminders')) as Reminder[]).map(({ offset, alarmDate }) => [offset, alarmDate])
   return { about, identifiers, look }
 }
 
@@ -28,14 +32,26 @@ export default defineCases({
     async prepare({ act, ask, person, runtime, listId }) {
       const { user } = person('amira')
       await act('CREATE_LIST_ACCESS', { listId }, { uuid: createUUID(), userUUID: user.uuid })
-      for (const message of ['@mara one', '@mara two']) await runtime.actAs({ user })('CREATE_LIST_COMMENT', { listId, uuid: createUUID() }, { message })
+      for (const message of ['@mara one', '@mara two'])
+        await runtime.actAs({ user })('CREATE_LIST_COMMENT', { listId, uuid: createUUID() }, { message })
       const [{ id }] = (await ask('GET users/me/notifications')).notifications as [never]
       async function look({ load }: Device) {
-        const pages = await Promise.all([false, true].map(isDeprecated => load('NOTIFICATIONS', 'load', {}, { isDeprecated })))
+        const pages = await Promise.all(
+          [false, true].map(isDeprecated => load('NOTIFICATIONS', 'load', {}, { isDeprecated })),
+        )
         const counted = await load('MINIMAL_NEW_NOTIFICATIONS', 'load', {}, undefined)
-        return [counted.length, ...pages.map(({ notifications }) => notifications.map(({ activityMessage, isRead }) => [activityMessage, isRead]))]
+        return [
+          counted.length,
+          ...pages.map(({ notifications }) =>
+            notifications.map(({ activityMessage, isRead }) => [activityMessage, isRead]),
+          ),
+        ]
       }
-      return { identifiers: {}, payload: { where: { notificationId: id }, update: { isDeprecated: true, isRead: true, isNew: false } }, look }
+      return {
+        identifiers: {},
+        payload: { where: { notificationId: id }, update: { isDeprecated: true, isRead: true, isNew: false } },
+        look,
+      }
     },
   },
   CREATE_REMINDER: {
@@ -46,6 +62,9 @@ export default defineCases({
       return { identifiers: { uuid: createUUID() }, payload: { ...about, offset: '-3 hour' }, look }
     },
   },
-  UPDATE_REMINDER: { ...ofReminder, prepare: async world => ({ ...(await addReminder(world)), payload: { reminder: { offset: '1 week' } } }) },
+  UPDATE_REMINDER: {
+    ...ofReminder,
+    prepare: async world => ({ ...(await addReminder(world)), payload: { reminder: { offset: '1 week' } } }),
+  },
   DEPRECATE_REMINDER: { ...ofReminder, prepare: async world => ({ ...(await addReminder(world)), payload: {} }) },
 })

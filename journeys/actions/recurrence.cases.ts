@@ -9,9 +9,16 @@ async function prepareEntry({ listId, field, addEntry }: World) {
   const entry = await addEntry('Water the plants', toValue(date, '2131-03-05'))
   return {
     identifiers: { listId },
-    payload: { elementId: field('dueDate').id as number, entryId: entry.id as number, rule: { frequency: 'daily', interval: 2, timezone: 'Europe/Berlin' } },
+    payload: {
+      elementId: field('dueDate').id as number,
+      entryId: entry.id as number,
+      rule: { frequency: 'daily', interval: 2, timezone: 'Europe/Berlin' },
+    },
     look: async (device: Device) => [
-      (await device.load('RECURRENCE_RULES', 'load', { listId }, undefined)).map(({ interval, exceptionDates }) => [interval, exceptionDates]),
+      (await device.load('RECURRENCE_RULES', 'load', { listId }, undefined)).map(({ interval, exceptionDates }) => [
+        interval,
+        exceptionDates,
+      ]),
       entriesOn(device, listId)
         .flatMap(each => (each.deprecated_at ? [] : `${each[date]} ${each.occurrence?.sequence}`))
         .sort(),

@@ -2,8 +2,8 @@
 import { describe, expect, test } from 'vitest'
 import { checkAction } from '#contract/check'
 import type { ActionName, ActionObject, RequestName } from '#contract/define'
-import { TavrikError } from '#shared/errors'
-import { createUUID } from '#shared/random'
+import { TavrikError } from '#shared/errors/errors'
+import { createUUID } from '#shared/utils/random'
 import { makeHandlers } from '../../sdk/actions/find-handlers'
 import type { AnyHandler } from '../../sdk/actions/handlers'
 import type { Collaborators, Data } from '../../sdk/interfaces'
@@ -16,7 +16,8 @@ const keysIn = (files: Record<string, object>) => new Set(Object.values(files).f
 const english = keysIn(import.meta.glob<object>('../../localization/en/*.json', { eager: true, import: 'default' }))
 const german = keysIn(import.meta.glob<object>('../../localization/de/*.json', { eager: true, import: 'default' }))
 
-const changedTables = (before: Record<string, string>, after: Record<string, string>) => Object.keys(after).filter(name => after[name] !== before[name])
+const changedTables = (before: Record<string, string>, after: Record<string, string>) =>
+  Object.keys(after).filter(name => after[name] !== before[name])
 
 async function begin(name: ActionName, given: Case, role?: Role) {
   const world = await openWorld(role)
@@ -54,7 +55,12 @@ async function tryOnline(name: ActionName, given: Case): Promise<void> {
     return send()
   })
   const refused = device.dispatch(action)
-  await expect.poll(() => device.optimisticState.getQueue()[0]?.error?.code, { message: 'it stays queued when refused', interval: 5 }).toBe('D2')
+  await expect
+    .poll(() => device.optimisticState.getQueue()[0]?.error?.code, {
+      message: 'it stays queued when refused',
+      interval: 5,
+    })
+    .toBe('D2')
   const { translateId } = await device.optimisticState.getActionErrorDetails(refused)
   expect([english.has(translateId), german.has(translateId)], `${translateId} has its texts`).toEqual([true, true])
   await device.optimisticState.dropAction(refused)
@@ -81,7 +87,8 @@ async function tryOnline(name: ActionName, given: Case): Promise<void> {
   const after = await lookAnew()
   expect(after, 'the server has changed it').not.toEqual(before)
   await expect.poll(() => lookOn(device), { message: 'answered', interval: 20 }).toEqual(after)
-  if (!given.isUntold) await expect.poll(() => lookOn(other), { message: 'told to another device', interval: 20 }).toEqual(after)
+  if (!given.isUntold)
+    await expect.poll(() => lookOn(other), { message: 'told to another device', interval: 20 }).toEqual(after)
 
   if (!given.canBeUndone) {
     await expect(device.optimisticState.revertAction({ uuid })).rejects.toThrow('cannot be undone')
@@ -102,7 +109,9 @@ async function tryOffline(name: ActionName, given: Case): Promise<void> {
   const connect = (each: Device, isThere: boolean) => {
     world.faults.cut(!isThere)
     // Connections that were cut fail once more when they are next used.
-    return expect.poll(() => each.connectionChecker.checkConnection().then(each.connectionChecker.isOnline), { interval: 5 }).toBe(isThere)
+    return expect
+      .poll(() => each.connectionChecker.checkConnection().then(each.connectionChecker.isOnline), { interval: 5 })
+      .toBe(isThere)
   }
   await connect(device, false)
 
@@ -136,7 +145,14 @@ function makeRoads(world: World, device: Device, given: ActionObject) {
   const tavrikFetch = makeTavrikFetch({ ...device, inMemoryDb: { getData: () => data } } as unknown as Collaborators)
   const ask = tavrikFetch.forAction(action)
   const handler = makeHandlers({ ...device, tavrikFetch }).get(action.action) as AnyHandler
-  const call = { ...action, timestamp: new Date().toISOString(), data: device.optimisticState.getData(), ask, askQuietly: ask, updatePayload: async () => {} }
+  const call = {
+    ...action,
+    timestamp: new Date().toISOString(),
+    data: device.optimisticState.getData(),
+    ask,
+    askQuietly: ask,
+    updatePayload: async () => {},
+  }
   return { alone: () => handler.save(call), inBatch: () => ask('POST actions', { actions: [action] }) }
 }
 

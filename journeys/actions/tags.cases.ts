@@ -9,7 +9,11 @@ const look = (device: Device) => [
 const addTag = ({ act }: World, name: string) => act('CREATE_USER_TAG', {}, { name, colorHex: '#34b107' })
 const tagging = async (world: World) => ({
   identifiers: {},
-  payload: { listId: world.listId, listEntryId: (await world.addEntry('Milk')).id as number, tagId: (await addTag(world, 'Soon')).id as number },
+  payload: {
+    listId: world.listId,
+    listEntryId: (await world.addEntry('Milk')).id as number,
+    tagId: (await addTag(world, 'Soon')).id as number,
+  },
   look,
 })
 const shown = { allowed: owner, offline: 'shown', canBeUndone: false } as const

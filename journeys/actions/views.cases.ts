@@ -1,21 +1,29 @@
 import type { SavedView } from '#contract/views'
-import { createUUID } from '#shared/random'
-import { viewTypes } from '#shared/view-types'
+import { createUUID } from '#shared/utils/random'
+import { viewTypes } from '#shared/views/view-types'
 import { admins, defineCases, listMembers, owner, signedIn } from './cases'
 import type { Device } from './device'
 import type { World } from './world'
 
-const show = (views: readonly SavedView[]) => views.map(({ name, type, settings, description, isPublic }) => ({ name, type, settings, description, isPublic }))
+const show = (views: readonly SavedView[]) =>
+  views.map(({ name, type, settings, description, isPublic }) => ({ name, type, settings, description, isPublic }))
 const changed = { name: 'Wide', description: 'For large screens', settings: { frozen: 2 } }
 
 /** Two views on each kind of shelf, and how all there look. */
 async function inList({ act, listId }: World) {
-  const add = (name: string) => act('CREATE_LIST_VIEW', { listId, uuid: createUUID() }, { name, type: viewTypes.KANBAN, isPublic: true })
+  const add = (name: string) =>
+    act('CREATE_LIST_VIEW', { listId, uuid: createUUID() }, { name, type: viewTypes.KANBAN, isPublic: true })
   const [first, second] = [await add('First'), await add('Second')]
-  return { first, second, all: { listId }, look: async (device: Device) => show(await device.load('VIEWS', 'load', { listId }, undefined)) }
+  return {
+    first,
+    second,
+    all: { listId },
+    look: async (device: Device) => show(await device.load('VIEWS', 'load', { listId }, undefined)),
+  }
 }
 async function inWorkspace({ act, workspaceId }: World) {
-  const add = (name: string) => act('CREATE_WORKSPACE_VIEW', { workspaceId, uuid: createUUID() }, { name, type: viewTypes.USER_ALL })
+  const add = (name: string) =>
+    act('CREATE_WORKSPACE_VIEW', { workspaceId, uuid: createUUID() }, { name, type: viewTypes.USER_ALL })
   const [first, second] = [await add('First'), await add('Second')]
   const look = async (device: Device) => show(await device.load('WORKSPACE_VIEWS', 'load', { workspaceId }, undefined))
   return { first, second, all: { workspaceId }, look }
@@ -23,33 +31,55 @@ async function inWorkspace({ act, workspaceId }: World) {
 async function ofPerson({ act }: World) {
   const add = (name: string) => act('CREATE_USER_VIEW', { uuid: createUUID() }, { name, type: viewTypes.USER_ALL })
   const [first, second] = [await add('First'), await add('Second')]
-  return { first, second, all: {}, look: async (device: Device) => show(await device.load('USER_VIEWS', 'load', {}, undefined)) }
+  return {
+    first,
+    second,
+    all: {},
+    look: async (device: Device) => show(await device.load('USER_VIEWS', 'load', {}, undefined)),
+  }
 }
-type Shelf<All> = (world: World) => Promise<{ first: SavedView; second: SavedView; all: All; look(device: Device): unknown }>
+type Shelf<All> = (
+  world: World,
+) => Promise<{ first: SavedView; second: SavedView; all: All; look(device: Device): unknown }>
 
 const creating = <All>(open: Shelf<All>, type: number) => ({
   offline: 'refused' as const,
   canBeUndone: false,
-  prepare: (world: World) => open(world).then(({ all, look }) => ({ identifiers: { ...all, uuid: createUUID() }, payload: { type, name: 'Third' }, look })),
+  prepare: (world: World) =>
+    open(world).then(({ all, look }) => ({
+      identifiers: { ...all, uuid: createUUID() },
+      payload: { type, name: 'Third' },
+      look,
+    })),
 })
 const onFirst = <All, Payload>(open: Shelf<All>, payload: Payload, canBeUndone: boolean) => ({
   offline: 'shown' as const,
   canBeUndone,
-  prepare: (world: World) => open(world).then(({ first, all, look }) => ({ identifiers: { ...all, uuid: first.uuid }, payload, look })),
+  prepare: (world: World) =>
+    open(world).then(({ first, all, look }) => ({ identifiers: { ...all, uuid: first.uuid }, payload, look })),
 })
 const reordering = <All>(open: Shelf<All>) => ({
   offline: 'shown' as const,
   canBeUndone: true,
   prepare: (world: World) =>
-    open(world).then(({ second, all, look }) => ({ identifiers: all, payload: { toSortUuid: second.uuid, beforeAnchorUuid: null }, look })),
+    open(world).then(({ second, all, look }) => ({
+      identifiers: all,
+      payload: { toSortUuid: second.uuid, beforeAnchorUuid: null },
+      look,
+    })),
 })
 
 const filterTree = (text: string, { field }: World) => ({ AND: { TERMS: [{ elementId: field('title').id, text }] } })
 async function withFilter(world: World) {
   const { listId } = world
   const identifiers = { listId, uuid: createUUID() }
-  await world.act('CREATE_LIST_FILTER', identifiers, { name: 'Milk', isPublic: true, filterTree: filterTree('milk', world) })
-  const look = async (device: Device) => (await device.load('LIST_FILTERS', 'load', { listId }, undefined)).map(({ name, filterTree }) => [name, filterTree])
+  await world.act('CREATE_LIST_FILTER', identifiers, {
+    name: 'Milk',
+    isPublic: true,
+    filterTree: filterTree('milk', world),
+  })
+  const look = async (device: Device) =>
+    (await device.load('LIST_FILTERS', 'load', { listId }, undefined)).map(({ name, filterTree }) => [name, filterTree])
   return { identifiers, payload: { name: 'Jam', filterTree: filterTree('jam', world) }, look }
 }
 
@@ -65,9 +95,15 @@ export default defineCases({
     allowed: ['owner', 'admin', 'member'],
     async prepare({ act, listId, addEntry, addField, field }) {
       const [trip, tent, pegs] = [await addEntry('Trip'), await addEntry('Tent'), await addEntry('Pegs')]
-      const root = { id: 'root', children: [{ id: 'a', children: [{ id: 'note', children: [{ id: 'c' }] }, { id: 'b' }] }] }
+      const root = {
+        id: 'root',
+        children: [{ id: 'a', children: [{ id: 'note', children: [{ id: 'c' }] }, { id: 'b' }] }],
+      }
       await addField('Hierarchy', {
-        mindmapData: { mindmapDocument: { mindmap: { root } }, nodeIdToEntryUuidMap: { a: trip.uuid, b: tent.uuid, c: pegs.uuid } },
+        mindmapData: {
+          mindmapDocument: { mindmap: { root } },
+          nodeIdToEntryUuidMap: { a: trip.uuid, b: tent.uuid, c: pegs.uuid },
+        },
       })
       const identifiers = { listId, uuid: createUUID() }
       await act('CREATE_LIST_VIEW', identifiers, { type: viewTypes.MINDMAP, isPublic: true })
@@ -93,7 +129,10 @@ export default defineCases({
     offline: 'refused',
     canBeUndone: false,
     allowed: listMembers,
-    prepare: async world => ({ ...(await withFilter(world)), identifiers: { listId: world.listId, uuid: createUUID() } }),
+    prepare: async world => ({
+      ...(await withFilter(world)),
+      identifiers: { listId: world.listId, uuid: createUUID() },
+    }),
   },
   UPDATE_LIST_FILTER: { offline: 'shown', canBeUndone: false, allowed: listMembers, prepare: withFilter },
   DEPRECATE_LIST_FILTER: {

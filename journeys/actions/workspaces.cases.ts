@@ -1,6 +1,6 @@
 import type { Workspace } from '#contract/lists'
 import { inOrder } from '#shared/places/order'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { admins, type Case, defineCases, listMembers, members, owner } from './cases'
 import { aPicture } from './current-user.cases'
 import type { Device } from './device'
@@ -19,7 +19,9 @@ const ofWorkspace = (id: number, show: (workspace: Workspace) => unknown) => ({
 /** A move that is taken back brings back the order, but not the numbers. */
 function order(device: Device) {
   const all = inOrder(device.get('WORKSPACES_WITH_LISTS', {}) ?? [])
-  return Object.fromEntries(all.map(({ id, name }) => [name, all.filter(each => each.parentWorkspaceId === id).map(each => each.name)]))
+  return Object.fromEntries(
+    all.map(({ id, name }) => [name, all.filter(each => each.parentWorkspaceId === id).map(each => each.name)]),
+  )
 }
 const atOnce = { allowed: admins, offline: 'shown', canBeUndone: false } as const
 const onServer = { allowed: admins, offline: 'refused', canBeUndone: false } as const
@@ -30,11 +32,19 @@ async function addBranch(world: World): Promise<void> {
   await world.act('CREATE_LIST', {}, { workspaceId, name: 'Notes' })
 }
 
-const uploading = (key: 'imageId' | 'coverImageId'): Case<'UPLOAD_WORKSPACE_IMAGE' | 'UPLOAD_WORKSPACE_COVER_IMAGE'> => ({
+const uploading = (
+  key: 'imageId' | 'coverImageId',
+): Case<'UPLOAD_WORKSPACE_IMAGE' | 'UPLOAD_WORKSPACE_COVER_IMAGE'> => ({
   ...onServer,
-  prepare: async ({ workspaceId }) => ({ ...ofWorkspace(workspaceId, each => each[key] !== null), payload: { file: await aPicture() } }),
+  prepare: async ({ workspaceId }) => ({
+    ...ofWorkspace(workspaceId, each => each[key] !== null),
+    payload: { file: await aPicture() },
+  }),
 })
-const deleting = (key: 'imageId' | 'coverImageId', path: string): Case<'DELETE_WORKSPACE_IMAGE' | 'DELETE_WORKSPACE_COVER_IMAGE'> => ({
+const deleting = (
+  key: 'imageId' | 'coverImageId',
+  path: string,
+): Case<'DELETE_WORKSPACE_IMAGE' | 'DELETE_WORKSPACE_COVER_IMAGE'> => ({
   ...atOnce,
   async prepare({ workspaceId, upload }) {
     await upload(`workspaces/${workspaceId}/${path}`, await aPicture())
@@ -45,25 +55,40 @@ const deleting = (key: 'imageId' | 'coverImageId', path: string): Case<'DELETE_W
 export default defineCases({
   CREATE_WORKSPACE: {
     ...onServer,
-    prepare: ({ workspaceId }) => ({ identifiers: {}, payload: { name: 'Kitchen', resourceType: 'groupChat', parentWorkspaceId: workspaceId }, look: tree }),
+    prepare: ({ workspaceId }) => ({
+      identifiers: {},
+      payload: { name: 'Kitchen', resourceType: 'groupChat', parentWorkspaceId: workspaceId },
+      look: tree,
+    }),
   },
   ENSURE_PRIVATE_CHAT: {
     ...onServer,
     allowed: [...listMembers, 'commentOnly', 'readOnly'],
-    prepare: async world => ({ identifiers: {}, payload: { targetUserId: (await addColleague(world)).id }, look: tree }),
+    prepare: async world => ({
+      identifiers: {},
+      payload: { targetUserId: (await addColleague(world)).id },
+      look: tree,
+    }),
   },
   UPDATE_WORKSPACE: {
     ...atOnce,
     canBeUndone: true,
     prepare: ({ workspaceId }) => ({
-      ...ofWorkspace(workspaceId, ({ name, iconClassNames, settings }) => [name, iconClassNames, settings?.showViewSelection ?? null]),
+      ...ofWorkspace(workspaceId, ({ name, iconClassNames, settings }) => [
+        name,
+        iconClassNames,
+        settings?.showViewSelection ?? null,
+      ]),
       payload: { name: 'Crew', iconClassNames: 'ti ti-star', settings: { showViewSelection: true } },
     }),
   },
   UPDATE_WORKSPACE_VISIBILITY: {
     ...atOnce,
     canBeUndone: true,
-    prepare: ({ workspaceId }) => ({ ...ofWorkspace(workspaceId, each => each.visibility), payload: { visibility: 0 } }),
+    prepare: ({ workspaceId }) => ({
+      ...ofWorkspace(workspaceId, each => each.visibility),
+      payload: { visibility: 0 },
+    }),
   },
   MOVE_WORKSPACE_TO_WORKSPACE: {
     ...atOnce,
@@ -78,7 +103,11 @@ export default defineCases({
     ...atOnce,
     canBeUndone: true,
     async prepare(world) {
-      const [toSortId, beforeAnchorId] = [await addWorkspace(world, 'One'), await addWorkspace(world, 'Two'), await addWorkspace(world, 'Three')]
+      const [toSortId, beforeAnchorId] = [
+        await addWorkspace(world, 'One'),
+        await addWorkspace(world, 'Two'),
+        await addWorkspace(world, 'Three'),
+      ]
       return { identifiers: { id: world.workspaceId }, payload: { toSortId, beforeAnchorId }, look: order }
     },
   },
@@ -120,9 +149,16 @@ export default defineCases({
       const { user } = world.person('amira')
       const organizationId = user.organizationId as number
       for (const userId of new Set([world.owner, world.asker].flatMap(each => each.user?.id ?? []))) {
-        await world.runtime.actAs({ user })('CREATE_ORGANIZATION_ACCESS', { organizationId }, { uuid: createUUID(), userId, roleId: 'organizationUser' })
+        await world.runtime.actAs({ user })(
+          'CREATE_ORGANIZATION_ACCESS',
+          { organizationId },
+          { uuid: createUUID(), userId, roleId: 'organizationUser' },
+        )
       }
-      return { ...ofWorkspace(await addWorkspace(world, 'Inner'), each => [each.organizationId, each.parentWorkspaceId]), payload: { organizationId } }
+      return {
+        ...ofWorkspace(await addWorkspace(world, 'Inner'), each => [each.organizationId, each.parentWorkspaceId]),
+        payload: { organizationId },
+      }
     },
   },
   TRANSFER_WORKSPACE_APP_OWNERSHIP: {

@@ -1,6 +1,7 @@
 /**
  * Every piece of the catalogue, in the built app: used with a mouse, with keys alone, and with a finger on a phone.
- * A new sample is tried by itself, by what its controls declare: that they open something, switch, slide or take a text.
+ * A new sample is tried by itself, by what its controls declare: that they open something, switch, slide or take a
+ * text.
  * Dragging, swiping and zooming have their own tests beside them.
  */
 import type { Locator, Page } from 'playwright'
@@ -26,7 +27,9 @@ export async function openCatalogue(way: Way): Promise<{ page: Page; errors: str
 }
 
 export const nameOf = (control: Locator) =>
-  control.evaluate(element => `${element.closest('figure')?.firstChild?.textContent}: ${element.ariaLabel ?? element.textContent}`)
+  control.evaluate(
+    element => `${element.closest('figure')?.firstChild?.textContent}: ${element.ariaLabel ?? element.textContent}`,
+  )
 
 export const titlesOf = (page: Page) => page.locator('.tavrik-catalogue__sample > h2').allTextContents()
 export const searchOf = (page: Page) => page.locator('.tavrik-catalogue__search input')
@@ -51,7 +54,9 @@ export async function* eachOpener(page: Page): AsyncGenerator<Locator> {
 export async function reachByKeys(control: Locator): Promise<void> {
   const isReached = await control.evaluate(element => {
     const group = element.closest('[role=tablist], [role=toolbar], [role=grid], [role=radiogroup]')
-    return [element, ...(group?.querySelectorAll('*') ?? [])].some(each => (each as HTMLElement).tabIndex >= 0 || (each as HTMLElement).isContentEditable)
+    return [element, ...(group?.querySelectorAll('*') ?? [])].some(
+      each => (each as HTMLElement).tabIndex >= 0 || (each as HTMLElement).isContentEditable,
+    )
   })
   expect(isReached, await nameOf(control)).toBe(true)
   await control.focus()

@@ -4,8 +4,17 @@ import { frames, nameOf, openCatalogue, press, reachByKeys, type Way, ways } fro
 
 const stateOf = (control: Locator) =>
   control.evaluate(element => {
-    const { checked, value, ariaSelected, ariaPressed, ariaExpanded, ariaValueNow, textContent } = element as HTMLInputElement
-    return JSON.stringify([checked, value, ariaSelected ?? element.parentElement?.ariaSelected, ariaPressed, ariaExpanded, ariaValueNow, textContent])
+    const { checked, value, ariaSelected, ariaPressed, ariaExpanded, ariaValueNow, textContent } =
+      element as HTMLInputElement
+    return JSON.stringify([
+      checked,
+      value,
+      ariaSelected ?? element.parentElement?.ariaSelected,
+      ariaPressed,
+      ariaExpanded,
+      ariaValueNow,
+      textContent,
+    ])
   })
 
 /** The first of each kind in each state of a sample. */
@@ -21,7 +30,12 @@ const kinds: [selector: string, use: (control: Locator, way: Way) => Promise<unk
     async (control, way) => {
       if (way === 'keys') return reachByKeys(control).then(() => control.page().keyboard.press('ArrowRight'))
       await control.scrollIntoViewIfNeeded()
-      const { x, y, width, height } = (await control.boundingBox()) as { x: number; y: number; width: number; height: number }
+      const { x, y, width, height } = (await control.boundingBox()) as {
+        x: number
+        y: number
+        width: number
+        height: number
+      }
       const at = [x + Math.max(width * 0.3, 50), y + height / 2] as const
       return way === 'mouse' ? control.page().mouse.click(...at) : control.page().touchscreen.tap(...at)
     },
@@ -45,10 +59,14 @@ const kinds: [selector: string, use: (control: Locator, way: Way) => Promise<unk
 test.each(ways)('by %s, every kind of control changes', { timeout: 300_000 }, async way => {
   const { page, errors } = await openCatalogue(way)
   const tried = new Set<string>()
-  const samples = page.locator('.tavrik-catalogue__sample', { hasNot: page.getByRole('heading', { level: 2, name: /^(Buttons|Floating window)$/ }) })
+  const samples = page.locator('.tavrik-catalogue__sample', {
+    hasNot: page.getByRole('heading', { level: 2, name: /^(Buttons|Floating window)$/ }),
+  })
   for (const frame of await samples.locator(frames).all()) {
     for (const [selector, use] of kinds) {
-      const usable = frame.locator(`:is(${selector}):visible:not(:disabled, [readonly], [aria-disabled=true], [aria-readonly=true])`).first()
+      const usable = frame
+        .locator(`:is(${selector}):visible:not(:disabled, [readonly], [aria-disabled=true], [aria-readonly=true])`)
+        .first()
       if (!(await usable.count())) continue
       // It may no longer match once it has changed.
       await usable.evaluate(element => {
@@ -60,7 +78,8 @@ test.each(ways)('by %s, every kind of control changes', { timeout: 300_000 }, as
       await use(control, way)
       const hasChanged = async () => !(await control.count()) || (await stateOf(control)) !== before
       await expect.poll(hasChanged, { message: `${name} (${selector})` }).toBe(true)
-      if (await page.locator('[data-tried]:is(input, textarea, [contenteditable]):focus').count()) await page.keyboard.press('Backspace')
+      if (await page.locator('[data-tried]:is(input, textarea, [contenteditable]):focus').count())
+        await page.keyboard.press('Backspace')
       tried.add(selector)
     }
   }

@@ -21,7 +21,10 @@ async function openAndClose(opener: HTMLElement, { shown, times }: { shown: stri
     await pause()
     if (document.querySelector('.ui-toast')) continue
     for (let piece = document.querySelector(shown); piece; piece = document.querySelector(shown)) {
-      if (piece.role) piece.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', keyCode: 27, bubbles: true, cancelable: true }))
+      if (piece.role)
+        piece.dispatchEvent(
+          new KeyboardEvent('keydown', { key: 'Escape', keyCode: 27, bubbles: true, cancelable: true }),
+        )
       else piece.querySelector<HTMLElement>('[aria-label=Close]')?.click()
       await pause()
     }
@@ -33,7 +36,10 @@ async function openAndClose(opener: HTMLElement, { shown, times }: { shown: stri
 }
 
 /** Runs in the page. */
-async function showAndHide(search: HTMLInputElement, { title, times }: { title: string; times: number }): Promise<void> {
+async function showAndHide(
+  search: HTMLInputElement,
+  { title, times }: { title: string; times: number },
+): Promise<void> {
   for (let time = 0; time < times * 2; time++) {
     search.value = time % 2 ? title : 'nothing is called so'
     search.dispatchEvent(new Event('input', { bubbles: true }))
@@ -41,7 +47,10 @@ async function showAndHide(search: HTMLInputElement, { title, times }: { title: 
   }
 }
 
-/** The browser itself keeps a few, such as the element that had the focus last. One that stays each time would be a hundred. */
+/**
+ * The browser itself keeps a few, such as the element that had the focus last. One that stays each time would be a
+ * hundred.
+ */
 const slack = 50
 
 test('nothing stays behind of a piece that was there a hundred times', { timeout: 900_000 }, async () => {
@@ -56,7 +65,8 @@ test('nothing stays behind of a piece that was there a hundred times', { timeout
     await use(title, 2)
     const before = await count()
     await use(title, 100)
-    const growth = () => count().then(({ nodes, listeners }) => Math.max(nodes - before.nodes, listeners - before.listeners))
+    const growth = () =>
+      count().then(({ nodes, listeners }) => Math.max(nodes - before.nodes, listeners - before.listeners))
     // Work that a piece showed may still be under way, and hold it until then.
     await expect.poll(growth, { message: title }).toBeLessThanOrEqual(slack)
   }

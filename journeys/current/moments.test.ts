@@ -1,11 +1,20 @@
-/** Whatever a store is in the middle of when somebody else changes the open list: the screen ends as the server has it. */
+/**
+ * Whatever a store is in the middle of when somebody else changes the open list: the screen ends as the server has it.
+ */
 import { expect, test } from 'vitest'
 import { type Looking, lookAtList } from './open-list'
 
 /** Apart, since what a store does for the one could hide that it missed the other. */
 const changes = {
-  entries: ({ other }: Looking) => Promise.all([other.renameEntry('a', 'renamed'), other.archiveEntry('b'), other.deleteEntry('c'), other.addEntry('new')]),
-  fields: ({ other }: Looking) => Promise.all([other.renameField('a', 'renamed'), other.archiveField('b'), other.addField('new')]),
+  entries: ({ other }: Looking) =>
+    Promise.all([
+      other.renameEntry('a', 'renamed'),
+      other.archiveEntry('b'),
+      other.deleteEntry('c'),
+      other.addEntry('new'),
+    ]),
+  fields: ({ other }: Looking) =>
+    Promise.all([other.renameField('a', 'renamed'), other.archiveField('b'), other.addField('new')]),
 }
 
 const fields = /lists\/\d+\/elements$/
@@ -102,11 +111,16 @@ const afterTheCopy =
     const beginCopy = await startBeforeCopy(looking)
     const isOpenBefore = address === recentChanges
     if (isOpenBefore) await openCalmly(looking)
-    await overtake(looking, address, isOpenBefore ? () => looking.other.renameEntry('c', 'first') : looking.open, async () => {
-      await change()
-      beginCopy()
-      await looking.whenKept()
-    })
+    await overtake(
+      looking,
+      address,
+      isOpenBefore ? () => looking.other.renameEntry('c', 'first') : looking.open,
+      async () => {
+        await change()
+        beginCopy()
+        await looking.whenKept()
+      },
+    )
   }
 
 const moments: Record<string, Moment> = {

@@ -45,7 +45,9 @@ export async function openNetwork(serverUrl: string, delay = () => 0) {
     try {
       const body = await buffer(asked)
       await wait('request')
-      const [answer] = (await once(request(serverUrl + url, { method, headers }).end(body), 'response')) as [IncomingMessage]
+      const [answer] = (await once(request(serverUrl + url, { method, headers }).end(body), 'response')) as [
+        IncomingMessage,
+      ]
       const bytes = await buffer(answer)
       await wait('answer')
       response.writeHead(answer.statusCode as number, answer.headers).end(bytes)

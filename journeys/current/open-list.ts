@@ -1,9 +1,9 @@
 /** Somebody who looks at a list, and somebody else who changes it. */
 import { expect } from 'vitest'
-import { elementcategoriesByName } from '#shared/element-categories'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { toValue } from '#shared/entries/rules'
-import { createUUID } from '#shared/random'
-import { viewTypes } from '#shared/view-types'
+import { createUUID } from '#shared/utils/random'
+import { viewTypes } from '#shared/views/view-types'
 import { openDisk } from '../../sdk/storage/testing'
 import { startServer } from '../../server/testing'
 import { openNetwork } from './network'
@@ -15,7 +15,8 @@ export async function lookAtList(delay?: () => number) {
   const server = await startServer()
   const ask = server.signIn()
   const workspaceAllId = (await ask('POST workspaces', { name: 'Team' })).id as number
-  const listId = (await ask('POST workspaces/:workspaceAllId/lists', { name: 'Groceries' }, { workspaceAllId })).id as number
+  const listId = (await ask('POST workspaces/:workspaceAllId/lists', { name: 'Groceries' }, { workspaceAllId }))
+    .id as number
   const list = { listAllId: listId }
   const title = `${(await ask('GET lists/:listAllId/elements', list))[0]?.uuid}_text` as const
   const uuids = new Map<string, string>()
@@ -27,23 +28,32 @@ export async function lookAtList(delay?: () => number) {
 
   /** Each is known by the name that it got first. */
   const other = {
-    addEntry: (name: string) => done(ask('POST lists/:listAllId/entries', { uuid: entry(name).entryAllId, ...toValue(title, name) }, list)),
-    renameEntry: (name: string, next: string) => done(ask('PUT lists/:listAllId/entries/:entryAllId', toValue(title, next), entry(name))),
+    addEntry: (name: string) =>
+      done(ask('POST lists/:listAllId/entries', { uuid: entry(name).entryAllId, ...toValue(title, name) }, list)),
+    renameEntry: (name: string, next: string) =>
+      done(ask('PUT lists/:listAllId/entries/:entryAllId', toValue(title, next), entry(name))),
     archiveEntry: (name: string) => done(ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', {}, entry(name))),
     async deleteEntry(name: string) {
       await other.archiveEntry(name)
       await done(ask('DELETE lists/:listAllId/deprecated-entries/:entryAllId', entry(name)))
     },
-    addField: (name: string) => done(ask('POST lists/:listAllId/elements', [{ uuid: field(name).elementAllId, name, elementcategory }], list)),
-    renameField: (name: string, next: string) => done(ask('PUT lists/:listAllId/elements/:elementAllId', { name: next }, field(name))),
-    addView: (name: string) => done(ask('POST lists/:listAllId/views', { uuid: createUUID(), name, type: viewTypes.TABLE, isPublic: true }, list)),
+    addField: (name: string) =>
+      done(ask('POST lists/:listAllId/elements', [{ uuid: field(name).elementAllId, name, elementcategory }], list)),
+    renameField: (name: string, next: string) =>
+      done(ask('PUT lists/:listAllId/elements/:elementAllId', { name: next }, field(name))),
+    addView: (name: string) =>
+      done(
+        ask('POST lists/:listAllId/views', { uuid: createUUID(), name, type: viewTypes.TABLE, isPublic: true }, list),
+      ),
     archiveField: (name: string) => done(ask('DELETE lists/:listAllId/elements/:elementAllId', field(name))),
   }
   for (const name of ['a', 'b', 'c']) await Promise.all([other.addEntry(name), other.addField(name)])
 
   const token = server.signInSample('jonas')
   const user = await server.signIn(token)('GET auth/currentuser')
-  await done(ask('POST lists/:listAllId/accesses', { uuid: createUUID(), userUUID: user.uuid, roleId: 'listUser' }, list))
+  await done(
+    ask('POST lists/:listAllId/accesses', { uuid: createUUID(), userUUID: user.uuid, roleId: 'listUser' }, list),
+  )
   const network = await openNetwork(server.url, delay)
   const disk = openDisk()
   let page: Page | undefined
@@ -69,7 +79,9 @@ export async function lookAtList(delay?: () => number) {
     dropCopy: () => getStore().command('deactivateListSyncForList', { listId }),
     async expectAsOnServer(): Promise<void> {
       const orderBy = [{ column: 'sortOrder', direction: 'asc' }]
-      const entries = (await ask('POST lists/:listAllId/entries/filter', { orderBy, limit: 1000 }, list)).map(({ displayString }) => displayString)
+      const entries = (await ask('POST lists/:listAllId/entries/filter', { orderBy, limit: 1000 }, list)).map(
+        ({ displayString }) => displayString,
+      )
       const fields = (await ask('GET lists/:listAllId/elements', list)).map(({ name }) => name)
       await expect.poll(async () => (await screen)?.read()).toEqual({ entries, fields })
     },

@@ -13,7 +13,9 @@ import { joinAccessors } from '../../client/store/join-accessors'
 import { makeAutoSynchronizationLogic } from '../../client/store/resync/auto-synchronization'
 import { openStore } from '../../sdk/sync/testing'
 
-const makers = Object.values(import.meta.glob<MakeAccessors>('../../client/store/*.accessors.ts', { eager: true, import: 'default' }))
+const makers = Object.values(
+  import.meta.glob<MakeAccessors>('../../client/store/*.accessors.ts', { eager: true, import: 'default' }),
+)
 
 /** As between two threads: later, in order, and as a copy. */
 const pass = <T>(message: T) => new Promise<T>(resolve => setImmediate(resolve, structuredClone(message)))
@@ -25,7 +27,13 @@ export async function openPage(options: Omit<Parameters<typeof openStore>[0], 'o
   onTestFinished(store.end)
 
   async function ask(request: StoreRequest): Promise<unknown> {
-    const { type, resource, function: name, identifiers, params } = (await pass(request)) as unknown as Record<string, never>
+    const {
+      type,
+      resource,
+      function: name,
+      identifiers,
+      params,
+    } = (await pass(request)) as unknown as Record<string, never>
     return pass(
       await (type === 'loadRequest'
         ? store.load(resource as never, name as never, identifiers as never, params)
@@ -36,8 +44,13 @@ export async function openPage(options: Omit<Parameters<typeof openStore>[0], 'o
   const TavrikStore = { ...events.readers, ...joinAccessors(makers.map(make => make(blocks))) } as TavrikStore
   const bus = TavrikChangeCallbackMixin<Told>()
   events.onApplicationEvent(bus.triggerChange)
-  const on = (wanted: string, listener: (value: unknown) => void) => bus.onChange(([name, value]) => name === wanted && listener(value))
-  const keepCurrent = makeAutoSynchronizationLogic({ TavrikStore, ApplicationEventBus: { on }, mobileAppIsPaused$: ObservableValue(false) } as never)
+  const on = (wanted: string, listener: (value: unknown) => void) =>
+    bus.onChange(([name, value]) => name === wanted && listener(value))
+  const keepCurrent = makeAutoSynchronizationLogic({
+    TavrikStore,
+    ApplicationEventBus: { on },
+    mobileAppIsPaused$: ObservableValue(false),
+  } as never)
 
   /** In the steps of the list's screen. */
   async function openList(listId: number) {
@@ -52,7 +65,10 @@ export async function openPage(options: Omit<Parameters<typeof openStore>[0], 'o
     return {
       close: () => scope.end(),
       isShown: () => peek(loading.state$).at === 'loaded',
-      read: () => ({ entries: peek(entries$).map(({ displayString }) => displayString), fields: peek(elements$).map(({ name }) => name) }),
+      read: () => ({
+        entries: peek(entries$).map(({ displayString }) => displayString),
+        fields: peek(elements$).map(({ name }) => name),
+      }),
     }
   }
   return { store, openList }

@@ -1,21 +1,33 @@
-/** How every request of the server is asked in that world: its values are found by their names, each in all its variants. */
+/**
+ * How every request of the server is asked in that world: its values are found by their names, each in all its
+ * variants.
+ */
 import { askedFor, findRequest } from '#contract/define'
 import { archive, whenCreatedIn } from '#shared/automations/testing'
-import { createUUID } from '#shared/random'
-import type { Descriptions } from '#shared/validate'
-import { viewTypes } from '#shared/view-types'
+import { createUUID } from '#shared/utils/random'
+import type { Descriptions } from '#shared/utils/validate'
+import { viewTypes } from '#shared/views/view-types'
 import { areaRoutes } from '../../server/core/requests'
 import { anyMarker, type World } from './world'
 
 const httpFiles = import.meta.glob<object>('../../server/**/*.http.ts', { eager: true, import: 'default' })
 const allRequests = [areaRoutes, ...Object.values(httpFiles)].flatMap(routes => Object.keys(routes))
 
-const readingPosts = /\/(filter|sync|updated-at|category-sort-orders|export-files)(\/|$)|^POST (latest-activities|users\/me\/(entries|files))/
-export const isReading = (name: string): boolean => name.startsWith('GET') || (name.startsWith('POST') && readingPosts.test(name))
+const readingPosts =
+  /\/(filter|sync|updated-at|category-sort-orders|export-files)(\/|$)|^POST (latest-activities|users\/me\/(entries|files))/
+export const isReading = (name: string): boolean =>
+  name.startsWith('GET') || (name.startsWith('POST') && readingPosts.test(name))
 /** What takes something away comes last, so that the others still find it. Signing out would leave nobody to ask. */
-const lateTurns = [/deprecate|delete|owner|move/, /^DELETE/, /^DELETE (lists|workspaces)\/:\w+$/, /^DELETE deprecated-lists/]
+const lateTurns = [
+  /deprecate|delete|owner|move/,
+  /^DELETE/,
+  /^DELETE (lists|workspaces)\/:\w+$/,
+  /^DELETE deprecated-lists/,
+]
 const turnOf = (name: string) => (isReading(name) ? 0 : 2 + lateTurns.findLastIndex(pattern => pattern.test(name)))
-export const requestNames = ['POST actions', ...allRequests].filter(name => name !== 'POST auth/logout').sort((a, b) => turnOf(a) - turnOf(b))
+export const requestNames = ['POST actions', ...allRequests]
+  .filter(name => name !== 'POST auth/logout')
+  .sort((a, b) => turnOf(a) - turnOf(b))
 
 /** A function gives a new value each time. */
 type Variants = Record<string, readonly unknown[]>
@@ -50,8 +62,31 @@ function fieldValues(world: World): Variants {
   const listIds = [listId, foreignListId]
   const uuids = [seen.entry, other.entry, world.archived, world.foreignEntry].map(({ uuid }) => uuid)
   const comment = { listId, uuid: other.said.uuid }
-  const unknown = ['password', 'oldPassword', 'newPassword', 'newPasswordConfirmation', 'token', 'hash', 'code', 'key', 'solution', 'userShortId']
-  const texts = ['name', 'fullname', 'clientName', 'message', 'emoji', 'emailOrUsername', 'deviceToken', 'csvString', 'provider', 'update', 'snapshot']
+  const unknown = [
+    'password',
+    'oldPassword',
+    'newPassword',
+    'newPasswordConfirmation',
+    'token',
+    'hash',
+    'code',
+    'key',
+    'solution',
+    'userShortId',
+  ]
+  const texts = [
+    'name',
+    'fullname',
+    'clientName',
+    'message',
+    'emoji',
+    'emailOrUsername',
+    'deviceToken',
+    'csvString',
+    'provider',
+    'update',
+    'snapshot',
+  ]
   // biome-ignore format: a table
   return {
     ...Object.fromEntries([...unknown, ...texts].map(name => [name, ['Plain text']])),
@@ -78,11 +113,19 @@ function fieldValues(world: World): Variants {
 const exceptions = (world: World): Record<string, { fields?: Variants; body?: () => unknown }> => ({
   'PUT users/me/notifications': { fields: { update: [{ isRead: true }] } },
   'POST lists/:listAllId/accesses': { fields: { provider: [undefined] } },
-  'POST lists/:listAllId/elements': { body: () => [{ uuid: createUUID(), name: 'Plain text', elementcategory: world.field('notes').elementcategory }] },
+  'POST lists/:listAllId/elements': {
+    body: () => [{ uuid: createUUID(), name: 'Plain text', elementcategory: world.field('notes').elementcategory }],
+  },
   'POST lists/:listAllId/entries-bulk': { body: () => [{ uuid: createUUID() }] },
-  'POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries': { body: () => ({ uuid: createUUID() }) },
-  'POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries-bulk': { body: () => [{ entry: { uuid: createUUID() } }] },
-  'PUT lists/:listAllId/elements/:elementAllId/entries/filter/:bulkAction': { body: () => ({ selectAll: true, value: null }) },
+  'POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries': {
+    body: () => ({ uuid: createUUID() }),
+  },
+  'POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries-bulk': {
+    body: () => [{ entry: { uuid: createUUID() } }],
+  },
+  'PUT lists/:listAllId/elements/:elementAllId/entries/filter/:bulkAction': {
+    body: () => ({ selectAll: true, value: null }),
+  },
 })
 
 export interface Asked {
@@ -98,7 +141,9 @@ const combine = (variants: Variants): Record<string, unknown>[] =>
     [{}],
   )
 const made = (values: Record<string, unknown>) =>
-  Object.fromEntries(Object.entries(values).map(([name, value]) => [name, typeof value === 'function' ? value() : value]))
+  Object.fromEntries(
+    Object.entries(values).map(([name, value]) => [name, typeof value === 'function' ? value() : value]),
+  )
 
 /** Throws for a request that needs a value which has no variants here: add them above. */
 export function listWays(world: World, name: string): Asked[] {
@@ -116,11 +161,16 @@ export function listWays(world: World, name: string): Asked[] {
   const known = { ...fieldValues(world), ...fields }
   const addresses = combine({ ...choose(known, described?.query), ...choose(pathValues(world), inPath) })
   const bodies = combine(choose(known, described?.body))
-  return addresses.flatMap(address => bodies.map(values => ({ name, address: made(address), body: body ? body() : made(values) })))
+  return addresses.flatMap(address =>
+    bodies.map(values => ({ name, address: made(address), body: body ? body() : made(values) })),
+  )
 }
 
 /** In MessagePack, as the store does: there the bytes of a document can be searched too. */
-export async function send({ url, token, runtime }: World, { name, address: values, body }: Asked): Promise<{ status: number; text: string }> {
+export async function send(
+  { url, token, runtime }: World,
+  { name, address: values, body }: Asked,
+): Promise<{ status: number; text: string }> {
   const described = findRequest(name)
   const hasBody = described && ('body' in described || 'anyBody' in described)
   const { method, address } = askedFor(name, hasBody ? [body, values] : [values])
@@ -134,5 +184,8 @@ export async function send({ url, token, runtime }: World, { name, address: valu
     body: described?.isUpload ? form : hasBody ? JSON.stringify(body) : undefined,
     redirect: 'manual',
   })
-  return { status: response.status, text: `${response.headers.get('content-disposition') ?? ''}${await response.text()}` }
+  return {
+    status: response.status,
+    text: `${response.headers.get('content-disposition') ?? ''}${await response.text()}`,
+  }
 }

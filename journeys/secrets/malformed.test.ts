@@ -3,9 +3,9 @@
 import { expect, test, vi } from 'vitest'
 import { checked } from '#contract/check'
 import { findRequest } from '#contract/define'
-import { elementcategoriesById } from '#shared/element-categories'
-import { TavrikError } from '#shared/errors'
-import type { Descriptions } from '#shared/validate'
+import { elementcategoriesById } from '#shared/elements/element-categories'
+import { TavrikError } from '#shared/errors/errors'
+import type { Descriptions } from '#shared/utils/validate'
 import { type Asked, isReading, listWays, requestNames, send } from './asking'
 import { openWorld } from './world'
 
@@ -30,7 +30,10 @@ function spoil(asked: Asked): Asked[] {
     )
   const bodies = 'anyBody' in described ? odd : [...(described.body ? [null] : []), ...vary(asked.body as object, body)]
   const inPath = [...asked.name.matchAll(/:(\w+)/g)].map(([, key]) => ({ ...asked.address, [key as string]: 'x' }))
-  return [...bodies.map(body => ({ ...asked, body })), ...[...inPath, ...vary(asked.address, query)].map(address => ({ ...asked, address }))]
+  return [
+    ...bodies.map(body => ({ ...asked, body })),
+    ...[...inPath, ...vary(asked.address, query)].map(address => ({ ...asked, address })),
+  ]
 }
 
 /** These would only wait for the hash of a password. */
@@ -57,13 +60,25 @@ test('odd values that a member gets into an entry keep nobody from reading', { t
   )
   const waiting = world.field('dependencies').uuid
   const bodies = [
-    ...[...ofFields, 'uuid', 'sortOrder', 'checklists', 'occurrence', 'originData', 'created_at'].flatMap(key => odd.map(value => ({ [key]: value }))),
+    ...[...ofFields, 'uuid', 'sortOrder', 'checklists', 'occurrence', 'originData', 'created_at'].flatMap(key =>
+      odd.map(value => ({ [key]: value })),
+    ),
     ...odd
       .flatMap(value => [value, { type: value }, { lag: value }])
-      .map(tag => ({ [`${waiting}_references`]: [other.entry.uuid], [`${waiting}_tags`]: { [other.entry.uuid]: tag } })),
+      .map(tag => ({
+        [`${waiting}_references`]: [other.entry.uuid],
+        [`${waiting}_tags`]: { [other.entry.uuid]: tag },
+      })),
   ]
-  const usual = { [`${world.field('dueDate').uuid}_date`]: '2031-03-04', [`${world.field('title').uuid}_text`]: seen.entry.displayString }
-  const writes = bodies.map(body => ({ name: 'POST lists/:listAllId/entries', address: list, body: { ...usual, ...body } }))
+  const usual = {
+    [`${world.field('dueDate').uuid}_date`]: '2031-03-04',
+    [`${world.field('title').uuid}_text`]: seen.entry.displayString,
+  }
+  const writes = bodies.map(body => ({
+    name: 'POST lists/:listAllId/entries',
+    address: list,
+    body: { ...usual, ...body },
+  }))
   const faults: string[] = []
   for (const asked of [...writes, ...requestNames.filter(isReading).flatMap(name => listWays(world, name))]) {
     if ((await send(world, asked)).status >= 500) faults.push(`${asked.name} ${JSON.stringify(asked.body)}`)

@@ -5,27 +5,34 @@ import { isReading, listWays, requestNames, send } from './asking'
 import { findSecrets, openWorld, type Role, type Secret, secrets, seenBy, type World } from './world'
 
 const others = (Object.keys(seenBy) as Role[]).filter(role => role !== 'owner')
-const findForbidden = (role: Role, text: string) => findSecrets(text).filter(secret => !(seenBy[role] as readonly Secret[]).includes(secret))
+const findForbidden = (role: Role, text: string) =>
+  findSecrets(text).filter(secret => !(seenBy[role] as readonly Secret[]).includes(secret))
 const settle = (world: World) => world.settle(isDone => expect.poll(isDone).toBe(true))
 
-test.each(others)('no answer tells %s what is hidden from him, and none is a fault of the server', { timeout: 300_000 }, async role => {
-  const world = await openWorld(role)
-  const [faults, seen] = [new Set<string>(), new Set<Secret>()]
-  for (const asked of requestNames.flatMap(name => listWays(world, name))) {
-    const { status, text } = await send(world, asked)
-    for (const secret of findSecrets(text)) seen.add(secret)
-    for (const secret of findForbidden(role, text)) faults.add(`${asked.name} tells ${secret}`)
-    if (status >= 500) faults.add(`${asked.name} fails`)
-  }
-  expect([...faults]).toEqual([])
-  // So he was asked as who he is.
-  expect([...seen].sort()).toEqual([...seenBy[role]].sort())
-})
+test.each(others)(
+  'no answer tells %s what is hidden from him, and none is a fault of the server',
+  { timeout: 300_000 },
+  async role => {
+    const world = await openWorld(role)
+    const [faults, seen] = [new Set<string>(), new Set<Secret>()]
+    for (const asked of requestNames.flatMap(name => listWays(world, name))) {
+      const { status, text } = await send(world, asked)
+      for (const secret of findSecrets(text)) seen.add(secret)
+      for (const secret of findForbidden(role, text)) faults.add(`${asked.name} tells ${secret}`)
+      if (status >= 500) faults.add(`${asked.name} fails`)
+    }
+    expect([...faults]).toEqual([])
+    // So he was asked as who he is.
+    expect([...seen].sort()).toEqual([...seenBy[role]].sort())
+  },
+)
 
 /** They need a key from a mail or a link, a picture, or somebody else's notification. */
 const neverAnswered = /^GET (auth\/oauth|oauth\/requests|files\/:fileAllId\/thumbnail|users\/me\/notifications\/:)/
 
-test('asked in the same ways, the owner gets an answer to every question, and every secret', { timeout: 300_000 }, async () => {
+test('asked in the same ways, the owner gets an answer to every question, and every secret', {
+  timeout: 300_000,
+}, async () => {
   const world = await openWorld('owner')
   const [answered, seen] = [new Set<string>(), new Set<Secret>()]
   const questions = requestNames.filter(isReading)
@@ -44,7 +51,9 @@ test.each(others)('no socket tells %s what is hidden from him, whichever rooms h
   await settle(world)
   // Until then it was his to hear.
   if (role === 'removed') socket.heard.length = 0
-  const rooms = ['list', 'workspace', 'user', 'organization'].flatMap(kind => [1, 2, 3, 4].map(id => `tavrik_room_${kind}_${id}`))
+  const rooms = ['list', 'workspace', 'user', 'organization'].flatMap(kind =>
+    [1, 2, 3, 4].map(id => `tavrik_room_${kind}_${id}`),
+  )
   socket.say({ messagetype: 'joinRooms', rooms, accessToken })
   const stateVectors = [{ workspaceId: documentId, stateVector: Uint8Array.of(0) }]
   socket.say({ messagetype: 'push', modelName: 'documentStateVectors', data: { stateVectors }, accessToken })

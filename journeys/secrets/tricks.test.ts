@@ -1,12 +1,14 @@
-/** Ways around the rights that take more than one request. Each is tried by Jonas, and answers with what he gets by it. */
+/**
+ * Ways around the rights that take more than one request. Each is tried by Jonas, and answers with what he gets by it.
+ */
 
 import { once } from 'node:events'
 import { expect, test } from 'vitest'
 import { WebSocket } from 'ws'
 import { socketPath } from '#contract/socket'
-import { elementcategoriesByName } from '#shared/element-categories'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { toValue } from '#shared/entries/rules'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { send } from './asking'
 import { findSecrets, openWorld, type Role, type Secret, seenBy, type World } from './world'
 
@@ -17,12 +19,18 @@ async function addOwnList({ jonas: { ask } }: World) {
   const list = { listAllId: id as number }
   async function addField(type: 'Files' | 'References', elementData?: object) {
     const uuid = createUUID()
-    await ask('POST lists/:listAllId/elements', [{ uuid, name: type, elementcategory: elementcategoriesByName[type].id, elementData }], list)
+    await ask(
+      'POST lists/:listAllId/elements',
+      [{ uuid, name: type, elementcategory: elementcategoriesByName[type].id, elementData }],
+      list,
+    )
     return uuid
   }
   return { workspaceAllId, list, uuid, addField }
 }
-const organizationOf = async ({ jonas }: World) => ({ organizationId: (await jonas.ask('GET auth/currentuser')).organizationId as number })
+const organizationOf = async ({ jonas }: World) => ({
+  organizationId: (await jonas.ask('GET auth/currentuser')).organizationId as number,
+})
 
 /** Whoever administers an organization can let himself into all that it has. */
 const takeAlong = (bring: (world: World) => Promise<unknown>) => async (world: World) => {
@@ -50,15 +58,26 @@ test.each<[string, Role, (world: World) => Promise<unknown>]>([
     'ownEntries',
     async ({ jonas: { ask }, list, listId, field, seen, other }) => {
       const values = toValue(`${field('files').uuid}_files`, [other.file.id])
-      const answer = await ask('PUT lists/:listAllId/entries/:entryAllId', values, { ...list, entryAllId: seen.entry.uuid })
-      return [answer, await ask('POST users/me/files', { listIds: [listId] }), await ask('GET files/:fileAllId/model', { fileAllId: other.file.id })]
+      const answer = await ask('PUT lists/:listAllId/entries/:entryAllId', values, {
+        ...list,
+        entryAllId: seen.entry.uuid,
+      })
+      return [
+        answer,
+        await ask('POST users/me/files', { listIds: [listId] }),
+        await ask('GET files/:fileAllId/model', { fileAllId: other.file.id }),
+      ]
     },
   ],
   [
     'leaving the access that restricts him, for the one of the workspace',
     'ownEntries',
     async ({ jonas, list, workspaceId, act }) => {
-      await act('CREATE_WORKSPACE_ACCESS', { workspaceId }, { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'readOnlyWorkspaceUser' })
+      await act(
+        'CREATE_WORKSPACE_ACCESS',
+        { workspaceId },
+        { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'readOnlyWorkspaceUser' },
+      )
       await jonas.ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: jonas.accessUuid })
       return jonas.ask('POST lists/:listAllId/entries/filter', {}, list)
     },
@@ -68,7 +87,11 @@ test.each<[string, Role, (world: World) => Promise<unknown>]>([
     'writeOnly',
     async ({ jonas: { ask }, list, listId, act, field, other }) => {
       const { uuid } = await ask('POST lists/:listAllId/entries', {}, list)
-      await act('UPDATE_LIST_ENTRY', { listId, uuid }, toValue(`${field('notes').uuid}_text`, other.entry.displayString))
+      await act(
+        'UPDATE_LIST_ENTRY',
+        { listId, uuid },
+        toValue(`${field('notes').uuid}_text`, other.entry.displayString),
+      )
       return ask('PUT lists/:listAllId/entries/:entryAllId', {}, { ...list, entryAllId: uuid })
     },
   ],
@@ -77,7 +100,11 @@ test.each<[string, Role, (world: World) => Promise<unknown>]>([
     'stranger',
     async world => {
       const organization = await organizationOf(world)
-      await world.jonas.ask('POST organizations/:organizationId/members', { userUUID: world.invited.uuid }, organization)
+      await world.jonas.ask(
+        'POST organizations/:organizationId/members',
+        { userUUID: world.invited.uuid },
+        organization,
+      )
       return world.jonas.ask('GET organizations/:organizationId/resources', organization)
     },
   ],
@@ -85,7 +112,9 @@ test.each<[string, Role, (world: World) => Promise<unknown>]>([
     'handing the workspace to his own organization',
     'member',
     takeAlong(async world =>
-      world.jonas.ask('PUT workspaces/:workspaceAllId/organization', await organizationOf(world), { workspaceAllId: world.workspaceId }),
+      world.jonas.ask('PUT workspaces/:workspaceAllId/organization', await organizationOf(world), {
+        workspaceAllId: world.workspaceId,
+      }),
     ),
   ],
   [
@@ -93,7 +122,11 @@ test.each<[string, Role, (world: World) => Promise<unknown>]>([
     'member',
     takeAlong(async world => {
       const parentWorkspaceId = (await addOwnList(world)).workspaceAllId
-      return world.jonas.ask('PUT workspaces/:workspaceAllId/move', { parentWorkspaceId }, { workspaceAllId: world.workspaceId })
+      return world.jonas.ask(
+        'PUT workspaces/:workspaceAllId/move',
+        { parentWorkspaceId },
+        { workspaceAllId: world.workspaceId },
+      )
     }),
   ],
 ])('he learns nothing by %s', async (_trick, role, attempt) => {
@@ -106,13 +139,24 @@ test('whoever is restricted opens the files of what he sees, also to put one bac
   const { jonas, list, field, seen, upload, listId, act } = await openWorld('ownEntries')
   const inText = await upload(`lists/${listId}/files`, new File(['a'], 'in-text.txt'))
   const entry = { listId, uuid: seen.entry.uuid }
-  await act('UPDATE_LIST_ENTRY', entry, toValue(`${field('notes').uuid}_text`, `<img src="/api/v1/files/${inText.shortId}">`))
+  await act(
+    'UPDATE_LIST_ENTRY',
+    entry,
+    toValue(`${field('notes').uuid}_text`, `<img src="/api/v1/files/${inText.shortId}">`),
+  )
   const findNames = (files: { id: number }[]) =>
-    Promise.all(files.map(async ({ id }) => (await jonas.ask('GET files/:fileAllId/model', { fileAllId: id })).fileName))
-  expect(await findNames([seen.file, seen.attached, inText])).toEqual([seen.file.fileName, seen.attached.fileName, 'in-text.txt'])
+    Promise.all(
+      files.map(async ({ id }) => (await jonas.ask('GET files/:fileAllId/model', { fileAllId: id })).fileName),
+    )
+  expect(await findNames([seen.file, seen.attached, inText])).toEqual([
+    seen.file.fileName,
+    seen.attached.fileName,
+    'in-text.txt',
+  ])
 
   const key = `${field('files').uuid}_files` as const
-  const hold = (ids: number[]) => jonas.ask('PUT lists/:listAllId/entries/:entryAllId', toValue(key, ids), { ...list, entryAllId: entry.uuid })
+  const hold = (ids: number[]) =>
+    jonas.ask('PUT lists/:listAllId/entries/:entryAllId', toValue(key, ids), { ...list, entryAllId: entry.uuid })
   await hold([])
   expect((await hold([seen.file.id])).entry[`${key}Data`]).toMatchObject([{ id: seen.file.id }])
 })
@@ -121,7 +165,10 @@ test('the uuid of a write that succeeded opens no other one', async () => {
   const world = await openWorld('stranger')
   const again = world.signIn(world.jonas.token, { actionUuid: createUUID() })
   await again('PUT users/me', { fullname: 'Jonas' })
-  const answer = await again('DELETE workspaces/:workspaceAllId/users/:userAllId', { workspaceAllId: world.workspaceId, userAllId: world.mara.id })
+  const answer = await again('DELETE workspaces/:workspaceAllId/users/:userAllId', {
+    workspaceAllId: world.workspaceId,
+    userAllId: world.mara.id,
+  })
   expect(answer).toEqual({ error: expect.objectContaining({ statusCode: 404 }) })
 })
 
@@ -132,8 +179,13 @@ test('a mirror writes into no list that he only reads', async () => {
   const { list, uuid, addField } = await addOwnList(world)
   const mirrorElementUUID = world.field('dependencies').uuid
   const elementAllId = await addField('References', { childListUUID: uuid, mirrorElementUUID })
-  await ask('PUT lists/:listAllId/elements/:elementAllId', { elementData: { childListUUID, mirrorElementUUID } }, { ...list, elementAllId })
-  const read = () => world.ask('GET lists/:listAllId/entries/:entryAllId', { ...world.list, entryAllId: world.other.entry.uuid })
+  await ask(
+    'PUT lists/:listAllId/elements/:elementAllId',
+    { elementData: { childListUUID, mirrorElementUUID } },
+    { ...list, elementAllId },
+  )
+  const read = () =>
+    world.ask('GET lists/:listAllId/entries/:entryAllId', { ...world.list, entryAllId: world.other.entry.uuid })
   const before = await read()
   await ask('POST lists/:listAllId/entries', toValue(`${elementAllId}_references`, [before.uuid]), list)
   expect(await read()).toEqual(before)
@@ -143,9 +195,15 @@ test('a hidden entry does not become his subentry, to be archived along', async 
   const { jonas, list, field, seen, addEntry, ask } = await openWorld('ownEntries')
   const { uuid } = await addEntry('Not his')
   const own = { ...list, entryAllId: seen.entry.uuid }
-  await jonas.ask('PUT lists/:listAllId/entries/:entryAllId', toValue(`${field('subtasks').uuid}_references`, [uuid]), own)
+  await jonas.ask(
+    'PUT lists/:listAllId/entries/:entryAllId',
+    toValue(`${field('subtasks').uuid}_references`, [uuid]),
+    own,
+  )
   await jonas.ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', {}, own)
-  expect(await ask('GET lists/:listAllId/entries/:entryAllId', { ...list, entryAllId: uuid })).toMatchObject({ deprecated_at: null })
+  expect(await ask('GET lists/:listAllId/entries/:entryAllId', { ...list, entryAllId: uuid })).toMatchObject({
+    deprecated_at: null,
+  })
 })
 
 const depth = 200
@@ -154,7 +212,9 @@ const nested = Array.from({ length: depth }).reduce<object>(inner => ({ inner })
 test('a value that is nested deeply does not keep the others from reading', async () => {
   const world = await openWorld('member')
   await world.jonas.ask('POST lists/:listAllId/entries', { originData: nested }, world.list)
-  expect(await send(world, { name: 'POST lists/:listAllId/entries/sync', address: world.list, body: {} })).toMatchObject({ status: 200 })
+  expect(
+    await send(world, { name: 'POST lists/:listAllId/entries/sync', address: world.list, body: {} }),
+  ).toMatchObject({ status: 200 })
 })
 
 test.each<[string, string, (socket: WebSocket) => void]>([
@@ -163,7 +223,14 @@ test.each<[string, string, (socket: WebSocket) => void]>([
     'a message that is too deep to be sent back',
     '?appType=base',
     // { messagetype: 'x', a: [[[…]]] }
-    socket => socket.send(Buffer.concat([Buffer.from('\x82\xabmessagetype\xa1x\xa1a', 'latin1'), Buffer.alloc(depth, 0x91), Buffer.of(0)])),
+    socket =>
+      socket.send(
+        Buffer.concat([
+          Buffer.from('\x82\xabmessagetype\xa1x\xa1a', 'latin1'),
+          Buffer.alloc(depth, 0x91),
+          Buffer.of(0),
+        ]),
+      ),
   ],
 ])('%s ends its socket, not the server', async (_case, query, say) => {
   const { url, ask } = await openWorld('guest')

@@ -7,8 +7,8 @@ import { archive, whenCreatedIn } from '#shared/automations/testing'
 import { toBase64 } from '#shared/documents/base64'
 import { openText } from '#shared/documents/testing'
 import { toValue } from '#shared/entries/rules'
-import { createUUID } from '#shared/random'
-import { viewTypes } from '#shared/view-types'
+import { createUUID } from '#shared/utils/random'
+import { viewTypes } from '#shared/views/view-types'
 import { readAccount } from '../../server/accounts/people'
 import { openContent } from '../../server/lists/testing-content'
 
@@ -62,7 +62,9 @@ export async function openWorld(role: Role) {
   const asJonas = runtime.actAs({ user: readAccount(runtime.database, jonas.userId) })
   const access = { uuid: jonas.accessUuid, userUUID: jonas.uuid }
 
-  const own = { AND: { TERMS: [{ elementId: field('assignments').id, filterPersons: [jonas.userId], modus: 'contains' }] } }
+  const own = {
+    AND: { TERMS: [{ elementId: field('assignments').id, filterPersons: [jonas.userId], modus: 'contains' }] },
+  }
   const share = (given: object) => act('CREATE_LIST_ACCESS', { listId }, { ...access, roleId: 'listUser', ...given })
   const admit: { [Each in Role]?: () => Promise<unknown> } = {
     member: () => act('CREATE_WORKSPACE_ACCESS', { workspaceId }, { ...access, roleId: 'workspaceUser' }),
@@ -70,11 +72,13 @@ export async function openWorld(role: Role) {
     publicGuest: () => act('PUBLISH_LIST', { id: listId }, { roleId: 'readOnlyListUser' }),
     publicForm: () => act('PUBLISH_LIST', { id: listId }, { roleId: 'writeOnlyListUser' }),
     ownEntries: () => share({ entryRestrictions: { filter: own } }),
-    twoFields: () => share({ elementRestrictions: { mode: 'allowList', elementIds: [field('title').id, field('dueDate').id] } }),
+    twoFields: () =>
+      share({ elementRestrictions: { mode: 'allowList', elementIds: [field('title').id, field('dueDate').id] } }),
     writeOnly: () => share({ roleId: 'writeOnlyListUser' }),
   }
   await admit[role]?.()
-  const token = role === 'owner' ? opened.signInSample() : ['guest', 'publicGuest', 'publicForm'].includes(role) ? '' : jonas.token
+  const token =
+    role === 'owner' ? opened.signInSample() : ['guest', 'publicGuest', 'publicForm'].includes(role) ? '' : jonas.token
   const socket = await opened.listen(token)
   // What he would have to be told of, if he had any part in it.
   await jonas.ask('POST users/me/subscriptions/lists/:listAllId', {}, list)
@@ -85,22 +89,43 @@ export async function openWorld(role: Role) {
   const foreignList = await act('CREATE_LIST', {}, { workspaceId, name: mark('foreign'), visibility: 0 })
   const foreignListId = foreignList.id as number
   const [foreignTitle] = await ask('GET lists/:listAllId/elements', { listAllId: foreignListId })
-  const foreignEntry = await act('CREATE_LIST_ENTRY', { listId: foreignListId, uuid: createUUID() }, toValue(`${foreignTitle?.uuid}_text`, mark('foreign')))
-  const archivedList = await act('CREATE_LIST', {}, { workspaceId: foreignWorkspace.id as number, name: mark('foreign') })
+  const foreignEntry = await act(
+    'CREATE_LIST_ENTRY',
+    { listId: foreignListId, uuid: createUUID() },
+    toValue(`${foreignTitle?.uuid}_text`, mark('foreign')),
+  )
+  const archivedList = await act(
+    'CREATE_LIST',
+    {},
+    { workspaceId: foreignWorkspace.id as number, name: mark('foreign') },
+  )
   await act('DEPRECATE_LIST', { id: archivedList.id as number }, {})
-  const document = await act('CREATE_WORKSPACE', {}, { name: mark('team'), resourceType: 'document', parentWorkspaceId: workspaceId })
+  const document = await act(
+    'CREATE_WORKSPACE',
+    {},
+    { name: mark('team'), resourceType: 'document', parentWorkspaceId: workspaceId },
+  )
   const documentId = document.id as number
   await act('UPDATE_DOCUMENT', { workspaceId: documentId }, { update: toBase64(openText().addLine(mark('team'))) })
 
-  const categories = await opened.addField('Categories', { predefinedCategories: [{ name: mark('field'), colorHex: '#123456' }] })
+  const categories = await opened.addField('Categories', {
+    predefinedCategories: [{ name: mark('field'), colorHex: '#123456' }],
+  })
   await act('UPDATE_LIST_ELEMENT', { listId, uuid: field('notes').uuid }, { name: mark('field') })
   const references = await opened.addField('References', { childListUUID: foreignList.uuid })
   const formerReferences = await opened.addField('References', { childListUUID: foreignList.uuid })
 
   const fileOf = (secret: Secret) => new File([mark(secret)], `${mark(secret)}.txt`, { type: 'text/plain' })
-  const comment = (secret: Secret, file?: StoredFile) => ({ message: `@jonas ${mark(secret)}`, enrichments: file ? [{ type: 'File', fileId: file.id }] : [] })
+  const comment = (secret: Secret, file?: StoredFile) => ({
+    message: `@jonas ${mark(secret)}`,
+    enrichments: file ? [{ type: 'File', fileId: file.id }] : [],
+  })
   async function fill(secret: 'entry' | 'other', given: object) {
-    const entry = await addEntry(mark(secret), { dueDate_date: '2031-03-03', checklists: [{ uuid: 'checklist', name: mark(secret), items: [] }], ...given })
+    const entry = await addEntry(mark(secret), {
+      dueDate_date: '2031-03-03',
+      checklists: [{ uuid: 'checklist', name: mark(secret), items: [] }],
+      ...given,
+    })
     const identifiers = { listId, uuid: entry.uuid }
     const values = {
       [`${field('notes').uuid}_text`]: mark(`${secret}Value`),
@@ -109,28 +134,58 @@ export async function openWorld(role: Role) {
       [`${formerReferences.uuid}_references`]: [foreignEntry.uuid],
     }
     await act('UPDATE_LIST_ENTRY', identifiers, values as never)
-    const file = await upload(`lists/${listId}/entries/${entry.uuid}/elements/${field('files').uuid}/files`, fileOf(`${secret}Value`))
+    const file = await upload(
+      `lists/${listId}/entries/${entry.uuid}/elements/${field('files').uuid}/files`,
+      fileOf(`${secret}Value`),
+    )
     const attached = await upload(`lists/${listId}/files`, fileOf(secret))
-    const said = await act('CREATE_LIST_ENTRY_COMMENT', { listId, listEntryUuid: entry.uuid, uuid: createUUID() }, comment(secret, attached))
-    const series = { elementId: field('dueDate').id as number, entryId: entry.id as number, rule: { frequency: 'daily', interval: 1, count: 3 } }
+    const said = await act(
+      'CREATE_LIST_ENTRY_COMMENT',
+      { listId, listEntryUuid: entry.uuid, uuid: createUUID() },
+      comment(secret, attached),
+    )
+    const series = {
+      elementId: field('dueDate').id as number,
+      entryId: entry.id as number,
+      rule: { frequency: 'daily', interval: 1, count: 3 },
+    }
     const { rule } = await act('CREATE_RECURRENCE_RULE', { listId }, series)
     return { entry, file, attached, said, rule }
   }
   const other = await fill('other', {})
-  const linked = { subtasks_references: [other.entry.uuid], dependencies_references: [(await addEntry(mark('other'))).uuid] }
+  const linked = {
+    subtasks_references: [other.entry.uuid],
+    dependencies_references: [(await addEntry(mark('other'))).uuid],
+  }
   const seen = await fill('entry', { assignments_persons: [jonas.userId], ...linked })
   const archived = await addEntry(mark('other'))
   await act('DEPRECATE_LIST_ENTRY', { listId, uuid: archived.uuid }, {})
   await act('DEPRECATE_LIST_ELEMENT', { listId, uuid: formerReferences.uuid }, {})
 
-  const form = { type: viewTypes.FORM, isPublic: true, settings: { captcha: 'none', confirmationEmail: [`${mark('recipient')}@example.org`] } }
+  const form = {
+    type: viewTypes.FORM,
+    isPublic: true,
+    settings: { captcha: 'none', confirmationEmail: [`${mark('recipient')}@example.org`] },
+  }
   await act('CREATE_LIST_VIEW', { listId, uuid: createUUID() }, form)
 
   const teamFile = await upload(`workspaces/${workspaceId}/files`, fileOf('team'))
-  const teamComment = await act('CREATE_WORKSPACE_COMMENT', { workspaceId, uuid: createUUID() }, comment('team', teamFile))
-  const teamView = await act('CREATE_WORKSPACE_VIEW', { workspaceId, uuid: createUUID() }, { name: mark('team'), type: viewTypes.USER_CALENDAR })
+  const teamComment = await act(
+    'CREATE_WORKSPACE_COMMENT',
+    { workspaceId, uuid: createUUID() },
+    comment('team', teamFile),
+  )
+  const teamView = await act(
+    'CREATE_WORKSPACE_VIEW',
+    { workspaceId, uuid: createUUID() },
+    { name: mark('team'), type: viewTypes.USER_CALENDAR },
+  )
   const foreignFile = await upload(`lists/${foreignListId}/files`, fileOf('foreign'))
-  const foreignComment = await act('CREATE_LIST_COMMENT', { listId: foreignListId, uuid: createUUID() }, comment('foreign', foreignFile))
+  const foreignComment = await act(
+    'CREATE_LIST_COMMENT',
+    { listId: foreignListId, uuid: createUUID() },
+    comment('foreign', foreignFile),
+  )
 
   const name = mark('private')
   const address = `https://example.org/${name}`
@@ -143,11 +198,24 @@ export async function openWorld(role: Role) {
   await ask('PUT users/me/settings', { note: name } as never)
   runtime.database.prepare('UPDATE emails SET email = ? WHERE userId = ?').run(`${name}@example.org`, mara.id)
   const group = await act('CREATE_GROUP', { organizationId }, { uuid: createUUID(), name })
-  const automation = await act('CREATE_AUTOMATION', { organizationId, uuid: createUUID() }, { name, trigger: whenCreatedIn(listId), actions: [archive()] })
-  const webhook = await ask('POST webhooks', { listId: foreignListId, provider: 'other', triggerType: 0, url: `http://127.0.0.1:1/${name}` })
+  const automation = await act(
+    'CREATE_AUTOMATION',
+    { organizationId, uuid: createUUID() },
+    { name, trigger: whenCreatedIn(listId), actions: [archive()] },
+  )
+  const webhook = await ask('POST webhooks', {
+    listId: foreignListId,
+    provider: 'other',
+    triggerType: 0,
+    url: `http://127.0.0.1:1/${name}`,
+  })
   const client = await ask('POST oauth/clients', { clientName: name, redirectUri: address, isPublic: true })
   // His user name is made of what stands before the @.
-  const invited = await ask('POST lists/:listAllId/invites', { name: 'Noor Aziz', email: `noor@${name}.org` }, { listAllId: foreignListId })
+  const invited = await ask(
+    'POST lists/:listAllId/invites',
+    { name: 'Noor Aziz', email: `noor@${name}.org` },
+    { listAllId: foreignListId },
+  )
 
   const reminderOf = ({ id }: ListEntry) => ({ listId, entryId: id as number, alarmDate: '2031-03-03T09:00:00Z' })
   const reminders = [await act('CREATE_REMINDER', { uuid: createUUID() }, reminderOf(other.entry))]
@@ -177,16 +245,53 @@ export async function openWorld(role: Role) {
     await act('CREATE_WORKSPACE_COMMENT', { workspaceId, uuid: createUUID() }, comment('team'))
     await ask('PUT workspaces/:workspaceAllId/broadcast', { text: mark('team') }, { workspaceAllId: workspaceId })
     for (const [secret, { entry }] of [['entry', seen] as const, ['other', other] as const]) {
-      await act('UPDATE_LIST_ENTRY', { listId, uuid: entry.uuid }, toValue(`${field('notes').uuid}_text`, `${mark(`${secret}Value`)}.`))
+      await act(
+        'UPDATE_LIST_ENTRY',
+        { listId, uuid: entry.uuid },
+        toValue(`${field('notes').uuid}_text`, `${mark(`${secret}Value`)}.`),
+      )
       await act('CREATE_LIST_ENTRY_COMMENT', { listId, listEntryUuid: entry.uuid, uuid: createUUID() }, comment(secret))
-      await ask('PUT lists/:listAllId/entries/:entryAllId/broadcast', { text: mark(secret) }, { ...list, entryAllId: entry.uuid })
+      await ask(
+        'PUT lists/:listAllId/entries/:entryAllId/broadcast',
+        { text: mark(secret) },
+        { ...list, entryAllId: entry.uuid },
+      )
     }
   }
 
   return {
     ...opened,
-    ...{ token, socket, settle, stir, mara, jonas, organizationId, seen, other, archived, categories, documentId, teamFile, teamComment, teamView },
-    ...{ foreignListId, foreignWorkspace, foreignEntry, foreignFile, foreignComment, ownFile, view, userView, filter, tag, group, automation },
+    ...{
+      token,
+      socket,
+      settle,
+      stir,
+      mara,
+      jonas,
+      organizationId,
+      seen,
+      other,
+      archived,
+      categories,
+      documentId,
+      teamFile,
+      teamComment,
+      teamView,
+    },
+    ...{
+      foreignListId,
+      foreignWorkspace,
+      foreignEntry,
+      foreignFile,
+      foreignComment,
+      ownFile,
+      view,
+      userView,
+      filter,
+      tag,
+      group,
+      automation,
+    },
     ...{ webhook, client, invited, reminders },
   }
 }

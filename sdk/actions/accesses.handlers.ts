@@ -1,4 +1,7 @@
-/** Sharing lists, workspaces and organizations. Whoever asks gets all accesses of the place; the server answers with the one. */
+/**
+ * Sharing lists, workspaces and organizations. Whoever asks gets all accesses of the place; the server answers with the
+ * one.
+ */
 import { omitBy } from 'es-toolkit'
 import { type Access, type ChangedAccess, usualPublicRoleId } from '#contract/accesses'
 import type { PayloadOf } from '#contract/define'
@@ -19,7 +22,10 @@ function resultOf(accesses: readonly Access[], lay: (step: Step) => void): reado
   return result
 }
 
-async function answered({ data, identifiers, ask }: { data: Data; identifiers: Holder; ask: Ask }, asking: Promise<ChangedAccess>) {
+async function answered(
+  { data, identifiers, ask }: { data: Data; identifiers: Holder; ask: Ask },
+  asking: Promise<ChangedAccess>,
+) {
   const answer = await asking
   if (!answer) return null
   // It is saved, also where its caller may not read the others.
@@ -32,10 +38,14 @@ async function answered({ data, identifiers, ask }: { data: Data; identifiers: H
   return resultOf(withAccess(others, answer.access), step => takeAccess(step, identifiers, answer))
 }
 
-const findHeld = (data: Data, { identifiers, payload }: Named) => findAccesses(data, identifiers)?.find(({ uuid }) => uuid === payload.uuid)
+const findHeld = (data: Data, { identifiers, payload }: Named) =>
+  findAccesses(data, identifiers)?.find(({ uuid }) => uuid === payload.uuid)
 const isHeld = (data: Data, action: Named) => Boolean(findHeld(data, action))
 
-function findRecipient(data: Data, { userUUID, groupUUID }: PayloadOf<'CREATE_WORKSPACE_ACCESS'>): Pick<Access, 'userId' | 'groupId'> | undefined {
+function findRecipient(
+  data: Data,
+  { userUUID, groupUUID }: PayloadOf<'CREATE_WORKSPACE_ACCESS'>,
+): Pick<Access, 'userId' | 'groupId'> | undefined {
   const user = data.get('USERS', {})?.find(({ uuid }) => uuid === userUUID)
   const group = userUUID ? undefined : data.get('GROUPS', {})?.find(({ uuid }) => uuid === groupUUID)
   return user ? { userId: user.id } : group && { groupId: group.id }
@@ -53,7 +63,10 @@ const creating = (resourceType: 'List' | 'Workspace', usualRoleId: string) => ({
     const [held, recipient] = [findAccesses(step, identifiers), findRecipient(step, payload)]
     if (!held || !recipient || isHeld(step, action)) return
     const place = { resourceType, resourceId: Object.values(identifiers)[0] as number, ...identifiers }
-    setAccesses(step, identifiers, [...held, { uuid, roleId, ...place, ...recipient, ...given({ elementRestrictions, entryRestrictions }) }])
+    setAccesses(step, identifiers, [
+      ...held,
+      { uuid, roleId, ...place, ...recipient, ...given({ elementRestrictions, entryRestrictions }) },
+    ])
   },
   getErrorMessage: (): ErrorMessage => ({ translateId: 'SHARE_DIALOG.ERROR_MESSAGES.ADD_MEMBER_FAILED' }),
 })
@@ -70,7 +83,9 @@ const updating = {
   merge,
   isOptimisticUpdatePossible: isHeld,
   optimistic(step: Step, { identifiers, payload }: Named) {
-    const changed = findAccesses(step, identifiers)?.map(access => (access.uuid === payload.uuid ? { ...access, ...given(payload) } : access))
+    const changed = findAccesses(step, identifiers)?.map(access =>
+      access.uuid === payload.uuid ? { ...access, ...given(payload) } : access,
+    )
     if (changed) setAccesses(step, identifiers, changed)
   },
   getErrorMessage: describeRoleChange,
@@ -92,35 +107,55 @@ const isListHeld = (data: Data, { identifiers }: OnList) => Boolean(data.get('LI
 
 function showPublicAccess(step: Step, { identifiers, timestamp }: OnList, roleId: string | null): void {
   const list = step.get('LIST', identifiers)
-  const publicAccess = roleId === null ? null : ({ ...list?.publicAccess, provider: 'public', roleId } as List['publicAccess'])
+  const publicAccess =
+    roleId === null ? null : ({ ...list?.publicAccess, provider: 'public', roleId } as List['publicAccess'])
   if (list) step.set('LIST', identifiers, { ...list, isPublic: roleId !== null, publicAccess, updated_at: timestamp })
 }
 
 /** With the role that it had: a list that only took answers in must not come back for everybody to read. */
 function restorePublicAccess(data: Data, { identifiers }: OnList): AnyAction {
   const roleId = data.get('LIST', identifiers)?.publicAccess?.roleId
-  return roleId ? { action: 'PUBLISH_LIST', identifiers, payload: { roleId } } : { action: 'UNPUBLISH_LIST', identifiers, payload: {} }
+  return roleId
+    ? { action: 'PUBLISH_LIST', identifiers, payload: { roleId } }
+    : { action: 'UNPUBLISH_LIST', identifiers, payload: {} }
 }
 
 export default defineHandlers(() => ({
   CREATE_LIST_ACCESS: {
     ...creating('List', 'listAdmin'),
-    save: call => answered(call, call.ask('POST lists/:listAllId/accesses', call.payload, { listAllId: call.identifiers.listId })),
+    save: call =>
+      answered(call, call.ask('POST lists/:listAllId/accesses', call.payload, { listAllId: call.identifiers.listId })),
   },
   UPDATE_LIST_ACCESS: {
     ...updating,
     save({ payload: { uuid, ...values }, ...call }) {
-      return answered(call, call.ask('PUT lists/:listAllId/accesses/:accessAllId', values, { listAllId: call.identifiers.listId, accessAllId: uuid }))
+      return answered(
+        call,
+        call.ask('PUT lists/:listAllId/accesses/:accessAllId', values, {
+          listAllId: call.identifiers.listId,
+          accessAllId: uuid,
+        }),
+      )
     },
   },
   DELETE_LIST_ACCESS: {
     ...deleting,
     save: call =>
-      answered(call, call.ask('DELETE lists/:listAllId/accesses/:accessAllId', { listAllId: call.identifiers.listId, accessAllId: call.payload.uuid })),
+      answered(
+        call,
+        call.ask('DELETE lists/:listAllId/accesses/:accessAllId', {
+          listAllId: call.identifiers.listId,
+          accessAllId: call.payload.uuid,
+        }),
+      ),
   },
   REPLACE_LIST_USER: {
     async save({ ask, identifiers, payload: { userId, replacementUserId } }) {
-      const answer = await ask('PUT lists/:listAllId/users/:userId/replace', { replacementUserId }, { listAllId: identifiers.listId, userId })
+      const answer = await ask(
+        'PUT lists/:listAllId/users/:userId/replace',
+        { replacementUserId },
+        { listAllId: identifiers.listId, userId },
+      )
       return resultOf(answer.accesses, step => takeAccesses(step, identifiers, answer))
     },
     merge,
@@ -129,7 +164,13 @@ export default defineHandlers(() => ({
 
   CREATE_WORKSPACE_ACCESS: {
     ...creating('Workspace', 'workspaceAdmin'),
-    save: call => answered(call, call.ask('POST workspaces/:workspaceAllId/accesses', call.payload, { workspaceAllId: call.identifiers.workspaceId })),
+    save: call =>
+      answered(
+        call,
+        call.ask('POST workspaces/:workspaceAllId/accesses', call.payload, {
+          workspaceAllId: call.identifiers.workspaceId,
+        }),
+      ),
   },
   UPDATE_WORKSPACE_ACCESS: {
     ...updating,
@@ -147,20 +188,34 @@ export default defineHandlers(() => ({
   },
 
   CREATE_ORGANIZATION_ACCESS: {
-    save: call => answered(call, call.ask('POST organizations/:organizationId/accesses', call.payload, call.identifiers)),
+    save: call =>
+      answered(call, call.ask('POST organizations/:organizationId/accesses', call.payload, call.identifiers)),
     merge,
     getErrorMessage: () => ({ translateId: 'SHARE_DIALOG.ERROR_MESSAGES.ADD_MEMBER_FAILED' }),
   },
   UPDATE_ORGANIZATION_ACCESS: {
     save({ payload: { uuid, roleId }, ...call }) {
-      return answered(call, call.ask('PUT organizations/:organizationId/accesses/:accessAllId', { roleId }, { ...call.identifiers, accessAllId: uuid }))
+      return answered(
+        call,
+        call.ask(
+          'PUT organizations/:organizationId/accesses/:accessAllId',
+          { roleId },
+          { ...call.identifiers, accessAllId: uuid },
+        ),
+      )
     },
     merge,
     getErrorMessage: describeRoleChange,
   },
   DELETE_ORGANIZATION_ACCESS: {
     save: call =>
-      answered(call, call.ask('DELETE organizations/:organizationId/accesses/:accessAllId', { ...call.identifiers, accessAllId: call.payload.uuid })),
+      answered(
+        call,
+        call.ask('DELETE organizations/:organizationId/accesses/:accessAllId', {
+          ...call.identifiers,
+          accessAllId: call.payload.uuid,
+        }),
+      ),
     merge,
     getErrorMessage: removalFailed,
   },
@@ -169,7 +224,8 @@ export default defineHandlers(() => ({
     isOptimisticUpdatePossible: isListHeld,
     optimistic: (step, action) => showPublicAccess(step, action, action.payload.roleId || usualPublicRoleId),
     getUndoAction: restorePublicAccess,
-    save: ({ ask, identifiers, payload }) => ask('PUT lists/:listAllId/publish', payload, { listAllId: identifiers.id }),
+    save: ({ ask, identifiers, payload }) =>
+      ask('PUT lists/:listAllId/publish', payload, { listAllId: identifiers.id }),
   },
   UNPUBLISH_LIST: {
     isOptimisticUpdatePossible: isListHeld,

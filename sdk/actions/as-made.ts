@@ -13,7 +13,8 @@ export function isAsMade(made: unknown, answered: unknown): boolean {
   if (Array.isArray(made) && made.length !== answered.length) return false
   for (const key of Object.keys({ ...made, ...answered })) {
     if (key === 'id' || key === 'shortId') continue
-    if (key.endsWith('_at') ? Boolean(made[key]) !== Boolean(answered[key]) : !isAsMade(made[key], answered[key])) return false
+    if (key.endsWith('_at') ? Boolean(made[key]) !== Boolean(answered[key]) : !isAsMade(made[key], answered[key]))
+      return false
   }
   return true
 }

@@ -19,18 +19,22 @@ const pathOf = ({ organizationId, uuid }: Named['identifiers']) => ({ organizati
 export default defineHandlers(() => ({
   CREATE_AUTOMATION: {
     ...taken('SAVE'),
-    save: ({ ask, identifiers, payload }) => ask('POST organizations/:organizationId/automations/:automationUUID', payload, pathOf(identifiers)),
+    save: ({ ask, identifiers, payload }) =>
+      ask('POST organizations/:organizationId/automations/:automationUUID', payload, pathOf(identifiers)),
   },
   UPDATE_AUTOMATION: {
     ...taken('SAVE'),
-    save: ({ ask, identifiers, payload }) => ask('PUT organizations/:organizationId/automations/:automationUUID', payload, pathOf(identifiers)),
+    save: ({ ask, identifiers, payload }) =>
+      ask('PUT organizations/:organizationId/automations/:automationUUID', payload, pathOf(identifiers)),
   },
   DEPRECATE_AUTOMATION: {
     ...taken('DEPRECATE'),
-    save: ({ ask, identifiers }) => ask('DELETE organizations/:organizationId/automations/:automationUUID', pathOf(identifiers)),
+    save: ({ ask, identifiers }) =>
+      ask('DELETE organizations/:organizationId/automations/:automationUUID', pathOf(identifiers)),
   },
   RESET_AUTOMATION_ERRORS: {
     ...taken('RESET'),
-    save: ({ ask, identifiers }) => ask('PUT organizations/:organizationId/automations/:automationUUID/reset', pathOf(identifiers)),
+    save: ({ ask, identifiers }) =>
+      ask('PUT organizations/:organizationId/automations/:automationUUID/reset', pathOf(identifiers)),
   },
 }))

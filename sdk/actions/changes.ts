@@ -1,4 +1,6 @@
-/** The last changes, with what takes each of them back. They lie beside the queue, so that undo goes on after a reload. */
+/**
+ * The last changes, with what takes each of them back. They lie beside the queue, so that undo goes on after a reload.
+ */
 import type { QueuedAction } from '#contract/store'
 import type { QueueWrites, StoredChange } from '../interfaces'
 
@@ -38,7 +40,9 @@ export function makeChanges(): Changes {
       return gone.map(({ number }) => number)
     },
     findOfTransaction: transactionId =>
-      [...changes.values()].filter(change => change.transactionId === transactionId && !change.dropped).sort((one, other) => other.number - one.number),
+      [...changes.values()]
+        .filter(change => change.transactionId === transactionId && !change.dropped)
+        .sort((one, other) => other.number - one.number),
     note(change) {
       const former = changes.get(change.uuid)
       changes.delete(change.uuid)

@@ -1,14 +1,33 @@
-/** Comments: written, forwarded, changed, reacted to, made into entries. Those of lists and of workspaces differ in their addresses only. */
+/**
+ * Comments: written, forwarded, changed, reacted to, made into entries. Those of lists and of workspaces differ in
+ * their addresses only.
+ */
 import type { Activity, ActivityIdentifiers, Enrichment } from '#contract/activities'
 import type { ActionName } from '#contract/define'
 import type { StoredFile } from '#contract/files'
-import { addReaction, archiveComment, type CommentChange, findReaction, planConversion, removeReaction } from '#shared/activities/comments'
+import {
+  addReaction,
+  archiveComment,
+  type CommentChange,
+  findReaction,
+  planConversion,
+  removeReaction,
+} from '#shared/activities/comments'
 import { enrichmentTypes } from '#shared/constants/data-model/activities'
 import { createEntry } from '#shared/entries/create'
 import { countComment, isChatHeld, placeholderUuid, showNewComment, type Target } from '../activities/new-comment'
 import { createOrGetComment, sendComment } from '../activities/send-comment'
 import { findActivity, onActivitiesArrived, putActivity, subjectIn } from '../activities/take'
-import { type Acted, type ActionHandler, type AnyAction, type Ask, type Data, defineHandlers, type SaveCall, type Step } from '../interfaces'
+import {
+  type Acted,
+  type ActionHandler,
+  type AnyAction,
+  type Ask,
+  type Data,
+  defineHandlers,
+  type SaveCall,
+  type Step,
+} from '../interfaces'
 import { isOutdated } from '../storage/merge'
 import { entryStep } from './entry-data'
 import { areFieldsHeld } from './entry-rules'
@@ -22,7 +41,10 @@ type Named = { identifiers: ActivityIdentifiers }
 const failing = (what: string) => () => ({ translateId: `STORE.ERROR_MESSAGES.${what}_FAILED` })
 const failingWithText =
   (what: string) =>
-  (_: Data, { payload: { message } }: { payload: { message: string } }) => ({ ...failing(what)(), translateValues: { message } })
+  (_: Data, { payload: { message } }: { payload: { message: string } }) => ({
+    ...failing(what)(),
+    translateValues: { message },
+  })
 
 /** The entry's count comes with the next synchronisation, and must not fall back until then. */
 function takeNew(step: Step, comment: Activity): void {
@@ -52,22 +74,34 @@ const sourceOf = ({ payload }: Pick<Acted<Copy>, 'payload'>) => payload.sourceAc
 function sendCopy(ask: Ask, target: Target, activityAllId: string): Promise<Activity> {
   const body = { uuid: target.uuid }
   if (!('listId' in target))
-    return ask('POST activities/:activityAllId/copy/workspaces/:workspaceAllId', body, { activityAllId, workspaceAllId: target.workspaceId })
+    return ask('POST activities/:activityAllId/copy/workspaces/:workspaceAllId', body, {
+      activityAllId,
+      workspaceAllId: target.workspaceId,
+    })
   const { listId: listAllId, listEntryUuid: entryAllId } = target
   return entryAllId
-    ? ask('POST activities/:activityAllId/copy/lists/:listAllId/entries/:entryAllId', body, { activityAllId, listAllId, entryAllId })
+    ? ask('POST activities/:activityAllId/copy/lists/:listAllId/entries/:entryAllId', body, {
+        activityAllId,
+        listAllId,
+        entryAllId,
+      })
     : ask('POST activities/:activityAllId/copy/lists/:listAllId', body, { activityAllId, listAllId })
 }
 
 const copy = {
-  isOptimisticUpdatePossible: (data: Data, action: Done<Copy>) => isChatHeld(data, action) && Boolean(findActivity(data, sourceOf(action))),
+  isOptimisticUpdatePossible: (data: Data, action: Done<Copy>) =>
+    isChatHeld(data, action) && Boolean(findActivity(data, sourceOf(action))),
   optimistic(step: Step, action: Done<Copy>) {
     const { identifiers, timestamp } = action
     const source = findActivity(step, sourceOf(action))
-    const enrichments = source?.enrichments?.map((enrichment, place) => ({ ...enrichment, uuid: placeholderUuid(identifiers.uuid, place) }))
+    const enrichments = source?.enrichments?.map((enrichment, place) => ({
+      ...enrichment,
+      uuid: placeholderUuid(identifiers.uuid, place),
+    }))
     if (source) showNewComment(step, identifiers, { message: source.message ?? '', enrichments }, timestamp)
   },
-  save: (call: Saved<Copy>) => createOrGetComment(call.ask, call.identifiers, () => sendCopy(call.ask, call.identifiers, sourceOf(call).uuid)),
+  save: (call: Saved<Copy>) =>
+    createOrGetComment(call.ask, call.identifiers, () => sendCopy(call.ask, call.identifiers, sourceOf(call).uuid)),
   merge: takeNew,
   getErrorMessage: failing('COPY_COMMENT'),
 }
@@ -92,7 +126,9 @@ const twin = (name: `${string}LIST${string}` & ActionName, identifiers: Activity
   ({ action: 'listId' in identifiers ? name : name.replace('LIST', 'WORKSPACE'), identifiers, payload }) as AnyAction
 
 const update = {
-  ...changing((comment, { payload: { message } }: Done<'UPDATE_LIST_COMMENT'>) => (comment.deprecated_at ? undefined : { message })),
+  ...changing((comment, { payload: { message } }: Done<'UPDATE_LIST_COMMENT'>) =>
+    comment.deprecated_at ? undefined : { message },
+  ),
   getUndoAction(data: Data, { identifiers }: Named) {
     const comment = findActivity(data, identifiers)
     return comment ? twin('UPDATE_LIST_COMMENT', identifiers, { message: comment.message ?? '' }) : null
@@ -119,12 +155,15 @@ const unreact = {
   ...changing((comment, { payload }: React, userId) => removeReaction(comment, { ...payload, userId })),
   getUndoAction(data: Data, action: React) {
     const reaction = findOwnReaction(data, action)
-    return reaction ? twin('ADD_LIST_COMMENT_REACTION', action.identifiers, { uuid: reaction.uuid, emoji: reaction.emoji }) : null
+    return reaction
+      ? twin('ADD_LIST_COMMENT_REACTION', action.identifiers, { uuid: reaction.uuid, emoji: reaction.emoji })
+      : null
   },
   getErrorMessage: failing('COMMENT_REACTION'),
 }
 
-const convertedOf = ({ payload }: Acted<'CONVERT_COMMENT_TO_ENTRY'>) => payload.activityIdentifiers as ActivityIdentifiers
+const convertedOf = ({ payload }: Acted<'CONVERT_COMMENT_TO_ENTRY'>) =>
+  payload.activityIdentifiers as ActivityIdentifiers
 
 function showConversion(step: Step, action: Acted<'CONVERT_COMMENT_TO_ENTRY'>): void {
   const { identifiers, timestamp } = action
@@ -134,26 +173,46 @@ function showConversion(step: Step, action: Acted<'CONVERT_COMMENT_TO_ENTRY'>): 
   const people = [...(step.get('USERS', {}) ?? []), step.get('CURRENT_USER', {})]
   const { values, staying } = planConversion({
     comment,
-    elements: Object.values(entries.elements(identifiers.listId) ?? {}).sort((one, other) => (one.sortOrder ?? 0) - (other.sortOrder ?? 0)),
+    elements: Object.values(entries.elements(identifiers.listId) ?? {}).sort(
+      (one, other) => (one.sortOrder ?? 0) - (other.sortOrder ?? 0),
+    ),
     findUserId: name => people.find(user => user?.username.toLowerCase() === name.toLowerCase())?.id,
   })
   const file = (id: number) => comment.enrichments?.find(({ fileId }) => fileId === id)?.file as StoredFile | undefined
   createEntry({ ...entries, file }, { ...identifiers, values })
-  const link = { uuid: placeholderUuid(identifiers.uuid, 0), type: enrichmentTypes.LIST_ENTRY, listId: identifiers.listId, listEntryUUID: identifiers.uuid }
-  putActivity(step, { ...comment, message: '', enrichments: [...staying, { ...link, created_at: timestamp }], updated_at: timestamp })
+  const link = {
+    uuid: placeholderUuid(identifiers.uuid, 0),
+    type: enrichmentTypes.LIST_ENTRY,
+    listId: identifiers.listId,
+    listEntryUUID: identifiers.uuid,
+  }
+  putActivity(step, {
+    ...comment,
+    message: '',
+    enrichments: [...staying, { ...link, created_at: timestamp }],
+    updated_at: timestamp,
+  })
 }
 
 const inList = ({ listId, uuid }: { listId: number; uuid: string }) => ({ listAllId: listId, activityAllId: uuid })
-const inWorkspace = ({ workspaceId, uuid }: { workspaceId: number; uuid: string }) => ({ workspaceAllId: workspaceId, activityAllId: uuid })
+const inWorkspace = ({ workspaceId, uuid }: { workspaceId: number; uuid: string }) => ({
+  workspaceAllId: workspaceId,
+  activityAllId: uuid,
+})
 
 export default defineHandlers(collaborators => {
   const convert: ActionHandler<'CONVERT_COMMENT_TO_ENTRY'> = {
-    isOptimisticUpdatePossible: (data, action) => areFieldsHeld(data, action.identifiers) && Boolean(findActivity(data, convertedOf(action))),
+    isOptimisticUpdatePossible: (data, action) =>
+      areFieldsHeld(data, action.identifiers) && Boolean(findActivity(data, convertedOf(action))),
     optimistic: showConversion,
     async save(call) {
       const { listId, uuid } = call.identifiers
       const address = { activityAllId: convertedOf(call).uuid, listAllId: listId }
-      const { entry, activity } = await call.ask('POST activities/:activityAllId/convert/lists/:listAllId/entries', { entryPrototype: { uuid } }, address)
+      const { entry, activity } = await call.ask(
+        'POST activities/:activityAllId/convert/lists/:listAllId/entries',
+        { entryPrototype: { uuid } },
+        address,
+      )
       await onActivitiesArrived(collaborators, subjectIn(activity), [activity])
       return entry
     },
@@ -169,33 +228,45 @@ export default defineHandlers(collaborators => {
     CONVERT_COMMENT_TO_ENTRY: convert,
     UPDATE_LIST_COMMENT: {
       ...update,
-      save: ({ ask, identifiers, payload }) => ask('PUT lists/:listAllId/activities/:activityAllId', payload, inList(identifiers)),
+      save: ({ ask, identifiers, payload }) =>
+        ask('PUT lists/:listAllId/activities/:activityAllId', payload, inList(identifiers)),
     },
     UPDATE_WORKSPACE_COMMENT: {
       ...update,
-      save: ({ ask, identifiers, payload }) => ask('PUT workspaces/:workspaceAllId/activities/:activityAllId', payload, inWorkspace(identifiers)),
+      save: ({ ask, identifiers, payload }) =>
+        ask('PUT workspaces/:workspaceAllId/activities/:activityAllId', payload, inWorkspace(identifiers)),
     },
-    DEPRECATE_LIST_COMMENT: { ...deprecate, save: ({ ask, identifiers }) => ask('DELETE lists/:listAllId/activities/:activityAllId', inList(identifiers)) },
+    DEPRECATE_LIST_COMMENT: {
+      ...deprecate,
+      save: ({ ask, identifiers }) => ask('DELETE lists/:listAllId/activities/:activityAllId', inList(identifiers)),
+    },
     DEPRECATE_WORKSPACE_COMMENT: {
       ...deprecate,
-      save: ({ ask, identifiers }) => ask('DELETE workspaces/:workspaceAllId/activities/:activityAllId', inWorkspace(identifiers)),
+      save: ({ ask, identifiers }) =>
+        ask('DELETE workspaces/:workspaceAllId/activities/:activityAllId', inWorkspace(identifiers)),
     },
     ADD_LIST_COMMENT_REACTION: {
       ...react,
-      save: ({ ask, identifiers, payload }) => ask('POST lists/:listAllId/activities/:activityAllId/reactions', payload, inList(identifiers)),
+      save: ({ ask, identifiers, payload }) =>
+        ask('POST lists/:listAllId/activities/:activityAllId/reactions', payload, inList(identifiers)),
     },
     ADD_WORKSPACE_COMMENT_REACTION: {
       ...react,
-      save: ({ ask, identifiers, payload }) => ask('POST workspaces/:workspaceAllId/activities/:activityAllId/reactions', payload, inWorkspace(identifiers)),
+      save: ({ ask, identifiers, payload }) =>
+        ask('POST workspaces/:workspaceAllId/activities/:activityAllId/reactions', payload, inWorkspace(identifiers)),
     },
     DEPRECATE_LIST_COMMENT_REACTION: {
       ...unreact,
-      save: ({ ask, identifiers, payload: { emoji } }) => ask('DELETE lists/:listAllId/activities/:activityAllId/reactions', { ...inList(identifiers), emoji }),
+      save: ({ ask, identifiers, payload: { emoji } }) =>
+        ask('DELETE lists/:listAllId/activities/:activityAllId/reactions', { ...inList(identifiers), emoji }),
     },
     DEPRECATE_WORKSPACE_COMMENT_REACTION: {
       ...unreact,
       save: ({ ask, identifiers, payload: { emoji } }) =>
-        ask('DELETE workspaces/:workspaceAllId/activities/:activityAllId/reactions', { ...inWorkspace(identifiers), emoji }),
+        ask('DELETE workspaces/:workspaceAllId/activities/:activityAllId/reactions', {
+          ...inWorkspace(identifiers),
+          emoji,
+        }),
     },
   }
 })

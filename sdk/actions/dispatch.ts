@@ -2,23 +2,23 @@
 import { checkAction } from '#contract/check'
 import { findAction } from '#contract/define'
 import type { DispatchedAction, QueuedAction } from '#contract/store'
-import { TavrikError } from '#shared/errors'
-import { createUUID } from '#shared/random'
+import { TavrikError } from '#shared/errors/errors'
+import { createUUID } from '#shared/utils/random'
 import type { Collaborators, RecordChange, StoredChange } from '../interfaces'
 import type { Answers } from './answers'
 import type { Changes } from './changes'
 import { ensureStatesAreLoaded } from './ensure-states'
 import type { Flush } from './flush'
 import { type AnyHandler, actedOf, canBeShown, nobody } from './handlers'
+import type { OptimisticView } from './optimistic-view'
 import type { Queue } from './queue'
 import { type Secrets, takeSecrets } from './secrets'
 import type { Transactions } from './transactions'
-import type { View } from './view'
 
 interface Parts {
   queue: Queue
   changes: Changes
-  view: View
+  view: OptimisticView
   answers: Answers
   transactions: Transactions
   flush: Flush
@@ -37,7 +37,9 @@ export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, p
     if (!action.availableOffline) return null
     try {
       if (optimisticServerResponse) return optimisticServerResponse(view.getData(), actedOf(action))
-      return action.resource === 'LIST_ENTRIES' ? changedEntries(action, made) : view.getData().get(action.resource, action.identifiers as never)
+      return action.resource === 'LIST_ENTRIES'
+        ? changedEntries(action, made)
+        : view.getData().get(action.resource, action.identifiers as never)
     } catch (error) {
       // The change is made all the same.
       console.error('A change could not be answered', action.action, action.uuid, error)
@@ -72,7 +74,9 @@ export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, p
   }
   function answerRepeated(action: QueuedAction): unknown {
     const queued = queue.find(action.uuid)
-    return queued && isWaiting(queued) ? answers.wait(action.uuid) : answerNow({ ...action, availableOffline: true }, [])
+    return queued && isWaiting(queued)
+      ? answers.wait(action.uuid)
+      : answerNow({ ...action, availableOffline: true }, [])
   }
 
   return async function dispatch(given) {
@@ -80,7 +84,8 @@ export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, p
     const { uuid, transactionId, dependentOnTransactionId } = open
     if (getHandler(open.action) === nobody) throw new TavrikError('NOT_FOUND', `Nobody carries out ${open.action}`)
     const transaction = transactionId ?? dependentOnTransactionId
-    if (transaction && !transactions.isOpen(transaction) && !isRepeat(uuid)) throw new TavrikError('BAD_REQUEST', `Transaction ${transaction} not in progress.`)
+    if (transaction && !transactions.isOpen(transaction) && !isRepeat(uuid))
+      throw new TavrikError('BAD_REQUEST', `Transaction ${transaction} not in progress.`)
     // It could only be kept without its secret, and then never be sent.
     if (secrets && !connectionChecker.isOnline()) throw new TavrikError('NOT_AVAILABLE_OFFLINE')
 
@@ -102,22 +107,35 @@ export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, p
       throw error
     }
     flush.start()
-    if (isWaiting(action) && !answer) throw new TavrikError('BAD_REQUEST', 'Waiting for the server response is not supported within a transaction.')
+    if (isWaiting(action) && !answer)
+      throw new TavrikError('BAD_REQUEST', 'Waiting for the server response is not supported within a transaction.')
     return answer ?? shown
   }
 }
 
-const isWaiting = ({ availableOffline, waitForServerResponse }: QueuedAction) => waitForServerResponse ?? !availableOffline
+const isWaiting = ({ availableOffline, waitForServerResponse }: QueuedAction) =>
+  waitForServerResponse ?? !availableOffline
 
 function stamp(given: DispatchedAction): QueuedAction {
   const { action, identifiers, payload } = checkAction(given)
   const { resource } = findAction(action) as { resource: QueuedAction['resource'] }
-  const own = { resource, timestamp: new Date().toISOString(), retryCount: 0, attemptCount: 0, availableOffline: false, error: null }
+  const own = {
+    resource,
+    timestamp: new Date().toISOString(),
+    retryCount: 0,
+    attemptCount: 0,
+    availableOffline: false,
+    error: null,
+  }
   return { ...given, action, identifiers, payload, ...own }
 }
 
 /** No page gets a whole list that it did not ask for. */
 const changedEntries = ({ identifiers }: QueuedAction, changes: readonly RecordChange[]) =>
   changes
-    .filter(change => change.resource === 'LIST_ENTRY' && (change.identifiers as { listId: number }).listId === (identifiers as { listId: number }).listId)
+    .filter(
+      change =>
+        change.resource === 'LIST_ENTRY' &&
+        (change.identifiers as { listId: number }).listId === (identifiers as { listId: number }).listId,
+    )
     .flatMap(({ after }): unknown => after ?? [])

@@ -25,22 +25,27 @@ export default defineHandlers(collaborators => {
       async save({ askQuietly, identifiers, payload }) {
         await askQuietly('PUT documents/:workspaceId', payload, identifiers)
         // Before it leaves the queue. A copy that misses it after all gets it from the server.
-        inBackground(() => collaborators.command('updateLocalDocument', { ...identifiers, update: fromBase64(payload.update) }))
+        inBackground(() =>
+          collaborators.command('updateLocalDocument', { ...identifiers, update: fromBase64(payload.update) }),
+        )
         return null
       },
       getErrorMessage: failed('UPDATE_DOCUMENT'),
     },
     CREATE_DOCUMENT_VERSION: {
       ...ofVersion('SAVE', true),
-      save: ({ askQuietly, identifiers, payload }) => askQuietly('POST documents/:workspaceId/versions/:uuid', payload, identifiers).then(read),
+      save: ({ askQuietly, identifiers, payload }) =>
+        askQuietly('POST documents/:workspaceId/versions/:uuid', payload, identifiers).then(read),
     },
     UPDATE_DOCUMENT_VERSION: {
       ...ofVersion('SAVE'),
-      save: ({ askQuietly, identifiers, payload }) => askQuietly('PUT documents/:workspaceId/versions/:uuid', payload, identifiers).then(read),
+      save: ({ askQuietly, identifiers, payload }) =>
+        askQuietly('PUT documents/:workspaceId/versions/:uuid', payload, identifiers).then(read),
     },
     DEPRECATE_DOCUMENT_VERSION: {
       ...ofVersion('DEPRECATE'),
-      save: ({ askQuietly, identifiers }) => askQuietly('DELETE documents/:workspaceId/versions/:uuid', identifiers).then(read),
+      save: ({ askQuietly, identifiers }) =>
+        askQuietly('DELETE documents/:workspaceId/versions/:uuid', identifiers).then(read),
     },
   }
 })

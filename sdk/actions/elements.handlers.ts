@@ -4,7 +4,7 @@ import type { IdentifiersFor, PayloadOf } from '#contract/define'
 import { elementKeys } from '#contract/elements'
 import type { Category, ElementData, ListElement } from '#contract/lists'
 import { typeNameOf } from '#shared/entries/rules'
-import { TavrikErrorCodes } from '#shared/errors'
+import { TavrikErrorCodes } from '#shared/errors/errors'
 import { readColumns } from '#shared/queries/kanban'
 import { mergeCategories } from '#shared/views/categories'
 import { moveColumn, moveElement } from '#shared/views/order'
@@ -26,7 +26,8 @@ const liveOf = (data: Data, listId: number) =>
 const isHeld = (data: Data, { identifiers }: Named) => Boolean(data.get('LIST_ELEMENT', identifiers))
 const nameOf = (data: Data, { identifiers }: Named) => data.get('LIST_ELEMENT', identifiers)?.name
 const pathOf = ({ listId, uuid }: Identifiers) => ({ listAllId: listId, elementAllId: uuid })
-const pickOut = (elements: readonly ListElement[], { uuid }: Identifiers) => elements.find(element => element.uuid === uuid) ?? null
+const pickOut = (elements: readonly ListElement[], { uuid }: Identifiers) =>
+  elements.find(element => element.uuid === uuid) ?? null
 
 const failed = (what: string) => (data: Data, action: Named) => ({
   translateId: `LIST_ELEMENTS.ERRORS.${what}_ELEMENT_FAILED`,
@@ -35,26 +36,53 @@ const failed = (what: string) => (data: Data, action: Named) => ({
 
 /** With the others, so that entries hear of categories that bear other names now. */
 function takeOne(step: Step, element: ListElement | null): void {
-  if (element) takeElements(step, element.listId, [...allOf(step, element.listId).filter(({ uuid }) => uuid !== element.uuid), element])
+  if (element)
+    takeElements(step, element.listId, [
+      ...allOf(step, element.listId).filter(({ uuid }) => uuid !== element.uuid),
+      element,
+    ])
 }
-function change(step: Step, { identifiers, timestamp }: Named & { timestamp: string }, values: (held: ListElement) => Partial<ListElement>): void {
+function change(
+  step: Step,
+  { identifiers, timestamp }: Named & { timestamp: string },
+  values: (held: ListElement) => Partial<ListElement>,
+): void {
   const held = step.get('LIST_ELEMENT', identifiers)
   if (held) takeOne(step, { ...held, ...values(held), updated_at: timestamp })
 }
 
-const categoryKeys = ['id', 'shortId', 'uuid', 'name', 'colorHex', 'sortOrder', 'elementId', 'listId', 'created_at', 'updated_at', 'deprecated_at']
+const categoryKeys = [
+  'id',
+  'shortId',
+  'uuid',
+  'name',
+  'colorHex',
+  'sortOrder',
+  'elementId',
+  'listId',
+  'created_at',
+  'updated_at',
+  'deprecated_at',
+]
 
 /** What the server is told of a changed field. */
 function bodyOf(payload: PayloadOf<'UPDATE_LIST_ELEMENT'>): Partial<ListElement> {
   const body = omitBy(pick(payload, elementKeys), isUndefined) as Partial<ListElement>
-  const categories = body.elementData?.predefinedCategories?.map(category => pick(category, categoryKeys as (keyof Category)[]))
+  const categories = body.elementData?.predefinedCategories?.map(category =>
+    pick(category, categoryKeys as (keyof Category)[]),
+  )
   return categories?.length ? { ...body, elementData: { ...body.elementData, predefinedCategories: categories } } : body
 }
 
 export default defineHandlers(() => ({
   CREATE_LIST_ELEMENT: {
     save: async ({ ask, identifiers, payload }) =>
-      pickOut(await ask('POST lists/:listAllId/elements', [{ ...payload, ...identifiers }], { listAllId: identifiers.listId }), identifiers),
+      pickOut(
+        await ask('POST lists/:listAllId/elements', [{ ...payload, ...identifiers }], {
+          listAllId: identifiers.listId,
+        }),
+        identifiers,
+      ),
     getErrorMessage: failed('CREATING'),
   },
   COPY_LIST_ELEMENT: {
@@ -67,31 +95,50 @@ export default defineHandlers(() => ({
   },
   UPDATE_LIST_ELEMENT: {
     isOptimisticUpdatePossible: (data, action) =>
-      isHeld(data, action) && ((action.payload.elementData as ElementData | undefined)?.predefinedCategories ?? []).every(({ id }) => id !== undefined),
+      isHeld(data, action) &&
+      ((action.payload.elementData as ElementData | undefined)?.predefinedCategories ?? []).every(
+        ({ id }) => id !== undefined,
+      ),
     optimistic: (step, action) =>
       change(step, action, held => {
         const body = bodyOf(action.payload)
         if (!body.elementData || typeNameOf(held) !== 'Categories') return body
-        const categories = mergeCategories(body.elementData.predefinedCategories ?? [], held.elementData?.predefinedCategories ?? [], action.timestamp)
+        const categories = mergeCategories(
+          body.elementData.predefinedCategories ?? [],
+          held.elementData?.predefinedCategories ?? [],
+          action.timestamp,
+        )
         return { ...body, elementData: { ...body.elementData, predefinedCategories: categories } }
       }),
     isReplacedByLater: true,
     save: async ({ ask, identifiers, payload }) =>
-      pickOut(await ask('PUT lists/:listAllId/elements/:elementAllId', bodyOf(payload), pathOf(identifiers)), identifiers),
+      pickOut(
+        await ask('PUT lists/:listAllId/elements/:elementAllId', bodyOf(payload), pathOf(identifiers)),
+        identifiers,
+      ),
     merge: takeOne,
     getErrorMessage(data, action, { code }) {
       const name = nameOf(data, action) ?? action.payload.name ?? ''
       return code === TavrikErrorCodes.LIST_ELEMENT_DESCRIPTION_TOO_LONG.code
-        ? { translateId: 'STORE.ERROR_MESSAGES.LIST_ELEMENT_DESCRIPTION_TOO_LONG', translateValues: { name, description: action.payload.description ?? '' } }
+        ? {
+            translateId: 'STORE.ERROR_MESSAGES.LIST_ELEMENT_DESCRIPTION_TOO_LONG',
+            translateValues: { name, description: action.payload.description ?? '' },
+          }
         : { translateId: 'STORE.ERROR_MESSAGES.UPDATE_LIST_ELEMENT_FAILED', translateValues: { name, description: '' } }
     },
   },
   UPDATE_MINDMAP: {
     isOptimisticUpdatePossible: isHeld,
-    optimistic: (step, action) => change(step, action, ({ elementData }) => ({ elementData: { ...elementData, mindmapData: action.payload.mindmapData } })),
+    optimistic: (step, action) =>
+      change(step, action, ({ elementData }) => ({
+        elementData: { ...elementData, mindmapData: action.payload.mindmapData },
+      })),
     isReplacedByLater: true,
     save: async ({ askQuietly, identifiers, payload }) =>
-      pickOut(await askQuietly('PUT lists/:listAllId/mind-maps/:elementAllId', payload, pathOf(identifiers)), identifiers),
+      pickOut(
+        await askQuietly('PUT lists/:listAllId/mind-maps/:elementAllId', payload, pathOf(identifiers)),
+        identifiers,
+      ),
     getErrorMessage: () => ({ translateId: 'STORE.ERROR_MESSAGES.UPDATE_MINDMAP_FAILED' }),
   },
   SORT_LIST_ELEMENT: {
@@ -102,12 +149,14 @@ export default defineHandlers(() => ({
       }
     },
     optimisticServerResponse: (data, { identifiers }) => liveOf(data, identifiers.listId),
-    save: ({ askQuietly, identifiers, payload }) => askQuietly('PUT lists/:listAllId/elements/sort', payload, { listAllId: identifiers.listId }),
+    save: ({ askQuietly, identifiers, payload }) =>
+      askQuietly('PUT lists/:listAllId/elements/sort', payload, { listAllId: identifiers.listId }),
     merge: (step, elements, { identifiers }) => takeElements(step, identifiers.listId, elements),
     getErrorMessage: () => ({ translateId: 'LIST_ELEMENTS.ERRORS.REORDERING_ELEMENT_FAILED' }),
   },
   MIGRATE_LIST_ELEMENT: {
-    save: ({ ask, identifiers, payload }) => ask('PUT lists/:listAllId/elements/:elementAllId/migrate', payload, pathOf(identifiers)),
+    save: ({ ask, identifiers, payload }) =>
+      ask('PUT lists/:listAllId/elements/:elementAllId/migrate', payload, pathOf(identifiers)),
     merge: (step, { elements }, { identifiers }) => takeElements(step, identifiers.listId, elements),
     getErrorMessage: (data, action) => ({
       translateId: 'STORE.ERROR_MESSAGES.UPDATE_LIST_ELEMENT_FAILED',
@@ -145,11 +194,18 @@ export default defineHandlers(() => ({
     isOptimisticUpdatePossible: (data, { identifiers }) => Boolean(findColumns(data, identifiers)),
     optimistic(step, { identifiers, payload }) {
       const columns = findColumns(step, identifiers)
-      if (columns) step.set('CATEGORY_SORT_ORDER', identifiers, { ...identifiers, sortedCategoryIds: moveColumn(columns, payload) })
+      if (columns)
+        step.set('CATEGORY_SORT_ORDER', identifiers, {
+          ...identifiers,
+          sortedCategoryIds: moveColumn(columns, payload),
+        })
     },
     async save({ ask, identifiers, payload }) {
       const path = { listAllId: identifiers.listId, elementAllId: identifiers.elementId }
-      return { ...identifiers, sortedCategoryIds: await ask('PUT lists/:listAllId/elements/:elementAllId/kanbanSort', payload, path) }
+      return {
+        ...identifiers,
+        sortedCategoryIds: await ask('PUT lists/:listAllId/elements/:elementAllId/kanbanSort', payload, path),
+      }
     },
     getErrorMessage: () => ({ translateId: 'STORE.ERROR_MESSAGES.SORT_CATEGORIES_FAILED' }),
   },
@@ -160,5 +216,8 @@ function findColumns(data: Data, { listId, elementId }: IdentifiersFor<'CATEGORY
   if (!data.get('LIST_SYNCHRONIZATION', { listId })?.wasSynchronizedAtLeastOnce)
     return data.get('CATEGORY_SORT_ORDER', { listId, elementId })?.sortedCategoryIds
   const element = allOf(data, listId).find(({ id }) => id === elementId)
-  return element && readColumns(element, data.get('LIST_ENTRIES', { listId })?.values() ?? [], readBoardSurroundings(data, listId))
+  return (
+    element &&
+    readColumns(element, data.get('LIST_ENTRIES', { listId })?.values() ?? [], readBoardSurroundings(data, listId))
+  )
 }

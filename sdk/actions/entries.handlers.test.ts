@@ -3,22 +3,37 @@ import { expect, test } from 'vitest'
 import { type EntryValues, type ListEntry, sortOrderOf } from '#contract/entries'
 import type { QueuedAction } from '#contract/store'
 import { toValue } from '#shared/entries/rules'
-import { TavrikError } from '#shared/errors'
-import { makeRandom } from '#shared/random'
+import { TavrikError } from '#shared/errors/errors'
+import { makeRandom } from '#shared/utils/random'
 import { openList } from '../../server/lists/testing'
 import type { AnyAction, Ask } from '../interfaces'
 import { isAsMade } from './as-made'
 import { openServer, openStore } from './testing'
 
 const { uuid } = makeRandom(1)
-const [milk, bread, jam, tea, coffee, honey, checklist] = Array.from({ length: 7 }, uuid) as [string, string, string, string, string, string, string]
+const [milk, bread, jam, tea, coffee, honey, checklist] = Array.from({ length: 7 }, uuid) as [
+  string,
+  string,
+  string,
+  string,
+  string,
+  string,
+  string,
+]
 
 async function openKitchen() {
   const server = await openList()
   const { ask, list, listId, workspaceId } = server
-  const cellar = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Cellar', resourceType: 'taskList' }, { workspaceAllId: workspaceId })
+  const cellar = await ask(
+    'POST workspaces/:workspaceAllId/lists',
+    { name: 'Cellar', resourceType: 'taskList' },
+    { workspaceAllId: workspaceId },
+  )
   const lists = await Promise.all(
-    [listId, cellar.id as number].map(async id => ({ id, elements: await ask('GET lists/:listAllId/elements', { listAllId: id }) })),
+    [listId, cellar.id as number].map(async id => ({
+      id,
+      elements: await ask('GET lists/:listAllId/elements', { listAllId: id }),
+    })),
   )
   const [user, workspaces] = [await ask('GET auth/currentuser'), await ask('GET users/me/workspacesWithLists')]
 
@@ -44,18 +59,34 @@ async function openKitchen() {
   const fieldOf = (role: string) => server.field(role) as { uuid: string; id: number }
   const [title, stage, tree] = [fieldOf('title'), fieldOf('stage'), fieldOf('subtasks')]
   const all = (listId: number) =>
-    [...(here.store.getData().get('LIST_ENTRIES', { listId })?.values() ?? [])].sort((one, other) => (one.uuid < other.uuid ? -1 : 1))
+    [...(here.store.getData().get('LIST_ENTRIES', { listId })?.values() ?? [])].sort((one, other) =>
+      one.uuid < other.uuid ? -1 : 1,
+    )
   const onServer = async (listAllId: number) => {
     const entries = await ask('POST lists/:listAllId/entries/filter', { allowDeprecated: true }, { listAllId })
     return entries.sort((one: ListEntry, other: ListEntry) => (one.uuid < other.uuid ? -1 : 1))
   }
-  return { ...here, list, listId, cellarId: cellar.id as number, title, stage, tree, stages: server.stages, all, onServer }
+  return {
+    ...here,
+    list,
+    listId,
+    cellarId: cellar.id as number,
+    title,
+    stage,
+    tree,
+    stages: server.stages,
+    all,
+    onServer,
+  }
 }
 
 type Kitchen = Awaited<ReturnType<typeof openKitchen>>
 
 function makeActions({ listId, cellarId, title, stage, tree, stages }: Kitchen): AnyAction[] {
-  const named = (entry: string, name: string): EntryValues & { uuid: string } => ({ uuid: entry, ...toValue(`${title.uuid}_text`, name) })
+  const named = (entry: string, name: string): EntryValues & { uuid: string } => ({
+    uuid: entry,
+    ...toValue(`${title.uuid}_text`, name),
+  })
   const one = (entry: string) => ({ listId, uuid: entry })
   const many = { listId }
   const listElementUuid = tree.uuid
@@ -66,14 +97,34 @@ function makeActions({ listId, cellarId, title, stage, tree, stages }: Kitchen):
   ]
   return [
     { action: 'CREATE_LIST_ENTRY', identifiers: one(milk), payload: named(milk, 'Milk') },
-    { action: 'CREATE_LIST_ENTRIES_BULK', identifiers: many, payload: { entries: [named(bread, 'Bread'), named(jam, 'Jam')] } },
+    {
+      action: 'CREATE_LIST_ENTRIES_BULK',
+      identifiers: many,
+      payload: { entries: [named(bread, 'Bread'), named(jam, 'Jam')] },
+    },
     { action: 'UPDATE_LIST_ENTRY', identifiers: one(milk), payload: toValue(`${title.uuid}_text`, 'Oat milk') },
-    { action: 'REORDER_LIST_ENTRY', identifiers: one(jam), payload: { beforeAnchorUuid: milk, elementIdX: stage.id, valuesX: [stages[1]] } },
+    {
+      action: 'REORDER_LIST_ENTRY',
+      identifiers: one(jam),
+      payload: { beforeAnchorUuid: milk, elementIdX: stage.id, valuesX: [stages[1]] },
+    },
     { action: 'CREATE_SUBENTRY', identifiers: one(bread), payload: { subentry: named(tea, 'Tea'), listElementUuid } },
-    { action: 'CREATE_SUBENTRIES_BULK', identifiers: one(bread), payload: { subentryWrappers: lines, listElementUuid, beforeAnchorUuid: null } },
+    {
+      action: 'CREATE_SUBENTRIES_BULK',
+      identifiers: one(bread),
+      payload: { subentryWrappers: lines, listElementUuid, beforeAnchorUuid: null },
+    },
     { action: 'UPDATE_LIST_ENTRY', identifiers: one(bread), payload: toValue(`${stage.uuid}_categories`, [stages[2]]) },
-    { action: 'UPDATE_PATH_OF_LIST_ENTRY', identifiers: one(honey), payload: { elementAllId: tree.uuid, beforeAnchorAllId: null, targetDepth: 0 } },
-    { action: 'UPDATE_CHECKLISTS_OF_LIST_ENTRY', identifiers: one(milk), payload: [{ uuid: checklist, name: 'Needed', items }] },
+    {
+      action: 'UPDATE_PATH_OF_LIST_ENTRY',
+      identifiers: one(honey),
+      payload: { elementAllId: tree.uuid, beforeAnchorAllId: null, targetDepth: 0 },
+    },
+    {
+      action: 'UPDATE_CHECKLISTS_OF_LIST_ENTRY',
+      identifiers: one(milk),
+      payload: [{ uuid: checklist, name: 'Needed', items }],
+    },
     {
       action: 'BULK_ACTION_LIST_ENTRIES',
       identifiers: many,
@@ -84,13 +135,26 @@ function makeActions({ listId, cellarId, title, stage, tree, stages }: Kitchen):
     { action: 'DEPRECATE_LIST_ENTRIES', identifiers: many, payload: { listEntryUuids: [milk], shouldDeleteAll: true } },
     { action: 'RESTORE_LIST_ENTRIES', identifiers: many, payload: { listEntryUuids: [jam, bread] } },
     // These can't be taken back.
-    { action: 'CONVERT_CHECKLIST_OF_LIST_ENTRY_TO_SUBENTRIES', identifiers: one(milk), payload: { checklistUuid: checklist, listElementUuid } },
+    {
+      action: 'CONVERT_CHECKLIST_OF_LIST_ENTRY_TO_SUBENTRIES',
+      identifiers: one(milk),
+      payload: { checklistUuid: checklist, listElementUuid },
+    },
     { action: 'DELETE_LIST_ENTRY', identifiers: one(honey), payload: {} },
-    { action: 'SAVE_VOLATILE_LIST_SORT_ORDER', identifiers: many, payload: { orderBy: [{ elementId: title.id, direction: 'desc' }] } },
+    {
+      action: 'SAVE_VOLATILE_LIST_SORT_ORDER',
+      identifiers: many,
+      payload: { orderBy: [{ elementId: title.id, direction: 'desc' }] },
+    },
     {
       action: 'MOVE_LIST_ENTRIES_TO_LIST',
       identifiers: many,
-      payload: { listEntryUuids: [jam], targetListId: cellarId, listEntryUuidMap: { [jam]: uuid() }, deprecateSourceEntries: true },
+      payload: {
+        listEntryUuids: [jam],
+        targetListId: cellarId,
+        listEntryUuidMap: { [jam]: uuid() },
+        deprecateSourceEntries: true,
+      },
     },
   ]
 }
@@ -117,8 +181,15 @@ test('every change is taken back and brought back, on the server too', async () 
   /** What people see of it. */
   const look = (entries: readonly ListEntry[]) => {
     const live = entries.filter(entry => !entry.deprecated_at)
-    const inOrder = live.toSorted((one, other) => sortOrderOf(one) - sortOrderOf(other)).map(({ displayString }) => displayString)
-    const values = live.map(entry => [entry[`${title.uuid}_text`], entry[`${stage.uuid}_categories`], entry[`${tree.uuid}_path`], entry.checklists ?? []])
+    const inOrder = live
+      .toSorted((one, other) => sortOrderOf(one) - sortOrderOf(other))
+      .map(({ displayString }) => displayString)
+    const values = live.map(entry => [
+      entry[`${title.uuid}_text`],
+      entry[`${stage.uuid}_categories`],
+      entry[`${tree.uuid}_path`],
+      entry.checklists ?? [],
+    ])
     return { inOrder, values }
   }
   for (const action of makeActions(kitchen).slice(0, 14)) {

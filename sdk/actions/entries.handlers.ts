@@ -1,14 +1,23 @@
-/** Changes of single entries. What they make of the data is written once, for store and server, in `SharedUtils/entries`. */
+/**
+ * Changes of single entries. What they make of the data is written once, for store and server, in
+ * `SharedUtils/entries`.
+ */
 import type { ListEntry } from '#contract/entries'
 import { hasAllId } from '#contract/lists'
-import { archiveEntries, deleteEntries, restoreEntries, undoOfArchiveEntries, undoOfRestoreEntries } from '#shared/entries/archive'
+import {
+  archiveEntries,
+  deleteEntries,
+  restoreEntries,
+  undoOfArchiveEntries,
+  undoOfRestoreEntries,
+} from '#shared/entries/archive'
 import { convertChecklistToSubentries, undoOfUpdateChecklists, updateChecklists } from '#shared/entries/checklists'
 import { moveInTree, undoOfMoveInTree } from '#shared/entries/move-in-tree'
 import { reorderEntry, undoOfReorderEntry } from '#shared/entries/reorder'
 import { findEntries } from '#shared/entries/rules'
+import { subentryKeysOf } from '#shared/entries/subentry-paths'
 import { undoOfUpdateEntry } from '#shared/entries/undo-update'
 import { updateEntry } from '#shared/entries/update'
-import { subentryKeysOf } from '#shared/subentry-paths'
 import { type Acted, type Data, defineHandlers } from '../interfaces'
 import { entryData, entryStep } from './entry-data'
 import { at, isEntryHeld, isListKept, takeEntries, updatingOne } from './entry-rules'
@@ -17,7 +26,8 @@ import { makeEntryTexts } from './entry-texts'
 /** An entry here and one in another list that it refers to change together: without that list nothing can be shown. */
 const areReferredListsHeld = (data: Data, { identifiers: { listId }, payload }: Acted<'UPDATE_LIST_ENTRY'>): boolean =>
   Object.keys(payload).every(name => {
-    const childList = data.get('LIST_ELEMENT', { listId, uuid: name.slice(0, name.indexOf('_')) })?.elementData?.childList
+    const childList = data.get('LIST_ELEMENT', { listId, uuid: name.slice(0, name.indexOf('_')) })?.elementData
+      ?.childList
     return !childList || isListKept(data, { listId: childList.id })
   })
 
@@ -28,16 +38,21 @@ export default defineHandlers(collaborators => {
     UPDATE_LIST_ENTRY: {
       ...updating,
       isOptimisticUpdatePossible: (data, action) => isEntryHeld(data, action) && areReferredListsHeld(data, action),
-      optimistic: (step, { identifiers, payload, timestamp }) => void updateEntry(entryStep(step, { timestamp }), { ...identifiers, values: payload }),
-      getUndoAction: (data, { identifiers, payload }) => undoOfUpdateEntry(entryData(data), { ...identifiers, values: payload }),
-      save: ({ ask, identifiers, payload }) => ask('PUT lists/:listAllId/entries/:entryAllId', payload, at(identifiers)),
+      optimistic: (step, { identifiers, payload, timestamp }) =>
+        void updateEntry(entryStep(step, { timestamp }), { ...identifiers, values: payload }),
+      getUndoAction: (data, { identifiers, payload }) =>
+        undoOfUpdateEntry(entryData(data), { ...identifiers, values: payload }),
+      save: ({ ask, identifiers, payload }) =>
+        ask('PUT lists/:listAllId/entries/:entryAllId', payload, at(identifiers)),
       getErrorMessage: texts.updating,
     },
     UPDATE_CHECKLISTS_OF_LIST_ENTRY: {
       isOptimisticUpdatePossible: isEntryHeld,
-      optimistic: (step, { identifiers, payload, timestamp }) => void updateChecklists(entryStep(step, { timestamp }), { ...identifiers, checklists: payload }),
+      optimistic: (step, { identifiers, payload, timestamp }) =>
+        void updateChecklists(entryStep(step, { timestamp }), { ...identifiers, checklists: payload }),
       getUndoAction: (data, { identifiers }) => undoOfUpdateChecklists(entryData(data), identifiers),
-      save: ({ ask, identifiers, payload }) => ask('PUT lists/:listAllId/entries/:entryAllId/checklists', payload, at(identifiers)),
+      save: ({ ask, identifiers, payload }) =>
+        ask('PUT lists/:listAllId/entries/:entryAllId/checklists', payload, at(identifiers)),
       getErrorMessage: (data, { identifiers }) => texts.updating(data, { identifiers, payload: {} }),
     },
     CONVERT_CHECKLIST_OF_LIST_ENTRY_TO_SUBENTRIES: {
@@ -46,24 +61,40 @@ export default defineHandlers(collaborators => {
         void convertChecklistToSubentries(entryStep(step, { timestamp }), { ...identifiers, ...payload }),
       async save({ ask, identifiers, payload: { checklistUuid, listElementUuid } }) {
         const address = { ...at(identifiers), checklistUuid, elementAllId: listElementUuid }
-        const answer = await ask('PUT lists/:listAllId/entries/:entryAllId/checklists/:checklistUuid/convert-to-subentries/:elementAllId', address)
+        const answer = await ask(
+          'PUT lists/:listAllId/entries/:entryAllId/checklists/:checklistUuid/convert-to-subentries/:elementAllId',
+          address,
+        )
         return answer.listEntry
       },
       getErrorMessage: (data, { identifiers }) => texts.updating(data, { identifiers, payload: {} }),
     },
     DEPRECATE_LIST_ENTRY: {
       ...updating,
-      optimistic: (step, { identifiers: { listId, uuid }, payload: { deprecated_at, removeEntriesFromReferences }, timestamp }) =>
-        archiveEntries(entryStep(step, { timestamp }), { listId, listEntryUuids: [uuid], deprecatedAt: deprecated_at, removeEntriesFromReferences }),
-      getUndoAction: (data, { identifiers: { listId, uuid } }) => undoOfArchiveEntries(entryData(data), { listId, listEntryUuids: [uuid] }),
-      save: ({ ask, identifiers, payload }) => ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', payload, at(identifiers)),
+      optimistic: (
+        step,
+        { identifiers: { listId, uuid }, payload: { deprecated_at, removeEntriesFromReferences }, timestamp },
+      ) =>
+        archiveEntries(entryStep(step, { timestamp }), {
+          listId,
+          listEntryUuids: [uuid],
+          deprecatedAt: deprecated_at,
+          removeEntriesFromReferences,
+        }),
+      getUndoAction: (data, { identifiers: { listId, uuid } }) =>
+        undoOfArchiveEntries(entryData(data), { listId, listEntryUuids: [uuid] }),
+      save: ({ ask, identifiers, payload }) =>
+        ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', payload, at(identifiers)),
       getErrorMessage: texts.named('DEPRECATE_ENTRY_FAILED'),
     },
     RESTORE_LIST_ENTRY: {
       ...updating,
-      optimistic: (step, { identifiers: { listId, uuid }, timestamp }) => restoreEntries(entryStep(step, { timestamp }), { listId, listEntryUuids: [uuid] }),
-      getUndoAction: (data, { identifiers: { listId, uuid } }) => undoOfRestoreEntries(entryData(data), { listId, listEntryUuids: [uuid] }),
-      save: ({ ask, identifiers }) => ask('PUT lists/:listAllId/deprecated-entries/:entryAllId/restore', at(identifiers)),
+      optimistic: (step, { identifiers: { listId, uuid }, timestamp }) =>
+        restoreEntries(entryStep(step, { timestamp }), { listId, listEntryUuids: [uuid] }),
+      getUndoAction: (data, { identifiers: { listId, uuid } }) =>
+        undoOfRestoreEntries(entryData(data), { listId, listEntryUuids: [uuid] }),
+      save: ({ ask, identifiers }) =>
+        ask('PUT lists/:listAllId/deprecated-entries/:entryAllId/restore', at(identifiers)),
       getErrorMessage: texts.named('RESTORE_ENTRY_FAILED'),
     },
     DELETE_LIST_ENTRY: {
@@ -77,24 +108,35 @@ export default defineHandlers(collaborators => {
     },
     REORDER_LIST_ENTRY: {
       ...updating,
-      optimistic: (step, { identifiers, payload, timestamp }) => void reorderEntry(entryStep(step, { timestamp }), { ...identifiers, ...payload }),
-      getUndoAction: (data, { identifiers, payload }) => undoOfReorderEntry(entryData(data), { ...identifiers, ...payload }),
-      save: ({ ask, identifiers, payload }) => ask('PUT lists/:listAllId/entries/:entryAllId/sort', payload, at(identifiers)),
+      optimistic: (step, { identifiers, payload, timestamp }) =>
+        void reorderEntry(entryStep(step, { timestamp }), { ...identifiers, ...payload }),
+      getUndoAction: (data, { identifiers, payload }) =>
+        undoOfReorderEntry(entryData(data), { ...identifiers, ...payload }),
+      save: ({ ask, identifiers, payload }) =>
+        ask('PUT lists/:listAllId/entries/:entryAllId/sort', payload, at(identifiers)),
       getErrorMessage: texts.named('REORDER_ENTRIES_FAILED'),
     },
     UPDATE_PATH_OF_LIST_ENTRY: {
       isOptimisticUpdatePossible: isEntryHeld,
-      optimistic: (step, { identifiers, payload, timestamp }) => void moveInTree(entryStep(step, { timestamp }), { ...identifiers, ...payload }),
+      optimistic: (step, { identifiers, payload, timestamp }) =>
+        void moveInTree(entryStep(step, { timestamp }), { ...identifiers, ...payload }),
       /** The entry, and its parent where it has one. */
       optimisticServerResponse(data, { identifiers: { listId, uuid }, payload }) {
-        const element = Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {}).find(element => hasAllId(element, payload.elementAllId))
+        const element = Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {}).find(element =>
+          hasAllId(element, payload.elementAllId),
+        )
         const entry = data.get('LIST_ENTRY', { listId, uuid }) as ListEntry
         const parents = (element && entry[subentryKeysOf(element).parents]) ?? []
         return { entries: [entry, ...findEntries(entryData(data), listId, parents.slice(-1))] }
       },
-      getUndoAction: (data, { identifiers, payload }) => undoOfMoveInTree(entryData(data), { ...identifiers, ...payload }),
+      getUndoAction: (data, { identifiers, payload }) =>
+        undoOfMoveInTree(entryData(data), { ...identifiers, ...payload }),
       save: ({ data, ask, askQuietly, identifiers, payload }) =>
-        (isListKept(data, identifiers) ? askQuietly : ask)('PUT lists/:listAllId/entries/:entryAllId/path', payload, at(identifiers)),
+        (isListKept(data, identifiers) ? askQuietly : ask)(
+          'PUT lists/:listAllId/entries/:entryAllId/path',
+          payload,
+          at(identifiers),
+        ),
       merge: (step, { entries }) => takeEntries(step, entries),
       isReplacedByLater: 'wholly',
       getErrorMessage: texts.named('REORDER_ENTRIES_FAILED'),

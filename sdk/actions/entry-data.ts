@@ -6,7 +6,14 @@ import type { EntryData, EntryStep } from '#shared/entries/data'
 import type { Data, Step } from '../interfaces'
 
 /** Of the person who is signed in the store knows more than entries may hold. */
-const shownToOthers = ['uuid', 'shortId', 'username', 'fullname', 'imageLink', 'isImagePreferred'] as const satisfies (keyof PublicUser)[]
+const shownToOthers = [
+  'uuid',
+  'shortId',
+  'username',
+  'fullname',
+  'imageLink',
+  'isImagePreferred',
+] as const satisfies (keyof PublicUser)[]
 
 const live = (elements: Readonly<Record<string, ListElement>>) => {
   const all = Object.entries(elements)
@@ -25,7 +32,14 @@ export const entryData = (data: Data, now: string = new Date().toISOString()): E
   entries: listId => data.get('LIST_ENTRIES', { listId }),
   person(id) {
     const user = [data.get('CURRENT_USER', {}), data.get('USER', { id })].find(user => user?.id === id)
-    return user && { ...pick(user, shownToOthers), id, displayname: user.displayname ?? user.fullname, initials: user.initials ?? '' }
+    return (
+      user && {
+        ...pick(user, shownToOthers),
+        id,
+        displayname: user.displayname ?? user.fullname,
+        initials: user.initials ?? '',
+      }
+    )
   },
   // What an entry does not hold already comes with the server's answer.
   file: () => undefined,

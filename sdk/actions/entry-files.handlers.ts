@@ -2,14 +2,16 @@
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
 import { addFilesToEntry, removeFileFromEntry, updateFileOfEntry } from '#shared/entries/files'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { textEllipsis } from '#shared/formats/entries'
 import { type Ask, type Data, defineHandlers, type ErrorMessage } from '../interfaces'
 import { entryStep } from './entry-data'
 import { at, type EntryIdentifiers, isEntryHeld } from './entry-rules'
 
-const filesIn = (entry: ListEntry | undefined, elementUuid: string) => (entry?.[`${elementUuid}_filesData`] ?? []) as StoredFile[]
-const getEntry = (ask: Ask, identifiers: EntryIdentifiers) => ask('GET lists/:listAllId/entries/:entryAllId', at(identifiers))
+const filesIn = (entry: ListEntry | undefined, elementUuid: string) =>
+  (entry?.[`${elementUuid}_filesData`] ?? []) as StoredFile[]
+const getEntry = (ask: Ask, identifiers: EntryIdentifiers) =>
+  ask('GET lists/:listAllId/entries/:entryAllId', at(identifiers))
 
 interface OfFile {
   identifiers: EntryIdentifiers
@@ -26,15 +28,25 @@ export default defineHandlers(() => ({
   ADD_FILES_TO_LIST_ENTRY: {
     isOptimisticUpdatePossible: isEntryHeld,
     optimistic: (step, { identifiers, payload: { files, elementUuid }, timestamp }) =>
-      void addFilesToEntry(entryStep(step, { timestamp }), { ...identifiers, elementUuid, files: files as StoredFile[] }),
+      void addFilesToEntry(entryStep(step, { timestamp }), {
+        ...identifiers,
+        elementUuid,
+        files: files as StoredFile[],
+      }),
     getUndoAction(data, { identifiers, payload: { files, elementUuid } }) {
       const held = filesIn(data.get('LIST_ENTRY', identifiers), elementUuid)
       const added = (files as StoredFile[]).filter(file => !held.some(({ id }) => id === file.id))
-      return added.map(({ id: fileId }) => ({ action: 'DEPRECATE_LIST_ENTRY_FILE', identifiers, payload: { fileId, elementUuid } }))
+      return added.map(({ id: fileId }) => ({
+        action: 'DEPRECATE_LIST_ENTRY_FILE',
+        identifiers,
+        payload: { fileId, elementUuid },
+      }))
     },
     async save({ ask, identifiers, payload: { files, elementUuid } }) {
       // The request names all that are to stay, and what is held here may lack some.
-      const ids = [...filesIn(await getEntry(ask, identifiers), elementUuid), ...(files as StoredFile[])].map(({ id }) => id)
+      const ids = [...filesIn(await getEntry(ask, identifiers), elementUuid), ...(files as StoredFile[])].map(
+        ({ id }) => id,
+      )
       const values: EntryValues = {}
       values[`${elementUuid}_files`] = [...new Set(ids)]
       return (await ask('PUT lists/:listAllId/entries/:entryAllId', values, at(identifiers))).entry
@@ -43,17 +55,25 @@ export default defineHandlers(() => ({
   UPLOAD_FILE_FOR_LIST_ENTRY: {
     async save({ ask, identifiers, payload: { uuid, file, elementUUID } }) {
       const address = { ...at(identifiers), elementAllId: elementUUID }
-      await ask('POST lists/:listAllId/entries/:entryAllId/elements/:elementAllId/files', { uuid, file: file as File }, address).catch(error => {
+      await ask(
+        'POST lists/:listAllId/entries/:entryAllId/elements/:elementAllId/files',
+        { uuid, file: file as File },
+        address,
+      ).catch(error => {
         // An earlier attempt got that far.
         if (TavrikError.from(error).key !== 'RESOURCE_ALREADY_EXISTS') throw error
       })
       return getEntry(ask, identifiers)
     },
-    getErrorMessage: (_, { payload }) => ({ translateId: 'STORE.ERROR_MESSAGES.UPLOAD_FILE_FAILED', translateValues: { file: (payload.file as File).name } }),
+    getErrorMessage: (_, { payload }) => ({
+      translateId: 'STORE.ERROR_MESSAGES.UPLOAD_FILE_FAILED',
+      translateValues: { file: (payload.file as File).name },
+    }),
   },
   UPDATE_LIST_ENTRY_FILE: {
     isOptimisticUpdatePossible: isEntryHeld,
-    optimistic: (step, { identifiers, payload, timestamp }) => void updateFileOfEntry(entryStep(step, { timestamp }), { ...identifiers, ...payload }),
+    optimistic: (step, { identifiers, payload, timestamp }) =>
+      void updateFileOfEntry(entryStep(step, { timestamp }), { ...identifiers, ...payload }),
     async save({ ask, identifiers, payload: { fileId, elementUuid, updateParams } }) {
       const address = { listAllId: identifiers.listId, elementAllId: elementUuid, fileAllId: fileId }
       await ask('POST lists/:listAllId/elements/:elementAllId/files/:fileAllId', { updateParams }, address)
@@ -62,13 +82,16 @@ export default defineHandlers(() => ({
     getUndoAction(data, { identifiers, payload: { elementUuid, fileId } }) {
       const file = filesIn(data.get('LIST_ENTRY', identifiers), elementUuid).find(({ id }) => id === fileId)
       const updateParams = { fileName: file?.fileName }
-      return file ? { action: 'UPDATE_LIST_ENTRY_FILE', identifiers, payload: { elementUuid, fileId, updateParams } } : null
+      return file
+        ? { action: 'UPDATE_LIST_ENTRY_FILE', identifiers, payload: { elementUuid, fileId, updateParams } }
+        : null
     },
     getErrorMessage: namingFile('CONTROLS.FILES.RENAMING_FILE_FAILED', 'fileName'),
   },
   DEPRECATE_LIST_ENTRY_FILE: {
     isOptimisticUpdatePossible: isEntryHeld,
-    optimistic: (step, { identifiers, payload, timestamp }) => void removeFileFromEntry(entryStep(step, { timestamp }), { ...identifiers, ...payload }),
+    optimistic: (step, { identifiers, payload, timestamp }) =>
+      void removeFileFromEntry(entryStep(step, { timestamp }), { ...identifiers, ...payload }),
     async save({ ask, identifiers, payload: { fileId, elementUuid } }) {
       const address = { ...at(identifiers), elementAllId: elementUuid, fileAllId: fileId }
       await ask('DELETE lists/:listAllId/listentries/:entryAllId/elements/:elementAllId/files/:fileAllId', address)

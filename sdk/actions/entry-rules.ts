@@ -1,7 +1,7 @@
 /** What the handlers of all changes to entries have in common. */
 import type { ListEntry, NewEntry, UpdatedEntry } from '#contract/entries'
 import { reduceListEntryCreateOptionsToDatabaseRelevantData } from '#shared/entries/sent-values'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import type { Ask, Collaborators, Data, Step } from '../interfaces'
 import { refreshList } from './refresh'
 
@@ -13,8 +13,10 @@ interface OfEntry {
   identifiers: EntryIdentifiers
 }
 
-export const areFieldsHeld = (data: Data, { listId }: { listId: number }): boolean => Object.keys(data.get('LIST_ELEMENTS', { listId }) ?? {}).length > 0
-export const isEntryHeld = (data: Data, { identifiers }: OfEntry): boolean => areFieldsHeld(data, identifiers) && Boolean(data.get('LIST_ENTRY', identifiers))
+export const areFieldsHeld = (data: Data, { listId }: { listId: number }): boolean =>
+  Object.keys(data.get('LIST_ELEMENTS', { listId }) ?? {}).length > 0
+export const isEntryHeld = (data: Data, { identifiers }: OfEntry): boolean =>
+  areFieldsHeld(data, identifiers) && Boolean(data.get('LIST_ENTRY', identifiers))
 export const isListKept = (data: Data, { listId }: { listId: number }): boolean =>
   Boolean(data.get('LIST_SYNCHRONIZATION', { listId })?.wasSynchronizedAtLeastOnce)
 
@@ -28,7 +30,10 @@ export function takeEntries(step: Step, entries: readonly ListEntry[]): void {
 /** For changes that answer with the entry and with those that changed with it. */
 export const updatingOne = (collaborators: Collaborators) => ({
   isOptimisticUpdatePossible: isEntryHeld,
-  optimisticServerResponse: (data: Data, { identifiers }: OfEntry): UpdatedEntry => ({ entry: data.get('LIST_ENTRY', identifiers) as ListEntry, entries: [] }),
+  optimisticServerResponse: (data: Data, { identifiers }: OfEntry): UpdatedEntry => ({
+    entry: data.get('LIST_ENTRY', identifiers) as ListEntry,
+    entries: [],
+  }),
   merge(step: Step, { entry, entries }: UpdatedEntry, action: OfEntry): void {
     takeEntries(step, [entry, ...(entries ?? [])])
     // Too many to name.
@@ -36,7 +41,10 @@ export const updatingOne = (collaborators: Collaborators) => ({
   },
 })
 
-/** Leaves out what the server works out itself. Without the list's fields nothing of an entry would be left, so they are asked for first. */
+/**
+ * Leaves out what the server works out itself. Without the list's fields nothing of an entry would be left, so they are
+ * asked for first.
+ */
 export async function makeReduce(ask: Ask, data: Data, listId: number): Promise<(entry: NewEntry) => NewEntry> {
   const elements = areFieldsHeld(data, { listId })
     ? Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {})
@@ -45,7 +53,11 @@ export async function makeReduce(ask: Ask, data: Data, listId: number): Promise<
 }
 
 /** An entry that the server has already was made by this very action. */
-export async function createOrGet(ask: Ask, identifiers: EntryIdentifiers, create: () => Promise<ListEntry>): Promise<ListEntry> {
+export async function createOrGet(
+  ask: Ask,
+  identifiers: EntryIdentifiers,
+  create: () => Promise<ListEntry>,
+): Promise<ListEntry> {
   try {
     return await create()
   } catch (error) {

@@ -1,11 +1,11 @@
 /** Why a change of entries failed, in words that name what it was about. */
 import type { EntryValues, ListEntry } from '#contract/entries'
-import { getTranslateValues } from '#shared/app-rules'
-import type { AppType } from '#shared/apps'
+import { getTranslateValues } from '#shared/apps/app-rules'
+import type { AppType } from '#shared/apps/apps'
 import { getDateDisplayString } from '#shared/dates/display'
-import { type ErrorRecord, TavrikErrorCodes } from '#shared/errors'
+import { type ErrorRecord, TavrikErrorCodes } from '#shared/errors/errors'
 import { textEllipsis } from '#shared/formats/entries'
-import { getUserSettingsWithDefaults } from '#shared/settings'
+import { getUserSettingsWithDefaults } from '#shared/settings/settings'
 import { shorten } from '#shared/text/shorten'
 import type { Collaborators, Data, ErrorMessage } from '../interfaces'
 
@@ -46,11 +46,16 @@ export function makeEntryTexts({ settings }: Pick<Collaborators, 'settings'>) {
       }
     },
     updating(data: Data, { identifiers, payload }: { identifiers: OfEntry; payload: EntryValues }): ErrorMessage {
-      const value = Object.entries(payload).find(([name, value]) => name.split('_').length === 2 && name !== 'updated_at' && value)?.[1]
+      const value = Object.entries(payload).find(
+        ([name, value]) => name.split('_').length === 2 && name !== 'updated_at' && value,
+      )?.[1]
       const isShown = typeof value === 'string' || typeof value === 'number'
       return {
         translateId: `STORE.ERROR_MESSAGES.UPDATE_ENTRY_FAILED${isShown ? '_WITH_VALUE' : ''}`,
-        translateValues: { displayString: shortName(nameEntry(data, identifiers)), ...(isShown && { value: shortName(writeValue(data, value)) }) },
+        translateValues: {
+          displayString: shortName(nameEntry(data, identifiers)),
+          ...(isShown && { value: shortName(writeValue(data, value)) }),
+        },
       }
     },
   }
@@ -64,5 +69,8 @@ function writeValue(data: Data, value: string | number): string {
   if (!date) return String(value)
   const user = data.get('CURRENT_USER', {})
   const userSettings = getUserSettingsWithDefaults(user?.settings)
-  return getDateDisplayString({ startDate: value, hasTime: Boolean(date[1]), timezone: user?.timezone, userSettings }) ?? String(value)
+  return (
+    getDateDisplayString({ startDate: value, hasTime: Boolean(date[1]), timezone: user?.timezone, userSettings }) ??
+    String(value)
+  )
 }

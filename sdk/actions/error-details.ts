@@ -1,10 +1,14 @@
 import type { ActionErrorDetails, QueuedAction } from '#contract/store'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import type { Data, ErrorMessage } from '../interfaces'
 import { type AnyHandler, actedOf, canBeShown } from './handlers'
 
 /** Says in words what failed, for the person who decides whether to try again. */
-export function explainFailure(action: QueuedAction | undefined, data: Data, getHandler: (name: string) => AnyHandler): ActionErrorDetails {
+export function explainFailure(
+  action: QueuedAction | undefined,
+  data: Data,
+  getHandler: (name: string) => AnyHandler,
+): ActionErrorDetails {
   if (!action) throw new TavrikError('NOT_FOUND', 'This action is not in the queue.')
   const { error } = action
   if (!error) throw new TavrikError('NOT_FOUND', 'This action does not have an error attached to it.')
@@ -14,7 +18,9 @@ export function explainFailure(action: QueuedAction | undefined, data: Data, get
   const explain = (): ErrorMessage => {
     if (action.missingSecrets) return { translateId: 'STORE.ERROR_MESSAGES.SECRET_NEEDED' }
     try {
-      return handler.getErrorMessage?.(data, actedOf(action), error) ?? { translateId: 'ERRORS.UNKNOWN_ERROR.DESCRIPTION' }
+      return (
+        handler.getErrorMessage?.(data, actedOf(action), error) ?? { translateId: 'ERRORS.UNKNOWN_ERROR.DESCRIPTION' }
+      )
     } catch {
       // What it wants to name may be gone.
       return { translateId: 'ERRORS.UNKNOWN_ERROR.NAME' }

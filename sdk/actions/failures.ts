@@ -1,6 +1,6 @@
 /** What becomes of an action whose save failed. */
 import type { QueuedAction } from '#contract/store'
-import { type ErrorKey, TavrikError } from '#shared/errors'
+import { type ErrorKey, TavrikError } from '#shared/errors/errors'
 import { OfflineError } from '../transport/tavrik-fetch'
 
 export type Verdict =
@@ -17,14 +17,25 @@ export type Verdict =
 
 const signInErrors: readonly ErrorKey[] = ['SESSION_EXPIRED', 'UNAUTHENTICATED']
 /** They would come again. */
-const lastingErrors: readonly ErrorKey[] = ['API_LIMIT_EXCEEDED', 'LIST_ELEMENT_DESCRIPTION_TOO_LONG', 'RESOURCE_ALREADY_EXISTS', 'DEPENDENCIES_CYCLE']
+const lastingErrors: readonly ErrorKey[] = [
+  'API_LIMIT_EXCEEDED',
+  'LIST_ELEMENT_DESCRIPTION_TOO_LONG',
+  'RESOURCE_ALREADY_EXISTS',
+  'DEPENDENCIES_CYCLE',
+]
 
-export function judgeFailure(action: QueuedAction, error: unknown, { isOnline, isGuest }: { isOnline: boolean; isGuest: boolean }): Verdict {
+export function judgeFailure(
+  action: QueuedAction,
+  error: unknown,
+  { isOnline, isGuest }: { isOnline: boolean; isGuest: boolean },
+): Verdict {
   const { key } = TavrikError.from(error)
   if (error instanceof OfflineError && !isOnline && action.availableOffline) return 'wait'
   if (signInErrors.includes(key) && !isGuest) return 'sign-in'
-  // Only asking again tells what became of a request without an answer: so also where the caller shows failures himself.
-  const isRetryOfUse = error instanceof OfflineError ? isOnline : !lastingErrors.includes(key) && !action.manualErrorHandling
+  // Only asking again tells what became of a request without an answer: so also where the caller shows failures
+  // himself.
+  const isRetryOfUse =
+    error instanceof OfflineError ? isOnline : !lastingErrors.includes(key) && !action.manualErrorHandling
   if (isRetryOfUse && action.retryCount < 1) return 'retry'
   // With it would go all of its transaction.
   if (action.transactionId) return 'keep'
@@ -33,4 +44,5 @@ export function judgeFailure(action: QueuedAction, error: unknown, { isOnline, i
 }
 
 /** Whether the server said that it did nothing. Of an unknown failure nobody knows how far it came. */
-export const isRefusal = (error: unknown): boolean => error instanceof TavrikError && !(error instanceof OfflineError) && error.key !== 'UNKNOWN_ERROR'
+export const isRefusal = (error: unknown): boolean =>
+  error instanceof TavrikError && !(error instanceof OfflineError) && error.key !== 'UNKNOWN_ERROR'

@@ -1,11 +1,16 @@
-/** Files of lists and workspaces. The store keeps no record of them: whoever brought one puts it where it is meant for. */
+/**
+ * Files of lists and workspaces. The store keeps no record of them: whoever brought one puts it where it is meant for.
+ */
 import { defineHandlers } from '../interfaces'
 import { formOf, uploadFailure } from './place-rules'
 
 const upload = { merge() {}, getErrorMessage: uploadFailure }
 
 export default defineHandlers(() => ({
-  UPLOAD_LIST_FILE: { ...upload, save: call => call.ask('POST lists/:listAllId/files', formOf(call), { listAllId: call.identifiers.listId }) },
+  UPLOAD_LIST_FILE: {
+    ...upload,
+    save: call => call.ask('POST lists/:listAllId/files', formOf(call), { listAllId: call.identifiers.listId }),
+  },
   UPLOAD_LIST_FILE_FOR_ELEMENT: {
     ...upload,
     save: call =>
@@ -14,10 +19,17 @@ export default defineHandlers(() => ({
         elementAllId: call.payload.elementUUID,
       }),
   },
-  UPLOAD_WORKSPACE_FILE: { ...upload, save: call => call.ask('POST workspaces/:workspaceAllId/files', formOf(call), { workspaceAllId: call.identifiers.id }) },
+  UPLOAD_WORKSPACE_FILE: {
+    ...upload,
+    save: call =>
+      call.ask('POST workspaces/:workspaceAllId/files', formOf(call), { workspaceAllId: call.identifiers.id }),
+  },
   DELETE_WORKSPACE_FILE: {
     save: ({ ask, identifiers, payload }) =>
-      ask('DELETE workspaces/:workspaceAllId/files/:fileAllId', { workspaceAllId: identifiers.id, fileAllId: payload.fileId }),
+      ask('DELETE workspaces/:workspaceAllId/files/:fileAllId', {
+        workspaceAllId: identifiers.id,
+        fileAllId: payload.fileId,
+      }),
     getErrorMessage: () => ({ translateId: 'STORE.ERROR_MESSAGES.DELETE_WORKSPACE_FILE_FAILED' }),
   },
 }))

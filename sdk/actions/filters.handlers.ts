@@ -16,16 +16,19 @@ const pathOf = ({ listId, uuid }: Named['identifiers']) => ({ listAllId: listId,
 
 export default defineHandlers(() => ({
   CREATE_LIST_FILTER: {
-    save: ({ ask, identifiers: { listId, uuid }, payload }) => ask('POST users/me/lists/:listAllId/filters', { ...payload, uuid }, { listAllId: listId }),
+    save: ({ ask, identifiers: { listId, uuid }, payload }) =>
+      ask('POST users/me/lists/:listAllId/filters', { ...payload, uuid }, { listAllId: listId }),
     getErrorMessage: failed('CREATE'),
   },
   UPDATE_LIST_FILTER: {
     isOptimisticUpdatePossible: (data, { identifiers }) => Boolean(data.get('LIST_FILTER', identifiers)),
     optimistic(step, { identifiers, payload, timestamp }) {
       const filter = step.get('LIST_FILTER', identifiers)
-      if (filter) step.set('LIST_FILTER', identifiers, { ...filter, ...pick(payload, filterKeys), updated_at: timestamp })
+      if (filter)
+        step.set('LIST_FILTER', identifiers, { ...filter, ...pick(payload, filterKeys), updated_at: timestamp })
     },
-    save: ({ ask, identifiers, payload }) => ask('PUT lists/:listAllId/filters/:filterAllId', payload, pathOf(identifiers)),
+    save: ({ ask, identifiers, payload }) =>
+      ask('PUT lists/:listAllId/filters/:filterAllId', payload, pathOf(identifiers)),
     getErrorMessage: failed('UPDATE'),
   },
   DEPRECATE_LIST_FILTER: {

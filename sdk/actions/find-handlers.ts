@@ -2,9 +2,14 @@
 import type { ActionHandlers, Collaborators } from '../interfaces'
 import type { AnyHandler, Handlers } from './handlers'
 
-const files = import.meta.glob<(collaborators: Collaborators) => ActionHandlers>('./*.handlers.ts', { eager: true, import: 'default' })
+const files = import.meta.glob<(collaborators: Collaborators) => ActionHandlers>('./*.handlers.ts', {
+  eager: true,
+  import: 'default',
+})
 
 export function makeHandlers(collaborators: Collaborators): Handlers {
-  const handlers = new Map(Object.values(files).flatMap(make => Object.entries(make(collaborators)) as [string, AnyHandler][]))
+  const handlers = new Map(
+    Object.values(files).flatMap(make => Object.entries(make(collaborators)) as [string, AnyHandler][]),
+  )
   return { get: name => handlers.get(name) }
 }

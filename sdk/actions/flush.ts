@@ -1,10 +1,11 @@
 /**
  * Sends what is queued: the highest priority first, in each the oldest first, one at a time. Only an action of higher
- * priority than all that are under way starts beside them. One that failed holds the later ones back, since they may build on it.
+ * priority than all that are under way starts beside them. One that failed holds the later ones back, since they may
+ * build on it.
  */
 import { uniqBy } from 'es-toolkit'
 import type { QueuedAction } from '#contract/store'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import type { Collaborators } from '../interfaces'
 import { ReplacedStoreError } from '../storage/offline-database'
 import { OfflineError } from '../transport/tavrik-fetch'
@@ -13,10 +14,10 @@ import { ensureStatesAreLoaded } from './ensure-states'
 import { isRefusal, judgeFailure } from './failures'
 import type { AnyHandler } from './handlers'
 import { joinRun } from './join-run'
+import type { OptimisticView } from './optimistic-view'
 import { isOpen, type Queue } from './queue'
 import { refreshAfter, refreshList } from './refresh'
 import { makeSave, type Saved, type Together } from './save'
-import type { View } from './view'
 
 export interface Flush {
   /** Sends whatever can be sent now. */
@@ -28,7 +29,7 @@ export interface Flush {
 
 interface Parts {
   queue: Queue
-  view: View
+  view: OptimisticView
   answers: Answers
   getHandler(name: string): AnyHandler
   /** Takes an action out of the queue, with all that has to go with it, and its change back. */
@@ -64,7 +65,9 @@ export function makeFlush(collaborators: Collaborators, { queue, view, answers, 
     if (!first) return
     const { isReplacedByLater } = getHandler(first.action)
     const next = isReplacedByLater ? joinRun(queue.getAll(), first, isReplacedByLater === 'wholly') : first
-    const actions = next.transactionId ? queue.getAll().filter(({ transactionId }) => transactionId === next.transactionId) : [next]
+    const actions = next.transactionId
+      ? queue.getAll().filter(({ transactionId }) => transactionId === next.transactionId)
+      : [next]
     for (const action of actions) running.set(action.uuid, action)
     const ready = next !== first ? join(next) : Promise.resolve()
     void ready
@@ -90,7 +93,8 @@ export function makeFlush(collaborators: Collaborators, { queue, view, answers, 
     const isOver = () => session !== own || isReplaced || ended.aborted
     try {
       if (!connectionChecker.isOnline()) throw new OfflineError()
-      if (first.attemptCount > 1 && !first.failSilently) throw new TavrikError('UNKNOWN_ERROR', 'Too many attempts without manual retry.')
+      if (first.attemptCount > 1 && !first.failSilently)
+        throw new TavrikError('UNKNOWN_ERROR', 'Too many attempts without manual retry.')
       await mark(actions)
       const saved = await save(actions, isOver)
       if (!isOver()) await settle(actions, saved, isOver)
@@ -101,7 +105,10 @@ export function makeFlush(collaborators: Collaborators, { queue, view, answers, 
 
   /** From here on the server may know of them, whatever happens to this store. */
   async function mark([first, ...others]: Together): Promise<void> {
-    const marked = [{ ...first, attemptCount: first.attemptCount + 1 }, ...others].map(action => ({ ...action, wasSent: true }))
+    const marked = [{ ...first, attemptCount: first.attemptCount + 1 }, ...others].map(action => ({
+      ...action,
+      wasSent: true,
+    }))
     try {
       await queue.update(marked, { isQuiet: true })
     } catch (error) {
@@ -133,11 +140,12 @@ export function makeFlush(collaborators: Collaborators, { queue, view, answers, 
       // A long list takes its time to be read.
       if (isOver()) return
       const timed = actions.map(action => (now < action.timestamp ? { ...action, timestamp: now } : action))
-      let unsure: ReturnType<View['settle']> = []
+      let unsure: ReturnType<OptimisticView['settle']> = []
       await inMemoryDb.update(step => {
         unsure = view.settle(timed, step, merge)
       })
-      for (const change of uniqBy(unsure, ({ identifiers }) => (identifiers as { listId: number }).listId)) refreshList(collaborators, change)
+      for (const change of uniqBy(unsure, ({ identifiers }) => (identifiers as { listId: number }).listId))
+        refreshList(collaborators, change)
     } catch (error) {
       // The next store sends them again, and hears the same.
       if (noteReplacement(error)) return

@@ -1,13 +1,14 @@
 /** Changes that an earlier version kept as one value among the other data. They are taken over once. */
 import { openDB } from 'idb'
 import type { QueuedAction } from '#contract/store'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { unpackFiles } from '../storage/queue-storage'
 
 const formerKey = 'tavrik-offline-storage-queue'
 
 /** Opens it only if it is there. */
-const openFormer = async () => openDB('tavrik-offline-storage', undefined, { upgrade: (_database, _from, _to, transaction) => transaction.abort() })
+const openFormer = async () =>
+  openDB('tavrik-offline-storage', undefined, { upgrade: (_database, _from, _to, transaction) => transaction.abort() })
 
 /** They are forgotten there once `keep` has them. */
 export async function takeFormerQueue(keep: (actions: QueuedAction[]) => Promise<void>): Promise<void> {

@@ -1,6 +1,6 @@
 /** What the areas say about their actions, for those who carry out any of them. */
 import type { QueuedAction } from '#contract/store'
-import { type ErrorRecord, TavrikError } from '#shared/errors'
+import { type ErrorRecord, TavrikError } from '#shared/errors/errors'
 import type { AnyAction, Ask, Data, DataState, ErrorMessage, Step } from '../interfaces'
 
 /** An action as those see it who carry out any of them. */
@@ -15,7 +15,9 @@ export interface AnyHandler {
   optimistic?(step: Step, action: AnyActed): void
   isOptimisticUpdatePossible?(data: Data, action: AnyActed): boolean
   optimisticServerResponse?(data: Data, action: AnyActed): unknown
-  save(call: AnyActed & { data: Data; ask: Ask; askQuietly: Ask; updatePayload(payload: unknown): Promise<void> }): Promise<unknown>
+  save(
+    call: AnyActed & { data: Data; ask: Ask; askQuietly: Ask; updatePayload(payload: unknown): Promise<void> },
+  ): Promise<unknown>
   merge?(step: Step, result: unknown, action: AnyActed): void
   getUndoAction?(data: DataState, action: AnyActed): AnyAction | AnyAction[] | null
   isReplacedByLater?: boolean | 'wholly'
@@ -23,10 +25,19 @@ export interface AnyHandler {
 }
 export type Handlers = Pick<ReadonlyMap<string, AnyHandler>, 'get'>
 
-/** Carries out what no area knows, such as a change that an earlier version left: it fails, and holds up nothing else. */
-export const nobody: AnyHandler = { save: async () => Promise.reject(new TavrikError('NOT_FOUND', 'Nobody carries out this action')) }
+/**
+ * Carries out what no area knows, such as a change that an earlier version left: it fails, and holds up nothing else.
+ */
+export const nobody: AnyHandler = {
+  save: async () => Promise.reject(new TavrikError('NOT_FOUND', 'Nobody carries out this action')),
+}
 
-export const actedOf = ({ identifiers, payload, timestamp, uuid }: QueuedAction): AnyActed => ({ identifiers, payload, timestamp, uuid })
+export const actedOf = ({ identifiers, payload, timestamp, uuid }: QueuedAction): AnyActed => ({
+  identifiers,
+  payload,
+  timestamp,
+  uuid,
+})
 
 export const canBeShown = (handler: AnyHandler, data: Data, action: QueuedAction): boolean =>
   Boolean(handler.optimistic) && handler.isOptimisticUpdatePossible?.(data, actedOf(action)) !== false

@@ -5,11 +5,21 @@ import type { QueuedAction } from '#contract/store'
 type Fields = Record<string, unknown>
 
 /** What these have in common. */
-const alike = ['action', 'identifiers', 'failSilently', 'manualErrorHandling', 'priority', 'availableOffline'] as const satisfies (keyof QueuedAction)[]
+const alike = [
+  'action',
+  'identifiers',
+  'failSilently',
+  'manualErrorHandling',
+  'priority',
+  'availableOffline',
+] as const satisfies (keyof QueuedAction)[]
 const isUntouched = ({ wasSent, error, transactionId, dependentOnTransactionId }: QueuedAction) =>
   !wasSent && !error && !transactionId && !dependentOnTransactionId
 
-/** Each holds only what it changes. Settings are merged by key on the server, too; only those of a view replace the former ones. */
+/**
+ * Each holds only what it changes. Settings are merged by key on the server, too; only those of a view replace the
+ * former ones.
+ */
 function layUnder(earlier: QueuedAction, later: QueuedAction): Fields {
   const [under, over] = [earlier.payload, later.payload] as unknown as [Fields, Fields]
   const payload: Fields = { ...under, ...over }
@@ -19,7 +29,8 @@ function layUnder(earlier: QueuedAction, later: QueuedAction): Fields {
 }
 
 /**
- * The last of the run that begins with this action, with all that the others change. The same action where there is no run.
+ * The last of the run that begins with this action, with all that the others change. The same action where there is no
+ * run.
  * `isWhole`: each says everything, also by what it leaves out.
  */
 export function joinRun(queue: readonly QueuedAction[], first: QueuedAction, isWhole: boolean): QueuedAction {
@@ -28,7 +39,11 @@ export function joinRun(queue: readonly QueuedAction[], first: QueuedAction, isW
   for (const next of queue.slice(queue.indexOf(first) + 1)) {
     if (!isUntouched(next) || !isEqual(pick(next, alike), pick(first, alike))) break
     const payload = isWhole ? next.payload : layUnder(joined, next)
-    joined = { ...next, payload, joined: [...(joined.joined ?? []), joined.uuid, ...(next.joined ?? [])] } as unknown as QueuedAction
+    joined = {
+      ...next,
+      payload,
+      joined: [...(joined.joined ?? []), joined.uuid, ...(next.joined ?? [])],
+    } as unknown as QueuedAction
   }
   return joined
 }

@@ -5,7 +5,16 @@ import { type List, listFields } from '#contract/lists'
 import { formerValues, givenValues } from '#shared/places/fields'
 import { withArrivedList, withMoved } from '#shared/places/order'
 import { type Data, defineHandlers, type Step } from '../interfaces'
-import { type ById, changeList, formOf, isListHeld, makePlaceRules, renewList, takeList, uploadFailure } from './place-rules'
+import {
+  type ById,
+  changeList,
+  formOf,
+  isListHeld,
+  makePlaceRules,
+  renewList,
+  takeList,
+  uploadFailure,
+} from './place-rules'
 
 const at = ({ id }: ById['identifiers']) => ({ listAllId: id })
 const listsOf = (data: Data, id: number) => data.get('WORKSPACE', { id })?.lists ?? []
@@ -17,7 +26,9 @@ function takeLists(step: Step, lists: readonly List[]): void {
 function textOfUpdate({ name, iconClassNames, defaultViewModus }: PayloadOf<'UPDATE_LIST'>): string {
   if (typeof name === 'string') return 'RENAME_LIST_FAILED'
   if (typeof iconClassNames === 'string') return 'LIST_SETTINGS_DIALOG.ERROR_MESSAGES.UPDATE_ICON_FAILED'
-  return typeof defaultViewModus === 'number' ? 'LIST_SETTINGS_DIALOG.ERROR_MESSAGES.UPDATE_DEFAULT_VIEW_MODUS_FAILED' : 'UPDATE_LIST_FAILED'
+  return typeof defaultViewModus === 'number'
+    ? 'LIST_SETTINGS_DIALOG.ERROR_MESSAGES.UPDATE_DEFAULT_VIEW_MODUS_FAILED'
+    : 'UPDATE_LIST_FAILED'
 }
 
 export default defineHandlers(collaborators => {
@@ -28,7 +39,10 @@ export default defineHandlers(collaborators => {
     (data: Data, { identifiers }: ById) =>
       failure(data, translateId, { listId: identifiers.id })
   const ofList = { merge: renewList, getErrorMessage: naming('UPDATE_LIST_FAILED') }
-  const leaving = { merge: (step: Step, _: unknown, { identifiers }: ById) => step.get('LIST', identifiers) && step.set('LIST', identifiers, null) }
+  const leaving = {
+    merge: (step: Step, _: unknown, { identifiers }: ById) =>
+      step.get('LIST', identifiers) && step.set('LIST', identifiers, null),
+  }
   const without = (image: 'imageId' | 'coverImageId') => ({
     ...ofList,
     isOptimisticUpdatePossible: isListHeld,
@@ -39,20 +53,27 @@ export default defineHandlers(collaborators => {
     CREATE_LIST: {
       save({ ask, payload }) {
         const list = { ownerAppType: appType, ...omit(payload, ['workspaceId']) }
-        return withAllItBrings(ask('POST workspaces/:workspaceAllId/lists', list, { workspaceAllId: payload.workspaceId }))
+        return withAllItBrings(
+          ask('POST workspaces/:workspaceAllId/lists', list, { workspaceAllId: payload.workspaceId }),
+        )
       },
       merge: takeList,
-      getErrorMessage: (_, { payload }) => ({ translateId: 'STORE.ERROR_MESSAGES.CREATE_LIST_FAILED', translateValues: { list: payload.name } }),
+      getErrorMessage: (_, { payload }) => ({
+        translateId: 'STORE.ERROR_MESSAGES.CREATE_LIST_FAILED',
+        translateValues: { list: payload.name },
+      }),
     },
     UPDATE_LIST: {
       ...ofList,
       isOptimisticUpdatePossible: isListHeld,
-      optimistic: (step, { identifiers, payload }) => changeList(step, identifiers.id, givenValues(listFields, payload, step.get('LIST', identifiers))),
+      optimistic: (step, { identifiers, payload }) =>
+        changeList(step, identifiers.id, givenValues(listFields, payload, step.get('LIST', identifiers))),
       getUndoAction(data, { identifiers, payload }) {
         const list = data.get('LIST', identifiers)
         return list ? { action: 'UPDATE_LIST', identifiers, payload: formerValues(listFields, payload, list) } : null
       },
-      save: ({ ask, identifiers, payload }) => ask('PUT lists/:listAllId', givenValues(listFields, payload), at(identifiers)),
+      save: ({ ask, identifiers, payload }) =>
+        ask('PUT lists/:listAllId', givenValues(listFields, payload), at(identifiers)),
       getErrorMessage: (data, action) => naming(textOfUpdate(action.payload))(data, action),
     },
     UPDATE_LIST_VISIBILITY: {
@@ -67,14 +88,19 @@ export default defineHandlers(collaborators => {
     },
     UPDATE_LIST_BACKGROUND: {
       ...ofList,
-      isOptimisticUpdatePossible: (data, { payload: { backgroundId: id } }) => id === null || Boolean(data.get('BACKGROUND', { id })),
-      optimistic: (step, { identifiers, payload: { backgroundId } }) => changeList(step, identifiers.id, { backgroundId }),
+      isOptimisticUpdatePossible: (data, { payload: { backgroundId: id } }) =>
+        id === null || Boolean(data.get('BACKGROUND', { id })),
+      optimistic: (step, { identifiers, payload: { backgroundId } }) =>
+        changeList(step, identifiers.id, { backgroundId }),
       save: ({ ask, identifiers, payload }) => ask('PUT lists/:listAllId/background', payload, at(identifiers)),
     },
     REORDER_LISTS_OF_WORKSPACE: {
-      optimistic: (step, { identifiers, payload }) => takeLists(step, withMoved(listsOf(step, identifiers.id), payload.toSortId, payload.beforeAnchorId)),
+      optimistic: (step, { identifiers, payload }) =>
+        takeLists(step, withMoved(listsOf(step, identifiers.id), payload.toSortId, payload.beforeAnchorId)),
       async save({ ask, data, identifiers, payload }) {
-        const lists = await ask('PUT workspaces/:workspaceAllId/lists/sort', payload, { workspaceAllId: identifiers.id })
+        const lists = await ask('PUT workspaces/:workspaceAllId/lists/sort', payload, {
+          workspaceAllId: identifiers.id,
+        })
         const workspace = data.get('WORKSPACE', identifiers)
         return workspace ? { ...workspace, lists } : null
       },
@@ -84,16 +110,22 @@ export default defineHandlers(collaborators => {
     MOVE_LIST_TO_WORKSPACE: {
       optimistic(step, { payload: { listId, workspaceId, beforeAnchorId } }) {
         const list = step.get('LIST', { id: listId })
-        if (list && step.get('WORKSPACE', { id: workspaceId })) takeLists(step, withArrivedList(listsOf(step, workspaceId), list, workspaceId, beforeAnchorId))
+        if (list && step.get('WORKSPACE', { id: workspaceId }))
+          takeLists(step, withArrivedList(listsOf(step, workspaceId), list, workspaceId, beforeAnchorId))
       },
       optimisticServerResponse: () => null,
       async save({ ask, payload: { listId, workspaceId, beforeAnchorId } }) {
-        const lists = await ask('PUT lists/:listAllId/move/:workspaceAllId', { beforeAnchorId }, { listAllId: listId, workspaceAllId: workspaceId })
+        const lists = await ask(
+          'PUT lists/:listAllId/move/:workspaceAllId',
+          { beforeAnchorId },
+          { listAllId: listId, workspaceAllId: workspaceId },
+        )
         // Else the list would jump back until the server tells of it.
         await inMemoryDb.update(step => takeLists(step, lists))
         return null
       },
-      getErrorMessage: (data, { payload }) => failure(data, 'STORE.ERROR_MESSAGES.MOVE_LIST_TO_WORKSPACE_FAILED', payload),
+      getErrorMessage: (data, { payload }) =>
+        failure(data, 'STORE.ERROR_MESSAGES.MOVE_LIST_TO_WORKSPACE_FAILED', payload),
     },
     DEPRECATE_LIST: {
       ...leaving,
@@ -114,7 +146,12 @@ export default defineHandlers(collaborators => {
     },
     CLONE_LIST: {
       save: ({ ask, identifiers, payload: { workspaceId, ...copy } }) =>
-        withAllItBrings(ask('POST clone/list/:listAllId/workspace/:workspaceAllId', copy, { ...at(identifiers), workspaceAllId: workspaceId })),
+        withAllItBrings(
+          ask('POST clone/list/:listAllId/workspace/:workspaceAllId', copy, {
+            ...at(identifiers),
+            workspaceAllId: workspaceId,
+          }),
+        ),
       merge: takeList,
       getErrorMessage: naming('CLONE_LIST_DIALOG.ERROR_MESSAGES.CLONE_LIST_FAILED'),
     },
@@ -128,20 +165,32 @@ export default defineHandlers(collaborators => {
     },
     TRANSFER_LIST_OWNERSHIP: {
       ...ofList,
-      save: ({ ask, identifiers, payload }) => withAllItBrings(ask('PUT lists/:listAllId/owner', payload, at(identifiers))),
+      save: ({ ask, identifiers, payload }) =>
+        withAllItBrings(ask('PUT lists/:listAllId/owner', payload, at(identifiers))),
       getErrorMessage: naming('STORE.ERROR_MESSAGES.TRANSFER_LIST_OWNERSHIP_FAILED'),
     },
     TRANSFER_LIST_APP_OWNERSHIP: {
       ...ofList,
-      save: ({ ask, identifiers, payload }) => ask('PUT lists/:listAllId/apps/:targetAppType/owner', { ...at(identifiers), ...payload }),
+      save: ({ ask, identifiers, payload }) =>
+        ask('PUT lists/:listAllId/apps/:targetAppType/owner', { ...at(identifiers), ...payload }),
     },
-    UPLOAD_LIST_IMAGE: { ...ofList, save: call => call.ask('POST lists/:listAllId/image', formOf(call), at(call.identifiers)), getErrorMessage: uploadFailure },
+    UPLOAD_LIST_IMAGE: {
+      ...ofList,
+      save: call => call.ask('POST lists/:listAllId/image', formOf(call), at(call.identifiers)),
+      getErrorMessage: uploadFailure,
+    },
     UPLOAD_LIST_COVER_IMAGE: {
       ...ofList,
       save: call => call.ask('POST lists/:listAllId/cover-image', formOf(call), at(call.identifiers)),
       getErrorMessage: uploadFailure,
     },
-    DELETE_LIST_IMAGE: { ...without('imageId'), save: ({ ask, identifiers }) => ask('DELETE lists/:listAllId/image', at(identifiers)) },
-    DELETE_LIST_COVER_IMAGE: { ...without('coverImageId'), save: ({ ask, identifiers }) => ask('DELETE lists/:listAllId/cover-image', at(identifiers)) },
+    DELETE_LIST_IMAGE: {
+      ...without('imageId'),
+      save: ({ ask, identifiers }) => ask('DELETE lists/:listAllId/image', at(identifiers)),
+    },
+    DELETE_LIST_COVER_IMAGE: {
+      ...without('coverImageId'),
+      save: ({ ask, identifiers }) => ask('DELETE lists/:listAllId/cover-image', at(identifiers)),
+    },
   }
 })

@@ -1,7 +1,13 @@
 /** Changes of many entries of a list at once: those that are named, or all that match a filter. */
 import { isEqual } from 'es-toolkit'
 import type { EntryValues, ListEntry } from '#contract/entries'
-import { archiveEntries, deleteEntries, restoreEntries, undoOfArchiveEntries, undoOfRestoreEntries } from '#shared/entries/archive'
+import {
+  archiveEntries,
+  deleteEntries,
+  restoreEntries,
+  undoOfArchiveEntries,
+  undoOfRestoreEntries,
+} from '#shared/entries/archive'
 import { changeValuesOfEntries } from '#shared/entries/bulk'
 import { type MoveToList, moveEntriesToList } from '#shared/entries/copy'
 import { findEntries } from '#shared/entries/rules'
@@ -26,14 +32,21 @@ interface Selected {
 const isLive = (entry: ListEntry) => !entry.deprecated_at
 const isArchived = (entry: ListEntry) => Boolean(entry.deprecated_at)
 
-function selectionOf(data: Data, listId: number, { listEntryUuids, filter }: Selected, invert = false, isCandidate = isLive): Selection {
+function selectionOf(
+  data: Data,
+  listId: number,
+  { listEntryUuids, filter }: Selected,
+  invert = false,
+  isCandidate = isLive,
+): Selection {
   const named = { listEntryUuids: listEntryUuids as string[], filter: (filter ?? null) as FilterTree | null }
   return { listId, ...named, invert, isCandidate, isListComplete: isListKept(data, { listId }) }
 }
 
 /** Nothing is changed as quickly here as there. */
 const canBeChanged = (data: Data, selection: Selection): boolean =>
-  (!selection.invert && selection.listEntryUuids.length === 0) || areAffectedListEntriesCached(entryData(data), selection)
+  (!selection.invert && selection.listEntryUuids.length === 0) ||
+  areAffectedListEntriesCached(entryData(data), selection)
 
 /** Sets the former values of everything that such a change changes. */
 function undoOfValues(data: DataState, listId: number, change: (step: Step) => unknown): AnyAction[] | null {
@@ -43,27 +56,44 @@ function undoOfValues(data: DataState, listId: number, change: (step: Step) => u
     .changes.flatMap(({ resource, identifiers, before, after }): AnyAction[] => {
       if (resource !== 'LIST_ENTRY') return []
       const [old, now] = [before, after] as [ListEntry, ListEntry]
-      const changed = Object.entries(pickFieldValues(elements, now)).filter(([name, value]) => !isEqual(value, old[name as keyof EntryValues]))
-      const payload = Object.fromEntries(changed.map(([name]) => [name, old[name as keyof EntryValues] ?? null])) as EntryValues
-      return changed.length ? [{ action: 'UPDATE_LIST_ENTRY', identifiers: identifiers as { listId: number; uuid: string }, payload }] : []
+      const changed = Object.entries(pickFieldValues(elements, now)).filter(
+        ([name, value]) => !isEqual(value, old[name as keyof EntryValues]),
+      )
+      const payload = Object.fromEntries(
+        changed.map(([name]) => [name, old[name as keyof EntryValues] ?? null]),
+      ) as EntryValues
+      return changed.length
+        ? [{ action: 'UPDATE_LIST_ENTRY', identifiers: identifiers as { listId: number; uuid: string }, payload }]
+        : []
     })
   return undos.length > mostAtOnce ? null : undos
 }
 
 export default defineHandlers(() => ({
   DEPRECATE_LIST_ENTRIES: {
-    isOptimisticUpdatePossible: (data, { identifiers: { listId }, payload }) => canBeChanged(data, selectionOf(data, listId, payload, payload.shouldDeleteAll)),
+    isOptimisticUpdatePossible: (data, { identifiers: { listId }, payload }) =>
+      canBeChanged(data, selectionOf(data, listId, payload, payload.shouldDeleteAll)),
     optimistic(step, { identifiers: { listId }, payload, timestamp }) {
       const { deprecatedAt, removeEntriesFromReferences, shouldDeleteAll } = payload
-      const listEntryUuids = getAffectedListEntryUuids(entryData(step, timestamp), selectionOf(step, listId, payload, shouldDeleteAll)) ?? []
+      const listEntryUuids =
+        getAffectedListEntryUuids(entryData(step, timestamp), selectionOf(step, listId, payload, shouldDeleteAll)) ?? []
       if (listEntryUuids.length > mostAtOnce) return
-      archiveEntries(entryStep(step, { timestamp }), { listId, listEntryUuids, deprecatedAt, removeEntriesFromReferences })
+      archiveEntries(entryStep(step, { timestamp }), {
+        listId,
+        listEntryUuids,
+        deprecatedAt,
+        removeEntriesFromReferences,
+      })
     },
     getUndoAction(data, { identifiers: { listId }, payload }) {
-      const listEntryUuids = getAffectedListEntryUuids(entryData(data), selectionOf(data, listId, payload, payload.shouldDeleteAll))
+      const listEntryUuids = getAffectedListEntryUuids(
+        entryData(data),
+        selectionOf(data, listId, payload, payload.shouldDeleteAll),
+      )
       return listEntryUuids && undoOfArchiveEntries(entryData(data), { listId, listEntryUuids })
     },
-    save: ({ ask, identifiers: { listId }, payload }) => ask('PUT lists/:listAllId/entries-bulk/deprecate', payload, { listAllId: listId }),
+    save: ({ ask, identifiers: { listId }, payload }) =>
+      ask('PUT lists/:listAllId/entries-bulk/deprecate', payload, { listAllId: listId }),
     merge: takeEntries,
   },
   RESTORE_LIST_ENTRIES: {
@@ -75,10 +105,14 @@ export default defineHandlers(() => ({
       restoreEntries(entryStep(step, { timestamp }), { listId, listEntryUuids })
     },
     getUndoAction(data, { identifiers: { listId }, payload }) {
-      const listEntryUuids = getAffectedListEntryUuids(entryData(data), selectionOf(data, listId, payload, payload.shouldRestoreAll, isArchived))
+      const listEntryUuids = getAffectedListEntryUuids(
+        entryData(data),
+        selectionOf(data, listId, payload, payload.shouldRestoreAll, isArchived),
+      )
       return listEntryUuids && undoOfRestoreEntries(entryData(data), { listId, listEntryUuids })
     },
-    save: ({ ask, identifiers: { listId }, payload }) => ask('PUT lists/:listAllId/entries-bulk/restore', payload, { listAllId: listId }),
+    save: ({ ask, identifiers: { listId }, payload }) =>
+      ask('PUT lists/:listAllId/entries-bulk/restore', payload, { listAllId: listId }),
     merge: takeEntries,
   },
   DELETE_LIST_ENTRIES: {
@@ -89,23 +123,34 @@ export default defineHandlers(() => ({
       const listEntryUuids = getAffectedListEntryUuids(entryData(step, timestamp), selection) ?? []
       deleteEntries(entryStep(step, { timestamp }), { listId, listEntryUuids })
     },
-    optimisticServerResponse: (_, { identifiers: { listId }, payload }) => (payload.listEntryUuids as string[]).map(uuid => ({ listId, uuid })),
-    save: ({ ask, identifiers: { listId }, payload }) => ask('PUT lists/:listAllId/entries-bulk/delete', payload, { listAllId: listId }),
+    optimisticServerResponse: (_, { identifiers: { listId }, payload }) =>
+      (payload.listEntryUuids as string[]).map(uuid => ({ listId, uuid })),
+    save: ({ ask, identifiers: { listId }, payload }) =>
+      ask('PUT lists/:listAllId/entries-bulk/delete', payload, { listAllId: listId }),
     merge(step, deleted) {
       for (const { listId, uuid } of deleted) step.set('LIST_ENTRY', { listId, uuid }, null)
     },
   },
   MOVE_LIST_ENTRIES_TO_LIST: {
-    isOptimisticUpdatePossible: (data, { identifiers, payload: { shouldMoveAll, listEntryUuidMap, targetListId, listEntryUuids } }) =>
+    isOptimisticUpdatePossible: (
+      data,
+      { identifiers, payload: { shouldMoveAll, listEntryUuidMap, targetListId, listEntryUuids } },
+    ) =>
       !shouldMoveAll &&
       Object.keys(listEntryUuidMap ?? {}).length === listEntryUuids.length &&
-      [identifiers.listId, targetListId].every(listId => data.get('LIST', { id: listId }) && areFieldsHeld(data, { listId })),
+      [identifiers.listId, targetListId].every(
+        listId => data.get('LIST', { id: listId }) && areFieldsHeld(data, { listId }),
+      ),
     optimistic: (step, { identifiers, payload, timestamp }) =>
-      void moveEntriesToList(entryStep(step, { timestamp }), { ...identifiers, ...(payload as Omit<MoveToList, 'listId'>) }),
+      void moveEntriesToList(entryStep(step, { timestamp }), {
+        ...identifiers,
+        ...(payload as Omit<MoveToList, 'listId'>),
+      }),
     /** What was made of them in the other list. */
     optimisticServerResponse: (data, { payload: { listEntryUuidMap, targetListId } }) =>
       findEntries(entryData(data), targetListId, Object.values((listEntryUuidMap ?? {}) as Record<string, string>)),
-    save: ({ ask, identifiers: { listId }, payload }) => ask('PUT lists/:listAllId/entries-bulk/move', payload, { listAllId: listId }),
+    save: ({ ask, identifiers: { listId }, payload }) =>
+      ask('PUT lists/:listAllId/entries-bulk/move', payload, { listAllId: listId }),
     merge: takeEntries,
     getErrorMessage(data, { identifiers, payload: { listEntryUuids, shouldMoveAll, deprecateSourceEntries } }) {
       const list = data.get('LIST', { id: identifiers.listId }) ?? null
@@ -123,7 +168,8 @@ export default defineHandlers(() => ({
   },
   // The server names the copies, so nothing can be shown before.
   COPY_LIST_ENTRIES: {
-    save: ({ ask, identifiers: { listId }, payload }) => ask('PUT lists/:listAllId/entries-bulk/copy', payload, { listAllId: listId }),
+    save: ({ ask, identifiers: { listId }, payload }) =>
+      ask('PUT lists/:listAllId/entries-bulk/copy', payload, { listAllId: listId }),
     merge: takeEntries,
   },
   BULK_ACTION_LIST_ENTRIES: {
@@ -150,14 +196,26 @@ export default defineHandlers(() => ({
     optimistic: (step, { identifiers, payload, timestamp }) =>
       saveSortOrder(entryStep(step, { timestamp }), { ...identifiers, orderBy: payload.orderBy as OrderBy }),
     optimisticServerResponse: () => ({ isSaved: true }),
-    save: ({ ask, identifiers: { listId }, payload }) => ask('PUT lists/:listAllId/entries/sort', payload, { listAllId: listId }),
+    save: ({ ask, identifiers: { listId }, payload }) =>
+      ask('PUT lists/:listAllId/entries/sort', payload, { listAllId: listId }),
     // The entries are as the order made them.
     merge() {},
   },
 }))
 
-function changeInBulk(step: Step, { identifiers: { listId }, payload, timestamp }: Acted<'BULK_ACTION_LIST_ENTRIES'>): void {
+function changeInBulk(
+  step: Step,
+  { identifiers: { listId }, payload, timestamp }: Acted<'BULK_ACTION_LIST_ENTRIES'>,
+): void {
   const { listElementId, bulkAction, value, replaceWith, selectAll } = payload
-  const listEntryUuids = getAffectedListEntryUuids(entryData(step, timestamp), selectionOf(step, listId, payload, selectAll)) ?? []
-  changeValuesOfEntries(entryStep(step, { timestamp }), { listId, listEntryUuids, listElementId, bulkAction, value, replaceWith })
+  const listEntryUuids =
+    getAffectedListEntryUuids(entryData(step, timestamp), selectionOf(step, listId, payload, selectAll)) ?? []
+  changeValuesOfEntries(entryStep(step, { timestamp }), {
+    listId,
+    listEntryUuids,
+    listElementId,
+    bulkAction,
+    value,
+    replaceWith,
+  })
 }

@@ -1,6 +1,15 @@
-/** New entries, one by one or many at once. What becomes of them is written once, for store and server, in `SharedUtils/entries`. */
+/**
+ * New entries, one by one or many at once. What becomes of them is written once, for store and server, in
+ * `SharedUtils/entries`.
+ */
 import type { ListEntry, NewEntry } from '#contract/entries'
-import { createEntries, createEntry, createSubentries, createSubentry, type SubentryWrapper } from '#shared/entries/create'
+import {
+  createEntries,
+  createEntry,
+  createSubentries,
+  createSubentry,
+  type SubentryWrapper,
+} from '#shared/entries/create'
 import { findEntries, uuidsOf } from '#shared/entries/rules'
 import { type AnyAction, type Data, defineHandlers, type Step } from '../interfaces'
 import { entryData, entryStep } from './entry-data'
@@ -16,7 +25,8 @@ const archive = (listId: number, listEntryUuids: string[]): AnyAction => ({
 function create(step: Step, identifiers: EntryIdentifiers, timestamp: string, values: NewEntry): void {
   // Its answer may have been lost, and the entry have come with all others since.
   const isThere = Boolean(step.get('LIST_ENTRY', identifiers))
-  if (!isThere && areFieldsHeld(step, identifiers)) createEntry(entryStep(step, { timestamp }), { ...identifiers, values })
+  if (!isThere && areFieldsHeld(step, identifiers))
+    createEntry(entryStep(step, { timestamp }), { ...identifiers, values })
 }
 /** Forms are filled in by people who hold nothing of the list. */
 const shownEntry = (data: Data, identifiers: EntryIdentifiers, values: NewEntry) =>
@@ -38,21 +48,29 @@ export default defineHandlers(collaborators => {
       async save({ data, ask, identifiers, payload }) {
         const { listId } = identifiers
         const reduce = await makeReduce(ask, data, listId)
-        return createOrGet(ask, identifiers, () => ask('POST lists/:listAllId/entries', reduce({ ...payload, ...identifiers }), { listAllId: listId }))
+        return createOrGet(ask, identifiers, () =>
+          ask('POST lists/:listAllId/entries', reduce({ ...payload, ...identifiers }), { listAllId: listId }),
+        )
       },
-      getErrorMessage: (data, { identifiers, payload }, error) => texts.creating(data, identifiers.listId, error, payload),
+      getErrorMessage: (data, { identifiers, payload }, error) =>
+        texts.creating(data, identifiers.listId, error, payload),
     },
     SUBMIT_LIST_ENTRY_FORM: {
       isOptimisticUpdatePossible: () => true,
-      optimistic: (step, { identifiers, payload, timestamp }) => create(step, identifiers, timestamp, payload.entry as NewEntry),
-      optimisticServerResponse: (data, { identifiers, payload }) => shownEntry(data, identifiers, payload.entry as NewEntry),
+      optimistic: (step, { identifiers, payload, timestamp }) =>
+        create(step, identifiers, timestamp, payload.entry as NewEntry),
+      optimisticServerResponse: (data, { identifiers, payload }) =>
+        shownEntry(data, identifiers, payload.entry as NewEntry),
       async save({ data, ask, identifiers, payload: { entry, formViewId } }) {
         const { listId } = identifiers
         const reduce = await makeReduce(ask, data, listId)
         const address = { listAllId: listId, viewAllId: formViewId }
-        return createOrGet(ask, identifiers, () => ask('POST lists/:listAllId/forms/:viewAllId/entries', reduce({ ...entry, ...identifiers }), address))
+        return createOrGet(ask, identifiers, () =>
+          ask('POST lists/:listAllId/forms/:viewAllId/entries', reduce({ ...entry, ...identifiers }), address),
+        )
       },
-      getErrorMessage: (data, { identifiers, payload }, error) => texts.creating(data, identifiers.listId, error, payload.entry as NewEntry),
+      getErrorMessage: (data, { identifiers, payload }, error) =>
+        texts.creating(data, identifiers.listId, error, payload.entry as NewEntry),
     },
     CREATE_LIST_ENTRIES_BULK: {
       isOptimisticUpdatePossible: (data, { identifiers }) => areFieldsHeld(data, identifiers),
@@ -61,32 +79,56 @@ export default defineHandlers(collaborators => {
       getUndoAction: (_, { identifiers: { listId }, payload }) => archive(listId, newUuids(payload.entries)),
       async save({ data, ask, identifiers: { listId }, payload }) {
         const reduce = await makeReduce(ask, data, listId)
-        return ask('POST lists/:listAllId/entries-bulk', (payload.entries as NewEntry[]).map(reduce), { listAllId: listId })
+        return ask('POST lists/:listAllId/entries-bulk', (payload.entries as NewEntry[]).map(reduce), {
+          listAllId: listId,
+        })
       },
       merge: takeEntries,
-      getErrorMessage: (data, { identifiers, payload }, error) => texts.creating(data, identifiers.listId, error, payload.entries[0] as NewEntry),
+      getErrorMessage: (data, { identifiers, payload }, error) =>
+        texts.creating(data, identifiers.listId, error, payload.entries[0] as NewEntry),
     },
     CREATE_SUBENTRY: {
       isOptimisticUpdatePossible: isEntryHeld,
       optimistic: (step, { identifiers, payload, timestamp }) =>
-        void createSubentry(entryStep(step, { timestamp }), { ...identifiers, ...payload, subentry: payload.subentry as NewEntry }),
+        void createSubentry(entryStep(step, { timestamp }), {
+          ...identifiers,
+          ...payload,
+          subentry: payload.subentry as NewEntry,
+        }),
       optimisticServerResponse(data, { identifiers: { listId, uuid }, payload }) {
-        const [parentEntry, subentry] = findEntries(entryData(data), listId, [uuid, (payload.subentry as ListEntry).uuid])
+        const [parentEntry, subentry] = findEntries(entryData(data), listId, [
+          uuid,
+          (payload.subentry as ListEntry).uuid,
+        ])
         return parentEntry && subentry ? { parentEntry, subentry } : null
       },
       getUndoAction: (_, { identifiers: { listId }, payload }) => archive(listId, newUuids([payload.subentry])),
       async save({ data, ask, identifiers: { listId, uuid }, payload }) {
         const reduce = await makeReduce(ask, data, listId)
-        const address = { listAllId: listId, parentEntryAllId: uuid, elementAllId: payload.listElementUuid, ...anchorOf(payload) }
-        return ask('POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries', reduce(payload.subentry as NewEntry), address)
+        const address = {
+          listAllId: listId,
+          parentEntryAllId: uuid,
+          elementAllId: payload.listElementUuid,
+          ...anchorOf(payload),
+        }
+        return ask(
+          'POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries',
+          reduce(payload.subentry as NewEntry),
+          address,
+        )
       },
       merge: (step, { parentEntry, subentry }) => takeEntries(step, [parentEntry, subentry]),
-      getErrorMessage: (data, { identifiers, payload }, error) => texts.creating(data, identifiers.listId, error, payload.subentry as NewEntry),
+      getErrorMessage: (data, { identifiers, payload }, error) =>
+        texts.creating(data, identifiers.listId, error, payload.subentry as NewEntry),
     },
     CREATE_SUBENTRIES_BULK: {
       isOptimisticUpdatePossible: isEntryHeld,
       optimistic: (step, { identifiers, payload, timestamp }) =>
-        void createSubentries(entryStep(step, { timestamp }), { ...identifiers, ...payload, subentryWrappers: payload.subentryWrappers as SubentryWrapper[] }),
+        void createSubentries(entryStep(step, { timestamp }), {
+          ...identifiers,
+          ...payload,
+          subentryWrappers: payload.subentryWrappers as SubentryWrapper[],
+        }),
       optimisticServerResponse(data, { identifiers: { listId, uuid }, payload }) {
         const created = newUuids((payload.subentryWrappers as SubentryWrapper[]).map(({ entry }) => entry))
         const [parentEntry, ...subentries] = findEntries(entryData(data), listId, [uuid, ...created])
@@ -96,13 +138,30 @@ export default defineHandlers(collaborators => {
         archive(listId, newUuids((payload.subentryWrappers as SubentryWrapper[]).map(({ entry }) => entry))),
       async save({ data, ask, identifiers: { listId, uuid }, payload }) {
         const reduce = await makeReduce(ask, data, listId)
-        const address = { listAllId: listId, parentEntryAllId: uuid, elementAllId: payload.listElementUuid, ...anchorOf(payload) }
-        const sent = (payload.subentryWrappers as SubentryWrapper[]).map(wrapper => ({ ...wrapper, entry: reduce(wrapper.entry as NewEntry) }))
-        return ask('POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries-bulk', sent, address)
+        const address = {
+          listAllId: listId,
+          parentEntryAllId: uuid,
+          elementAllId: payload.listElementUuid,
+          ...anchorOf(payload),
+        }
+        const sent = (payload.subentryWrappers as SubentryWrapper[]).map(wrapper => ({
+          ...wrapper,
+          entry: reduce(wrapper.entry as NewEntry),
+        }))
+        return ask(
+          'POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries-bulk',
+          sent,
+          address,
+        )
       },
       merge: (step, { parentEntry, subentries }) => takeEntries(step, [parentEntry, ...subentries]),
       getErrorMessage: (data, { identifiers, payload }, error) =>
-        texts.creating(data, identifiers.listId, error, (payload.subentryWrappers as SubentryWrapper[])[0]?.entry as NewEntry),
+        texts.creating(
+          data,
+          identifiers.listId,
+          error,
+          (payload.subentryWrappers as SubentryWrapper[])[0]?.entry as NewEntry,
+        ),
     },
   }
 })

@@ -1,7 +1,7 @@
 import { pick } from 'es-toolkit'
 import type { Notification, NotificationUpdate } from '#contract/notifications'
 import { findStateChange, updateKeys, updateTo } from '#shared/activities/notification-states'
-import { doesNotificationMatchFilter, type NotificationFilter } from '#shared/notifications'
+import { doesNotificationMatchFilter, type NotificationFilter } from '#shared/activities/notifications'
 import { notificationsOf, putNotifications, takeNotifications } from '../activities/notifications'
 import { type Acted, defineHandlers, type Step } from '../interfaces'
 
@@ -24,7 +24,10 @@ export default defineHandlers(({ command }) => ({
       return changed ?? null
     },
     merge: (step, changed, action) => (changed ? takeNotifications(step, changed) : updateHeld(step, action)),
-    /** Back to how it was, not to the opposite: one that was read long ago does not become new when it leaves the archive again. */
+    /**
+     * Back to how it was, not to the opposite: one that was read long ago does not become new when it leaves the
+     * archive again.
+     */
     getUndoAction(data, { identifiers, payload }) {
       const { notificationId } = payload.where as NotificationFilter
       const update = payload.update as NotificationUpdate

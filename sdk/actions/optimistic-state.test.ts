@@ -5,7 +5,11 @@ import type { AnyAction } from '../interfaces'
 import { openDisk, openServer, openStore } from './testing'
 
 const listId = 1
-const update = (payload: EntryValues, uuid = 'aa'): AnyAction => ({ action: 'UPDATE_LIST_ENTRY', identifiers: { listId, uuid }, payload })
+const update = (payload: EntryValues, uuid = 'aa'): AnyAction => ({
+  action: 'UPDATE_LIST_ENTRY',
+  identifiers: { listId, uuid },
+  payload,
+})
 const rename = (title: string, uuid?: string) => update({ title_text: title }, uuid)
 const errorOf = (promise: Promise<unknown>) =>
   promise.then(
@@ -20,7 +24,9 @@ async function open(given: Parameters<typeof openStore>[0] = {}) {
   for (const uuid of ['aa', 'bb']) if (!server.all().has(uuid)) server.create(uuid, { title_text: uuid })
   const here = await openStore({ ...given, server })
   const told: string[] = []
-  here.store.onChange(changes => told.push(...changes.map(({ after }) => (after as { title_text?: string })?.title_text ?? 'gone')))
+  here.store.onChange(changes =>
+    told.push(...changes.map(({ after }) => (after as { title_text?: string })?.title_text ?? 'gone')),
+  )
   return { ...here, told, title: (uuid = 'aa') => here.entry(uuid)?.title_text }
 }
 
@@ -69,7 +75,11 @@ test('what others change lies beneath what is not sent yet', async () => {
 test.each([
   ['stays with its error, until somebody drops it', {}, { title: 'New', error: 'pending' }],
   ['goes without a word', { failSilently: true }, { title: 'aa', error: 'API_LIMIT_EXCEEDED' }],
-  ['goes back to whoever waits for it and shows it', { manualErrorHandling: true }, { title: 'aa', error: 'API_LIMIT_EXCEEDED' }],
+  [
+    'goes back to whoever waits for it and shows it',
+    { manualErrorHandling: true },
+    { title: 'aa', error: 'API_LIMIT_EXCEEDED' },
+  ],
 ])('a refused change %s', async (_case, options, { title: left, error }) => {
   const { dispatch, store, server, title } = await open()
   server.refuseNext('API_LIMIT_EXCEEDED')
@@ -109,25 +119,28 @@ test('a failed change holds back the later ones, an upload does not, and a retry
   expect(server.all().get('aa')?.title_text).toBe('Two')
 })
 
-test.each(['again', 'after a restart'])('what can not be shown at once fails without a connection, and goes out when there is one %s', async when => {
-  const disk = openDisk()
-  const { dispatch, store, server, look, whenIdle, end } = await open({ disk })
-  server.cut(true)
-  await look()
-  const upload = dispatch({ action: 'UPLOAD_USER_FILE', identifiers: {}, payload: { file: new File([], 'a') } })
-  await vi.waitFor(() => expect(store.getQueue()[0]?.error?.code).toBe('S6'))
-  expect(server.heard).toEqual([])
-  server.cut(false)
-  if (when === 'again') {
+test.each(['again', 'after a restart'])(
+  'what can not be shown at once fails without a connection, and goes out when there is one %s',
+  async when => {
+    const disk = openDisk()
+    const { dispatch, store, server, look, whenIdle, end } = await open({ disk })
+    server.cut(true)
     await look()
-    expect(await upload).toBeTruthy()
-    await whenIdle()
-  } else {
-    end()
-    await (await open({ disk, server })).whenIdle()
-  }
-  expect([server.heard.length, disk.kept.actions.size, disk.kept.states.size]).toEqual([1, 0, 0])
-})
+    const upload = dispatch({ action: 'UPLOAD_USER_FILE', identifiers: {}, payload: { file: new File([], 'a') } })
+    await vi.waitFor(() => expect(store.getQueue()[0]?.error?.code).toBe('S6'))
+    expect(server.heard).toEqual([])
+    server.cut(false)
+    if (when === 'again') {
+      await look()
+      expect(await upload).toBeTruthy()
+      await whenIdle()
+    } else {
+      end()
+      await (await open({ disk, server })).whenIdle()
+    }
+    expect([server.heard.length, disk.kept.actions.size, disk.kept.states.size]).toEqual([1, 0, 0])
+  },
+)
 
 test('nobody is told that a change is kept when the disk is full', async () => {
   const { dispatch, disk, title, store, whenIdle } = await open()
@@ -181,13 +194,21 @@ test('what a change made may arrive before its answer, and nothing is logged', a
   const { dispatch, server, synchronize, entry } = await open()
   const log = vi.spyOn(console, 'error').mockClear()
   server.hold()
-  await dispatch({ action: 'CREATE_LIST_ENTRIES_BULK', identifiers: { listId }, payload: { entries: [{ uuid: 'cc' }] } })
+  await dispatch({
+    action: 'CREATE_LIST_ENTRIES_BULK',
+    identifiers: { listId },
+    payload: { entries: [{ uuid: 'cc' }] },
+  })
   server.create('cc')
   await synchronize()
   expect([entry('cc'), log.mock.calls]).toEqual([server.all().get('cc'), []])
 })
 
-const leaving = (password: string): AnyAction => ({ action: 'UNINSTALL_APP', identifiers: {}, payload: { appType: 'todos', password } })
+const leaving = (password: string): AnyAction => ({
+  action: 'UNINSTALL_APP',
+  identifiers: {},
+  payload: { appType: 'todos', password },
+})
 
 test('a secret is sent, but stands nowhere else, and is asked for again after a restart', async () => {
   const disk = openDisk()
@@ -199,7 +220,15 @@ test('a secret is sent, but stands nowhere else, and is asked for again after a 
   void dispatch(leaving('hidden')).catch(() => {})
   await vi.waitFor(() => expect(store.getQueue()[0]?.error).toBeTruthy())
   expect(JSON.stringify(server.heard)).toContain('hidden')
-  expect(JSON.stringify([seen, store.getQueue(), [...disk.kept.actions.values()], [...disk.kept.changes.values()], log.mock.calls])).not.toContain('hidden')
+  expect(
+    JSON.stringify([
+      seen,
+      store.getQueue(),
+      [...disk.kept.actions.values()],
+      [...disk.kept.changes.values()],
+      log.mock.calls,
+    ]),
+  ).not.toContain('hidden')
 
   end()
   const again = await open({ disk, server })
@@ -255,7 +284,10 @@ test('undo and redo go on after a restart, for what was sent, what was not, and 
   const titles = () => [again.title('aa'), again.title('bb')]
   expect(titles()).toEqual(['Unsent', 'Two'])
   const [unsent] = again.store.getQueue() as [QueuedAction]
-  expect(await again.store.revertAction(unsent)).toEqual({ removeFromSourceStack: [unsent.uuid], addToTargetStack: [unsent.uuid] })
+  expect(await again.store.revertAction(unsent)).toEqual({
+    removeFromSourceStack: [unsent.uuid],
+    addToTargetStack: [unsent.uuid],
+  })
   expect([titles(), disk.kept.actions.size]).toEqual([['One', 'Two'], 0])
   await again.store.revertAction(unsent)
   expect([titles(), disk.kept.actions.size]).toEqual([['Unsent', 'Two'], 1])
@@ -281,7 +313,8 @@ test('changes of one record that follow each other go out as one, for all who wa
   await dispatch(choose({ soundEnabled: true }))
   await dispatch(rename('Between'))
   await dispatch(choose({ soundEnabled: false }))
-  for (const fullname of ['Ann', 'Bea']) await dispatch({ action: 'UPDATE_CURRENT_USER', identifiers: {}, payload: { fullname } })
+  for (const fullname of ['Ann', 'Bea'])
+    await dispatch({ action: 'UPDATE_CURRENT_USER', identifiers: {}, payload: { fullname } })
   const [ann, bea] = store.getQueue().slice(-2) as [QueuedAction, QueuedAction]
   server.cut(false)
   await look()
@@ -324,7 +357,11 @@ test.each([
   const transaction = store.beginTransaction()
   await dispatch(rename('One'), { ...transaction, ...options })
   await dispatch(rename('Two', 'bb'), transaction)
-  await dispatch(upload, { dependentOnTransactionId: transaction.transactionId, waitForServerResponse: false, priority: -1 })
+  await dispatch(upload, {
+    dependentOnTransactionId: transaction.transactionId,
+    waitForServerResponse: false,
+    priority: -1,
+  })
   server.refuseNext('API_LIMIT_EXCEEDED')
   await store.commitTransaction(transaction)
   await vi.waitFor(() => expect(store.getQueue().map(({ error }) => error?.code)).toEqual(['D2', undefined, undefined]))
@@ -360,7 +397,10 @@ test('undo and redo that are asked for twice, because another store took over, a
   const { uuid } = store.getQueue()[0] as QueuedAction
   const titles = []
   for (const wasDropped of [false, false, true, true]) {
-    expect(await store.revertAction({ uuid, wasDropped })).toEqual({ removeFromSourceStack: [uuid], addToTargetStack: [uuid] })
+    expect(await store.revertAction({ uuid, wasDropped })).toEqual({
+      removeFromSourceStack: [uuid],
+      addToTargetStack: [uuid],
+    })
     titles.push(title())
   }
   expect(titles).toEqual(['aa', 'aa', 'Unsent', 'Unsent'])
@@ -371,7 +411,8 @@ test('changes that went out as one leave the device together, also when the disk
   vi.spyOn(console, 'error').mockImplementation(() => {})
   server.cut(true)
   await look()
-  for (const fullname of ['Ann', 'Bea']) await dispatch({ action: 'UPDATE_CURRENT_USER', identifiers: {}, payload: { fullname } })
+  for (const fullname of ['Ann', 'Bea'])
+    await dispatch({ action: 'UPDATE_CURRENT_USER', identifiers: {}, payload: { fullname } })
   disk.fill(true)
   server.cut(false)
   await look()
@@ -384,14 +425,18 @@ test('of moves of one entry in the tree that follow each other only the last is 
   vi.spyOn(console, 'error').mockImplementation(() => {})
   server.cut(true)
   await look()
-  const [below, top] = [{ beforeAnchorAllId: 'cc', targetDepth: 1 }, { targetDepth: 0 }].map(place => ({ elementAllId: 'sub', ...place }))
+  const [below, top] = [{ beforeAnchorAllId: 'cc', targetDepth: 1 }, { targetDepth: 0 }].map(place => ({
+    elementAllId: 'sub',
+    ...place,
+  }))
   const moves = [
     ['aa', below],
     ['aa', top],
     ['bb', below],
     ['aa', below],
   ] as const
-  for (const [uuid, payload] of moves) await dispatch({ action: 'UPDATE_PATH_OF_LIST_ENTRY', identifiers: { listId, uuid }, payload } as AnyAction)
+  for (const [uuid, payload] of moves)
+    await dispatch({ action: 'UPDATE_PATH_OF_LIST_ENTRY', identifiers: { listId, uuid }, payload } as AnyAction)
   server.cut(false)
   await look()
   await whenIdle()

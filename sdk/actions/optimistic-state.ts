@@ -1,13 +1,14 @@
 /**
- * Every change that people make comes in here: it is shown at once, kept on this device, sent when that is possible, and
+ * Every change that people make comes in here: it is shown at once, kept on this device, sent when that is possible,
+ * and
  * replaced by the server's answer.
  *
  * Always true: what `dispatch` has answered for is on this device or on the server, until somebody drops it.
  */
 import { isEqual, omit } from 'es-toolkit'
 import type { QueuedAction } from '#contract/store'
-import { TavrikError } from '#shared/errors'
-import { isQuotaExceededError } from '#shared/quota-exceeded'
+import { TavrikError } from '#shared/errors/errors'
+import { isQuotaExceededError } from '#shared/errors/quota-exceeded'
 import type { Collaborators, OptimisticState } from '../interfaces'
 import { ReplacedStoreError } from '../storage/offline-database'
 import { makeAnswers } from './answers'
@@ -17,14 +18,17 @@ import { ensureStatesAreLoaded } from './ensure-states'
 import { explainFailure } from './error-details'
 import { makeFlush } from './flush'
 import { type AnyHandler, type Handlers, nobody } from './handlers'
+import { makeView } from './optimistic-view'
 import { makeQueue } from './queue'
 import { refreshAfter } from './refresh'
 import { secretsFrom } from './secrets'
 import { findTogether, makeTransactions } from './transactions'
 import { makeUndo } from './undo'
-import { makeView } from './view'
 
-export function makeOptimisticState(collaborators: Collaborators, findHandlers: (collaborators: Collaborators) => Handlers): OptimisticState {
+export function makeOptimisticState(
+  collaborators: Collaborators,
+  findHandlers: (collaborators: Collaborators) => Handlers,
+): OptimisticState {
   const { inMemoryDb, connectionChecker, queueStorage } = collaborators
   let handlers: Handlers | undefined
   let tellOwner = () => {}
@@ -39,7 +43,16 @@ export function makeOptimisticState(collaborators: Collaborators, findHandlers: 
   const view = makeView(inMemoryDb, getHandler)
   const flush = makeFlush(collaborators, { queue, view, answers, getHandler, drop: dropTogether })
   const transactions = makeTransactions({ queue, answers, flush, drop, whenEntered: () => turn })
-  const dispatch = makeDispatch(collaborators, { queue, changes, view, answers, transactions, flush, getHandler, inTurn })
+  const dispatch = makeDispatch(collaborators, {
+    queue,
+    changes,
+    view,
+    answers,
+    transactions,
+    flush,
+    getHandler,
+    inTurn,
+  })
   const revertAction = makeUndo({ changes, queue, flush, transactions, dispatch, drop })
 
   /** Only now, since handlers may want to have parts that want to have this one. */
@@ -54,10 +67,16 @@ export function makeOptimisticState(collaborators: Collaborators, findHandlers: 
     return entering
   }
 
-  /** Few callers wait for a change: without this it would leave the screen without a word. Pages ask the next store by themselves. */
+  /**
+   * Few callers wait for a change: without this it would leave the screen without a word. Pages ask the next store by
+   * themselves.
+   */
   function tellNotKept(error: unknown): void {
     if (error instanceof ReplacedStoreError) return
-    collaborators.emitEvent({ name: 'workerError', workerErrorType: isQuotaExceededError(error) ? 'QUOTA_EXCEEDED' : 'INDEXED_DB_INVALID_STATE' })
+    collaborators.emitEvent({
+      name: 'workerError',
+      workerErrorType: isQuotaExceededError(error) ? 'QUOTA_EXCEEDED' : 'INDEXED_DB_INVALID_STATE',
+    })
   }
 
   /** Takes them out of the queue, and their changes back. `redoneBy`: the one that brings them all back. */
@@ -105,7 +124,8 @@ export function makeOptimisticState(collaborators: Collaborators, findHandlers: 
   async function forgetChanges(stayingOwner?: string): Promise<void> {
     const waiting = queue.getEverybodysUuids()
     const gone = changes.forget(({ uuid, owner }) => owner !== stayingOwner && !waiting.has(uuid))
-    if (gone.length) await queueStorage.write({ changes: gone }).catch(error => console.error('The queue could not be written', error))
+    if (gone.length)
+      await queueStorage.write({ changes: gone }).catch(error => console.error('The queue could not be written', error))
   }
 
   /** Whoever waits for these is not served any more. */
@@ -121,12 +141,14 @@ export function makeOptimisticState(collaborators: Collaborators, findHandlers: 
     onQueueChange: queue.onChange,
     getQueue: queue.getAll,
     isQueueEmpty: () => queue.getAll().length === 0,
-    isActionQueuedFor: ({ resource, identifiers }) => queue.getAll().some(action => action.resource === resource && isEqual(action.identifiers, identifiers)),
+    isActionQueuedFor: ({ resource, identifiers }) =>
+      queue.getAll().some(action => action.resource === resource && isEqual(action.identifiers, identifiers)),
     async retryAction({ uuid, secrets }) {
       const action = queue.find(uuid)
       if (secrets) queue.giveSecrets(uuid, secretsFrom(secrets))
       const isComplete = secrets || !action?.missingSecrets
-      if (action && isComplete) await queue.update([{ ...omit(action, ['missingSecrets']), error: null, attemptCount: 0 }])
+      if (action && isComplete)
+        await queue.update([{ ...omit(action, ['missingSecrets']), error: null, attemptCount: 0 }])
       flush.start()
       return null
     },
@@ -140,7 +162,10 @@ export function makeOptimisticState(collaborators: Collaborators, findHandlers: 
     },
     async dropAction({ uuid }) {
       const error = queue.find(uuid)?.error
-      await dropTogether(uuid, error ? TavrikError.from(error) : new TavrikError('BAD_REQUEST', 'The change was dropped.'))
+      await dropTogether(
+        uuid,
+        error ? TavrikError.from(error) : new TavrikError('BAD_REQUEST', 'The change was dropped.'),
+      )
       return null
     },
     revertAction,

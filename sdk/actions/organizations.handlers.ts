@@ -17,9 +17,15 @@ const onUser = { merge: (step: Step, user: User) => takeUsers(step, [user]) }
 function changeOrganization(step: Step, id: number, values: Partial<Organization>): void {
   const held = step.get('ORGANIZATIONS_CONTAINER', {})
   if (held)
-    step.set('ORGANIZATIONS_CONTAINER', {}, { ...held, organizations: held.organizations.map(each => (each.id === id ? { ...each, ...values } : each)) })
+    step.set(
+      'ORGANIZATIONS_CONTAINER',
+      {},
+      { ...held, organizations: held.organizations.map(each => (each.id === id ? { ...each, ...values } : each)) },
+    )
 }
-const onOrganization = { merge: (step: Step, organization: Organization) => changeOrganization(step, organization.id, organization) }
+const onOrganization = {
+  merge: (step: Step, organization: Organization) => changeOrganization(step, organization.id, organization),
+}
 
 export default defineHandlers(() => ({
   CREATE_GROUP: {
@@ -28,14 +34,20 @@ export default defineHandlers(() => ({
       accessOf.set(group, access)
       return group
     },
-    merge: (step, group, { identifiers }) => takeAccess(step, identifiers, { access: accessOf.get(group) as Access, groups: [group] }),
+    merge: (step, group, { identifiers }) =>
+      takeAccess(step, identifiers, { access: accessOf.get(group) as Access, groups: [group] }),
   },
   UPDATE_GROUP: {
     ...onGroup,
     isOptimisticUpdatePossible: (data, { identifiers: { id } }) => Boolean(data.get('GROUP', { id })),
     optimistic(step, { identifiers: { id }, payload: { name, description } }) {
       const group = step.get('GROUP', { id })
-      if (group) step.set('GROUP', { id }, { ...group, name: name?.trim() || group.name, ...(description !== undefined && { description }) })
+      if (group)
+        step.set(
+          'GROUP',
+          { id },
+          { ...group, name: name?.trim() || group.name, ...(description !== undefined && { description }) },
+        )
     },
     save: ({ ask, identifiers, payload }) => ask('PUT organizations/:organizationId/groups/:id', payload, identifiers),
   },
@@ -49,11 +61,13 @@ export default defineHandlers(() => ({
   },
   ADD_GROUP_USER: {
     ...onGroup,
-    save: ({ ask, identifiers, payload: { userId } }) => ask('PUT organizations/:organizationId/groups/:id/users/:userId', { ...identifiers, userId }),
+    save: ({ ask, identifiers, payload: { userId } }) =>
+      ask('PUT organizations/:organizationId/groups/:id/users/:userId', { ...identifiers, userId }),
   },
   REMOVE_GROUP_USER: {
     ...onGroup,
-    save: ({ ask, identifiers, payload: { userId } }) => ask('DELETE organizations/:organizationId/groups/:id/users/:userId', { ...identifiers, userId }),
+    save: ({ ask, identifiers, payload: { userId } }) =>
+      ask('DELETE organizations/:organizationId/groups/:id/users/:userId', { ...identifiers, userId }),
   },
   ADD_GROUP_SUBGROUP: {
     ...onGroup,
@@ -71,28 +85,43 @@ export default defineHandlers(() => ({
     isOptimisticUpdatePossible: (data, { identifiers }) => Boolean(data.get('ORGANIZATION', identifiers)),
     optimistic: (step, { identifiers, payload: { name, ...values } }) =>
       changeOrganization(step, identifiers.id, { ...values, ...(name && { name: name.trim() }) }),
-    save: ({ ask, identifiers, payload }) => ask('PUT organizations/:organizationId', payload, { organizationId: identifiers.id }),
+    save: ({ ask, identifiers, payload }) =>
+      ask('PUT organizations/:organizationId', payload, { organizationId: identifiers.id }),
   },
   UPLOAD_ORGANIZATION_IMAGE: {
     ...onOrganization,
     save: ({ ask, identifiers, payload, uuid }) =>
-      ask('POST organizations/:organizationId/image', { uuid, file: payload.file as File }, { organizationId: identifiers.id }),
+      ask(
+        'POST organizations/:organizationId/image',
+        { uuid, file: payload.file as File },
+        { organizationId: identifiers.id },
+      ),
   },
   UPLOAD_ORGANIZATION_COVER_IMAGE: {
     ...onOrganization,
     save: ({ ask, identifiers, payload, uuid }) =>
-      ask('POST organizations/:organizationId/cover-image', { uuid, file: payload.file as File }, { organizationId: identifiers.id }),
+      ask(
+        'POST organizations/:organizationId/cover-image',
+        { uuid, file: payload.file as File },
+        { organizationId: identifiers.id },
+      ),
   },
   DELETE_ORGANIZATION_IMAGE: {
     ...onOrganization,
-    save: ({ ask, identifiers }) => ask('DELETE organizations/:organizationId/image', { organizationId: identifiers.id }),
+    save: ({ ask, identifiers }) =>
+      ask('DELETE organizations/:organizationId/image', { organizationId: identifiers.id }),
   },
   DELETE_ORGANIZATION_COVER_IMAGE: {
     ...onOrganization,
-    save: ({ ask, identifiers }) => ask('DELETE organizations/:organizationId/cover-image', { organizationId: identifiers.id }),
+    save: ({ ask, identifiers }) =>
+      ask('DELETE organizations/:organizationId/cover-image', { organizationId: identifiers.id }),
   },
 
-  INVITE_USER: { ...onUser, save: ({ ask, identifiers, payload }) => ask('POST users/:userAllId/invite', payload, { userAllId: identifiers.id }) },
+  INVITE_USER: {
+    ...onUser,
+    save: ({ ask, identifiers, payload }) =>
+      ask('POST users/:userAllId/invite', payload, { userAllId: identifiers.id }),
+  },
   UPDATE_USER_IN_ORGANIZATION: {
     ...onUser,
     save: ({ ask, identifiers, payload }) =>

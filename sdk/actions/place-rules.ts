@@ -1,8 +1,8 @@
 /** What the actions on lists and on workspaces share. */
 import { isEqual } from 'es-toolkit'
 import type { List, Workspace } from '#contract/lists'
-import { getTranslateValues } from '#shared/app-rules'
-import type { AppType } from '#shared/apps'
+import { getTranslateValues } from '#shared/apps/app-rules'
+import type { AppType } from '#shared/apps/apps'
 import { textEllipsis } from '#shared/formats/entries'
 import type { Collaborators, Data, ErrorMessage, Step } from '../interfaces'
 import { isOutdated } from '../storage/merge'
@@ -13,9 +13,13 @@ export interface ById {
 
 export const heldWorkspaces = (data: Data): readonly Workspace[] => data.get('WORKSPACES_WITH_LISTS', {}) ?? []
 export const isListHeld = (data: Data, { identifiers }: ById): boolean => Boolean(data.get('LIST', identifiers))
-export const isWorkspaceHeld = (data: Data, { identifiers }: ById): boolean => Boolean(data.get('WORKSPACE', identifiers))
+export const isWorkspaceHeld = (data: Data, { identifiers }: ById): boolean =>
+  Boolean(data.get('WORKSPACE', identifiers))
 
-/** Under its own id, which is not always the action's. What somebody pushed meanwhile may be newer, and a repeat may find nothing. */
+/**
+ * Under its own id, which is not always the action's. What somebody pushed meanwhile may be newer, and a repeat may
+ * find nothing.
+ */
 export function takeList(step: Step, list: List | null): void {
   if (!list) return
   const id = list.id as number
@@ -26,11 +30,13 @@ export function takeWorkspace(step: Step, workspace: Workspace | null): void {
   if (!workspace) return
   const id = workspace.id as number
   const held = step.get('WORKSPACE', { id })
-  if (!isOutdated(workspace, held) && !isEqual({ ...held, ...workspace }, held)) step.set('WORKSPACE', { id }, workspace)
+  if (!isOutdated(workspace, held) && !isEqual({ ...held, ...workspace }, held))
+    step.set('WORKSPACE', { id }, workspace)
 }
 
 /**
- * The answer to a change brings nothing back into sight: the person may have given it away with this very change, or look after
+ * The answer to a change brings nothing back into sight: the person may have given it away with this very change, or
+ * look after
  * it for an organization without having a part in it.
  */
 export function renewList(step: Step, list: List | null): void {
@@ -54,12 +60,26 @@ export function makePlaceRules({ settings, command }: Pick<Collaborators, 'setti
   return {
     appType,
     /** The text with the names of what it is about, as far as they are known here. */
-    failure(data: Data, translateId: string, { listId, workspaceId }: { listId?: number; workspaceId?: number }): ErrorMessage {
+    failure(
+      data: Data,
+      translateId: string,
+      { listId, workspaceId }: { listId?: number; workspaceId?: number },
+    ): ErrorMessage {
       const list = listId === undefined ? null : data.get('LIST', { id: listId })
       const workspace = workspaceId === undefined ? null : data.get('WORKSPACE', { id: workspaceId })
-      return { translateId, translateValues: { list: textEllipsis, workspace: textEllipsis, ...getTranslateValues({ appType, list, workspace }) } }
+      return {
+        translateId,
+        translateValues: {
+          list: textEllipsis,
+          workspace: textEllipsis,
+          ...getTranslateValues({ appType, list, workspace }),
+        },
+      }
     },
-    /** For a change that brings more than its answer holds, such as lists and accesses: whoever goes on at once finds them. */
+    /**
+     * For a change that brings more than its answer holds, such as lists and accesses: whoever goes on at once finds
+     * them.
+     */
     async withAllItBrings<T>(asked: Promise<T>): Promise<T> {
       const answer = await asked
       // The change is made all the same, and the server's prompt asks for the rest once more.

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest'
 import type { ActionName, IdentifiersOf, PayloadOf, ResultOf } from '#contract/define'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { openContent } from '../../server/lists/testing-content'
 import { openStore } from '../sync/testing'
 
@@ -9,7 +9,13 @@ async function open(world: Awaited<ReturnType<typeof openContent>>, token = worl
   onTestFinished(store.end)
   await store.command('syncAllUserResources', undefined)
   const send = <Name extends ActionName>(action: Name, identifiers: IdentifiersOf<Name>, payload: PayloadOf<Name>) =>
-    store.optimisticState.dispatch({ action, identifiers, payload, uuid: createUUID(), waitForServerResponse: true } as never) as Promise<ResultOf<Name>>
+    store.optimisticState.dispatch({
+      action,
+      identifiers,
+      payload,
+      uuid: createUUID(),
+      waitForServerResponse: true,
+    } as never) as Promise<ResultOf<Name>>
   return { ...store, send, data: store.optimisticState.getData }
 }
 
@@ -19,22 +25,40 @@ test('without a word over the socket, what is made is there with its lists and r
   SocketService.close()
   const copy = await send('CLONE_WORKSPACE', { id: world.workspaceId }, { name: 'Copy' })
   const workspaceId = copy.id as number
-  expect(data().get('ACCESS', { resourceType: 'Workspace', resourceId: workspaceId })).toMatchObject({ roleId: 'workspaceOwner' })
+  expect(data().get('ACCESS', { resourceType: 'Workspace', resourceId: workspaceId })).toMatchObject({
+    roleId: 'workspaceOwner',
+  })
   expect(data().get('WORKSPACE', { id: world.workspaceId })?.name).toBe('Team')
 
   expect(await send('MOVE_LIST_TO_WORKSPACE', {}, { listId: world.listId, workspaceId })).toBeNull()
-  expect(await load('WORKSPACE', 'load', { id: copy.shortId as string })).toMatchObject({ lists: [{ name: 'Tasks' }, { id: world.listId, sortOrder: 2 }] })
+  expect(await load('WORKSPACE', 'load', { id: copy.shortId as string })).toMatchObject({
+    lists: [{ name: 'Tasks' }, { id: world.listId, sortOrder: 2 }],
+  })
   await send('DEPRECATE_WORKSPACE', { id: workspaceId }, {})
-  expect(events).toContainEqual(expect.objectContaining({ resource: 'LIST', identifiers: { id: world.listId }, changes: { removed: expect.anything() } }))
+  expect(events).toContainEqual(
+    expect.objectContaining({
+      resource: 'LIST',
+      identifiers: { id: world.listId },
+      changes: { removed: expect.anything() },
+    }),
+  )
 })
 
 test('what somebody gives out of his own sight does not come back with the answer', async () => {
   const world = await openContent()
   const jonas = await world.share('jonas')
   const { id } = await world.act('CREATE_WORKSPACE', {}, { name: 'Inner', parentWorkspaceId: world.workspaceId })
-  await world.act('CREATE_WORKSPACE_ACCESS', { workspaceId: world.workspaceId }, { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'workspaceAdmin' })
+  await world.act(
+    'CREATE_WORKSPACE_ACCESS',
+    { workspaceId: world.workspaceId },
+    { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'workspaceAdmin' },
+  )
   const { send, data } = await open(world, jonas.token)
-  await send('TRANSFER_WORKSPACE_TO_ORGANIZATION', { id: id as number }, { organizationId: data().get('CURRENT_USER', {})?.organizationId as number })
+  await send(
+    'TRANSFER_WORKSPACE_TO_ORGANIZATION',
+    { id: id as number },
+    { organizationId: data().get('CURRENT_USER', {})?.organizationId as number },
+  )
   expect(
     data()
       .get('WORKSPACES_WITH_LISTS', {})

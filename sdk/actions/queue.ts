@@ -6,8 +6,8 @@
  */
 import { pick } from 'es-toolkit'
 import type { QueuedAction } from '#contract/store'
-import { ChangeCallbackMixin } from '#shared/callbacks'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
+import { ChangeCallbackMixin } from '#shared/utils/callbacks'
 import type { OptimisticState, QueueStorage, StoredAction, StoredChange } from '../interfaces'
 import type { ChangeWrites } from './changes'
 import { takeFormerQueue } from './former-queue'
@@ -21,7 +21,10 @@ export type Addition = StoredAction & {
 /** What was there before has nothing to add. */
 type Kept = StoredAction &
   Partial<Addition> & {
-    /** Of those that it holds. Where they could not be taken off the device, they go with it: sent later, they would undo it. */
+    /**
+     * Of those that it holds. Where they could not be taken off the device, they go with it: sent later, they would
+     * undo it.
+     */
     joinedNumbers?: readonly number[]
   }
 type QueueListener = Parameters<OptimisticState['onQueueChange']>[0]
@@ -95,10 +98,12 @@ export function makeQueue(storage: QueueStorage, onNotKept: (error: unknown) => 
   })
 
   const store = (added: readonly Kept[]) =>
-    storage.write({ actions: added.map(toStored), changes: added.flatMap(({ changes }) => changes ?? []) }).catch(error => {
-      onNotKept(error)
-      throw error
-    })
+    storage
+      .write({ actions: added.map(toStored), changes: added.flatMap(({ changes }) => changes ?? []) })
+      .catch(error => {
+        onNotKept(error)
+        throw error
+      })
   const keep = (added: readonly Kept[]) => {
     for (const each of added) kept.set(each.action.uuid, each)
     tell({ set: added.map(({ action }) => action) })
@@ -115,7 +120,9 @@ export function makeQueue(storage: QueueStorage, onNotKept: (error: unknown) => 
       lastNumber = Math.max(0, ...[...actions, ...changes].map(({ number }) => number))
       await takeFormerQueue(async former => {
         const known = new Set(others.map(({ action }) => action.uuid))
-        const taken = former.filter(({ uuid }) => !known.has(uuid)).map(given => ({ number: ++lastNumber, owner: anyone, ...apart(given) }))
+        const taken = former
+          .filter(({ uuid }) => !known.has(uuid))
+          .map(given => ({ number: ++lastNumber, owner: anyone, ...apart(given) }))
         await store(taken)
         others.push(...taken)
       }).catch(error => console.error('Changes of an earlier version could not be taken over', error))
@@ -130,7 +137,10 @@ export function makeQueue(storage: QueueStorage, onNotKept: (error: unknown) => 
       kept = new Map(everything.filter(isOwn).map(each => [each.action.uuid, { ...each, owner }]))
       others = everything.filter(each => !isOwn(each))
       const taken = everything.filter(isNew)
-      if (taken.length) store(taken.map(each => ({ ...each, owner }))).catch(error => console.error('The queue could not be written', error))
+      if (taken.length)
+        store(taken.map(each => ({ ...each, owner }))).catch(error =>
+          console.error('The queue could not be written', error),
+        )
       tell({ removed, set: [...kept.values()].map(({ action }) => action) })
     },
     getAll() {
@@ -138,7 +148,8 @@ export function makeQueue(storage: QueueStorage, onNotKept: (error: unknown) => 
       all ??= [...kept.values()].sort((one, other) => one.number - other.number).map(({ action }) => action)
       return all
     },
-    getEverybodysUuids: () => new Set([...kept.values(), ...others].flatMap(({ action: { uuid, joined = [] } }) => [uuid, ...joined])),
+    getEverybodysUuids: () =>
+      new Set([...kept.values(), ...others].flatMap(({ action: { uuid, joined = [] } }) => [uuid, ...joined])),
     find: uuid => kept.get(uuid)?.action,
     getSecrets: uuid => kept.get(uuid)?.secrets,
     giveSecrets(uuid, secrets) {

@@ -1,23 +1,28 @@
 /** People who change things while the connection comes and goes, in orders that nobody thinks of. */
 import { expect, test } from 'vitest'
 import type { EntryValues, ListEntry } from '#contract/entries'
-import { makeRandom } from '#shared/random'
+import { makeRandom } from '#shared/utils/random'
 import type { Data } from '../interfaces'
 import { isAsMade } from './as-made'
 import { openDisk, openServer, openStore } from './testing'
 
 const listId = 1
 const pause = () => new Promise(resolve => setTimeout(resolve))
-const entriesIn = (data: Data) => [...(data.get('LIST_ENTRIES', { listId })?.values() ?? [])].sort((one, other) => (one.uuid < other.uuid ? -1 : 1))
+const entriesIn = (data: Data) =>
+  [...(data.get('LIST_ENTRIES', { listId })?.values() ?? [])].sort((one, other) => (one.uuid < other.uuid ? -1 : 1))
 
 async function run(seed: number): Promise<void> {
   const random = makeRandom(seed)
   const [server, disk] = [openServer(), openDisk()]
-  for (const number of [1, 2, 3, 4]) server.create(random.uuid(), { title_text: `Task ${number}`, stage_categories: [1] })
+  for (const number of [1, 2, 3, 4])
+    server.create(random.uuid(), { title_text: `Task ${number}`, stage_categories: [1] })
   let here = await openStore({ server, disk })
   const undoable: string[] = []
   let redoable: string[] = []
-  /** What is to become of each change that somebody was told is kept. Of one that was sent and then dropped nobody knows. */
+  /**
+   * What is to become of each change that somebody was told is kept. Of one that was sent and then dropped nobody
+   * knows.
+   */
   const changes = new Map<string, 'done' | 'gone' | 'unknown'>()
 
   const some = () => random.pick([...server.all().keys()])
@@ -33,7 +38,11 @@ async function run(seed: number): Promise<void> {
       () => ({ action: 'UPDATE_LIST_ENTRY', identifiers: { listId, uuid: some() }, payload: values() }),
       () => ({ action: 'UPDATE_LIST_ENTRY', identifiers: { listId, uuid: some() }, payload: values() }),
       () => ({ action: 'CREATE_LIST_ENTRY', identifiers: { listId, uuid: random.uuid() }, payload: values() }),
-      () => ({ action: 'REORDER_LIST_ENTRY', identifiers: { listId, uuid: some() }, payload: { beforeAnchorUuid: random.next() < 0.3 ? null : some() } }),
+      () => ({
+        action: 'REORDER_LIST_ENTRY',
+        identifiers: { listId, uuid: some() },
+        payload: { beforeAnchorUuid: random.next() < 0.3 ? null : some() },
+      }),
       () => ({ action: 'DEPRECATE_LIST_ENTRY', identifiers: { listId, uuid: some() }, payload: {} }),
       () => ({ action: 'RESTORE_LIST_ENTRY', identifiers: { listId, uuid: some() }, payload: {} }),
     ])()
@@ -99,7 +108,9 @@ async function run(seed: number): Promise<void> {
       if (!failed) return
       if (random.next() < 0.5) return void (await here.store.retryAction(failed))
       const { transactionId } = failed
-      const dropped = transactionId ? here.store.getQueue().filter(action => action.transactionId === transactionId) : [failed]
+      const dropped = transactionId
+        ? here.store.getQueue().filter(action => action.transactionId === transactionId)
+        : [failed]
       for (const { uuid, wasSent } of dropped) changes.set(uuid, wasSent ? 'unknown' : 'gone')
       await here.store.dropAction(failed)
     },
@@ -113,7 +124,8 @@ async function run(seed: number): Promise<void> {
     const isRight = () => isAsMade(entriesIn(here.store.getData()), entriesIn(here.workOut()))
     // For a moment an action has its answer, and still stands in the queue.
     for (let tries = 0; tries < 5 && !isRight(); tries++) await pause()
-    if (!isRight()) expect(entriesIn(here.store.getData()), `after "${name}", step ${count}`).toEqual(entriesIn(here.workOut()))
+    if (!isRight())
+      expect(entriesIn(here.store.getData()), `after "${name}", step ${count}`).toEqual(entriesIn(here.workOut()))
   }
 
   await steps.connect()
@@ -127,10 +139,15 @@ async function run(seed: number): Promise<void> {
   expect(disk.kept.actions.size).toBe(0)
   const carriedOut = new Set(server.carriedOut)
   expect(server.carriedOut).toHaveLength(carriedOut.size)
-  for (const [uuid, became] of changes) if (became !== 'unknown') expect(carriedOut.has(uuid) ? 'done' : 'gone', uuid).toBe(became)
+  for (const [uuid, became] of changes)
+    if (became !== 'unknown') expect(carriedOut.has(uuid) ? 'done' : 'gone', uuid).toBe(became)
   const shown = new Map(entriesIn(here.store.getData()).map(entry => [entry.uuid, entry]))
   expect([...shown.keys()].sort()).toEqual([...server.all().keys()].sort())
-  for (const [uuid, entry] of server.all()) if (!isAsMade(shown.get(uuid), entry)) expect(shown.get(uuid)).toEqual(entry as ListEntry)
+  for (const [uuid, entry] of server.all())
+    if (!isAsMade(shown.get(uuid), entry)) expect(shown.get(uuid)).toEqual(entry as ListEntry)
 }
 
-test.each(Array.from({ length: 20 }, (_, index) => index + 1))('whatever happens, both sides agree in the end, seed %i', run)
+test.each(Array.from({ length: 20 }, (_, index) => index + 1))(
+  'whatever happens, both sides agree in the end, seed %i',
+  run,
+)

@@ -21,20 +21,26 @@ export default defineHandlers(() => ({
   },
   CREATE_RECURRENCE_RULE_EXCEPTION_FOR_SEQUENCE: {
     ...changing,
-    save: ({ ask, identifiers, payload }) => ask('POST lists/:listId/recurrence/rules/:ruleId/exceptions', payload, pathOf(identifiers)),
+    save: ({ ask, identifiers, payload }) =>
+      ask('POST lists/:listId/recurrence/rules/:ruleId/exceptions', payload, pathOf(identifiers)),
   },
   CREATE_RECURRENCE_RULE_OCCURRENCE_FOR_SEQUENCE: {
     ...changing,
-    save: ({ ask, identifiers, payload }) => ask('POST lists/:listId/recurrence/rules/:ruleId/occurrences', payload, pathOf(identifiers)),
+    save: ({ ask, identifiers, payload }) =>
+      ask('POST lists/:listId/recurrence/rules/:ruleId/occurrences', payload, pathOf(identifiers)),
   },
   DEPRECATE_RECURRENCE_RULE_OCCURRENCE: {
     ...changing,
     save: ({ ask, identifiers, payload }) =>
-      ask('DELETE lists/:listId/recurrence/rules/:ruleId/occurrences/:occurrenceId', { ...pathOf(identifiers), occurrenceId: payload.occurrenceId }),
+      ask('DELETE lists/:listId/recurrence/rules/:ruleId/occurrences/:occurrenceId', {
+        ...pathOf(identifiers),
+        occurrenceId: payload.occurrenceId,
+      }),
   },
   DEPRECATE_RECURRENCE_RULE: {
     ...changing,
-    save: ({ ask, identifiers, payload }) => ask('DELETE lists/:listId/recurrence/rules/:ruleId', payload, pathOf(identifiers)),
+    save: ({ ask, identifiers, payload }) =>
+      ask('DELETE lists/:listId/recurrence/rules/:ruleId', payload, pathOf(identifiers)),
     getErrorMessage: () => ({ translateId: 'RECURRENCE.ERRORS.DELETING_RULE_FAILED' }),
   },
 }))

@@ -6,11 +6,22 @@ import { defineHandlers, type Step } from '../interfaces'
 export default defineHandlers(collaborators => {
   const told = (action: ReminderEvent) => ({
     merge: (_: Step, reminder: Reminder) => tellOfReminder(collaborators, action, reminder),
-    getErrorMessage: () => ({ translateId: `STORE.ERROR_MESSAGES.${action === 'delete' ? 'DEPRECATE' : 'SAVE'}_REMINDER_FAILED` }),
+    getErrorMessage: () => ({
+      translateId: `STORE.ERROR_MESSAGES.${action === 'delete' ? 'DEPRECATE' : 'SAVE'}_REMINDER_FAILED`,
+    }),
   })
   return {
-    CREATE_REMINDER: { ...told('create'), save: ({ askQuietly, identifiers, payload }) => askQuietly('POST reminders/:uuid', payload, identifiers) },
-    UPDATE_REMINDER: { ...told('update'), save: ({ askQuietly, identifiers, payload }) => askQuietly('PUT reminders/:uuid', payload, identifiers) },
-    DEPRECATE_REMINDER: { ...told('delete'), save: ({ askQuietly, identifiers }) => askQuietly('DELETE reminders/:uuid', identifiers) },
+    CREATE_REMINDER: {
+      ...told('create'),
+      save: ({ askQuietly, identifiers, payload }) => askQuietly('POST reminders/:uuid', payload, identifiers),
+    },
+    UPDATE_REMINDER: {
+      ...told('update'),
+      save: ({ askQuietly, identifiers, payload }) => askQuietly('PUT reminders/:uuid', payload, identifiers),
+    },
+    DEPRECATE_REMINDER: {
+      ...told('delete'),
+      save: ({ askQuietly, identifiers }) => askQuietly('DELETE reminders/:uuid', identifiers),
+    },
   }
 })

@@ -4,9 +4,9 @@ import type { QueuedAction } from '#contract/store'
 import type { Ask, Collaborators, Step } from '../interfaces'
 import { OfflineError } from '../transport/tavrik-fetch'
 import { type AnyHandler, actedOf } from './handlers'
+import type { OptimisticView } from './optimistic-view'
 import type { Queue } from './queue'
 import { takeSecrets, withSecrets } from './secrets'
-import type { View } from './view'
 
 /** One action, or the actions of one transaction in their order. */
 export type Together = readonly [QueuedAction, ...QueuedAction[]]
@@ -20,16 +20,20 @@ export interface Saved {
 
 interface Parts {
   queue: Queue
-  view: View
+  view: OptimisticView
   getHandler(name: string): AnyHandler
 }
 
 /** `isOver`: another person works here by now. */
-export function makeSave({ tavrikFetch }: Collaborators, { queue, view, getHandler }: Parts): (actions: Together, isOver: () => boolean) => Promise<Saved> {
+export function makeSave(
+  { tavrikFetch }: Collaborators,
+  { queue, view, getHandler }: Parts,
+): (actions: Together, isOver: () => boolean) => Promise<Saved> {
   async function saveAlone(action: QueuedAction, isOver: () => boolean): Promise<Saved> {
     const { save, merge } = getHandler(action.action)
     /** A save can ask several times: what belongs to one person never goes on as another. */
-    const whileHere = (ask: Ask) => ((...asked: Parameters<Ask>) => (isOver() ? Promise.reject(new OfflineError()) : ask(...asked))) as Ask
+    const whileHere = (ask: Ask) =>
+      ((...asked: Parameters<Ask>) => (isOver() ? Promise.reject(new OfflineError()) : ask(...asked))) as Ask
     const result = await save({
       ...actedOf(action),
       data: view.getData(),
@@ -64,8 +68,10 @@ export function makeSave({ tavrikFetch }: Collaborators, { queue, view, getHandl
     return {
       result: null,
       merge(step) {
-        for (const entry of Object.values(entriesPerList ?? {}).flat()) step.set('LIST_ENTRY', { listId: entry.listId, uuid: entry.uuid }, entry)
-        for (const workspace of workspaces ?? []) if (workspace.id !== undefined) step.set('WORKSPACE', { id: workspace.id }, workspace)
+        for (const entry of Object.values(entriesPerList ?? {}).flat())
+          step.set('LIST_ENTRY', { listId: entry.listId, uuid: entry.uuid }, entry)
+        for (const workspace of workspaces ?? [])
+          if (workspace.id !== undefined) step.set('WORKSPACE', { id: workspace.id }, workspace)
         for (const list of lists ?? []) if (list.id !== undefined) step.set('LIST', { id: list.id }, list)
         if (currentUser) step.set('CURRENT_USER', {}, currentUser)
       },

@@ -7,7 +7,12 @@ const failed = (what: string) => () => ({ translateId: `STORE.ERROR_MESSAGES.${w
 const tagging = (change: (tagIds: readonly number[], tagId: number) => number[]) => ({
   optimistic(step: Step, { payload: { tagId, ...entry } }: Acted<'ASSIGN_USER_TAG'>) {
     const held = step.get('USER_TAG_ASSIGNMENTS', {})?.find(isOfSameEntry(entry))
-    takeAssignment(step, { ...entry, userId: step.get('CURRENT_USER', {})?.id, ...held, tagIds: change(held?.tagIds ?? [], tagId) })
+    takeAssignment(step, {
+      ...entry,
+      userId: step.get('CURRENT_USER', {})?.id,
+      ...held,
+      tagIds: change(held?.tagIds ?? [], tagId),
+    })
   },
   optimisticServerResponse: (data: Pick<Step, 'get'>, { payload }: Acted<'ASSIGN_USER_TAG'>) =>
     data.get('USER_TAG_ASSIGNMENTS', {})?.find(isOfSameEntry(payload)) ?? null,
@@ -33,6 +38,9 @@ export default defineHandlers(() => ({
     merge: (step, tags) => takeTags(step, tags, []),
     getErrorMessage: failed('UPDATE_USER_TAGS'),
   },
-  ASSIGN_USER_TAG: { ...tagging((tagIds, tagId) => union(tagIds, [tagId])), save: ({ ask, payload }) => ask('POST users/me/tag-assignments', payload) },
+  ASSIGN_USER_TAG: {
+    ...tagging((tagIds, tagId) => union(tagIds, [tagId])),
+    save: ({ ask, payload }) => ask('POST users/me/tag-assignments', payload),
+  },
   REMOVE_USER_TAG: { ...tagging(without), save: ({ ask, payload }) => ask('DELETE users/me/tag-assignments', payload) },
 }))

@@ -1,4 +1,6 @@
-/** A small working server in memory, which can refuse, lose answers and be out of reach, and a store that talks to it. */
+/**
+ * A small working server in memory, which can refuse, lose answers and be out of reach, and a store that talks to it.
+ */
 import 'temporal-polyfill/global'
 import '#contract/all'
 import type { EntryValues, ListEntry } from '#contract/entries'
@@ -9,9 +11,20 @@ import type { EntryStep } from '#shared/entries/data'
 import { reorderEntry } from '#shared/entries/reorder'
 import { aList, openData, taskFields } from '#shared/entries/testing'
 import { updateEntry } from '#shared/entries/update'
-import { type ErrorKey, TavrikError } from '#shared/errors'
-import { createUUID } from '#shared/random'
-import type { AnyAction, Ask, Collaborators, ConnectionState, DataState, QueueStorage, Step, StoredAction, StoredChange, StoredState } from '../interfaces'
+import { type ErrorKey, TavrikError } from '#shared/errors/errors'
+import { createUUID } from '#shared/utils/random'
+import type {
+  AnyAction,
+  Ask,
+  Collaborators,
+  ConnectionState,
+  DataState,
+  QueueStorage,
+  Step,
+  StoredAction,
+  StoredChange,
+  StoredState,
+} from '../interfaces'
 import { makeInMemoryDb } from '../storage/in-memory-db'
 import { ReplacedStoreError } from '../storage/offline-database'
 import { openDisk as openDataDisk } from '../storage/testing'
@@ -79,14 +92,19 @@ export function openServer(entries: Iterable<ListEntry> = []) {
     REORDER_LIST_ENTRY: (of, move: object) => reorderEntry(step, { ...of, ...move }),
     DEPRECATE_LIST_ENTRY: ({ listId, uuid }) => archiveEntries(step, { listId, listEntryUuids: [uuid] }),
     RESTORE_LIST_ENTRY: ({ listId, uuid }) => restoreEntries(step, { listId, listEntryUuids: [uuid] }),
-    DEPRECATE_LIST_ENTRIES: ({ listId }, named: { listEntryUuids: string[] }) => archiveEntries(step, { listId, ...named }),
-    RESTORE_LIST_ENTRIES: ({ listId }, named: { listEntryUuids: string[] }) => restoreEntries(step, { listId, ...named }),
+    DEPRECATE_LIST_ENTRIES: ({ listId }, named: { listEntryUuids: string[] }) =>
+      archiveEntries(step, { listId, ...named }),
+    RESTORE_LIST_ENTRIES: ({ listId }, named: { listEntryUuids: string[] }) =>
+      restoreEntries(step, { listId, ...named }),
     UPDATE_CURRENT_USER: (_, { fullname }: { fullname: string }) => {
       user = { ...user, fullname }
     },
   }
   /** Which action a request asks for, and with which of the changed entries it is answered. */
-  const one = (uuid: string, changed: string[]) => ({ entry: find(uuid), entries: changed.filter(other => other !== uuid).map(find) })
+  const one = (uuid: string, changed: string[]) => ({
+    entry: find(uuid),
+    entries: changed.filter(other => other !== uuid).map(find),
+  })
   const all = (_: string, changed: string[]) => changed.map(find)
   const routes: Record<string, [action: string, answer: (uuid: string, changed: string[]) => unknown]> = {
     'POST lists/:listAllId/entries': ['CREATE_LIST_ENTRY', find],
@@ -189,7 +207,11 @@ export type FakeServer = ReturnType<typeof openServer>
 
 /** A disk that outlives its store. */
 export function openDisk() {
-  const kept = { actions: new Map<number, StoredAction>(), states: new Map<number, StoredState>(), changes: new Map<number, StoredChange>() }
+  const kept = {
+    actions: new Map<number, StoredAction>(),
+    states: new Map<number, StoredState>(),
+    changes: new Map<number, StoredChange>(),
+  }
   let term = 0
   let isFull = false
   return {
@@ -204,13 +226,20 @@ export function openDisk() {
       return {
         async load() {
           own = ++term
-          return structuredClone({ actions: [...kept.actions.values()], states: [...kept.states.values()], changes: [...kept.changes.values()] })
+          return structuredClone({
+            actions: [...kept.actions.values()],
+            states: [...kept.states.values()],
+            changes: [...kept.changes.values()],
+          })
         },
         async write(writes) {
           await Promise.resolve()
           if (own < term) throw new ReplacedStoreError()
-          const records = (['actions', 'states', 'changes'] as const).flatMap(name => (writes[name] ?? []).map(record => ({ name, record })))
-          if (isFull && records.some(({ record }) => typeof record !== 'number')) throw new DOMException('Full', 'QuotaExceededError')
+          const records = (['actions', 'states', 'changes'] as const).flatMap(name =>
+            (writes[name] ?? []).map(record => ({ name, record })),
+          )
+          if (isFull && records.some(({ record }) => typeof record !== 'number'))
+            throw new DOMException('Full', 'QuotaExceededError')
           for (const { name, record } of records) {
             if (typeof record === 'number') kept[name].delete(record)
             else (kept[name] as Map<number, unknown>).set(record.number, structuredClone(record))
@@ -225,7 +254,15 @@ export function openDisk() {
 function fill(step: Step, server: FakeServer): void {
   step.set('CURRENT_USER', {}, server.user)
   step.set('WORKSPACES_WITH_LISTS', {}, [
-    { id: 1, uuid: 'workspace', name: 'Home', resourceType: 'base', parentWorkspaceId: null, visibility: 0, lists: [aList()] },
+    {
+      id: 1,
+      uuid: 'workspace',
+      name: 'Home',
+      resourceType: 'base',
+      parentWorkspaceId: null,
+      visibility: 0,
+      lists: [aList()],
+    },
   ])
   step.set('LIST_ELEMENTS', { listId: 1 }, Object.fromEntries(fields.map(field => [field.uuid, field])))
   step.set('LIST_SYNCHRONIZATION', { listId: 1 }, { listId: 1, wasSynchronizedAtLeastOnce: true })
@@ -233,7 +270,12 @@ function fill(step: Step, server: FakeServer): void {
 }
 
 /** A store that has read everything from the server. Another one on the same disk is what a restart makes of it. */
-export async function openStore({ server = openServer(), disk = openDisk(), owner = 'mara' as string | null, read = fill } = {}) {
+export async function openStore({
+  server = openServer(),
+  disk = openDisk(),
+  owner = 'mara' as string | null,
+  read = fill,
+} = {}) {
   const listeners = new Set<(state: ConnectionState) => void>()
   const end = new AbortController()
   const events: StoreEvent[] = []
@@ -260,7 +302,10 @@ export async function openStore({ server = openServer(), disk = openDisk(), owne
       checkConnection: look,
     },
     tavrikFetch: { forAction: ({ uuid }: { uuid: string }) => server.askAs(uuid), serverTime: () => new Date() },
-    synchronization: { eventuallySynchronizeListEntries: synchronize, triggerBackgroundSynchronization: async () => {} },
+    synchronization: {
+      eventuallySynchronizeListEntries: synchronize,
+      triggerBackgroundSynchronization: async () => {},
+    },
     command: async () => null,
     emitEvent,
     ended: end.signal,
@@ -290,7 +335,9 @@ export async function openStore({ server = openServer(), disk = openDisk(), owne
       for (const action of store.getQueue()) {
         const handler = handlers.get(action.action) as AnyHandler
         try {
-          state = state.change(step => canBeShown(handler, step, action) && handler.optimistic?.(step, actedOf(action))).state
+          state = state.change(
+            step => canBeShown(handler, step, action) && handler.optimistic?.(step, actedOf(action)),
+          ).state
         } catch {
           // It changes nothing.
         }

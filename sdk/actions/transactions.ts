@@ -1,7 +1,7 @@
 /** Changes that the server carries out together or not at all, such as the pages of one form. */
 import type { QueuedAction } from '#contract/store'
-import { TavrikError } from '#shared/errors'
-import { createUUID } from '#shared/random'
+import { TavrikError } from '#shared/errors/errors'
+import { createUUID } from '#shared/utils/random'
 import type { OptimisticState } from '../interfaces'
 import type { Answers } from './answers'
 import type { Flush } from './flush'
@@ -32,9 +32,13 @@ export const findTogether = (queue: Queue, action: QueuedAction): readonly Queue
 export function makeTransactions({ queue, answers, flush, drop, whenEntered }: Parts): Transactions {
   const open = new Set<string>()
 
-  /** It takes nothing new from now on, and all that it has taken: an action that came in behind its end would wait for ever. */
+  /**
+   * It takes nothing new from now on, and all that it has taken: an action that came in behind its end would wait for
+   * ever.
+   */
   async function close(transactionId: string, end: (actions: readonly QueuedAction[]) => Promise<void>): Promise<void> {
-    if (!open.delete(transactionId)) throw new TavrikError('BAD_REQUEST', `Transaction not in progress ${transactionId}.`)
+    if (!open.delete(transactionId))
+      throw new TavrikError('BAD_REQUEST', `Transaction not in progress ${transactionId}.`)
     await whenEntered()
     try {
       await end(queue.getAll().filter(belongsTo(transactionId)).filter(isOpen))

@@ -1,10 +1,11 @@
 /**
- * Takes changes back, and brings them back again: one request for both. What was never sent just leaves the queue. Of what
+ * Takes changes back, and brings them back again: one request for both. What was never sent just leaves the queue. Of
+ * what
  * the server has, or may have, the opposite is done, as a change like any other behind it.
  */
 import { omit } from 'es-toolkit'
 import type { QueuedAction } from '#contract/store'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import type { OptimisticState, StoredChange } from '../interfaces'
 import type { Changes } from './changes'
 import type { Dispatch } from './dispatch'
@@ -25,7 +26,14 @@ type Given = Parameters<Dispatch>[0]
 const uuidsOf = (records: readonly { uuid: string }[]) => records.map(({ uuid }) => uuid)
 const makeLastingError = () => new TavrikError('BAD_REQUEST', 'This action cannot be undone.')
 
-export function makeUndo({ changes, queue, flush, transactions, dispatch, drop }: Parts): OptimisticState['revertAction'] {
+export function makeUndo({
+  changes,
+  queue,
+  flush,
+  transactions,
+  dispatch,
+  drop,
+}: Parts): OptimisticState['revertAction'] {
   const isOnServer = (action: QueuedAction) => action.wasSent || flush.isRunning(action.uuid)
 
   /** All of them, or none. */
@@ -46,16 +54,24 @@ export function makeUndo({ changes, queue, flush, transactions, dispatch, drop }
     )
     const [first] = dropped
     if (first?.committed) await dispatchTogether(() => again, first.transactionId ?? first.dependentOnTransactionId)
-    else for (const action of again) await dispatch(isOpenStill(action) ? action : omit(action, ['transactionId', 'dependentOnTransactionId']))
+    else
+      for (const action of again)
+        await dispatch(isOpenStill(action) ? action : omit(action, ['transactionId', 'dependentOnTransactionId']))
     // Of what nobody can bring back only the trace goes.
-    return { removeFromSourceStack: dropped.length ? uuidsOf(dropped) : [uuid], addToTargetStack: dropped.length ? [uuid] : [] }
+    return {
+      removeFromSourceStack: dropped.length ? uuidsOf(dropped) : [uuid],
+      addToTargetStack: dropped.length ? [uuid] : [],
+    }
   }
-  const isOpenStill = ({ transactionId, dependentOnTransactionId }: Given) => transactions.isOpen(transactionId ?? dependentOnTransactionId ?? '')
+  const isOpenStill = ({ transactionId, dependentOnTransactionId }: Given) =>
+    transactions.isOpen(transactionId ?? dependentOnTransactionId ?? '')
 
   async function takeBackTogether({ undos }: StoredChange, all: readonly StoredChange[]) {
     const [first] = undos
     if (!first || all.some(change => change.undos.length === 0)) throw makeLastingError()
-    await dispatchTogether(transactionId => all.flatMap(change => change.undos.map(undo => ({ ...undo, transactionId }) as unknown as Given)))
+    await dispatchTogether(transactionId =>
+      all.flatMap(change => change.undos.map(undo => ({ ...undo, transactionId }) as unknown as Given)),
+    )
     return { removeFromSourceStack: uuidsOf(all), addToTargetStack: [first.uuid] }
   }
 

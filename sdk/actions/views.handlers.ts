@@ -1,4 +1,7 @@
-/** Views of lists, of workspaces and of the person. New ones wait for the server: they are opened by the short id that it gives. */
+/**
+ * Views of lists, of workspaces and of the person. New ones wait for the server: they are opened by the short id that
+ * it gives.
+ */
 import { isUndefined, omitBy, pick } from 'es-toolkit'
 import type { ListView, SavedView } from '#contract/views'
 import { findMoveBack, moveView, type ViewMove } from '#shared/views/order'
@@ -17,9 +20,15 @@ interface Acted<Payload = object> {
   timestamp: string
 }
 
-const failed = (what: string, name?: string) => ({ translateId: `STORE.ERROR_MESSAGES.${what}_FAILED`, translateValues: { name: name ?? '' } })
+const failed = (what: string, name?: string) => ({
+  translateId: `STORE.ERROR_MESSAGES.${what}_FAILED`,
+  translateValues: { name: name ?? '' },
+})
 const creating = { getErrorMessage: () => failed('CREATE_LIST_VIEW') }
-const asAsked = ({ toSortUuid, beforeAnchorUuid }: ViewMove) => ({ toSortAllId: toSortUuid, beforeAnchorAllId: beforeAnchorUuid })
+const asAsked = ({ toSortUuid, beforeAnchorUuid }: ViewMove) => ({
+  toSortAllId: toSortUuid,
+  beforeAnchorAllId: beforeAnchorUuid,
+})
 
 /** All but the requests is the same for the three kinds. */
 function handle(kind: keyof typeof kinds) {
@@ -40,10 +49,17 @@ function handle(kind: keyof typeof kinds) {
   return {
     update: {
       isOptimisticUpdatePossible: isHeld,
-      optimistic: (step: Step, { identifiers, payload, timestamp }: Acted) => change(step, identifiers, omitBy(payload, isUndefined), timestamp),
+      optimistic: (step: Step, { identifiers, payload, timestamp }: Acted) =>
+        change(step, identifiers, omitBy(payload, isUndefined), timestamp),
       getUndoAction(data: Data, { identifiers, payload }: Acted): AnyAction | null {
         const view = find(data, identifiers)
-        return view ? ({ action: `UPDATE_${kind}_VIEW`, identifiers, payload: pick(view, Object.keys(payload) as (keyof SavedView)[]) } as AnyAction) : null
+        return view
+          ? ({
+              action: `UPDATE_${kind}_VIEW`,
+              identifiers,
+              payload: pick(view, Object.keys(payload) as (keyof SavedView)[]),
+            } as AnyAction)
+          : null
       },
       isReplacedByLater: true,
       getErrorMessage: (data: Data, { identifiers, payload }: Acted<{ name?: string }>) =>
@@ -51,21 +67,28 @@ function handle(kind: keyof typeof kinds) {
     },
     deprecate: {
       isOptimisticUpdatePossible: isHeld,
-      optimistic: (step: Step, { identifiers, timestamp }: Acted) => change(step, identifiers, { deprecated_at: timestamp }, timestamp),
-      getErrorMessage: (data: Data, { identifiers }: Acted) => failed('DEPRECATE_LIST_VIEW', find(data, identifiers)?.name),
+      optimistic: (step: Step, { identifiers, timestamp }: Acted) =>
+        change(step, identifiers, { deprecated_at: timestamp }, timestamp),
+      getErrorMessage: (data: Data, { identifiers }: Acted) =>
+        failed('DEPRECATE_LIST_VIEW', find(data, identifiers)?.name),
     },
     reorder: {
       isOptimisticUpdatePossible: (data: Data, action: Acted<ViewMove>) => findGroup(data, action).length > 0,
       optimistic(step: Step, action: Acted<ViewMove>) {
         const { identifiers, payload, timestamp } = action
-        for (const { uuid, sortOrder } of moveView(findGroup(step, action), payload)) change(step, { ...identifiers, uuid }, { sortOrder }, timestamp)
+        for (const { uuid, sortOrder } of moveView(findGroup(step, action), payload))
+          change(step, { ...identifiers, uuid }, { sortOrder }, timestamp)
       },
-      optimisticServerResponse: (data: Data, { identifiers }: Acted) => (readLive(data, all, identifiers as never) ?? []) as never[],
-      merge: (step: Step, views: readonly SavedView[], { identifiers }: Acted) => takeAll(step, all, identifiers as never, views as ListView[]),
+      optimisticServerResponse: (data: Data, { identifiers }: Acted) =>
+        (readLive(data, all, identifiers as never) ?? []) as never[],
+      merge: (step: Step, views: readonly SavedView[], { identifiers }: Acted) =>
+        takeAll(step, all, identifiers as never, views as ListView[]),
       getUndoAction(data: Data, action: Acted<ViewMove>): AnyAction | null {
         const group = findGroup(data, action)
         const payload = findMoveBack(group, action.payload.toSortUuid)
-        return group.length ? ({ action: `REORDER_${kind}_VIEW`, identifiers: action.identifiers, payload } as AnyAction) : null
+        return group.length
+          ? ({ action: `REORDER_${kind}_VIEW`, identifiers: action.identifiers, payload } as AnyAction)
+          : null
       },
       getErrorMessage: () => failed('REORDER_VIEW'),
     },
@@ -74,23 +97,35 @@ function handle(kind: keyof typeof kinds) {
 const [ofList, ofWorkspace, ofUser] = [handle('LIST'), handle('WORKSPACE'), handle('USER')]
 
 const inList = ({ listId, uuid }: { listId: number; uuid: string }) => ({ listAllId: listId, viewAllId: uuid })
-const inWorkspace = ({ workspaceId, uuid }: { workspaceId: number; uuid: string }) => ({ workspaceAllId: workspaceId, viewAllId: uuid })
+const inWorkspace = ({ workspaceId, uuid }: { workspaceId: number; uuid: string }) => ({
+  workspaceAllId: workspaceId,
+  viewAllId: uuid,
+})
 
 export default defineHandlers(() => ({
   CREATE_LIST_VIEW: {
     ...creating,
-    save: ({ ask, identifiers: { listId, uuid }, payload }) => ask('POST lists/:listAllId/views', { ...payload, uuid }, { listAllId: listId }),
+    save: ({ ask, identifiers: { listId, uuid }, payload }) =>
+      ask('POST lists/:listAllId/views', { ...payload, uuid }, { listAllId: listId }),
   },
   COPY_LIST_VIEW: {
     ...creating,
-    save: ({ ask, identifiers, payload }) => ask('POST lists/:listAllId/views/:viewAllId/copy', payload, inList(identifiers)),
+    save: ({ ask, identifiers, payload }) =>
+      ask('POST lists/:listAllId/views/:viewAllId/copy', payload, inList(identifiers)),
     merge: (step, copy, { identifiers: { listId } }) => takeSome(step, 'VIEWS', { listId }, [copy]),
   },
-  UPDATE_LIST_VIEW: { ...ofList.update, save: ({ ask, identifiers, payload }) => ask('PUT lists/:listAllId/views/:viewAllId', payload, inList(identifiers)) },
-  DEPRECATE_LIST_VIEW: { ...ofList.deprecate, save: ({ ask, identifiers }) => ask('DELETE lists/:listAllId/views/:viewAllId', inList(identifiers)) },
+  UPDATE_LIST_VIEW: {
+    ...ofList.update,
+    save: ({ ask, identifiers, payload }) => ask('PUT lists/:listAllId/views/:viewAllId', payload, inList(identifiers)),
+  },
+  DEPRECATE_LIST_VIEW: {
+    ...ofList.deprecate,
+    save: ({ ask, identifiers }) => ask('DELETE lists/:listAllId/views/:viewAllId', inList(identifiers)),
+  },
   REORDER_LIST_VIEW: {
     ...ofList.reorder,
-    save: ({ ask, identifiers, payload }) => ask('PUT lists/:listAllId/views/sort', asAsked(payload), { listAllId: identifiers.listId }),
+    save: ({ ask, identifiers, payload }) =>
+      ask('PUT lists/:listAllId/views/sort', asAsked(payload), { listAllId: identifiers.listId }),
   },
   MIGRATE_MINDMAP_VIEW: {
     save: ({ ask, identifiers }) => ask('PUT lists/:listAllId/views/:viewAllId/migrate-mindmap', inList(identifiers)),
@@ -108,7 +143,8 @@ export default defineHandlers(() => ({
   },
   UPDATE_WORKSPACE_VIEW: {
     ...ofWorkspace.update,
-    save: ({ ask, identifiers, payload }) => ask('PUT workspaces/:workspaceAllId/views/:viewAllId', payload, inWorkspace(identifiers)),
+    save: ({ ask, identifiers, payload }) =>
+      ask('PUT workspaces/:workspaceAllId/views/:viewAllId', payload, inWorkspace(identifiers)),
   },
   DEPRECATE_WORKSPACE_VIEW: {
     ...ofWorkspace.deprecate,
@@ -116,14 +152,25 @@ export default defineHandlers(() => ({
   },
   REORDER_WORKSPACE_VIEW: {
     ...ofWorkspace.reorder,
-    save: ({ ask, identifiers, payload }) => ask('PUT workspaces/:workspaceAllId/views/sort', asAsked(payload), { workspaceAllId: identifiers.workspaceId }),
+    save: ({ ask, identifiers, payload }) =>
+      ask('PUT workspaces/:workspaceAllId/views/sort', asAsked(payload), { workspaceAllId: identifiers.workspaceId }),
   },
 
-  CREATE_USER_VIEW: { ...creating, save: ({ ask, identifiers: { uuid }, payload }) => ask('POST users/me/views', { ...payload, uuid }) },
+  CREATE_USER_VIEW: {
+    ...creating,
+    save: ({ ask, identifiers: { uuid }, payload }) => ask('POST users/me/views', { ...payload, uuid }),
+  },
   UPDATE_USER_VIEW: {
     ...ofUser.update,
-    save: ({ ask, identifiers, payload }) => ask('PUT users/me/views/:viewAllId', payload, { viewAllId: identifiers.uuid }),
+    save: ({ ask, identifiers, payload }) =>
+      ask('PUT users/me/views/:viewAllId', payload, { viewAllId: identifiers.uuid }),
   },
-  DEPRECATE_USER_VIEW: { ...ofUser.deprecate, save: ({ ask, identifiers }) => ask('DELETE users/me/views/:viewAllId', { viewAllId: identifiers.uuid }) },
-  REORDER_USER_VIEW: { ...ofUser.reorder, save: ({ ask, payload }) => ask('PUT users/me/views/sort', asAsked(payload)) },
+  DEPRECATE_USER_VIEW: {
+    ...ofUser.deprecate,
+    save: ({ ask, identifiers }) => ask('DELETE users/me/views/:viewAllId', { viewAllId: identifiers.uuid }),
+  },
+  REORDER_USER_VIEW: {
+    ...ofUser.reorder,
+    save: ({ ask, payload }) => ask('PUT users/me/views/sort', asAsked(payload)),
+  },
 }))

@@ -1,4 +1,6 @@
-/** Workspaces as wholes. What the server alone can make of one (a new one, a copy, its archive) waits for the server. */
+/**
+ * Workspaces as wholes. What the server alone can make of one (a new one, a copy, its archive) waits for the server.
+ */
 import type { Workspace } from '#contract/lists'
 import { placeFields } from '#contract/place-values'
 import { formerValues, givenValues } from '#shared/places/fields'
@@ -20,13 +22,20 @@ import {
 
 const at = ({ id }: ById['identifiers']) => ({ workspaceAllId: id })
 
-const childrenOf = (data: Data, parentId: number) => heldWorkspaces(data).filter(({ parentWorkspaceId }) => parentWorkspaceId === parentId)
+const childrenOf = (data: Data, parentId: number) =>
+  heldWorkspaces(data).filter(({ parentWorkspaceId }) => parentWorkspaceId === parentId)
 
 function reorder(step: Step, parentId: number, id: number, beforeAnchorId: number, firstNumber: number): void {
   for (const child of withMoved(childrenOf(step, parentId), id, beforeAnchorId, firstNumber)) takeWorkspace(step, child)
 }
 
-function move(step: Step, { identifiers: { id }, payload: { parentWorkspaceId = null, beforeAnchorId = -1 } }: Acted<'MOVE_WORKSPACE_TO_WORKSPACE'>): void {
+function move(
+  step: Step,
+  {
+    identifiers: { id },
+    payload: { parentWorkspaceId = null, beforeAnchorId = -1 },
+  }: Acted<'MOVE_WORKSPACE_TO_WORKSPACE'>,
+): void {
   // Somebody else's move may have come in between; the server will refuse this one.
   if (!canMoveWorkspace(heldWorkspaces(step), id, parentWorkspaceId)) return
   changeWorkspace(step, id, { parentWorkspaceId })
@@ -60,7 +69,10 @@ export default defineHandlers(collaborators => {
     CREATE_WORKSPACE: {
       save: ({ ask, payload }) => withAllItBrings(ask('POST workspaces', { ownerAppType: appType, ...payload })),
       merge: takeWorkspace,
-      getErrorMessage: (_, { payload }) => ({ translateId: 'STORE.ERROR_MESSAGES.CREATE_WORKSPACE_FAILED', translateValues: { workspace: payload.name } }),
+      getErrorMessage: (_, { payload }) => ({
+        translateId: 'STORE.ERROR_MESSAGES.CREATE_WORKSPACE_FAILED',
+        translateValues: { workspace: payload.name },
+      }),
     },
     ENSURE_PRIVATE_CHAT: {
       save: ({ ask, payload }) => withAllItBrings(ask('POST users/me/chats', payload)),
@@ -74,43 +86,62 @@ export default defineHandlers(collaborators => {
         changeWorkspace(step, identifiers.id, givenValues(placeFields, payload, step.get('WORKSPACE', identifiers))),
       getUndoAction(data, { identifiers, payload }) {
         const workspace = data.get('WORKSPACE', identifiers)
-        return workspace ? { action: 'UPDATE_WORKSPACE', identifiers, payload: formerValues(placeFields, payload, workspace) } : null
+        return workspace
+          ? { action: 'UPDATE_WORKSPACE', identifiers, payload: formerValues(placeFields, payload, workspace) }
+          : null
       },
-      save: ({ ask, identifiers, payload }) => ask('PUT workspaces/:workspaceAllId', givenValues(placeFields, payload), at(identifiers)),
+      save: ({ ask, identifiers, payload }) =>
+        ask('PUT workspaces/:workspaceAllId', givenValues(placeFields, payload), at(identifiers)),
     },
     UPDATE_WORKSPACE_VISIBILITY: {
       ...ofWorkspace,
       isOptimisticUpdatePossible: isWorkspaceHeld,
-      optimistic: (step, { identifiers, payload: { visibility } }) => changeWorkspace(step, identifiers.id, { visibility }),
+      optimistic: (step, { identifiers, payload: { visibility } }) =>
+        changeWorkspace(step, identifiers.id, { visibility }),
       getUndoAction(data, { identifiers }) {
         const workspace = data.get('WORKSPACE', identifiers)
-        return workspace ? { action: 'UPDATE_WORKSPACE_VISIBILITY', identifiers, payload: { visibility: workspace.visibility } } : null
+        return workspace
+          ? { action: 'UPDATE_WORKSPACE_VISIBILITY', identifiers, payload: { visibility: workspace.visibility } }
+          : null
       },
-      save: ({ ask, identifiers, payload }) => ask('PUT workspaces/:workspaceAllId/visibility', payload, at(identifiers)),
+      save: ({ ask, identifiers, payload }) =>
+        ask('PUT workspaces/:workspaceAllId/visibility', payload, at(identifiers)),
     },
     MOVE_WORKSPACE_TO_WORKSPACE: {
       isOptimisticUpdatePossible: (data, action) =>
-        isWorkspaceHeld(data, action) && canMoveWorkspace(heldWorkspaces(data), action.identifiers.id, action.payload.parentWorkspaceId ?? null),
+        isWorkspaceHeld(data, action) &&
+        canMoveWorkspace(heldWorkspaces(data), action.identifiers.id, action.payload.parentWorkspaceId ?? null),
       optimistic: move,
       getUndoAction(data, { identifiers, payload }) {
-        const [workspace, target] = [data.get('WORKSPACE', identifiers), data.get('WORKSPACE', { id: payload.parentWorkspaceId ?? Number.NaN })]
+        const [workspace, target] = [
+          data.get('WORKSPACE', identifiers),
+          data.get('WORKSPACE', { id: payload.parentWorkspaceId ?? Number.NaN }),
+        ]
         if (!workspace) return null
         const { parentWorkspaceId } = workspace
         const backBehind = (beforeAnchorId: number) =>
-          ({ action: 'MOVE_WORKSPACE_TO_WORKSPACE', identifiers, payload: { parentWorkspaceId, beforeAnchorId } }) as const
+          ({
+            action: 'MOVE_WORKSPACE_TO_WORKSPACE',
+            identifiers,
+            payload: { parentWorkspaceId, beforeAnchorId },
+          }) as const
         if (parentWorkspaceId !== null) return backBehind(anchorOf(childrenOf(data, parentWorkspaceId), identifiers.id))
         // At the top it would stay in the organization into which it went.
         if (target && target.organizationId !== workspace.organizationId) return null
         // The stored order need not name it, nor the one before it.
         const sortedWorkspaceIds = data.get('CURRENT_USER', {})?.settings?.sortedWorkspaceIds ?? []
-        return [backBehind(-1), { action: 'UPDATE_CURRENT_USER_SETTINGS', identifiers: {}, payload: { sortedWorkspaceIds } }]
+        return [
+          backBehind(-1),
+          { action: 'UPDATE_CURRENT_USER_SETTINGS', identifiers: {}, payload: { sortedWorkspaceIds } },
+        ]
       },
       async save({ ask, identifiers, payload }) {
         const { user, workspaces } = await ask('PUT workspaces/:workspaceAllId/move', payload, at(identifiers))
         await inMemoryDb.update(step => {
           takeWorkspaces(step, workspaces)
           const held = step.get('CURRENT_USER', {})
-          if (held?.id === user.id && held.updated_at !== user.updated_at && !isOutdated(user, held)) step.set('CURRENT_USER', {}, user)
+          if (held?.id === user.id && held.updated_at !== user.updated_at && !isOutdated(user, held))
+            step.set('CURRENT_USER', {}, user)
         })
         return workspaces.find(({ id }) => id === identifiers.id) ?? null
       },
@@ -118,7 +149,8 @@ export default defineHandlers(collaborators => {
       getErrorMessage: naming('MOVE_WORKSPACE'),
     },
     REORDER_WORKSPACES_OF_WORKSPACE: {
-      optimistic: (step, { identifiers, payload }) => reorder(step, identifiers.id, payload.toSortId, payload.beforeAnchorId, 1),
+      optimistic: (step, { identifiers, payload }) =>
+        reorder(step, identifiers.id, payload.toSortId, payload.beforeAnchorId, 1),
       getUndoAction: (data, { identifiers, payload: { toSortId } }) => ({
         action: 'REORDER_WORKSPACES_OF_WORKSPACE',
         identifiers,
@@ -147,28 +179,33 @@ export default defineHandlers(collaborators => {
     },
     RESTORE_WORKSPACE: {
       getUndoAction: (_, { identifiers }) => ({ action: 'DEPRECATE_WORKSPACE', identifiers, payload: {} }),
-      save: ({ ask, identifiers }) => withAllItBrings(ask('PUT deprecated-workspaces/:workspaceAllId/restore', at(identifiers))),
+      save: ({ ask, identifiers }) =>
+        withAllItBrings(ask('PUT deprecated-workspaces/:workspaceAllId/restore', at(identifiers))),
       merge: renewWorkspace,
       getErrorMessage: naming('RESTORE_WORKSPACE'),
     },
     CLONE_WORKSPACE: {
-      save: async ({ ask, identifiers, payload }) => (await withAllItBrings(ask('POST workspaces/:workspaceAllId/clone', payload, at(identifiers)))).workspace,
+      save: async ({ ask, identifiers, payload }) =>
+        (await withAllItBrings(ask('POST workspaces/:workspaceAllId/clone', payload, at(identifiers)))).workspace,
       merge: takeWorkspace,
       getErrorMessage: naming('CLONE_WORKSPACE'),
     },
     TRANSFER_WORKSPACE_OWNERSHIP: {
-      save: ({ ask, identifiers, payload }) => withAllItBrings(ask('PUT workspaces/:workspaceAllId/owner', payload, at(identifiers))),
+      save: ({ ask, identifiers, payload }) =>
+        withAllItBrings(ask('PUT workspaces/:workspaceAllId/owner', payload, at(identifiers))),
       merge: renewWorkspace,
       getErrorMessage: naming('TRANSFER_WORKSPACE'),
     },
     TRANSFER_WORKSPACE_TO_ORGANIZATION: {
       ...ofWorkspace,
-      save: ({ ask, identifiers, payload }) => withAllItBrings(ask('PUT workspaces/:workspaceAllId/organization', payload, at(identifiers))),
+      save: ({ ask, identifiers, payload }) =>
+        withAllItBrings(ask('PUT workspaces/:workspaceAllId/organization', payload, at(identifiers))),
       getErrorMessage: naming('TRANSFER_WORKSPACE'),
     },
     TRANSFER_WORKSPACE_APP_OWNERSHIP: {
       ...ofWorkspace,
-      save: ({ ask, identifiers, payload }) => ask('PUT workspaces/:workspaceAllId/apps/:targetAppType/owner', { ...at(identifiers), ...payload }),
+      save: ({ ask, identifiers, payload }) =>
+        ask('PUT workspaces/:workspaceAllId/apps/:targetAppType/owner', { ...at(identifiers), ...payload }),
     },
     UPLOAD_WORKSPACE_IMAGE: {
       ...ofWorkspace,
@@ -180,7 +217,10 @@ export default defineHandlers(collaborators => {
       save: call => call.ask('POST workspaces/:workspaceAllId/cover-image', formOf(call), at(call.identifiers)),
       getErrorMessage: uploadFailure,
     },
-    DELETE_WORKSPACE_IMAGE: { ...without('imageId'), save: ({ ask, identifiers }) => ask('DELETE workspaces/:workspaceAllId/image', at(identifiers)) },
+    DELETE_WORKSPACE_IMAGE: {
+      ...without('imageId'),
+      save: ({ ask, identifiers }) => ask('DELETE workspaces/:workspaceAllId/image', at(identifiers)),
+    },
     DELETE_WORKSPACE_COVER_IMAGE: {
       ...without('coverImageId'),
       save: ({ ask, identifiers }) => ask('DELETE workspaces/:workspaceAllId/cover-image', at(identifiers)),

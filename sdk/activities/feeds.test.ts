@@ -1,7 +1,7 @@
 import { range } from 'es-toolkit'
 import { expect, test, vi } from 'vitest'
 import type { Activity } from '#contract/activities'
-import { createUUID, makeRandom, type Random } from '#shared/random'
+import { createUUID, makeRandom, type Random } from '#shared/utils/random'
 import { openTalk, type Talk } from '../../server/activities/testing'
 import type { Collaborators } from '../interfaces'
 import { makeSynchronization } from '../sync/synchronization'
@@ -42,8 +42,19 @@ function makeDoings({ act, addEntry, staged, titled, listId, workspaceId }: Talk
     async () => entries.push((await addEntry('Milk', staged(random.pick([0, 1] as const)))).uuid),
     async () => comments.push(await act('CREATE_LIST_COMMENT', { listId, uuid: createUUID() }, words())),
     async () => comments.push(await act('CREATE_WORKSPACE_COMMENT', { workspaceId, uuid: createUUID() }, words())),
-    async () => comments.push(await act('CREATE_LIST_ENTRY_COMMENT', { listId, listEntryUuid: random.pick(entries), uuid: createUUID() }, words())),
-    () => act('UPDATE_LIST_ENTRY', entry(), { ...titled(`Task ${random.below(10)}`), ...staged(random.pick([0, 1] as const)) }),
+    async () =>
+      comments.push(
+        await act(
+          'CREATE_LIST_ENTRY_COMMENT',
+          { listId, listEntryUuid: random.pick(entries), uuid: createUUID() },
+          words(),
+        ),
+      ),
+    () =>
+      act('UPDATE_LIST_ENTRY', entry(), {
+        ...titled(`Task ${random.below(10)}`),
+        ...staged(random.pick([0, 1] as const)),
+      }),
     () => act('UPDATE_LIST_ENTRY', entry(), staged(random.pick([0, 1] as const))),
     () => act('ADD_LIST_COMMENT_REACTION', inList(), { emoji: '👍' }),
     () => act('DEPRECATE_LIST_COMMENT', inList(), {}),
@@ -60,7 +71,8 @@ function makeDoings({ act, addEntry, staged, titled, listId, workspaceId }: Talk
     entries,
     comments,
     async run(count: number) {
-      for (const doing of [...doings.slice(0, 4), ...range(count).map(() => random.pick(doings))]) await doing().catch(tolerate)
+      for (const doing of [...doings.slice(0, 4), ...range(count).map(() => random.pick(doings))])
+        await doing().catch(tolerate)
     },
   }
 }
@@ -71,9 +83,15 @@ test.each([
 ])('seed %i: the copy answers as the server does to %s', async (seed, person) => {
   const [talk, random] = [await openTalk(), makeRandom(seed)]
   const { listId, workspaceId, list, field, stages } = talk
-  const entryRestrictions = { filter: { AND: { TERMS: [{ elementId: field('stage').id, filterCategories: [stages[0]], modus: 'contains' }] } } }
+  const entryRestrictions = {
+    filter: { AND: { TERMS: [{ elementId: field('stage').id, filterCategories: [stages[0]], modus: 'contains' }] } },
+  }
   const jonas = await talk.share('jonas', 'listUser', { entryRestrictions })
-  await talk.act('CREATE_WORKSPACE_ACCESS', { workspaceId }, { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'workspaceUser' })
+  await talk.act(
+    'CREATE_WORKSPACE_ACCESS',
+    { workspaceId },
+    { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'workspaceUser' },
+  )
   const token = person === 'the owner' ? talk.signInSample() : jonas.token
   const { run, entries, comments } = makeDoings(talk, random)
   await run(20)
@@ -85,8 +103,17 @@ test.each([
     await run(25)
     await catchUp(store, talk)
     for (const _ of range(15)) {
-      const paged = { filter: random.below(6), skip: random.below(4), limit: random.pick([5, 1000]), query: random.pick([undefined, undefined, 'ÖL']) }
-      const aimed = { ...paged, includeParentActivities: true, targetActivityUuid: random.pick([undefined, random.pick(comments).uuid]) }
+      const paged = {
+        filter: random.below(6),
+        skip: random.below(4),
+        limit: random.pick([5, 1000]),
+        query: random.pick([undefined, undefined, 'ÖL']),
+      }
+      const aimed = {
+        ...paged,
+        includeParentActivities: true,
+        targetActivityUuid: random.pick([undefined, random.pick(comments).uuid]),
+      }
       const levels = { created_in: random.pick([null, [0], [1], [2], [0, 2]]) }
       const ofWorkspace = { ...aimed, ...levels, includeDeprecatedActivities: random.next() < 0.5 }
       const held = { loadFromCache: true }
@@ -100,10 +127,19 @@ test.each([
         await ask('GET users/me/activities', { ...paged, ...levels }),
       )
       const uuid = random.pick(entries)
-      const ofEntry = await ask('GET lists/:listAllId/entries/:entryAllId/activities', { ...list, entryAllId: uuid, ...aimed })
-      if (!ofEntry.error) expect(await store.load('LIST_ENTRY', 'loadActivities', { listId, uuid }, { ...aimed, ...held })).toEqual(ofEntry)
+      const ofEntry = await ask('GET lists/:listAllId/entries/:entryAllId/activities', {
+        ...list,
+        entryAllId: uuid,
+        ...aimed,
+      })
+      if (!ofEntry.error)
+        expect(await store.load('LIST_ENTRY', 'loadActivities', { listId, uuid }, { ...aimed, ...held })).toEqual(
+          ofEntry,
+        )
       const latest = { workspaceIds: [workspaceId], filter: paged.filter }
-      expect(await store.load('CURRENT_USER', 'loadLatestActivities', {}, latest)).toEqual(await ask('POST latest-activities', latest))
+      expect(await store.load('CURRENT_USER', 'loadLatestActivities', {}, latest)).toEqual(
+        await ask('POST latest-activities', latest),
+      )
     }
   }
   expect((await ask('GET lists/:listAllId/activities', list)).total).toBeGreaterThan(25)
@@ -114,18 +150,32 @@ test('a page lies around its target, and comments are found by query', async () 
   const talk = await openTalk()
   const { act, listId } = talk
   const comments: Activity[] = []
-  for (const number of range(40)) comments.unshift(await act('CREATE_LIST_COMMENT', { listId, uuid: createUUID() }, { message: `Word ${number} here` }))
+  for (const number of range(40))
+    comments.unshift(
+      await act('CREATE_LIST_COMMENT', { listId, uuid: createUUID() }, { message: `Word ${number} here` }),
+    )
   await act('DEPRECATE_LIST_COMMENT', { listId, uuid: comments[0]?.uuid as string }, {})
   const store = await openDevice(talk, talk.signInSample())
   await catchUp(store, talk)
   talk.faults.cut(true)
   const around = async (place: number) =>
-    (await store.load('LIST', 'loadActivities', { id: listId }, { filter: 2, targetActivityUuid: comments[place]?.uuid })).skipped
+    (
+      await store.load(
+        'LIST',
+        'loadActivities',
+        { id: listId },
+        { filter: 2, targetActivityUuid: comments[place]?.uuid },
+      )
+    ).skipped
   expect([await around(30), await around(5)]).toEqual([17, 0])
 
   const term = (text: string, field = '<implicit>') => ({ field, term: text })
-  const search = async (query: object) => (await store.load('CURRENT_USER', 'luceneSearchComments', {}, { query, limit: 2 })).map(({ message }) => message)
-  expect(await search({ left: term('word*'), operator: 'NOT', right: term('38') })).toEqual(['Word 37 here', 'Word 36 here'])
+  const search = async (query: object) =>
+    (await store.load('CURRENT_USER', 'luceneSearchComments', {}, { query, limit: 2 })).map(({ message }) => message)
+  expect(await search({ left: term('word*'), operator: 'NOT', right: term('38') })).toEqual([
+    'Word 37 here',
+    'Word 36 here',
+  ])
   expect(await search(term('word', 'title'))).toEqual([])
   store.end()
 })
@@ -133,8 +183,12 @@ test('a page lies around its target, and comments are found by query', async () 
 test('an app with chats has the last word of each before they are copied', async () => {
   const { ask, url, signInSample } = await openTalk()
   const workspaceId = (await ask('POST workspaces', { name: 'Lunch', resourceType: 'groupChat' })).id as number
-  for (const message of ['Noodles?', 'Yes']) await ask('POST users/me/workspaces/:workspaceAllId/activities', { message }, { workspaceAllId: workspaceId })
-  const synchronization = (given: Collaborators) => ({ ...makeSynchronization(given), ensureSynchronizations: async () => {} })
+  for (const message of ['Noodles?', 'Yes'])
+    await ask('POST users/me/workspaces/:workspaceAllId/activities', { message }, { workspaceAllId: workspaceId })
+  const synchronization = (given: Collaborators) => ({
+    ...makeSynchronization(given),
+    ensureSynchronizations: async () => {},
+  })
   const store = await openStore({ url, token: signInSample(), parts: { synchronization } })
   await store.command('syncAllUserResources', undefined)
   const fetchFor = async (appType: string) => {

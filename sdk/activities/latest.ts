@@ -15,13 +15,21 @@ export interface LatestQuestion {
   filter?: number
 }
 
-export async function loadLatestActivities({ inMemoryDb, tavrikFetch }: Collaborators, question: LatestQuestion): Promise<LatestActivities> {
+export async function loadLatestActivities(
+  { inMemoryDb, tavrikFetch }: Collaborators,
+  question: LatestQuestion,
+): Promise<LatestActivities> {
   const { filter, listEntryIdentifiers = [] } = question
   const workspaceIds = question.workspaceIds ?? []
   await inMemoryDb.initialLoad
-  if (!inMemoryDb.isIndexedDBSupported()) return tavrikFetch('POST latest-activities', { listIds: question.listIds, workspaceIds, filter })
+  if (!inMemoryDb.isIndexedDBSupported())
+    return tavrikFetch('POST latest-activities', { listIds: question.listIds, workspaceIds, filter })
 
-  async function findLatest(store: string, key: Record<string, number | string>, level: ChatLevel): Promise<Activity | null> {
+  async function findLatest(
+    store: string,
+    key: Record<string, number | string>,
+    level: ChatLevel,
+  ): Promise<Activity | null> {
     let latest: Activity | null = null
     await inMemoryDb.device.walkBack(store, [...Object.keys(key), 'created_at'], Object.values(key), record => {
       const activity = record as Activity

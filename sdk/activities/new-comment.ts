@@ -14,7 +14,11 @@ export type Target = ActivityIdentifiers & { listEntryUuid?: string }
 export const placeholderUuid = (ownerUuid: string, place: number): string => `optimistic-uuid-${ownerUuid}-${place}`
 
 export const isChatHeld = (data: Data, { identifiers }: { identifiers: Target }): boolean =>
-  Boolean('listId' in identifiers ? data.get('LIST', { id: identifiers.listId }) : data.get('WORKSPACE', { id: identifiers.workspaceId }))
+  Boolean(
+    'listId' in identifiers
+      ? data.get('LIST', { id: identifiers.listId })
+      : data.get('WORKSPACE', { id: identifiers.workspaceId }),
+  )
 
 function authorIn(data: Data): Pick<Activity, 'userId'> & Partial<Activity> {
   const user = data.get('CURRENT_USER', {})
@@ -26,21 +30,36 @@ function authorIn(data: Data): Pick<Activity, 'userId'> & Partial<Activity> {
 function placeOf(data: Data, target: Target): Pick<Activity, 'created_in'> & Partial<Activity> {
   if (!('listId' in target)) {
     const workspace = data.get('WORKSPACE', { id: target.workspaceId })
-    return { created_in: CREATED_IN.WORKSPACE, workspaceId: target.workspaceId, workspaceShortId: workspace?.shortId, workspaceName: workspace?.name }
+    return {
+      created_in: CREATED_IN.WORKSPACE,
+      workspaceId: target.workspaceId,
+      workspaceShortId: workspace?.shortId,
+      workspaceName: workspace?.name,
+    }
   }
   const { listId, listEntryUuid } = target
   const list = data.get('LIST', { id: listId })
   const inList = { listId, workspaceId: list?.workspaceId, listShortId: list?.shortId, listName: list?.name }
-  return listEntryUuid ? { ...inList, created_in: CREATED_IN.LIST_ENTRY, listEntryUUID: listEntryUuid } : { ...inList, created_in: CREATED_IN.LIST }
+  return listEntryUuid
+    ? { ...inList, created_in: CREATED_IN.LIST_ENTRY, listEntryUUID: listEntryUuid }
+    : { ...inList, created_in: CREATED_IN.LIST }
 }
 
 /** The entry keeps its time: one of this device would hide what others changed in it. */
-export function countComment(step: Step, { listId, listEntryUUID, id, updated_at = '' }: Activity, difference: number): void {
+export function countComment(
+  step: Step,
+  { listId, listEntryUUID, id, updated_at = '' }: Activity,
+  difference: number,
+): void {
   if (!listId || !listEntryUUID) return
   const identifiers = { listId, uuid: listEntryUUID }
   const entry = step.get('LIST_ENTRY', identifiers)
   const isCounted = id !== undefined && (entry?.updated_at ?? '') >= updated_at
-  if (entry && !isCounted) step.set('LIST_ENTRY', identifiers, { ...entry, comment_count: Math.max((entry.comment_count ?? 0) + difference, 0) })
+  if (entry && !isCounted)
+    step.set('LIST_ENTRY', identifiers, {
+      ...entry,
+      comment_count: Math.max((entry.comment_count ?? 0) + difference, 0),
+    })
 }
 
 interface Content {
@@ -50,7 +69,12 @@ interface Content {
   created_at?: Date | string
 }
 
-export function showNewComment(step: Step, target: Target, { message, parentUUID, enrichments = [], created_at }: Content, timestamp: string): void {
+export function showNewComment(
+  step: Step,
+  target: Target,
+  { message, parentUUID, enrichments = [], created_at }: Content,
+  timestamp: string,
+): void {
   // Its answer may have been lost, and the comment have come with all others since.
   if (findActivity(step, target)) return
   const comment: Activity = {

@@ -10,7 +10,8 @@ const mostKept = 1000
 const keptAfterTrimming = 200
 
 export const notificationsOf = (data: Data): Notification[] => Object.values(data.get('NOTIFICATIONS', {}) ?? {})
-export const newNotificationsOf = (data: Data): readonly MinimalNotification[] => data.get('MINIMAL_NEW_NOTIFICATIONS', {}) ?? []
+export const newNotificationsOf = (data: Data): readonly MinimalNotification[] =>
+  data.get('MINIMAL_NEW_NOTIFICATIONS', {}) ?? []
 
 export function setNewNotifications(step: Step, minimal: readonly MinimalNotification[]): void {
   const sorted = sortBy(minimal, ['id'])
@@ -21,7 +22,8 @@ export function putNotifications(step: Step, notifications: readonly Notificatio
   if (!notifications.length) return
   for (const notification of notifications) {
     const identifiers = { id: notification.id }
-    if (!isEqual(notification, step.get('NOTIFICATION', identifiers))) step.set('NOTIFICATION', identifiers, notification)
+    if (!isEqual(notification, step.get('NOTIFICATION', identifiers)))
+      step.set('NOTIFICATION', identifiers, notification)
   }
   const ids = new Set(notifications.map(({ id }) => id))
   const others = newNotificationsOf(step).filter(({ id }) => !ids.has(id))
@@ -34,12 +36,16 @@ export const takeNotifications = (step: Step, arrived: readonly Notification[]):
     arrived.filter(notification => !isOutdated(notification, step.get('NOTIFICATION', { id: notification.id }))),
   )
 
-/** All new ones. Held ones that say otherwise were read, or marked unread, elsewhere: so much is known of them until they are loaded again. */
+/**
+ * All new ones. Held ones that say otherwise were read, or marked unread, elsewhere: so much is known of them until
+ * they are loaded again.
+ */
 export function takeAllNewNotifications(step: Step, minimal: readonly MinimalNotification[]): void {
   const ids = new Set(minimal.map(({ id }) => id))
   for (const held of notificationsOf(step)) {
     const isNew = ids.has(held.id)
-    if (countsAsNew(held) !== isNew) step.set('NOTIFICATION', { id: held.id }, { ...held, isNew, isRead: !isNew, deprecated_at: null })
+    if (countsAsNew(held) !== isNew)
+      step.set('NOTIFICATION', { id: held.id }, { ...held, isNew, isRead: !isNew, deprecated_at: null })
   }
   setNewNotifications(step, minimal)
 }

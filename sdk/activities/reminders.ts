@@ -5,7 +5,11 @@ const kinds = { create: 'added', update: 'changed', delete: 'removed', activate:
 export type ReminderEvent = keyof typeof kinds
 
 /** The store keeps no reminders: pages do, and hear what became of one. Without one they are to load all anew. */
-export function tellOfReminder({ emitEvent }: Pick<Collaborators, 'emitEvent'>, action: ReminderEvent | undefined, reminder: Reminder | null): void {
+export function tellOfReminder(
+  { emitEvent }: Pick<Collaborators, 'emitEvent'>,
+  action: ReminderEvent | undefined,
+  reminder: Reminder | null,
+): void {
   const changes = reminder && action ? { [kinds[action]]: [reminder] } : ({ reloadNeeded: true } as const)
   emitEvent({ name: 'resourceChanged', resource: 'REMINDERS', identifiers: {}, changes })
 }

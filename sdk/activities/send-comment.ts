@@ -1,17 +1,21 @@
-/** Sends a new comment, and before it its files: each is noted once it is there, so that another attempt goes on with the next. */
+/**
+ * Sends a new comment, and before it its files: each is noted once it is there, so that another attempt goes on with
+ * the next.
+ */
 import { omit } from 'es-toolkit'
 import type { Activity, Enrichment } from '#contract/activities'
 import type { StoredFile } from '#contract/files'
 import { isFileEnrichment } from '#shared/activities/comments'
 import { enrichmentTypes } from '#shared/constants/data-model/activities'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import type { Ask, SaveCall } from '../interfaces'
 import type { Target } from './new-comment'
 
 type Call = Omit<SaveCall<'CREATE_LIST_COMMENT'>, 'identifiers'> & { identifiers: Target }
 
 function upload(ask: Ask, target: Target, { fileBlob: file, fileUUID: uuid }: Enrichment): Promise<StoredFile> {
-  if (!file) throw new TavrikError('BAD_REQUEST', 'Invalid file enrichment, either a fileId or fileBlob must be passed.')
+  if (!file)
+    throw new TavrikError('BAD_REQUEST', 'Invalid file enrichment, either a fileId or fileBlob must be passed.')
   return 'listId' in target
     ? ask('POST lists/:listAllId/files', { uuid, file }, { listAllId: target.listId })
     : ask('POST workspaces/:workspaceAllId/files', { uuid, file }, { workspaceAllId: target.workspaceId })
@@ -30,10 +34,13 @@ async function uploadFiles({ ask, identifiers, payload, updatePayload }: Call): 
 }
 
 const asSent = (enrichment: Enrichment): Enrichment =>
-  enrichment.type === enrichmentTypes.LINK ? { ...enrichment, data: { url: enrichment.data?.url } } : omit(enrichment, ['file', 'fileBlob'])
+  enrichment.type === enrichmentTypes.LINK
+    ? { ...enrichment, data: { url: enrichment.data?.url } }
+    : omit(enrichment, ['file', 'fileBlob'])
 
 function post(ask: Ask, target: Target, body: Call['payload']): Promise<Activity> {
-  if (!('listId' in target)) return ask('POST users/me/workspaces/:workspaceAllId/activities', body, { workspaceAllId: target.workspaceId })
+  if (!('listId' in target))
+    return ask('POST users/me/workspaces/:workspaceAllId/activities', body, { workspaceAllId: target.workspaceId })
   const { listId: listAllId, listEntryUuid: entryAllId } = target
   return entryAllId
     ? ask('POST users/me/lists/:listAllId/entries/:entryAllId/activities', body, { listAllId, entryAllId })
@@ -49,12 +56,17 @@ export async function createOrGetComment(ask: Ask, target: Target, create: () =>
     const activityAllId = target.uuid
     return 'listId' in target
       ? ask('GET lists/:listAllId/activities/:activityAllId', { listAllId: target.listId, activityAllId })
-      : ask('GET workspaces/:workspaceAllId/activities/:activityAllId', { workspaceAllId: target.workspaceId, activityAllId })
+      : ask('GET workspaces/:workspaceAllId/activities/:activityAllId', {
+          workspaceAllId: target.workspaceId,
+          activityAllId,
+        })
   }
 }
 
 export async function sendComment(call: Call): Promise<Activity> {
   const { ask, identifiers, payload } = call
   const enrichments = (await uploadFiles(call)).map(asSent)
-  return createOrGetComment(ask, identifiers, () => post(ask, identifiers, { ...payload, uuid: identifiers.uuid, enrichments }))
+  return createOrGetComment(ask, identifiers, () =>
+    post(ask, identifiers, { ...payload, uuid: identifiers.uuid, enrichments }),
+  )
 }

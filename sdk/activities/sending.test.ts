@@ -2,7 +2,7 @@ import { range } from 'es-toolkit'
 import { expect, test, vi } from 'vitest'
 import type { ActionObject } from '#contract/define'
 import type { Notification } from '#contract/notifications'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { openTalk } from '../../server/activities/testing'
 import { openDisk } from '../storage/testing'
 import { openStore } from '../sync/testing'
@@ -14,14 +14,24 @@ test('when the third file of a comment fails, another attempt uploads that one a
   const uploads: string[] = []
   const { fetch } = globalThis
   vi.stubGlobal('fetch', async (address: string, init?: RequestInit) => {
-    if (!(init?.body instanceof FormData) || uploads.push((init.body.get('file') as File).name) !== 3) return fetch(address, init)
+    if (!(init?.body instanceof FormData) || uploads.push((init.body.get('file') as File).name) !== 3)
+      return fetch(address, init)
     return Response.json({ error: { code: 'D2', statusCode: 429 } }, { status: 429 })
   })
   const { optimisticState, command, load, end } = await openStore({ url, token: signInSample() })
   await command('syncAllUserResources', undefined)
-  const enrichments = ['a', 'b', 'c'].map(name => ({ type: 'File', uuid: createUUID(), fileUUID: createUUID(), fileBlob: new File([name], name) }))
+  const enrichments = ['a', 'b', 'c'].map(name => ({
+    type: 'File',
+    uuid: createUUID(),
+    fileUUID: createUUID(),
+    fileBlob: new File([name], name),
+  }))
   const [uuid, identifiers] = [createUUID(), { listId, uuid: createUUID() }]
-  const action = { action: 'CREATE_LIST_COMMENT', identifiers, payload: { message: '', enrichments } } as unknown as ActionObject
+  const action = {
+    action: 'CREATE_LIST_COMMENT',
+    identifiers,
+    payload: { message: '', enrichments },
+  } as unknown as ActionObject
   await optimisticState.dispatch({ ...action, uuid, manualErrorHandling: true })
   await soon(() => expect(optimisticState.getQueue()[0]?.error).toBeTruthy())
   const shown = await load('CURRENT_USER', 'loadActivityEnrichments', {}, { listId, enrichmentTypes: ['File'] })
@@ -42,7 +52,8 @@ test('when the third file of a comment fails, another attempt uploads that one a
 test('notifications arrive by themselves, are there offline, and all are read at once however many they are', async () => {
   const { url, act, listId, share, faults, ask } = await openTalk()
   const jonas = await share('jonas', 'listUser')
-  const mention = (message: string) => act('CREATE_LIST_COMMENT', { listId, uuid: createUUID() }, { message: `@jonas ${message}` })
+  const mention = (message: string) =>
+    act('CREATE_LIST_COMMENT', { listId, uuid: createUUID() }, { message: `@jonas ${message}` })
   await Promise.all(range(210).map(() => mention('earlier')))
   const { optimisticState, SocketService, command, events, load, end } = await openStore({ url, token: jonas.token })
   await SocketService.getSparkId()
@@ -52,13 +63,20 @@ test('notifications arrive by themselves, are there offline, and all are read at
 
   await mention('now')
   await soon(() =>
-    expect(events).toContainEqual({ name: 'legacyEvent', args: ['tavrik-received-new-notifications', [expect.objectContaining({ isNew: true })]] }),
+    expect(events).toContainEqual({
+      name: 'legacyEvent',
+      args: ['tavrik-received-new-notifications', [expect.objectContaining({ isNew: true })]],
+    }),
   )
   const question = { notificationType: 'mention', skip: 1, limit: 3 }
   await load('NOTIFICATIONS', 'load', {}, { limit: 10 })
   const online = await load('NOTIFICATIONS', 'load', {}, question)
   faults.refuseNext('GET users/me/notifications', 'API_LIMIT_EXCEEDED')
-  expect(await load('NOTIFICATIONS', 'load', {}, question)).toEqual({ ...online, newNotificationsCount: 212, thereAreMoreResults: true })
+  expect(await load('NOTIFICATIONS', 'load', {}, question)).toEqual({
+    ...online,
+    newNotificationsCount: 212,
+    thereAreMoreResults: true,
+  })
 
   const payload = { where: { notificationType: 'mention' }, update: { isRead: true, isNew: false } }
   const action = { action: 'UPDATE_NOTIFICATIONS', identifiers: {}, payload } as unknown as ActionObject
@@ -72,10 +90,16 @@ test('a device that holds more than 1000 notifications starts with the newest 20
   const { url, signInSample } = await openTalk()
   const options = { url, token: signInSample(), disk: openDisk() }
   const first = await openStore(options)
-  const notifications = range(1, 1501).map(id => [id, { id, uuid: String(id), notificationType: 'mention' } as Notification] as const)
+  const notifications = range(1, 1501).map(
+    id => [id, { id, uuid: String(id), notificationType: 'mention' } as Notification] as const,
+  )
   await first.inMemoryDb.update(step => step.set('NOTIFICATIONS', {}, Object.fromEntries(notifications)))
   first.end()
   const { inMemoryDb, end } = await openStore(options)
-  await soon(async () => expect(((await inMemoryDb.device.getAll('notifications')) as Notification[]).map(({ id }) => id)).toEqual(range(1301, 1501)))
+  await soon(async () =>
+    expect(((await inMemoryDb.device.getAll('notifications')) as Notification[]).map(({ id }) => id)).toEqual(
+      range(1301, 1501),
+    ),
+  )
   end()
 })

@@ -20,8 +20,10 @@ const homeOf = (subject: Subject) => (isList(subject) ? 'ACTIVITIES' : 'ACTIVITI
 const resourceOf = (subject: Subject) => (isList(subject) ? 'LIST_ACTIVITY' : 'WORKSPACE_ACTIVITY')
 
 export const findActivities = (data: Data, subject: Subject) => data.get(homeOf(subject), subject as never)
-export const activitiesOf = (data: Data, subject: Subject): Activity[] => Object.values(findActivities(data, subject) ?? {})
-export const findActivity = (data: Data, named: ActivityIdentifiers): Activity | undefined => findActivities(data, subjectIn(named))?.[named.uuid]
+export const activitiesOf = (data: Data, subject: Subject): Activity[] =>
+  Object.values(findActivities(data, subject) ?? {})
+export const findActivity = (data: Data, named: ActivityIdentifiers): Activity | undefined =>
+  findActivities(data, subjectIn(named))?.[named.uuid]
 
 export function putActivity(step: Step, activity: Activity): void {
   const subject = subjectIn(activity)
@@ -37,7 +39,10 @@ export function areActivitiesAvailableOffline(data: Data, subject: Subject, filt
 /** A list's copy holds no more than it keeps up to date. */
 function isKept(data: Data, subject: Subject, activity: Activity): boolean {
   if (!isList(subject)) return true
-  return keptLevels.includes(activity.created_in) && passesFilter(activity, findRecord(data, subject)?.activitiesFilter, CREATED_IN.LIST)
+  return (
+    keptLevels.includes(activity.created_in) &&
+    passesFilter(activity, findRecord(data, subject)?.activitiesFilter, CREATED_IN.LIST)
+  )
 }
 
 export function takeActivities(step: Step, subject: Subject, arrived: readonly Activity[]): void {
@@ -71,7 +76,11 @@ type Needed = Pick<Collaborators, 'inMemoryDb'>
 export const ensureLoaded = ({ inMemoryDb }: Needed, subject: Subject): Promise<void> =>
   isList(subject) ? inMemoryDb.ensureListStateIsLoaded(subject) : inMemoryDb.ensureWorkspaceStateIsLoaded(subject)
 
-export async function onActivitiesArrived({ inMemoryDb }: Needed, subject: Subject, activities: readonly Activity[]): Promise<void> {
+export async function onActivitiesArrived(
+  { inMemoryDb }: Needed,
+  subject: Subject,
+  activities: readonly Activity[],
+): Promise<void> {
   if (!activities.length) return
   const take = (step: Step) => takeActivities(step, subject, activities)
   // A list that is kept here need not be read into memory for that.

@@ -1,5 +1,6 @@
 /**
- * What the server has of each document, as far as this device knows. What was typed here and is not confirmed lies in the queue.
+ * What the server has of each document, as far as this device knows. What was typed here and is not confirmed lies in
+ * the queue.
  *
  * Always true: an update waits in memory until the device has it, and is read from there meanwhile.
  */
@@ -21,7 +22,10 @@ export interface DocumentCopies {
 export const loadLibrary = () => import('#shared/documents/content')
 
 /** The record of a document that is made of these updates. One that can't be read is left out, and costs no other. */
-export async function toDocument(workspaceId: number, updates: readonly Uint8Array[]): Promise<{ document: StoredDocument; isWhole: boolean }> {
+export async function toDocument(
+  workspaceId: number,
+  updates: readonly Uint8Array[],
+): Promise<{ document: StoredDocument; isWhole: boolean }> {
   const { openContent, isReadable, isEmpty } = await loadLibrary()
   const readable = updates.filter(isReadable)
   if (readable.length < updates.length) console.error(`Failed to update document with id: ${workspaceId}`)
@@ -57,7 +61,10 @@ export function makeDocumentCopies({ inMemoryDb, command }: Collaborators): Docu
     const taken = own.get(workspaceId) ?? []
     if (!taken.length) return
     const stored = await findStored(workspaceId)
-    const { document, isWhole } = await toDocument(workspaceId, [...(stored?.content ? [stored.content] : []), ...taken])
+    const { document, isWhole } = await toDocument(workspaceId, [
+      ...(stored?.content ? [stored.content] : []),
+      ...taken,
+    ])
     const isNew = !stored || !isEqual(stored.content, document.content)
     const canWrite = await isKept()
     if (own !== waiting || !own.has(workspaceId)) return

@@ -1,7 +1,7 @@
 /** Keeps a copy of each document here: both sides say what they have, and the other one sends the rest. */
 import { isEqual } from 'es-toolkit'
 import type { StateVectors } from '#contract/socket'
-import { isWorkspaceDocument } from '#shared/resource-types'
+import { isWorkspaceDocument } from '#shared/lists/resource-types'
 import { defineCommands } from '../interfaces'
 import { takeWorkspaces } from '../storage/merge'
 import { askUntilCurrent } from '../storage/overtaken'
@@ -16,7 +16,9 @@ export default defineCommands(({ inMemoryDb, documentCopies, SocketService, tavr
     inMemoryDb
       .getData()
       .get('WORKSPACES_WITH_LISTS', {})
-      ?.flatMap(workspace => (isWorkspaceDocument(workspace) && !workspace.deprecated_at ? (workspace.id as number) : []))
+      ?.flatMap(workspace =>
+        isWorkspaceDocument(workspace) && !workspace.deprecated_at ? (workspace.id as number) : [],
+      )
 
   async function sendDocumentStateVectors(): Promise<null> {
     await inMemoryDb.initialLoad
@@ -33,12 +35,17 @@ export default defineCommands(({ inMemoryDb, documentCopies, SocketService, tavr
   }
 
   const syncDocuments = oneAtATime(async () => {
-    for (const { workspaceId } of await documentCopies.getAll()) if (findIds()?.includes(workspaceId) === false) await documentCopies.remove(workspaceId)
+    for (const { workspaceId } of await documentCopies.getAll())
+      if (findIds()?.includes(workspaceId) === false) await documentCopies.remove(workspaceId)
     return sendDocumentStateVectors()
   })
 
   function pushDocumentUpdate({ workspaceId, update }: { workspaceId: number; update: object }): null {
-    SocketService.write({ messagetype: 'push', modelName: 'document', data: { workspaceId, update: update as Uint8Array } })
+    SocketService.write({
+      messagetype: 'push',
+      modelName: 'document',
+      data: { workspaceId, update: update as Uint8Array },
+    })
     return null
   }
 
@@ -56,13 +63,20 @@ export default defineCommands(({ inMemoryDb, documentCopies, SocketService, tavr
     pushDocumentUpdate,
     async syncWorkspacesWithListsAndDocuments() {
       const token = inMemoryDb.getData().get('ACCESS_TOKEN', {})
-      const workspaces = await askUntilCurrent(inMemoryDb, ['WORKSPACES_WITH_LISTS'], () => tavrikFetch('GET users/me/workspacesWithLists'))
+      const workspaces = await askUntilCurrent(inMemoryDb, ['WORKSPACES_WITH_LISTS'], () =>
+        tavrikFetch('GET users/me/workspacesWithLists'),
+      )
       await inMemoryDb.update(step => step.get('ACCESS_TOKEN', {}) === token && takeWorkspaces(step, workspaces))
       return syncDocuments()
     },
     /** The copies hold only what the server once had: it lacks some of that when it was set back to a backup. */
     async receiveDocumentStateVectors({ stateVectors }) {
-      const had = new Map((stateVectors as StateVectors['stateVectors']).map(({ workspaceId, stateVector }) => [workspaceId, stateVector]))
+      const had = new Map(
+        (stateVectors as StateVectors['stateVectors']).map(({ workspaceId, stateVector }) => [
+          workspaceId,
+          stateVector,
+        ]),
+      )
       for (const { workspaceId, content } of await documentCopies.getAll()) {
         // Of those that it does not name the person has lost sight.
         if (!content || !had.has(workspaceId) || !findIds()?.includes(workspaceId)) continue

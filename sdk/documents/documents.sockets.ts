@@ -10,7 +10,8 @@ export default defineSocketHandlers(collaborators => {
       inBackground(() => command('updateLocalDocument', data))
       emitEvent({ name: 'legacyEvent', args: [`tavrik-document-update-${data.workspaceId}`, data] })
     },
-    'socket::push::documentStateVectors': ({ data }) => inBackground(() => command('receiveDocumentStateVectors', data)),
+    'socket::push::documentStateVectors': ({ data }) =>
+      inBackground(() => command('receiveDocumentStateVectors', data)),
     'socket::broadcast::documentAwareness': ({ data: { workspaceId, update } }) =>
       emitEvent({ name: 'legacyEvent', args: [`tavrik-awareness-update-${workspaceId}`, { update }] }),
     'socket::push::documentVersion': ({ action, data }) => tellOfVersion(collaborators, action === 'create', data),

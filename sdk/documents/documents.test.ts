@@ -33,11 +33,13 @@ async function openDevice({ url, workspaceId }: World, token: string, disk = ope
     follow,
     write: (line: string) => send(text.addLine(line)),
     getQueue: () => store.optimisticState.getQueue(),
-    getStored: async () => ((await disk.data.open().get('documents', workspaceId)) as { text?: string } | undefined)?.text,
+    getStored: async () =>
+      ((await disk.data.open().get('documents', workspaceId)) as { text?: string } | undefined)?.text,
     /** As the store does by itself, without the pauses. */
     async carryOn(): Promise<void> {
       await store.connectionChecker.checkConnection()
-      for (const { uuid, error } of store.optimisticState.getQueue()) if (error) await store.optimisticState.retryAction({ uuid })
+      for (const { uuid, error } of store.optimisticState.getQueue())
+        if (error) await store.optimisticState.retryAction({ uuid })
     },
   }
 }
@@ -49,48 +51,55 @@ async function connect({ faults }: World, device: Device, isThere: boolean): Pro
 }
 const onServer = (world: World) => openText(world.getContent()).getText()
 
-test.each([1, 2, 3])('two who write apart, with cuts, lost answers and restarts, end with all of it (seed %i)', { timeout: 40_000 }, async seed => {
-  let state = seed
-  const below = (limit: number) => {
-    state = (state * 48_271) % 2_147_483_647
-    return (state >> 4) % limit
-  }
-  const world = await openDocument()
-  const devices = [await openDevice(world, world.token), await openDevice(world, await world.share('workspaceAdmin'))]
-  for (const device of devices) await expect.poll(() => device.disk.data.open().get('documents', world.workspaceId)).toBeDefined()
-  // Each letter is written once, so that it is known which ones must be there.
-  const letters = new Set<string>()
+test.each([1, 2, 3])(
+  'two who write apart, with cuts, lost answers and restarts, end with all of it (seed %i)',
+  { timeout: 40_000 },
+  async seed => {
+    let state = seed
+    const below = (limit: number) => {
+      state = (state * 48_271) % 2_147_483_647
+      return (state >> 4) % limit
+    }
+    const world = await openDocument()
+    const devices = [await openDevice(world, world.token), await openDevice(world, await world.share('workspaceAdmin'))]
+    for (const device of devices)
+      await expect.poll(() => device.disk.data.open().get('documents', world.workspaceId)).toBeDefined()
+    // Each letter is written once, so that it is known which ones must be there.
+    const letters = new Set<string>()
 
-  for (let step = 0; step < 150; step++) {
-    const at = below(2)
-    const device = devices[at] as Device
-    const [what, letter] = [below(20), String.fromCharCode(0x4e00 + step)]
-    device.follow()
-    const line = device.text.lines()[below(3)]
-    const place = below(line?.length || 1)
-    if (what < 11) {
-      letters.add(letter)
-      await (line ? device.send(device.text.change(() => line.insert(place, letter))) : device.write(letter))
-    } else if (what < 14 && line?.length) {
-      letters.delete(String(line)[place] as string)
-      await device.send(device.text.change(() => line.delete(place, 1)))
-    } else if (what === 14) world.faults.cut(!world.faults.isCut)
-    else if (what === 15) world.faults.loseNextAnswer('PUT documents/:workspaceId')
-    else if (what === 16) world.faults.cutNext('PUT documents/:workspaceId')
-    else if (what === 17) {
-      device.end()
-      devices[at] = await openDevice(world, device.token, device.disk)
-    } else await device.carryOn().then(() => new Promise(resolve => setTimeout(resolve, 30)))
-  }
+    for (let step = 0; step < 150; step++) {
+      const at = below(2)
+      const device = devices[at] as Device
+      const [what, letter] = [below(20), String.fromCharCode(0x4e00 + step)]
+      device.follow()
+      const line = device.text.lines()[below(3)]
+      const place = below(line?.length || 1)
+      if (what < 11) {
+        letters.add(letter)
+        await (line ? device.send(device.text.change(() => line.insert(place, letter))) : device.write(letter))
+      } else if (what < 14 && line?.length) {
+        letters.delete(String(line)[place] as string)
+        await device.send(device.text.change(() => line.delete(place, 1)))
+      } else if (what === 14) world.faults.cut(!world.faults.isCut)
+      else if (what === 15) world.faults.loseNextAnswer('PUT documents/:workspaceId')
+      else if (what === 16) world.faults.cutNext('PUT documents/:workspaceId')
+      else if (what === 17) {
+        device.end()
+        devices[at] = await openDevice(world, device.token, device.disk)
+      } else await device.carryOn().then(() => new Promise(resolve => setTimeout(resolve, 30)))
+    }
 
-  world.faults.cut(false)
-  const carryOn = () => Promise.all(devices.map(device => device.carryOn().then(device.getQueue)))
-  await expect.poll(carryOn, patiently).toEqual([[], []])
-  const text = onServer(world)
-  expect([...text.replaceAll('\n', '')].sort()).toEqual([...letters].sort())
-  for (const device of devices)
-    await expect.poll(async () => [await carryOn(), device.follow(), await device.getStored()], patiently).toEqual([[[], []], text, text])
-})
+    world.faults.cut(false)
+    const carryOn = () => Promise.all(devices.map(device => device.carryOn().then(device.getQueue)))
+    await expect.poll(carryOn, patiently).toEqual([[], []])
+    const text = onServer(world)
+    expect([...text.replaceAll('\n', '')].sort()).toEqual([...letters].sort())
+    for (const device of devices)
+      await expect
+        .poll(async () => [await carryOn(), device.follow(), await device.getStored()], patiently)
+        .toEqual([[[], []], text, text])
+  },
+)
 
 test('what is typed without a connection is one change, and outlives a full disk and a lost session', async () => {
   const world = await openDocument()
@@ -114,18 +123,23 @@ test('what is typed without a connection is one change, and outlives a full disk
   await expect.poll(() => returned.carryOn().then(() => onServer(world)), patiently).toBe('One\nTwo\nThree\nFour')
 })
 
-test.each(['goes on', 'crashes'])('what is typed while the last of it is on its way joins the next change, when the store %s', async then => {
-  const world = await openDocument()
-  let device = await openDevice(world, world.token)
-  world.faults.delay('PUT documents/:workspaceId', 200)
-  for (const line of ['One', 'Two', 'Three']) await device.write(line)
-  expect(device.getQueue().map(({ wasSent = false }) => wasSent)).toEqual([true, false])
-  if (then === 'crashes') {
-    device.end()
-    device = await openDevice(world, world.token, device.disk)
-  }
-  await expect.poll(() => [onServer(world), device.follow(), device.getQueue()], patiently).toEqual(['One\nTwo\nThree', 'One\nTwo\nThree', []])
-})
+test.each(['goes on', 'crashes'])(
+  'what is typed while the last of it is on its way joins the next change, when the store %s',
+  async then => {
+    const world = await openDocument()
+    let device = await openDevice(world, world.token)
+    world.faults.delay('PUT documents/:workspaceId', 200)
+    for (const line of ['One', 'Two', 'Three']) await device.write(line)
+    expect(device.getQueue().map(({ wasSent = false }) => wasSent)).toEqual([true, false])
+    if (then === 'crashes') {
+      device.end()
+      device = await openDevice(world, world.token, device.disk)
+    }
+    await expect
+      .poll(() => [onServer(world), device.follow(), device.getQueue()], patiently)
+      .toEqual(['One\nTwo\nThree', 'One\nTwo\nThree', []])
+  },
+)
 
 test('a reader follows without sending anything, keeps what is refused, and loses the copy with the document', async () => {
   const world = await openDocument()
@@ -135,7 +149,9 @@ test('a reader follows without sending anything, keeps what is refused, and lose
   const reader = await openDevice(world, await world.share('readOnlyWorkspaceUser'))
   expect([reader.follow(), reader.getQueue()]).toEqual(['Agenda', []])
   await writer.write('Budget')
-  await expect.poll(async () => [reader.follow(), await reader.getStored()], patiently).toEqual(['Agenda\nBudget', 'Agenda\nBudget'])
+  await expect
+    .poll(async () => [reader.follow(), await reader.getStored()], patiently)
+    .toEqual(['Agenda\nBudget', 'Agenda\nBudget'])
 
   await reader.write('Mine')
   await expect.poll(() => reader.getQueue()[0]?.error?.statusCode).toBe(403)
@@ -156,7 +172,9 @@ test('a copy that cannot be read or has missed something is mended, and mends a 
   await device.write('One')
   await expect.poll(device.getStored, patiently).toBe('One')
 
-  await device.inMemoryDb.device.write([{ store: 'documents', key: workspaceId, value: { workspaceId, content: Uint8Array.of(9, 9, 9) } }])
+  await device.inMemoryDb.device.write([
+    { store: 'documents', key: workspaceId, value: { workspaceId, content: Uint8Array.of(9, 9, 9) } },
+  ])
   await device.write('Two')
   await expect.poll(device.getStored, patiently).toBe('One\nTwo')
 

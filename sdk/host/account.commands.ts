@@ -1,12 +1,13 @@
 /**
  * Signing in and out, and what else changes who somebody is to the server.
- * Always true, in memory and on the device: a person is stored with a token of his own only, and the queue that is sent is his.
+ * Always true, in memory and on the device: a person is stored with a token of his own only, and the queue that is sent
+ * is his.
  */
 import { delay, isEqual } from 'es-toolkit'
 import { accountRequests, type PasswordAccess } from '#contract/accounts'
 import { type AnswerOf, commands, string, type } from '#contract/define'
 import type { User } from '#contract/users'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { type Collaborators, defineCommands } from '../interfaces'
 import { askUntilCurrent } from '../storage/overtaken'
 import { isUnknownToken } from '../transport/tavrik-fetch'
@@ -33,11 +34,20 @@ export const accountCommands = commands({
   /** Every other device has to sign in anew; this one goes on with a new token. */
   changePassword: { params: accountRequests['PUT users/me/password'].body, result: type<User>() },
   /** Whoever is signed in stays so; a guest then holds a token, and is still nobody. */
-  authenticatePasswordProtectedAccess: { params: { accessAllId: { type: ['string', 'number'] }, password: secret }, result: type<PasswordAccess>() },
+  authenticatePasswordProtectedAccess: {
+    params: { accessAllId: { type: ['string', 'number'] }, password: secret },
+    result: type<PasswordAccess>(),
+  },
   beginPasswordReset: { params: accountRequests['POST auth/passwordreset/init'].body, result: type<null>() },
   completePasswordReset: { params: accountRequests['POST auth/passwordreset/finish'].body, result: type<null>() },
-  finish2FASetup: { params: { token: secret, password: secret }, result: type<AnswerOf<'PUT users/me/twofactor/setup'>>() },
-  setEmailToPrimary: { params: { emailId: { type: ['number', 'string'] }, password: secret }, result: type<{ user: User }>() },
+  finish2FASetup: {
+    params: { token: secret, password: secret },
+    result: type<AnswerOf<'PUT users/me/twofactor/setup'>>(),
+  },
+  setEmailToPrimary: {
+    params: { emailId: { type: ['number', 'string'] }, password: secret },
+    result: type<{ user: User }>(),
+  },
   changeTimezone: { params: { timezone: string }, result: type<User>() },
   syncCurrentUser: { result: type<User>() },
 })
@@ -58,7 +68,10 @@ const lastTurns = new WeakMap<Collaborators, Promise<unknown>>()
 
 export default defineCommands(collaborators => {
   const { settings, inMemoryDb, optimisticState, tavrikFetch, emitEvent } = collaborators
-  const stored = () => ({ token: inMemoryDb.getData().get('ACCESS_TOKEN', {}), user: inMemoryDb.getData().get('CURRENT_USER', {}) })
+  const stored = () => ({
+    token: inMemoryDb.getData().get('ACCESS_TOKEN', {}),
+    user: inMemoryDb.getData().get('CURRENT_USER', {}),
+  })
 
   /** People come and go one after the other, although several pages may ask at once. */
   function inTurn<T>(run: () => Promise<T>): Promise<T> {
@@ -79,7 +92,8 @@ export default defineCommands(collaborators => {
     await optimisticState.setOwner(null)
     try {
       await Promise.all([
-        // No page is to think for a moment that nobody is signed in. Nor is there time to ask for anything under the old token.
+        // No page is to think for a moment that nobody is signed in. Nor is there time to ask for anything under the
+        // old token.
         before && before.uuid !== user.uuid && inMemoryDb.clear({ stayLoggedIn: true }),
         inMemoryDb.update(step => {
           step.set('ACCESS_TOKEN', {}, token)
@@ -157,7 +171,11 @@ export default defineCommands(collaborators => {
       return keepUser(await tavrikFetch('GET auth/currentuser'))
     },
     async authenticatePasswordProtectedAccess({ accessAllId, password }) {
-      const { token, access } = await tavrikFetch('PUT auth/accesses/:accessAllId/password', { password }, { accessAllId })
+      const { token, access } = await tavrikFetch(
+        'PUT auth/accesses/:accessAllId/password',
+        { password },
+        { accessAllId },
+      )
       await replaceToken(token)
       await collaborators.command('syncAccesses', { skipSynchronizationOfResourcesForAccesses: true })
       // The list is opened next, and looked for among his.
@@ -190,10 +208,13 @@ export default defineCommands(collaborators => {
         const answer = await askUntilCurrent(inMemoryDb, ['CURRENT_USER'], () => tavrikFetch('GET auth/currentuser'))
         if (!token || !isStillHis()) return answer
         // With a token alone nobody has entered yet: his changes would be taken for a guest's.
-        return await (user ? keepUser(answer) : inTurn(async () => (isStillHis() && !stored().user ? enter({ token, user: answer }) : answer)))
+        return await (user
+          ? keepUser(answer)
+          : inTurn(async () => (isStillHis() && !stored().user ? enter({ token, user: answer }) : answer)))
       } catch (error) {
         // Also somebody who only reads hears that his session has ended.
-        if (user && isStillHis() && isUnknownToken(error)) emitEvent({ name: 'legacyEvent', args: ['tavrik-session-expired'] })
+        if (user && isStillHis() && isUnknownToken(error))
+          emitEvent({ name: 'legacyEvent', args: ['tavrik-session-expired'] })
         throw error
       }
     },

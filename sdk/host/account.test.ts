@@ -8,14 +8,17 @@ test('what somebody could not send waits for him, and nobody else sends or sees 
   const jonas = await nameAt('jonas')
 
   // Requests of a shared worker can't be held back one by one.
-  const page = await app.visit('/profile', {}, page => page.addInitScript(() => localStorage.setItem('tavrik-sdk-thread', 'dedicated')))
+  const page = await app.visit('/profile', {}, page =>
+    page.addInitScript(() => localStorage.setItem('tavrik-sdk-thread', 'dedicated')),
+  )
   await page.getByLabel('Full name').waitFor()
-  const signIn = (who: keyof typeof tokens) => page.evaluate(async token => (await tavrik.loginViaToken({ token })).fullname, tokens[who])
+  const signIn = (who: keyof typeof tokens) =>
+    page.evaluate(async token => (await tavrik.loginViaToken({ token })).fullname, tokens[who])
   const rename = (fullname: string, waitForServerResponse = false) =>
-    page.evaluate(([fullname, wait]) => tavrik.dispatch(tavrik.currentUser().update({ fullname }), { waitForServerResponse: wait }), [
-      fullname,
-      waitForServerResponse,
-    ] as const)
+    page.evaluate(
+      ([fullname, wait]) => tavrik.dispatch(tavrik.currentUser().update({ fullname }), { waitForServerResponse: wait }),
+      [fullname, waitForServerResponse] as const,
+    )
 
   const ways = /users\/me$|\/alive$/
   await page.context().route(ways, route => route.abort())
@@ -41,7 +44,8 @@ test('a token that the server refuses takes nobody else out', async () => {
   await page.getByLabel('Full name').waitFor()
   const answer = await page.evaluate(async () => [
     await tavrik.loginViaToken({ token: 'made-up' }).catch(error => error.key),
-    (await tavrik.dispatch(tavrik.currentUser().update({ fullname: 'Mara Holm' }), { waitForServerResponse: true })).fullname,
+    (await tavrik.dispatch(tavrik.currentUser().update({ fullname: 'Mara Holm' }), { waitForServerResponse: true }))
+      .fullname,
   ])
   expect(answer).toEqual(['UNAUTHENTICATED', 'Mara Holm'])
 })

@@ -1,5 +1,6 @@
 /**
- * The second step of the store: all that the areas bring. Parts, loaders, commands and what follows from socket messages
+ * The second step of the store: all that the areas bring. Parts, loaders, commands and what follows from socket
+ * messages
  * lie in files of any folder here, and are found by how these end.
  */
 import '#contract/all'
@@ -23,6 +24,7 @@ export function addAreas(collaborators: Collaborators): Offers {
   addParts(collaborators, Object.assign({}, ...Object.values(partFiles)))
   const make = <T>(files: Made<T>): T[] => Object.values(files).map(each => each(collaborators))
   const offers = { loaders: joinLoaders(make(loaderFiles)), commands: Object.assign({}, ...make(commandFiles)) }
-  for (const [name, follow] of make(socketFiles).flatMap(Object.entries)) collaborators.SocketService.on(name as SocketEventName, follow)
+  for (const [name, follow] of make(socketFiles).flatMap(Object.entries))
+    collaborators.SocketService.on(name as SocketEventName, follow)
   return offers
 }

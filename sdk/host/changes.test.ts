@@ -8,7 +8,8 @@ const entryChange = (before: object | undefined, after: object | undefined, list
   ({ resource: 'LIST_ENTRY', identifiers: { listId, uuid: 'e' }, before, after }) as unknown as RecordChange
 /** Every list but number 9 is kept on this device. */
 const tell = (changes: RecordChange[], origin: ChangeOrigin = {}) => eventsOf(changes, origin, listId => listId !== 9)
-const kindsOf = (changes: RecordChange[]) => tell(changes).flatMap(event => (event.name === 'resourceChanged' ? Object.keys(event.changes) : []))
+const kindsOf = (changes: RecordChange[]) =>
+  tell(changes).flatMap(event => (event.name === 'resourceChanged' ? Object.keys(event.changes) : []))
 
 test.each([
   ['made', undefined, entry('e'), ['added']],
@@ -17,7 +18,9 @@ test.each([
   ['changed while archived', entry('e', archived), entry('e', archived), ['changed']],
   ['restored', entry('e', archived), entry('e'), ['added']],
   ['deleted', entry('e', archived), undefined, ['removed', 'deleted']],
-])('an entry that was %s', (_case, before, after, kinds) => expect(kindsOf([entryChange(before, after)])).toEqual(kinds))
+])('an entry that was %s', (_case, before, after, kinds) =>
+  expect(kindsOf([entryChange(before, after)])).toEqual(kinds),
+)
 
 test.each([
   ['made here', entry('e'), ['added']],
@@ -29,10 +32,19 @@ test.each([
 test('entries are told once a list and kind, with who did it; too many are not named', () => {
   const user = { id: 3 } as never
   const made = [entry('a'), entry('b')]
-  const changes = [entryChange(undefined, made[0]), entryChange(undefined, entry('c'), 8), entryChange(undefined, made[1])]
+  const changes = [
+    entryChange(undefined, made[0]),
+    entryChange(undefined, entry('c'), 8),
+    entryChange(undefined, made[1]),
+  ]
   expect(tell(changes, { user })).toEqual([
     { name: 'resourceChanged', resource: 'LIST_ENTRIES', identifiers: { listId: 7 }, changes: { added: made, user } },
-    { name: 'resourceChanged', resource: 'LIST_ENTRIES', identifiers: { listId: 8 }, changes: { added: [entry('c')], user } },
+    {
+      name: 'resourceChanged',
+      resource: 'LIST_ENTRIES',
+      identifiers: { listId: 8 },
+      changes: { added: [entry('c')], user },
+    },
   ])
   expect(kindsOf(Array.from({ length: 1001 }, () => entryChange(undefined, entry('e'))))).toEqual(['reloadNeeded'])
   expect(tell(changes, { isFromDevice: true })).toEqual([])

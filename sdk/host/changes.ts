@@ -5,7 +5,10 @@ import type { ListSynchronization } from '#contract/synchronization'
 import type { ChangeOrigin, RecordChange } from '../interfaces'
 import { placeOf } from '../storage/state'
 
-/** Pages follow these through their collection, and hear of each record what became of it. Names that are still to come stand here too. */
+/**
+ * Pages follow these through their collection, and hear of each record what became of it. Names that are still to come
+ * stand here too.
+ */
 const toldByRecord = new Set<string>([
   'ACTIVITIES',
   'ACTIVITIES_PER_WORKSPACE',
@@ -42,11 +45,16 @@ function kindOf({ resource, before, after }: RecordChange): Kind {
 }
 
 /**
- * Of a list that is not kept on this device, memory has what people looked at. What comes to it with the id that only the server
- * gives was read there just now: whoever asked has it, and to the others it is no news. Of what is new the server tells.
+ * Of a list that is not kept on this device, memory has what people looked at. What comes to it with the id that only
+ * the server
+ * gives was read there just now: whoever asked has it, and to the others it is no news. Of what is new the server
+ * tells.
  */
 const wasRead = (identifiers: object, before: unknown, after: unknown, isKept: (listId: number) => boolean) =>
-  before === undefined && (after as { id?: number } | undefined)?.id !== undefined && 'listId' in identifiers && !isKept(identifiers.listId as number)
+  before === undefined &&
+  (after as { id?: number } | undefined)?.id !== undefined &&
+  'listId' in identifiers &&
+  !isKept(identifiers.listId as number)
 
 export const reloadEventOf = (resource: ResourceName, listId: number): StoreEvent => ({
   name: 'resourceChanged',
@@ -56,17 +64,23 @@ export const reloadEventOf = (resource: ResourceName, listId: number): StoreEven
 })
 
 /**
- * From now on the copy answers for a list, or no longer does. A first copy comes in as if it were read, and what was being
+ * From now on the copy answers for a list, or no longer does. A first copy comes in as if it were read, and what was
+ * being
  * fetched for a dropped one never arrives: so pages load anew what they show.
  */
 function eventsOfNewSource({ resource, identifiers, before, after }: RecordChange): StoreEvent[] {
-  const isComplete = (record: unknown) => Boolean((record as ListSynchronization | undefined)?.wasSynchronizedAtLeastOnce)
+  const isComplete = (record: unknown) =>
+    Boolean((record as ListSynchronization | undefined)?.wasSynchronizedAtLeastOnce)
   if (resource !== 'LIST_SYNCHRONIZATION' || isComplete(before) === isComplete(after)) return []
   return (['LIST_ELEMENTS', 'LIST_ENTRIES', 'VIEWS'] as const).map(shown => reloadEventOf(shown, listIdOf(identifiers)))
 }
 
 /** `isKept`: whether this device keeps the list. */
-export function eventsOf(changes: readonly RecordChange[], { user, isFromDevice }: ChangeOrigin, isKept: (listId: number) => boolean): StoreEvent[] {
+export function eventsOf(
+  changes: readonly RecordChange[],
+  { user, isFromDevice }: ChangeOrigin,
+  isKept: (listId: number) => boolean,
+): StoreEvent[] {
   if (isFromDevice) return []
   const events: StoreEvent[] = []
   const groups = new Map<string, { resource: ResourceName; identifiers: object; group: Group }>()
@@ -78,9 +92,11 @@ export function eventsOf(changes: readonly RecordChange[], { user, isFromDevice 
     const { before, after } = change as { before: unknown; after: unknown }
     const { home, scope, cellOf } = placeOf(resource)
     const cell = scope ? { [scope]: cellOf(identifiers as never) } : {}
-    if (resource === 'LIST_SYNCHRONIZATION' || resource === 'WORKSPACE_SYNCHRONIZATION') events.push(synchronizationEvent(change), ...eventsOfNewSource(change))
+    if (resource === 'LIST_SYNCHRONIZATION' || resource === 'WORKSPACE_SYNCHRONIZATION')
+      events.push(synchronizationEvent(change), ...eventsOfNewSource(change))
     else if (toldAlone.has(resource)) tell(resource, identifiers, { [kindOf(change)]: after ?? before })
-    else if (!toldByRecord.has(home)) tell(home, cell, home === resource ? { changed: after ?? null } : { reloadNeeded: true })
+    else if (!toldByRecord.has(home))
+      tell(home, cell, home === resource ? { changed: after ?? null } : { reloadNeeded: true })
     else if (home !== resource) {
       if (wasRead(identifiers, before, after, isKept)) continue
       const key = `${home} ${Object.values(cell)}`
@@ -88,7 +104,8 @@ export function eventsOf(changes: readonly RecordChange[], { user, isFromDevice 
       groups.set(key, { resource: home, identifiers: cell, group })
       group[kindOf(change)].push(after ?? before)
       if (resource === 'LIST_ENTRY' && !after) group.deleted.push(before)
-    } else if (after && (resource !== 'LIST_ENTRIES' || isKept(listIdOf(identifiers)))) tell(resource, identifiers, { reloadNeeded: true })
+    } else if (after && (resource !== 'LIST_ENTRIES' || isKept(listIdOf(identifiers))))
+      tell(resource, identifiers, { reloadNeeded: true })
   }
 
   for (const { resource, identifiers, group } of groups.values()) {

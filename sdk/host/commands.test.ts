@@ -1,13 +1,15 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { openList } from '#server/lists/testing'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import type { StoredAction } from '../interfaces'
 import { makeInMemoryDb } from '../storage/in-memory-db'
 import { openDisk } from '../storage/testing'
 import { openStore } from '../sync/testing'
 import { holdNextAnswer } from '../transport/testing'
 
-/** Mara's store, when it has nothing more to do. `device` is what it writes to, `queued` all that came into its queue. */
+/**
+ * Mara's store, when it has nothing more to do. `device` is what it writes to, `queued` all that came into its queue.
+ */
 async function open() {
   const server = await openList()
   const tokens = { mara: server.signInSample('mara'), jonas: server.signInSample('jonas') }
@@ -25,7 +27,9 @@ async function open() {
     },
   })
   onTestFinished(store.end)
-  await expect.poll(() => store.inMemoryDb.isListAvailableOffline({ listId: server.listId }), { timeout: 20_000 }).toBe(true)
+  await expect
+    .poll(() => store.inMemoryDb.isListAvailableOffline({ listId: server.listId }), { timeout: 20_000 })
+    .toBe(true)
   await store.synchronization.whenIdle()
   const rename = (fullname: string) =>
     store.optimisticState.dispatch({
@@ -40,7 +44,10 @@ async function open() {
 
 test("somebody else's token is stored together with him, and all pages that bring it hear who he is", async () => {
   const { store, tokens, device, listId } = await open()
-  const signedIn = async () => [await device.getValue('access-token'), ((await device.getValue('current-user')) as { username: string }).username]
+  const signedIn = async () => [
+    await device.getValue('access-token'),
+    ((await device.getValue('current-user')) as { username: string }).username,
+  ]
   const answer = holdNextAnswer('auth/currentuser')
   const first = store.command('loginViaToken', { token: tokens.jonas })
   await answer.isGiven
@@ -70,7 +77,9 @@ test('who came with his token while the server was away owns his changes once it
   const { store, tokens, faults, rename, queued } = await open()
   await store.command('internalLogout', undefined)
   faults.cut(true)
-  await expect(store.command('loginViaToken', { token: tokens.jonas })).rejects.toMatchObject({ key: 'NOT_AVAILABLE_OFFLINE' })
+  await expect(store.command('loginViaToken', { token: tokens.jonas })).rejects.toMatchObject({
+    key: 'NOT_AVAILABLE_OFFLINE',
+  })
   faults.cut(false)
   await store.connectionChecker.checkConnection()
   const { uuid } = await store.load('CURRENT_USER', 'load', {})
@@ -82,7 +91,11 @@ test('a change that is sent while the password changes arrives, and nobody is as
   const { store, people, rename } = await open()
   const oldPassword = (await people.offerSample())?.password as string
   const answer = holdNextAnswer('users/me/password')
-  const changed = store.command('changePassword', { oldPassword, newPassword: 'green7kettle!', newPasswordConfirmation: 'green7kettle!' })
+  const changed = store.command('changePassword', {
+    oldPassword,
+    newPassword: 'green7kettle!',
+    newPasswordConfirmation: 'green7kettle!',
+  })
   await answer.isGiven
   const refusal = holdNextAnswer('users/me')
   const renamed = rename('Mara Holm')
@@ -97,7 +110,11 @@ test('a change that is sent while the password changes arrives, and nobody is as
 test('a list is among those of the person as soon as its password is accepted', async () => {
   const { store, tokens, ask, list, listId } = await open()
   const [uuid, password] = [createUUID(), 'green7kettle']
-  await ask('POST lists/:listAllId/accesses', { uuid, provider: 'password', providerData: { name: 'Press', password } }, list)
+  await ask(
+    'POST lists/:listAllId/accesses',
+    { uuid, provider: 'password', providerData: { name: 'Press', password } },
+    list,
+  )
   await store.command('loginViaToken', { token: tokens.jonas })
   await store.command('syncAllUserResources', undefined)
   await store.command('authenticatePasswordProtectedAccess', { accessAllId: uuid, password })
@@ -117,9 +134,15 @@ test("pages keep values of their own, and reach none of the store's", async () =
 test('where the browser keeps nothing, a value is not said to be kept', async () => {
   const { url, signInSample } = await openList()
   const device = { ...openDisk().open(), isSupported: async () => false }
-  const store = await openStore({ url, token: signInSample(), parts: { inMemoryDb: collaborators => makeInMemoryDb(collaborators, device) } })
+  const store = await openStore({
+    url,
+    token: signInSample(),
+    parts: { inMemoryDb: collaborators => makeInMemoryDb(collaborators, device) },
+  })
   onTestFinished(store.end)
-  await expect(store.command('setValueForKeyValueStore', { key: 'own', value: 1 })).rejects.toThrow('IndexedDB is not supported')
+  await expect(store.command('setValueForKeyValueStore', { key: 'own', value: 1 })).rejects.toThrow(
+    'IndexedDB is not supported',
+  )
 })
 
 test('a copy that is emptied while something else is being fetched is filled again', async () => {
@@ -127,7 +150,10 @@ test('a copy that is emptied while something else is being fetched is filled aga
   const { inMemoryDb, command } = store
   await command('syncAllUserResources', undefined)
   await inMemoryDb.update(step =>
-    step.set('USER_RESOURCES_SYNC_TIMESTAMPS', {}, { ...step.get('USER_RESOURCES_SYNC_TIMESTAMPS', {}), userViews: '2001-01-01T00:00:00.000Z' } as never),
+    step.set('USER_RESOURCES_SYNC_TIMESTAMPS', {}, {
+      ...step.get('USER_RESOURCES_SYNC_TIMESTAMPS', {}),
+      userViews: '2001-01-01T00:00:00.000Z',
+    } as never),
   )
   const answer = holdNextAnswer('users/me/views')
   void command('syncAllUserResources', undefined)

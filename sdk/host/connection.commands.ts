@@ -5,7 +5,10 @@ export const connectionCommands = commands({
   /** Asks the server at once whether it is there; the answer comes as an event. */
   checkConnection: { result: type<null>() },
   /** The language of the screens, by its key. */
-  setLanguage: { params: { language: { type: 'string', customCheck: (key: string) => /^[\w-]+$/.test(key) } }, result: type<null>() },
+  setLanguage: {
+    params: { language: { type: 'string', customCheck: (key: string) => /^[\w-]+$/.test(key) } },
+    result: type<null>(),
+  },
   /** Whatever is being loaded under this key is no longer needed. */
   abort: { params: { abortKey: string }, result: type<null>() },
 })

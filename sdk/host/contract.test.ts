@@ -12,14 +12,27 @@ vi.mock('#contract/define', async original => {
       described[kind].push(...namesOf(given))
       return (define[kind] as (described: never) => unknown)(given)
     }
-  return { ...define, requests: noting('requests'), commands: noting('commands'), loaders: noting('loaders', namesOfLoaders) }
+  return {
+    ...define,
+    requests: noting('requests'),
+    commands: noting('commands'),
+    loaders: noting('loaders', namesOfLoaders),
+  }
 })
 function namesOfLoaders(loaders: object): string[] {
-  return Object.entries(loaders).flatMap(([resource, functions]) => Object.keys(functions).map(name => `${resource}.${name}`))
+  return Object.entries(loaders).flatMap(([resource, functions]) =>
+    Object.keys(functions).map(name => `${resource}.${name}`),
+  )
 }
 
-const routeFiles = import.meta.glob<object>(['../../server/**/*.routes.ts', '../../server/**/*.http.ts'], { eager: true, import: 'default' })
-const commandFiles = import.meta.glob<(store: object) => object>('../*/*.commands.ts', { eager: true, import: 'default' })
+const routeFiles = import.meta.glob<object>(['../../server/**/*.routes.ts', '../../server/**/*.http.ts'], {
+  eager: true,
+  import: 'default',
+})
+const commandFiles = import.meta.glob<(store: object) => object>('../*/*.commands.ts', {
+  eager: true,
+  import: 'default',
+})
 
 test('whatever the contract describes is answered, and in one place', async () => {
   const { url, signInSample } = await startServer()

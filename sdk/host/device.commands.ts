@@ -37,13 +37,15 @@ export default defineCommands(({ inMemoryDb, tavrikFetch, command }) => ({
     await inMemoryDb.device.close()
     return null
   },
-  getValueForKeyValueStore: async ({ key }) => (inMemoryDb.isIndexedDBSupported() ? ((await inMemoryDb.device.getValue(keyOfPages(key))) ?? null) : null),
+  getValueForKeyValueStore: async ({ key }) =>
+    inMemoryDb.isIndexedDBSupported() ? ((await inMemoryDb.device.getValue(keyOfPages(key))) ?? null) : null,
   async setValueForKeyValueStore({ key, value }) {
     if (!inMemoryDb.isIndexedDBSupported()) throw new Error('IndexedDB is not supported')
     await inMemoryDb.device.write([{ store: 'keyValue', key: keyOfPages(key), value: value ?? undefined }])
     return null
   },
-  getActiveListSynchronizations: () => pickBy(inMemoryDb.getData().get('LIST_SYNCHRONIZATIONS', {}) ?? {}, record => !record.deactivated_at),
+  getActiveListSynchronizations: () =>
+    pickBy(inMemoryDb.getData().get('LIST_SYNCHRONIZATIONS', {}) ?? {}, record => !record.deactivated_at),
   getActiveWorkspaceSynchronizations: () => inMemoryDb.getData().get('WORKSPACE_SYNCHRONIZATIONS', {}) ?? {},
   getCurrentIP: () => tavrikFetch('GET auth/ip'),
 }))

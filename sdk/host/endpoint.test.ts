@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { StoreRequest } from '#contract/store'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { ReplacedStoreError } from '../storage/offline-database'
 import { makeEndpoint } from './endpoint'
 import type { Line } from './lines'
@@ -8,7 +8,10 @@ import { makeStore } from './store'
 
 function makeLine() {
   const heard: object[] = []
-  const line: Line = { postMessage: message => void heard.push(structuredClone(message) as object), addEventListener: () => {} }
+  const line: Line = {
+    postMessage: message => void heard.push(structuredClone(message) as object),
+    addEventListener: () => {},
+  }
   return { line, heard }
 }
 const settled = () => new Promise(resolve => setTimeout(resolve))
@@ -22,7 +25,14 @@ function open(answers: Record<string, () => unknown>) {
   const onLeave = vi.fn()
   const endpoint = makeEndpoint({ answer, getState: async () => [{ name: 'reconnectSucceeded' }] }, onLeave)
   const ask = (line: Line, name: string, more: object = {}) =>
-    endpoint.hear(line, { sentByTavrikSDK: true, type: 'commandRequest', function: name, params: { password: 'secret' }, messageId: 0, ...more })
+    endpoint.hear(line, {
+      sentByTavrikSDK: true,
+      type: 'commandRequest',
+      function: name,
+      params: { password: 'secret' },
+      messageId: 0,
+      ...more,
+    })
   return { endpoint, ask, onLeave, log }
 }
 
@@ -36,7 +46,8 @@ test('each answer goes to the page that asked, as soon as it is there; what is n
   ask(one.line, 'slow', { messageId: 1 })
   ask(one.line, 'quick', { messageId: 2 })
   ask(other.line, 'quick')
-  for (const wrong of [{ sentByTavrikSDK: 'true' }, { messageId: null }, { type: 'constructor' }]) ask(one.line, 'quick', wrong)
+  for (const wrong of [{ sentByTavrikSDK: 'true' }, { messageId: null }, { type: 'constructor' }])
+    ask(one.line, 'quick', wrong)
   await settled()
   finish('slow')
   await settled()
@@ -49,7 +60,11 @@ test('each answer goes to the page that asked, as soon as it is there; what is n
 
 test.each([
   ['refused', new TavrikError('API_LIMIT_EXCEEDED'), { code: 'D2' }],
-  ['broken', new DOMException('The database connection is closing.', 'InvalidStateError'), { code: 'S1', name: 'InvalidStateError' }],
+  [
+    'broken',
+    new DOMException('The database connection is closing.', 'InvalidStateError'),
+    { code: 'S1', name: 'InvalidStateError' },
+  ],
 ])('a %s request is answered with its error, and logged without what it held', async (_case, error, record) => {
   const { ask, log } = open({ fail: () => Promise.reject(error), uncloneable: () => () => {} })
   const { line, heard } = makeLine()
@@ -73,7 +88,8 @@ test('pages hear events from when they come until they go, and ask the next stor
   ask(one.line, 'replaced')
   await settled()
   endpoint.end()
-  const events = (heard: object[]) => heard.map(message => ('event' in message ? (message.event as { name: string }).name : message))
+  const events = (heard: object[]) =>
+    heard.map(message => ('event' in message ? (message.event as { name: string }).name : message))
   expect(events(one.heard)).toEqual(['reconnectSucceeded', 'reconnectFailed', { type: 'gone' }])
   expect(events(other.heard)).toEqual(['reconnectSucceeded'])
 })
@@ -82,13 +98,20 @@ test.each(['constructor', '__proto__', 'toString'])('a store offers what is desc
   vi.stubGlobal('navigator', { onLine: false })
   vi.stubGlobal('WebSocket', class {})
   vi.spyOn(console, 'info').mockImplementation(() => {})
-  const store = makeStore({ serverUrl: 'http://127.0.0.1:1', appType: 'base', clientVersion: '1', pretendToBeOffline: true }, () => {})
+  const store = makeStore(
+    { serverUrl: 'http://127.0.0.1:1', appType: 'base', clientVersion: '1', pretendToBeOffline: true },
+    () => {},
+  )
   onTestFinished(() => {
     store.end()
     vi.unstubAllGlobals()
   })
   const message = `This function does not exist: ${name}`
   await expect(store.answer({ type: 'commandRequest', function: name })).rejects.toThrow(message)
-  await expect(store.answer({ type: 'loadRequest', resource: 'LIST', function: name, identifiers: { id: 1 } })).rejects.toThrow(message)
-  await expect(store.answer({ type: 'loadRequest', resource: name, function: 'load', identifiers: {} })).rejects.toThrow('does not exist')
+  await expect(
+    store.answer({ type: 'loadRequest', resource: 'LIST', function: name, identifiers: { id: 1 } }),
+  ).rejects.toThrow(message)
+  await expect(
+    store.answer({ type: 'loadRequest', resource: name, function: 'load', identifiers: {} }),
+  ).rejects.toThrow('does not exist')
 })

@@ -1,6 +1,6 @@
 /** Serves pages over their lines: answers go to the page that asked, events to all. */
 import type { FromStore, ResponseType, StoreEvent, StoreRequest, ToStore } from '#contract/store'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import type { Stop } from '../interfaces'
 import { ReplacedStoreError } from '../storage/offline-database'
 import { type FromLine, type Line, pageLock, type ToLine } from './lines'
@@ -20,8 +20,15 @@ export interface Endpoint {
   end: Stop
 }
 
-/** `onLeave`: a page is gone, and nobody speaks over its line any more. `onReplaced`: the device says that another store writes to it. */
-export function makeEndpoint(store: Pick<Store, 'answer' | 'getState'>, onLeave: (page: string) => void, onReplaced = () => {}): Endpoint {
+/**
+ * `onLeave`: a page is gone, and nobody speaks over its line any more. `onReplaced`: the device says that another store
+ * writes to it.
+ */
+export function makeEndpoint(
+  store: Pick<Store, 'answer' | 'getState'>,
+  onLeave: (page: string) => void,
+  onReplaced = () => {},
+): Endpoint {
   const transactions = makeOpenTransactions(store)
   const lines = new Map<Line, { page: string; watch: AbortController }>()
   /** What was asked over these may be answered only now, when nobody waits for it. */
@@ -96,7 +103,8 @@ export function makeEndpoint(store: Pick<Store, 'answer' | 'getState'>, onLeave:
 function isRequest(message: unknown): message is ToStore {
   const { sentByTavrikSDK, type, messageId } = (message ?? {}) as Partial<ToStore>
   if (sentByTavrikSDK !== true || !Object.hasOwn(responseTypes, String(type))) return false
-  if (messageId === undefined || messageId === null) console.error(`Got ${String(type).replace('Request', '')} request without messageId.`)
+  if (messageId === undefined || messageId === null)
+    console.error(`Got ${String(type).replace('Request', '')} request without messageId.`)
   return messageId !== undefined && messageId !== null
 }
 
@@ -104,7 +112,10 @@ const isAbort = (error: unknown) => (error as Error | undefined)?.name === 'Abor
 
 /** What was asked, and nothing of what it held: passwords and codes pass here too. */
 function nameOf(request: StoreRequest): unknown[] {
-  if (request.type === 'dispatchRequest') return ['Dispatch error', request.params?.action, request.params?.identifiers, request.params?.uuid]
+  if (request.type === 'dispatchRequest')
+    return ['Dispatch error', request.params?.action, request.params?.identifiers, request.params?.uuid]
   if (request.type === 'loadRequest') return ['Load error', request.resource, request.function, request.identifiers]
-  return request.type === 'commandRequest' ? ['Command error', request.function] : ['broadcast error', request.resource, request.identifiers]
+  return request.type === 'commandRequest'
+    ? ['Command error', request.function]
+    : ['broadcast error', request.resource, request.identifiers]
 }

@@ -1,9 +1,10 @@
 /**
- * Lets one thread of this origin keep the store at a time, wherever each of them runs. The next one begins as soon as the
+ * Lets one thread of this origin keep the store at a time, wherever each of them runs. The next one begins as soon as
+ * the
  * holder is gone, or at once where a page says that the holder no longer answers.
  */
 import { openDB } from 'idb'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import type { Stop } from '../interfaces'
 import { storeName } from './lines'
 

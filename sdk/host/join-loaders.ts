@@ -3,6 +3,7 @@ import type { Loaders } from '../interfaces'
 /** Several areas may add functions to one resource. */
 export function joinLoaders(areas: readonly Loaders[]): Loaders {
   const joined: Record<string, object> = {}
-  for (const [resource, functions] of areas.flatMap(area => Object.entries(area))) joined[resource] = { ...joined[resource], ...functions }
+  for (const [resource, functions] of areas.flatMap(area => Object.entries(area)))
+    joined[resource] = { ...joined[resource], ...functions }
   return joined
 }

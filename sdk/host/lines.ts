@@ -1,7 +1,8 @@
 /**
  * How a page and the store of its origin find each other, and what they say besides requests, answers and events.
  *
- * Each page starts a thread for the store, but only one thread of an origin holds the lock and keeps the store. Pages whose
+ * Each page starts a thread for the store, but only one thread of an origin holds the lock and keeps the store. Pages
+ * whose
  * own thread holds it speak to it over their port. All others call on a channel that everybody hears, and get a line.
  */
 import type { FromStore, ToStore } from '#contract/store'
@@ -23,7 +24,10 @@ export interface StoreIdentity {
 
 /** From a page to the thread that it started. */
 export type ToThread = { type: 'open'; page: string; build: string; settings: Settings } | { type: 'takeOver' }
-/** From that thread: it runs, and another one keeps the store; or it keeps the store itself; or it ends, and a new one is to come. */
+/**
+ * From that thread: it runs, and another one keeps the store; or it keeps the store itself; or it ends, and a new one
+ * is to come.
+ */
 export type FromThread = { type: 'waiting' } | { type: 'spent' } | ({ type: 'here' } & StoreIdentity)
 
 /** On the channel that everybody hears. */

@@ -2,7 +2,8 @@ import { defineCommands } from '../interfaces'
 
 export default defineCommands(({ tavrikFetch }) => ({
   getOAuthClientsForSelf: () => tavrikFetch('GET oauth/clients'),
-  registerOAuthClient: ({ name, url, ...rest }) => tavrikFetch('POST oauth/clients', { clientName: name, clientUrl: url, ...rest }),
+  registerOAuthClient: ({ name, url, ...rest }) =>
+    tavrikFetch('POST oauth/clients', { clientName: name, clientUrl: url, ...rest }),
   updateOAuthClient: ({ clientId, name, url, ...rest }) =>
     tavrikFetch('PUT oauth/clients/:clientId', { clientName: name, clientUrl: url, ...rest }, { clientId }),
   resetOAuthClientSecret: address => tavrikFetch('POST oauth/clients/:clientId/secret', address),

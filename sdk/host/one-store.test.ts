@@ -1,14 +1,18 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import type { Place } from '#sdk/connect'
+import type { ThreadKind } from '#sdk/connect'
 import { openApp, putOnDevice } from '../../journeys/testing'
 
 /** Tabs of one browser, each with a thread for the store in this place, and a list in which they work. */
-async function openTabs(place: Place, hasLocks: boolean) {
+async function openTabs(place: ThreadKind, hasLocks: boolean) {
   const app = await openApp()
   const ask = app.signIn()
   const workspace = await ask('POST workspaces', { name: 'Work' })
-  const { id: listId = 0 } = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Tasks' }, { workspaceAllId: workspace.uuid })
+  const { id: listId = 0 } = await ask(
+    'POST workspaces/:workspaceAllId/lists',
+    { name: 'Tasks' },
+    { workspaceAllId: workspace.uuid },
+  )
 
   const prepare = (page: Page) =>
     page.addInitScript(
@@ -36,11 +40,14 @@ async function openTabs(place: Place, hasLocks: boolean) {
       await tavrik.dispatch(tavrik.entry({ listId, uuid }).create({}), { waitForServerResponse: true })
       return uuid
     }, listId)
-  const entries = async () => (await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: listId })).map(({ uuid }) => uuid)
+  const entries = async () =>
+    (await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: listId })).map(({ uuid }) => uuid)
   return { keeper, others: await Promise.all([open(), open()]), create, entries, listId }
 }
 
-/** For as long as it lives. In a task of its own, since the browser ends no worker that is busy with what a test asked. */
+/**
+ * For as long as it lives. In a task of its own, since the browser ends no worker that is busy with what a test asked.
+ */
 const hang = async (page: Page) => {
   await page.workers()[0]?.evaluate(() => {
     setTimeout(() => {
@@ -49,27 +56,33 @@ const hang = async (page: Page) => {
   })
 }
 
-test.each<[string, Place, boolean, (keeper: Page) => Promise<void>]>([
+test.each<[string, ThreadKind, boolean, (keeper: Page) => Promise<void>]>([
   ['its tab is closed', 'dedicated', true, page => page.close()],
   ['it no longer answers', 'dedicated', true, hang],
   ['its tab is closed in a browser without locks', 'page', false, page => page.close()],
-])('the other tabs go on when the one that keeps the store is gone in the middle of edits: %s', async (_case, place, hasLocks, end) => {
-  const { keeper, others, create, entries } = await openTabs(place, hasLocks)
-  const before = await create(keeper)
-  const made = Array.from({ length: 20 }, (_, index) => create(others[index % 2 ? 1 : 0]))
-  await made[3]
-  await end(keeper)
-  made.push(create(others[0]))
-  const uuids = [before, ...(await Promise.all(made))]
-  if (!keeper.isClosed()) uuids.push(await create(keeper))
-  expect((await entries()).sort()).toEqual(uuids.sort())
-})
+])(
+  'the other tabs go on when the one that keeps the store is gone in the middle of edits: %s',
+  async (_case, place, hasLocks, end) => {
+    const { keeper, others, create, entries } = await openTabs(place, hasLocks)
+    const before = await create(keeper)
+    const made = Array.from({ length: 20 }, (_, index) => create(others[index % 2 ? 1 : 0]))
+    await made[3]
+    await end(keeper)
+    made.push(create(others[0]))
+    const uuids = [before, ...(await Promise.all(made))]
+    if (!keeper.isClosed()) uuids.push(await create(keeper))
+    expect((await entries()).sort()).toEqual(uuids.sort())
+  },
+)
 
 test('the changes of a transaction go with the tab that had it open', async () => {
   const { keeper, others, listId } = await openTabs('dedicated', true)
   await others[0].evaluate(listId => {
     void tavrik.runInTransaction(async ({ transactionId }) => {
-      await tavrik.dispatch(tavrik.entry({ listId, uuid: crypto.randomUUID() }).create({}), { transactionId, waitForServerResponse: false })
+      await tavrik.dispatch(tavrik.entry({ listId, uuid: crypto.randomUUID() }).create({}), {
+        transactionId,
+        waitForServerResponse: false,
+      })
       await new Promise(() => {})
     })
   }, listId)

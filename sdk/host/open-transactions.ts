@@ -1,4 +1,7 @@
-/** Which page has which transactions open. Those of a page that is gone are never committed: the others would see their changes for ever. */
+/**
+ * Which page has which transactions open. Those of a page that is gone are never committed: the others would see their
+ * changes for ever.
+ */
 import type { CommandResultOf } from '#contract/define'
 import type { StoreRequest } from '#contract/store'
 import type { Store } from './store'

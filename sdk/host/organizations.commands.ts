@@ -3,7 +3,8 @@ import { defineCommands } from '../interfaces'
 
 export default defineCommands(({ tavrikFetch, command }) => ({
   getOrganizationUsers: async address => (await tavrikFetch('GET organizations/:organizationId/users', address)).users,
-  createOrganizationUser: ({ organizationId, ...person }) => tavrikFetch('POST organizations/:organizationId/users', person, { organizationId }),
+  createOrganizationUser: ({ organizationId, ...person }) =>
+    tavrikFetch('POST organizations/:organizationId/users', person, { organizationId }),
   async deleteOrganizationUser(address) {
     await tavrikFetch('DELETE organizations/:organizationId/users/:userId', address)
     return null

@@ -2,4 +2,5 @@ import type { User } from '#contract/users'
 import type { Settings } from '../interfaces'
 
 /** Whose changes wait in the queue: a person on one server. */
-export const ownerOf = ({ uuid }: Pick<User, 'uuid'>, { serverUrl }: Pick<Settings, 'serverUrl'>): string => `${uuid}@${serverUrl || location.origin}`
+export const ownerOf = ({ uuid }: Pick<User, 'uuid'>, { serverUrl }: Pick<Settings, 'serverUrl'>): string =>
+  `${uuid}@${serverUrl || location.origin}`

@@ -1,8 +1,9 @@
 /**
- * A thread that pages start for the store. It keeps the store while it holds the lock of this origin; until then its pages
+ * A thread that pages start for the store. It keeps the store while it holds the lock of this origin; until then its
+ * pages
  * speak to the thread that does.
  */
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import type { Settings, Stop } from '../interfaces'
 import { type Endpoint, makeEndpoint } from './endpoint'
 import { type Candidate, holdStore } from './holder'
@@ -32,7 +33,8 @@ function open(port: Line, { page, build, settings }: ToThread & { type: 'open' }
   introduce(port)
 }
 
-const introduce = (port: Line) => port.postMessage((kept ? { type: 'here', ...kept.identity } : { type: 'waiting' }) satisfies FromThread)
+const introduce = (port: Line) =>
+  port.postMessage((kept ? { type: 'here', ...kept.identity } : { type: 'waiting' }) satisfies FromThread)
 
 /** The lock goes with the thread. A store inside its page has to wait until that is loaded anew. */
 function retire(): void {
@@ -54,7 +56,8 @@ function keep(build: string, settings: Settings): Stop {
     lines.delete(page)
     if (ports.size === 0) candidate?.leave()
   }
-  // One that hung while it started can claim the device after this one has. Then no other store comes, and none could write.
+  // One that hung while it started can claim the device after this one has. Then no other store comes, and none could
+  // write.
   const onReplaced = () => void setTimeout(() => kept?.identity === identity && retire(), longestHandover)
   const endpoint = makeEndpoint(store, onLeave, onReplaced)
 

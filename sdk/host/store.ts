@@ -1,5 +1,6 @@
 /**
- * The store of this origin: its parts, and what can be asked of it. It comes in two steps: the entrance, which knows who is
+ * The store of this origin: its parts, and what can be asked of it. It comes in two steps: the entrance, which knows
+ * who is
  * signed in and signs in, and the areas, as soon as somebody is or a request needs them.
  *
  * Always true: without the areas no queued change is shown, sent or given up, and nobody new is signed in.
@@ -8,8 +9,8 @@ import { delay, once } from 'es-toolkit'
 import { checked } from '#contract/check'
 import { findCommand, findLoader } from '#contract/define'
 import type { StoreEvent, StoreRequest } from '#contract/store'
-import { TavrikError } from '#shared/errors'
-import type { Descriptions } from '#shared/validate'
+import { TavrikError } from '#shared/errors/errors'
+import type { Descriptions } from '#shared/utils/validate'
 import type { Collaborators, Settings } from '../interfaces'
 import { assemble } from './assemble'
 import { broadcast } from './broadcasts'
@@ -22,7 +23,10 @@ declare module '../interfaces' {
   interface Collaborators {
     /** Rejects as not available offline where their file did not come. */
     loadAreas(): Promise<void>
-    /** What nobody has asked for waits for this: at first, connection and processor belong to the screen that is opening. */
+    /**
+     * What nobody has asked for waits for this: at first, connection and processor belong to the screen that is
+     * opening.
+     */
     afterHeadStart(): Promise<void>
   }
 }
@@ -41,7 +45,10 @@ export interface Store {
 const pauseAfterFailure = 3000
 const headStart = 1500
 
-/** `onSpent`: the areas did not come, and the server answers again. Browsers ask for a script once a thread, so it takes a new one. */
+/**
+ * `onSpent`: the areas did not come, and the server answers again. Browsers ask for a script once a thread, so it takes
+ * a new one.
+ */
 export function makeStore(settings: Settings, emitEvent: Collaborators['emitEvent'], onSpent = () => {}): Store {
   const end = new AbortController()
   const collaborators = assemble(firstParts, {
@@ -87,7 +94,12 @@ export function makeStore(settings: Settings, emitEvent: Collaborators['emitEven
   const findLoad = (resource: string, name: string) => own<Run>(own(offers.loaders, resource), name)
   const findRun = (name: string) => own<Run>(offers.commands, name)
 
-  async function load({ resource, function: name, identifiers, params }: StoreRequest & { type: 'loadRequest' }): Promise<unknown> {
+  async function load({
+    resource,
+    function: name,
+    identifiers,
+    params,
+  }: StoreRequest & { type: 'loadRequest' }): Promise<unknown> {
     if (!findLoad(resource, name)) await loadAreas()
     const run = findLoad(resource, name)
     const description = findLoader(resource, name)
@@ -117,7 +129,8 @@ export function makeStore(settings: Settings, emitEvent: Collaborators['emitEven
   }
 
   optimisticState.onChange((changes, origin) => {
-    for (const event of eventsOf(changes, origin, listId => inMemoryDb.isListAvailableOffline({ listId }))) collaborators.emitEvent(event)
+    for (const event of eventsOf(changes, origin, listId => inMemoryDb.isListAvailableOffline({ listId })))
+      collaborators.emitEvent(event)
   })
   optimisticState.onQueueChange(change => collaborators.emitEvent({ name: 'queueChanged', ...change }))
   const started = start()
@@ -130,7 +143,9 @@ export function makeStore(settings: Settings, emitEvent: Collaborators['emitEven
       if (request.type === 'loadRequest') return load(request)
       if (request.type === 'commandRequest') return command(request.function, request.params)
       if (!hasAreas) await loadAreas()
-      return request.type === 'dispatchRequest' ? optimisticState.dispatch(request.params) : broadcast(tavrikFetch, request, request.message)
+      return request.type === 'dispatchRequest'
+        ? optimisticState.dispatch(request.params)
+        : broadcast(tavrikFetch, request, request.message)
     },
     async getState() {
       await started
@@ -152,6 +167,8 @@ export function makeStore(settings: Settings, emitEvent: Collaborators['emitEven
 }
 
 /** The name comes from outside: what every object has is not meant. */
-const own = <T = object>(table: object | undefined, name: string) => (table && Object.hasOwn(table, name) ? (Reflect.get(table, name) as T) : undefined)
+const own = <T = object>(table: object | undefined, name: string) =>
+  table && Object.hasOwn(table, name) ? (Reflect.get(table, name) as T) : undefined
 const missing = (name: string) => new TavrikError('NOT_FOUND', `This function does not exist: ${name}`)
-const checkedIfDescribed = (params: unknown, descriptions: Descriptions | undefined) => (descriptions ? checked(params, descriptions) : params)
+const checkedIfDescribed = (params: unknown, descriptions: Descriptions | undefined) =>
+  descriptions ? checked(params, descriptions) : params

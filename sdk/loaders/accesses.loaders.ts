@@ -1,8 +1,11 @@
-/** Who has which role in a place, and which one the person has himself. The server decides; this only tells what to offer. */
+/**
+ * Who has which role in a place, and which one the person has himself. The server decides; this only tells what to
+ * offer.
+ */
 import { uniqBy } from 'es-toolkit'
 import type { Access, OwnAccess } from '#contract/accesses'
 import { listVisibilityTypes, resourceVisibilityTypes } from '#shared/constants/data-model/access'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { resolveUsersForAccesses, stringifyAccessRecipient } from '#shared/people/accesses'
 import { type Data, defineLoaders } from '../interfaces'
 import { findAccesses, type Holder, takeAccesses } from '../storage/people'
@@ -36,13 +39,18 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, Socket
     await inMemoryDb.initialLoad
     const data = inMemoryDb.getData()
     const held = data.get('ACCESSES', {}) ?? []
-    const areKnown = !data.get('ACCESS_TOKEN', {}) || held.some(({ resourceType }) => resourceType === 'Organization' || !data.get('CURRENT_USER', {}))
+    const areKnown =
+      !data.get('ACCESS_TOKEN', {}) ||
+      held.some(({ resourceType }) => resourceType === 'Organization' || !data.get('CURRENT_USER', {}))
     return areKnown ? held : command('syncAccesses', { skipSynchronizationOfResourcesForAccesses: true })
   }
 
   async function findListAccess(id: number) {
-    const list = inMemoryDb.getData().get('LIST', { id }) ?? (await tavrikFetch('GET lists/:listAllId', { listAllId: id }))
-    const inherited = list.visibility === listVisibilityTypes.LIST_AND_WORKSPACE_MEMBERS && findWorkspaceAccess(inMemoryDb.getData(), list.workspaceId)
+    const list =
+      inMemoryDb.getData().get('LIST', { id }) ?? (await tavrikFetch('GET lists/:listAllId', { listAllId: id }))
+    const inherited =
+      list.visibility === listVisibilityTypes.LIST_AND_WORKSPACE_MEMBERS &&
+      findWorkspaceAccess(inMemoryDb.getData(), list.workspaceId)
     if (inherited) return inherited
     if (list.publicAccess && !followed.has(id)) {
       followed.add(id)
@@ -58,7 +66,10 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, Socket
     if ('workspaceId' in holder) await inMemoryDb.ensureWorkspaceStateIsLoaded(holder)
     if ('organizationId' in holder) await inMemoryDb.ensureOrganizationStateIsLoaded(holder)
     const held = () => findAccesses(optimisticState.getData(), holder)
-    const isKept = 'listId' in holder ? inMemoryDb.isListAvailableOffline(holder) : 'workspaceId' in holder && inMemoryDb.isWorkspaceAvailableOffline(holder)
+    const isKept =
+      'listId' in holder
+        ? inMemoryDb.isListAvailableOffline(holder)
+        : 'workspaceId' in holder && inMemoryDb.isWorkspaceAvailableOffline(holder)
     if (!(isKept && held())) {
       const token = inMemoryDb.getData().get('ACCESS_TOKEN', {})
       try {
@@ -72,30 +83,49 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, Socket
   }
 
   /** Of two accesses for the same recipient the nearer one counts. */
-  async function join(holder: Holder, outerId: number | null | false | undefined, failure: string, passed: readonly number[]): Promise<readonly Access[]> {
+  async function join(
+    holder: Holder,
+    outerId: number | null | false | undefined,
+    failure: string,
+    passed: readonly number[],
+  ): Promise<readonly Access[]> {
     const loadOuter = (workspaceId: number) =>
       loadOfWorkspace({ workspaceId }, { includeParentAccesses: true }, passed).catch(error => {
         console.warn(failure, { error, workspaceId })
         return []
       })
-    const [own, outer] = await Promise.all([loadDirect(holder), outerId && !passed.includes(outerId) ? loadOuter(outerId) : []])
+    const [own, outer] = await Promise.all([
+      loadDirect(holder),
+      outerId && !passed.includes(outerId) ? loadOuter(outerId) : [],
+    ])
     // A list may have several passwords.
     return uniqBy([...own, ...outer], access => (access.provider ? access.uuid : stringifyAccessRecipient(access)))
   }
 
-  async function loadOfWorkspace({ workspaceId }: { workspaceId: number }, params: Params, passed: readonly number[] = []): Promise<readonly Access[]> {
+  async function loadOfWorkspace(
+    { workspaceId }: { workspaceId: number },
+    params: Params,
+    passed: readonly number[] = [],
+  ): Promise<readonly Access[]> {
     await optimisticState.initialLoad
     const { parentWorkspaceId, visibility } = found(optimisticState.getData().get('WORKSPACE', { id: workspaceId }))
     const isInheriting = params?.includeParentAccesses && visibility === resourceVisibilityTypes.INCLUDE_PARENT_ACCESSES
-    return join({ workspaceId }, isInheriting && parentWorkspaceId, 'Parent workspace accesses could not be loaded.', [...passed, workspaceId])
+    return join({ workspaceId }, isInheriting && parentWorkspaceId, 'Parent workspace accesses could not be loaded.', [
+      ...passed,
+      workspaceId,
+    ])
   }
 
   async function loadOfList({ listId }: { listId: number }, params: Params): Promise<readonly Access[]> {
     await optimisticState.initialLoad
-    const list = params?.includeParentAccesses ? found(optimisticState.getData().get('LIST', { id: listId })) : undefined
+    const list = params?.includeParentAccesses
+      ? found(optimisticState.getData().get('LIST', { id: listId }))
+      : undefined
     const isInheriting = list?.visibility === listVisibilityTypes.LIST_AND_WORKSPACE_MEMBERS
     if (list && !isInheriting)
-      console.warn('accessesPerListLoader.resolveUsers: includeParentAccesses was set but the list is not visible within the workspace.')
+      console.warn(
+        'accessesPerListLoader.resolveUsers: includeParentAccesses was set but the list is not visible within the workspace.',
+      )
     return join({ listId }, isInheriting && list.workspaceId, 'Workspace accesses could not be loaded.', [])
   }
 
@@ -104,7 +134,11 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, Socket
     async resolveUsers(identifiers: Identifiers, params: Params) {
       const accesses = await load(identifiers, params)
       const data = optimisticState.getData()
-      return resolveUsersForAccesses({ accesses, availableUsers: data.get('USERS', {}) ?? [], availableGroups: data.get('GROUPS', {}) })
+      return resolveUsersForAccesses({
+        accesses,
+        availableUsers: data.get('USERS', {}) ?? [],
+        availableGroups: data.get('GROUPS', {}),
+      })
     },
   })
 
@@ -116,7 +150,13 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, Socket
         const data = inMemoryDb.getData()
         if (resourceType === 'Workspace') return found(findWorkspaceAccess(data, resourceId))
         const own = data.get('ACCESS', { resourceType, resourceId })
-        return found(resourceType === 'List' ? (own ?? (await findListAccess(resourceId))) : resourceType === 'Organization' ? own : undefined)
+        return found(
+          resourceType === 'List'
+            ? (own ?? (await findListAccess(resourceId)))
+            : resourceType === 'Organization'
+              ? own
+              : undefined,
+        )
       },
     },
     ACCESSES_PER_LIST: withUsers(loadOfList),

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { toValue } from '#shared/entries/rules'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { openOrganization } from '../../server/organizations/testing'
 import { openStore } from '../sync/testing'
 
@@ -18,7 +18,11 @@ test('what a group loses, its people lose on their devices: a field, then the ro
   const { ask, url, list, listId, field, jonas, design, print, organization } = await openOrganization()
   const [uuid, key] = [createUUID(), `${field('dueDate').uuid}_date` as const]
   await ask('POST lists/:listAllId/entries', { uuid, ...toValue(key, '2031-03-03') }, list)
-  const { access } = await ask('POST lists/:listAllId/accesses', { uuid: createUUID(), groupUUID: design.uuid, roleId: 'listUser' }, list)
+  const { access } = await ask(
+    'POST lists/:listAllId/accesses',
+    { uuid: createUUID(), groupUUID: design.uuid, roleId: 'listUser' },
+    list,
+  )
   const store = await openAs(url, jonas.token)
   const role = () => store.load('ACCESS', 'load', { resourceType: 'List', resourceId: listId }, undefined)
   async function held() {
@@ -29,11 +33,19 @@ test('what a group loses, its people lose on their devices: a field, then the ro
   expect(await role()).toMatchObject({ roleId: 'listUser' })
 
   const elementRestrictions = { mode: 'denyList', elementIds: [field('dueDate').id] }
-  await ask('PUT lists/:listAllId/accesses/:accessAllId', { elementRestrictions }, { ...list, accessAllId: access.uuid })
+  await ask(
+    'PUT lists/:listAllId/accesses/:accessAllId',
+    { elementRestrictions },
+    { ...list, accessAllId: access.uuid },
+  )
   await soon(async () => expect(Object.keys((await held()) ?? { [key]: 0 })).not.toContain(key))
 
   store.events.length = 0
-  await ask('DELETE organizations/:organizationId/groups/:id/subgroups/:subgroupId', { ...organization, id: design.id, subgroupId: print.id })
+  await ask('DELETE organizations/:organizationId/groups/:id/subgroups/:subgroupId', {
+    ...organization,
+    id: design.id,
+    subgroupId: print.id,
+  })
   await soon(() => expect(store.events).toContainEqual(expect.objectContaining({ resource: 'ACCESSES' })))
   await soon(() => expect(role()).rejects.toMatchObject({ key: 'NOT_FOUND' }))
   await soon(async () => expect(await held()).toBeUndefined())
@@ -42,7 +54,8 @@ test('what a group loses, its people lose on their devices: a field, then the ro
 test('the members of a list come from as far out as it lets people in, and stay current and known without the server', async () => {
   const { ask, url, listId, workspaceId, share, jonas, design, signInSample, faults } = await openOrganization()
   const kenji = await share('kenji', 'readOnlyListUser')
-  const inWorkspace = (access: object) => ask('POST workspaces/:workspaceAllId/accesses', { uuid: createUUID(), ...access }, { workspaceAllId: workspaceId })
+  const inWorkspace = (access: object) =>
+    ask('POST workspaces/:workspaceAllId/accesses', { uuid: createUUID(), ...access }, { workspaceAllId: workspaceId })
   await inWorkspace({ userUUID: kenji.uuid })
   await inWorkspace({ groupUUID: design.uuid, roleId: 'workspaceUser' })
   const store = await openAs(url, signInSample())
@@ -55,13 +68,16 @@ test('the members of a list come from as far out as it lets people in, and stay 
   expect(await members(true)).toEqual(own.toSpliced(1, 0, 'Jonas Weber: workspaceUser'))
 
   await jonas.ask('PUT users/me', { fullname: 'Jonas Holm' })
-  await soon(() => expect(store.optimisticState.getData().get('USER', { id: jonas.userId })?.fullname).toBe('Jonas Holm'))
+  await soon(() =>
+    expect(store.optimisticState.getData().get('USER', { id: jonas.userId })?.fullname).toBe('Jonas Holm'),
+  )
   faults.cut(true)
   await store.connectionChecker.checkConnection()
   expect(await members(true)).toEqual(own.toSpliced(1, 0, 'Jonas Holm: workspaceUser'))
 
   const names = (users: readonly { username: string }[]) => users.map(({ username }) => username).sort()
-  const filter = async (mode: string) => names(await store.load('USERS', 'filter', {}, { userFilter: { mode, groupIds: [design.id] } }))
+  const filter = async (mode: string) =>
+    names(await store.load('USERS', 'filter', {}, { userFilter: { mode, groupIds: [design.id] } }))
   expect([await filter('allowList'), await filter('denyList')]).toEqual([['jonas'], ['kenji', 'mara']])
   expect(names(await store.load('USERS', 'search', {}, { query: 'L', includeSelf: false }))).toEqual(['jonas'])
   expect(names(await store.load('USERS', 'loadAllCollaborators', {}, undefined))).toEqual(['jonas', 'kenji'])

@@ -1,12 +1,27 @@
-/** Feeds, chats and searches of comments: from the device where it has all that is asked for, else from the server, for which it stands in. */
+/**
+ * Feeds, chats and searches of comments: from the device where it has all that is asked for, else from the server, for
+ * which it stands in.
+ */
 import { orderBy } from 'es-toolkit'
 import type { Activity, ActivityPage } from '#contract/activities'
 import { type FeedQuestion, isComment, keptLevels, levelsOf, newestFirst, pageOf } from '#shared/activities/feed'
 import { activityTypes } from '#shared/constants/data-model/activities'
-import { TavrikError } from '#shared/errors'
-import { compileLuceneTest, getLuceneStringFilter, LUCENE_IMPLICIT_KEYWORD, type LuceneQuery } from '#shared/search/lucene'
+import { TavrikError } from '#shared/errors/errors'
+import {
+  compileLuceneTest,
+  getLuceneStringFilter,
+  LUCENE_IMPLICIT_KEYWORD,
+  type LuceneQuery,
+} from '#shared/search/lucene'
 import { type LatestQuestion, loadLatestActivities } from '../activities/latest'
-import { activitiesOf, areActivitiesAvailableOffline, ensureLoaded, findActivities, onActivitiesArrived, subjectIn } from '../activities/take'
+import {
+  activitiesOf,
+  areActivitiesAvailableOffline,
+  ensureLoaded,
+  findActivities,
+  onActivitiesArrived,
+  subjectIn,
+} from '../activities/take'
 import { defineLoaders } from '../interfaces'
 import { inBackground } from '../sync/in-background'
 import { findRecord, type ListSubject, type Subject } from '../sync/subjects'
@@ -42,7 +57,8 @@ export default defineLoaders(collaborators => {
   /** Where nothing is known of a list, an empty page would be a lie. */
   async function readList(list: ListSubject): Promise<Activity[]> {
     const activities = await read([list])
-    if (!findActivities(optimisticState.getData(), list) && !inMemoryDb.isListAvailableOffline(list)) throw new TavrikError('NOT_FOUND')
+    if (!findActivities(optimisticState.getData(), list) && !inMemoryDb.isListAvailableOffline(list))
+      throw new TavrikError('NOT_FOUND')
     return activities
   }
 
@@ -60,12 +76,17 @@ export default defineLoaders(collaborators => {
   const asksForLists = (question: FeedQuestion) => levelsOf(question).some(level => level !== CREATED_IN.WORKSPACE)
 
   /** All copies, one after the other: a newer search ends this one in between. */
-  async function searchDevice(question: FeedQuestion & { listIds?: unknown[] | null }, abortKey: string | null | undefined): Promise<ActivityPage> {
+  async function searchDevice(
+    question: FeedQuestion & { listIds?: unknown[] | null },
+    abortKey: string | null | undefined,
+  ): Promise<ActivityPage> {
     const request = AbortRequestService.start({ name: 'loadActivitiesFromOfflineStorage', abortKey })
     try {
       await optimisticState.initialLoad
       const data = inMemoryDb.getData()
-      const lists = Object.values(data.get('LIST_SYNCHRONIZATIONS', {}) ?? {}).filter(({ listId }) => question.listIds?.includes(listId) ?? true)
+      const lists = Object.values(data.get('LIST_SYNCHRONIZATIONS', {}) ?? {}).filter(
+        ({ listId }) => question.listIds?.includes(listId) ?? true,
+      )
       const subjects = [...lists, ...Object.values(data.get('WORKSPACE_SYNCHRONIZATIONS', {}) ?? {})].map(subjectIn)
       const found: Activity[][] = []
       for (const subject of subjects.filter(each => findRecord(data, each))) {
@@ -81,7 +102,9 @@ export default defineLoaders(collaborators => {
   async function readAllKept(): Promise<Activity[]> {
     await inMemoryDb.initialLoad
     if (!inMemoryDb.isIndexedDBSupported()) return []
-    return (await Promise.all(['listActivities', 'workspaceActivities'].map(store => inMemoryDb.device.getAll(store)))).flat() as Activity[]
+    return (
+      await Promise.all(['listActivities', 'workspaceActivities'].map(store => inMemoryDb.device.getAll(store)))
+    ).flat() as Activity[]
   }
 
   return {
@@ -93,7 +116,11 @@ export default defineLoaders(collaborators => {
           loadFromCache,
           subjects: () => [{ listId }],
           fromServer: () =>
-            tavrikFetch('GET lists/:listAllId/entries/:entryAllId/activities', { ...question, listAllId: listId, entryAllId: uuid }).then(keeping({ listId })),
+            tavrikFetch('GET lists/:listAllId/entries/:entryAllId/activities', {
+              ...question,
+              listAllId: listId,
+              entryAllId: uuid,
+            }).then(keeping({ listId })),
           fromDevice: async () => pageOf((await readList({ listId })).filter(isOfEntry), question, null),
         })
       },
@@ -104,14 +131,20 @@ export default defineLoaders(collaborators => {
           question,
           loadFromCache,
           subjects: () => [{ listId }],
-          fromServer: () => tavrikFetch('GET lists/:listAllId/activities', { ...question, listAllId: listId }).then(keeping({ listId })),
-          fromDevice: async () => pageOf(asksForLists(question) ? await readList({ listId }) : [], question, CREATED_IN.LIST),
+          fromServer: () =>
+            tavrikFetch('GET lists/:listAllId/activities', { ...question, listAllId: listId }).then(
+              keeping({ listId }),
+            ),
+          fromDevice: async () =>
+            pageOf(asksForLists(question) ? await readList({ listId }) : [], question, CREATED_IN.LIST),
         }),
       async loadCommentUsingAllId({ id: listId }, { activityAllId }) {
         await optimisticState.initialLoad
         if (!areActivitiesAvailableOffline(inMemoryDb.getData(), { listId }, FILTER.COMMENTS))
           throw new TavrikError('BAD_REQUEST', 'Loading a specific comment from the server is not supported, yet.')
-        const comment = (await read([{ listId }])).find(({ uuid, id, shortId }) => [uuid, id, shortId].includes(activityAllId))
+        const comment = (await read([{ listId }])).find(({ uuid, id, shortId }) =>
+          [uuid, id, shortId].includes(activityAllId),
+        )
         if (!comment) throw new TavrikError('NOT_FOUND')
         return comment
       },
@@ -126,7 +159,8 @@ export default defineLoaders(collaborators => {
           question,
           loadFromCache,
           subjects,
-          fromServer: () => tavrikFetch('GET workspaces/:workspaceAllId/activities', { ...question, workspaceAllId: id }),
+          fromServer: () =>
+            tavrikFetch('GET workspaces/:workspaceAllId/activities', { ...question, workspaceAllId: id }),
           fromDevice: async () => pageOf(await read(subjects()), question, CREATED_IN.WORKSPACE),
         })
       },
@@ -139,19 +173,27 @@ export default defineLoaders(collaborators => {
       loadActivities(_, { loadFromCache, abortKey, ...question }) {
         const fromDevice = () => searchDevice(question, abortKey)
         // An address can't say "in none of the lists".
-        return loadFromCache || question.listIds?.length === 0 ? fromDevice() : tavrikFetch('GET users/me/activities', question).catch(fromDevice)
+        return loadFromCache || question.listIds?.length === 0
+          ? fromDevice()
+          : tavrikFetch('GET users/me/activities', question).catch(fromDevice)
       },
       async loadActivityEnrichments(_, { workspaceId, listId, listEntryUUID, enrichmentTypes = [] }) {
         const all = await read(workspaceId ? [{ workspaceId }] : listId ? [{ listId }] : [])
-        const activities = !workspaceId && listEntryUUID ? all.filter(activity => activity.listEntryUUID === listEntryUUID) : all
-        const found = newestFirst(activities).flatMap(({ enrichments = [] }) => enrichments.filter(({ type }) => enrichmentTypes.includes(type)))
+        const activities =
+          !workspaceId && listEntryUUID ? all.filter(activity => activity.listEntryUUID === listEntryUUID) : all
+        const found = newestFirst(activities).flatMap(({ enrichments = [] }) =>
+          enrichments.filter(({ type }) => enrichmentTypes.includes(type)),
+        )
         return orderBy(found, [({ created_at }) => Date.parse(created_at ?? '') || 0], ['desc'])
       },
       loadLatestActivities: (_, question) => loadLatestActivities(collaborators, question as LatestQuestion),
       async luceneSearchComments(_, { query, created_in, listIds, limit = 25 }) {
         const isMet = compileCommentSearch(query)
         const all = await (listIds ? read(listIds.map(listId => ({ listId: listId as number }))) : readAllKept())
-        const comments = all.filter(activity => isComment(activity) && !activity.deprecated_at && (created_in?.includes(activity.created_in) ?? true))
+        const comments = all.filter(
+          activity =>
+            isComment(activity) && !activity.deprecated_at && (created_in?.includes(activity.created_in) ?? true),
+        )
         const found: Activity[] = []
         for (const comment of orderBy(comments, ['created_at', 'id'], ['desc', 'asc'])) {
           if (found.length >= limit) break

@@ -5,7 +5,10 @@ export default defineLoaders(({ inMemoryDb, tavrikFetch, command }) => ({
     async load() {
       await inMemoryDb.initialLoad
       const data = inMemoryDb.getData()
-      return data.get('AUTOMATIONS', {}) ?? (data.get('CURRENT_USER', {}) ? (await command('syncAutomations', undefined)).automations : [])
+      return (
+        data.get('AUTOMATIONS', {}) ??
+        (data.get('CURRENT_USER', {}) ? (await command('syncAutomations', undefined)).automations : [])
+      )
     },
     loadActivities: (_, params) => tavrikFetch('GET organizations/:organizationId/automations/activities', params),
   },
@@ -13,9 +16,21 @@ export default defineLoaders(({ inMemoryDb, tavrikFetch, command }) => ({
     async load({ organizationId, uuid }) {
       await inMemoryDb.initialLoad
       const held = inMemoryDb.getData().get('AUTOMATION', { organizationId, uuid })
-      return held ?? (await tavrikFetch('GET organizations/:organizationId/automations/:automationUUID', { organizationId, automationUUID: uuid })).automation
+      return (
+        held ??
+        (
+          await tavrikFetch('GET organizations/:organizationId/automations/:automationUUID', {
+            organizationId,
+            automationUUID: uuid,
+          })
+        ).automation
+      )
     },
     loadActivities: ({ organizationId, uuid }, page) =>
-      tavrikFetch('GET organizations/:organizationId/automations/:automationUUID/activities', { organizationId, automationUUID: uuid, ...page }),
+      tavrikFetch('GET organizations/:organizationId/automations/:automationUUID/activities', {
+        organizationId,
+        automationUUID: uuid,
+        ...page,
+      }),
   },
 }))

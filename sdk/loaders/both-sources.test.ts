@@ -5,21 +5,29 @@ import type { ListEntry } from '#contract/entries'
 import type { User } from '#contract/users'
 import { archive, whenCreatedIn } from '#shared/automations/testing'
 import { toValue } from '#shared/entries/rules'
-import { makeRandom } from '#shared/random'
-import { viewTypes } from '#shared/view-types'
+import { makeRandom } from '#shared/utils/random'
+import { viewTypes } from '#shared/views/view-types'
 import { readElements } from '../../server/elements/elements'
 import { openOrganization } from '../../server/organizations/testing'
 import { openReadingStore } from '../queries/testing'
 
 const names = ['beta', 'Alpha', 'alpha', 'Äpfel']
 /** What is picked at random may be gone, or there already. */
-const refusals = ['NOT_FOUND', 'LIST_ELEMENT_NOT_FOUND', 'RESOURCE_ALREADY_EXISTS', 'RESOURCE_ALREADY_DEPRECATED', 'NOT_ELIGIBLE']
+const refusals = [
+  'NOT_FOUND',
+  'LIST_ELEMENT_NOT_FOUND',
+  'RESOURCE_ALREADY_EXISTS',
+  'RESOURCE_ALREADY_DEPRECATED',
+  'NOT_ELIGIBLE',
+]
 
 async function openWorld(seed: number) {
   const { below, pick, next, uuid } = makeRandom(seed)
   const opened = await openOrganization()
   const { runtime, people, signInSample, listId, workspaceId, organization, field, design, print, url } = opened
-  const [mara, jonas, ...others] = (['mara', 'jonas', 'amira', 'kenji'] as const).map(name => people.findCaller(signInSample(name))?.user) as [User, User]
+  const [mara, jonas, ...others] = (['mara', 'jonas', 'amira', 'kenji'] as const).map(
+    name => people.findCaller(signInSample(name))?.user,
+  ) as [User, User]
   const [act, actAsJonas] = [runtime.actAs({ user: mara }), runtime.actAs({ user: jonas })]
   await act('CREATE_LIST_ACCESS', { listId }, { uuid: uuid(), userUUID: jonas.uuid, roleId: 'listUser' })
   await act('UPDATE_LIST_VISIBILITY', { id: listId }, { visibility: 1 })
@@ -27,18 +35,35 @@ async function openWorld(seed: number) {
 
   /** A few uuids of each kind, so that the same records are made, changed and archived. */
   const some = () => range(7).map(() => uuid())
-  const pools = { fields: some(), filters: some(), views: some(), shared: some(), own: some(), accesses: some(), members: some(), automations: some() }
+  const pools = {
+    fields: some(),
+    filters: some(),
+    views: some(),
+    shared: some(),
+    own: some(),
+    accesses: some(),
+    members: some(),
+    automations: some(),
+  }
   const [entries, ruleIds, fileIds] = [[] as ListEntry[], [] as number[], [] as number[]]
   const inList = (uuids: string[]) => ({ listId, uuid: pick(uuids) })
   const shared = () => ({ workspaceId, uuid: pick(pools.shared) })
   const view = () => ({ name: pick(names), type: pick([viewTypes.USER_ALL, viewTypes.USER_TODAY]) })
   const move = (uuids: string[]) => ({ toSortUuid: pick(uuids), beforeAnchorUuid: pick([null, ...uuids]) })
-  const recipient = () => pick([...(others as User[]).map(each => ({ userUUID: each.uuid })), { groupUUID: design.uuid }, { groupUUID: print.uuid }])
+  const recipient = () =>
+    pick([
+      ...(others as User[]).map(each => ({ userUUID: each.uuid })),
+      { groupUUID: design.uuid },
+      { groupUUID: print.uuid },
+    ])
   const fieldId = () => pick(readElements(runtime.database, listId)).id as number
   const automation = () => ({ ...organization, uuid: pick(pools.automations) })
 
   async function addEntry() {
-    const values = { ...toValue(`${field('title').uuid}_text`, pick(names)), ...toValue(`${field('dueDate').uuid}_date`, `2131-03-1${below(10)}`) }
+    const values = {
+      ...toValue(`${field('title').uuid}_text`, pick(names)),
+      ...toValue(`${field('dueDate').uuid}_date`, `2131-03-1${below(10)}`),
+    }
     const entry = await act('CREATE_LIST_ENTRY', { listId, uuid: uuid() }, values)
     entries.push(entry)
     return entry
@@ -52,21 +77,52 @@ async function openWorld(seed: number) {
     const body = new FormData()
     body.set('file', new File(['Some words'], `${pick(names)}.txt`))
     const address = `${url}/api/v1/lists/${listId}/entries/${(await addEntry()).uuid}/elements/${filesField.uuid}/files`
-    fileIds.push((await (await fetch(address, { method: 'POST', body, headers: { authorization: `Bearer ${signInSample()}` } })).json()).id)
+    fileIds.push(
+      (
+        await (
+          await fetch(address, { method: 'POST', body, headers: { authorization: `Bearer ${signInSample()}` } })
+        ).json()
+      ).id,
+    )
   }
   const doings: (() => Promise<unknown>)[] = [
     addRule,
     addFile,
     () => act('CREATE_LIST_ELEMENT', inList(pools.fields), { name: pick(names), elementcategory: 1 }),
     () => act('CREATE_LIST_FILTER', inList(pools.filters), { name: pick(names) }),
-    () => act('CREATE_LIST_VIEW', inList(pools.views), { name: pick(names), type: pick([viewTypes.KANBAN, viewTypes.TABLE]), isPublic: next() < 0.5 }),
+    () =>
+      act('CREATE_LIST_VIEW', inList(pools.views), {
+        name: pick(names),
+        type: pick([viewTypes.KANBAN, viewTypes.TABLE]),
+        isPublic: next() < 0.5,
+      }),
     () => act('CREATE_WORKSPACE_VIEW', shared(), view()),
     () => act('CREATE_USER_VIEW', { uuid: pick(pools.own) }, view()),
-    () => act('CREATE_LIST_ACCESS', { listId }, { uuid: pick(pools.accesses), roleId: pick(['listUser', 'readOnlyListUser']), ...recipient() }),
-    () => act('CREATE_WORKSPACE_ACCESS', { workspaceId }, { uuid: pick(pools.members), roleId: pick(['workspaceUser', 'workspaceAdmin']), ...recipient() }),
-    () => act('CREATE_AUTOMATION', automation(), { name: pick(names), trigger: whenCreatedIn(listId), actions: [archive()] }),
+    () =>
+      act(
+        'CREATE_LIST_ACCESS',
+        { listId },
+        { uuid: pick(pools.accesses), roleId: pick(['listUser', 'readOnlyListUser']), ...recipient() },
+      ),
+    () =>
+      act(
+        'CREATE_WORKSPACE_ACCESS',
+        { workspaceId },
+        { uuid: pick(pools.members), roleId: pick(['workspaceUser', 'workspaceAdmin']), ...recipient() },
+      ),
+    () =>
+      act('CREATE_AUTOMATION', automation(), {
+        name: pick(names),
+        trigger: whenCreatedIn(listId),
+        actions: [archive()],
+      }),
     () => actAsJonas('CREATE_LIST_COMMENT', { listId, uuid: uuid() }, { message: `@mara ${pick(names)}` }),
-    () => act('UPDATE_LIST_ENTRY', inList(entries.map(entry => entry.uuid)), toValue(`${field('title').uuid}_text`, pick(names))),
+    () =>
+      act(
+        'UPDATE_LIST_ENTRY',
+        inList(entries.map(entry => entry.uuid)),
+        toValue(`${field('title').uuid}_text`, pick(names)),
+      ),
     () => act('CREATE_RECURRENCE_RULE_EXCEPTION_FOR_SEQUENCE', { listId, id: pick(ruleIds) }, { sequence: 1 }),
     () => act('DEPRECATE_RECURRENCE_RULE', { listId, id: pick(ruleIds) }, {}),
     () => act('DEPRECATE_LIST_ELEMENT', inList(pools.fields), {}),
@@ -81,10 +137,16 @@ async function openWorld(seed: number) {
     () => act('UPDATE_LIST', { id: listId }, { name: pick(names) }),
     () => act('UPDATE_WORKSPACE', { id: workspaceId }, { name: pick(names) }),
     () => actAsJonas('UPDATE_CURRENT_USER', {}, { fullname: `Jonas ${pick(names)}` }),
-    () => act('UPDATE_NOTIFICATIONS', {}, { where: { notificationId: 1 + below(8) }, update: { [pick(['isRead', 'isBookmarked'])]: true } }),
+    () =>
+      act(
+        'UPDATE_NOTIFICATIONS',
+        {},
+        { where: { notificationId: 1 + below(8) }, update: { [pick(['isRead', 'isBookmarked'])]: true } },
+      ),
   ]
   async function change(count: number) {
-    for (const doing of [...doings, ...range(count).map(() => pick(doings))]) await doing().catch(error => expect(refusals, error.stack).toContain(error.key))
+    for (const doing of [...doings, ...range(count).map(() => pick(doings))])
+      await doing().catch(error => expect(refusals, error.stack).toContain(error.key))
   }
   return { ...opened, change, pick, below, entries, fileIds }
 }
@@ -92,13 +154,31 @@ async function openWorld(seed: number) {
 /** A loader's function with what it is given, and what the server says to the same. */
 type Pair = [resource: string, name: string, identifiers: object, params: object | undefined, answer: unknown]
 
-async function askServer({ ask, list, listId, workspaceId, organization, field, pick, below, entries, fileIds }: Awaited<ReturnType<typeof openWorld>>) {
+async function askServer({
+  ask,
+  list,
+  listId,
+  workspaceId,
+  organization,
+  field,
+  pick,
+  below,
+  entries,
+  fileIds,
+}: Awaited<ReturnType<typeof openWorld>>) {
   const [inList, workspace] = [{ listId }, { workspaceAllId: workspaceId }]
-  const allIdOf = (record: { id?: number; uuid?: string; shortId?: string }) => pick([record.id, record.uuid, record.shortId]) as string
+  const allIdOf = (record: { id?: number; uuid?: string; shortId?: string }) =>
+    pick([record.id, record.uuid, record.shortId]) as string
   const pairs: Pair[] = []
-  const pair = async (...[resource, name, identifiers, params, answer]: Pair) => void pairs.push([resource, name, identifiers, params, await answer])
+  const pair = async (...[resource, name, identifiers, params, answer]: Pair) =>
+    void pairs.push([resource, name, identifiers, params, await answer])
   /** All of a kind, and each by itself. */
-  async function pairAll<T>(resource: string, identifiers: object, all: readonly T[], pairOne: (one: T) => Promise<void>) {
+  async function pairAll<T>(
+    resource: string,
+    identifiers: object,
+    all: readonly T[],
+    pairOne: (one: T) => Promise<void>,
+  ) {
     await pair(resource, 'load', identifiers, undefined, all)
     for (const one of all) await pairOne(one)
   }
@@ -106,7 +186,10 @@ async function askServer({ ask, list, listId, workspaceId, organization, field, 
   await pair('CURRENT_USER', 'load', {}, undefined, ask('GET auth/currentuser'))
   await pair('LIST', 'load', { id: listId }, undefined, ask('GET lists/:listAllId', list))
   const lists = await ask('GET workspaces/:workspaceAllId/lists', workspace)
-  await pair('WORKSPACE', 'load', { id: workspaceId }, undefined, { ...(await ask('GET workspaces/:workspaceAllId', workspace)), lists })
+  await pair('WORKSPACE', 'load', { id: workspaceId }, undefined, {
+    ...(await ask('GET workspaces/:workspaceAllId', workspace)),
+    lists,
+  })
 
   const listEntries: ListEntry[] = []
   for (const { uuid } of entries) {
@@ -116,35 +199,70 @@ async function askServer({ ask, list, listId, workspaceId, organization, field, 
     await pair('LIST_ENTRIES', 'loadEntryUsingAllId', inList, { listEntryAllId: allIdOf(entry) }, entry)
   }
   const filter = { AND: { TERMS: [{ elementId: field('title').id, modus: 'contains', text: pick(names) }] } }
-  const ids = await ask('POST lists/:listAllId/filter/listEntryIds', { listEntryIds: listEntries.map(({ id }) => id), filter }, list)
+  const ids = await ask(
+    'POST lists/:listAllId/filter/listEntryIds',
+    { listEntryIds: listEntries.map(({ id }) => id), filter },
+    list,
+  )
   const matching = ids.map(id => listEntries.find(entry => entry.id === id))
   await pair('LIST_ENTRIES', 'applyFilter', inList, { listEntries, filter }, matching)
   for (const id of fileIds)
-    await pair('LIST_FILE', 'load', { listId, id }, undefined, ask('GET lists/:listAllId/files/:fileAllId/model', { ...list, fileAllId: id }))
+    await pair(
+      'LIST_FILE',
+      'load',
+      { listId, id },
+      undefined,
+      ask('GET lists/:listAllId/files/:fileAllId/model', { ...list, fileAllId: id }),
+    )
 
   await pairAll('LIST_ELEMENTS', inList, await ask('GET lists/:listAllId/elements', list), element =>
     pair('LIST_ELEMENT', 'load', { listId, uuid: element.uuid }, undefined, element),
   )
   await pairAll('LIST_FILTERS', inList, await ask('GET users/me/lists/:listAllId/filters', list), ({ uuid }) =>
-    pair('LIST_FILTER', 'load', { listId, uuid }, undefined, ask('GET lists/:listAllId/filters/:filterAllId', { ...list, filterAllId: uuid })),
+    pair(
+      'LIST_FILTER',
+      'load',
+      { listId, uuid },
+      undefined,
+      ask('GET lists/:listAllId/filters/:filterAllId', { ...list, filterAllId: uuid }),
+    ),
   )
   await pairAll('RECURRENCE_RULES', inList, await ask('GET lists/:listId/recurrence/rules', inList), ({ id }) =>
-    pair('RECURRENCE_RULE', 'load', { listId, id }, undefined, ask('GET lists/:listId/recurrence/rules/:ruleId', { listId, ruleId: id })),
+    pair(
+      'RECURRENCE_RULE',
+      'load',
+      { listId, id },
+      undefined,
+      ask('GET lists/:listId/recurrence/rules/:ruleId', { listId, ruleId: id }),
+    ),
   )
   await pairAll('VIEWS', inList, await ask('GET users/me/lists/:listAllId/views', list), view => {
     const wish = { similarViewAllId: allIdOf(view), viewType: pick([undefined, viewTypes.KANBAN, viewTypes.TABLE]) }
-    return pair('VIEWS', 'loadPreferred', inList, wish, ask('GET users/me/lists/:listAllId/views/preferred', { ...list, ...wish }))
+    return pair(
+      'VIEWS',
+      'loadPreferred',
+      inList,
+      wish,
+      ask('GET users/me/lists/:listAllId/views/preferred', { ...list, ...wish }),
+    )
   })
-  await pairAll('WORKSPACE_VIEWS', { workspaceId }, await ask('GET workspaces/:workspaceAllId/views', workspace), view =>
-    pair('WORKSPACE_VIEWS', 'loadUsingAllId', { workspaceId }, { viewAllId: allIdOf(view) }, view),
+  await pairAll(
+    'WORKSPACE_VIEWS',
+    { workspaceId },
+    await ask('GET workspaces/:workspaceAllId/views', workspace),
+    view => pair('WORKSPACE_VIEWS', 'loadUsingAllId', { workspaceId }, { viewAllId: allIdOf(view) }, view),
   )
   await pairAll('USER_VIEWS', {}, await ask('GET users/me/views'), async view => {
     const [named, typed] = [{ viewAllId: allIdOf(view) }, { viewType: view.type }]
     await pair('USER_VIEWS', 'loadUsingAllId', {}, named, ask('GET users/me/views/:viewAllId', named))
-    for (const name of ['loadPreferred', 'loadPreferredOrCreate']) await pair('USER_VIEWS', name, {}, typed, ask('GET users/me/views/preferred', typed))
+    for (const name of ['loadPreferred', 'loadPreferredOrCreate'])
+      await pair('USER_VIEWS', name, {}, typed, ask('GET users/me/views/preferred', typed))
   })
   await pairAll('AUTOMATIONS', {}, (await ask('GET users/me/automations')).automations, async ({ uuid }) => {
-    const { automation } = await ask('GET organizations/:organizationId/automations/:automationUUID', { ...organization, automationUUID: uuid })
+    const { automation } = await ask('GET organizations/:organizationId/automations/:automationUUID', {
+      ...organization,
+      automationUUID: uuid,
+    })
     await pair('AUTOMATION', 'load', { ...organization, uuid }, undefined, automation)
   })
 
@@ -155,13 +273,20 @@ async function askServer({ ask, list, listId, workspaceId, organization, field, 
   ] as const
   for (const [resource, place, { accesses, users }] of members) {
     await pair(resource, 'load', place, {}, accesses)
-    for (const { id } of users) await pair('USER', 'load', { id }, undefined, ask('GET users/:userAllId/public', { userAllId: id }))
+    for (const { id } of users)
+      await pair('USER', 'load', { id }, undefined, ask('GET users/:userAllId/public', { userAllId: id }))
   }
   const [page, wanted] = [
     { skip: below(2), limit: 1 + below(3) },
     { query: pick(['', 'A', 'jonas']), includeSelf: pick([true, false]) },
   ]
-  await pair('USERS', 'loadSuggestionsForAssignmentsView', {}, page, ask('GET users/me/views/user-assignments/suggested-users', page))
+  await pair(
+    'USERS',
+    'loadSuggestionsForAssignmentsView',
+    {},
+    page,
+    ask('GET users/me/views/user-assignments/suggested-users', page),
+  )
   await pair('USERS', 'search', {}, wanted, sortBy((await ask('GET users', wanted)).users, ['id']))
 
   for (const _ of range(8)) {
@@ -199,6 +324,8 @@ test.each([1, 2, 3])('seed %i', async seed => {
     const given = await store.load(resource as never, name as never, identifiers as never, params as never)
     // A device finds people in the order in which it came to know them.
     const loaded = name === 'search' ? sortBy(given as User[], ['id']) : given
-    expect.soft(JSON.parse(JSON.stringify(loaded)), `${resource}.${name} ${JSON.stringify(params)}`.slice(0, 200)).toEqual(answer)
+    expect
+      .soft(JSON.parse(JSON.stringify(loaded)), `${resource}.${name} ${JSON.stringify(params)}`.slice(0, 200))
+      .toEqual(answer)
   }
 })

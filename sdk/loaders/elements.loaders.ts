@@ -1,9 +1,12 @@
 import { isEqual, keyBy } from 'es-toolkit'
 import type { ListElement } from '#contract/lists'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { type Collaborators, defineLoaders } from '../interfaces'
 
-/** The live fields of a list, in their order: from the device where the list is kept there, else from the server. Each stands in for the other. */
+/**
+ * The live fields of a list, in their order: from the device where the list is kept there, else from the server. Each
+ * stands in for the other.
+ */
 export const makeElementsLoader = ({ inMemoryDb, optimisticState, merge, tavrikFetch }: Collaborators) =>
   async function load({ listId }: { listId: number }): Promise<ListElement[]> {
     await optimisticState.initialLoad
@@ -56,7 +59,11 @@ export default defineLoaders(collaborators => {
     },
     CATEGORY_SORT_ORDER: {
       async load({ listId, elementId }) {
-        const categorySortOrders = await tavrikFetch('POST lists/:listAllId/category-sort-orders', {}, { listAllId: listId })
+        const categorySortOrders = await tavrikFetch(
+          'POST lists/:listAllId/category-sort-orders',
+          {},
+          { listAllId: listId },
+        )
         await merge.onCategorySortOrdersArrived({ listId, categorySortOrders })
         const order = categorySortOrders.find(each => each.elementId === elementId)
         if (!order) throw new TavrikError('NOT_FOUND')

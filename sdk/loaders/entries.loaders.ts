@@ -2,7 +2,7 @@
 import { chunk, keyBy } from 'es-toolkit'
 import type { BodyOf } from '#contract/define'
 import { isSameEntry, type ListEntry } from '#contract/entries'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { tryToMatchEntryForFilter } from '#shared/filters/fill-entry'
 import { isFilterEmpty } from '#shared/filters/filter-tree'
 import { countEntries, readPage, searchEntries } from '#shared/queries/pages'
@@ -40,34 +40,53 @@ function makeEntriesLoader(collaborators: Collaborators): NonNullable<Loaders['L
     },
     async loadViaUUID({ listId }, { uuids, allowDeprecated = false }) {
       if (await isHere(listId)) {
-        const found = (uuids as string[]).flatMap(uuid => heldIn(listId)?.get(uuid) ?? []).filter(entry => allowDeprecated || !entry.deprecated_at)
+        const found = (uuids as string[])
+          .flatMap(uuid => heldIn(listId)?.get(uuid) ?? [])
+          .filter(entry => allowDeprecated || !entry.deprecated_at)
         if (!allowDeprecated || found.length === uuids.length) return found
       }
       // They travel in the address, and servers refuse long ones.
       const found: ListEntry[] = []
       for (const some of chunk(uuids, 100))
-        found.push(...(await tavrikFetch('GET lists/:listAllId/entriesViaUUIDs', { listAllId: listId, uuids: some, allowDeprecated })))
+        found.push(
+          ...(await tavrikFetch('GET lists/:listAllId/entriesViaUUIDs', {
+            listAllId: listId,
+            uuids: some,
+            allowDeprecated,
+          })),
+        )
       return localLists.arrived(found)
     },
     async loadEntryUsingAllId({ listId }, { listEntryAllId }) {
       if (listEntryAllId === '') throw new TavrikError('NOT_FOUND')
       await inMemoryDb.ensureListStateIsLoaded({ listId })
       // What is held may be outdated: the loader of single entries decides on that.
-      for (const entry of heldIn(listId)?.values() ?? []) if (isSameEntry(entry, listEntryAllId)) return entryLoader.load({ listId, uuid: entry.uuid })
-      const entry = await tavrikFetch('GET lists/:listAllId/entries/:entryAllId', { listAllId: listId, entryAllId: listEntryAllId })
+      for (const entry of heldIn(listId)?.values() ?? [])
+        if (isSameEntry(entry, listEntryAllId)) return entryLoader.load({ listId, uuid: entry.uuid })
+      const entry = await tavrikFetch('GET lists/:listAllId/entries/:entryAllId', {
+        listAllId: listId,
+        entryAllId: listEntryAllId,
+      })
       return (await localLists.arrived([entry]))[0] as ListEntry
     },
     async search({ listId }, question) {
       if (await isHere(listId)) return searchEntries(localLists.read(listId), question)
-      return localLists.arrived(await tavrikFetch('GET lists/:listAllId/entries/search', { listAllId: listId, ...question }))
+      return localLists.arrived(
+        await tavrikFetch('GET lists/:listAllId/entries/search', { listAllId: listId, ...question }),
+      )
     },
     async applyFilter({ listId }, { listEntries, filter = null }) {
       const given = listEntries as ListEntry[]
       if (isFilterEmpty(filter) || !given.length) return given
-      if (optimisticState.getData().get('LIST_ELEMENTS', { listId })) return given.filter(compileListFilter(localLists.read(listId), filter))
+      if (optimisticState.getData().get('LIST_ELEMENTS', { listId }))
+        return given.filter(compileListFilter(localLists.read(listId), filter))
       const byId = new Map(given.flatMap(entry => (entry.id === undefined ? [] : [[entry.id, entry] as const])))
       if (!byId.size) return []
-      const ids = await tavrikFetch('POST lists/:listAllId/filter/listEntryIds', { listEntryIds: [...byId.keys()], filter }, { listAllId: listId })
+      const ids = await tavrikFetch(
+        'POST lists/:listAllId/filter/listEntryIds',
+        { listEntryIds: [...byId.keys()], filter },
+        { listAllId: listId },
+      )
       return ids.flatMap(id => byId.get(id) ?? [])
     },
     tryToMatchFilter({ listId }, { listEntry, filter, userId }) {

@@ -1,5 +1,5 @@
 /** One entry: from the device where its list is kept there, else from the server. Each stands in for the other. */
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { type Collaborators, defineLoaders, type Loaders } from '../interfaces'
 
 type Needed = Pick<Collaborators, 'inMemoryDb' | 'optimisticState' | 'merge' | 'tavrikFetch'>
@@ -14,12 +14,18 @@ export const makeEntryLoader = ({ inMemoryDb, optimisticState, merge, tavrikFetc
       const present = held()
       if (present && (loadFromCache || inMemoryDb.isListAvailableOffline({ listId }))) return present
       try {
-        const entry = await tavrikFetch('GET lists/:listAllId/entries/:entryAllId', { listAllId: listId, entryAllId: uuid })
+        const entry = await tavrikFetch('GET lists/:listAllId/entries/:entryAllId', {
+          listAllId: listId,
+          entryAllId: uuid,
+        })
         await merge.onListEntriesArrived({ listId, listEntries: [entry] })
         return held() ?? entry
       } catch (error) {
         // The server doesn't know it: then it is gone, unless it was made here and not sent yet.
-        const isGone = error instanceof TavrikError && error.key === 'NOT_FOUND' && !optimisticState.isActionQueuedFor({ resource: 'LIST_ENTRY', identifiers })
+        const isGone =
+          error instanceof TavrikError &&
+          error.key === 'NOT_FOUND' &&
+          !optimisticState.isActionQueuedFor({ resource: 'LIST_ENTRY', identifiers })
         const entry = isGone ? undefined : held()
         if (entry) return entry
         throw error

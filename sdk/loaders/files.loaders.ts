@@ -4,10 +4,14 @@ import { type Data, defineLoaders } from '../interfaces'
 
 /** Entries hold the records of their files. */
 function findInEntries(data: Data, listId: number, id: number): StoredFile | undefined {
-  const fields = Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {}).filter(element => typeNameOf(element) === 'Files')
+  const fields = Object.values(data.get('LIST_ELEMENTS', { listId }) ?? {}).filter(
+    element => typeNameOf(element) === 'Files',
+  )
   for (const key of fields.map(({ uuid }) => `${uuid}_filesData` as const)) {
     for (const entry of data.get('LIST_ENTRIES', { listId })?.values() ?? []) {
-      const file = (entry[key] as StoredFile[] | null | undefined)?.find(each => each.id === id && each.listId === listId)
+      const file = (entry[key] as StoredFile[] | null | undefined)?.find(
+        each => each.id === id && each.listId === listId,
+      )
       if (file) return file
     }
   }
@@ -20,7 +24,8 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch }) => (
       await optimisticState.initialLoad
       await inMemoryDb.ensureListStateIsLoaded({ listId })
       return (
-        findInEntries(optimisticState.getData(), listId, id) ?? tavrikFetch('GET lists/:listAllId/files/:fileAllId/model', { listAllId: listId, fileAllId: id })
+        findInEntries(optimisticState.getData(), listId, id) ??
+        tavrikFetch('GET lists/:listAllId/files/:fileAllId/model', { listAllId: listId, fileAllId: id })
       )
     },
   },

@@ -9,7 +9,9 @@ export default defineLoaders(collaborators => {
   return {
     LIST_FILTERS: {
       async load({ listId }) {
-        const filters = await loadAll('LIST_FILTERS', { listId }, () => tavrikFetch('GET users/me/lists/:listAllId/filters', { listAllId: listId }))
+        const filters = await loadAll('LIST_FILTERS', { listId }, () =>
+          tavrikFetch('GET users/me/lists/:listAllId/filters', { listAllId: listId }),
+        )
         return sortBy(filters, ['name', 'id'])
       },
     },
@@ -20,7 +22,10 @@ export default defineLoaders(collaborators => {
         const held = () => optimisticState.getData().get('LIST_FILTER', { listId, uuid })
         const present = inMemoryDb.isListAvailableOffline({ listId }) && held()
         if (present) return present
-        const filter = await tavrikFetch('GET lists/:listAllId/filters/:filterAllId', { listAllId: listId, filterAllId: uuid })
+        const filter = await tavrikFetch('GET lists/:listAllId/filters/:filterAllId', {
+          listAllId: listId,
+          filterAllId: uuid,
+        })
         await inMemoryDb.update(step => takeSome(step, 'LIST_FILTERS', { listId }, [filter]))
         return held() ?? filter
       },

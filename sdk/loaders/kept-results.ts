@@ -1,5 +1,6 @@
 /**
- * Filtered and sorted entries that are in use, kept up with every change instead of being worked out anew: the next page of
+ * Filtered and sorted entries that are in use, kept up with every change instead of being worked out anew: the next
+ * page of
  * a list of 100,000 is a slice. One that nobody has asked for during a minute goes.
  */
 import type { ResourceName } from '#contract/define'
@@ -36,7 +37,8 @@ export function makeKeptResults({ optimisticState, ended }: Pick<Collaborators, 
   optimisticState.onChange(follow)
 
   const timer = setInterval(() => {
-    for (const results of resultsOfLists.values()) for (const [key, { usedAt }] of results) if (Date.now() - usedAt > lifetime) results.delete(key)
+    for (const results of resultsOfLists.values())
+      for (const [key, { usedAt }] of results) if (Date.now() - usedAt > lifetime) results.delete(key)
   }, lifetime)
   ended.addEventListener('abort', () => clearInterval(timer))
 
@@ -55,7 +57,11 @@ export function makeKeptResults({ optimisticState, ended }: Pick<Collaborators, 
       }
     }
     const { order, isWanted } = choose()
-    const entries = keepEntries(optimisticState.getData().get('LIST_ENTRIES', { listId })?.values() ?? [], order, isWanted)
+    const entries = keepEntries(
+      optimisticState.getData().get('LIST_ENTRIES', { listId })?.values() ?? [],
+      order,
+      isWanted,
+    )
     results.set(key, { usedAt: Date.now(), entries, changes: new Map() })
     return entries
   }

@@ -12,7 +12,11 @@ export default defineLoaders(({ optimisticState, tavrikFetch }) => ({
     },
     loadStatistics: ({ id }) => tavrikFetch('GET lists/:listAllId/statistics', { listAllId: id }),
     loadCriticalPaths: ({ id }, fields) =>
-      tavrikFetch('GET lists/:listAllId/dependencies/:dependencyElementAllId/dates/:dateElementAllId/critical-paths', { listAllId: id, ...fields }),
-    loadExportedListFiles: ({ id }, selection) => tavrikFetch('POST lists/:listAllId/export-files', selection ?? {}, { listAllId: id }),
+      tavrikFetch('GET lists/:listAllId/dependencies/:dependencyElementAllId/dates/:dateElementAllId/critical-paths', {
+        listAllId: id,
+        ...fields,
+      }),
+    loadExportedListFiles: ({ id }, selection) =>
+      tavrikFetch('POST lists/:listAllId/export-files', selection ?? {}, { listAllId: id }),
   },
 }))

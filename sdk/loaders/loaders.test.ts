@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { ListEntry } from '#contract/entries'
 import { toValue } from '#shared/entries/rules'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { openList } from '../../server/lists/testing'
 import { openStore } from '../sync/testing'
 
@@ -19,13 +19,19 @@ async function openLoaders() {
   }))
   const uuids = entries.map(({ uuid }) => uuid) as [string, string, string, string, string]
   await ask('POST lists/:listAllId/entries-bulk', entries, list)
-  await ask('PUT lists/:listAllId/entries/:entryAllId/sort', { beforeAnchorUuid: null }, { ...list, entryAllId: uuids[4] })
+  await ask(
+    'PUT lists/:listAllId/entries/:entryAllId/sort',
+    { beforeAnchorUuid: null },
+    { ...list, entryAllId: uuids[4] },
+  )
 
   const store = await openStore({ url, token: signInSample() })
   await soon(() => expect(store.inMemoryDb.isListAvailableOffline({ listId })).toBe(true))
   await store.inMemoryDb.ensureListStateIsLoaded({ listId })
   await ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', {}, { ...list, entryAllId: uuids[3] })
-  await soon(() => expect(store.inMemoryDb.getData().get('LIST_ENTRY', { listId, uuid: uuids[3] })?.deprecated_at).toBeTruthy())
+  await soon(() =>
+    expect(store.inMemoryDb.getData().get('LIST_ENTRY', { listId, uuid: uuids[3] })?.deprecated_at).toBeTruthy(),
+  )
   await store.synchronization.whenIdle()
   return { ...opened, store, uuids, load: store.loaders as unknown as Record<string, Record<string, Load>> }
 }
@@ -42,14 +48,17 @@ test('a list that is kept on the device answers as the server does, and goes on 
     { orderBy: [{ elementId: stage, direction: 'asc' }], excludeListEntryUUIDs: [uuids[0]] },
     { filter: isOpen },
   ]
-  const answers = await Promise.all(questions.map(question => ask('POST lists/:listAllId/entries/filter', question, list)))
+  const answers = await Promise.all(
+    questions.map(question => ask('POST lists/:listAllId/entries/filter', question, list)),
+  )
   const counted = await ask('POST lists/:listAllId/entries/filter/total', { filter: isOpen }, list)
   const found = await ask('GET lists/:listAllId/entries/search', { ...list, query: 'APP', elementId: title as number })
   const elements = await ask('GET lists/:listAllId/elements', list)
 
   faults.cut(true)
   const entries = load.LIST_ENTRIES as Record<'load' | 'count' | 'search', Load>
-  for (const [index, question] of questions.entries()) expect(await entries.load({ listId }, question), JSON.stringify(question)).toEqual(answers[index])
+  for (const [index, question] of questions.entries())
+    expect(await entries.load({ listId }, question), JSON.stringify(question)).toEqual(answers[index])
   expect(await entries.count({ listId }, { filter: isOpen })).toEqual(counted)
   expect(await entries.search({ listId }, { query: 'APP', elementId: title })).toEqual(found)
   expect(await load.LIST_ELEMENTS?.load?.({ listId })).toEqual(elements)
@@ -89,5 +98,7 @@ test('the person who is held is answered at once, and a change that no socket to
   const { store, runtime } = await openLoaders()
   runtime.database.exec("UPDATE users SET fullname = 'Mara Elsewhere'")
   expect(await store.load('CURRENT_USER', 'load', {})).toMatchObject({ fullname: 'Mara Lindqvist' })
-  await soon(() => expect(store.optimisticState.getData().get('CURRENT_USER', {})).toMatchObject({ fullname: 'Mara Elsewhere' }))
+  await soon(() =>
+    expect(store.optimisticState.getData().get('CURRENT_USER', {})).toMatchObject({ fullname: 'Mara Elsewhere' }),
+  )
 })

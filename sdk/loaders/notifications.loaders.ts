@@ -2,15 +2,19 @@
 import { orderBy } from 'es-toolkit'
 import type { LoadParamsOf } from '#contract/define'
 import type { Notification, NotificationPage } from '#contract/notifications'
-import { TavrikError } from '#shared/errors'
-import { doesNotificationMatchFilter, type NotificationFilter } from '#shared/notifications'
+import { doesNotificationMatchFilter, type NotificationFilter } from '#shared/activities/notifications'
+import { TavrikError } from '#shared/errors/errors'
 import { newNotificationsOf, notificationsOf, takeNotifications } from '../activities/notifications'
 import { defineLoaders } from '../interfaces'
 
 export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, connectionChecker, command }) => {
   const getToken = () => inMemoryDb.getData().get('ACCESS_TOKEN', {})
 
-  async function load<T>(fromServer: () => Promise<T>, notificationsIn: (answer: T) => Notification[], fromDevice: () => T): Promise<T> {
+  async function load<T>(
+    fromServer: () => Promise<T>,
+    notificationsIn: (answer: T) => Notification[],
+    fromDevice: () => T,
+  ): Promise<T> {
     await optimisticState.initialLoad
     if (!connectionChecker.isOnline()) return fromDevice()
     const token = getToken()
@@ -24,9 +28,16 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, connec
     }
   }
 
-  function pageHeld({ skip = 0, limit = 15, direction, ...filter }: LoadParamsOf<'NOTIFICATIONS', 'load'>): NotificationPage {
+  function pageHeld({
+    skip = 0,
+    limit = 15,
+    direction,
+    ...filter
+  }: LoadParamsOf<'NOTIFICATIONS', 'load'>): NotificationPage {
     const data = optimisticState.getData()
-    const matching = notificationsOf(data).filter(notification => doesNotificationMatchFilter(notification, filter as NotificationFilter))
+    const matching = notificationsOf(data).filter(notification =>
+      doesNotificationMatchFilter(notification, filter as NotificationFilter),
+    )
     const all = orderBy(matching, ['created_at', 'id'], [direction === 'asc' ? 'asc' : 'desc'])
     return {
       notifications: all.slice(skip, skip + limit),
@@ -36,7 +47,9 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, connec
   }
 
   function getHeld(allId: unknown): Notification {
-    const held = notificationsOf(optimisticState.getData()).find(({ id, shortId, uuid }) => [id, shortId, uuid].includes(allId as string))
+    const held = notificationsOf(optimisticState.getData()).find(({ id, shortId, uuid }) =>
+      [id, shortId, uuid].includes(allId as string),
+    )
     if (!held) throw new TavrikError('NOT_FOUND')
     return held
   }
@@ -55,7 +68,8 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, connec
         )
       },
       loadUsingAllId(_, { notificationAllId }) {
-        if (typeof notificationAllId !== 'number' && !(notificationAllId && typeof notificationAllId === 'string')) throw new TavrikError('NOT_FOUND')
+        if (typeof notificationAllId !== 'number' && !(notificationAllId && typeof notificationAllId === 'string'))
+          throw new TavrikError('NOT_FOUND')
         return load(
           () => tavrikFetch('GET users/me/notifications/:notificationAllId', { notificationAllId }),
           notification => [notification],
@@ -66,7 +80,8 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, connec
     MINIMAL_NEW_NOTIFICATIONS: {
       async load() {
         await optimisticState.initialLoad
-        if (!inMemoryDb.getData().get('MINIMAL_NEW_NOTIFICATIONS', {})) await command('syncMinimalNewNotifications', undefined)
+        if (!inMemoryDb.getData().get('MINIMAL_NEW_NOTIFICATIONS', {}))
+          await command('syncMinimalNewNotifications', undefined)
         return newNotificationsOf(optimisticState.getData())
       },
     },

@@ -3,9 +3,9 @@ import { sortBy, uniqBy } from 'es-toolkit'
 import type { UserFilter } from '#contract/people'
 import type { User } from '#contract/users'
 import { listVisibilityTypes } from '#shared/constants/data-model/access'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
+import { extractListsThatMatchSourceFilter, type SourceFilter } from '#shared/filters/source-filter'
 import { byId, resolveUserIdsForGroups } from '#shared/people/groups'
-import { extractListsThatMatchSourceFilter, type SourceFilter } from '#shared/source-filter'
 import { defineLoaders } from '../interfaces'
 import { findAccesses, takeUsers } from '../storage/people'
 
@@ -15,7 +15,12 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, connec
   async function loadKnown() {
     await optimisticState.initialLoad
     const data = optimisticState.getData()
-    return { data, users: data.get('USERS', {}) ?? [], groups: data.get('GROUPS', {}) ?? [], ownId: data.get('CURRENT_USER', {})?.id }
+    return {
+      data,
+      users: data.get('USERS', {}) ?? [],
+      groups: data.get('GROUPS', {}) ?? [],
+      ownId: data.get('CURRENT_USER', {})?.id,
+    }
   }
 
   function remember(users: readonly User[]): readonly User[] {
@@ -30,21 +35,32 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, connec
     if (!sourceFilter) return { users, groups }
     const workspaces = data.get('WORKSPACES_WITH_LISTS', {}) ?? []
     const lists = extractListsThatMatchSourceFilter({ workspaces, sourceFilter })
-    if (lists.length > 0 && lists.length === workspaces.flatMap(workspace => workspace.lists ?? []).length) return { users, groups }
+    if (lists.length > 0 && lists.length === workspaces.flatMap(workspace => workspace.lists ?? []).length)
+      return { users, groups }
     const listIds = lists.map(({ id }) => id as number)
     const workspaceIds = [
-      ...new Set(lists.filter(({ visibility }) => visibility === listVisibilityTypes.LIST_AND_WORKSPACE_MEMBERS).map(list => list.workspaceId)),
+      ...new Set(
+        lists
+          .filter(({ visibility }) => visibility === listVisibilityTypes.LIST_AND_WORKSPACE_MEMBERS)
+          .map(list => list.workspaceId),
+      ),
     ]
     await inMemoryDb.ensureStatesAreLoaded({ listIds, workspaceIds })
     const holders = [...listIds.map(listId => ({ listId })), ...workspaceIds.map(workspaceId => ({ workspaceId }))]
     const accesses = holders.flatMap(holder => findAccesses(optimisticState.getData(), holder) ?? [])
-    const [userIds, groupIds] = [new Set(accesses.map(({ userId }) => userId)), new Set(accesses.map(({ groupId }) => groupId))]
+    const [userIds, groupIds] = [
+      new Set(accesses.map(({ userId }) => userId)),
+      new Set(accesses.map(({ groupId }) => groupId)),
+    ]
     return { users: users.filter(({ id }) => userIds.has(id)), groups: groups.filter(({ id }) => groupIds.has(id)) }
   }
 
   async function loadSuggestions({ limit, skip = 0 }: { limit: number; skip?: number }): Promise<readonly User[]> {
     const asked =
-      connectionChecker.isOnline() && (await tavrikFetch('GET users/me/views/user-assignments/suggested-users', { limit, skip }).catch(() => false as const))
+      connectionChecker.isOnline() &&
+      (await tavrikFetch('GET users/me/views/user-assignments/suggested-users', { limit, skip }).catch(
+        () => false as const,
+      ))
     if (asked) return remember(asked)
     const { users, ownId } = await loadKnown()
     const others = users.filter(({ id }) => id !== ownId)
@@ -52,7 +68,10 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, connec
   }
 
   return {
-    USER: { load: async ({ id }) => (await loadKnown()).data.get('USER', { id }) ?? tavrikFetch('GET users/:userAllId/public', { userAllId: id }) },
+    USER: {
+      load: async ({ id }) =>
+        (await loadKnown()).data.get('USER', { id }) ?? tavrikFetch('GET users/:userAllId/public', { userAllId: id }),
+    },
     USERS: {
       load: async () => (await loadKnown()).users,
       count: async () => (await loadKnown()).users.length,
@@ -66,16 +85,23 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, connec
         if (connectionChecker.isOnline()) return remember((await tavrikFetch('GET users', params)).users)
         const { users, ownId } = await loadKnown()
         const wanted = params.query?.toLowerCase() ?? ''
-        return users.filter(({ id, fullname }) => (params.includeSelf !== false || id !== ownId) && fullname.toLowerCase().includes(wanted))
+        return users.filter(
+          ({ id, fullname }) =>
+            (params.includeSelf !== false || id !== ownId) && fullname.toLowerCase().includes(wanted),
+        )
       },
       loadSuggestionsForAssignmentsView: (_, params) => loadSuggestions(params),
       async loadAllCollaborators() {
         const users: User[] = []
-        for (let skip = 0; users.length === skip; skip += pageLength) users.push(...(await loadSuggestions({ limit: pageLength, skip })))
+        for (let skip = 0; users.length === skip; skip += pageLength)
+          users.push(...(await loadSuggestions({ limit: pageLength, skip })))
         return uniqBy(users, ({ id }) => id)
       },
     },
-    CURRENT_USER: { loadMatchingAccesses: (_, { userId }) => tavrikFetch('GET users/me/matching-accesses/:userAllId', { userAllId: userId }) },
+    CURRENT_USER: {
+      loadMatchingAccesses: (_, { userId }) =>
+        tavrikFetch('GET users/me/matching-accesses/:userAllId', { userAllId: userId }),
+    },
     GROUPS: { load: async () => (await loadKnown()).groups },
     GROUP: {
       async load({ id }) {
@@ -86,7 +112,9 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, connec
       async resolveUsers({ id }) {
         const { users, groups } = await loadKnown()
         const known = byId(users)
-        return resolveUserIdsForGroups({ groupIds: [id], availableGroups: groups }).flatMap(userId => known.get(userId) ?? [])
+        return resolveUserIdsForGroups({ groupIds: [id], availableGroups: groups }).flatMap(
+          userId => known.get(userId) ?? [],
+        )
       },
     },
   }

@@ -27,7 +27,10 @@ export default defineLoaders(collaborators => {
   }
 
   return {
-    RECURRENCE_RULES: { load: ({ listId }) => loadAll('RECURRENCE_RULES', { listId }, () => tavrikFetch('GET lists/:listId/recurrence/rules', { listId })) },
+    RECURRENCE_RULES: {
+      load: ({ listId }) =>
+        loadAll('RECURRENCE_RULES', { listId }, () => tavrikFetch('GET lists/:listId/recurrence/rules', { listId })),
+    },
     RECURRENCE_RULE: {
       load,
       async getVirtualOccurrenceAtSequence({ listId, id }, { sequence }) {
@@ -48,7 +51,10 @@ export default defineLoaders(collaborators => {
         const [occurrence] = joinComputedValuesToVirtualOccurrences({
           virtualOccurrences: buildEntriesForOccurrences({ rule, occurrences: [{ sequence, date }], ruleElement }),
           elements,
-          usersById: keyBy([...(data.get('USERS', {}) ?? []), ...[data.get('CURRENT_USER', {}) ?? []].flat()], user => user.id) as Record<number, Person>,
+          usersById: keyBy(
+            [...(data.get('USERS', {}) ?? []), ...[data.get('CURRENT_USER', {}) ?? []].flat()],
+            user => user.id,
+          ) as Record<number, Person>,
           getEntryForIdentifiers: identifiers => data.get('LIST_ENTRY', identifiers),
         })
         return occurrence ?? null

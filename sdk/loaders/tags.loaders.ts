@@ -6,7 +6,8 @@ export default defineLoaders(({ optimisticState, command }) => {
   async function getData() {
     await optimisticState.initialLoad
     const data = optimisticState.getData()
-    if (data.get('CURRENT_USER', {}) && !data.get('USER_TAGS', {})?.length) await command('syncAllUserResources', undefined)
+    if (data.get('CURRENT_USER', {}) && !data.get('USER_TAGS', {})?.length)
+      await command('syncAllUserResources', undefined)
     return optimisticState.getData()
   }
   return {

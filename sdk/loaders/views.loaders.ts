@@ -2,9 +2,9 @@ import { sortBy } from 'es-toolkit'
 import type { LoadParamsOf } from '#contract/define'
 import { hasAllId } from '#contract/lists'
 import type { ListView, UserView } from '#contract/views'
-import { TavrikError } from '#shared/errors'
-import { isUserViewType } from '#shared/view-types'
+import { TavrikError } from '#shared/errors/errors'
 import { bySortOrder, isSeenBy } from '#shared/views/order'
+import { isUserViewType } from '#shared/views/view-types'
 import { type Collaborators, defineLoaders, type Loaders } from '../interfaces'
 import { readLive, takeSome } from '../storage/views.take'
 import { makeLoadAll } from './views.sources'
@@ -20,7 +20,11 @@ function makeListViewLoaders(collaborators: Collaborators): Loaders {
   const getUser = () => optimisticState.getData().get('CURRENT_USER', {})
   const show = (views: ListView[] = []) => bySortOrder(views.filter(view => isSeenBy(view, getUser())))
   const load = async ({ listId }: { listId: number }) =>
-    show(await loadAll('VIEWS', { listId }, () => tavrikFetch('GET users/me/lists/:listAllId/views', { listAllId: listId })))
+    show(
+      await loadAll('VIEWS', { listId }, () =>
+        tavrikFetch('GET users/me/lists/:listAllId/views', { listAllId: listId }),
+      ),
+    )
 
   async function findPreferred(listId: number, wish: LoadParamsOf<'VIEWS', 'loadPreferred'>): Promise<ListView> {
     const { similarViewAllId, autoCreatePreferredViewType } = wish
@@ -31,16 +35,25 @@ function makeListViewLoaders(collaborators: Collaborators): Loaders {
     const ranked = [...named, ...held.filter(({ uuid }) => uuid === lastUsedUuid)]
     const here = [...ranked, ...held].find(view => view.type === type) ?? ranked[0]
     // A view that a link names may be newer than this copy.
-    const isAnswer = (similarViewAllId === undefined || named.length > 0) && (type === undefined || here?.type === type || !autoCreatePreferredViewType)
+    const isAnswer =
+      (similarViewAllId === undefined || named.length > 0) &&
+      (type === undefined || here?.type === type || !autoCreatePreferredViewType)
 
     if (here && isAnswer && inMemoryDb.isListAvailableOffline({ listId })) {
       // For the person's other devices. Nothing depends on it.
-      if (here.id && getUser()) tavrikFetch('PUT users/me/lists/:listAllId/views/preferred', { viewId: here.id }, { listAllId: listId }).catch(() => {})
+      if (here.id && getUser())
+        tavrikFetch('PUT users/me/lists/:listAllId/views/preferred', { viewId: here.id }, { listAllId: listId }).catch(
+          () => {},
+        )
       return here
     }
     try {
       const close = similarViewAllId ?? (type === undefined ? lastUsedUuid : undefined)
-      const view = await tavrikFetch('GET users/me/lists/:listAllId/views/preferred', { ...wish, similarViewAllId: close, listAllId: listId })
+      const view = await tavrikFetch('GET users/me/lists/:listAllId/views/preferred', {
+        ...wish,
+        similarViewAllId: close,
+        listAllId: listId,
+      })
       await inMemoryDb.update(step => takeSome(step, 'VIEWS', { listId }, [view]))
       return optimisticState.getData().get('VIEW', { listId, uuid: view.uuid }) ?? view
     } catch (error) {
@@ -58,7 +71,9 @@ function makeListViewLoaders(collaborators: Collaborators): Loaders {
         await inMemoryDb.ensureListStateIsLoaded({ listId })
         const view = await findPreferred(listId, wish)
         // A full disk is told elsewhere, and is no reason to open nothing.
-        await inMemoryDb.update(step => step.set('LAST_USED_VIEW_UUID_PER_LIST', { listId }, view.uuid), { forcePersist: true }).catch(() => {})
+        await inMemoryDb
+          .update(step => step.set('LAST_USED_VIEW_UUID_PER_LIST', { listId }, view.uuid), { forcePersist: true })
+          .catch(() => {})
         return view
       },
     },
@@ -70,7 +85,11 @@ function makeWorkspaceViewLoaders(collaborators: Collaborators): Loaders {
   const { optimisticState, tavrikFetch } = collaborators
   const loadAll = makeLoadAll(collaborators)
   const load = async ({ workspaceId }: { workspaceId: number }) =>
-    bySortOrder(await loadAll('WORKSPACE_VIEWS', { workspaceId }, () => tavrikFetch('GET workspaces/:workspaceAllId/views', { workspaceAllId: workspaceId })))
+    bySortOrder(
+      await loadAll('WORKSPACE_VIEWS', { workspaceId }, () =>
+        tavrikFetch('GET workspaces/:workspaceAllId/views', { workspaceAllId: workspaceId }),
+      ),
+    )
   return {
     WORKSPACE_VIEWS: {
       load,
@@ -79,9 +98,12 @@ function makeWorkspaceViewLoaders(collaborators: Collaborators): Loaders {
         const lastUsedUuid = optimisticState.getData().get('LAST_USED_VIEW_UUID_PER_WORKSPACE', workspace)
         return views.find(({ uuid }) => uuid === lastUsedUuid) ?? views[0] ?? null
       },
-      loadUsingAllId: async (workspace, { viewAllId }) => found((await load(workspace)).find(view => hasAllId(view, viewAllId))),
+      loadUsingAllId: async (workspace, { viewAllId }) =>
+        found((await load(workspace)).find(view => hasAllId(view, viewAllId))),
     },
-    WORKSPACE_VIEW: { load: async ({ workspaceId, uuid }) => found((await load({ workspaceId })).find(view => view.uuid === uuid)) },
+    WORKSPACE_VIEW: {
+      load: async ({ workspaceId, uuid }) => found((await load({ workspaceId })).find(view => view.uuid === uuid)),
+    },
   }
 }
 
@@ -89,7 +111,9 @@ function makeUserViewLoaders({ inMemoryDb, optimisticState, tavrikFetch }: Colla
   async function load(): Promise<UserView[]> {
     await optimisticState.initialLoad
     const views = readLive(optimisticState.getData(), 'USER_VIEWS', {}) ?? []
-    return sortBy(bySortOrder(views.filter(({ type }) => isUserViewType(type))), [({ isPublic }) => Number(Boolean(isPublic))])
+    return sortBy(bySortOrder(views.filter(({ type }) => isUserViewType(type))), [
+      ({ isPublic }) => Number(Boolean(isPublic)),
+    ])
   }
   function choose(views: readonly UserView[], viewType: number | undefined): UserView | undefined {
     const fitting = views.filter(({ type }) => viewType === undefined || type === viewType)
@@ -101,11 +125,15 @@ function makeUserViewLoaders({ inMemoryDb, optimisticState, tavrikFetch }: Colla
       load,
       async loadUsingAllId(_, { viewAllId }) {
         await optimisticState.initialLoad
-        const held = Object.values(optimisticState.getData().get('USER_VIEWS', {}) ?? {}).find(view => hasAllId(view, viewAllId))
+        const held = Object.values(optimisticState.getData().get('USER_VIEWS', {}) ?? {}).find(view =>
+          hasAllId(view, viewAllId),
+        )
         return held ?? tavrikFetch('GET users/me/views/:viewAllId', { viewAllId })
       },
-      loadPreferred: async (_, { viewType }) => choose(await load(), viewType) ?? choose(await tavrikFetch('GET users/me/views'), viewType) ?? null,
-      loadPreferredOrCreate: async (_, { viewType }) => choose(await load(), viewType) ?? tavrikFetch('GET users/me/views/preferred', { viewType }),
+      loadPreferred: async (_, { viewType }) =>
+        choose(await load(), viewType) ?? choose(await tavrikFetch('GET users/me/views'), viewType) ?? null,
+      loadPreferredOrCreate: async (_, { viewType }) =>
+        choose(await load(), viewType) ?? tavrikFetch('GET users/me/views/preferred', { viewType }),
     },
     CURRENT_USER: {
       loadUserCalendarView: () => tavrikFetch('GET users/me/calendar/preferred'),
@@ -113,8 +141,12 @@ function makeUserViewLoaders({ inMemoryDb, optimisticState, tavrikFetch }: Colla
       loadUserAssignmentsView: () => tavrikFetch('GET users/me/views/user-assignments/preferred'),
       async loadAllListViews(_, { viewType }) {
         await inMemoryDb.initialLoad
-        const views = inMemoryDb.isIndexedDBSupported() ? ((await inMemoryDb.device.getAll('listViews')) as ListView[]) : []
-        return views.filter(({ type, deprecated_at }) => !deprecated_at && (viewType === undefined || type === viewType))
+        const views = inMemoryDb.isIndexedDBSupported()
+          ? ((await inMemoryDb.device.getAll('listViews')) as ListView[])
+          : []
+        return views.filter(
+          ({ type, deprecated_at }) => !deprecated_at && (viewType === undefined || type === viewType),
+        )
       },
     },
   }

@@ -15,7 +15,10 @@ export default defineLoaders(({ optimisticState, tavrikFetch, command }) => {
     WORKSPACE: {
       async load({ id }) {
         await optimisticState.initialLoad
-        return held()?.find(workspace => hasAllId(workspace, id)) ?? tavrikFetch('GET workspaces/:workspaceAllId', { workspaceAllId: id })
+        return (
+          held()?.find(workspace => hasAllId(workspace, id)) ??
+          tavrikFetch('GET workspaces/:workspaceAllId', { workspaceAllId: id })
+        )
       },
     },
   }

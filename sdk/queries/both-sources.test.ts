@@ -1,12 +1,15 @@
-/** Whatever is asked of random lists, a device that keeps them answers as one that has to ask the server, also after they have changed. */
+/**
+ * Whatever is asked of random lists, a device that keeps them answers as one that has to ask the server, also after
+ * they have changed.
+ */
 import { omit, range } from 'es-toolkit'
 import { expect, test, vi } from 'vitest'
 import type { ListEntry, NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
-import { elementcategoriesByName, type FieldTypeName } from '#shared/element-categories'
+import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
 import type { FilterTerm } from '#shared/filters/filter-tree'
-import { makeRandom } from '#shared/random'
+import { makeRandom } from '#shared/utils/random'
 import { readElements } from '../../server/elements/elements'
 import { openList } from '../../server/lists/testing'
 import { openReadingStore } from './testing'
@@ -41,40 +44,73 @@ async function openWorld(seed: number, reader: (typeof readers)[number]) {
   const third = people.findCaller(signInSample('amira'))?.user as User
   await act('CREATE_WORKSPACE_ACCESS', { workspaceId }, { uuid: uuid(), userUUID: third.uuid, roleId: 'workspaceUser' })
   await act('UPDATE_LIST_VISIBILITY', { id: server.listId }, { visibility: 1 })
-  const other = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Other', resourceType: 'taskList' }, { workspaceAllId: workspaceId })
+  const other = await ask(
+    'POST workspaces/:workspaceAllId/lists',
+    { name: 'Other', resourceType: 'taskList' },
+    { workspaceAllId: workspaceId },
+  )
   const lists: List[] = []
-  for (const { id: listId, childListUUID } of [{ id: other.id as number }, { id: server.listId, childListUUID: other.uuid }]) {
-    const types: FieldTypeName[] = ['Number', 'Checkbox', 'Categories', ...(childListUUID ? (['References'] as const) : [])]
+  for (const { id: listId, childListUUID } of [
+    { id: other.id as number },
+    { id: server.listId, childListUUID: other.uuid },
+  ]) {
+    const types: FieldTypeName[] = [
+      'Number',
+      'Checkbox',
+      'Categories',
+      ...(childListUUID ? (['References'] as const) : []),
+    ]
     const predefinedCategories = words.slice(1, 5).map(name => ({ uuid: uuid(), name, colorHex: '#112233' }))
-    const settings: Record<string, object> = { Categories: { predefinedCategories, multiple: true }, References: { childListUUID, multiple: true } }
-    const added = types.map(name => ({ uuid: uuid(), name, elementcategory: elementcategoriesByName[name].id, elementData: settings[name] }))
+    const settings: Record<string, object> = {
+      Categories: { predefinedCategories, multiple: true },
+      References: { childListUUID, multiple: true },
+    }
+    const added = types.map(name => ({
+      uuid: uuid(),
+      name,
+      elementcategory: elementcategoriesByName[name].id,
+      elementData: settings[name],
+    }))
     for (const element of added) await ask('POST lists/:listAllId/elements', [element], { listAllId: listId })
     const elements = readElements(runtime.database, listId)
-    const field = (name: string) => elements.find(each => each.resourceRole === name || each.name === name) as ListElement & { id: number }
-    const categoriesOf = (name: string) => field(name).elementData?.predefinedCategories?.flatMap(({ id }) => id ?? []) as number[]
+    const field = (name: string) =>
+      elements.find(each => each.resourceRole === name || each.name === name) as ListElement & { id: number }
+    const categoriesOf = (name: string) =>
+      field(name).elementData?.predefinedCategories?.flatMap(({ id }) => id ?? []) as number[]
     lists.push({ listId, elements, field, categoriesOf, entries: [] })
     // The one list hides entries that the other refers to; that one hides a field.
     const restrictions = childListUUID
       ? { elementRestrictions: { mode: 'denyList', elementIds: [field('Number').id] } }
-      : { entryRestrictions: { filter: { AND: { TERMS: [{ elementId: field('Checkbox').id, checked: 'selected' }] } } } }
-    await act('CREATE_LIST_ACCESS', { listId }, { uuid: uuid(), userUUID: jonas.uuid, roleId: 'listUser', ...restrictions })
+      : {
+          entryRestrictions: { filter: { AND: { TERMS: [{ elementId: field('Checkbox').id, checked: 'selected' }] } } },
+        }
+    await act(
+      'CREATE_LIST_ACCESS',
+      { listId },
+      { uuid: uuid(), userUUID: jonas.uuid, roleId: 'listUser', ...restrictions },
+    )
   }
   const [referenced] = lists as [List, List]
 
   function makeValues({ field, categoriesOf }: List): NewEntry {
     const [day, hasTime] = [below(30) - 15, next() < 0.3]
-    const date = (days: number) => (hasTime ? `${dayFromNow(days)}T${pick(['00', '11', '23'])}:00:00.000Z` : dayFromNow(days))
+    const date = (days: number) =>
+      hasTime ? `${dayFromNow(days)}T${pick(['00', '11', '23'])}:00:00.000Z` : dayFromNow(days)
     const values = {
       title: { text: some(words, 0.2).join(' ') },
       stage: { categories: some(categoriesOf('stage')).slice(0, 1) },
-      dueDate: next() < 0.2 ? { date: null } : { date: date(day), hasTime, endDate: next() < 0.3 ? date(day + 1 + below(5)) : null },
+      dueDate:
+        next() < 0.2
+          ? { date: null }
+          : { date: date(day), hasTime, endDate: next() < 0.3 ? date(day + 1 + below(5)) : null },
       assignments: { persons: some([jonas.id, mara.id], 0.5) },
       Number: { number: pick([null, 0, 0.1, 0.2, 7, -3.3]) },
       Checkbox: { checked: next() < 0.6 },
       Categories: { categories: some(categoriesOf('Categories').toReversed()) },
       References: { references: some(referenced.entries, 0.03).map(entry => entry.uuid) },
     }
-    const ofField = ([name, given]: [string, object]) => (field(name) ? Object.entries(given).map(([key, value]) => [`${field(name).uuid}_${key}`, value]) : [])
+    const ofField = ([name, given]: [string, object]) =>
+      field(name) ? Object.entries(given).map(([key, value]) => [`${field(name).uuid}_${key}`, value]) : []
     return Object.fromEntries(Object.entries(values).flatMap(ofField))
   }
   async function addEntries(list: List, count: number) {
@@ -87,7 +123,11 @@ async function openWorld(seed: number, reader: (typeof readers)[number]) {
     const { listId, field } = list
     const [entry] = list.entries.splice(below(list.entries.length), 1) as [ListEntry]
     const identifiers = { listId, uuid: entry.uuid }
-    const repeat = { elementId: field('dueDate').id, entryId: entry.id as number, rule: { frequency: 'daily', interval: 1 + below(5), type: 'auto' } }
+    const repeat = {
+      elementId: field('dueDate').id,
+      entryId: entry.id as number,
+      rule: { frequency: 'daily', interval: 1 + below(5), type: 'auto' },
+    }
     const column = { toSortId: [pick(list.categoriesOf('Categories'))], beforeAnchorId: -1 }
     await pick<() => unknown>([
       () => act('UPDATE_LIST_ENTRY', identifiers, makeValues(list)),
@@ -107,7 +147,11 @@ async function openWorld(seed: number, reader: (typeof readers)[number]) {
           { elementId: field('title').id, modus: 'contains', text: pick(words) },
           { elementId: 'ALL_ELEMENTS', modus: 'contains', text: pick([...words, '7']) },
           { elementId: field('Number').id, modus: 'greaterOrEqual', numberFrom: 0.2 },
-          { elementId: field('Categories').id, modus: 'contains', filterCategories: some(categoriesOf('Categories'), 0.5) },
+          {
+            elementId: field('Categories').id,
+            modus: 'contains',
+            filterCategories: some(categoriesOf('Categories'), 0.5),
+          },
           { elementId: field('assignments').id, modus: 'containsCurrentUser' },
           { elementId: field('dueDate').id, dateType: pick([2, 3, 5, 14, 16, 17]) },
           { type: 'userTags', modus: 'isEmpty' },
@@ -121,7 +165,9 @@ async function openWorld(seed: number, reader: (typeof readers)[number]) {
       ...elements.map(({ id }) => ({ elementId: id })),
       ...['sortOrder', 'taskIsDone', `${field('Number').uuid}_number`].map(column => ({ column })),
     ]
-    return next() < 0.2 ? null : range(1 + below(2)).map(() => ({ ...pick(criteria), direction: pick(['asc', 'desc']) }))
+    return next() < 0.2
+      ? null
+      : range(1 + below(2)).map(() => ({ ...pick(criteria), direction: pick(['asc', 'desc']) }))
   }
 
   /** One question to each loader that has two sources. */
@@ -132,10 +178,24 @@ async function openWorld(seed: number, reader: (typeof readers)[number]) {
     const excludeListEntryUUIDs = some(list.entries, 0.1).map(entry => entry.uuid)
     const elementIdX = field(pick(['stage', 'Categories', 'assignments'])).id
     const board = { filter, orderBy, elementIdX, aggregateParams: { elementId: field('Number').id, aggregateModus: 0 } }
-    const aggregate = { [field('Number').uuid]: pick(['sum', 'min', 'max', 'avg']), [field('Checkbox').uuid]: pick(['empty', null]) }
-    const taskData = pick([null, { listElementKey: `${field('stage').uuid}_categories`, done: { id: categoriesOf('stage').at(-1) } }])
-    const sources = pick([lists, lists.toReversed()]).map(each => ({ listId: each.listId, filter: makeFilter(each), orderBy: makeOrder(each) }))
-    const calendars = lists.map(each => ({ listId: each.listId, dateElementId: each.field('dueDate').id, filter: makeFilter(each) }))
+    const aggregate = {
+      [field('Number').uuid]: pick(['sum', 'min', 'max', 'avg']),
+      [field('Checkbox').uuid]: pick(['empty', null]),
+    }
+    const taskData = pick([
+      null,
+      { listElementKey: `${field('stage').uuid}_categories`, done: { id: categoriesOf('stage').at(-1) } },
+    ])
+    const sources = pick([lists, lists.toReversed()]).map(each => ({
+      listId: each.listId,
+      filter: makeFilter(each),
+      orderBy: makeOrder(each),
+    }))
+    const calendars = lists.map(each => ({
+      listId: each.listId,
+      dateElementId: each.field('dueDate').id,
+      filter: makeFilter(each),
+    }))
     const ofList = {
       load: { filter, orderBy, ...page, allowDeprecated: next() < 0.5, excludeListEntryUUIDs },
       loadAll: { filter, orderBy },
@@ -158,7 +218,10 @@ async function openWorld(seed: number, reader: (typeof readers)[number]) {
         searchInArchive: next() < 0.2,
         ...page,
       },
-      loadForCalendarView: { sources: calendars, range: { start: new Date(`${dayFromNow(-below(9))}T06:00Z`), end: new Date(dayFromNow(1 + below(20))) } },
+      loadForCalendarView: {
+        sources: calendars,
+        range: { start: new Date(`${dayFromNow(-below(9))}T06:00Z`), end: new Date(dayFromNow(1 + below(20))) },
+      },
     }
     return [
       ...Object.entries(ofList).map(([name, params]) => ['LIST_ENTRIES', name, { listId }, params] as never),
@@ -166,8 +229,14 @@ async function openWorld(seed: number, reader: (typeof readers)[number]) {
     ]
   }
 
-  const open = (isKeeping: boolean) => openReadingStore({ url: server.url, token, listIds: lists.map(({ listId }) => listId), isKeeping })
-  return { keeping: await open(true), asking: await open(false), makeQuestions, change: () => changeSomething(pick(lists)) }
+  const open = (isKeeping: boolean) =>
+    openReadingStore({ url: server.url, token, listIds: lists.map(({ listId }) => listId), isKeeping })
+  return {
+    keeping: await open(true),
+    asking: await open(false),
+    makeQuestions,
+    change: () => changeSomething(pick(lists)),
+  }
 }
 
 /** As it is sent. Only the server counts the days of a calendar. */
@@ -176,21 +245,27 @@ function comparable(answer: unknown): unknown {
   return Array.isArray(sent) ? sent : omit(sent, ['listEntriesTotalPerDay', 'listEntriesFilteredTotalPerDay'])
 }
 
-test.each([1, 2].flatMap(seed => readers.map(reader => [seed, reader] as const)))('seed %i, for %s', async (seed, reader) => {
-  // Orders and sums over a hidden field are asked for on purpose.
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const { keeping, asking, makeQuestions, change } = await openWorld(seed, reader)
-  const isRead = (request: string) => /entries(\/filter|\/search|\/calendar|Via|$)/.test(request)
-  const standing = range(3).flatMap(makeQuestions)
-  for (let round = 0; round < 4; round++) {
-    for (const [resource, name, identifiers, params] of [...standing, ...range(3).flatMap(makeQuestions)]) {
-      const load = async (store: typeof keeping) => comparable(await store.load(resource as never, name as never, identifiers as never, params as never))
-      asking.asked.length = 0
-      expect(await load(keeping), `round ${round}, ${resource}.${name} ${JSON.stringify(params)}`).toEqual(await load(asking))
-      expect(asking.asked.some(isRead), name).toBe(true)
+test.each([1, 2].flatMap(seed => readers.map(reader => [seed, reader] as const)))(
+  'seed %i, for %s',
+  async (seed, reader) => {
+    // Orders and sums over a hidden field are asked for on purpose.
+    vi.spyOn(console, 'warn').mockImplementation(() => {})
+    const { keeping, asking, makeQuestions, change } = await openWorld(seed, reader)
+    const isRead = (request: string) => /entries(\/filter|\/search|\/calendar|Via|$)/.test(request)
+    const standing = range(3).flatMap(makeQuestions)
+    for (let round = 0; round < 4; round++) {
+      for (const [resource, name, identifiers, params] of [...standing, ...range(3).flatMap(makeQuestions)]) {
+        const load = async (store: typeof keeping) =>
+          comparable(await store.load(resource as never, name as never, identifiers as never, params as never))
+        asking.asked.length = 0
+        expect(await load(keeping), `round ${round}, ${resource}.${name} ${JSON.stringify(params)}`).toEqual(
+          await load(asking),
+        )
+        expect(asking.asked.some(isRead), name).toBe(true)
+      }
+      for (let count = 0; count < 12; count++) await change()
+      await keeping.catchUp()
     }
-    for (let count = 0; count < 12; count++) await change()
-    await keeping.catchUp()
-  }
-  expect(keeping.asked.filter(isRead)).toEqual([])
-})
+    expect(keeping.asked.filter(isRead)).toEqual([])
+  },
+)

@@ -1,8 +1,14 @@
 /** The entries of many lists: from this device where it keeps every one of them, else from the server. */
 import { groupBy, keyBy, uniq } from 'es-toolkit'
 import type { CalendarRange, CalendarSource, EntriesOfSources, Source } from '#contract/global-entries'
-import type { AppType } from '#shared/apps'
-import { findCalendarEntries, findOccurrences, findRepeating, openCalendarSources, type Span } from '#shared/queries/calendar'
+import type { AppType } from '#shared/apps/apps'
+import {
+  findCalendarEntries,
+  findOccurrences,
+  findRepeating,
+  openCalendarSources,
+  type Span,
+} from '#shared/queries/calendar'
 import { searchLists } from '#shared/queries/global-search'
 import { openSources } from '#shared/queries/sources'
 import { entryData } from '../actions/entry-data'
@@ -23,19 +29,34 @@ function readCalendarQuestion(question: { range: object; sources?: unknown[] }) 
 }
 
 export default function makeGlobalEntriesLoader(collaborators: Collaborators) {
-  const { inMemoryDb, optimisticState, merge, localLists, tavrikFetch, connectionChecker, AbortRequestService, settings } = collaborators
+  const {
+    inMemoryDb,
+    optimisticState,
+    merge,
+    localLists,
+    tavrikFetch,
+    connectionChecker,
+    AbortRequestService,
+    settings,
+  } = collaborators
   const arrived = async <Answer extends Pick<EntriesOfSources, 'listEntries'>>(answer: Answer): Promise<Answer> => ({
     ...answer,
     listEntries: await localLists.arrived(answer.listEntries),
   })
 
-  async function loadHere(sources: readonly Source[], query: string | null | undefined, page: { skip?: number; limit?: number }, checkAborted: () => void) {
+  async function loadHere(
+    sources: readonly Source[],
+    query: string | null | undefined,
+    page: { skip?: number; limit?: number },
+    checkAborted: () => void,
+  ) {
     const open = (listIds: readonly number[]) => listIds.map(listId => localLists.read(listId))
     const listIds = listIdsOf(sources)
     const breathe = makeBreather()
     let [data, opened] = [optimisticState.getData(), openSources(open(listIds), sources, query)]
     const renew = () => {
-      if (data !== optimisticState.getData()) [data, opened] = [optimisticState.getData(), openSources(open(listIds), sources, query)]
+      if (data !== optimisticState.getData())
+        [data, opened] = [optimisticState.getData(), openSources(open(listIds), sources, query)]
       return opened
     }
     // What is worked out ahead is kept up meanwhile, so the answer is of one moment all the same.
@@ -52,14 +73,18 @@ export default function makeGlobalEntriesLoader(collaborators: Collaborators) {
     const open = () => {
       const lists = listIdsOf(given).map(listId => localLists.read(listId))
       return openCalendarSources(lists, given).map(source => {
-        const rules = Object.values(optimisticState.getData().get('RECURRENCE_RULES', { listId: source.list.listId }) ?? {})
+        const rules = Object.values(
+          optimisticState.getData().get('RECURRENCE_RULES', { listId: source.list.listId }) ?? {},
+        )
         return { source, rules: findRepeating(source, rules, span) }
       })
     }
     const repeating = open().filter(({ rules }) => rules.length)
     if (!repeating.length) return []
     // Templates refer to entries of other lists.
-    const referenced = repeating.flatMap(({ source }) => source.list.elements.flatMap(({ elementData }) => elementData?.childList?.id ?? []))
+    const referenced = repeating.flatMap(({ source }) =>
+      source.list.elements.flatMap(({ elementData }) => elementData?.childList?.id ?? []),
+    )
     const [library, { createRecurrenceRuleUtils }] = await Promise.all([
       import('rrule-temporal'),
       import('#shared/recurrence/occurrences'),
@@ -74,7 +99,9 @@ export default function makeGlobalEntriesLoader(collaborators: Collaborators) {
       ),
       getEntryForIdentifiers: (identifiers: { listId: number; uuid: string }) => data.get('LIST_ENTRY', identifiers),
     }
-    return open().flatMap(({ source, rules }) => (rules.length ? findOccurrences(source, { rules, span, ...joining }) : []))
+    return open().flatMap(({ source, rules }) =>
+      rules.length ? findOccurrences(source, { rules, span, ...joining }) : [],
+    )
   }
 
   return {
@@ -83,11 +110,15 @@ export default function makeGlobalEntriesLoader(collaborators: Collaborators) {
       const question = { ...given, query: given.query.trim() }
       // An address can't say "in none of the lists".
       const isLocal =
-        question.listIds?.length === 0 || (loadFromCache && (await localLists.areHere((question.listIds ?? []) as number[]))) || !connectionChecker.isOnline()
+        question.listIds?.length === 0 ||
+        (loadFromCache && (await localLists.areHere((question.listIds ?? []) as number[]))) ||
+        !connectionChecker.isOnline()
       if (!isLocal) {
         const found = await tavrikFetch('GET entries/search', question)
         const groups = Object.entries(groupBy(found.listElements ?? [], ({ listId }) => listId))
-        await Promise.allSettled(groups.map(([listId, listElements]) => merge.onListElementsArrived({ listId: Number(listId), listElements })))
+        await Promise.allSettled(
+          groups.map(([listId, listElements]) => merge.onListElementsArrived({ listId: Number(listId), listElements })),
+        )
         return arrived(found)
       }
       const breathe = makeBreather()
@@ -118,7 +149,8 @@ export default function makeGlobalEntriesLoader(collaborators: Collaborators) {
       }),
     loadAll: (_, { sources, abortKey }) =>
       runAbortable(AbortRequestService, { name: 'globalEntriesLoader.loadAll', abortKey }, async checkAborted => {
-        if (await localLists.areHere(listIdsOf(sources as Source[]))) return loadHere(sources as Source[], null, {}, checkAborted)
+        if (await localLists.areHere(listIdsOf(sources as Source[])))
+          return loadHere(sources as Source[], null, {}, checkAborted)
         let filteredTotal = 0
         const listEntries = await loadAllPages(async page => {
           const answer = await tavrikFetch('POST users/me/entries', { sources, ...page })
@@ -129,17 +161,23 @@ export default function makeGlobalEntriesLoader(collaborators: Collaborators) {
       }),
     loadForTagsView: async (_, question) => arrived(await tavrikFetch('POST users/me/entries/tags', question)),
     loadForAssignmentsView: async (_, { assignedToUserAllId, ...page }) =>
-      arrived(await tavrikFetch('POST users/me/entries/assigned-to/:assignedToUserAllId', page, { assignedToUserAllId })),
+      arrived(
+        await tavrikFetch('POST users/me/entries/assigned-to/:assignedToUserAllId', page, { assignedToUserAllId }),
+      ),
 
     async loadForCalendarView(_, { limitPerDay, skipPerDay, ...given }) {
       const question = readCalendarQuestion(given)
       const listIds = listIdsOf(question.sources)
       if (!listIds.length) return noDays
-      if (!(await localLists.areHere(listIds))) return arrived(await tavrikFetch('POST users/me/entries/calendar', { ...question, limitPerDay, skipPerDay }))
+      if (!(await localLists.areHere(listIds)))
+        return arrived(await tavrikFetch('POST users/me/entries/calendar', { ...question, limitPerDay, skipPerDay }))
       const span = { from: Date.parse(question.dateFrom), to: Date.parse(question.dateTo) }
       const virtualOccurrences = await loadOccurrences(question.sources, span)
       const lists = listIds.map(listId => localLists.read(listId))
-      return { listEntries: findCalendarEntries(openCalendarSources(lists, question.sources), span), virtualOccurrences }
+      return {
+        listEntries: findCalendarEntries(openCalendarSources(lists, question.sources), span),
+        virtualOccurrences,
+      }
     },
     async loadAggregationsForCalendarView(_, given) {
       const question = readCalendarQuestion(given)

@@ -1,11 +1,13 @@
-/** Whole views of one list in one answer: lists with their counts, boards, and what stands under the columns of tables. */
+/**
+ * Whole views of one list in one answer: lists with their counts, boards, and what stands under the columns of tables.
+ */
 import { isEqual } from 'es-toolkit'
 import type { KanbanData } from '#contract/entry-queries'
 import { aggregateKanban, readKanban } from '#shared/queries/kanban'
 import { typeNameOf } from '#shared/queries/numbers'
 import { readListView } from '#shared/queries/pages'
 import { aggregateTable } from '#shared/queries/table-aggregations'
-import type { TaskData } from '#shared/tasks'
+import type { TaskData } from '#shared/tasks/tasks'
 import type { Collaborators, LoaderFunctions } from '../interfaces'
 import { takeAccesses } from '../storage/people'
 import { askForAccesses } from '../transport/accesses'
@@ -16,10 +18,15 @@ export default function makeListViewsLoader(collaborators: Collaborators) {
   const { inMemoryDb, optimisticState, localLists, tavrikFetch, connectionChecker } = collaborators
   const isHere = (listId: number) => localLists.areHere([listId])
 
-  /** A board of people has columns for the members of the workspace too, which may not be kept here although the list is. */
+  /**
+   * A board of people has columns for the members of the workspace too, which may not be kept here although the list
+   * is.
+   */
   async function loadMembers(listId: number, elementId: number): Promise<void> {
     const { workspaceId, visibility } = optimisticState.getData().get('LIST', { id: listId }) ?? {}
-    const isOfPeople = localLists.read(listId).elements.some(element => element.id === elementId && typeNameOf(element) === 'Persons')
+    const isOfPeople = localLists
+      .read(listId)
+      .elements.some(element => element.id === elementId && typeNameOf(element) === 'Persons')
     if (!isOfPeople || workspaceId === undefined || visibility !== 1) return
     const workspace = { workspaceId }
     await inMemoryDb.ensureWorkspaceStateIsLoaded(workspace)
@@ -30,12 +37,19 @@ export default function makeListViewsLoader(collaborators: Collaborators) {
   }
 
   /** Moving a column starts from the order in which they stand. */
-  async function keepColumnOrders(listId: number, { elementX, elementY, kanbanSortedCategoryIdsX, kanbanSortedCategoryIdsY }: KanbanData): Promise<void> {
+  async function keepColumnOrders(
+    listId: number,
+    { elementX, elementY, kanbanSortedCategoryIdsX, kanbanSortedCategoryIdsY }: KanbanData,
+  ): Promise<void> {
     const axes = [[elementX.id, kanbanSortedCategoryIdsX] as const, [elementY?.id, kanbanSortedCategoryIdsY] as const]
     await inMemoryDb.ensureListStateIsLoaded({ listId })
     await inMemoryDb.update(step => {
       for (const [elementId, sortedCategoryIds] of axes) {
-        if (elementId === undefined || isEqual(step.get('CATEGORY_SORT_ORDER', { listId, elementId })?.sortedCategoryIds, sortedCategoryIds)) continue
+        if (
+          elementId === undefined ||
+          isEqual(step.get('CATEGORY_SORT_ORDER', { listId, elementId })?.sortedCategoryIds, sortedCategoryIds)
+        )
+          continue
         step.set('CATEGORY_SORT_ORDER', { listId, elementId }, { listId, elementId, sortedCategoryIds })
       }
     })
@@ -43,8 +57,16 @@ export default function makeListViewsLoader(collaborators: Collaborators) {
 
   return {
     async loadForListView({ listId }, { taskData, ...question }) {
-      if (await isHere(listId)) return readListView(localLists.read(listId), { ...question, taskData: (taskData ?? undefined) as TaskData | undefined })
-      const answer = await tavrikFetch('POST lists/:listAllId/entries/filter/list', { ...question, taskStyle: Boolean(taskData) }, { listAllId: listId })
+      if (await isHere(listId))
+        return readListView(localLists.read(listId), {
+          ...question,
+          taskData: (taskData ?? undefined) as TaskData | undefined,
+        })
+      const answer = await tavrikFetch(
+        'POST lists/:listAllId/entries/filter/list',
+        { ...question, taskStyle: Boolean(taskData) },
+        { listAllId: listId },
+      )
       return { ...answer, listEntries: await localLists.arrived(answer.listEntries) }
     },
     async loadForKanbanView({ listId }, question) {
@@ -55,7 +77,10 @@ export default function makeListViewsLoader(collaborators: Collaborators) {
       }
       const board = await tavrikFetch('POST lists/:listAllId/entries/filter/kanban', question, { listAllId: listId })
       // A copy has the order that people made, and must go on placing new columns as the server does.
-      const [kanbanData] = await Promise.all([localLists.arrived(board.kanbanData), isKept || keepColumnOrders(listId, board).catch(() => {})])
+      const [kanbanData] = await Promise.all([
+        localLists.arrived(board.kanbanData),
+        isKept || keepColumnOrders(listId, board).catch(() => {}),
+      ])
       return { ...board, kanbanData }
     },
     async loadAggregationsForKanbanView({ listId }, { orderBy: _, ...question }) {
@@ -63,7 +88,8 @@ export default function makeListViewsLoader(collaborators: Collaborators) {
       return tavrikFetch('POST lists/:listAllId/entries/filter/kanban-aggregations', question, { listAllId: listId })
     },
     async loadAggregationsForTableView({ listId }, { loadFromCache, ...question }) {
-      if (await localLists.answers(listId, { ...question, loadFromCache })) return aggregateTable(localLists.read(listId), question)
+      if (await localLists.answers(listId, { ...question, loadFromCache }))
+        return aggregateTable(localLists.read(listId), question)
       return tavrikFetch('POST lists/:listAllId/entries/filter/table-aggregations', question, { listAllId: listId })
     },
     async luceneSearch({ listId }, question) {
@@ -71,7 +97,10 @@ export default function makeListViewsLoader(collaborators: Collaborators) {
       return { entries }
     },
     async luceneSearchSubentries({ listId }, question) {
-      const { entries, matchedEntries } = await luceneSearchSubentries(collaborators, { ...question, restrictToListIds: [listId] })
+      const { entries, matchedEntries } = await luceneSearchSubentries(collaborators, {
+        ...question,
+        restrictToListIds: [listId],
+      })
       return { entries, matchedEntries: matchedEntries[listId] }
     },
   } satisfies LoaderFunctions<'LIST_ENTRIES'>

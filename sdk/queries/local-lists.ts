@@ -1,4 +1,6 @@
-/** The lists on this device as the shared answers read them, and the way in for entries that the server answered with. */
+/**
+ * The lists on this device as the shared answers read them, and the way in for entries that the server answered with.
+ */
 import { groupBy, sortBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
@@ -11,7 +13,10 @@ import { takeReadEntries } from '../storage/merge'
 export interface LocalLists {
   /** Whether the copy on this device answers for all of these; then they are in memory. */
   areHere(listIds: readonly number[]): Promise<boolean>
-  /** Whether what is held answers. Archived entries may be older than the copy; `loadFromCache` is content with whatever there is. */
+  /**
+   * Whether what is held answers. Archived entries may be older than the copy; `loadFromCache` is content with whatever
+   * there is.
+   */
   answers(listId: number, question: { loadFromCache?: boolean; onlyDeprecated?: boolean }): Promise<boolean>
   /** As people see it now. Good until the next wait. */
   read(listId: number): ReadableList
@@ -33,13 +38,16 @@ export const elementsOf = (data: Data, listId: number): ListElement[] =>
 
 /** Of all the person's workspaces, in their order. One that the server does not know yet holds nothing. */
 export const listsOf = (data: Data) =>
-  (data.get('WORKSPACES_WITH_LISTS', {}) ?? []).flatMap(({ lists = [] }) => lists.filter(({ id }) => id !== undefined)) as (List & { id: number })[]
+  (data.get('WORKSPACES_WITH_LISTS', {}) ?? []).flatMap(({ lists = [] }) =>
+    lists.filter(({ id }) => id !== undefined),
+  ) as (List & { id: number })[]
 
 export const readBoardSurroundings = (data: Data, listId: number): BoardSurroundings => ({
   categorySortOrders: data.get('CATEGORY_SORT_ORDERS_PER_LIST', { listId }) ?? [],
   getAccesses() {
     const list = data.get('LIST', { id: listId })
-    const ofWorkspace = list?.visibility === 1 ? data.get('ACCESSES_PER_WORKSPACE', { workspaceId: list.workspaceId }) : undefined
+    const ofWorkspace =
+      list?.visibility === 1 ? data.get('ACCESSES_PER_WORKSPACE', { workspaceId: list.workspaceId }) : undefined
     return [data.get('ACCESSES_PER_LIST', { listId }) ?? [], ofWorkspace ?? []]
   },
 })

@@ -3,8 +3,8 @@ import { keyBy, uniq } from 'es-toolkit'
 import type { LoadParamsOf } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { FoundPages } from '#contract/global-entries'
-import { isListSupportedByApp } from '#shared/app-rules'
-import type { AppType } from '#shared/apps'
+import { isListSupportedByApp } from '#shared/apps/app-rules'
+import type { AppType } from '#shared/apps/apps'
 import { findEntries } from '#shared/queries/readable-list'
 import { searchEntriesByTree, searchPagesByTree } from '#shared/search/lucene-entries'
 import type { Collaborators } from '../interfaces'
@@ -12,7 +12,10 @@ import { listsOf } from './local-lists'
 
 type Question = LoadParamsOf<'GLOBAL_ENTRIES', 'luceneSearch'>
 
-async function openLists({ optimisticState, inMemoryDb, localLists, settings }: Collaborators, listIds: Question['restrictToListIds']) {
+async function openLists(
+  { optimisticState, inMemoryDb, localLists, settings }: Collaborators,
+  listIds: Question['restrictToListIds'],
+) {
   await optimisticState.initialLoad
   const all = listsOf(optimisticState.getData())
   const meant = listIds

@@ -3,7 +3,7 @@ import { range } from 'es-toolkit'
 import { expect, test } from 'vitest'
 import type { ListEntry } from '#contract/entries'
 import { toValue } from '#shared/entries/rules'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { openList } from '../../server/lists/testing'
 import { openReadingStore } from './testing'
 
@@ -12,8 +12,12 @@ async function openTasks(isKeeping: boolean) {
   const { ask, list, listId, field, url, signInSample } = opened
   const me = await ask('GET auth/currentuser')
   const titled = (title: string) => toValue(`${field('title').uuid}_text`, title)
-  const add = (title: string, values = {}) => ask('POST lists/:listAllId/entries', { uuid: createUUID(), ...titled(title), ...values }, list)
-  const dated = { ...toValue(`${field('dueDate').uuid}_date`, '2020-03-10'), ...toValue(`${field('assignments').uuid}_persons`, [me.id]) }
+  const add = (title: string, values = {}) =>
+    ask('POST lists/:listAllId/entries', { uuid: createUUID(), ...titled(title), ...values }, list)
+  const dated = {
+    ...toValue(`${field('dueDate').uuid}_date`, '2020-03-10'),
+    ...toValue(`${field('assignments').uuid}_persons`, [me.id]),
+  }
   const entries = [await add('Red car', dated), await add('Red van'), await add('Bike')] as const
   const store = await openReadingStore({ url, token: signInSample(), listIds: [listId], isKeeping })
   const at = ({ uuid }: ListEntry) => ({ ...list, entryAllId: uuid })
@@ -43,8 +47,21 @@ test('catching up tells pages what has happened to a list that is not kept, also
   await ask('PUT lists/:listAllId/entries/:entryAllId', titled('Blue car'), at(car))
   for (const entry of [van, bike]) await ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', {}, at(entry))
   await ask('DELETE lists/:listAllId/deprecated-entries/:entryAllId', at(bike))
-  await Promise.all([add('Tram'), addField('Number'), ask('POST users/me/lists/:listAllId/activities', { uuid: createUUID(), message: 'Hello' }, list)])
-  expect(await catchUp()).toEqual(expect.arrayContaining(['changed Blue car', 'removed Red van', 'deleted Bike', 'added Tram', 'added Number', 'added Hello']))
+  await Promise.all([
+    add('Tram'),
+    addField('Number'),
+    ask('POST users/me/lists/:listAllId/activities', { uuid: createUUID(), message: 'Hello' }, list),
+  ])
+  expect(await catchUp()).toEqual(
+    expect.arrayContaining([
+      'changed Blue car',
+      'removed Red van',
+      'deleted Bike',
+      'added Tram',
+      'added Number',
+      'added Hello',
+    ]),
+  )
   const held = store.optimisticState.getData().get('LIST_ELEMENTS', { listId }) ?? {}
   expect(Object.keys(held)).toHaveLength((await ask('GET lists/:listAllId/elements', list)).length)
 
@@ -58,15 +75,23 @@ test('catching up tells pages what has happened to a list that is not kept, also
 
 test('the server finds tagged and assigned entries and counts days, and for a stranger none', async () => {
   const { ask, listId, field, me, entries, store, share } = await openTasks(true)
-  const [tag, other] = await Promise.all(['Later', 'Never'].map(name => ask('POST users/me/tags', { name, colorHex: '#336699' })))
+  const [tag, other] = await Promise.all(
+    ['Later', 'Never'].map(name => ask('POST users/me/tags', { name, colorHex: '#336699' })),
+  )
   await ask('POST users/me/tag-assignments', { listId, listEntryId: entries[1].id as number, tagId: tag?.id as number })
-  const tagged = async (tagIds?: unknown[]) => titlesOf((await store.load('GLOBAL_ENTRIES', 'loadForTagsView', {}, { tagIds })).listEntries)
+  const tagged = async (tagIds?: unknown[]) =>
+    titlesOf((await store.load('GLOBAL_ENTRIES', 'loadForTagsView', {}, { tagIds })).listEntries)
   expect([await tagged(), await tagged([tag?.id]), await tagged([other?.id])]).toEqual([['Red van'], ['Red van'], []])
 
   const assigned = await store.load('GLOBAL_ENTRIES', 'loadForAssignmentsView', {}, { assignedToUserAllId: me.uuid })
   expect(titlesOf(assigned.listEntries.filter(entry => entry.listId === listId))).toEqual(['Red car'])
   const sources = [{ listId, dateElementId: field('dueDate').id }]
-  const days = await store.load('GLOBAL_ENTRIES', 'loadAggregationsForCalendarView', {}, { sources, range: { start: '2020-03-01', end: '2020-04-01' } })
+  const days = await store.load(
+    'GLOBAL_ENTRIES',
+    'loadAggregationsForCalendarView',
+    {},
+    { sources, range: { start: '2020-03-01', end: '2020-04-01' } },
+  )
   expect(days.listEntriesTotalPerDay).toEqual({ '2020-03-10': 1 })
 
   const stranger = (await share('jonas')).ask
@@ -76,7 +101,12 @@ test('the server finds tagged and assigned entries and counts days, and for a st
     stranger('POST users/me/entries/assigned-to/:assignedToUserAllId', {}, { assignedToUserAllId: me.id }),
     stranger('POST users/me/entries/calendar', { sources, dateFrom: '2020-03-01', dateTo: '2020-04-01' }),
   ])
-  expect(answers.map(({ listEntries }) => listEntries.filter(entry => entry.listId === listId))).toEqual([[], [], [], []])
+  expect(answers.map(({ listEntries }) => listEntries.filter(entry => entry.listId === listId))).toEqual([
+    [],
+    [],
+    [],
+    [],
+  ])
 })
 
 test('without a connection the copy is searched and counted, but a board with sections is not to be had', async () => {
@@ -84,21 +114,43 @@ test('without a connection the copy is searched and counted, but a board with se
   faults.cut(true)
   await store.connectionChecker.checkConnection()
   const { load } = store
-  const query = { left: { field: '<implicit>', term: 'red' }, operator: 'NOT', right: { field: 'dueDate', term: '<2021' } }
+  const query = {
+    left: { field: '<implicit>', term: 'red' },
+    operator: 'NOT',
+    right: { field: 'dueDate', term: '<2021' },
+  }
   expect(titlesOf((await load('LIST_ENTRIES', 'luceneSearch', { listId }, { query })).entries)).toEqual(['Red van'])
   const pages = await load('GLOBAL_ENTRIES', 'luceneSearchSubentries', {}, { query, restrictToListIds: [0, listId] })
   expect(Object.values(pages.matchedEntries[listId] ?? {}).map(titlesOf)).toEqual([['Red van']])
-  expect(titlesOf((await load('GLOBAL_ENTRIES', 'search', {}, { query: 'red', listIds: [listId] })).listEntries)).toEqual(['Red car', 'Red van'])
+  expect(
+    titlesOf((await load('GLOBAL_ENTRIES', 'search', {}, { query: 'red', listIds: [listId] })).listEntries),
+  ).toEqual(['Red car', 'Red van'])
 
-  expect((await load('GLOBAL_ENTRIES', 'loadStatisticsForTodosApp', {})).byListId[listId]).toEqual({ total: 3, open: 3, overdue: 1 })
-  expect((await load('GLOBAL_ENTRIES', 'loadStatisticsForFormsApp', {}))[listId]).toMatchObject({ users: 1, groups: 0, formViews: 0, entries: 3 })
-  const projects = await load('GLOBAL_ENTRIES', 'loadAggregationsForProjectsDashboard', {}, { sources: [{ listId }], defaultWorkload: 4 })
+  expect((await load('GLOBAL_ENTRIES', 'loadStatisticsForTodosApp', {})).byListId[listId]).toEqual({
+    total: 3,
+    open: 3,
+    overdue: 1,
+  })
+  expect((await load('GLOBAL_ENTRIES', 'loadStatisticsForFormsApp', {}))[listId]).toMatchObject({
+    users: 1,
+    groups: 0,
+    formViews: 0,
+    entries: 3,
+  })
+  const projects = await load(
+    'GLOBAL_ENTRIES',
+    'loadAggregationsForProjectsDashboard',
+    {},
+    { sources: [{ listId }], defaultWorkload: 4 },
+  )
   expect(projects).toMatchObject({ totalWorkload: 12, assignedToMe: { today: { total: 1 } } })
   const categories = await load('GLOBAL_ENTRIES', 'loadCategoriesByElementResourceRole', {}, { listIds: [listId] })
   expect(categories.stage.map(({ id }) => id)).toEqual(stages)
 
   const board = { elementIdX: field('stage').id as number, elementIdY: field('assignments').id }
-  await expect(load('LIST_ENTRIES', 'loadForKanbanView', { listId }, board)).rejects.toMatchObject({ key: 'NOT_AVAILABLE_OFFLINE' })
+  await expect(load('LIST_ENTRIES', 'loadForKanbanView', { listId }, board)).rejects.toMatchObject({
+    key: 'NOT_AVAILABLE_OFFLINE',
+  })
 })
 
 test.each([
@@ -109,7 +161,10 @@ test.each([
   const { store } = await openTasks(true)
   const load = () => store.load('GLOBAL_ENTRIES', name, {}, { ...question, abortKey: 'view' } as never)
   await load()
-  expect(await Promise.allSettled([load(), load()])).toMatchObject([{ reason: { message: `${request} was aborted (view).` } }, { status: 'fulfilled' }])
+  expect(await Promise.allSettled([load(), load()])).toMatchObject([
+    { reason: { message: `${request} was aborted (view).` } },
+    { status: 'fulfilled' },
+  ])
 })
 
 test('notebooks and agencies are described by the lists in them', async () => {
@@ -120,17 +175,38 @@ test('notebooks and agencies are described by the lists in them', async () => {
     const listIds: number[] = []
     for (const type of listTypes) {
       const made = present.find(list => list.resourceType === type)
-      const listAllId = (made ?? (await ask('POST workspaces/:workspaceAllId/lists', { name: type, resourceType: type }, { workspaceAllId }))).id as number
+      const listAllId = (
+        made ??
+        (await ask('POST workspaces/:workspaceAllId/lists', { name: type, resourceType: type }, { workspaceAllId }))
+      ).id as number
       await ask('POST lists/:listAllId/entries', { uuid: createUUID() }, { listAllId })
       listIds.push(listAllId)
     }
     return { id: workspaceAllId, listIds }
   }
-  const [notebook, agency] = [await addWorkspace('notebook', ['notesList', 'taskList']), await addWorkspace('agency', ['jobs'])]
-  const { load } = await openReadingStore({ url, token: signInSample(), listIds: [...notebook.listIds, ...agency.listIds], isKeeping: true })
+  const [notebook, agency] = [
+    await addWorkspace('notebook', ['notesList', 'taskList']),
+    await addWorkspace('agency', ['jobs']),
+  ]
+  const { load } = await openReadingStore({
+    url,
+    token: signInSample(),
+    listIds: [...notebook.listIds, ...agency.listIds],
+    isKeeping: true,
+  })
   expect(await load('GLOBAL_ENTRIES', 'loadStatisticsForQuillbrookApp', {})).toEqual({
-    [notebook.id]: expect.objectContaining({ name: 'ours', numberOfPages: 1, numberOfTasks: 1, updatedBy: 'Mara Lindqvist', wasSynchronizedAtLeastOnce: true }),
+    [notebook.id]: expect.objectContaining({
+      name: 'ours',
+      numberOfPages: 1,
+      numberOfTasks: 1,
+      updatedBy: 'Mara Lindqvist',
+      wasSynchronizedAtLeastOnce: true,
+    }),
   })
   const agencies = await load('GLOBAL_ENTRIES', 'loadAggregationsForRecruitingDashboard', {})
-  expect(agencies).toEqual({ [agency.id]: { perList: expect.objectContaining({ [agency.listIds[0] as number]: expect.objectContaining({ count: 1 }) }) } })
+  expect(agencies).toEqual({
+    [agency.id]: {
+      perList: expect.objectContaining({ [agency.listIds[0] as number]: expect.objectContaining({ count: 1 }) }),
+    },
+  })
 })

@@ -15,17 +15,23 @@ const join = <T extends { uuid: string }>(delta: Delta<T> | null): T[] =>
   uniqBy([...(delta?.created ?? []), ...(delta?.updated ?? []), ...(delta?.deprecated ?? [])], ({ uuid }) => uuid)
 
 export default defineCommands(({ inMemoryDb, optimisticState, tavrikFetch, emitEvent }) => {
-  /** The last question about each list. Several windows ask, and an older answer must not bring back what a newer one took away. */
+  /**
+   * The last question about each list. Several windows ask, and an older answer must not bring back what a newer one
+   * took away.
+   */
   const turns = new Map<number, Promise<unknown>>()
 
   async function catchUp(listId: number, fromDate: string): Promise<null> {
     await inMemoryDb.ensureListStateIsLoaded({ listId })
     const heldElements = inMemoryDb.getData().get('LIST_ELEMENTS', { listId })
     const since = Date.parse(fromDate) + tavrikFetch.serverTime().getTime() - Date.now() - margin
-    const { listEntriesDelta, listElementsDelta, listActivitiesDelta } = await tavrikFetch('GET lists/:listId/recently-changed-resources', {
-      listId,
-      fromDate: new Date(since).toISOString(),
-    })
+    const { listEntriesDelta, listElementsDelta, listActivitiesDelta } = await tavrikFetch(
+      'GET lists/:listId/recently-changed-resources',
+      {
+        listId,
+        fromDate: new Date(since).toISOString(),
+      },
+    )
     const before = optimisticState.getData()
     const wasOvertaken = inMemoryDb.isListAvailableOffline({ listId })
     const elements = join(listElementsDelta)
@@ -33,12 +39,20 @@ export default defineCommands(({ inMemoryDb, optimisticState, tavrikFetch, emitE
     const tell = (resource: keyof typeof collections, changes: Changes) =>
       emitEvent({ name: 'resourceChanged', resource: collections[resource], identifiers: { listId }, changes })
 
-    /** The merge tells only what differs from what was held. But memory takes in silently whatever any page reads, so the rest may be news too. */
+    /**
+     * The merge tells only what differs from what was held. But memory takes in silently whatever any page reads, so
+     * the rest may be news too.
+     */
     function tellTheRest(resource: keyof typeof collections, delta: Delta<{ uuid: string }> | null) {
       const changes = { added: [], changed: [], removed: [] } as Record<'added' | 'changed' | 'removed', object[]>
       for (const record of join(delta)) {
-        const [held, now] = [before, optimisticState.getData()].map(data => data.get(resource, { listId, uuid: record.uuid }))
-        if (!held) changes[delta?.created?.includes(record) ? 'added' : delta?.updated?.includes(record) ? 'changed' : 'removed'].push(now ?? record)
+        const [held, now] = [before, optimisticState.getData()].map(data =>
+          data.get(resource, { listId, uuid: record.uuid }),
+        )
+        if (!held)
+          changes[
+            delta?.created?.includes(record) ? 'added' : delta?.updated?.includes(record) ? 'changed' : 'removed'
+          ].push(now ?? record)
         else if (held === now) changes[held.deprecated_at ? 'removed' : 'changed'].push(held)
       }
       for (const [kind, records] of Object.entries(changes)) if (records.length) tell(resource, { [kind]: records })

@@ -1,17 +1,18 @@
 /**
  * The figures of home screens and dashboards, from what is on this device; the server is never asked.
- * Each is worked out in one go after its lists are in memory, and nothing of it is remembered: so it is of today, and of this person.
+ * Each is worked out in one go after its lists are in memory, and nothing of it is remembered: so it is of today, and
+ * of this person.
  */
 import type { NotebookStatistics } from '#contract/global-entries'
 import type { List, ListElement, Workspace } from '#contract/lists'
-import { isAppResourceOwner, isWorkspaceSupportedByApp } from '#shared/app-rules'
-import { isElementStage, isElementTags } from '#shared/elements'
+import { isAppResourceOwner, isWorkspaceSupportedByApp } from '#shared/apps/app-rules'
+import { isElementStage, isElementTags } from '#shared/elements/elements'
+import { extractListsThatMatchSourceFilter, isSourceFilterEmpty } from '#shared/filters/source-filter'
+import { isListNotesList, isListTaskList, isWorkspaceAgency } from '#shared/lists/resource-types'
 import { countValues, describeNotebook, findLatest, tellingRoles } from '#shared/queries/app-figures'
 import { findEntries } from '#shared/queries/readable-list'
 import { countProjects, countTodos } from '#shared/queries/task-figures'
-import { isListNotesList, isListTaskList, isWorkspaceAgency } from '#shared/resource-types'
-import { extractListsThatMatchSourceFilter, isSourceFilterEmpty } from '#shared/source-filter'
-import { viewTypes } from '#shared/view-types'
+import { viewTypes } from '#shared/views/view-types'
 import type { Collaborators, Data, LoaderFunctions } from '../interfaces'
 import { listsOf } from './local-lists'
 
@@ -23,10 +24,17 @@ function findAdmittedLists(data: Data): Map<number, Set<unknown>> {
   const admitted = new Map<number, Set<unknown>>()
   for (const view of Object.values(data.get('USER_VIEWS', {}) ?? {})) {
     if (view.deprecated_at || !isAppResourceOwner({ appType: 'todos', resource: view })) continue
-    if (admitted.has(view.type)) console.warn('loadStatisticsForTodosApp: Expected exactly one user view per type but found multiple views of type ', view.type)
+    if (admitted.has(view.type))
+      console.warn(
+        'loadStatisticsForTodosApp: Expected exactly one user view per type but found multiple views of type ',
+        view.type,
+      )
     const { sourceFilter } = view.settings
     if (isSourceFilterEmpty(sourceFilter)) continue
-    admitted.set(view.type, new Set(extractListsThatMatchSourceFilter<List>({ workspaces, sourceFilter }).map(({ id }) => id)))
+    admitted.set(
+      view.type,
+      new Set(extractListsThatMatchSourceFilter<List>({ workspaces, sourceFilter }).map(({ id }) => id)),
+    )
   }
   return admitted
 }
@@ -44,9 +52,15 @@ export default function makeStatisticsLoader({ inMemoryDb, optimisticState, loca
 
   async function openWorkspaces(isMeant: (workspace: Workspace) => boolean) {
     await optimisticState.initialLoad
-    const workspaces = (optimisticState.getData().get('WORKSPACES_WITH_LISTS', {}) ?? []).filter(workspace => workspace.id !== undefined && isMeant(workspace))
+    const workspaces = (optimisticState.getData().get('WORKSPACES_WITH_LISTS', {}) ?? []).filter(
+      workspace => workspace.id !== undefined && isMeant(workspace),
+    )
     const lists = await openLists(({ workspaceId }) => workspaces.some(({ id }) => id === workspaceId))
-    return workspaces.map(workspace => ({ workspace, id: workspace.id as number, lists: lists.filter(({ record }) => record.workspaceId === workspace.id) }))
+    return workspaces.map(workspace => ({
+      workspace,
+      id: workspace.id as number,
+      lists: lists.filter(({ record }) => record.workspaceId === workspace.id),
+    }))
   }
 
   return {
@@ -57,20 +71,33 @@ export default function makeStatisticsLoader({ inMemoryDb, optimisticState, loca
         const { listId } = list
         const accesses = data.get('ACCESSES_PER_LIST', { listId }) ?? []
         const groups = accesses.filter(({ groupId }) => groupId).length
-        const forms = Object.values(data.get('VIEWS', { listId }) ?? {}).filter(({ type, deprecated_at }) => type === viewTypes.FORM && !deprecated_at)
+        const forms = Object.values(data.get('VIEWS', { listId }) ?? {}).filter(
+          ({ type, deprecated_at }) => type === viewTypes.FORM && !deprecated_at,
+        )
         const lastUpdated = findLatest<{ updated_at?: string }>(list.values(), forms, [record])?.updated_at
-        return { listId, users: accesses.length - groups, groups, formViews: forms.length, entries: findEntries(list).length, lastUpdated }
+        return {
+          listId,
+          users: accesses.length - groups,
+          groups,
+          formViews: forms.length,
+          entries: findEntries(list).length,
+          lastUpdated,
+        }
       })
       return Object.fromEntries(statistics.map(each => [each.listId, each]))
     },
 
-    loadStatisticsForTodosApp: async () => countTodos(await openLists(isReady), findAdmittedLists(optimisticState.getData()), Date.now()),
+    loadStatisticsForTodosApp: async () =>
+      countTodos(await openLists(isReady), findAdmittedLists(optimisticState.getData()), Date.now()),
 
     async loadStatisticsForQuillbrookApp() {
-      const isMeant = (workspace: Workspace) => isWorkspaceSupportedByApp({ appType: 'quillbrook', workspace }) && (workspace.lists ?? []).every(isKept)
+      const isMeant = (workspace: Workspace) =>
+        isWorkspaceSupportedByApp({ appType: 'quillbrook', workspace }) && (workspace.lists ?? []).every(isKept)
       const statistics: Record<number, NotebookStatistics> = {}
       for (const { workspace, id, lists } of await openWorkspaces(isMeant)) {
-        const [notes, tasks] = [isListNotesList, isListTaskList].map(isOfKind => lists.find(({ record }) => isOfKind(record))?.list)
+        const [notes, tasks] = [isListNotesList, isListTaskList].map(
+          isOfKind => lists.find(({ record }) => isOfKind(record))?.list,
+        )
         if (!notes || !tasks) continue
         const latest = findLatest(...lists.map(({ list }) => list.values()))
         statistics[id] = {
@@ -79,7 +106,9 @@ export default function makeStatisticsLoader({ inMemoryDb, optimisticState, loca
           name: workspace.name.toLowerCase(),
           ...(latest && { updated: latest.updated_at, updatedBy: latest.updated_by_displayname }),
           ...describeNotebook(notes, tasks),
-          wasSynchronizedAtLeastOnce: [notes, tasks].every(({ listId }) => inMemoryDb.isListAvailableOffline({ listId })),
+          wasSynchronizedAtLeastOnce: [notes, tasks].every(({ listId }) =>
+            inMemoryDb.isListAvailableOffline({ listId }),
+          ),
         }
       }
       return statistics
@@ -92,8 +121,13 @@ export default function makeStatisticsLoader({ inMemoryDb, optimisticState, loca
 
     async loadAggregationsForRecruitingDashboard() {
       const agencies = (await openWorkspaces(isWorkspaceAgency)).map(({ id, lists }) => {
-        const counted = Object.keys(tellingRoles).flatMap(type => lists.findLast(({ record }) => record.resourceType === type) ?? [])
-        return [id, { perList: Object.fromEntries(counted.map(({ list, record }) => [record.id, countValues(list, record)])) }]
+        const counted = Object.keys(tellingRoles).flatMap(
+          type => lists.findLast(({ record }) => record.resourceType === type) ?? [],
+        )
+        return [
+          id,
+          { perList: Object.fromEntries(counted.map(({ list, record }) => [record.id, countValues(list, record)])) },
+        ]
       })
       return Object.fromEntries(agencies)
     },

@@ -4,7 +4,17 @@ import type { Collaborators } from '../interfaces'
 import { openStore } from '../sync/testing'
 import { makeTavrikFetch } from '../transport/tavrik-fetch'
 
-export async function openReadingStore({ url, token, listIds, isKeeping }: { url: string; token: string; listIds: readonly number[]; isKeeping: boolean }) {
+export async function openReadingStore({
+  url,
+  token,
+  listIds,
+  isKeeping,
+}: {
+  url: string
+  token: string
+  listIds: readonly number[]
+  isKeeping: boolean
+}) {
   const asked: string[] = []
   const tavrikFetch = (collaborators: Collaborators) =>
     new Proxy(makeTavrikFetch(collaborators), {
@@ -25,7 +35,9 @@ export async function openReadingStore({ url, token, listIds, isKeeping }: { url
   }
   await catchUp()
   for (const listId of listIds)
-    await (isKeeping ? synchronization.createListSynchronization({ listId }) : synchronization.deactivateListSynchronization({ listId }))
+    await (isKeeping
+      ? synchronization.createListSynchronization({ listId })
+      : synchronization.deactivateListSynchronization({ listId }))
   await catchUp()
   return { ...store, asked, catchUp }
 }

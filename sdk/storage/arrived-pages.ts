@@ -1,5 +1,6 @@
 /**
- * Changed entries of a list that came in several pages. They wait on the device until the last one is there, and enter the
+ * Changed entries of a list that came in several pages. They wait on the device until the last one is there, and enter
+ * the
  * list together: laying each page into its buckets would write nearly all of them anew every time.
  */
 import { chunk } from 'es-toolkit'
@@ -25,7 +26,10 @@ export interface ArrivedPages {
 /** Copying a whole page at once would hold up the thread for a quarter of a second. */
 const partLength = 250
 
-export function makeArrivedPages(database: Pick<OfflineDatabase, 'get'>, write: (writes: Write[]) => Promise<void>): ArrivedPages {
+export function makeArrivedPages(
+  database: Pick<OfflineDatabase, 'get'>,
+  write: (writes: Write[]) => Promise<void>,
+): ArrivedPages {
   const store = 'arrivedEntries'
 
   async function readPage(listId: number, page: number): Promise<ArrivedPage | undefined> {
@@ -47,7 +51,13 @@ export function makeArrivedPages(database: Pick<OfflineDatabase, 'get'>, write: 
       }
     },
     add: ({ listId, page }, { listEntries, ...rest }) =>
-      write(chunk(listEntries, partLength).map((part, index) => ({ store, key: [listId, page, index], value: { ...rest, listEntries: part } }))),
+      write(
+        chunk(listEntries, partLength).map((part, index) => ({
+          store,
+          key: [listId, page, index],
+          value: { ...rest, listEntries: part },
+        })),
+      ),
     clear: ({ listId }) => write([{ store, without: listId }]),
   }
 }

@@ -16,6 +16,7 @@ export function takeAutomation(step: Step, automation: Automation): void {
 export function takeAutomations(step: Step, automations: readonly Automation[]): void {
   const held = step.get('AUTOMATIONS', {})
   if (!held) step.set('AUTOMATIONS', {}, [])
-  for (const missing of differenceBy(held ?? [], automations, ({ uuid }) => uuid)) step.set('AUTOMATION', named(missing), null)
+  for (const missing of differenceBy(held ?? [], automations, ({ uuid }) => uuid))
+    step.set('AUTOMATION', named(missing), null)
   for (const automation of automations) takeAutomation(step, automation)
 }

@@ -2,13 +2,19 @@
 import type { ResourceName } from '#contract/define'
 import type { Step } from '../interfaces'
 import { bucketOf, EntryBuckets } from './entry-buckets'
+import type { CellId, Scope, StorageLayout } from './layout'
 import type { OfflineDatabase } from './offline-database'
-import type { CellId, Place, Scope } from './places'
 import { allPlaces } from './state'
 
-/** Cells that are kept on the device, and are no part of another: those of a list, a workspace or an organization, or of the person. */
+/**
+ * Cells that are kept on the device, and are no part of another: those of a list, a workspace or an organization, or of
+ * the person.
+ */
 export const keptPlaces = (scope?: Scope) =>
-  [...allPlaces()].filter(([name, place]) => place.home === name && place.kept && place.scope === scope) as [ResourceName, Place][]
+  [...allPlaces()].filter(([name, place]) => place.home === name && place.kept && place.scope === scope) as [
+    ResourceName,
+    StorageLayout,
+  ][]
 
 /** Entries by uuid; only the buckets in which these lie are read. */
 export type Uuids = Iterable<string> | 'all'
@@ -22,13 +28,21 @@ export async function readCells(
   places = keptPlaces(scope),
 ): Promise<(step: Step) => void> {
   const identifiers = scope ? { [scope]: cell } : {}
-  const cells = await Promise.all(places.map(async ([resource, place]) => ({ resource, value: await readCell(database, place, cell, uuids) })))
+  const cells = await Promise.all(
+    places.map(async ([resource, place]) => ({ resource, value: await readCell(database, place, cell, uuids) })),
+  )
   return step => {
-    for (const { resource, value } of cells) if (value !== undefined && value !== null) step.set(resource, identifiers as never, value as never)
+    for (const { resource, value } of cells)
+      if (value !== undefined && value !== null) step.set(resource, identifiers as never, value as never)
   }
 }
 
-async function readCell(database: OfflineDatabase, { kept }: Place, cell: CellId, uuids: Uuids): Promise<unknown> {
+async function readCell(
+  database: OfflineDatabase,
+  { kept }: StorageLayout,
+  cell: CellId,
+  uuids: Uuids,
+): Promise<unknown> {
   if (kept?.as === 'value') return database.getValue(kept.key(cell))
   if (kept?.as === 'records') return database.getAll(kept.store, cell === '' ? undefined : cell)
   const numbers = uuids === 'all' ? 'all' : new Set(Array.from(uuids, bucketOf))

@@ -1,5 +1,6 @@
 /**
- * The entries of one list in 256 buckets, by the first two digits of their uuid: a change copies one bucket, not the list.
+ * The entries of one list in 256 buckets, by the first two digits of their uuid: a change copies one bucket, not the
+ * list.
  *
  * Always true: only the step that made a copy writes to it, and only until it ends. Whoever holds an `EntryBuckets`
  * besides that step can go on reading.
@@ -18,7 +19,10 @@ export class EntryBuckets implements EntryMap {
   readonly buckets: readonly (Bucket | undefined)[]
   #size: number
 
-  constructor(buckets: readonly (Bucket | undefined)[] = [], size = buckets.reduce((sum, bucket) => sum + (bucket?.size ?? 0), 0)) {
+  constructor(
+    buckets: readonly (Bucket | undefined)[] = [],
+    size = buckets.reduce((sum, bucket) => sum + (bucket?.size ?? 0), 0),
+  ) {
     this.buckets = buckets
     this.#size = size
   }

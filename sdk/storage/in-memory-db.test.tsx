@@ -5,7 +5,8 @@ import type { RecordChange, Step } from '../interfaces'
 import { makeInMemoryDb } from './in-memory-db'
 import { makeOfflineDatabase, type OfflineDatabase, ReplacedStoreError } from './offline-database'
 
-const uuid = (number: number) => `${number.toString(16).padStart(8, '0').split('').reverse().join('')}-0000-4000-8000-000000000000`
+const uuid = (number: number) =>
+  `${number.toString(16).padStart(8, '0').split('').reverse().join('')}-0000-4000-8000-000000000000`
 const anEntry = (number: number, values: Partial<ListEntry> = {}): ListEntry => ({
   uuid: uuid(number),
   listId: 7,
@@ -25,7 +26,10 @@ afterEach(remove)
 
 function open(database: OfflineDatabase = makeOfflineDatabase()) {
   const events: string[] = []
-  const db = makeInMemoryDb({ emitEvent: event => events.push(event.name === 'workerError' ? event.workerErrorType : event.name) }, database)
+  const db = makeInMemoryDb(
+    { emitEvent: event => events.push(event.name === 'workerError' ? event.workerErrorType : event.name) },
+    database,
+  )
   const changes: RecordChange[] = []
   db.onChange(made => changes.push(...made))
   const entry = (number: number) => db.getData().get('LIST_ENTRY', { listId: 7, uuid: uuid(number) })
@@ -35,7 +39,8 @@ function open(database: OfflineDatabase = makeOfflineDatabase()) {
     })
   return { db, events, changes, entry, put, database }
 }
-const putEntry = (step: Step, entry: ListEntry) => step.set('LIST_ENTRY', { listId: entry.listId, uuid: entry.uuid }, entry)
+const putEntry = (step: Step, entry: ListEntry) =>
+  step.set('LIST_ENTRY', { listId: entry.listId, uuid: entry.uuid }, entry)
 const fillDisk = () =>
   vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
     throw new DOMException('full', 'QuotaExceededError')
@@ -46,7 +51,9 @@ const keepOffline = ({ db }: ReturnType<typeof open>) =>
 test('a list that is kept here is there after a restart, with each later change; another list is not', async () => {
   const first = open()
   await keepOffline(first)
-  await first.db.update(step => step.set('LIST_ENTRIES', { listId: 7 }, new Map([1, 2, 3].map(number => [uuid(number), anEntry(number)]))))
+  await first.db.update(step =>
+    step.set('LIST_ENTRIES', { listId: 7 }, new Map([1, 2, 3].map(number => [uuid(number), anEntry(number)]))),
+  )
   await first.put(anEntry(2, { displayString: 'Renamed' }), anEntry(4))
   await first.db.update(step => step.set('LIST_ENTRY', { listId: 7, uuid: uuid(1) }, null))
   await first.db.update(step => putEntry(step, anEntry(9, { listId: 8 })))
@@ -54,7 +61,11 @@ test('a list that is kept here is there after a restart, with each later change;
   const again = open()
   await again.db.ensureStatesAreLoaded({ listIds: [7, 8] })
   const entries = again.db.getData().get('LIST_ENTRIES', { listId: 7 })
-  expect([...(entries?.values() ?? [])].map(entry => entry.displayString).sort()).toEqual(['Entry 3', 'Entry 4', 'Renamed'])
+  expect([...(entries?.values() ?? [])].map(entry => entry.displayString).sort()).toEqual([
+    'Entry 3',
+    'Entry 4',
+    'Renamed',
+  ])
   expect(entries?.size).toBe(3)
   expect(again.db.getData().get('LIST_ENTRIES', { listId: 8 })).toBeUndefined()
 })
@@ -75,7 +86,9 @@ test('a list that nobody needed is changed on the device alone, also while someb
   await Promise.all([rename(2, 'Two'), again.db.ensureListStateIsLoaded({ listId: 7 }), rename(3, 'Three')])
   const names = () => [1, 2, 3].map(number => again.entry(number)?.displayString)
   expect(names()).toEqual(['One', 'Two', 'Three'])
-  await again.db.clearRecordsOf({ listId: 7 }, [], step => step.set('LIST_SYNCHRONIZATION', { listId: 7 }, { listId: 7 }))
+  await again.db.clearRecordsOf({ listId: 7 }, [], step =>
+    step.set('LIST_SYNCHRONIZATION', { listId: 7 }, { listId: 7 }),
+  )
   expect(names()).toEqual([undefined, undefined, undefined])
   expect(await again.database.getAll('listEntries')).toEqual([])
 })
@@ -86,7 +99,9 @@ test('of a long write nothing lasts when a part of it can not be kept', async ()
   await here.put(anEntry(1))
   const many = Array.from({ length: 1000 }, (_, index) => anEntry(index, { displayString: 'new' }))
   const unkeepable = { ...anEntry(999), displayString: () => {} } as unknown as ListEntry
-  await expect(here.db.update(step => step.set('LIST_ENTRIES', { listId: 7 }, [...many, unkeepable] as never))).rejects.toThrow('clone')
+  await expect(
+    here.db.update(step => step.set('LIST_ENTRIES', { listId: 7 }, [...many, unkeepable] as never)),
+  ).rejects.toThrow('clone')
   expect(here.entry(1)?.displayString).toBe('Entry 1')
   const buckets = await here.database.getAll('listEntries')
   expect(buckets).toEqual([new Map([[uuid(1), anEntry(1)]])])
@@ -100,7 +115,9 @@ test('whoever holds a state goes on reading it, and a change names each record o
   await put(anEntry(1, { displayString: 'b' }), anEntry(1, { displayString: 'c' }))
   expect(held.get('LIST_ENTRY', { listId: 7, uuid: uuid(1) })?.displayString).toBe('Entry 1')
   expect(entry(1)?.displayString).toBe('c')
-  expect(changes.map(({ before, after }) => [(before as ListEntry).displayString, (after as ListEntry).displayString])).toEqual([['Entry 1', 'c']])
+  expect(
+    changes.map(({ before, after }) => [(before as ListEntry).displayString, (after as ListEntry).displayString]),
+  ).toEqual([['Entry 1', 'c']])
 })
 
 test('a step that throws leaves nothing behind', async () => {
@@ -183,7 +200,12 @@ test.each([
   const late = db.updateCopy({ listId: 7 }, [], step => putEntry(step, anEntry(1)))
   await db.clear(stayLoggedIn ? { stayLoggedIn, user } : {}).finally(() => full.mockRestore())
   await late
-  const left = [database.getValue('access-token'), database.getValue('current-user'), database.getAll('listSynchronizations'), database.getAll('listEntries')]
+  const left = [
+    database.getValue('access-token'),
+    database.getValue('current-user'),
+    database.getAll('listSynchronizations'),
+    database.getAll('listEntries'),
+  ]
   expect(await Promise.all(left)).toEqual([...(stayLoggedIn ? ['token', user] : [undefined, undefined]), [], []])
 })
 
@@ -215,7 +237,10 @@ test('the last view of a list that is not kept, and the members of an organizati
     { forcePersist: true },
   )
   const { db } = open()
-  await Promise.all([db.ensureListStateIsLoaded({ listId: 8 }), db.ensureOrganizationStateIsLoaded({ organizationId: 1 })])
+  await Promise.all([
+    db.ensureListStateIsLoaded({ listId: 8 }),
+    db.ensureOrganizationStateIsLoaded({ organizationId: 1 }),
+  ])
   expect(db.getData().get('LAST_USED_VIEW_UUID_PER_LIST', { listId: 8 })).toBe('view')
   expect(db.getData().get('ACCESSES_PER_ORGANIZATION', { organizationId: 1 })).toEqual([{ uuid: 'access' }])
 })
@@ -233,7 +258,11 @@ test('who comes while the device is still being emptied keeps his token, and rea
     await reset(staying)
     tokenAfterReset = await database.getValue('access-token')
   }
-  await Promise.all([db.clear(), db.ensureWorkspaceStateIsLoaded({ workspaceId: 1 }), db.update(step => step.set('ACCESS_TOKEN', {}, 'next'))])
+  await Promise.all([
+    db.clear(),
+    db.ensureWorkspaceStateIsLoaded({ workspaceId: 1 }),
+    db.update(step => step.set('ACCESS_TOKEN', {}, 'next')),
+  ])
   expect([tokenAfterReset, await database.getValue('access-token')]).toEqual([undefined, 'next'])
   expect(db.getData().get('LAST_USED_VIEW_UUID_PER_WORKSPACE', { workspaceId: 1 })).toBeUndefined()
 })
@@ -249,7 +278,15 @@ test('lists lie in their workspaces, in order, and move with their workspace id'
     visibility: 0,
     sortOrder,
   })
-  const workspace = (id: number) => ({ id, uuid: `w${id}`, name: `W${id}`, resourceType: 'viewContainer', parentWorkspaceId: null, visibility: 0, lists: [] })
+  const workspace = (id: number) => ({
+    id,
+    uuid: `w${id}`,
+    name: `W${id}`,
+    resourceType: 'viewContainer',
+    parentWorkspaceId: null,
+    visibility: 0,
+    lists: [],
+  })
   await db.update(step => {
     step.set('WORKSPACES_WITH_LISTS', {}, [workspace(1), workspace(2)])
     for (const one of [list(1, 1, 5), list(2, 1, 1), list(3, 1, 3)]) step.set('LIST', { id: one.id }, one)

@@ -1,5 +1,6 @@
 /**
- * The confirmed data: what the server has, as far as this store knows. It reads its copy from the device, at the start what
+ * The confirmed data: what the server has, as far as this store knows. It reads its copy from the device, at the start
+ * what
  * belongs to the person and later each list once it is needed, and writes back what lists that are kept here change.
  *
  * Always true: of a list that is kept here, memory has what the device has, or nothing, as long as nobody needed it.
@@ -7,8 +8,8 @@
 
 import type { ResourceName } from '#contract/define'
 import type { ListSynchronization } from '#contract/synchronization'
-import { TavrikError } from '#shared/errors'
-import { isQuotaExceededError } from '#shared/quota-exceeded'
+import { TavrikError } from '#shared/errors/errors'
+import { isQuotaExceededError } from '#shared/errors/quota-exceeded'
 import type { ChangeListener, ChangeOrigin, Collaborators, InMemoryDb, RecordChange, Step } from '../interfaces'
 import { type ArrivedPages, makeArrivedPages } from './arrived-pages'
 import { keptPlaces, readCells, type Uuids } from './device'
@@ -28,8 +29,10 @@ declare module '../interfaces' {
     /** False where the browser keeps nothing. Settled after the initial load. */
     isIndexedDBSupported(): boolean
     /**
-     * Lays in what the server sent of a list or workspace that is kept here. A list that nobody needed so far is changed on the
-     * device alone; of its entries the step has those that `uuids` names. Whatever `write` sets goes to the device, also what
+     * Lays in what the server sent of a list or workspace that is kept here. A list that nobody needed so far is
+     * changed on the
+     * device alone; of its entries the step has those that `uuids` names. Whatever `write` sets goes to the device,
+     * also what
      * memory has already: where the disk was full, it may be ahead.
      */
     updateCopy(owner: Owner, uuids: Uuids, write: (step: Step) => void): Promise<void>
@@ -44,7 +47,8 @@ declare module '../interfaces' {
 }
 
 /** A deactivated one says that the list is not wanted here. */
-const isActive = (synchronization: unknown) => Boolean(synchronization && !(synchronization as ListSynchronization).deactivated_at)
+const isActive = (synchronization: unknown) =>
+  Boolean(synchronization && !(synchronization as ListSynchronization).deactivated_at)
 
 const keptOfEveryList = keptPlaces('listId').filter(([resource]) => resource === 'LAST_USED_VIEW_UUID_PER_LIST')
 
@@ -92,13 +96,17 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
   function isKept({ resource, identifiers }: RecordChange, forcePersist: boolean): boolean {
     const { home, scope, cellOf } = placeOf(resource)
     const listId = cellOf(identifiers as never) as number
-    // A bucket that holds one entry would take the place of one that holds hundreds. The synchronisation brings the change.
+    // A bucket that holds one entry would take the place of one that holds hundreds. The synchronisation brings the
+    // change.
     const isListKept = () => isActive(state.get('LIST_SYNCHRONIZATION', { listId })) && !unread.has(listId)
     return isSupported && Boolean(placeOf(home).kept) && (forcePersist || scope !== 'listId' || isListKept())
   }
 
   const cellsOf = (owner: Owner): Named[] =>
-    keptPlaces('listId' in owner ? 'listId' : 'workspaceId').map(([resource]) => ({ resource, identifiers: owner as never }))
+    keptPlaces('listId' in owner ? 'listId' : 'workspaceId').map(([resource]) => ({
+      resource,
+      identifiers: owner as never,
+    }))
 
   async function save(writes: readonly Write[]): Promise<void> {
     try {
@@ -110,7 +118,11 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
   }
 
   /** `held`: records that memory had already, and the device may not have. */
-  async function persist(changes: readonly RecordChange[], forcePersist: boolean, held: readonly Named[] = []): Promise<void> {
+  async function persist(
+    changes: readonly RecordChange[],
+    forcePersist: boolean,
+    held: readonly Named[] = [],
+  ): Promise<void> {
     const kept = changes.filter(change => isKept(change, forcePersist))
     if (!kept.length && !held.length) return
     try {
@@ -119,7 +131,8 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
       // Only these records go back, and only where nobody has written since.
       change(step => {
         for (const { resource, identifiers, before, after } of kept.toReversed())
-          if (step.get(resource, identifiers as never) === after) step.set(resource, identifiers as never, (before ?? null) as never)
+          if (step.get(resource, identifiers as never) === after)
+            step.set(resource, identifiers as never, (before ?? null) as never)
       }, {})
       throw error
     }
@@ -141,7 +154,10 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
   const initialLoad = start()
   initialLoad.catch(() => {})
 
-  async function update(write: (step: Step) => void, { forcePersist = false, user }: { forcePersist?: boolean; user?: ChangeOrigin['user'] } = {}) {
+  async function update(
+    write: (step: Step) => void,
+    { forcePersist = false, user }: { forcePersist?: boolean; user?: ChangeOrigin['user'] } = {},
+  ) {
     await initialLoad
     await persist(change(write, { user }), forcePersist)
   }
@@ -169,7 +185,8 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
     const resources = await changed
     // Until then nobody here has seen anything of it.
     if (isListAvailableOffline({ listId }))
-      for (const resource of resources) emitEvent({ name: 'resourceChanged', resource, identifiers: { listId }, changes: { reloadNeeded: true } })
+      for (const resource of resources)
+        emitEvent({ name: 'resourceChanged', resource, identifiers: { listId }, changes: { reloadNeeded: true } })
   }
 
   /** Once for each, and again after a failure. `read` answers nothing where the device has nothing. */
@@ -203,9 +220,12 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
     }
   }
 
-  const ensureListStateIsLoaded = ({ listId }: { listId: number }) => loadOnce(keyOfList(listId), () => readList(listId))
+  const ensureListStateIsLoaded = ({ listId }: { listId: number }) =>
+    loadOnce(keyOfList(listId), () => readList(listId))
   const ensureWorkspaceStateIsLoaded = ({ workspaceId }: { workspaceId: number }) =>
-    loadOnce(`workspace-${workspaceId}`, async () => (isSupported ? readCells(database, 'workspaceId', workspaceId) : undefined))
+    loadOnce(`workspace-${workspaceId}`, async () =>
+      isSupported ? readCells(database, 'workspaceId', workspaceId) : undefined,
+    )
 
   return {
     initialLoad,
@@ -227,7 +247,8 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
     },
     async clearRecordsOf(owner, staying, write) {
       await initialLoad
-      if ('listId' in owner) await Promise.allSettled([changing.get(owner.listId), loading.get(keyOfList(owner.listId))])
+      if ('listId' in owner)
+        await Promise.allSettled([changing.get(owner.listId), loading.get(keyOfList(owner.listId))])
       const cells = cellsOf(owner).filter(({ resource }) => !staying.includes(resource))
       const changes = change(step => {
         for (const { resource, identifiers } of cells) step.set(resource, identifiers, null)
@@ -237,7 +258,8 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
       if (isSupported) await save([...arrived, ...planWrites([...cells, ...changes], state)])
     },
     arrivedPages: makeArrivedPages(database, save),
-    getNeededListIds: () => [...loading.keys()].flatMap(key => (key.startsWith('list-') ? Number(key.slice('list-'.length)) : [])),
+    getNeededListIds: () =>
+      [...loading.keys()].flatMap(key => (key.startsWith('list-') ? Number(key.slice('list-'.length)) : [])),
     device: { ...database, write: save },
     async clear({ stayLoggedIn = false, user } = {}) {
       const token = state.get('ACCESS_TOKEN', {})
@@ -247,7 +269,8 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
       change(step => {
         for (const [resource, place] of allPlaces()) {
           if (place.home === resource)
-            for (const cell of state.cells(resource).keys()) step.set(resource, (place.scope ? { [place.scope]: cell } : {}) as never, null)
+            for (const cell of state.cells(resource).keys())
+              step.set(resource, (place.scope ? { [place.scope]: cell } : {}) as never, null)
         }
         if (stayLoggedIn && token) step.set('ACCESS_TOKEN', {}, token)
         if (user) step.set('CURRENT_USER', {}, user)
@@ -262,11 +285,14 @@ export function makeInMemoryDb({ emitEvent }: Pick<Collaborators, 'emitEvent'>, 
     getGeneration: () => generation,
     isIndexedDBSupported: () => isSupported,
     isListAvailableOffline,
-    isWorkspaceAvailableOffline: ({ workspaceId }) => Boolean(state.get('WORKSPACE_SYNCHRONIZATION', { workspaceId })?.wasSynchronizedAtLeastOnce),
+    isWorkspaceAvailableOffline: ({ workspaceId }) =>
+      Boolean(state.get('WORKSPACE_SYNCHRONIZATION', { workspaceId })?.wasSynchronizedAtLeastOnce),
     ensureListStateIsLoaded,
     ensureWorkspaceStateIsLoaded,
     ensureOrganizationStateIsLoaded: ({ organizationId }) =>
-      loadOnce(`organization-${organizationId}`, async () => (isSupported ? readCells(database, 'organizationId', organizationId) : undefined)),
+      loadOnce(`organization-${organizationId}`, async () =>
+        isSupported ? readCells(database, 'organizationId', organizationId) : undefined,
+      ),
     async ensureStatesAreLoaded({ listIds = [], workspaceIds = [] }) {
       await Promise.all([
         ...listIds.map(listId => ensureListStateIsLoaded({ listId })),

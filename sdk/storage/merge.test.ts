@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test } from 'vitest'
 import type { List } from '#contract/lists'
 import { openList } from '#server/lists/testing'
-import { createUUID } from '#shared/random'
-import { viewTypes } from '#shared/view-types'
+import { createUUID } from '#shared/utils/random'
+import { viewTypes } from '#shared/views/view-types'
 import type { Data } from '../interfaces'
 import { openStore } from '../sync/testing'
 import { holdNextAnswer } from '../transport/testing'
@@ -11,7 +11,9 @@ async function open() {
   const server = await openList()
   const store = await openStore({ url: server.url, token: server.signInSample() })
   onTestFinished(store.end)
-  await expect.poll(() => store.inMemoryDb.isListAvailableOffline({ listId: server.listId }), { timeout: 20_000 }).toBe(true)
+  await expect
+    .poll(() => store.inMemoryDb.isListAvailableOffline({ listId: server.listId }), { timeout: 20_000 })
+    .toBe(true)
   await store.synchronization.whenIdle()
   return { ...server, store }
 }
@@ -22,10 +24,15 @@ const names = (records: Iterable<{ name?: string | null }> = []) => Array.from(r
 test.each<[path: string, make: (opened: Opened) => Promise<unknown>, find: (data: Data) => unknown[]]>([
   [
     'users/me/workspacesWithLists',
-    ({ ask, workspaceId }) => ask('POST workspaces/:workspaceAllId/lists', { name: 'New' }, { workspaceAllId: workspaceId }),
+    ({ ask, workspaceId }) =>
+      ask('POST workspaces/:workspaceAllId/lists', { name: 'New' }, { workspaceAllId: workspaceId }),
     data => names(data.get('WORKSPACES_WITH_LISTS', {})?.flatMap(({ lists }) => lists ?? [])),
   ],
-  ['users/me/tags-and-assignments', ({ ask }) => ask('POST users/me/tags', { name: 'New', colorHex: '#336699' }), data => names(data.get('USER_TAGS', {}))],
+  [
+    'users/me/tags-and-assignments',
+    ({ ask }) => ask('POST users/me/tags', { name: 'New', colorHex: '#336699' }),
+    data => names(data.get('USER_TAGS', {})),
+  ],
   [
     'users/me/views',
     ({ ask }) => ask('POST users/me/views', { uuid: createUUID(), name: 'New', type: viewTypes.USER_CALENDAR }),

@@ -4,7 +4,7 @@
  * while it slept writes nothing.
  */
 import { deleteDB, type IDBPDatabase, openDB } from 'idb'
-import { isQuotaExceededError } from '#shared/quota-exceeded'
+import { isQuotaExceededError } from '#shared/errors/quota-exceeded'
 import { type Bucket, bucketCount } from './entry-buckets'
 
 export type Key = string | number | (string | number)[]
@@ -65,7 +65,12 @@ export interface OfflineDatabase {
   /** All of a store, or those whose key begins with `first`, in the order of their keys. */
   getAll(store: string, first?: number | string): Promise<unknown[]>
   /** From the last one backwards, as long as `visit` says so: those whose values of an index begin with `first`. */
-  walkBack(store: string, fields: readonly string[], first: readonly (string | number)[], visit: (record: unknown) => boolean): Promise<void>
+  walkBack(
+    store: string,
+    fields: readonly string[],
+    first: readonly (string | number)[],
+    visit: (record: unknown) => boolean,
+  ): Promise<void>
   /** Those of a list's buckets that have one of these numbers. */
   getBuckets(listId: number, numbers: Iterable<number> | 'all'): Promise<(Bucket | undefined)[]>
   write(writes: readonly Write[]): Promise<void>
@@ -77,8 +82,15 @@ export interface OfflineDatabase {
   close(): Promise<void>
 }
 
-/** A full disk can still be read, and what waits there be sent. Then the first write for which there is room brings the term along. */
-export async function claimTerm({ store, done }: { store: Pick<ObjectStore, 'put'>; done: Promise<void> }, key: string, term: number): Promise<void> {
+/**
+ * A full disk can still be read, and what waits there be sent. Then the first write for which there is room brings the
+ * term along.
+ */
+export async function claimTerm(
+  { store, done }: { store: Pick<ObjectStore, 'put'>; done: Promise<void> },
+  key: string,
+  term: number,
+): Promise<void> {
   try {
     await Promise.all([store.put(term, key), done])
   } catch (error) {
@@ -104,7 +116,9 @@ export function makeOfflineDatabase(): OfflineDatabase {
           for (const fields of indices) store.createIndex(fields.join('-'), [...fields])
           // Entries are read by key: an index over them costs more than it gives.
           if (name !== 'listEntries' && name !== 'arrivedEntries')
-            store.createIndex(keyFields.join('-'), keyFields.length > 1 ? [...keyFields] : (keyFields[0] as string), { unique: true })
+            store.createIndex(keyFields.join('-'), keyFields.length > 1 ? [...keyFields] : (keyFields[0] as string), {
+              unique: true,
+            })
         }
         database.createObjectStore(values)
       },
@@ -121,7 +135,10 @@ export function makeOfflineDatabase(): OfflineDatabase {
   }
 
   /** One transaction over these stores; nothing of it lasts when it fails, or when another store writes by now. */
-  async function inTransaction(names: readonly string[], plan: (kept: ObjectStore) => readonly Write[] | Promise<readonly Write[]>): Promise<void> {
+  async function inTransaction(
+    names: readonly string[],
+    plan: (kept: ObjectStore) => readonly Write[] | Promise<readonly Write[]>,
+  ): Promise<void> {
     const database = await open()
     const transaction = database.transaction([...new Set([...names, values])], 'readwrite', { durability: 'strict' })
     const storedTerm = ((await transaction.objectStore(values).get('writer-term')) as number | undefined) ?? 0
@@ -132,7 +149,8 @@ export function makeOfflineDatabase(): OfflineDatabase {
     }
     try {
       const writes = await plan(transaction.objectStore(values) as never)
-      const claim = storedTerm < term && writes.some(needsRoom) ? [{ store: values, key: 'writer-term', value: term }] : []
+      const claim =
+        storedTerm < term && writes.some(needsRoom) ? [{ store: values, key: 'writer-term', value: term }] : []
       await putAll(transaction as never, [...claim, ...writes])
     } catch (error) {
       try {
@@ -151,7 +169,12 @@ export function makeOfflineDatabase(): OfflineDatabase {
     isSupported() {
       support ??= Promise.resolve()
         // A page of an early version that is still open keeps it for as long as it lives.
-        .then(() => new Promise((resolve, reject) => void deleteDB('Tavrik Offline Storage', { blocked: resolve }).then(resolve, reject)))
+        .then(
+          () =>
+            new Promise(
+              (resolve, reject) => void deleteDB('Tavrik Offline Storage', { blocked: resolve }).then(resolve, reject),
+            ),
+        )
         .then(open)
         .then(
           () => true,
@@ -174,7 +197,8 @@ export function makeOfflineDatabase(): OfflineDatabase {
       const { store } = (await open()).transaction('listEntries')
       const buckets: (Bucket | undefined)[] = new Array(bucketCount).fill(undefined)
       // Most lists fill few of them, and asking for one that is not there takes as long.
-      const all = async () => ((await store.getAllKeys(startingWith(listId))) as [number, number][]).map(([, number]) => number)
+      const all = async () =>
+        ((await store.getAllKeys(startingWith(listId))) as [number, number][]).map(([, number]) => number)
       // One by one, so that no answer holds up the thread until all of a long list is unpacked.
       await Promise.all(
         Array.from(numbers === 'all' ? await all() : numbers, async number => {
@@ -191,7 +215,10 @@ export function makeOfflineDatabase(): OfflineDatabase {
     reset: (staying = ['access-token']) =>
       inTransaction(Object.keys(stores), async kept => {
         const keys = (await kept.getAllKeys()).filter(key => ![...lasting, ...staying].includes(String(key)))
-        return [...Object.keys(stores).map(store => ({ store, without: 'everything' })), ...keys.map(key => ({ store: values, key }))]
+        return [
+          ...Object.keys(stores).map(store => ({ store, without: 'everything' })),
+          ...keys.map(key => ({ store: values, key })),
+        ]
       }),
     async close() {
       const opened = connection
@@ -213,7 +240,10 @@ export function makeOfflineDatabase(): OfflineDatabase {
 /** What only takes away is carried out on a full disk too. */
 export const needsRoom = (write: Write): boolean => 'value' in write && write.value !== undefined
 
-async function putAll(transaction: { objectStore(name: string): ObjectStore }, writes: readonly Write[]): Promise<void> {
+async function putAll(
+  transaction: { objectStore(name: string): ObjectStore },
+  writes: readonly Write[],
+): Promise<void> {
   let pausedAt = performance.now()
   for (const write of writes) {
     const written = put(transaction.objectStore(write.store), write)
@@ -228,7 +258,8 @@ async function putAll(transaction: { objectStore(name: string): ObjectStore }, w
 }
 
 function put(store: ObjectStore, write: Write): Promise<unknown> {
-  if ('without' in write) return write.without === 'everything' ? store.clear() : store.delete(startingWith(write.without))
+  if ('without' in write)
+    return write.without === 'everything' ? store.clear() : store.delete(startingWith(write.without))
   return write.value === undefined ? store.delete(write.key) : store.put(write.value, write.key)
 }
 

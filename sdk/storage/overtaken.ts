@@ -2,7 +2,8 @@ import type { ResourceName } from '#contract/define'
 import type { InMemoryDb } from '../interfaces'
 
 /**
- * For an answer that takes the place of all that is held of these resources. Where a push, or the answer to a change, has
+ * For an answer that takes the place of all that is held of these resources. Where a push, or the answer to a change,
+ * has
  * overtaken it, it may know nothing of that and would take it back: then it is asked for again.
  */
 export async function askUntilCurrent<T>(
@@ -14,6 +15,11 @@ export async function askUntilCurrent<T>(
   for (;;) {
     const before = inMemoryDb.getData()
     const answer = await ask()
-    if (resources.every(resource => before.get(resource, owner as never) === inMemoryDb.getData().get(resource, owner as never))) return answer
+    if (
+      resources.every(
+        resource => before.get(resource, owner as never) === inMemoryDb.getData().get(resource, owner as never),
+      )
+    )
+      return answer
   }
 }

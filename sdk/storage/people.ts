@@ -1,4 +1,7 @@
-/** Lays what the server says of people, groups and accesses into the data. Each reads and writes in one step, so none loses another's records. */
+/**
+ * Lays what the server says of people, groups and accesses into the data. Each reads and writes in one step, so none
+ * loses another's records.
+ */
 import { isEqual, partition } from 'es-toolkit'
 import type { Access, Accesses, Recipients } from '#contract/accesses'
 import type { Group } from '#contract/groups'
@@ -22,7 +25,8 @@ export function takeUsers(step: Step, users: readonly User[]): void {
 export function takeGroup(step: Step, group: Group): void {
   const identifiers = { id: group.id }
   const held = step.get('GROUP', identifiers)
-  if (!isEqual(group, held) && !isOutdated(group, held)) step.set('GROUP', identifiers, group.deprecated_at ? null : group)
+  if (!isEqual(group, held) && !isOutdated(group, held))
+    step.set('GROUP', identifiers, group.deprecated_at ? null : group)
 }
 
 export function takeRecipients(step: Step, { users, groups }: Partial<Recipients>): void {
@@ -33,17 +37,24 @@ export function takeRecipients(step: Step, { users, groups }: Partial<Recipients
 /** Whose accesses are meant. */
 export type Holder = { listId: number } | { workspaceId: number } | { organizationId: number }
 const resourceOf = (holder: Holder) =>
-  'listId' in holder ? 'ACCESSES_PER_LIST' : 'workspaceId' in holder ? 'ACCESSES_PER_WORKSPACE' : 'ACCESSES_PER_ORGANIZATION'
+  'listId' in holder
+    ? 'ACCESSES_PER_LIST'
+    : 'workspaceId' in holder
+      ? 'ACCESSES_PER_WORKSPACE'
+      : 'ACCESSES_PER_ORGANIZATION'
 
-export const findAccesses = (data: Data, holder: Holder): readonly Access[] | undefined => data.get(resourceOf(holder), holder as never)
-export const setAccesses = (step: Step, holder: Holder, accesses: readonly Access[]): void => step.set(resourceOf(holder), holder as never, accesses)
+export const findAccesses = (data: Data, holder: Holder): readonly Access[] | undefined =>
+  data.get(resourceOf(holder), holder as never)
+export const setAccesses = (step: Step, holder: Holder, accesses: readonly Access[]): void =>
+  step.set(resourceOf(holder), holder as never, accesses)
 
 export function takeAccesses(step: Step, holder: Holder, { accesses, ...recipients }: Accesses): void {
   takeRecipients(step, recipients)
   // Every group has an access to its organization: those that have none are gone.
   if ('organizationId' in holder)
     for (const { id, organizationId } of step.get('GROUPS', {}) ?? [])
-      if (organizationId === holder.organizationId && !accesses.some(({ groupId }) => groupId === id)) step.set('GROUP', { id }, null)
+      if (organizationId === holder.organizationId && !accesses.some(({ groupId }) => groupId === id))
+        step.set('GROUP', { id }, null)
   const held = findAccesses(step, holder)
   setAccesses(step, holder, held && isEqual(held, accesses) ? held : accesses)
 }
@@ -53,11 +64,17 @@ export function withAccess(accesses: readonly Access[], access: Access): readonl
   const held = accesses.find(({ uuid }) => uuid === access.uuid)
   if (isEqual(held, access) || isOutdated(access, held)) return accesses
   const others = accesses.filter(each => each !== held)
-  return access.deprecated_at ? others : [...others, access].sort((a, b) => (a.id ?? Number.MAX_VALUE) - (b.id ?? Number.MAX_VALUE))
+  return access.deprecated_at
+    ? others
+    : [...others, access].sort((a, b) => (a.id ?? Number.MAX_VALUE) - (b.id ?? Number.MAX_VALUE))
 }
 
 /** Where the others are not held, it is not kept either: alone it would be taken for all of them. */
-export function takeAccess(step: Step, holder: Holder, { access, ...recipients }: { access: Access } & Partial<Recipients>): void {
+export function takeAccess(
+  step: Step,
+  holder: Holder,
+  { access, ...recipients }: { access: Access } & Partial<Recipients>,
+): void {
   takeRecipients(step, recipients)
   const held = findAccesses(step, holder)
   if (held) setAccesses(step, holder, withAccess(held, access))

@@ -1,17 +1,21 @@
 /** Says what on the device follows from changes in memory. */
 import type { Data, RecordChange } from '../interfaces'
 import { bucketOf, type EntryBuckets } from './entry-buckets'
+import type { CellId, Identifiers, Kept } from './layout'
 import type { Key, Write } from './offline-database'
-import type { CellId, Identifiers, Kept } from './places'
 import { placeOf, type State } from './state'
 
 type Records = Exclude<Kept, { as: 'value' | 'buckets' }>
 
-export function planWrites(changes: readonly Pick<RecordChange, 'resource' | 'identifiers'>[], state: State & Data): Write[] {
+export function planWrites(
+  changes: readonly Pick<RecordChange, 'resource' | 'identifiers'>[],
+  state: State & Data,
+): Write[] {
   const writes = new Map<string, Write>()
   function plan(write: Write, key: Key): void {
     const name = `${write.store}-${String(key)}`
-    // The last place counts: a record that was planned before its whole collection would be taken away with the old one.
+    // The last place counts: a record that was planned before its whole collection would be taken away with the old
+    // one.
     writes.delete(name)
     writes.set(name, write)
   }
@@ -30,7 +34,8 @@ export function planWrites(changes: readonly Pick<RecordChange, 'resource' | 'id
       if (isWhole) plan({ store: 'listEntries', without: cell }, [cell])
       for (const number of numbers) {
         const bucket = buckets[number]
-        if (bucket || !isWhole) plan({ store: 'listEntries', key: [cell, number], value: bucket?.size ? bucket : undefined }, [cell, number])
+        if (bucket || !isWhole)
+          plan({ store: 'listEntries', key: [cell, number], value: bucket?.size ? bucket : undefined }, [cell, number])
       }
     } else if (isWhole) {
       plan({ store: kept.store, without: cell === '' ? 'everything' : cell }, [cell])

@@ -14,7 +14,11 @@ afterEach(remove)
 
 const anAction = (uuid: string, given: Partial<QueuedAction> = {}) =>
   ({ uuid, action: 'UPDATE_CURRENT_USER', payload: { fullname: uuid }, ...given }) as unknown as QueuedAction
-const stored = (number: number, given?: Partial<QueuedAction>): StoredAction => ({ number, owner: 'mara', action: anAction(`${number}`, given) })
+const stored = (number: number, given?: Partial<QueuedAction>): StoredAction => ({
+  number,
+  owner: 'mara',
+  action: anAction(`${number}`, given),
+})
 
 test('what was written is there after a restart, in its order, with its files, and whatever else is emptied', async () => {
   const database = makeOfflineDatabase()
@@ -24,7 +28,10 @@ test('what was written is there after a restart, in its order, with its files, a
   await storage.load()
   const file = new File(['some text'], 'note.txt', { type: 'text/plain' })
   await Promise.all([
-    storage.write({ actions: [stored(2, { payload: { file } as never }), stored(10)], changes: [{ number: 2, owner: 'mara', uuid: '2', undos: [] }] }),
+    storage.write({
+      actions: [stored(2, { payload: { file } as never }), stored(10)],
+      changes: [{ number: 2, owner: 'mara', uuid: '2', undos: [] }],
+    }),
     storage.write({ actions: [stored(3)] }),
     storage.write({ actions: [10] }),
   ])
@@ -40,7 +47,9 @@ test('a store that was replaced writes nothing, and a change that can not be kep
   const [first, second] = [makeQueueStorage(), makeQueueStorage()]
   await first.load()
   await first.write({ actions: [stored(1)] })
-  await expect(first.write({ actions: [stored(2), stored(3, { payload: (() => {}) as never })] })).rejects.toThrow('could not be cloned')
+  await expect(first.write({ actions: [stored(2), stored(3, { payload: (() => {}) as never })] })).rejects.toThrow(
+    'could not be cloned',
+  )
   await second.load()
   await expect(first.write({ actions: [stored(4), 1] })).rejects.toThrow(ReplacedStoreError)
   await second.write({ actions: [stored(5)] })
@@ -66,7 +75,11 @@ test('changes that an earlier version left are taken over once, by the first per
   vi.spyOn(console, 'info').mockImplementation(() => {})
   await makeOfflineDatabase().isSupported()
   const former = await openDB('tavrik-offline-storage')
-  const file = { arrayBuffer: new TextEncoder().encode('text').buffer, fileValues: { name: 'a.txt', type: 'text/plain' }, _SafariIndexedDbFileFix: true }
+  const file = {
+    arrayBuffer: new TextEncoder().encode('text').buffer,
+    fileValues: { name: 'a.txt', type: 'text/plain' },
+    _SafariIndexedDbFileFix: true,
+  }
   const left = { ...anAction('old'), payload: { file }, timestamp: new Date('2031-03-03T12:00:00Z'), attemptCount: 1 }
   await former.put('keyValue', [left], 'tavrik-offline-storage-queue')
   former.close()
@@ -76,7 +89,9 @@ test('changes that an earlier version left are taken over once, by the first per
   queue.setOwner('')
   expect(queue.getAll()).toEqual([])
   queue.setOwner('mara')
-  expect(queue.getAll()).toMatchObject([{ uuid: 'old', timestamp: '2031-03-03T12:00:00.000Z', wasSent: true, payload: { file: expect.any(File) } }])
+  expect(queue.getAll()).toMatchObject([
+    { uuid: 'old', timestamp: '2031-03-03T12:00:00.000Z', wasSent: true, payload: { file: expect.any(File) } },
+  ])
 
   await vi.waitFor(async () => {
     const again = makeQueue(makeQueueStorage())

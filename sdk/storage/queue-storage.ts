@@ -51,7 +51,9 @@ export function makeQueueStorage(): QueueStorage {
     } catch {
       const records: T[] = []
       for (const key of await database.getAllKeys(name)) {
-        const record = await database.get(name, key).catch(error => console.error('A change that was kept here can not be read', key, error))
+        const record = await database
+          .get(name, key)
+          .catch(error => console.error('A change that was kept here can not be read', key, error))
         if (record) records.push(record)
       }
       return records
@@ -62,7 +64,9 @@ export function makeQueueStorage(): QueueStorage {
     async write(writes) {
       // Nothing else may be waited for once the transaction is open.
       const values = await Promise.all(
-        writes.map(async write => ('value' in write && keepsNoFiles ? packFiles(write.value) : (write as { value?: unknown }).value)),
+        writes.map(async write =>
+          'value' in write && keepsNoFiles ? packFiles(write.value) : (write as { value?: unknown }).value,
+        ),
       )
       const transaction = (await open()).transaction(stores, 'readwrite', { durability: 'strict' })
       // Each request fails with its transaction, and only that one tells why.
@@ -71,7 +75,8 @@ export function makeQueueStorage(): QueueStorage {
       try {
         const storedTerm = (await transaction.objectStore('values').get(termKey)) ?? 0
         if (storedTerm > term) throw new ReplacedStoreError('Another store writes to this device by now')
-        if (storedTerm < term && writes.some(needsRoom)) transaction.objectStore('values').put(term, termKey).catch(ignore)
+        if (storedTerm < term && writes.some(needsRoom))
+          transaction.objectStore('values').put(term, termKey).catch(ignore)
         for (const [index, write] of writes.entries()) {
           const store = transaction.objectStore(write.store)
           const { key } = write as { key: Key }
@@ -90,7 +95,11 @@ export function makeQueueStorage(): QueueStorage {
     async load() {
       try {
         await takeOver().catch(takeOver)
-        return { actions: (await readAll<StoredAction>('actions')).map(unpackFiles), states: await readAll('states'), changes: await readAll('changes') }
+        return {
+          actions: (await readAll<StoredAction>('actions')).map(unpackFiles),
+          states: await readAll('states'),
+          changes: await readAll('changes'),
+        }
       } catch (error) {
         isSupported = false
         console.info('This browser keeps no data: changes are lost when it ends before they are sent.', error)
@@ -104,7 +113,9 @@ export function makeQueueStorage(): QueueStorage {
 }
 
 const writesTo = (store: string, records: QueueWrites[(typeof recordStores)[number]] = []) =>
-  records.map(record => (typeof record === 'number' ? { store, key: record } : { store, key: record.number, value: record }))
+  records.map(record =>
+    typeof record === 'number' ? { store, key: record } : { store, key: record.number, value: record },
+  )
 
 /** Safari on phones and tablets loses files that are kept as they are. An iPad may call itself a Mac. */
 const keepsNoFiles = /iPhone|iPad|iPod|Macintosh.*Version\/.*Safari/.test(globalThis.navigator?.userAgent ?? '')
@@ -122,7 +133,9 @@ async function packFiles(value: unknown): Promise<unknown> {
   }
   if (Array.isArray(value)) return Promise.all(value.map(packFiles))
   if (!isPlainObject(value)) return value
-  return Object.fromEntries(await Promise.all(Object.entries(value).map(async ([name, inner]) => [name, await packFiles(inner)])))
+  return Object.fromEntries(
+    await Promise.all(Object.entries(value).map(async ([name, inner]) => [name, await packFiles(inner)])),
+  )
 }
 
 /** Where none is, the value stays the same. */

@@ -1,21 +1,22 @@
 /**
- * The data of the store as a value: a state never changes, a step makes the next one and shares whatever it leaves alone.
+ * The data of the store as a value: a state never changes, a step makes the next one and shares whatever it leaves
+ * alone.
  * Steps note what they did to which record: storage, events and kept results follow these notes and compare nothing.
  */
 import type { IdentifiersFor, ResourceName, Resources } from '#contract/define'
 import type { Data, RecordChange, Step } from '../interfaces'
 import { EditedBuckets, EntryBuckets } from './entry-buckets'
-import type { CellId, Cells, Identifiers, Place, Places } from './places'
+import type { CellId, Cells, Identifiers, StorageLayout, StorageLayouts } from './layout'
 
-const files = import.meta.glob<Places>('./*.places.ts', { eager: true, import: 'default' })
-const places = new Map<string, Place>(Object.values(files).flatMap(file => Object.entries(file)))
+const files = import.meta.glob<StorageLayouts>('./*.storage.ts', { eager: true, import: 'default' })
+const places = new Map<string, StorageLayout>(Object.values(files).flatMap(file => Object.entries(file)))
 
-export function placeOf(resource: string): Place {
+export function placeOf(resource: string): StorageLayout {
   const place = places.get(resource)
   if (!place) throw new Error(`No place is described for ${resource}`)
   return place
 }
-export const allPlaces = (): ReadonlyMap<string, Place> => places
+export const allPlaces = (): ReadonlyMap<string, StorageLayout> => places
 
 type CellsOfResource = ReadonlyMap<CellId, unknown>
 
@@ -61,7 +62,11 @@ class Draft implements Step, Cells {
     return placeOf(resource).get(this, identifiers as Identifiers) as Resources[Name] | undefined
   }
 
-  set<Name extends ResourceName>(resource: Name, identifiers: IdentifiersFor<Name>, value: Resources[Name] | null): void {
+  set<Name extends ResourceName>(
+    resource: Name,
+    identifiers: IdentifiersFor<Name>,
+    value: Resources[Name] | null,
+  ): void {
     const place = placeOf(resource)
     const before = place.get(this, identifiers as Identifiers) as Resources[Name] | undefined
     if (before === (value ?? undefined)) return
@@ -84,7 +89,9 @@ class Draft implements Step, Cells {
   }
 
   edit(listId: number): EditedBuckets {
-    const edited = this.#edited.get(listId) ?? new EditedBuckets((this.read('LIST_ENTRIES', listId) as EntryBuckets | undefined) ?? new EntryBuckets())
+    const edited =
+      this.#edited.get(listId) ??
+      new EditedBuckets((this.read('LIST_ENTRIES', listId) as EntryBuckets | undefined) ?? new EntryBuckets())
     if (!this.#edited.has(listId)) {
       this.write('LIST_ENTRIES', listId, edited)
       this.#edited.set(listId, edited)
@@ -100,7 +107,10 @@ class Draft implements Step, Cells {
       for (const [cell, value] of written) value === undefined ? cells.delete(cell) : cells.set(cell, value)
       next.set(resource, cells)
     }
-    return { state: new State(next), changes: [...this.#changes.values()].filter(({ before, after }) => before !== after) }
+    return {
+      state: new State(next),
+      changes: [...this.#changes.values()].filter(({ before, after }) => before !== after),
+    }
   }
 }
 

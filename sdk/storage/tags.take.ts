@@ -3,7 +3,8 @@ import type { TagAssignment, UserTag } from '#contract/tags'
 import type { Step } from '../interfaces'
 import { isOutdated } from './merge'
 
-export const inTagOrder = (tags: readonly UserTag[]): UserTag[] => sortBy(tags, [({ sortOrder }) => sortOrder ?? Number.MAX_SAFE_INTEGER, 'id'])
+export const inTagOrder = (tags: readonly UserTag[]): UserTag[] =>
+  sortBy(tags, [({ sortOrder }) => sortOrder ?? Number.MAX_SAFE_INTEGER, 'id'])
 
 /** These take the places of the held ones; deleted ones go. */
 export function takeTags(step: Step, tags: readonly UserTag[], others = step.get('USER_TAGS', {}) ?? []): void {

@@ -18,7 +18,8 @@ export function openDisk() {
   function put(write: Write): void {
     const store = storeOf(write.store)
     if ('without' in write) {
-      for (const [name, { key }] of store) if (write.without === 'everything' || isBelow(key, write.without)) store.delete(name)
+      for (const [name, { key }] of store)
+        if (write.without === 'everything' || isBelow(key, write.without)) store.delete(name)
     } else if (write.value === undefined) store.delete(JSON.stringify(write.key))
     else store.set(JSON.stringify(write.key), { key: write.key, value: structuredClone(write.value) })
   }
@@ -34,12 +35,19 @@ export function openDisk() {
         get: async (store, key) => read(store, key),
         getValue: async key => read('keyValue', key),
         getAll: async (name, first) =>
-          [...storeOf(name).values()].filter(({ key }) => first === undefined || isBelow(key, first)).map(({ value }) => structuredClone(value)),
+          [...storeOf(name).values()]
+            .filter(({ key }) => first === undefined || isBelow(key, first))
+            .map(({ value }) => structuredClone(value)),
         async walkBack(name, fields, first, visit) {
-          const records = [...storeOf(name).values()].map(({ value }) => structuredClone(value) as Record<string, string | number>)
+          const records = [...storeOf(name).values()].map(
+            ({ value }) => structuredClone(value) as Record<string, string | number>,
+          )
           const last = fields.at(-1) as string
           records
-            .filter(record => record[last] !== undefined && first.every((value, index) => record[fields[index] as string] === value))
+            .filter(
+              record =>
+                record[last] !== undefined && first.every((value, index) => record[fields[index] as string] === value),
+            )
             .sort((one, other) => ((one[last] as string) < (other[last] as string) ? -1 : 1))
             .reverse()
             .every(record => visit(record))
@@ -47,7 +55,8 @@ export function openDisk() {
         close: async () => {},
         getBuckets: async (listId, numbers) => {
           const buckets = new Array(bucketCount).fill(undefined)
-          for (const number of numbers === 'all' ? buckets.keys() : numbers) buckets[number] = read('listEntries', [listId, number])
+          for (const number of numbers === 'all' ? buckets.keys() : numbers)
+            buckets[number] = read('listEntries', [listId, number])
           return buckets
         },
         async write(writes) {

@@ -1,4 +1,7 @@
-/** How views, saved filters and recurrence rules that the server sent enter the confirmed data: record by record, so that pages hear of each. */
+/**
+ * How views, saved filters and recurrence rules that the server sent enter the confirmed data: record by record, so
+ * that pages hear of each.
+ */
 import { isEqual } from 'es-toolkit'
 import type { IdentifiersFor, Resources } from '#contract/define'
 import type { Data, Step } from '../interfaces'
@@ -16,13 +19,22 @@ export type MemberOf<Name extends Collection> = Resources[(typeof collections)[N
 type AnyRecord = { uuid?: string; id?: number; updated_at?: string; deprecated_at?: string | null }
 
 /** Those that are not archived; nothing where none were ever held. */
-export function readLive<Name extends Collection>(data: Data, resource: Name, owner: IdentifiersFor<Name>): MemberOf<Name>[] | undefined {
+export function readLive<Name extends Collection>(
+  data: Data,
+  resource: Name,
+  owner: IdentifiersFor<Name>,
+): MemberOf<Name>[] | undefined {
   const held = data.get(resource, owner)
   return held && (Object.values(held) as MemberOf<Name>[]).filter(({ deprecated_at }) => !deprecated_at)
 }
 
 /** Some of them. Archived ones go. */
-export function takeSome<Name extends Collection>(step: Step, resource: Name, owner: IdentifiersFor<Name>, records: readonly MemberOf<Name>[]): void {
+export function takeSome<Name extends Collection>(
+  step: Step,
+  resource: Name,
+  owner: IdentifiersFor<Name>,
+  records: readonly MemberOf<Name>[],
+): void {
   const { member, key } = collections[resource as Collection]
   for (const record of records as readonly AnyRecord[]) {
     const identifiers = { ...(owner as object), [key]: record[key] } as never
@@ -33,7 +45,12 @@ export function takeSome<Name extends Collection>(step: Step, resource: Name, ow
 }
 
 /** All that there are: those that are missing go. */
-export function takeAll<Name extends Collection>(step: Step, resource: Name, owner: IdentifiersFor<Name>, records: readonly MemberOf<Name>[]): void {
+export function takeAll<Name extends Collection>(
+  step: Step,
+  resource: Name,
+  owner: IdentifiersFor<Name>,
+  records: readonly MemberOf<Name>[],
+): void {
   const { member, key } = collections[resource as Collection]
   const arrived = new Set((records as readonly AnyRecord[]).map(record => record[key]))
   for (const held of Object.values(step.get(resource, owner) ?? {}) as AnyRecord[]) {

@@ -1,5 +1,6 @@
 /**
- * Writes one transaction after the other, in the order in which they were asked for. What is asked for while one is under
+ * Writes one transaction after the other, in the order in which they were asked for. What is asked for while one is
+ * under
  * way goes together into the next: a burst of changes costs one wait for the disk, not many.
  */
 import type { OfflineDatabase, Write } from './offline-database'

@@ -8,7 +8,10 @@ import { oneAtATime } from './one-at-a-time'
 const placeOf = ({ resourceType, resourceId }: OwnAccess) => `${resourceType}-${resourceId}`
 
 export default defineCommands(({ inMemoryDb, tavrikFetch, command, emitEvent }) => {
-  /** One at a time, so that no answer is laid over a later one. What belongs to somebody who has gone meanwhile is dropped. */
+  /**
+   * One at a time, so that no answer is laid over a later one. What belongs to somebody who has gone meanwhile is
+   * dropped.
+   */
   const synchronize = <T>(load: () => Promise<T>, take: (step: Step, loaded: T) => void) =>
     oneAtATime(async () => {
       await inMemoryDb.initialLoad
@@ -24,14 +27,17 @@ export default defineCommands(({ inMemoryDb, tavrikFetch, command, emitEvent }) 
   )
   const syncOrganizations = synchronize(
     () => tavrikFetch('GET users/me/organizations'),
-    (step, container) => isEqual(container, step.get('ORGANIZATIONS_CONTAINER', {})) || step.set('ORGANIZATIONS_CONTAINER', {}, container),
+    (step, container) =>
+      isEqual(container, step.get('ORGANIZATIONS_CONTAINER', {})) || step.set('ORGANIZATIONS_CONTAINER', {}, container),
   )
 
   inMemoryDb.onChange((changes, { isFromDevice }) => {
     for (const { resource, after } of isFromDevice ? [] : changes) {
-      if (resource === 'ORGANIZATIONS_CONTAINER') emitEvent({ name: 'legacyEvent', args: ['tavrik-organizations-container-changed', after] })
+      if (resource === 'ORGANIZATIONS_CONTAINER')
+        emitEvent({ name: 'legacyEvent', args: ['tavrik-organizations-container-changed', after] })
       // Pages follow all of them together.
-      if (resource === 'ACCESS') emitEvent({ name: 'resourceChanged', resource: 'ACCESSES', identifiers: {}, changes: { reloadNeeded: true } })
+      if (resource === 'ACCESS')
+        emitEvent({ name: 'resourceChanged', resource: 'ACCESSES', identifiers: {}, changes: { reloadNeeded: true } })
     }
   })
 
@@ -40,7 +46,8 @@ export default defineCommands(({ inMemoryDb, tavrikFetch, command, emitEvent }) 
       const before = inMemoryDb.getData().get('ACCESSES', {}) ?? []
       const accesses = await syncAccesses()
       const areOtherPlaces = xorBy(before, accesses, placeOf).length > 0
-      if (areOtherPlaces && !params?.skipSynchronizationOfResourcesForAccesses) inBackground(() => command('syncAllUserResources', undefined))
+      if (areOtherPlaces && !params?.skipSynchronizationOfResourcesForAccesses)
+        inBackground(() => command('syncAllUserResources', undefined))
       return accesses
     },
     syncOrganizations,

@@ -1,6 +1,6 @@
 /** Somebody was given a role, or lost one. */
 import type { CreatedAccess } from '#contract/accesses'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { defineSocketHandlers } from '../interfaces'
 import { findAccesses, takeAccess, takeAccesses, takeRecipients } from '../storage/people'
 import { askForAccesses } from '../transport/accesses'
@@ -10,9 +10,13 @@ export default defineSocketHandlers(({ inMemoryDb, tavrikFetch, command }) => {
   const isSignedIn = () => Boolean(inMemoryDb.getData().get('CURRENT_USER', {}))
 
   /** A list that nobody has opened is changed on the device alone. */
-  async function follow(holder: { listId: number } | { workspaceId: number }, { access, ...recipients }: CreatedAccess): Promise<void> {
+  async function follow(
+    holder: { listId: number } | { workspaceId: number },
+    { access, ...recipients }: CreatedAccess,
+  ): Promise<void> {
     await inMemoryDb.update(step => takeRecipients(step, recipients))
-    if ('listId' in holder && !inMemoryDb.isListAvailableOffline(holder)) await inMemoryDb.update(step => takeAccess(step, holder, { access }))
+    if ('listId' in holder && !inMemoryDb.isListAvailableOffline(holder))
+      await inMemoryDb.update(step => takeAccess(step, holder, { access }))
     else await inMemoryDb.updateCopy(holder, [], step => takeAccess(step, holder, { access }))
   }
 
@@ -28,10 +32,13 @@ export default defineSocketHandlers(({ inMemoryDb, tavrikFetch, command }) => {
 
   return {
     // Whoever has only the password of a list has an access too.
-    'socket::sync::accesses': () => inMemoryDb.getData().get('ACCESS_TOKEN', {}) && inBackground(() => command('syncAccesses', {})),
+    'socket::sync::accesses': () =>
+      inMemoryDb.getData().get('ACCESS_TOKEN', {}) && inBackground(() => command('syncAccesses', {})),
     'socket::push::list-accesses': ({ listIdentifier: listId, data }) => inBackground(() => follow({ listId }, data)),
-    'socket::push::workspace-accesses': ({ workspaceIdentifier: workspaceId, data }) => inBackground(() => follow({ workspaceId }, data)),
+    'socket::push::workspace-accesses': ({ workspaceIdentifier: workspaceId, data }) =>
+      inBackground(() => follow({ workspaceId }, data)),
     'socket::sync::organization': ({ organizationId }) =>
-      isSignedIn() && inBackground(() => Promise.all([command('syncOrganizations', undefined), refreshMembers({ organizationId })])),
+      isSignedIn() &&
+      inBackground(() => Promise.all([command('syncOrganizations', undefined), refreshMembers({ organizationId })])),
   }
 })

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { openList } from '#server/lists/testing'
 import { archive, whenCreatedIn } from '#shared/automations/testing'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { openStore } from './testing'
 
 test('automations and meetings come with a role and go with it, and pages hear of each', async () => {
@@ -15,7 +15,10 @@ test('automations and meetings come with a role and go with it, and pages hear o
   await ask('POST meetings', { listId })
   const store = await openStore({ url, token: (await share('jonas')).token })
   onTestFinished(store.end)
-  const look = async () => [...(await store.load('AUTOMATIONS', 'load', {})), ...(await store.load('MEETINGS', 'load', {}))].map(({ name }) => name)
+  const look = async () =>
+    [...(await store.load('AUTOMATIONS', 'load', {})), ...(await store.load('MEETINGS', 'load', {}))].map(
+      ({ name }) => name,
+    )
   await expect.poll(() => store.SocketService.getSparkId()).toBeDefined()
   expect(await look()).toEqual([])
 
@@ -26,6 +29,8 @@ test('automations and meetings come with a role and go with it, and pages hear o
   expect((await store.load('AUTOMATION', 'loadActivities', named, { limit: 1 })).thereAreMoreResults).toBe(true)
   await ask('DELETE lists/:listAllId/accesses/:accessAllId', { listAllId: listId, accessAllId: accessUuid })
   await expect.poll(look).toEqual([])
-  const told = store.events.flatMap(event => (event.name === 'resourceChanged' && event.resource === 'AUTOMATIONS' ? Object.keys(event.changes) : []))
+  const told = store.events.flatMap(event =>
+    event.name === 'resourceChanged' && event.resource === 'AUTOMATIONS' ? Object.keys(event.changes) : [],
+  )
   expect(told).toEqual(['reloadNeeded', 'added', 'changed', 'removed'])
 })

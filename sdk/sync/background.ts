@@ -1,5 +1,5 @@
 /** Looks at all that is kept here every five minutes, and whenever the connection is back. */
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import type { Collaborators, Synchronization } from '../interfaces'
 import { findRecord, type Subject } from './subjects'
 
@@ -8,16 +8,22 @@ const every = 300_000
 type Needed = Pick<Collaborators, 'inMemoryDb' | 'connectionChecker' | 'ended'>
 type Background = Pick<Synchronization, 'startBackgroundSynchronization' | 'triggerBackgroundSynchronization'>
 
-export function makeBackground({ inMemoryDb, connectionChecker, ended }: Needed, { queue }: { queue(subjects: readonly Subject[]): void }): Background {
+export function makeBackground(
+  { inMemoryDb, connectionChecker, ended }: Needed,
+  { queue }: { queue(subjects: readonly Subject[]): void },
+): Background {
   let isStarted = false
 
   async function queueAll(): Promise<void> {
     if (!connectionChecker.isOnline()) throw new TavrikError('NOT_AVAILABLE_OFFLINE', 'Cannot sync when offline.')
     await inMemoryDb.initialLoad
     const data = inMemoryDb.getData()
-    if (!data.get('ACCESS_TOKEN', {})) throw new TavrikError('UNAUTHENTICATED', 'Cannot sync without an authentication token.')
+    if (!data.get('ACCESS_TOKEN', {}))
+      throw new TavrikError('UNAUTHENTICATED', 'Cannot sync without an authentication token.')
     const lists = Object.values(data.get('LIST_SYNCHRONIZATIONS', {}) ?? {}).map(({ listId }) => ({ listId }))
-    const workspaces = Object.values(data.get('WORKSPACE_SYNCHRONIZATIONS', {}) ?? {}).map(({ workspaceId }) => ({ workspaceId }))
+    const workspaces = Object.values(data.get('WORKSPACE_SYNCHRONIZATIONS', {}) ?? {}).map(({ workspaceId }) => ({
+      workspaceId,
+    }))
     queue([...lists, ...workspaces].filter(subject => findRecord(data, subject)))
   }
 

@@ -1,12 +1,14 @@
 /** Brings the copies of lists and workspaces up to date, kind by kind. */
 import { partition } from 'es-toolkit'
 import type { Collaborators, Data, Step } from '../interfaces'
-import type { Copy, Kind, Kinds } from './kinds'
+import type { Kind, Replica, Replicas } from './replicas'
 import { findRecord, isList, keyOf, type RecordOf, type Subject, setRecord, type TimesOf } from './subjects'
 
-const files = Object.values(import.meta.glob<Kinds>('../*/*.kinds.ts', { eager: true, import: 'default' }))
+const files = Object.values(import.meta.glob<Replicas>('../*/*.sync.ts', { eager: true, import: 'default' }))
 const kindsOf = <S extends Subject>(subject: S) => {
-  const kinds = files.flatMap(file => Object.entries((isList(subject) ? file.list : file.workspace) ?? {})) as unknown as [string, Kind<S>][]
+  const kinds = files.flatMap(file =>
+    Object.entries((isList(subject) ? file.list : file.workspace) ?? {}),
+  ) as unknown as [string, Kind<S>][]
   return partition(kinds, ([, { isFirst }]) => isFirst === true).flat()
 }
 
@@ -26,15 +28,19 @@ export interface Copies {
   whenIdle(): Promise<void>
 }
 
-export function makeCopies({ inMemoryDb, tavrikFetch }: Pick<Collaborators, 'inMemoryDb' | 'tavrikFetch'>, pageLength: number): Copies {
+export function makeCopies(
+  { inMemoryDb, tavrikFetch }: Pick<Collaborators, 'inMemoryDb' | 'tavrikFetch'>,
+  pageLength: number,
+): Copies {
   /** The last update of each copy. */
   const updates = new Map<string, Promise<void>>()
 
-  function openCopy<S extends Subject>(subject: S): Copy<S> {
+  function openCopy<S extends Subject>(subject: S): Replica<S> {
     const started = findRecord(inMemoryDb.getData(), subject)?.created_at
     const getRecord = (data: Data = inMemoryDb.getData()) => {
       const record = findRecord(data, subject)
-      if (!record || record.created_at !== started) throw new SupersededError(`${keyOf(subject)} is no longer the copy that it was`)
+      if (!record || record.created_at !== started)
+        throw new SupersededError(`${keyOf(subject)} is no longer the copy that it was`)
       return record
     }
     const checked = (write: (step: Step) => void) => (step: Step) => {
@@ -47,13 +53,18 @@ export function makeCopies({ inMemoryDb, tavrikFetch }: Pick<Collaborators, 'inM
       pageLength,
       arrivedPages: inMemoryDb.arrivedPages,
       getRecord: () => getRecord(),
-      note: marks => inMemoryDb.update(step => setRecord(step, subject, { ...getRecord(step), ...marks } as RecordOf<S>)),
+      note: marks =>
+        inMemoryDb.update(step => setRecord(step, subject, { ...getRecord(step), ...marks } as RecordOf<S>)),
       write: (write, uuids = []) => inMemoryDb.updateCopy(subject, uuids, checked(write)),
       writeShared: write => inMemoryDb.update(checked(write)),
     }
   }
 
-  async function fetchKinds<S extends Subject>(copy: Copy<S>, kinds: readonly (readonly [string, Kind<S>])[], times?: TimesOf<S>): Promise<void> {
+  async function fetchKinds<S extends Subject>(
+    copy: Replica<S>,
+    kinds: readonly (readonly [string, Kind<S>])[],
+    times?: TimesOf<S>,
+  ): Promise<void> {
     const failures: unknown[] = []
     // One that fails holds none of the others back.
     for (const [, kind] of kinds) await kind.update(copy, times).catch(error => failures.push(error))
@@ -63,7 +74,7 @@ export function makeCopies({ inMemoryDb, tavrikFetch }: Pick<Collaborators, 'inM
     kindsOf(subject).filter(([, kind]) => kind.isOutdated(record, times))
 
   /** One after the other, so that no kind is laid over what came later. */
-  function inTurn<S extends Subject>(subject: S, run: (copy: Copy<S>) => Promise<void>): Promise<void> {
+  function inTurn<S extends Subject>(subject: S, run: (copy: Replica<S>) => Promise<void>): Promise<void> {
     const key = keyOf(subject)
     // The copy of this moment is meant, not one that may have taken its place when it is its turn.
     const copy = openCopy(subject)

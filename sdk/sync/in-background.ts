@@ -1,9 +1,10 @@
-import { TavrikError } from '#shared/errors'
-import { isQuotaExceededError } from '#shared/quota-exceeded'
+import { TavrikError } from '#shared/errors/errors'
+import { isQuotaExceededError } from '#shared/errors/quota-exceeded'
 
 /** People hear of these elsewhere, and what failed is done when they are over. */
 const isKnown = (error: unknown) =>
-  isQuotaExceededError(error) || (error instanceof TavrikError && (error.key === 'NOT_AVAILABLE_OFFLINE' || error.key === 'UNAUTHENTICATED'))
+  isQuotaExceededError(error) ||
+  (error instanceof TavrikError && (error.key === 'NOT_AVAILABLE_OFFLINE' || error.key === 'UNAUTHENTICATED'))
 
 /** For what nobody waits for. */
 export function inBackground(run: () => Promise<unknown>): void {

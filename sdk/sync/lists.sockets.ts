@@ -1,6 +1,8 @@
 /**
- * Somebody changed a list or workspace. What is kept here is brought up to date; of other lists pages hear that they may be
- * outdated, and the one that shows the list asks what has changed. They hear the same where word of a change may have been missed.
+ * Somebody changed a list or workspace. What is kept here is brought up to date; of other lists pages hear that they
+ * may be
+ * outdated, and the one that shows the list asks what has changed. They hear the same where word of a change may have
+ * been missed.
  */
 import { reloadEventOf } from '../host/changes'
 import { defineSocketHandlers } from '../interfaces'
@@ -9,7 +11,8 @@ import { inBackground } from './in-background'
 export default defineSocketHandlers(({ inMemoryDb, synchronization, merge, emitEvent, command, tavrikFetch }) => {
   const isKept = (listId: number) => inMemoryDb.isListAvailableOffline({ listId })
   const findNotKept = () => inMemoryDb.getNeededListIds().filter(listId => !isKept(listId))
-  const tellOutdated = (name: string, listId: number) => emitEvent({ name: 'legacyEvent', args: [`tavrik-${name}-might-be-outdated`, { listId }] })
+  const tellOutdated = (name: string, listId: number) =>
+    emitEvent({ name: 'legacyEvent', args: [`tavrik-${name}-might-be-outdated`, { listId }] })
 
   return {
     joined() {
@@ -24,7 +27,13 @@ export default defineSocketHandlers(({ inMemoryDb, synchronization, merge, emitE
         for (const resource of ['LIST_ELEMENTS', 'LIST_ENTRIES'] as const) emitEvent(reloadEventOf(resource, listId))
         // What a public link allows stands in the list.
         const isForeign = !inMemoryDb.getData().get('LIST', { id: listId })
-        if (isForeign) emitEvent({ name: 'resourceChanged', resource: 'LIST', identifiers: { id: listId }, changes: { reloadNeeded: true } })
+        if (isForeign)
+          emitEvent({
+            name: 'resourceChanged',
+            resource: 'LIST',
+            identifiers: { id: listId },
+            changes: { reloadNeeded: true },
+          })
       }
     },
     'socket::sync::entries': ({ listIdentifier: listId }) =>
@@ -39,14 +48,20 @@ export default defineSocketHandlers(({ inMemoryDb, synchronization, merge, emitE
       inBackground(async () => {
         await merge.onListsArrived({ lists: [data], ...(user && { user }) })
         // Its workspace may be on the way, with the list as it was before.
-        if (!inMemoryDb.getData().get('WORKSPACE', { id: data.workspaceId })) await command('syncAllUserResources', undefined)
+        if (!inMemoryDb.getData().get('WORKSPACE', { id: data.workspaceId }))
+          await command('syncAllUserResources', undefined)
       }),
     'socket::push::workspace': ({ data, action, user }) =>
       inBackground(async () => {
         const id = data.id as number
         const isComplete = data.lists || action === 'delete'
-        const lists = isComplete ? data.lists : await tavrikFetch('GET workspaces/:workspaceAllId/lists', { workspaceAllId: id })
-        await inMemoryDb.update(step => step.set('WORKSPACE', { id }, action === 'delete' ? null : { ...data, lists: lists ?? [] }), user && { user })
+        const lists = isComplete
+          ? data.lists
+          : await tavrikFetch('GET workspaces/:workspaceAllId/lists', { workspaceAllId: id })
+        await inMemoryDb.update(
+          step => step.set('WORKSPACE', { id }, action === 'delete' ? null : { ...data, lists: lists ?? [] }),
+          user && { user },
+        )
       }),
     'socket::push::categories-sort-order': ({ data, user }) =>
       inBackground(async () => {
@@ -56,7 +71,8 @@ export default defineSocketHandlers(({ inMemoryDb, synchronization, merge, emitE
       }),
     'socket::sync::workspaces': () => inBackground(() => command('syncAllUserResources', undefined)),
     'socket::sync::organization'({ organizationId }) {
-      if (Number.isFinite(organizationId)) emitEvent({ name: 'legacyEvent', args: ['tavrik-organization-changed', organizationId] })
+      if (Number.isFinite(organizationId))
+        emitEvent({ name: 'legacyEvent', args: ['tavrik-organization-changed', organizationId] })
       else console.warn('Invalid organization socket update')
     },
   }

@@ -8,7 +8,10 @@ export default defineCommands(({ inMemoryDb, tavrikFetch }) => ({
     const token = inMemoryDb.getData().get('ACCESS_TOKEN', {})
     const { meetings } = await tavrikFetch('GET users/me/meetings')
     await inMemoryDb.update(
-      step => step.get('ACCESS_TOKEN', {}) === token && !isEqual(meetings, step.get('MEETINGS', {})) && step.set('MEETINGS', {}, meetings),
+      step =>
+        step.get('ACCESS_TOKEN', {}) === token &&
+        !isEqual(meetings, step.get('MEETINGS', {})) &&
+        step.set('MEETINGS', {}, meetings),
     )
     return meetings
   }),

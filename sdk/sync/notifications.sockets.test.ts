@@ -6,12 +6,16 @@ import makeHandlers from './notifications.sockets'
 test('of pushed notifications those of this app are kept and announced, however they name it', async () => {
   const emitEvent = vi.fn()
   const inMemoryDb = makeInMemoryDb({ emitEvent }, openDisk().open())
-  const follow = makeHandlers({ inMemoryDb, emitEvent, settings: { appType: 'base' } } as never)['socket::push::notifications']
+  const follow = makeHandlers({ inMemoryDb, emitEvent, settings: { appType: 'base' } } as never)[
+    'socket::push::notifications'
+  ]
   const own = [
     { id: 1, appTypes: ['todos', 'base'] },
     { id: 2, appType: 'base' },
   ]
   follow?.({ action: 'create', data: [...own, { id: 3, appTypes: ['todos'] }, { id: 4, appType: 'todos' }] } as never)
-  await vi.waitFor(() => expect(emitEvent.mock.calls).toEqual([[{ name: 'legacyEvent', args: ['tavrik-received-new-notifications', own] }]]))
+  await vi.waitFor(() =>
+    expect(emitEvent.mock.calls).toEqual([[{ name: 'legacyEvent', args: ['tavrik-received-new-notifications', own] }]]),
+  )
   expect(Object.keys(inMemoryDb.getData().get('NOTIFICATIONS', {}) ?? {})).toEqual(['1', '2'])
 })

@@ -1,6 +1,9 @@
-/** What the server pushes to one person: notifications are kept, reminders and what he follows only passed on to the pages. */
+/**
+ * What the server pushes to one person: notifications are kept, reminders and what he follows only passed on to the
+ * pages.
+ */
 import type { Notification } from '#contract/notifications'
-import type { AppType } from '#shared/apps'
+import type { AppType } from '#shared/apps/apps'
 import { takeNotifications, trimNotifications } from '../activities/notifications'
 import { tellOfReminder } from '../activities/reminders'
 import { defineSocketHandlers } from '../interfaces'
@@ -10,7 +13,9 @@ export default defineSocketHandlers(({ inMemoryDb, settings, command, emitEvent 
   inBackground(() => inMemoryDb.update(trimNotifications))
 
   async function take(pushed: Notification[], areNew: boolean): Promise<void> {
-    const notifications = pushed.filter(({ appType, appTypes = [appType] }) => appTypes.includes(settings.appType as AppType))
+    const notifications = pushed.filter(({ appType, appTypes = [appType] }) =>
+      appTypes.includes(settings.appType as AppType),
+    )
     if (!notifications.length) return
     await inMemoryDb.update(step => takeNotifications(step, notifications))
     if (areNew) emitEvent({ name: 'legacyEvent', args: ['tavrik-received-new-notifications', notifications] })
@@ -20,11 +25,18 @@ export default defineSocketHandlers(({ inMemoryDb, settings, command, emitEvent 
     'socket::push::notifications'({ data, action }) {
       if (!data) {
         inBackground(() => command('syncMinimalNewNotifications', undefined))
-        emitEvent({ name: 'resourceChanged', resource: 'NOTIFICATIONS', identifiers: {}, changes: { reloadNeeded: true } })
+        emitEvent({
+          name: 'resourceChanged',
+          resource: 'NOTIFICATIONS',
+          identifiers: {},
+          changes: { reloadNeeded: true },
+        })
       } else if (action === 'create' || action === 'update') inBackground(() => take(data, action === 'create'))
     },
     'socket::push::reminders': ({ data, action }) => tellOfReminder({ emitEvent }, action, data),
-    'socket::push::remindertemplates': message => emitEvent({ name: 'legacyEvent', args: ['socket::push::remindertemplates', message] }),
-    'socket::push::subscriptions': message => emitEvent({ name: 'legacyEvent', args: ['socket::push::subscriptions', message] }),
+    'socket::push::remindertemplates': message =>
+      emitEvent({ name: 'legacyEvent', args: ['socket::push::remindertemplates', message] }),
+    'socket::push::subscriptions': message =>
+      emitEvent({ name: 'legacyEvent', args: ['socket::push::subscriptions', message] }),
   }
 })

@@ -1,9 +1,10 @@
 /**
- * Whenever the socket has joined: what belongs to the person is brought up to date, and with it all lists, which are kept
+ * Whenever the socket has joined: what belongs to the person is brought up to date, and with it all lists, which are
+ * kept
  * here without being asked for. What the server told while nobody listened is found that way too.
  */
-import { filterWorkspacesWithListsForApp } from '#shared/app-rules'
-import type { AppType } from '#shared/apps'
+import { filterWorkspacesWithListsForApp } from '#shared/apps/app-rules'
+import type { AppType } from '#shared/apps/apps'
 import { defineSocketHandlers } from '../interfaces'
 import { placeOf } from '../storage/state'
 import { inBackground } from './in-background'
@@ -12,48 +13,60 @@ import { pauseAfter } from './runs'
 /** What is made here has none until the server has answered. */
 const idsOf = (records: readonly { id?: number | null }[]) => records.flatMap(({ id }) => id ?? [])
 
-export default defineSocketHandlers(({ settings, inMemoryDb, synchronization, SocketService, command, afterHeadStart }) => {
-  let retry: ReturnType<typeof setTimeout> | undefined
-  const isSignedIn = () => Boolean(inMemoryDb.getData().get('ACCESS_TOKEN', {}))
+export default defineSocketHandlers(
+  ({ settings, inMemoryDb, synchronization, SocketService, command, afterHeadStart }) => {
+    let retry: ReturnType<typeof setTimeout> | undefined
+    const isSignedIn = () => Boolean(inMemoryDb.getData().get('ACCESS_TOKEN', {}))
 
-  async function keepLists(): Promise<void> {
-    await afterHeadStart()
-    const workspaces = inMemoryDb.getData().get('WORKSPACES_WITH_LISTS', {})
-    if (!workspaces || !inMemoryDb.isIndexedDBSupported()) return
-    const accesses = inMemoryDb.getData().get('ACCESSES', {}) ?? []
-    const roleIds = new Map(accesses.map(({ resourceType, resourceId, roleId }) => [`${resourceType} ${resourceId}`, roleId]))
-    const shown = filterWorkspacesWithListsForApp({ workspaces, appType: settings.appType as AppType })
-    // Who may only add entries is refused when he asks for them.
-    const lists = shown
-      .flatMap(workspace => workspace.lists ?? [])
-      .filter(({ id, isBuilding }) => !isBuilding && roleIds.get(`List ${id}`) !== 'writeOnlyListUser')
-    await synchronization.ensureSynchronizations({ listIds: idsOf(lists), workspaceIds: idsOf(shown).filter(id => roleIds.has(`Workspace ${id}`)) })
-  }
-
-  async function refresh(failures = 0): Promise<void> {
-    clearTimeout(retry)
-    await inMemoryDb.initialLoad
-    if (!isSignedIn()) return
-    try {
-      await command('syncAllUserResources', undefined)
-      await keepLists()
-    } catch (error) {
-      // A socket that was lost joins again. One that stays would leave a new device without any copies.
-      retry = setTimeout(() => SocketService.isOnline() && inBackground(() => refresh(failures + 1)), pauseAfter(failures))
-      throw error
-    } finally {
-      // One lost request must not leave the lists as they were.
-      await (synchronization.startBackgroundSynchronization() ?? synchronization.triggerBackgroundSynchronization())
+    async function keepLists(): Promise<void> {
+      await afterHeadStart()
+      const workspaces = inMemoryDb.getData().get('WORKSPACES_WITH_LISTS', {})
+      if (!workspaces || !inMemoryDb.isIndexedDBSupported()) return
+      const accesses = inMemoryDb.getData().get('ACCESSES', {}) ?? []
+      const roleIds = new Map(
+        accesses.map(({ resourceType, resourceId, roleId }) => [`${resourceType} ${resourceId}`, roleId]),
+      )
+      const shown = filterWorkspacesWithListsForApp({ workspaces, appType: settings.appType as AppType })
+      // Who may only add entries is refused when he asks for them.
+      const lists = shown
+        .flatMap(workspace => workspace.lists ?? [])
+        .filter(({ id, isBuilding }) => !isBuilding && roleIds.get(`List ${id}`) !== 'writeOnlyListUser')
+      await synchronization.ensureSynchronizations({
+        listIds: idsOf(lists),
+        workspaceIds: idsOf(shown).filter(id => roleIds.has(`Workspace ${id}`)),
+      })
     }
-  }
 
-  inMemoryDb.onChange((changes, { isFromDevice }) => {
-    const isConcerned = !isFromDevice && changes.some(({ resource }) => ['WORKSPACES_WITH_LISTS', 'ACCESSES'].includes(placeOf(resource).home))
-    if (isConcerned && isSignedIn()) inBackground(keepLists)
-  })
-  return {
-    joined: () => inBackground(refresh),
-    /** What somebody may see of a list is a part of what is looked at. */
-    'socket::sync::accesses': () => inBackground(() => synchronization.triggerBackgroundSynchronization()),
-  }
-})
+    async function refresh(failures = 0): Promise<void> {
+      clearTimeout(retry)
+      await inMemoryDb.initialLoad
+      if (!isSignedIn()) return
+      try {
+        await command('syncAllUserResources', undefined)
+        await keepLists()
+      } catch (error) {
+        // A socket that was lost joins again. One that stays would leave a new device without any copies.
+        retry = setTimeout(
+          () => SocketService.isOnline() && inBackground(() => refresh(failures + 1)),
+          pauseAfter(failures),
+        )
+        throw error
+      } finally {
+        // One lost request must not leave the lists as they were.
+        await (synchronization.startBackgroundSynchronization() ?? synchronization.triggerBackgroundSynchronization())
+      }
+    }
+
+    inMemoryDb.onChange((changes, { isFromDevice }) => {
+      const isConcerned =
+        !isFromDevice &&
+        changes.some(({ resource }) => ['WORKSPACES_WITH_LISTS', 'ACCESSES'].includes(placeOf(resource).home))
+      if (isConcerned && isSignedIn()) inBackground(keepLists)
+    })
+    return {
+      joined: () => inBackground(refresh),
+      /** What somebody may see of a list is a part of what is looked at. */
+      'socket::sync::accesses': () => inBackground(() => synchronization.triggerBackgroundSynchronization()),
+    }
+  },
+)

@@ -1,8 +1,13 @@
-/** Brings up to date what belongs to the person besides the content of lists: one question tells which kinds have changed. */
+/**
+ * Brings up to date what belongs to the person besides the content of lists: one question tells which kinds have
+ * changed.
+ */
 import type { Collaborators, Step } from '../interfaces'
-import type { Kinds } from './kinds'
+import type { Replicas } from './replicas'
 
-const kinds = Object.values(import.meta.glob<Kinds>('../**/*.kinds.ts', { eager: true, import: 'default' })).flatMap(({ person = {} }) => Object.values(person))
+const kinds = Object.values(import.meta.glob<Replicas>('../**/*.sync.ts', { eager: true, import: 'default' })).flatMap(
+  ({ person = {} }) => Object.values(person),
+)
 
 export async function synchronizePerson(collaborators: Collaborators): Promise<null> {
   const { inMemoryDb, tavrikFetch } = collaborators
@@ -12,7 +17,8 @@ export async function synchronizePerson(collaborators: Collaborators): Promise<n
   if (!token || !inMemoryDb.getData().get('CURRENT_USER', {})) return null
   // After the copy was emptied, the time stamps would stand for kinds that are no longer here.
   const generation = inMemoryDb.getGeneration()
-  const write = (change: (step: Step) => void) => inMemoryDb.update(step => getToken() === token && inMemoryDb.getGeneration() === generation && change(step))
+  const write = (change: (step: Step) => void) =>
+    inMemoryDb.update(step => getToken() === token && inMemoryDb.getGeneration() === generation && change(step))
 
   const times = await tavrikFetch('GET users/me/resources-updated-at')
   const known = inMemoryDb.getData().get('USER_RESOURCES_SYNC_TIMESTAMPS', {})

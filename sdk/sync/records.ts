@@ -1,11 +1,20 @@
 /**
- * The records of what is kept here: from the moment in which somebody wanted a list or workspace until nobody does. With its
+ * The records of what is kept here: from the moment in which somebody wanted a list or workspace until nobody does.
+ * With its
  * record goes all that was copied.
  */
 import { activityTypes } from '#shared/constants/data-model/activities'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import type { Collaborators, Step } from '../interfaces'
-import { type CopyOptions, findRecord, isLostList, type ListSubject, type RecordOf, type Subject, setRecord } from './subjects'
+import {
+  type CopyOptions,
+  findRecord,
+  isLostList,
+  type ListSubject,
+  type RecordOf,
+  type Subject,
+  setRecord,
+} from './subjects'
 
 /** The server's clock is known to about a second. */
 const clockMargin = 2000
@@ -13,7 +22,10 @@ const clockMargin = 2000
 export type Records = ReturnType<typeof makeRecords>
 
 export function makeRecords({ inMemoryDb, tavrikFetch }: Pick<Collaborators, 'inMemoryDb' | 'tavrikFetch'>) {
-  const newRecord = <S extends Subject>(subject: S, { activitiesFilter, wasCreatedAutomatically = false }: CopyOptions) =>
+  const newRecord = <S extends Subject>(
+    subject: S,
+    { activitiesFilter, wasCreatedAutomatically = false }: CopyOptions,
+  ) =>
     ({
       ...subject,
       created_at: new Date(tavrikFetch.serverTime().getTime() - clockMargin).toISOString(),
@@ -41,7 +53,8 @@ export function makeRecords({ inMemoryDb, tavrikFetch }: Pick<Collaborators, 'in
     },
     remove: (subject: Subject) => clear(subject, step => setRecord(step, subject, null)),
     /** It is not wanted here, also not by itself. */
-    deactivate: (list: ListSubject) => clear(list, step => setRecord(step, list, { ...list, deactivated_at: new Date().toISOString() })),
+    deactivate: (list: ListSubject) =>
+      clear(list, step => setRecord(step, list, { ...list, deactivated_at: new Date().toISOString() })),
     startOver: (list: ListSubject, values: Partial<RecordOf<ListSubject>> = {}) =>
       clear(list, step => setRecord(step, list, { ...newRecord(list, findRecord(step, list) ?? {}), ...values })),
     /** The server doesn't offer it to this person any more. */

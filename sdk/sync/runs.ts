@@ -1,5 +1,6 @@
 /**
- * Takes all that is queued, asks the server when each last changed, and brings what is outdated up to date: the most recently
+ * Takes all that is queued, asks the server when each last changed, and brings what is outdated up to date: the most
+ * recently
  * active ones first, ten at a time. One run at a time; what is queued meanwhile follows when it is over.
  */
 import { forEachAsync, orderBy } from 'es-toolkit'
@@ -10,7 +11,10 @@ import type { StatusHandler } from './status'
 import { isList, type ListSubject, type Subject, subjectOf, type WorkspaceSubject } from './subjects'
 
 const mostAtATime = 10
-/** After a failure it is tried again by itself: a request can get lost without anybody noticing that the connection was gone. */
+/**
+ * After a failure it is tried again by itself: a request can get lost without anybody noticing that the connection was
+ * gone.
+ */
 export const pauseAfter = (failures: number): number => Math.min(1000 * 2 ** failures, 300_000)
 
 type Times = ListTimes | WorkspaceTimes | null
@@ -34,10 +38,16 @@ export function makeRuns(
 
   async function findTimes(subjects: readonly Subject[]): Promise<(subject: Subject) => Times> {
     const listIds = subjects.filter(isList).map(({ listId }: ListSubject) => listId)
-    const workspaceIds = subjects.filter((subject): subject is WorkspaceSubject => !isList(subject)).map(({ workspaceId }) => workspaceId)
+    const workspaceIds = subjects
+      .filter((subject): subject is WorkspaceSubject => !isList(subject))
+      .map(({ workspaceId }) => workspaceId)
     const [lists, workspaces] = await Promise.all([
-      listIds.length ? tavrikFetch('POST multiple-lists/updated-at', { listIds }) : ({} as Record<number, ListTimes | null>),
-      workspaceIds.length ? tavrikFetch('POST multiple-workspaces/updated-at', { workspaceIds }) : ({} as Record<number, WorkspaceTimes | null>),
+      listIds.length
+        ? tavrikFetch('POST multiple-lists/updated-at', { listIds })
+        : ({} as Record<number, ListTimes | null>),
+      workspaceIds.length
+        ? tavrikFetch('POST multiple-workspaces/updated-at', { workspaceIds })
+        : ({} as Record<number, WorkspaceTimes | null>),
     ])
     return subject => (isList(subject) ? lists[subject.listId] : workspaces[subject.workspaceId]) ?? null
   }

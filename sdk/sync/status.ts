@@ -7,7 +7,10 @@ export interface StatusHandler {
   get(): SyncStatus
   /** The server is still to be asked about it, and will then tell of all that has happened until now. */
   isQueued(subject: Subject): boolean
-  /** First, or else behind those that wait already. What is under way is queued anew as soon as it ends: it may miss what is new. */
+  /**
+   * First, or else behind those that wait already. What is under way is queued anew as soon as it ends: it may miss
+   * what is new.
+   */
   queue(subjects: readonly Subject[], options?: { isUrgent?: boolean }): void
   /** All that waits. From now on it counts as under way: the server's answer says nothing of what happens later. */
   take(): Subject[]
@@ -19,10 +22,14 @@ export interface StatusHandler {
 }
 
 const idle: SyncStatus = { inProgress: false, current: [], todo: [], done: [], failed: [] }
-const without = (items: readonly SyncItem[], gone: readonly SyncItem[]) => items.filter(item => !gone.some(({ key }) => key === item.key))
+const without = (items: readonly SyncItem[], gone: readonly SyncItem[]) =>
+  items.filter(item => !gone.some(({ key }) => key === item.key))
 
 /** `onQueued` is called when something is to be done. */
-export function makeStatusHandler({ emitEvent }: Pick<Collaborators, 'emitEvent'>, onQueued: () => void): StatusHandler {
+export function makeStatusHandler(
+  { emitEvent }: Pick<Collaborators, 'emitEvent'>,
+  onQueued: () => void,
+): StatusHandler {
   let status = idle
   let isTold = true
   /** The keys of what is under way, from the first question about it. */
@@ -73,12 +80,21 @@ export function makeStatusHandler({ emitEvent }: Pick<Collaborators, 'emitEvent'
     },
     begin(subject) {
       const item = itemOf(subject)
-      change({ inProgress: true, current: [...without(status.current, [item]), item], todo: without(status.todo, [item]) })
+      change({
+        inProgress: true,
+        current: [...without(status.current, [item]), item],
+        todo: without(status.todo, [item]),
+      })
     },
     finish(subject, outcome) {
       const item = itemOf(subject)
       const { current, todo, done, failed } = status
-      const others = { current: without(current, [item]), todo: without(todo, [item]), done: without(done, [item]), failed: without(failed, [item]) }
+      const others = {
+        current: without(current, [item]),
+        todo: without(todo, [item]),
+        done: without(done, [item]),
+        failed: without(failed, [item]),
+      }
       change({ ...others, [outcome]: [...others[outcome], item] })
       release(subject)
     },

@@ -1,8 +1,15 @@
 /**
- * What is kept on this device: lists and workspaces, all by the same rules. Of each there is one record, which tells how far
+ * What is kept on this device: lists and workspaces, all by the same rules. Of each there is one record, which tells
+ * how far
  * its copy has come. A deactivated record counts as none.
  */
-import type { ListSynchronization, ListTimes, SyncItem, WorkspaceSynchronization, WorkspaceTimes } from '#contract/synchronization'
+import type {
+  ListSynchronization,
+  ListTimes,
+  SyncItem,
+  WorkspaceSynchronization,
+  WorkspaceTimes,
+} from '#contract/synchronization'
 import type { Data, Step } from '../interfaces'
 
 export type ListSubject = Readonly<{ listId: number }>
@@ -13,9 +20,11 @@ export type RecordOf<S extends Subject> = S extends ListSubject ? ListSynchroniz
 export type TimesOf<S extends Subject> = S extends ListSubject ? ListTimes : WorkspaceTimes
 
 export const isList = (subject: Subject): subject is ListSubject => 'listId' in subject
-export const keyOf = (subject: Subject): string => (isList(subject) ? `list-${subject.listId}` : `workspace-${subject.workspaceId}`)
+export const keyOf = (subject: Subject): string =>
+  isList(subject) ? `list-${subject.listId}` : `workspace-${subject.workspaceId}`
 export const itemOf = (subject: Subject): SyncItem => ({ key: keyOf(subject), ...subject })
-export const subjectOf = ({ listId, workspaceId }: SyncItem): Subject => (listId === undefined ? { workspaceId: workspaceId as number } : { listId })
+export const subjectOf = ({ listId, workspaceId }: SyncItem): Subject =>
+  listId === undefined ? { workspaceId: workspaceId as number } : { listId }
 
 /** What may be chosen for a copy. */
 export interface CopyOptions {

@@ -21,7 +21,12 @@ export const syncCommands = commands({
   triggerWorkspaceSynchronization: { params: ofWorkspace, result: type<null>() },
   /** Makes the set of copies that nobody asked for himself equal to these. */
   ensureSynchronizations: {
-    params: { listIds: { type: 'array' }, workspaceIds: { type: 'array' }, syncOptionsByListId: options, syncOptionsByWorkspaceId: options },
+    params: {
+      listIds: { type: 'array' },
+      workspaceIds: { type: 'array' },
+      syncOptionsByListId: options,
+      syncOptionsByWorkspaceId: options,
+    },
     result: type<null>(),
   },
   /** Brings up to date what belongs to the person besides the content of lists. */

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { requestHeaders } from '#contract/socket'
 import { toValue } from '#shared/entries/rules'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { openList } from '../../server/lists/testing'
 import { openDisk } from '../storage/testing'
 import { openStore } from './testing'
@@ -10,7 +10,10 @@ import { openStore } from './testing'
 const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000 })
 
 /** A list that somebody's device keeps. Its entries are called by their titles. */
-async function openKept(person: 'mara' | 'jonas' = 'mara', restrictions: (opened: Awaited<ReturnType<typeof openList>>) => object = () => ({})) {
+async function openKept(
+  person: 'mara' | 'jonas' = 'mara',
+  restrictions: (opened: Awaited<ReturnType<typeof openList>>) => object = () => ({}),
+) {
   const opened = await openList()
   const { ask, list, listId, field, stages, share, url, signInSample } = opened
   const valuesOf = (title: string, stage = stages[0]) => ({
@@ -47,9 +50,13 @@ function listenToRequests() {
   return asked
 }
 
-function meddleWithAnswers(meddle: (answer: Response, address: string, init: RequestInit) => Response | Promise<Response>): void {
+function meddleWithAnswers(
+  meddle: (answer: Response, address: string, init: RequestInit) => Response | Promise<Response>,
+): void {
   const { fetch } = globalThis
-  vi.stubGlobal('fetch', (address: string, init: RequestInit) => fetch(address, init).then(answer => meddle(answer, address, init)))
+  vi.stubGlobal('fetch', (address: string, init: RequestInit) =>
+    fetch(address, init).then(answer => meddle(answer, address, init)),
+  )
   onTestFinished(() => void vi.stubGlobal('fetch', fetch))
 }
 
@@ -64,7 +71,11 @@ test('a second start asks when the lists last changed, and for nothing that did 
   await soon(() => expect(asked).toContain('multiple-lists/updated-at'))
   await again.synchronization.whenIdle()
   vi.unstubAllGlobals()
-  expect(asked).toEqual(['users/me/resources-updated-at', 'multiple-lists/updated-at', 'multiple-workspaces/updated-at'])
+  expect(asked).toEqual([
+    'users/me/resources-updated-at',
+    'multiple-lists/updated-at',
+    'multiple-workspaces/updated-at',
+  ])
   expect(await titles(again)).toEqual(['Done', 'Open'])
 })
 
@@ -126,41 +137,61 @@ const overtaken: Record<string, (kept: Kept) => { change: object; meanwhile(): P
     },
   }),
   'archiving all, where there is another one by then': ({ listId, create }) => ({
-    change: { action: 'DEPRECATE_LIST_ENTRIES', identifiers: { listId }, payload: { listEntryUuids: [], shouldDeleteAll: true } },
+    change: {
+      action: 'DEPRECATE_LIST_ENTRIES',
+      identifiers: { listId },
+      payload: { listEntryUuids: [], shouldDeleteAll: true },
+    },
     meanwhile: () => create('Third'),
   }),
 }
 
-test.each(Object.entries(overtaken))('after a lost answer the copy gets nothing that the server did not do: %s', async (_case, make) => {
-  const kept = await openKept()
-  const { ask, list, listId, store } = kept
-  const { change, meanwhile } = make(kept)
-  let isFirst = true
-  meddleWithAnswers(async (answer, _, init) => {
-    if (!isFirst || !new Headers(init.headers).has(requestHeaders.actionUuid)) return answer
-    isFirst = false
-    await meanwhile()
-    store.synchronization.triggerListSynchronization({ listId })
-    await store.synchronization.whenIdle()
-    throw new TypeError('Lost')
-  })
-  await store.optimisticState.dispatch({ ...change, uuid: createUUID(), waitForServerResponse: true } as never)
-  const held = [...(store.optimisticState.getData().get('LIST_ENTRIES', { listId })?.values() ?? [])]
-  expect(new Set(held)).toEqual(new Set(await ask('POST lists/:listAllId/entries/filter', { allowDeprecated: true }, list)))
-})
+test.each(Object.entries(overtaken))(
+  'after a lost answer the copy gets nothing that the server did not do: %s',
+  async (_case, make) => {
+    const kept = await openKept()
+    const { ask, list, listId, store } = kept
+    const { change, meanwhile } = make(kept)
+    let isFirst = true
+    meddleWithAnswers(async (answer, _, init) => {
+      if (!isFirst || !new Headers(init.headers).has(requestHeaders.actionUuid)) return answer
+      isFirst = false
+      await meanwhile()
+      store.synchronization.triggerListSynchronization({ listId })
+      await store.synchronization.whenIdle()
+      throw new TypeError('Lost')
+    })
+    await store.optimisticState.dispatch({ ...change, uuid: createUUID(), waitForServerResponse: true } as never)
+    const held = [...(store.optimisticState.getData().get('LIST_ENTRIES', { listId })?.values() ?? [])]
+    expect(new Set(held)).toEqual(
+      new Set(await ask('POST lists/:listAllId/entries/filter', { allowDeprecated: true }, list)),
+    )
+  },
+)
 
 test('under other restrictions the copy starts over, and unsent changes stay', async () => {
   const seesOpen = ({ field, stages }: Awaited<ReturnType<typeof openList>>) => {
-    const filter = { AND: { TERMS: [{ elementId: field('stage').id, filterCategories: [stages[0]], modus: 'contains' }] } }
+    const filter = {
+      AND: { TERMS: [{ elementId: field('stage').id, filterCategories: [stages[0]], modus: 'contains' }] },
+    }
     return { entryRestrictions: { filter } }
   }
   const { ask, list, listId, uuids, jonas, store, titles, valuesOf, faults } = await openKept('jonas', seesOpen)
   expect(await titles()).toEqual(['Open'])
 
   faults.delay('PUT lists/:listAllId/entries/:entryAllId', 300)
-  const renaming = { action: 'UPDATE_LIST_ENTRY', identifiers: { listId, uuid: uuids.open }, payload: valuesOf('Renamed'), uuid: createUUID() }
+  const renaming = {
+    action: 'UPDATE_LIST_ENTRY',
+    identifiers: { listId, uuid: uuids.open },
+    payload: valuesOf('Renamed'),
+    uuid: createUUID(),
+  }
   await store.optimisticState.dispatch(renaming as never)
-  await ask('PUT lists/:listAllId/accesses/:accessAllId', { entryRestrictions: null }, { ...list, accessAllId: jonas?.accessUuid as string })
+  await ask(
+    'PUT lists/:listAllId/accesses/:accessAllId',
+    { entryRestrictions: null },
+    { ...list, accessAllId: jonas?.accessUuid as string },
+  )
   await soon(async () => expect(await titles()).toEqual(['Done', 'Renamed']))
   await soon(() => expect(store.optimisticState.isQueueEmpty()).toBe(true))
 
@@ -204,24 +235,34 @@ test('what was on its way for one person reaches nobody who signs in after him',
   expect(await store.disk.open().getAll('listEntries')).toEqual([])
 })
 
-test.each(['kept', 'no longer wanted here'])('a list that was %s leaves nothing on the device when its access ends', async state => {
-  const { ask, list, listId, uuids, jonas, store, runtime } = await openKept('jonas')
-  const act = runtime.actAs({ user: store.inMemoryDb.getData().get('CURRENT_USER', {}) })
-  await act('CREATE_LIST_FILTER', { listId, uuid: createUUID() }, { name: 'Mine' })
-  await act('CREATE_LIST_ENTRY_COMMENT', { listId, listEntryUuid: uuids.open, uuid: createUUID() }, { message: 'Hello' })
-  const disk = store.disk.open()
-  const findLeft = async () => {
-    const stores = ['listEntries', 'listElements', 'listViews', 'listFilters', 'listActivities']
-    const held = await Promise.all([...stores.map(name => disk.getAll(name, listId)), disk.getValue(`list:${listId}:accesses`)])
-    return [...stores, 'accesses'].filter((_, index) => (held[index] as unknown[] | undefined)?.length)
-  }
-  store.synchronization.triggerListSynchronization({ listId })
-  await soon(async () => expect(await findLeft()).toHaveLength(6))
-  if (state !== 'kept') await store.synchronization.deactivateListSynchronization({ listId })
+test.each(['kept', 'no longer wanted here'])(
+  'a list that was %s leaves nothing on the device when its access ends',
+  async state => {
+    const { ask, list, listId, uuids, jonas, store, runtime } = await openKept('jonas')
+    const act = runtime.actAs({ user: store.inMemoryDb.getData().get('CURRENT_USER', {}) })
+    await act('CREATE_LIST_FILTER', { listId, uuid: createUUID() }, { name: 'Mine' })
+    await act(
+      'CREATE_LIST_ENTRY_COMMENT',
+      { listId, listEntryUuid: uuids.open, uuid: createUUID() },
+      { message: 'Hello' },
+    )
+    const disk = store.disk.open()
+    const findLeft = async () => {
+      const stores = ['listEntries', 'listElements', 'listViews', 'listFilters', 'listActivities']
+      const held = await Promise.all([
+        ...stores.map(name => disk.getAll(name, listId)),
+        disk.getValue(`list:${listId}:accesses`),
+      ])
+      return [...stores, 'accesses'].filter((_, index) => (held[index] as unknown[] | undefined)?.length)
+    }
+    store.synchronization.triggerListSynchronization({ listId })
+    await soon(async () => expect(await findLeft()).toHaveLength(6))
+    if (state !== 'kept') await store.synchronization.deactivateListSynchronization({ listId })
 
-  await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: jonas?.accessUuid as string })
-  await soon(async () => expect(await findLeft()).toEqual([]))
-})
+    await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: jonas?.accessUuid as string })
+    await soon(async () => expect(await findLeft()).toEqual([]))
+  },
+)
 
 test('what a load brings for somebody who has gone meanwhile is not kept', async () => {
   const { list, store, share } = await openKept()
@@ -250,7 +291,9 @@ test('what the server made of a change that is dropped unanswered is fetched, al
   ] as const
   for (const [action, resource, identifiers, payload] of changes) {
     const options = { uuid: createUUID(), waitForServerResponse: true, manualErrorHandling: true }
-    await expect(optimisticState.dispatch({ action, identifiers, payload, ...options } as never)).rejects.toMatchObject({ key: 'NOT_AVAILABLE_OFFLINE' })
+    await expect(optimisticState.dispatch({ action, identifiers, payload, ...options } as never)).rejects.toMatchObject(
+      { key: 'NOT_AVAILABLE_OFFLINE' },
+    )
     await soon(() => expect(optimisticState.getData().get(resource, identifiers as never)).toMatchObject(payload))
   }
 })

@@ -1,4 +1,7 @@
-/** Keeps lists and workspaces on this device, and up to date. Whatever is queued in the status is looked at by the next run. */
+/**
+ * Keeps lists and workspaces on this device, and up to date. Whatever is queued in the status is looked at by the next
+ * run.
+ */
 import type { ListTimes, SyncStatus, WorkspaceTimes } from '#contract/synchronization'
 import type { Collaborators, Synchronization } from '../interfaces'
 import { OfflineError } from '../transport/tavrik-fetch'
@@ -39,14 +42,16 @@ export function makeSynchronization(collaborators: Collaborators, pageLength = 5
   async function prepareList(list: ListSubject, times: ListTimes | null): Promise<void> {
     const { wasCreatedAutomatically, wasSynchronizedAtLeastOnce, syncId } = records.find(list) ?? {}
     if (!times) await records.forgetList(list)
-    else if (wasCreatedAutomatically && !wasSynchronizedAtLeastOnce && times.listEntryCount > longestAutomatic) await records.deactivate(list)
+    else if (wasCreatedAutomatically && !wasSynchronizedAtLeastOnce && times.listEntryCount > longestAutomatic)
+      await records.deactivate(list)
     else if (syncId && times.syncId && syncId !== times.syncId) await records.startOver(list, { syncId: times.syncId })
     else if (times.syncId && !syncId) await records.note(list, { syncId: times.syncId })
   }
 
   async function synchronize(subject: Subject, times: ListTimes | WorkspaceTimes | null): Promise<void> {
     try {
-      if (records.find(subject)) await (isList(subject) ? prepareList(subject, times as ListTimes | null) : times || records.remove(subject))
+      if (records.find(subject))
+        await (isList(subject) ? prepareList(subject, times as ListTimes | null) : times || records.remove(subject))
       if (!times || !copies.isOutdated(subject, times as never)) {
         status.leave(subject)
         return

@@ -1,4 +1,6 @@
-/** A store with all its parts outside of a browser. What a browser keeps is played by a disk that outlives the store. */
+/**
+ * A store with all its parts outside of a browser. What a browser keeps is played by a disk that outlives the store.
+ */
 import 'temporal-polyfill/global'
 import { vi } from 'vitest'
 import { WebSocket } from 'ws'
@@ -89,7 +91,10 @@ export async function openStore({ url, token, disk = openDisk(), pageLength, par
       const described = findLoader(resource, name) as LoaderDescription
       const run = (loaders as Record<string, Record<string, (...given: unknown[]) => never>>)[resource]?.[name]
       if (!run) throw new Error(`Nobody loads ${resource}.${name}`)
-      return run(checked(identifiers, described.identifiers), described.params ? checked(params, described.params) : params)
+      return run(
+        checked(identifiers, described.identifiers),
+        described.params ? checked(params, described.params) : params,
+      )
     },
     events,
     disk,

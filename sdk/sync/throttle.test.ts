@@ -7,7 +7,8 @@ test('a burst runs at once and once in each window, and the windows grow while i
   const [ran, other]: number[][] = [[], []]
   const began = Date.now()
   const callFor = (milliseconds: number) => {
-    for (const end = Date.now() + milliseconds; Date.now() < end; vi.advanceTimersByTime(50)) callThrottled('list-1', () => ran?.push(Date.now() - began))
+    for (const end = Date.now() + milliseconds; Date.now() < end; vi.advanceTimersByTime(50))
+      callThrottled('list-1', () => ran?.push(Date.now() - began))
   }
   callThrottled('workspace-1', () => other?.push(Date.now() - began))
   callFor(39_000)

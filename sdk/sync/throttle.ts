@@ -1,4 +1,7 @@
-/** Lets a burst of calls under one key run at once and then once in each window, the windows growing while calls keep coming. */
+/**
+ * Lets a burst of calls under one key run at once and then once in each window, the windows growing while calls keep
+ * coming.
+ */
 const shortestWait = 1000
 const longestWait = 10_000
 const waitAt = (depth: number) => Math.min(shortestWait + (depth > 0 ? 100 * 2 ** depth : 0), longestWait)

@@ -18,7 +18,8 @@ export default defineSocketHandlers(({ inMemoryDb, emitEvent }) => {
         await inMemoryDb.ensureListStateIsLoaded({ listId })
         const held = inMemoryDb.getData().get(resource as 'VIEWS', { listId })
         await inMemoryDb.update(step => takeSome(step, resource, { listId } as never, data), { user })
-        // Of a list that is not kept here, what is new to memory counts as just read: that these are new to people is said here.
+        // Of a list that is not kept here, what is new to memory counts as just read: that these are new to people is
+        // said here.
         const added = data.filter(({ uuid, deprecated_at }) => !deprecated_at && (action === 'create' || !held?.[uuid]))
         if (added.length && !inMemoryDb.isListAvailableOffline({ listId })) {
           emitEvent({ name: 'resourceChanged', resource, identifiers: { listId }, changes: { added } })
@@ -33,6 +34,7 @@ export default defineSocketHandlers(({ inMemoryDb, emitEvent }) => {
         await inMemoryDb.ensureWorkspaceStateIsLoaded({ workspaceId })
         await inMemoryDb.update(step => takeSome(step, 'WORKSPACE_VIEWS', { workspaceId }, data))
       }),
-    'socket::push::userViews': ({ data }) => inBackground(() => inMemoryDb.update(step => takeSome(step, 'USER_VIEWS', {}, data))),
+    'socket::push::userViews': ({ data }) =>
+      inBackground(() => inMemoryDb.update(step => takeSome(step, 'USER_VIEWS', {}, data))),
   }
 })

@@ -20,15 +20,25 @@ export function makeEnsureSynchronizations(collaborators: Collaborators, { creat
   const { inMemoryDb } = collaborators
   let turn: Promise<unknown> = Promise.resolve()
 
-  async function ensure({ listIds, workspaceIds, syncOptionsByListId = {}, syncOptionsByWorkspaceId = {} }: Wanted): Promise<void> {
+  async function ensure({
+    listIds,
+    workspaceIds,
+    syncOptionsByListId = {},
+    syncOptionsByWorkspaceId = {},
+  }: Wanted): Promise<void> {
     await inMemoryDb.initialLoad
     const data = inMemoryDb.getData()
     const lists = data.get('LIST_SYNCHRONIZATIONS', {}) ?? {}
     const workspaces = data.get('WORKSPACE_SYNCHRONIZATIONS', {}) ?? {}
-    const wanted: Subject[] = [...listIds.map(listId => ({ listId })), ...workspaceIds.map(workspaceId => ({ workspaceId }))]
+    const wanted: Subject[] = [
+      ...listIds.map(listId => ({ listId })),
+      ...workspaceIds.map(workspaceId => ({ workspaceId })),
+    ]
     const keys = new Set(wanted.map(keyOf))
     // A deactivated one stays as it is: somebody does not want this list here, or it is too long.
-    const missing = wanted.filter(subject => !(isList(subject) ? lists[subject.listId] : workspaces[subject.workspaceId]))
+    const missing = wanted.filter(
+      subject => !(isList(subject) ? lists[subject.listId] : workspaces[subject.workspaceId]),
+    )
     const held: Subject[] = [
       ...Object.values(lists).map(({ listId }) => ({ listId })),
       ...Object.values(workspaces).map(({ workspaceId }) => ({ workspaceId })),
@@ -40,8 +50,12 @@ export function makeEnsureSynchronizations(collaborators: Collaborators, { creat
     }
     const needless = held.filter(subject => !keys.has(keyOf(subject)) && isNeedless(subject))
 
-    const optionsFor = (subject: Subject) => (isList(subject) ? syncOptionsByListId[subject.listId] : syncOptionsByWorkspaceId[subject.workspaceId])
-    await Promise.all([...missing.map(subject => create(subject, { ...optionsFor(subject), wasCreatedAutomatically: true })), ...needless.map(remove)])
+    const optionsFor = (subject: Subject) =>
+      isList(subject) ? syncOptionsByListId[subject.listId] : syncOptionsByWorkspaceId[subject.workspaceId]
+    await Promise.all([
+      ...missing.map(subject => create(subject, { ...optionsFor(subject), wasCreatedAutomatically: true })),
+      ...needless.map(remove),
+    ])
     await fetchLastWords(collaborators, missing)
     queue(missing)
   }

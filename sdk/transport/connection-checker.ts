@@ -1,15 +1,20 @@
 /**
- * Whether the server can be reached, found out by asking it: a browser calls itself online as soon as there is any network.
+ * Whether the server can be reached, found out by asking it: a browser calls itself online as soon as there is any
+ * network.
  * Asks all the time, seldom while all is well and often at first when it is not.
  */
-import { ChangeCallbackMixin } from '#shared/callbacks'
+import { ChangeCallbackMixin } from '#shared/utils/callbacks'
 import type { Collaborators, ConnectionChecker, ConnectionState } from '../interfaces'
 
 const longestWait = 5000
 const longestPause = 15_000
 const firstPause = 200
 
-export function makeConnectionChecker({ settings, emitEvent, ended }: Pick<Collaborators, 'settings' | 'emitEvent' | 'ended'>): ConnectionChecker {
+export function makeConnectionChecker({
+  settings,
+  emitEvent,
+  ended,
+}: Pick<Collaborators, 'settings' | 'emitEvent' | 'ended'>): ConnectionChecker {
   const changes = ChangeCallbackMixin<ConnectionState>()
   const isSurelyOffline = settings.pretendToBeOffline || globalThis.navigator?.onLine === false
   let state: ConnectionState = isSurelyOffline ? { onLine: false, status: -1 } : { onLine: true, status: 200 }

@@ -8,7 +8,8 @@ export interface Rooms {
   joinAgain(): void
 }
 
-export const roomName = (base: string, id: number | string, postfix?: string): string => `tavrik_room_${base}_${id}${postfix ? `_${postfix}` : ''}`
+export const roomName = (base: string, id: number | string, postfix?: string): string =>
+  `tavrik_room_${base}_${id}${postfix ? `_${postfix}` : ''}`
 
 export function makeRooms(write: (message: ToServer) => void): Rooms {
   /** How many asked for each. */

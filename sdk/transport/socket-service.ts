@@ -3,7 +3,7 @@
  * "socket::sync::entries"; what follows from it is written in the files `*.sockets.ts`.
  */
 import { socketPath, type ToClient } from '#contract/socket'
-import { type CallbackSet, ChangeCallbackMixin } from '#shared/callbacks'
+import { type CallbackSet, ChangeCallbackMixin } from '#shared/utils/callbacks'
 import type { Collaborators, SocketEventName, SocketEvents, SocketService } from '../interfaces'
 import { makeReconnectingSocket } from './reconnecting-socket'
 import { makeRooms, roomName } from './rooms'
@@ -17,7 +17,8 @@ type Needed = Pick<Collaborators, 'settings' | 'inMemoryDb' | 'connectionChecker
 
 export function makeSocketService({ settings, inMemoryDb, connectionChecker, ended }: Needed): SocketService {
   const listeners = new Map<string, CallbackSet<unknown>>()
-  const emit = <Name extends SocketEventName>(name: Name, detail?: SocketEvents[Name]) => void listeners.get(name)?.triggerChange(detail)
+  const emit = <Name extends SocketEventName>(name: Name, detail?: SocketEvents[Name]) =>
+    void listeners.get(name)?.triggerChange(detail)
   const getToken = () => inMemoryDb.getData().get('ACCESS_TOKEN', {})
   const rooms = makeRooms(message => {
     socket.send(message)
@@ -69,14 +70,22 @@ export function makeSocketService({ settings, inMemoryDb, connectionChecker, end
       emit('joined')
     } else if (messagetype === 'error') reportError(message)
     else if (messagetype === 'sync' || messagetype === 'push' || messagetype === 'broadcast')
-      emit(`socket::${messagetype}::${message.modelName}` as 'socket::sync::me', message as SocketEvents['socket::sync::me'])
+      emit(
+        `socket::${messagetype}::${message.modelName}` as 'socket::sync::me',
+        message as SocketEvents['socket::sync::me'],
+      )
     else if (!messagetype) console.error('SocketService :: Socket message was malformed and could not be read!')
   }
 
   function reportError(message: ToClient & { messagetype: 'error' }): void {
     const { accessToken: _, ...incomingMessage } = message.incomingMessage as Record<string, unknown>
     const told = { ...message, incomingMessage }
-    console.error('Received error message via sockets.', told.error, incomingMessage.messagetype, incomingMessage.modelName)
+    console.error(
+      'Received error message via sockets.',
+      told.error,
+      incomingMessage.messagetype,
+      incomingMessage.modelName,
+    )
     if (incomingMessage.modelName === 'document') emit('error', { workerErrorType: 'DOCUMENT_SYNC_ERROR', data: told })
   }
 
@@ -106,7 +115,9 @@ export function makeSocketService({ settings, inMemoryDb, connectionChecker, end
     joinRoomsForMe,
     requestRoom: (base, id, postfix) => rooms.request(roomName(base, id, postfix)),
     releaseRoom: (base, id, postfix) => rooms.release(roomName(base, id, postfix)),
-    getSparkId: async () => connectionId && Promise.race([connectionId, new Promise<undefined>(resolve => setTimeout(resolve, longestWaitForId))]),
+    getSparkId: async () =>
+      connectionId &&
+      Promise.race([connectionId, new Promise<undefined>(resolve => setTimeout(resolve, longestWaitForId))]),
     startup,
     reconnect: socket.renew,
     close: socket.end,

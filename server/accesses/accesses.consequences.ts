@@ -1,11 +1,14 @@
-/** Whoever gains or loses a right hears of that, and the members of a place hear who else is there, and under which name. */
+/**
+ * Whoever gains or loses a right hears of that, and the members of a place hear who else is there, and under which
+ * name.
+ */
 import { isEqual, omit } from 'es-toolkit'
 import type { Access } from '#contract/accesses'
 import type { Account } from '#contract/accounts'
 import type { Change } from '../action'
 import { type Consequence, defineConsequences } from '../consequences'
 import { findRecords } from '../lists/records'
-import { findRight } from '../lists/rights'
+import { findRight } from '../rights/rights'
 import type { Database, Listener, Tell } from '../runtime'
 import { toPerson } from './persons'
 import { readRecipients, seesAccess } from './read'
@@ -20,7 +23,8 @@ const asShown = (account: object) => omit(toPerson(account as Account), ['update
 function findOutdated(database: Database, changes: readonly Change[]): Access[] {
   const found = changes.flatMap(({ resource, before, after }) => {
     if (resource === 'GROUP' && before && after) return findRecords(database, 'accesses', ofGroup, after.id)
-    if (resource === 'CURRENT_USER' && before && after && !isEqual(asShown(before), asShown(after))) return findAccessesReaching(database, after.id)
+    if (resource === 'CURRENT_USER' && before && after && !isEqual(asShown(before), asShown(after)))
+      return findAccessesReaching(database, after.id)
     return []
   })
   return [...new Map(found.map(access => [access.id, toAccess(access)])).values()]
@@ -29,7 +33,9 @@ function findOutdated(database: Database, changes: readonly Change[]): Access[] 
 function findConcerned(database: Database, change: Change): Iterable<number> {
   if (change.resource === 'ACCESS') return findReached(database, [change.after ?? change.before ?? {}])
   if (change.resource !== 'GROUP') return []
-  const [before, after] = [change.before, change.after].map(group => new Set(group && [...group.userIds, ...findUserIdsWithin(database, group.subgroupIds)]))
+  const [before, after] = [change.before, change.after].map(
+    group => new Set(group && [...group.userIds, ...findUserIdsWithin(database, group.subgroupIds)]),
+  )
   return [...(before ?? []), ...(after ?? [])].filter(id => before?.has(id) !== after?.has(id))
 }
 
@@ -41,16 +47,27 @@ function tellOfAccess({ database }: Consequence, tell: Tell, access: Access, isN
   }
   if (access.provider && !isNew) tell.visitors(access, { messagetype: 'sync', modelName: 'accesses' })
   const action = access.deprecated_at ? 'delete' : isNew ? 'create' : 'update'
-  const said = { messagetype: 'push', action, data: { access, ...readRecipients(database, access.deprecated_at ? [] : [access]) } } as const
+  const said = {
+    messagetype: 'push',
+    action,
+    data: { access, ...readRecipients(database, access.deprecated_at ? [] : [access]) },
+  } as const
   const isFor = (caller: Listener) => seesAccess(findRight({ database, caller }, placeOf(access)), access)
-  if (resourceType === 'List') tell.viewers('LIST', { id }, caller => (isFor(caller) ? { ...said, modelName: 'list-accesses', listIdentifier: id } : undefined))
-  else tell.viewers('WORKSPACE', { id }, caller => (isFor(caller) ? { ...said, modelName: 'workspace-accesses', workspaceIdentifier: id } : undefined))
+  if (resourceType === 'List')
+    tell.viewers('LIST', { id }, caller =>
+      isFor(caller) ? { ...said, modelName: 'list-accesses', listIdentifier: id } : undefined,
+    )
+  else
+    tell.viewers('WORKSPACE', { id }, caller =>
+      isFor(caller) ? { ...said, modelName: 'workspace-accesses', workspaceIdentifier: id } : undefined,
+    )
 }
 
 export default defineConsequences({
   /** Devices that hear nothing now ask later when the accesses of a place last changed. */
   record({ database, changes, now }) {
-    for (const { id } of findOutdated(database, changes)) database.prepare('UPDATE accesses SET updated_at = ? WHERE id = ?').run(now, id as number)
+    for (const { id } of findOutdated(database, changes))
+      database.prepare('UPDATE accesses SET updated_at = ? WHERE id = ?').run(now, id as number)
     return []
   },
   tell({ tell, ...what }) {
@@ -59,7 +76,8 @@ export default defineConsequences({
       tell.user(userId, { messagetype: 'sync', modelName: 'accesses' })
       tell.user(userId, { messagetype: 'sync', modelName: 'workspaces' })
     }
-    for (const { resource, before, after } of changes) if (resource === 'ACCESS' && after) tellOfAccess(what, tell, after as Access, !before)
+    for (const { resource, before, after } of changes)
+      if (resource === 'ACCESS' && after) tellOfAccess(what, tell, after as Access, !before)
     for (const access of findOutdated(database, changes)) tellOfAccess(what, tell, access, false)
   },
 })

@@ -1,35 +1,60 @@
 import type { Access, CreatedAccess } from '#contract/accesses'
 import type { AllId, BodyOf } from '#contract/define'
-import { TavrikError } from '#shared/errors'
-import { createUUID } from '#shared/random'
+import { TavrikError } from '#shared/errors/errors'
+import { createUUID } from '#shared/utils/random'
 import { findKnown, invite } from '../accounts/invitations'
 import { findRecords, getId } from '../lists/records'
-import { type From, listPlace, organizationPlace, type Place, requireRight, workspacePlace } from '../lists/rights'
+import {
+  type AccessTarget,
+  listTarget,
+  organizationTarget,
+  type ReadContext,
+  requireRight,
+  workspaceTarget,
+} from '../rights/rights'
 import { type AnyCall, defineRoutes } from '../routes'
 import { getAccount } from './persons'
 import { readAccesses, readOwnAccesses, readRecipients, toRead } from './read'
 import { findAccessOf, toAccess } from './records'
 import { checkAdmission, requireSharing } from './sharing'
 
-const listOf = ({ database, path }: From & { path: { listAllId: AllId } }) => getId(database, 'lists', path.listAllId)
-const workspaceOf = ({ database, path }: From & { path: { workspaceAllId: AllId } }) => getId(database, 'workspaces', path.workspaceAllId)
+const listOf = ({ database, path }: ReadContext & { path: { listAllId: AllId } }) =>
+  getId(database, 'lists', path.listAllId)
+const workspaceOf = ({ database, path }: ReadContext & { path: { workspaceAllId: AllId } }) =>
+  getId(database, 'workspaces', path.workspaceAllId)
 const uuidIn = ({ path }: { path: { accessAllId: AllId } }) => String(path.accessAllId)
 
-function read(from: From, place: Place) {
+function read(from: ReadContext, place: AccessTarget) {
   requireRight(from, place, toRead[place.resourceType])
   return readAccesses(from, place)
 }
 
 /** The one access that a request was about, once its action is done. */
-async function answer({ database }: From, { resourceType, resourceId }: Place, uuid: string, acting: Promise<readonly Access[]>): Promise<CreatedAccess> {
+async function answer(
+  { database }: ReadContext,
+  { resourceType, resourceId }: AccessTarget,
+  uuid: string,
+  acting: Promise<readonly Access[]>,
+): Promise<CreatedAccess> {
   await acting
-  const [found] = findRecords(database, 'accesses', 'uuid = ? AND resourceType = ? AND resourceId = ?', uuid, resourceType, resourceId)
+  const [found] = findRecords(
+    database,
+    'accesses',
+    'uuid = ? AND resourceType = ? AND resourceId = ?',
+    uuid,
+    resourceType,
+    resourceId,
+  )
   if (!found) throw new TavrikError('NOT_FOUND')
   const access = toAccess(found)
   return { access, ...readRecipients(database, access.deprecated_at ? [] : [access]) }
 }
 
-async function inviteInto(call: AnyCall, place: Place, { name, email }: BodyOf<'POST lists/:listAllId/invites'>) {
+async function inviteInto(
+  call: AnyCall,
+  place: AccessTarget,
+  { name, email }: BodyOf<'POST lists/:listAllId/invites'>,
+) {
   const { database, act } = call
   requireSharing(call, place)
   checkAdmission(database, place, findKnown(database, email))
@@ -44,61 +69,93 @@ async function inviteInto(call: AnyCall, place: Place, { name, email }: BodyOf<'
 export default defineRoutes({
   'GET users/me/sync-accesses': readOwnAccesses,
 
-  'GET lists/:listAllId/accesses': call => read(call, listPlace(listOf(call))),
+  'GET lists/:listAllId/accesses': call => read(call, listTarget(listOf(call))),
   'POST lists/:listAllId/accesses'(call) {
     const listId = listOf(call)
-    return answer(call, listPlace(listId), call.body.uuid, call.act('CREATE_LIST_ACCESS', { listId }, call.body))
+    return answer(call, listTarget(listId), call.body.uuid, call.act('CREATE_LIST_ACCESS', { listId }, call.body))
   },
   'PUT lists/:listAllId/accesses/:accessAllId'(call) {
     const [listId, uuid] = [listOf(call), uuidIn(call)]
-    return answer(call, listPlace(listId), uuid, call.act('UPDATE_LIST_ACCESS', { listId }, { ...call.body, uuid }))
+    return answer(call, listTarget(listId), uuid, call.act('UPDATE_LIST_ACCESS', { listId }, { ...call.body, uuid }))
   },
   'DELETE lists/:listAllId/accesses/:accessAllId'(call) {
     const [listId, uuid] = [listOf(call), uuidIn(call)]
-    return answer(call, listPlace(listId), uuid, call.act('DELETE_LIST_ACCESS', { listId }, { uuid }))
+    return answer(call, listTarget(listId), uuid, call.act('DELETE_LIST_ACCESS', { listId }, { uuid }))
   },
   async 'PUT lists/:listAllId/users/:userId/replace'(call) {
     const listId = listOf(call)
     await call.act('REPLACE_LIST_USER', { listId }, { ...call.body, userId: Number(call.path.userId) })
-    return readAccesses(call, listPlace(listId))
+    return readAccesses(call, listTarget(listId))
   },
   'PUT lists/:listAllId/publish': call => call.act('PUBLISH_LIST', { id: listOf(call) }, call.body),
   'PUT lists/:listAllId/unpublish': call => call.act('UNPUBLISH_LIST', { id: listOf(call) }, {}),
-  'GET lists/:listAllId/invites': call => read(call, listPlace(listOf(call))).users.filter(({ registered_at, emailCount }) => !registered_at && emailCount),
-  'POST lists/:listAllId/invites': call => inviteInto(call, listPlace(listOf(call)), call.body),
+  'GET lists/:listAllId/invites': call =>
+    read(call, listTarget(listOf(call))).users.filter(({ registered_at, emailCount }) => !registered_at && emailCount),
+  'POST lists/:listAllId/invites': call => inviteInto(call, listTarget(listOf(call)), call.body),
 
-  'GET workspaces/:workspaceAllId/accesses': call => read(call, workspacePlace(workspaceOf(call))),
+  'GET workspaces/:workspaceAllId/accesses': call => read(call, workspaceTarget(workspaceOf(call))),
   'POST workspaces/:workspaceAllId/accesses'(call) {
     const workspaceId = workspaceOf(call)
-    return answer(call, workspacePlace(workspaceId), call.body.uuid, call.act('CREATE_WORKSPACE_ACCESS', { workspaceId }, call.body))
+    return answer(
+      call,
+      workspaceTarget(workspaceId),
+      call.body.uuid,
+      call.act('CREATE_WORKSPACE_ACCESS', { workspaceId }, call.body),
+    )
   },
   'PUT workspaces/:workspaceAllId/accesses/:accessAllId'(call) {
     const [workspaceId, uuid] = [workspaceOf(call), uuidIn(call)]
-    return answer(call, workspacePlace(workspaceId), uuid, call.act('UPDATE_WORKSPACE_ACCESS', { workspaceId }, { ...call.body, uuid }))
+    return answer(
+      call,
+      workspaceTarget(workspaceId),
+      uuid,
+      call.act('UPDATE_WORKSPACE_ACCESS', { workspaceId }, { ...call.body, uuid }),
+    )
   },
   'DELETE workspaces/:workspaceAllId/accesses/:accessAllId'(call) {
     const [workspaceId, uuid] = [workspaceOf(call), uuidIn(call)]
-    return answer(call, workspacePlace(workspaceId), uuid, call.act('DELETE_WORKSPACE_ACCESS', { workspaceId }, { uuid }))
+    return answer(
+      call,
+      workspaceTarget(workspaceId),
+      uuid,
+      call.act('DELETE_WORKSPACE_ACCESS', { workspaceId }, { uuid }),
+    )
   },
   'DELETE workspaces/:workspaceAllId/users/:userAllId'(call) {
     const workspaceId = workspaceOf(call)
-    const place = workspacePlace(workspaceId)
+    const place = workspaceTarget(workspaceId)
     const uuid = findAccessOf(call.database, place, getAccount(call.database, call.path.userAllId).id)?.uuid ?? ''
     return answer(call, place, uuid, call.act('DELETE_WORKSPACE_ACCESS', { workspaceId }, { uuid }))
   },
-  'POST workspaces/:workspaceAllId/invites': call => inviteInto(call, workspacePlace(workspaceOf(call)), call.body),
+  'POST workspaces/:workspaceAllId/invites': call => inviteInto(call, workspaceTarget(workspaceOf(call)), call.body),
 
-  'GET organizations/:organizationId/accesses': call => read(call, organizationPlace(Number(call.path.organizationId))),
+  'GET organizations/:organizationId/accesses': call =>
+    read(call, organizationTarget(Number(call.path.organizationId))),
   'POST organizations/:organizationId/accesses'(call) {
     const organizationId = Number(call.path.organizationId)
-    return answer(call, organizationPlace(organizationId), call.body.uuid, call.act('CREATE_ORGANIZATION_ACCESS', { organizationId }, call.body))
+    return answer(
+      call,
+      organizationTarget(organizationId),
+      call.body.uuid,
+      call.act('CREATE_ORGANIZATION_ACCESS', { organizationId }, call.body),
+    )
   },
   'PUT organizations/:organizationId/accesses/:accessAllId'(call) {
     const [organizationId, uuid] = [Number(call.path.organizationId), uuidIn(call)]
-    return answer(call, organizationPlace(organizationId), uuid, call.act('UPDATE_ORGANIZATION_ACCESS', { organizationId }, { ...call.body, uuid }))
+    return answer(
+      call,
+      organizationTarget(organizationId),
+      uuid,
+      call.act('UPDATE_ORGANIZATION_ACCESS', { organizationId }, { ...call.body, uuid }),
+    )
   },
   'DELETE organizations/:organizationId/accesses/:accessAllId'(call) {
     const [organizationId, uuid] = [Number(call.path.organizationId), uuidIn(call)]
-    return answer(call, organizationPlace(organizationId), uuid, call.act('DELETE_ORGANIZATION_ACCESS', { organizationId }, { uuid }))
+    return answer(
+      call,
+      organizationTarget(organizationId),
+      uuid,
+      call.act('DELETE_ORGANIZATION_ACCESS', { organizationId }, { uuid }),
+    )
   },
 })

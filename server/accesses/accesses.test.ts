@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
-import { createUUID } from '#shared/random'
-import { findRight, findUserIds, listPlace } from '../lists/rights'
+import { createUUID } from '#shared/utils/random'
 import { openList } from '../lists/testing'
 import { openOrganization } from '../organizations/testing'
+import { findRight, findUserIds, listTarget } from '../rights/rights'
 
 type Given = [where: 'list' | 'workspace', whom: 'jonas' | 'design' | 'print' | 'public', roleId: string]
 
@@ -24,8 +24,8 @@ test.each<[string, Given[], string | undefined]>([
     else await ask('POST workspaces/:workspaceAllId/accesses', { uuid: createUUID(), roleId, ...recipients[whom] }, { workspaceAllId: workspaceId })
   }
   const { database } = runtime
-  expect(findRight({ database, caller: people.findCaller(jonas.token) ?? {} }, listPlace(listId))?.roleId).toBe(roleId)
-  expect(findUserIds(database, listPlace(listId)).includes(jonas.userId), 'he is told').toBe(Boolean(roleId))
+  expect(findRight({ database, caller: people.findCaller(jonas.token) ?? {} }, listTarget(listId))?.roleId).toBe(roleId)
+  expect(findUserIds(database, listTarget(listId)).includes(jonas.userId), 'he is told').toBe(Boolean(roleId))
   expect((await jonas.ask('GET users/me/workspacesWithLists')).length, 'he finds it').toBe(roleId ? 1 : 0)
   const own = await jonas.ask('GET users/me/sync-accesses')
   const nearest = ['List', 'Workspace'].flatMap(type => own.filter(({ resourceType }) => resourceType === type))[0]
@@ -36,7 +36,11 @@ test('no link makes an administrator, no owner is made or removed, and no foreig
   const { ask, list, jonas, organization, design, print } = await openOrganization()
   const share = (access: object) => ask('POST lists/:listAllId/accesses', { uuid: createUUID(), ...access }, list)
   const own = { organizationId: (await jonas.ask('GET auth/currentuser')).organizationId as number }
-  const { group: foreign } = await jonas.ask('POST organizations/:organizationId/groups', { uuid: createUUID(), name: 'His' }, own)
+  const { group: foreign } = await jonas.ask(
+    'POST organizations/:organizationId/groups',
+    { uuid: createUUID(), name: 'His' },
+    own,
+  )
   const [owner] = (await ask('GET lists/:listAllId/accesses', list)).accesses
   const refusals = [
     await ask('PUT lists/:listAllId/publish', { roleId: 'listAdmin' }, list),
@@ -44,7 +48,11 @@ test('no link makes an administrator, no owner is made or removed, and no foreig
     await share({ roleId: 'listOwner', userUUID: jonas.uuid }),
     await ask('DELETE lists/:listAllId/accesses/:accessAllId', { ...list, accessAllId: owner?.uuid ?? '' }),
     await share({ groupUUID: foreign.uuid }),
-    await ask('PUT organizations/:organizationId/groups/:id/subgroups/:subgroupId', { ...organization, id: print.id, subgroupId: design.id }),
+    await ask('PUT organizations/:organizationId/groups/:id/subgroups/:subgroupId', {
+      ...organization,
+      id: print.id,
+      subgroupId: design.id,
+    }),
     await jonas.ask('DELETE organizations/:organizationId/groups/:id', { ...own, id: design.id }),
   ]
   expect(refusals.map(({ error }) => error?.statusCode)).toEqual([400, 400, 400, 403, 404, 400, 404])
@@ -56,10 +64,12 @@ test('a password opens its list until it expires, and only those who share the l
   const providerData = { name: 'Press', password: 'green7kettle', expires_at: new Date(end).toISOString() }
   const made = await ask('POST lists/:listAllId/accesses', { uuid, provider: 'password', providerData }, list)
   expect(JSON.stringify(made)).not.toContain('kettle')
-  const links = async (asking = ask) => (await asking('GET lists/:listAllId/accesses', list)).accesses.filter(({ provider }) => provider).length
+  const links = async (asking = ask) =>
+    (await asking('GET lists/:listAllId/accesses', list)).accesses.filter(({ provider }) => provider).length
   expect([await links(), await links((await share('jonas', 'listUser')).ask)]).toEqual([1, 0])
 
-  const unlock = () => signIn('')('PUT auth/accesses/:accessAllId/password', { password: providerData.password }, { accessAllId: uuid })
+  const unlock = () =>
+    signIn('')('PUT auth/accesses/:accessAllId/password', { password: providerData.password }, { accessAllId: uuid })
   const guest = signIn((await unlock()).token)
   expect((await guest('GET lists/:listAllId', list)).name).toBe('Tasks')
   const later = vi.spyOn(Date, 'now').mockReturnValue(end)
@@ -72,7 +82,11 @@ test('of a public list hears only who has asked for it, and it comes back hiding
   const { ask, list, listId, field, listen, share, signIn } = await openList()
   const { publicAccess } = await ask('PUT lists/:listAllId/publish', {}, list)
   const elementRestrictions = { mode: 'denyList', elementIds: [field('dueDate').id] }
-  await ask('PUT lists/:listAllId/accesses/:accessAllId', { elementRestrictions }, { ...list, accessAllId: publicAccess?.uuid ?? '' })
+  await ask(
+    'PUT lists/:listAllId/accesses/:accessAllId',
+    { elementRestrictions },
+    { ...list, accessAllId: publicAccess?.uuid ?? '' },
+  )
   await ask('PUT lists/:listAllId/unpublish', list)
   expect((await signIn('')('GET lists/:listAllId', list)).error?.code).toBe('C2')
   await ask('PUT lists/:listAllId/publish', {}, list)
@@ -82,22 +96,40 @@ test('of a public list hears only who has asked for it, and it comes back hiding
   const [stranger, visitor] = [await listen(token), await listen(token)]
   visitor.say({ messagetype: 'joinRooms', rooms: [`tavrik_room_list_${listId}`], accessToken: token })
   await ask('PUT lists/:listAllId', { name: 'Open' }, list)
-  await expect.poll(() => visitor.heard).toContainEqual(expect.objectContaining({ data: expect.objectContaining({ name: 'Open' }) }))
+  await expect
+    .poll(() => visitor.heard)
+    .toContainEqual(expect.objectContaining({ data: expect.objectContaining({ name: 'Open' }) }))
   expect(stranger.heard).toEqual([])
 })
 
 test('people are found by a part of their names only where one works with them', async () => {
   const { ask, share, listId } = await openList()
   const [jonas] = [await share('jonas', 'listUser'), await share('kenji')]
-  const find = async (query: string, includeSelf?: boolean) => (await ask('GET users', { query, includeSelf })).users.map(({ username }) => username)
-  expect([await find('A'), await find('', false), await find('kenj'), await find('Kenji@example.org')]).toEqual([['jonas', 'mara'], ['jonas'], [], ['kenji']])
-  expect(await ask('GET users/me/matching-accesses/:userAllId', { userAllId: jonas.userId })).toEqual({ workspaceIds: [], listIds: [listId] })
+  const find = async (query: string, includeSelf?: boolean) =>
+    (await ask('GET users', { query, includeSelf })).users.map(({ username }) => username)
+  expect([await find('A'), await find('', false), await find('kenj'), await find('Kenji@example.org')]).toEqual([
+    ['jonas', 'mara'],
+    ['jonas'],
+    [],
+    ['kenji'],
+  ])
+  expect(await ask('GET users/me/matching-accesses/:userAllId', { userAllId: jonas.userId })).toEqual({
+    workspaceIds: [],
+    listIds: [listId],
+  })
 })
 
 test('nobody takes over an invitation by sending it to an address of his own', async () => {
   const { ask, list, share } = await openList()
-  const { id: userAllId } = await ask('POST lists/:listAllId/invites', { name: 'Ines Park', email: 'ines@example.org' }, list)
+  const { id: userAllId } = await ask(
+    'POST lists/:listAllId/invites',
+    { name: 'Ines Park', email: 'ines@example.org' },
+    list,
+  )
   expect(await ask('GET lists/:listAllId/invites', list)).toMatchObject([{ fullname: 'Ines Park' }])
   const { ask: asAdmin } = await share('jonas', 'listAdmin')
-  expect((await asAdmin('POST users/:userAllId/invite', { name: 'Ines', email: 'his@example.org' }, { userAllId })).error?.code).toBe('E3')
+  expect(
+    (await asAdmin('POST users/:userAllId/invite', { name: 'Ines', email: 'his@example.org' }, { userAllId })).error
+      ?.code,
+  ).toBe('E3')
 })

@@ -1,19 +1,23 @@
-import { permits } from '../lists/rights'
 import { defineTimes, stampOf } from '../lists/times'
 import { readOrganizations } from '../organizations/organizations'
+import { permits } from '../rights/rights'
 import type { Database } from '../runtime'
 import { readOwnAccesses } from './read'
-import type { Place } from './records'
+import type { AccessTarget } from './records'
 
-const findTime = (database: Database, resourceType: Place['resourceType'], resourceId: number): string | null =>
+const findTime = (database: Database, resourceType: AccessTarget['resourceType'], resourceId: number): string | null =>
   (
-    database.prepare('SELECT MAX(updated_at) AS time FROM accesses WHERE resourceType = ? AND resourceId = ?').get(resourceType, resourceId) as {
+    database
+      .prepare('SELECT MAX(updated_at) AS time FROM accesses WHERE resourceType = ? AND resourceId = ?')
+      .get(resourceType, resourceId) as {
       time: string | null
     }
   ).time
 
 export default defineTimes({
-  list: ({ database, id, right }) => ({ listAccesses: permits(right, 'getListAccesses') ? findTime(database, 'List', id) : null }),
+  list: ({ database, id, right }) => ({
+    listAccesses: permits(right, 'getListAccesses') ? findTime(database, 'List', id) : null,
+  }),
   workspace: ({ database, id }) => ({ accesses: findTime(database, 'Workspace', id) }),
   person: call => ({ accesses: stampOf([readOwnAccesses(call), readOrganizations(call)]) }),
 })

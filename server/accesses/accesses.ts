@@ -1,18 +1,24 @@
 /** Writes accesses, for actions that have checked the rights themselves. */
 import type { Access } from '#contract/accesses'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { forgetPassword } from '../accounts/password-accesses'
 import type { Change } from '../action'
 import { addRecord, changeRecord } from '../lists/records'
-import type { Place, Writing } from '../lists/rights'
+import type { AccessTarget, WriteContext } from '../rights/rights'
 import { findAccesses, findAccessOf, type StoredAccess, toAccess } from './records'
 import { rules, withoutRestrictions } from './rules'
 
 /** Nobody asks here who it is. */
-export type Changing = Omit<Writing, 'caller'> & Partial<Writing>
+export type Changing = Omit<WriteContext, 'caller'> & Partial<WriteContext>
 
-export const addAccess = ({ database, now }: Changing, place: Place, access: Pick<Access, 'roleId'> & Partial<StoredAccess>): Access =>
-  toAccess(addRecord(database, 'accesses', { uuid: createUUID(), ...place, ...access, created_at: now, updated_at: now }))
+export const addAccess = (
+  { database, now }: Changing,
+  place: AccessTarget,
+  access: Pick<Access, 'roleId'> & Partial<StoredAccess>,
+): Access =>
+  toAccess(
+    addRecord(database, 'accesses', { uuid: createUUID(), ...place, ...access, created_at: now, updated_at: now }),
+  )
 
 export function changeAccess({ database, now }: Changing, before: StoredAccess, values: Partial<StoredAccess>): Change {
   const after = changeRecord(database, 'accesses', before.id as number, { ...values, updated_at: now })
@@ -24,21 +30,28 @@ export function endAccess(writing: Changing, access: StoredAccess): Change {
   return changeAccess(writing, access, { deprecated_at: writing.now })
 }
 
-export const giveAccess = (writing: Changing, place: Place, userId: number, roleId: string): Access => addAccess(writing, place, { userId, roleId })
+export const giveAccess = (writing: Changing, place: AccessTarget, userId: number, roleId: string): Access =>
+  addAccess(writing, place, { userId, roleId })
 
 /** Whoever makes a list or workspace owns it. */
-export const giveOwnerAccess = (writing: Changing, place: Place, userId: number): Access => giveAccess(writing, place, userId, rules[place.resourceType].owner)
+export const giveOwnerAccess = (writing: Changing, place: AccessTarget, userId: number): Access =>
+  giveAccess(writing, place, userId, rules[place.resourceType].owner)
 
 /** The former owner stays as an administrator. */
-export function handOverOwnership(writing: Changing, place: Place, userId: number): Change[] {
+export function handOverOwnership(writing: Changing, place: AccessTarget, userId: number): Change[] {
   const { owner, usual } = rules[place.resourceType]
   const own = findAccessOf(writing.database, place, userId)
   if (own?.roleId === owner) return []
   return [
-    ...findAccesses(writing.database, place, 'roleId = ?3', owner).map(former => changeAccess(writing, former, { roleId: usual })),
-    own ? changeAccess(writing, own, { roleId: owner, ...withoutRestrictions }) : { resource: 'ACCESS', after: giveOwnerAccess(writing, place, userId) },
+    ...findAccesses(writing.database, place, 'roleId = ?3', owner).map(former =>
+      changeAccess(writing, former, { roleId: usual }),
+    ),
+    own
+      ? changeAccess(writing, own, { roleId: owner, ...withoutRestrictions })
+      : { resource: 'ACCESS', after: giveOwnerAccess(writing, place, userId) },
   ]
 }
 
 /** For a place that is deleted for good. */
-export const dropAccesses = (writing: Changing, place: Place): Change[] => findAccesses(writing.database, place).map(access => endAccess(writing, access))
+export const dropAccesses = (writing: Changing, place: AccessTarget): Change[] =>
+  findAccesses(writing.database, place).map(access => endAccess(writing, access))

@@ -3,7 +3,7 @@ import { intersection, sortBy } from 'es-toolkit'
 import type { Person } from '#contract/people'
 import { inviteAgain } from '../accounts/invitations'
 import { findByAddress, findByName } from '../accounts/people'
-import { findPlacesOf } from '../lists/rights'
+import { findPlacesOf } from '../rights/rights'
 import { defineRoutes } from '../routes'
 import type { Database } from '../runtime'
 import { findCollaboratorIds } from './collaborators'
@@ -13,20 +13,30 @@ import { idsOf } from './records'
 const mostFound = 50
 
 const keepLive = (database: Database, table: 'lists' | 'workspaces' | 'users', ids: readonly number[]) =>
-  idsOf(database, `SELECT id FROM ${table} WHERE deprecated_at IS NULL AND id IN (SELECT value FROM json_each(?)) ORDER BY id`, JSON.stringify(ids))
+  idsOf(
+    database,
+    `SELECT id FROM ${table} WHERE deprecated_at IS NULL AND id IN (SELECT value FROM json_each(?)) ORDER BY id`,
+    JSON.stringify(ids),
+  )
 
 /** By their names. */
 const readCollaborators = (database: Database, userId: number): Person[] =>
-  sortBy(readPersons(database, keepLive(database, 'users', findCollaboratorIds(database, userId))), [({ fullname }) => fullname.toLowerCase(), 'id'])
+  sortBy(readPersons(database, keepLive(database, 'users', findCollaboratorIds(database, userId))), [
+    ({ fullname }) => fullname.toLowerCase(),
+    'id',
+  ])
 
 export default defineRoutes({
   'GET users'({ database, user, query: { query = '', includeSelf } }) {
     const wanted = query.trim().toLowerCase()
     const namedId = findByName(database, wanted) ?? findByAddress(database, wanted)
     const others = readCollaborators(database, user.id).filter(
-      ({ id, fullname, username }) => id !== namedId && [fullname, username].some(name => name.toLowerCase().includes(wanted)),
+      ({ id, fullname, username }) =>
+        id !== namedId && [fullname, username].some(name => name.toLowerCase().includes(wanted)),
     )
-    const users = [...readPersons(database, namedId ? [namedId] : []), ...others].filter(({ id }) => includeSelf !== false || id !== user.id)
+    const users = [...readPersons(database, namedId ? [namedId] : []), ...others].filter(
+      ({ id }) => includeSelf !== false || id !== user.id,
+    )
     return { users: users.slice(0, mostFound) }
   },
   'GET users/:userAllId/public': ({ database, path }) => readPerson(database, path.userAllId),
@@ -40,7 +50,10 @@ export default defineRoutes({
       .filter(({ id }) => id !== user.id)
       .slice(skip, skip + limit),
   'GET users/me/matching-accesses/:userAllId'({ database, user, path }) {
-    const [own, other] = [findPlacesOf(database, user.id), findPlacesOf(database, getAccount(database, path.userAllId).id)]
+    const [own, other] = [
+      findPlacesOf(database, user.id),
+      findPlacesOf(database, getAccount(database, path.userAllId).id),
+    ]
     return {
       workspaceIds: keepLive(database, 'workspaces', intersection(own.workspaceIds, other.workspaceIds)),
       listIds: keepLive(database, 'lists', intersection(own.listIds, other.listIds)),

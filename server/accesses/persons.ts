@@ -2,7 +2,7 @@
 import type { Account } from '#contract/accounts'
 import type { AllId } from '#contract/define'
 import type { Person } from '#contract/people'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { readAccount, toPublicUser } from '../accounts/people'
 import type { Database } from '../runtime'
 import { idsOf } from './records'
@@ -22,8 +22,10 @@ export const readPersons = (database: Database, ids: Iterable<number>): Person[]
 export function getAccount(database: Database, allId: AllId, { evenIfDeleted = false } = {}): Account {
   const [id] = idsOf(database, 'SELECT id FROM users WHERE id = ?1 OR uuid = ?1 OR shortId = ?1', allId)
   const account = id === undefined ? undefined : readAccount(database, id)
-  if (!account || (account.deprecated_at && !evenIfDeleted)) throw new TavrikError('NOT_FOUND', 'There is no such person')
+  if (!account || (account.deprecated_at && !evenIfDeleted))
+    throw new TavrikError('NOT_FOUND', 'There is no such person')
   return account
 }
 
-export const readPerson = (database: Database, allId: AllId): Person => toPerson(getAccount(database, allId, { evenIfDeleted: true }))
+export const readPerson = (database: Database, allId: AllId): Person =>
+  toPerson(getAccount(database, allId, { evenIfDeleted: true }))

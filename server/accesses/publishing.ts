@@ -3,7 +3,7 @@ import { usualPublicRoleId } from '#contract/accesses'
 import type { List } from '#contract/lists'
 import type { Change } from '../action'
 import { changeRecord, findRecords, getRecord } from '../lists/records'
-import { listPlace, requireRight, type Writing } from '../lists/rights'
+import { listTarget, requireRight, type WriteContext } from '../rights/rights'
 import type { Database } from '../runtime'
 import { addAccess, changeAccess, endAccess } from './accesses'
 import { checkRole } from './rules'
@@ -12,20 +12,25 @@ import { checkRole } from './rules'
 const findPublic = (database: Database, listId: number) =>
   findRecords(database, 'accesses', "resourceType = 'List' AND resourceId = ? AND provider = 'public'", listId)[0]
 
-export function notePublicAccess({ database, now }: Writing, listId: number): Change {
+export function notePublicAccess({ database, now }: WriteContext, listId: number): Change {
   const access = findPublic(database, listId)
-  const publicAccess = access && !access.deprecated_at ? ({ uuid: access.uuid, provider: 'public', roleId: access.roleId } as const) : null
+  const publicAccess =
+    access && !access.deprecated_at ? ({ uuid: access.uuid, provider: 'public', roleId: access.roleId } as const) : null
   const before = getRecord(database, 'lists', listId)
-  return { resource: 'LIST', before, after: changeRecord(database, 'lists', listId, { isPublic: publicAccess !== null, publicAccess, updated_at: now }) }
+  return {
+    resource: 'LIST',
+    before,
+    after: changeRecord(database, 'lists', listId, { isPublic: publicAccess !== null, publicAccess, updated_at: now }),
+  }
 }
 
-function answer(writing: Writing, listId: number, changes: Change[]): { result: List; changes: Change[] } {
+function answer(writing: WriteContext, listId: number, changes: Change[]): { result: List; changes: Change[] } {
   const ofList = notePublicAccess(writing, listId)
   return { result: ofList.after as List, changes: [...changes, ofList] }
 }
 
-export function publish(writing: Writing, listId: number, givenRoleId: string | undefined) {
-  const place = listPlace(listId)
+export function publish(writing: WriteContext, listId: number, givenRoleId: string | undefined) {
+  const place = listTarget(listId)
   requireRight(writing, place, 'publishList')
   const roleId = givenRoleId || usualPublicRoleId
   checkRole(place, roleId, { isByLink: true })
@@ -36,8 +41,8 @@ export function publish(writing: Writing, listId: number, givenRoleId: string | 
   return answer(writing, listId, [change])
 }
 
-export function unpublish(writing: Writing, listId: number) {
-  requireRight(writing, listPlace(listId), 'unpublishList')
+export function unpublish(writing: WriteContext, listId: number) {
+  requireRight(writing, listTarget(listId), 'unpublishList')
   const access = findPublic(writing.database, listId)
   return answer(writing, listId, access && !access.deprecated_at ? [endAccess(writing, access)] : [])
 }

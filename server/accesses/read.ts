@@ -3,19 +3,23 @@ import { pick, uniqBy } from 'es-toolkit'
 import type { Access, Accesses, OwnAccess, Recipients } from '#contract/accesses'
 import { byPrecedence } from '#shared/people/accesses'
 import { findUnlocked } from '../accounts/password-accesses'
-import { type From, findPlacesOf, findRight, type Place, permits, type Right } from '../lists/rights'
 import { readGroup } from '../organizations/records'
+import { type AccessTarget, findPlacesOf, findRight, permits, type ReadContext, type Right } from '../rights/rights'
 import type { Database } from '../runtime'
 import { readPersons } from './persons'
 import { findAccesses, findAccessesReaching, findGroupIdsWithin, findReached, toAccess } from './records'
 
-export const toRead = { List: 'getListAccesses', Workspace: 'getWorkspaceAccesses', Organization: 'getOrganizationAccesses' } as const
+export const toRead = {
+  List: 'getListAccesses',
+  Workspace: 'getWorkspaceAccesses',
+  Organization: 'getOrganizationAccesses',
+} as const
 
 /** The uuid of a password access is its link: that is for those who share the list. */
 export const seesAccess = (right: Right | undefined, { resourceType, provider }: Access): boolean =>
-  permits(right, provider === 'password' ? 'createListAccesses' : toRead[resourceType as Place['resourceType']])
+  permits(right, provider === 'password' ? 'createListAccesses' : toRead[resourceType as AccessTarget['resourceType']])
 
-export function readSeenAccesses(from: From, place: Place): Access[] {
+export function readSeenAccesses(from: ReadContext, place: AccessTarget): Access[] {
   const right = findRight(from, place)
   return findAccesses(from.database, place)
     .filter(access => seesAccess(right, access))
@@ -27,16 +31,19 @@ export function readRecipients(database: Database, accesses: readonly Access[]):
     database,
     accesses.flatMap(({ groupId }) => groupId ?? []),
   )
-  return { users: readPersons(database, findReached(database, accesses)), groups: groupIds.map(id => readGroup(database, id)) }
+  return {
+    users: readPersons(database, findReached(database, accesses)),
+    groups: groupIds.map(id => readGroup(database, id)),
+  }
 }
 
-export function readAccesses(from: From, place: Place): Accesses {
+export function readAccesses(from: ReadContext, place: AccessTarget): Accesses {
   const accesses = readSeenAccesses(from, place)
   return { accesses, ...readRecipients(from.database, accesses) }
 }
 
 /** For each place the one that counts. */
-export function readOwnAccesses({ database, caller }: From): OwnAccess[] {
+export function readOwnAccesses({ database, caller }: ReadContext): OwnAccess[] {
   const userId = caller.user?.id ?? 0
   const accesses = findAccessesReaching(database, userId).sort(byPrecedence)
   const unlocked = findUnlocked(database, caller)

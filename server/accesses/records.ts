@@ -3,28 +3,39 @@ import type { Access } from '#contract/accesses'
 import { findRecords } from '../lists/records'
 import type { Database } from '../runtime'
 
-export interface Place {
+export interface AccessTarget {
   resourceType: 'List' | 'Workspace' | 'Organization'
   resourceId: number
 }
 export type StoredAccess = Access & { restrictionsId?: string | null }
 
-export const placeOf = ({ resourceType, resourceId }: Pick<Access, 'resourceType' | 'resourceId'>): Place => ({ resourceType, resourceId }) as Place
+export const placeOf = ({ resourceType, resourceId }: Pick<Access, 'resourceType' | 'resourceId'>): AccessTarget =>
+  ({ resourceType, resourceId }) as AccessTarget
 
 const idNames = { List: 'listId', Workspace: 'workspaceId', Organization: 'organizationId' } as const
 /** As others read it. */
-export const toAccess = ({ restrictionsId: _, ...access }: StoredAccess): Access => ({ ...access, [idNames[placeOf(access).resourceType]]: access.resourceId })
+export const toAccess = ({ restrictionsId: _, ...access }: StoredAccess): Access => ({
+  ...access,
+  [idNames[placeOf(access).resourceType]]: access.resourceId,
+})
 
 /** The live ones of a place. Values in the condition are `?3` and following. */
 export const findAccesses = (
   database: Database,
-  { resourceType, resourceId }: Place,
+  { resourceType, resourceId }: AccessTarget,
   where = '1 ORDER BY id',
   ...values: (string | number)[]
 ): StoredAccess[] =>
-  findRecords(database, 'accesses', `resourceType = ?1 AND resourceId = ?2 AND deprecated_at IS NULL AND ${where}`, resourceType, resourceId, ...values)
+  findRecords(
+    database,
+    'accesses',
+    `resourceType = ?1 AND resourceId = ?2 AND deprecated_at IS NULL AND ${where}`,
+    resourceType,
+    resourceId,
+    ...values,
+  )
 
-export const findAccessOf = (database: Database, place: Place, userId: number): StoredAccess | undefined =>
+export const findAccessOf = (database: Database, place: AccessTarget, userId: number): StoredAccess | undefined =>
   findAccesses(database, place, 'userId = ?3', userId)[0]
 
 /** A query for the groups that the person in this parameter is in, himself or through a subgroup. */
@@ -35,18 +46,30 @@ export const groupsOfUser = (parameter: string): string =>
 
 /** The live ones that name this person, or a group that he is in. */
 export const findAccessesReaching = (database: Database, userId: number): StoredAccess[] =>
-  findRecords(database, 'accesses', `deprecated_at IS NULL AND (userId = ?1 OR groupId IN (${groupsOfUser('?1')}))`, userId)
+  findRecords(
+    database,
+    'accesses',
+    `deprecated_at IS NULL AND (userId = ?1 OR groupId IN (${groupsOfUser('?1')}))`,
+    userId,
+  )
 
 export const idsOf = (database: Database, query: string, ...values: (string | number)[]): number[] =>
   (database.prepare(query).all(...values) as { id: number }[]).map(({ id }) => id)
 
-const within = 'WITH RECURSIVE within (id) AS (SELECT value FROM json_each(?) UNION SELECT subgroupId FROM subgroups JOIN within ON groupId = within.id)'
+const within =
+  'WITH RECURSIVE within (id) AS (SELECT value FROM json_each(?) UNION SELECT subgroupId FROM subgroups JOIN within ON groupId = within.id)'
 /** These groups and all in them. */
 export const findGroupIdsWithin = (database: Database, groupIds: readonly number[]): number[] =>
   idsOf(database, `${within} SELECT id FROM within ORDER BY id`, JSON.stringify(groupIds))
 
 export const findUserIdsWithin = (database: Database, groupIds: readonly number[]): number[] =>
-  groupIds.length ? idsOf(database, `${within} SELECT DISTINCT userId AS id FROM groupUsers WHERE groupId IN within`, JSON.stringify(groupIds)) : []
+  groupIds.length
+    ? idsOf(
+        database,
+        `${within} SELECT DISTINCT userId AS id FROM groupUsers WHERE groupId IN within`,
+        JSON.stringify(groupIds),
+      )
+    : []
 
 /** Everybody whom these accesses name, himself or through a group. */
 export function findReached(database: Database, accesses: readonly Pick<Access, 'userId' | 'groupId'>[]): Set<number> {

@@ -1,10 +1,10 @@
 /** Which roles and restrictions an access may have, and who may give them. */
 import { isEqual, pick } from 'es-toolkit'
 import { elementRestrictionModes } from '#shared/constants/data-model/access'
-import { TavrikError } from '#shared/errors'
-import { createUUID } from '#shared/random'
-import { findRole, type Permission, type RoleId, type RoleScope } from '#shared/roles'
-import { type Place, permits } from '../lists/rights'
+import { TavrikError } from '#shared/errors/errors'
+import { findRole, type Permission, type RoleId, type RoleScope } from '#shared/people/roles'
+import { createUUID } from '#shared/utils/random'
+import { type AccessTarget, permits } from '../rights/rights'
 import type { StoredAccess } from './records'
 
 interface Rules {
@@ -16,8 +16,15 @@ interface Rules {
   assign: Permission
   remove: Permission
 }
-export const rules: Readonly<Record<Place['resourceType'], Rules>> = {
-  List: { scope: 'list', owner: 'listOwner', usual: 'listAdmin', create: 'createListAccesses', assign: 'assignRolesInList', remove: 'deprecateListAccesses' },
+export const rules: Readonly<Record<AccessTarget['resourceType'], Rules>> = {
+  List: {
+    scope: 'list',
+    owner: 'listOwner',
+    usual: 'listAdmin',
+    create: 'createListAccesses',
+    assign: 'assignRolesInList',
+    remove: 'deprecateListAccesses',
+  },
   Workspace: {
     scope: 'workspace',
     owner: 'workspaceOwner',
@@ -36,10 +43,11 @@ export const rules: Readonly<Record<Place['resourceType'], Rules>> = {
   },
 }
 
-const decidesOnAccesses = ({ resourceType }: Place, roleId: string) => permits({ roleId }, rules[resourceType].create)
+const decidesOnAccesses = ({ resourceType }: AccessTarget, roleId: string) =>
+  permits({ roleId }, rules[resourceType].create)
 
 /** Ownership is handed over, not given away here; and who comes in by a link lets nobody else in. */
-export function checkRole(place: Place, roleId: string, { isByLink = false } = {}): void {
+export function checkRole(place: AccessTarget, roleId: string, { isByLink = false } = {}): void {
   const { scope, owner } = rules[place.resourceType]
   if (findRole(roleId)?.scope !== scope || roleId === owner || (isByLink && decidesOnAccesses(place, roleId)))
     throw new TavrikError('API_VALIDATION_FAILED', 'roleId names no role that can be given here')
@@ -47,20 +55,35 @@ export function checkRole(place: Place, roleId: string, { isByLink = false } = {
 
 const restrictionKeys = ['elementRestrictions', 'entryRestrictions'] as const
 type Restrictions = Pick<StoredAccess, (typeof restrictionKeys)[number] | 'restrictionsId'>
-export const withoutRestrictions: Restrictions = { elementRestrictions: null, entryRestrictions: null, restrictionsId: null }
+export const withoutRestrictions: Restrictions = {
+  elementRestrictions: null,
+  entryRestrictions: null,
+  restrictionsId: null,
+}
 
 /** Each time that they change they get a new name: whatever a device has copied under another one is outdated. */
-export function readRestrictions(place: Place, roleId: string, given: object, before: Restrictions = {}): Restrictions {
-  const { elementRestrictions = before.elementRestrictions ?? null, entryRestrictions = before.entryRestrictions ?? null } = pick(
-    given as Restrictions,
-    restrictionKeys,
-  )
+export function readRestrictions(
+  place: AccessTarget,
+  roleId: string,
+  given: object,
+  before: Restrictions = {},
+): Restrictions {
+  const {
+    elementRestrictions = before.elementRestrictions ?? null,
+    entryRestrictions = before.entryRestrictions ?? null,
+  } = pick(given as Restrictions, restrictionKeys)
   if (place.resourceType !== 'List' || (!elementRestrictions && !entryRestrictions)) return withoutRestrictions
   // Whoever decides on accesses could lift them.
-  if (decidesOnAccesses(place, roleId)) throw new TavrikError('API_VALIDATION_FAILED', 'This role can not be restricted')
+  if (decidesOnAccesses(place, roleId))
+    throw new TavrikError('API_VALIDATION_FAILED', 'This role can not be restricted')
   const isSound =
-    !elementRestrictions || (Object.values(elementRestrictionModes).includes(elementRestrictions.mode) && Array.isArray(elementRestrictions.elementIds ?? []))
+    !elementRestrictions ||
+    (Object.values(elementRestrictionModes).includes(elementRestrictions.mode) &&
+      Array.isArray(elementRestrictions.elementIds ?? []))
   if (!isSound) throw new TavrikError('API_VALIDATION_FAILED', 'The restrictions have no known form')
-  const isSame = isEqual([elementRestrictions, entryRestrictions], [before.elementRestrictions ?? null, before.entryRestrictions ?? null])
+  const isSame = isEqual(
+    [elementRestrictions, entryRestrictions],
+    [before.elementRestrictions ?? null, before.entryRestrictions ?? null],
+  )
   return { elementRestrictions, entryRestrictions, restrictionsId: isSame ? before.restrictionsId : createUUID() }
 }

@@ -5,7 +5,11 @@ import { receiveMails } from '../mail/testing'
 import { anja, openServer } from './testing'
 
 test.each([
-  ['a name is taken over as typed, but for blanks around it', { fullname: ' Ada Łuk ' }, { fullname: 'Ada Łuk', displayname: 'Ada Łuk', initials: 'AŁ' }],
+  [
+    'a name is taken over as typed, but for blanks around it',
+    { fullname: ' Ada Łuk ' },
+    { fullname: 'Ada Łuk', displayname: 'Ada Łuk', initials: 'AŁ' },
+  ],
   ['chosen initials stay', { initials: 'ml', fullname: 'Ada Luk' }, { initials: 'ml' }],
   ['user names are written in plain letters', { username: 'Çelik_Ö' }, { username: 'Celik_O' }],
   ['one that somebody has', { username: 'JONAS' }, { error: { code: 'C14' } }],
@@ -28,7 +32,9 @@ test('settings merge by key, apps come and go, and a deleted account lets nobody
   expect((await ask('PUT users/me/timezone', { timezone: 'Europe/Berlin' })).timezone).toBe('Europe/Berlin')
 
   await ask('POST users/me/apps', { appType: 'chat' })
-  expect((await ask('DELETE users/me/apps/:appType', { password: anja.password }, { appType: 'base' })).appInstances).toEqual([{ appType: 'chat' }])
+  expect(
+    (await ask('DELETE users/me/apps/:appType', { password: anja.password }, { appType: 'base' })).appInstances,
+  ).toEqual([{ appType: 'chat' }])
 
   expect((await ask('DELETE users/me', { password: 'wrong' })).error?.code).toBe('A9')
   expect(await ask('DELETE users/me', { password: anja.password })).toBeUndefined()
@@ -49,11 +55,15 @@ test('an added address counts once its owner has shown it, and never takes that 
 
   const { searchParams } = (await post.next()).link
   const proof = { timestamp: '', hash: searchParams.get('hash') as string }
-  expect(await signIn('')('PUT emails/:emailAllId/verify', proof, { emailAllId })).toMatchObject({ user: { username: 'mara' } })
+  expect(await signIn('')('PUT emails/:emailAllId/verify', proof, { emailAllId })).toMatchObject({
+    user: { username: 'mara' },
+  })
   const { user } = await ask('PUT emails/:emailAllId/setToPrimary', { password: '' }, { emailAllId })
   expect(user.emails?.map(({ isPrimary }) => isPrimary)).toEqual([false, true])
   expect((await ask('DELETE users/me/emails/:emailAllId', { emailAllId })).error?.code).toBe('E3')
-  expect((await ask('DELETE users/me/emails/:emailAllId', { emailAllId: emails?.[0]?.id as number })).emails).toHaveLength(1)
+  expect(
+    (await ask('DELETE users/me/emails/:emailAllId', { emailAllId: emails?.[0]?.id as number })).emails,
+  ).toHaveLength(1)
 
   const jonas = signIn(signInSample('jonas'))
   expect((await jonas('DELETE users/me/emails/:emailAllId', { emailAllId })).error?.code).toBe('C2')

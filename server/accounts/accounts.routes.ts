@@ -20,16 +20,20 @@ export default defineRoutes({
   },
   // As a change of the account, so that the other devices are told, and notice.
   'POST auth/logout/others': async call =>
-    void (await changeAccount(call, call.user.id, () => endSessionsOf(call.database, call.user.id, call.caller.sessionId))),
+    void (await changeAccount(call, call.user.id, () =>
+      endSessionsOf(call.database, call.user.id, call.caller.sessionId),
+    )),
   'POST auth/register': call => register(call, call.body),
   'POST auth/passwordreset/init': call => sendResetLink(call, call.body.email),
   'POST auth/passwordreset/finish': call => resetPassword(call, call.body),
-  'PUT auth/accesses/:accessAllId/password': call => unlockAccess(call, String(call.path.accessAllId), call.body.password),
+  'PUT auth/accesses/:accessAllId/password': call =>
+    unlockAccess(call, String(call.path.accessAllId), call.body.password),
   'GET auth/ip': ({ address }) => ({ ip: address }),
 
   'PUT emails/:emailAllId/verify': async call => {
     const { database, path, body, user } = call
-    if (!readRegistration(database, 'shortId', path.emailAllId)) return { user: await proveAddress(call, path.emailAllId, body.hash) }
+    if (!readRegistration(database, 'shortId', path.emailAllId))
+      return { user: await proveAddress(call, path.emailAllId, body.hash) }
     const newcomer = await completeRegistration(call, body.hash)
     // Whoever is signed in here stays who he is.
     return user ? { user: newcomer } : letIn(call, newcomer)
@@ -38,7 +42,8 @@ export default defineRoutes({
     await confirmPassword(call, call.body.password)
     return { user: await makePrimary(call, findOwnAddress(call.user, call.path.emailAllId)) }
   },
-  'POST emails/:emailAllId/verification': call => sendAddressLink(call, findOwnAddress(call.user, call.path.emailAllId)),
+  'POST emails/:emailAllId/verification': call =>
+    sendAddressLink(call, findOwnAddress(call.user, call.path.emailAllId)),
   'POST users/:userAllId/invitation': call => inviteAgain(call, call.path.userAllId),
 
   'POST users/me/emails': async call => {
@@ -47,13 +52,19 @@ export default defineRoutes({
   },
   'DELETE users/me/emails/:emailAllId': ({ act, user, path: { emailAllId } }) =>
     // By its number it is known also when this comes again, and the address is gone.
-    act('DEPRECATE_EMAIL', {}, { emailId: typeof emailAllId === 'number' ? emailAllId : findOwnAddress(user, emailAllId).id }),
+    act(
+      'DEPRECATE_EMAIL',
+      {},
+      { emailId: typeof emailAllId === 'number' ? emailAllId : findOwnAddress(user, emailAllId).id },
+    ),
 
   'PUT users/me/profile': ({ act, body }) => act('UPDATE_CURRENT_USER_PROFILE', {}, body),
   'PUT users/me/settings': ({ act, body }) => act('UPDATE_CURRENT_USER_SETTINGS', {}, body),
   'PUT users/me/timezone': call => {
     const { database, user, body } = call
-    return changeAccount(call, user.id, () => database.prepare('UPDATE users SET timezone = ? WHERE id = ?').run(body.timezone, user.id))
+    return changeAccount(call, user.id, () =>
+      database.prepare('UPDATE users SET timezone = ? WHERE id = ?').run(body.timezone, user.id),
+    )
   },
   'PUT users/me/password': call => changePassword(call, call.body),
   'POST users/me/password/check': call => confirmPassword(call, call.body.password),

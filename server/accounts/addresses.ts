@@ -2,7 +2,7 @@
 import type { Account, EmailAddress } from '#contract/accounts'
 import type { AllId } from '#contract/define'
 import type { User } from '#contract/users'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { limits } from '../limits/limits'
 import { writeLetter } from '../mail/letters'
 import { mailer } from '../mail/mailer.service'
@@ -20,7 +20,9 @@ export async function addAddress(call: UserCall, email: string): Promise<Account
   const user = await changeAccount(call, call.user.id, () => {
     if (isVerified && findByAddress(database, email) !== undefined) throw new TavrikError('RESOURCE_ALREADY_EXISTS')
     database
-      .prepare('INSERT INTO emails (shortId, userId, email, isPrimary, isVerified) VALUES (?, ?, ?, 0, ?) ON CONFLICT DO NOTHING')
+      .prepare(
+        'INSERT INTO emails (shortId, userId, email, isPrimary, isVerified) VALUES (?, ?, ?, 0, ?) ON CONFLICT DO NOTHING',
+      )
       .run(makeShortId(), call.user.id, email, Number(isVerified))
   })
   const added = user.emails.find(address => address.email.toLowerCase() === email.toLowerCase())
@@ -32,8 +34,15 @@ export async function sendAddressLink(call: UserCall, { id, shortId, email, isVe
   if (isVerified) throw new TavrikError('NOT_ELIGIBLE')
   const { runtime, user } = call
   limits(runtime).count('mailToAddress', email)
-  const link = linkTo(call, 'verifyEmail', { emailShortId: shortId, timestamp: Date.now(), hash: issueKey(call.database, 'email', id) })
-  await mailer(runtime).send({ to: email, ...writeLetter(user.settings?.language, 'confirmAddress', { name: user.fullname, email }, link) })
+  const link = linkTo(call, 'verifyEmail', {
+    emailShortId: shortId,
+    timestamp: Date.now(),
+    hash: issueKey(call.database, 'email', id),
+  })
+  await mailer(runtime).send({
+    to: email,
+    ...writeLetter(user.settings?.language, 'confirmAddress', { name: user.fullname, email }, link),
+  })
 }
 
 /** The link itself is the proof: whoever opens it need not be signed in. */
@@ -54,7 +63,9 @@ export async function proveAddress(call: AnyCall, emailAllId: AllId, hash: strin
 export function makePrimary(call: UserCall, { id, isVerified }: EmailAddress): Promise<Account> {
   if (!isVerified) throw new TavrikError('NOT_ELIGIBLE')
   const { database, user } = call
-  return changeAccount(call, user.id, () => database.prepare('UPDATE emails SET isPrimary = (id = ?) WHERE userId = ?').run(id, user.id))
+  return changeAccount(call, user.id, () =>
+    database.prepare('UPDATE emails SET isPrimary = (id = ?) WHERE userId = ?').run(id, user.id),
+  )
 }
 
 export function findOwnAddress(user: User, emailAllId: AllId): EmailAddress {

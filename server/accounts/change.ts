@@ -6,7 +6,12 @@ import type { Database } from '../runtime'
 import { readAccount } from './people'
 
 /** As part of a write. Whoever comes in for the first time has `registered_at` after it, and had none before. */
-export function changed(database: Database, userId: number, now: string, change: (now: string) => void): { result: Account; changes: Change[] } {
+export function changed(
+  database: Database,
+  userId: number,
+  now: string,
+  change: (now: string) => void,
+): { result: Account; changes: Change[] } {
   const before = readAccount(database, userId)
   change(now)
   database.prepare('UPDATE users SET updated_at = ? WHERE id = ?').run(now, userId)
@@ -15,5 +20,11 @@ export function changed(database: Database, userId: number, now: string, change:
 }
 
 /** As a write of its own, which is done once however often its request arrives. */
-export const changeAccount = ({ write, database }: AnyCall, userId: number, change: (now: string) => void): Promise<Account> =>
-  write(({ now }) => changed(database, userId, now, change), { onRepeat: () => readAccount(database, userId) as Account })
+export const changeAccount = (
+  { write, database }: AnyCall,
+  userId: number,
+  change: (now: string) => void,
+): Promise<Account> =>
+  write(({ now }) => changed(database, userId, now, change), {
+    onRepeat: () => readAccount(database, userId) as Account,
+  })

@@ -3,7 +3,7 @@ import type { Account, EmailAddress } from '#contract/accounts'
 import type { AllId } from '#contract/define'
 import type { Person } from '#contract/people'
 import { fullnameMaximumLength, type User } from '#contract/users'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { validateFullname } from '#shared/text/names'
 import { getAccount, readPerson, toPerson } from '../accesses/persons'
 import { idsOf } from '../accesses/records'
@@ -18,7 +18,8 @@ import { addPerson, findByAddress } from './people'
 import { findInvited } from './registration'
 
 /** Whoever has this address, or was invited under it. */
-export const findKnown = (database: Database, email: string): number | undefined => findByAddress(database, email) ?? findInvited(database, email)
+export const findKnown = (database: Database, email: string): number | undefined =>
+  findByAddress(database, email) ?? findInvited(database, email)
 
 export function noteInviter(database: Database, userId: number, inviterId: number): void {
   database.prepare('INSERT OR REPLACE INTO inviters (userId, inviterId) VALUES (?, ?)').run(userId, inviterId)
@@ -33,7 +34,8 @@ export function checkInvitedName(fullname: string): void {
 export const asInviter = ({ fullname, username }: User): string => (validateFullname(fullname) ? username : fullname)
 
 /**
- * The person with this address, to share something with. Somebody who is not here yet gets an account that waits for him,
+ * The person with this address, to share something with. Somebody who is not here yet gets an account that waits for
+ * him,
  * and a mail with the way in.
  */
 export async function invite(call: AnyCall, { fullname, email }: { fullname: string; email: string }): Promise<Person> {
@@ -60,12 +62,18 @@ export function inviteAgain(call: AnyCall & { user: User }, userAllId: AllId): v
 }
 
 /** Somebody whose account an organization has made only chooses a password; the others register. */
-export function sendInvitation(call: AnyCall, inviter: User, { id, shortId, fullname, emails, organizationId = 0 }: Account): void {
+export function sendInvitation(
+  call: AnyCall,
+  inviter: User,
+  { id, shortId, fullname, emails, organizationId = 0 }: Account,
+): void {
   const { runtime, database } = call
   const [{ email }] = emails as [EmailAddress]
   limits(runtime).count('mailToAddress', email)
   const hash = issueKey(database, 'invitation', id)
-  const isClaimed = idsOf(database, 'SELECT id FROM accountClaims WHERE userId = ? AND organizationId = ?', id, organizationId).length > 0
+  const isClaimed =
+    idsOf(database, 'SELECT id FROM accountClaims WHERE userId = ? AND organizationId = ?', id, organizationId).length >
+    0
   const link = isClaimed
     ? `${originOf(call)}/organization-invite/${hash}?userShortId=${shortId}`
     : linkTo(call, 'register', { email, verify: shortId, hash, timestamp: Date.now() })

@@ -1,5 +1,5 @@
 /** Keys that work once: the links in mails, and the code that `npm start` prints. */
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import type { Database } from '../runtime'
 import { makeToken, readToken } from './tokens'
 
@@ -21,7 +21,9 @@ export function issueKey(database: Database, opens: KeyKind, subjectId: number):
   const now = Date.now()
   // Those that ran out stay for a while, so that whoever comes late learns why.
   database.prepare('DELETE FROM keys WHERE expires_at < ?').run(now - 30 * day)
-  database.prepare('INSERT INTO keys (name, hash, opens, subjectId, expires_at) VALUES (?, ?, ?, ?, ?)').run(name, hash, opens, subjectId, now + kinds[opens])
+  database
+    .prepare('INSERT INTO keys (name, hash, opens, subjectId, expires_at) VALUES (?, ?, ?, ?, ?)')
+    .run(name, hash, opens, subjectId, now + kinds[opens])
   return token
 }
 

@@ -12,6 +12,8 @@ export function pathTo(state: keyof typeof accountStates, values: Record<string,
 }
 
 /** Only mails that stay in a file may begin with the address of the request, which whoever asks can make up. */
-export const originOf = ({ runtime, request }: AnyCall): string => installation(runtime).address ?? new URL(request.url).origin
+export const originOf = ({ runtime, request }: AnyCall): string =>
+  installation(runtime).address ?? new URL(request.url).origin
 
-export const linkTo = (call: AnyCall, ...screen: Parameters<typeof pathTo>): string => originOf(call) + pathTo(...screen)
+export const linkTo = (call: AnyCall, ...screen: Parameters<typeof pathTo>): string =>
+  originOf(call) + pathTo(...screen)

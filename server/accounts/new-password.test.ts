@@ -13,7 +13,13 @@ test('a forgotten password is chosen anew, once, and ends every session', async 
 
   const [userShortId = '', hash = ''] = mail.link.pathname.split('/').slice(-2)
   const choose = (newPassword: string, chosen = {}) =>
-    guest('POST auth/passwordreset/finish', { userShortId, hash, newPassword, newPasswordConfirmation: newPassword, ...chosen })
+    guest('POST auth/passwordreset/finish', {
+      userShortId,
+      hash,
+      newPassword,
+      newPasswordConfirmation: newPassword,
+      ...chosen,
+    })
   expect((await choose('green7kettle', { newPasswordConfirmation: 'blue7kettle' })).error?.code).toBe('C21')
   expect((await choose('kettle')).error?.code).toBe('A3')
   vi.useFakeTimers({ now: Date.now() + 3 * 3_600_000, toFake: ['Date'] })

@@ -1,7 +1,7 @@
 /** How a password is changed by who knows the old one, and chosen anew by who does not. */
 import type { BodyOf } from '#contract/define'
 import type { User } from '#contract/users'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { limits, networkOf } from '../limits/limits'
 import { writeLetter } from '../mail/letters'
 import { mailer } from '../mail/mailer.service'
@@ -16,7 +16,10 @@ import { endSessionsOf } from './sessions'
 import { confirmPassword, letIn } from './sign-in'
 
 /** Every other device has to sign in again. */
-export async function changePassword(call: AnyCall & { user: User }, { oldPassword, ...chosen }: BodyOf<'PUT users/me/password'>): Promise<{ token: string }> {
+export async function changePassword(
+  call: AnyCall & { user: User },
+  { oldPassword, ...chosen }: BodyOf<'PUT users/me/password'>,
+): Promise<{ token: string }> {
   checkChosen(chosen)
   await confirmPassword(call, oldPassword)
   const hashed = await hashPassword(chosen.newPassword)
@@ -33,7 +36,10 @@ export function sendResetLink(call: AnyCall, email: string): void {
     const userId = findByAddress(database, email)
     const user = userId && readAccount(database, userId)
     if (!user) return undefined
-    const link = linkTo(call, 'passwordresetFinish', { userShortId: user.shortId, hash: issueKey(database, 'password', user.id) })
+    const link = linkTo(call, 'passwordresetFinish', {
+      userShortId: user.shortId,
+      hash: issueKey(database, 'password', user.id),
+    })
     return { to: email, ...writeLetter(user.settings.language, 'resetPassword', { name: user.fullname }, link) }
   })
 }
@@ -46,7 +52,10 @@ export function makeResetPath(database: Database, emailOrUsername: string): stri
   return pathTo('passwordresetFinish', { userShortId: user.shortId, hash: issueKey(database, 'password', user.id) })
 }
 
-export async function resetPassword(call: AnyCall, { userShortId, hash, ...chosen }: BodyOf<'POST auth/passwordreset/finish'>): Promise<void> {
+export async function resetPassword(
+  call: AnyCall,
+  { userShortId, hash, ...chosen }: BodyOf<'POST auth/passwordreset/finish'>,
+): Promise<void> {
   checkChosen(chosen)
   const { database } = call
   const hashed = await hashPassword(chosen.newPassword)
@@ -58,14 +67,25 @@ export async function resetPassword(call: AnyCall, { userShortId, hash, ...chose
   })
 }
 
-function checkChosen({ newPassword, newPasswordConfirmation }: { newPassword: string; newPasswordConfirmation: string }): void {
-  if (newPassword !== newPasswordConfirmation) throw new TavrikError('API_VALIDATION_FAILED', 'newPasswordConfirmation differs from newPassword')
+function checkChosen({
+  newPassword,
+  newPasswordConfirmation,
+}: {
+  newPassword: string
+  newPasswordConfirmation: string
+}): void {
+  if (newPassword !== newPasswordConfirmation)
+    throw new TavrikError('API_VALIDATION_FAILED', 'newPasswordConfirmation differs from newPassword')
   checkNewPassword(newPassword)
 }
 
 /** Whoever got in with the old one, or has a link to choose another, is out. */
 function setPassword(database: Database, userId: number, hashed: string): void {
-  database.prepare('INSERT INTO credentials (userId, password) VALUES (?, ?) ON CONFLICT DO UPDATE SET password = excluded.password').run(userId, hashed)
+  database
+    .prepare(
+      'INSERT INTO credentials (userId, password) VALUES (?, ?) ON CONFLICT DO UPDATE SET password = excluded.password',
+    )
+    .run(userId, hashed)
   endSessionsOf(database, userId)
   withdrawKeys(database, 'password', userId)
 }

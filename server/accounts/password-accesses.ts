@@ -1,6 +1,8 @@
-/** Lists that everybody may open who knows their password, until it expires. Whoever shares them says what they allow. */
+/**
+ * Lists that everybody may open who knows their password, until it expires. Whoever shares them says what they allow.
+ */
 import type { PasswordAccess } from '#contract/accounts'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import type { StoredAccess } from '../accesses/records'
 import { addRecord, findRecords } from '../lists/records'
 import type { AnyCall } from '../routes'
@@ -23,9 +25,17 @@ export function protectAccess(
 ): StoredAccess {
   const access =
     findAccess(database, given.uuid) ??
-    addRecord(database, 'accesses', { ...given, provider: 'password', providerData: { name, expires_at }, created_at: now, updated_at: now })
+    addRecord(database, 'accesses', {
+      ...given,
+      provider: 'password',
+      providerData: { name, expires_at },
+      created_at: now,
+      updated_at: now,
+    })
   forgetPassword(database, access.uuid)
-  database.prepare('INSERT INTO passwordAccesses (uuid, password) VALUES (?, ?)').run(access.uuid, hashPasswordAtOnce(password))
+  database
+    .prepare('INSERT INTO passwordAccesses (uuid, password) VALUES (?, ?)')
+    .run(access.uuid, hashPasswordAtOnce(password))
   return access
 }
 
@@ -42,19 +52,35 @@ export function findUnlocked(database: Database, { accessUuid }: Caller): Stored
   return end && Date.parse(end) <= Date.now() ? undefined : access
 }
 
-export async function unlockAccess(call: AnyCall, accessUuid: string, password: string): Promise<{ token: string; access: PasswordAccess }> {
+export async function unlockAccess(
+  call: AnyCall,
+  accessUuid: string,
+  password: string,
+): Promise<{ token: string; access: PasswordAccess }> {
   const { database, caller, request, headers } = call
   const giveBack = countAttempt(call, `access ${accessUuid}`)
-  const hashed = database.prepare('SELECT password FROM passwordAccesses WHERE uuid = ?').get(accessUuid) as { password: string } | undefined
+  const hashed = database.prepare('SELECT password FROM passwordAccesses WHERE uuid = ?').get(accessUuid) as
+    | { password: string }
+    | undefined
   if (!(await isPasswordRight(password, hashed?.password))) throw new TavrikError('PASSWORD_MISMATCH')
   giveBack()
   const access = findUnlocked(database, { accessUuid })
   if (!access) throw new TavrikError('NOT_FOUND')
   // The new token takes the place of the old one, so it stands for the same person.
-  const token = openSession(database, { userId: caller.user?.id, accessUuid, device: request.headers.get('user-agent') ?? '' })
+  const token = openSession(database, {
+    userId: caller.user?.id,
+    accessUuid,
+    device: request.headers.get('user-agent') ?? '',
+  })
   headers.append('set-cookie', tokenCookie(token, call))
   return {
     token,
-    access: { uuid: accessUuid, name: access.providerData?.name ?? '', resourceType: 'List', resourceId: access.resourceId, roleId: access.roleId },
+    access: {
+      uuid: accessUuid,
+      name: access.providerData?.name ?? '',
+      resourceType: 'List',
+      resourceId: access.resourceId,
+      roleId: access.roleId,
+    },
   }
 }

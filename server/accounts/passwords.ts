@@ -1,12 +1,15 @@
 /** Passwords: what may be one, and what is kept of it. */
 import { randomBytes, type ScryptOptions, scrypt, scryptSync, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { isPasswordAllowed } from '#shared/text/passwords'
 
 const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
 
-/** Some 100 ms and 32 MB: what an interactive sign-in can take. A hash keeps what it was made with, so this may rise without locking anybody out. */
+/**
+ * Some 100 ms and 32 MB: what an interactive sign-in can take. A hash keeps what it was made with, so this may rise
+ * without locking anybody out.
+ */
 const cost = { N: 2 ** 15, r: 8, p: 1 }
 const memory = { maxmem: 2 ** 27 }
 
@@ -19,14 +22,23 @@ export function hashPasswordAtOnce(password: string): string {
   const salt = randomBytes(16)
   return written(salt, scryptSync(password, salt, 32, { ...cost, ...memory }))
 }
-const written = (salt: Buffer, hash: Buffer) => ['scrypt', cost.N, cost.r, cost.p, salt.toString('base64url'), hash.toString('base64url')].join(':')
+const written = (salt: Buffer, hash: Buffer) =>
+  ['scrypt', cost.N, cost.r, cost.p, salt.toString('base64url'), hash.toString('base64url')].join(':')
 const nobodys = written(Buffer.alloc(16), Buffer.alloc(32))
 
-/** Without a stored hash the answer is no, after the same work: how long it takes does not tell whether there is an account. */
+/**
+ * Without a stored hash the answer is no, after the same work: how long it takes does not tell whether there is an
+ * account.
+ */
 export async function isPasswordRight(password: string, stored: string | null | undefined): Promise<boolean> {
   const [, N, r, p, salt = '', hash = ''] = (stored ?? nobodys).split(':')
   const expected = Buffer.from(hash, 'base64url')
-  const given = await derive(password, Buffer.from(salt, 'base64url'), expected.length, { N: Number(N), r: Number(r), p: Number(p), ...memory })
+  const given = await derive(password, Buffer.from(salt, 'base64url'), expected.length, {
+    N: Number(N),
+    r: Number(r),
+    p: Number(p),
+    ...memory,
+  })
   return timingSafeEqual(given, expected) && stored != null
 }
 
@@ -54,5 +66,6 @@ const commonRuns = new Set([
 export function checkNewPassword(password: string): void {
   if (!isPasswordAllowed(password)) throw new TavrikError('PASSWORD_CHECK_FAILED')
   const plain = password.toLowerCase()
-  if (commonRuns.has(plain) || commonBeginnings.has(plain.replace(/[\d\W_]+$/, ''))) throw new TavrikError('PASSWORD_BLACKLISTED')
+  if (commonRuns.has(plain) || commonBeginnings.has(plain.replace(/[\d\W_]+$/, '')))
+    throw new TavrikError('PASSWORD_BLACKLISTED')
 }

@@ -8,8 +8,17 @@ import { randomBase32 } from './one-time-codes'
 
 /** What SQLite keeps of an `Account`: truths as numbers, the rest of what it doesn't know as JSON. */
 type Kept<Numbers extends string> = Record<Numbers, number>
-type PersonRow = Omit<Account, 'displayname' | 'emails' | 'settings' | 'appInstances' | 'initials' | 'providers' | PersonTruths> &
-  Kept<PersonTruths> & { initials: string | null; settings: string; appTypes: string; providers: string; isSample: number }
+type PersonRow = Omit<
+  Account,
+  'displayname' | 'emails' | 'settings' | 'appInstances' | 'initials' | 'providers' | PersonTruths
+> &
+  Kept<PersonTruths> & {
+    initials: string | null
+    settings: string
+    appTypes: string
+    providers: string
+    isSample: number
+  }
 type PersonTruths = 'isImagePreferred' | 'isSuperAdmin' | 'isTwoFactorAuthenticationEnabled' | 'isPasswordGenerated'
 type EmailRow = Omit<EmailAddress, 'isPrimary' | 'isVerified'> & Kept<'isPrimary' | 'isVerified'>
 
@@ -30,7 +39,9 @@ export function readAccount(database: Database, id: number): Account | undefined
     .get(id) as PersonRow | undefined
   if (!row) return undefined
   const { appTypes, isSample: _, ...person } = row
-  const emails = database.prepare('SELECT id, shortId, email, isPrimary, isVerified FROM emails WHERE userId = ? ORDER BY id').all(id) as EmailRow[]
+  const emails = database
+    .prepare('SELECT id, shortId, email, isPrimary, isVerified FROM emails WHERE userId = ? ORDER BY id')
+    .all(id) as EmailRow[]
   return {
     ...person,
     displayname: row.fullname,
@@ -46,7 +57,17 @@ export function readAccount(database: Database, id: number): Account | undefined
   }
 }
 
-export const toPublicUser = ({ id, uuid, shortId, username, fullname, displayname, initials, imageLink, isImagePreferred }: Account): PublicUser => ({
+export const toPublicUser = ({
+  id,
+  uuid,
+  shortId,
+  username,
+  fullname,
+  displayname,
+  initials,
+  imageLink,
+  isImagePreferred,
+}: Account): PublicUser => ({
   id,
   uuid,
   shortId,
@@ -70,18 +91,32 @@ function initialsOf(fullname: string): string {
 
 /** Only a proved address names a person: everybody can claim one. */
 export const findByAddress = (database: Database, email: string): number | undefined =>
-  (database.prepare('SELECT userId FROM emails WHERE email = ? AND isVerified = 1').get(email) as { userId: number } | undefined)?.userId
+  (
+    database.prepare('SELECT userId FROM emails WHERE email = ? AND isVerified = 1').get(email) as
+      | { userId: number }
+      | undefined
+  )?.userId
 
 export const findByName = (database: Database, username: string): number | undefined =>
-  (database.prepare('SELECT id FROM users WHERE username = ? AND deprecated_at IS NULL').get(username) as { id: number } | undefined)?.id
+  (
+    database.prepare('SELECT id FROM users WHERE username = ? AND deprecated_at IS NULL').get(username) as
+      | { id: number }
+      | undefined
+  )?.id
 
 /** Somebody whose address is not proved yet. */
-export function addPerson(database: Database, { fullname, email }: { fullname: string; email: string }, now: string): number {
+export function addPerson(
+  database: Database,
+  { fullname, email }: { fullname: string; email: string },
+  now: string,
+): number {
   const { lastInsertRowid } = database
     .prepare('INSERT INTO users (uuid, shortId, username, fullname, created_at, updated_at) VALUES (?, ?, ?, ?, ?, ?)')
     .run(randomUUID(), makeShortId(), freeUsername(database, email), fullname, now, now)
   const id = Number(lastInsertRowid)
-  database.prepare('INSERT INTO emails (shortId, userId, email, isPrimary, isVerified) VALUES (?, ?, ?, 1, 0)').run(makeShortId(), id, email)
+  database
+    .prepare('INSERT INTO emails (shortId, userId, email, isPrimary, isVerified) VALUES (?, ?, ?, 1, 0)')
+    .run(makeShortId(), id, email)
   return id
 }
 
@@ -92,9 +127,11 @@ function freeUsername(database: Database, email: string): string {
     .replace(usernameDisallowedCharsRegex, '-')
     .slice(0, usernameMaximumLength - 10)
     .padEnd(usernameMinimumLength, '_')
-  for (let number = 2, name = base; ; name = `${base}-${number++}`) if (findByAnyName(database, name) === undefined) return name
+  for (let number = 2, name = base; ; name = `${base}-${number++}`)
+    if (findByAnyName(database, name) === undefined) return name
 }
-const findByAnyName = (database: Database, username: string) => database.prepare('SELECT id FROM users WHERE username = ?').get(username)
+const findByAnyName = (database: Database, username: string) =>
+  database.prepare('SELECT id FROM users WHERE username = ?').get(username)
 
 export const keepApps = (database: Database, userId: number, appTypes: readonly string[]) =>
   database.prepare('UPDATE users SET appTypes = ? WHERE id = ?').run(JSON.stringify([...new Set(appTypes)]), userId)
@@ -107,7 +144,15 @@ export function forgetPerson(database: Database, userId: number, now: string): v
       timezone = NULL, settings = '{}', appTypes = '[]', isSuperAdmin = 0, deprecated_at = ? WHERE id = ?`,
     )
     .run(now, userId)
-  for (const table of ['emails', 'credentials', 'backupCodes', 'sessions', 'providers', 'newsletterReaders', 'oauthClients'])
+  for (const table of [
+    'emails',
+    'credentials',
+    'backupCodes',
+    'sessions',
+    'providers',
+    'newsletterReaders',
+    'oauthClients',
+  ])
     database.prepare(`DELETE FROM ${table} WHERE userId = ?`).run(userId)
   database.prepare('DELETE FROM webhooks WHERE created_by = ?').run(userId)
 }

@@ -1,4 +1,4 @@
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { defineHttp } from '../routes'
 import { signInWithKey } from './sign-in'
 

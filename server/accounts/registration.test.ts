@@ -12,7 +12,12 @@ test('whoever registers first runs the server, and everybody gets in by name or 
   await guest('POST auth/register', { ...anja, fullname: 'Anja Second', email: 'ANJA@elsewhere.org' })
   expect((await guest('POST auth/register', { ...anja, email: 'Anja@Example.org' })).error?.code).toBe('C14')
 
-  expect((await enter('anja')).user).toMatchObject({ fullname: 'Anja Berg', isSuperAdmin: true, initials: 'AB', username: 'anja' })
+  expect((await enter('anja')).user).toMatchObject({
+    fullname: 'Anja Berg',
+    isSuperAdmin: true,
+    initials: 'AB',
+    username: 'anja',
+  })
   expect((await enter('ANJA@elsewhere.org')).user).toMatchObject({ isSuperAdmin: false, username: 'anja-2' })
   await expect(enter('anja', 'green7kettles')).rejects.toThrow('A9')
   await expect(enter('nobody')).rejects.toThrow('A9')
@@ -34,7 +39,10 @@ test.each([
 test('with mails, nobody learns whether an address has an account but its owner', async () => {
   const post = await receiveMails()
   const { guest, enter } = await openServer()
-  expect(await guest('POST auth/register', { ...anja, language: 'de' })).toEqual({ fullname: 'Anja Berg', emails: [{ email: anja.email, isVerified: false }] })
+  expect(await guest('POST auth/register', { ...anja, language: 'de' })).toEqual({
+    fullname: 'Anja Berg',
+    emails: [{ email: anja.email, isVerified: false }],
+  })
   const { link } = await post.next()
 
   // Who can't wait for the mail gets it again, and only with the right password.
@@ -43,15 +51,27 @@ test('with mails, nobody learns whether an address has an account but its owner'
   expect((await post.next()).subject).toBe('Bestätige deine E-Mail-Adresse')
 
   const emailAllId = link.pathname.split('/').at(-1) as string
-  const proof = { timestamp: link.searchParams.get('timestamp') as string, hash: link.searchParams.get('hash') as string }
-  expect((await guest('PUT emails/:emailAllId/verify', { ...proof, hash: 'wrong' }, { emailAllId })).error?.code).toBe('E2')
+  const proof = {
+    timestamp: link.searchParams.get('timestamp') as string,
+    hash: link.searchParams.get('hash') as string,
+  }
+  expect((await guest('PUT emails/:emailAllId/verify', { ...proof, hash: 'wrong' }, { emailAllId })).error?.code).toBe(
+    'E2',
+  )
   const { user, token } = await guest('PUT emails/:emailAllId/verify', proof, { emailAllId })
-  expect(user).toMatchObject({ isSuperAdmin: true, settings: { language: 'de' }, emails: [{ shortId: emailAllId, isVerified: true }] })
+  expect(user).toMatchObject({
+    isSuperAdmin: true,
+    settings: { language: 'de' },
+    emails: [{ shortId: emailAllId, isVerified: true }],
+  })
   expect(token).toBeTruthy()
   expect((await guest('PUT emails/:emailAllId/verify', proof, { emailAllId })).error?.code).toBe('E3')
   await enter(anja.email)
 
-  expect(await guest('POST auth/register', anja)).toEqual({ fullname: 'Anja Berg', emails: [{ email: anja.email, isVerified: false }] })
+  expect(await guest('POST auth/register', anja)).toEqual({
+    fullname: 'Anja Berg',
+    emails: [{ email: anja.email, isVerified: false }],
+  })
   expect(await post.next()).toMatchObject({ subject: 'You already have an account', link: { pathname: '/login' } })
 })
 
@@ -62,15 +82,19 @@ test('an invited person comes in with what was shared with him, once', async () 
     runtime,
     database,
     caller: findCaller(database, signInSample()),
-    write: async (change: (step: { now: string }) => { result: unknown }) => change({ now: new Date().toISOString() }).result,
+    write: async (change: (step: { now: string }) => { result: unknown }) =>
+      change({ now: new Date().toISOString() }).result,
   } as unknown as AnyCall
   const { id } = await invite(call, { fullname: 'Anja from sales', email: anja.email })
   const { subject, link } = await post.next()
   expect([subject, link.pathname]).toEqual(['Mara Lindqvist invites you to Tavrik', '/register'])
 
   const { hash, verify } = Object.fromEntries(link.searchParams)
-  const accept = () => signIn('')('POST auth/register', { fullname: anja.fullname, password: anja.password, hash, verify })
+  const accept = () =>
+    signIn('')('POST auth/register', { fullname: anja.fullname, password: anja.password, hash, verify })
   expect(await accept()).toMatchObject({ id, fullname: 'Anja Berg', emails: [{ email: anja.email, isVerified: true }] })
   expect((await accept()).error?.code).toBe('E2')
-  expect((await signIn('')('POST auth/login', { emailOrUsername: anja.email, password: anja.password })).user.id).toBe(id)
+  expect((await signIn('')('POST auth/login', { emailOrUsername: anja.email, password: anja.password })).user.id).toBe(
+    id,
+  )
 })

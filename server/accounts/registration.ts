@@ -1,14 +1,15 @@
 /**
  * How people get an account. Whether an address has one already is told to its owner only, by mail: what was asked for
- * lies apart until somebody comes with the link. A server that sends no mails has to say it, and makes the account at once.
+ * lies apart until somebody comes with the link. A server that sends no mails has to say it, and makes the account at
+ * once.
  */
 import type { Account } from '#contract/accounts'
 import type { BodyOf } from '#contract/define'
 import { requestHeaders } from '#contract/socket'
 import { fullnameMaximumLength } from '#contract/users'
-import { findApp } from '#shared/apps'
-import { TavrikError } from '#shared/errors'
-import { getLocalizedUserSettings } from '#shared/settings'
+import { findApp } from '#shared/apps/apps'
+import { TavrikError } from '#shared/errors/errors'
+import { getLocalizedUserSettings } from '#shared/settings/settings'
 import { validateFullname } from '#shared/text/names'
 import { limits, networkOf } from '../limits/limits'
 import { writeLetter } from '../mail/letters'
@@ -54,7 +55,9 @@ export async function register(call: AnyCall, { email, hash, ...given }: BodyOf<
   }
 
   if (hash) {
-    return write(({ now }) => openAccount(database, { ...application, email: addressOf(database, takeKey(database, 'invitation', hash)) }, now))
+    return write(({ now }) =>
+      openAccount(database, { ...application, email: addressOf(database, takeKey(database, 'invitation', hash)) }, now),
+    )
   }
   if (!email) throw new TavrikError('MISSING_PARAMETERS')
   if (!mailer(runtime).reachesPeople) return write(({ now }) => openAccount(database, { ...application, email }, now))
@@ -78,7 +81,10 @@ export function sendRegistrationLink(call: AnyCall, { id, shortId, email, fullna
   const { language } = JSON.parse(settings)
   mailer(runtime).sendLater(() => {
     if (findByAddress(database, email))
-      return { to: email, ...writeLetter(language, 'alreadyRegistered', { name: fullname }, linkTo(call, 'login', { email })) }
+      return {
+        to: email,
+        ...writeLetter(language, 'alreadyRegistered', { name: fullname }, linkTo(call, 'login', { email })),
+      }
     const link = linkTo(call, 'verifyEmail', {
       emailShortId: shortId,
       timestamp: Date.now(),
@@ -89,7 +95,10 @@ export function sendRegistrationLink(call: AnyCall, { id, shortId, email, fullna
   })
 }
 
-function keep(database: Database, { email, fullname, password, settings, timezone, appType }: Application): Registration {
+function keep(
+  database: Database,
+  { email, fullname, password, settings, timezone, appType }: Application,
+): Registration {
   database.prepare('DELETE FROM registrations WHERE created_at < ?').run(Date.now() - waitsFor)
   return database
     .prepare(
@@ -99,28 +108,47 @@ function keep(database: Database, { email, fullname, password, settings, timezon
 }
 
 /** The latest one, when asked by address: only its password counts. */
-export const readRegistration = (database: Database, by: 'id' | 'shortId' | 'email', value: number | string): Registration | undefined =>
-  database.prepare(`SELECT * FROM registrations WHERE ${by} = ? ORDER BY id DESC LIMIT 1`).get(value) as Registration | undefined
+export const readRegistration = (
+  database: Database,
+  by: 'id' | 'shortId' | 'email',
+  value: number | string,
+): Registration | undefined =>
+  database.prepare(`SELECT * FROM registrations WHERE ${by} = ? ORDER BY id DESC LIMIT 1`).get(value) as
+    | Registration
+    | undefined
 
-/** Whoever was invited under this address has an account already, with all that was shared with it, and now comes in. */
-function openAccount(database: Database, { email, shortId, fullname, password, settings, timezone, appType }: Application & { shortId?: string }, now: string) {
+/**
+ * Whoever was invited under this address has an account already, with all that was shared with it, and now comes in.
+ */
+function openAccount(
+  database: Database,
+  { email, shortId, fullname, password, settings, timezone, appType }: Application & { shortId?: string },
+  now: string,
+) {
   if (findByAddress(database, email)) throw new TavrikError('RESOURCE_ALREADY_EXISTS')
-  const isFirst = !database.prepare('SELECT 1 FROM users WHERE isSample = 0 AND registered_at IS NOT NULL AND deprecated_at IS NULL').get()
+  const isFirst = !database
+    .prepare('SELECT 1 FROM users WHERE isSample = 0 AND registered_at IS NOT NULL AND deprecated_at IS NULL')
+    .get()
   const id = findInvited(database, email) ?? addPerson(database, { fullname, email }, now)
   return changed(database, id, now, () => {
     database
-      .prepare('UPDATE users SET fullname = ?, settings = ?, timezone = ?, appTypes = ?, isSuperAdmin = ?, registered_at = ? WHERE id = ?')
+      .prepare(
+        'UPDATE users SET fullname = ?, settings = ?, timezone = ?, appTypes = ?, isSuperAdmin = ?, registered_at = ? WHERE id = ?',
+      )
       .run(fullname, settings, timezone, JSON.stringify([appType]), Number(isFirst), now, id)
-    database.prepare('UPDATE emails SET isVerified = 1, shortId = coalesce(?, shortId) WHERE userId = ?').run(shortId ?? null, id)
+    database
+      .prepare('UPDATE emails SET isVerified = 1, shortId = coalesce(?, shortId) WHERE userId = ?')
+      .run(shortId ?? null, id)
     database.prepare('INSERT INTO credentials (userId, password) VALUES (?, ?)').run(id, password)
   })
 }
 
 export const findInvited = (database: Database, email: string) =>
   (
-    database.prepare('SELECT users.id FROM users JOIN emails ON userId = users.id WHERE email = ? AND registered_at IS NULL').get(email) as
-      | { id: number }
-      | undefined
+    database
+      .prepare('SELECT users.id FROM users JOIN emails ON userId = users.id WHERE email = ? AND registered_at IS NULL')
+      .get(email) as { id: number } | undefined
   )?.id
 
-const addressOf = (database: Database, userId: number) => (database.prepare('SELECT email FROM emails WHERE userId = ?').get(userId) as { email: string }).email
+const addressOf = (database: Database, userId: number) =>
+  (database.prepare('SELECT email FROM emails WHERE userId = ?').get(userId) as { email: string }).email

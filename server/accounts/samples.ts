@@ -32,7 +32,11 @@ export function makeSample(database: Database, name: SampleName): number {
 /** By this they are found again: names and addresses can be changed, and borne by others. */
 const numberOf = (name: SampleName) => Object.keys(sampleNames).indexOf(name) + 1
 const findSample = (database: Database, name: SampleName) =>
-  (database.prepare('SELECT id FROM users WHERE isSample = ? AND deprecated_at IS NULL').get(numberOf(name)) as { id: number } | undefined)?.id
+  (
+    database.prepare('SELECT id FROM users WHERE isSample = ? AND deprecated_at IS NULL').get(numberOf(name)) as
+      | { id: number }
+      | undefined
+  )?.id
 
 export interface SampleOffer {
   username: string
@@ -44,14 +48,20 @@ export interface SampleOffer {
 
 /** For whoever tries the server on his own machine. The password is a random one for each data folder. */
 export async function offerSample({ database, settings }: Runtime): Promise<SampleOffer | undefined> {
-  const isInUse = findSample(database, 'mara') === undefined && database.prepare('SELECT 1 FROM users WHERE registered_at IS NOT NULL').get()
+  const isInUse =
+    findSample(database, 'mara') === undefined &&
+    database.prepare('SELECT 1 FROM users WHERE registered_at IS NOT NULL').get()
   if (settings.isOpen || isInUse) return undefined
   const userId = makeSample(database, 'mara')
   const isNew = !database.prepare('SELECT 1 FROM credentials WHERE userId = ? AND password IS NOT NULL').get(userId)
   const password = randomBytes(9).toString('base64url').concat('1a')
   if (isNew) {
     const hashed = await hashPassword(password)
-    database.prepare('INSERT INTO credentials (userId, password) VALUES (?, ?) ON CONFLICT DO UPDATE SET password = excluded.password').run(userId, hashed)
+    database
+      .prepare(
+        'INSERT INTO credentials (userId, password) VALUES (?, ?) ON CONFLICT DO UPDATE SET password = excluded.password',
+      )
+      .run(userId, hashed)
   }
   const { username } = readAccount(database, userId) as Account
   return { username, ...(isNew && { password }), path: `/api/v1/auth/login/${issueKey(database, 'session', userId)}` }

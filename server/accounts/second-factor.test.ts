@@ -7,7 +7,8 @@ test('the second factor asks for a code, and takes each one once', async () => {
   await guest('POST auth/register', anja)
   const { ask } = await enter('anja')
   const password = anja.password
-  const signIn = async (token?: string) => (await guest('POST auth/login', { emailOrUsername: 'anja', password, token })).error?.code ?? 'in'
+  const signIn = async (token?: string) =>
+    (await guest('POST auth/login', { emailOrUsername: 'anja', password, token })).error?.code ?? 'in'
 
   const { secret, qrcode } = await ask('GET users/me/twofactor/setup')
   expect(decodeURIComponent(qrcode)).toMatch(/^data:image\/svg\+xml,<svg/)
@@ -24,6 +25,8 @@ test('the second factor asks for a code, and takes each one once', async () => {
 
   const token = backupCodes[1]?.toLowerCase().replaceAll('-', ' ') as string
   expect((await ask('DELETE users/me/twofactor/setup', { token, password: 'wrong' })).error?.code).toBe('A9')
-  expect(await ask('DELETE users/me/twofactor/setup', { token, password })).toMatchObject({ isTwoFactorAuthenticationEnabled: false })
+  expect(await ask('DELETE users/me/twofactor/setup', { token, password })).toMatchObject({
+    isTwoFactorAuthenticationEnabled: false,
+  })
   expect(await signIn()).toBe('in')
 })

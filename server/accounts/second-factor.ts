@@ -1,7 +1,7 @@
 /** The second factor: codes of an authenticator app, and backup codes for the day when the phone is gone. */
 import { renderSVG } from 'uqr'
 import type { User } from '#contract/users'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import type { Database } from '../runtime'
 import { findStep, randomBase32 } from './one-time-codes'
 import { hashOf } from './tokens'
@@ -12,7 +12,9 @@ const offerHolds = 15 * 60_000
 export function offerSecret(database: Database, { id, username }: User): { secret: string; qrcode: string } {
   const secret = randomBase32(32)
   database
-    .prepare('INSERT INTO credentials (userId, offeredSecret, offered_at) VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET offeredSecret = ?2, offered_at = ?3')
+    .prepare(
+      'INSERT INTO credentials (userId, offeredSecret, offered_at) VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET offeredSecret = ?2, offered_at = ?3',
+    )
     .run(id, secret, Date.now())
   const address = `otpauth://totp/Tavrik:${encodeURIComponent(username)}?secret=${secret}&issuer=Tavrik`
   return { secret, qrcode: `data:image/svg+xml,${encodeURIComponent(renderSVG(address))}` }
@@ -26,7 +28,11 @@ export function acceptSecret(database: Database, userId: number, code: string): 
   if (!offeredSecret || offered_at < Date.now() - offerHolds) throw new TavrikError('TWO_FA_SECRET_EXPIRED')
   const step = findStep(offeredSecret, code, Date.now(), 0)
   if (!step) throw new TavrikError('TWO_FA_INVALID_TOKEN')
-  database.prepare('UPDATE credentials SET twoFactorSecret = offeredSecret, offeredSecret = NULL, lastStep = ? WHERE userId = ?').run(step, userId)
+  database
+    .prepare(
+      'UPDATE credentials SET twoFactorSecret = offeredSecret, offeredSecret = NULL, lastStep = ? WHERE userId = ?',
+    )
+    .run(step, userId)
   const codes = Array.from({ length: 10 }, () => randomBase32(16).replace(/.{4}(?=.)/g, '$&-'))
   const keep = database.prepare('INSERT INTO backupCodes (userId, hash) VALUES (?, ?)')
   for (const backupCode of codes) keep.run(userId, hashOf(withoutDashes(backupCode)))
@@ -38,7 +44,10 @@ export function takeCode(database: Database, userId: number, code: string): void
   const { twoFactorSecret, lastStep } = credentialsOf(database, userId)
   const step = twoFactorSecret && findStep(twoFactorSecret, code, Date.now(), lastStep)
   if (step) database.prepare('UPDATE credentials SET lastStep = ? WHERE userId = ?').run(step, userId)
-  else if (!database.prepare('DELETE FROM backupCodes WHERE userId = ? AND hash = ?').run(userId, hashOf(withoutDashes(code))).changes) {
+  else if (
+    !database.prepare('DELETE FROM backupCodes WHERE userId = ? AND hash = ?').run(userId, hashOf(withoutDashes(code)))
+      .changes
+  ) {
     throw new TavrikError('TWO_FA_INVALID_TOKEN')
   }
 }

@@ -27,20 +27,42 @@ export interface NewSession extends Delegation {
   device: string
 }
 
-export function openSession(database: Database, { userId, accessUuid, device, delegate, clientId }: NewSession): string {
+export function openSession(
+  database: Database,
+  { userId, accessUuid, device, delegate, clientId }: NewSession,
+): string {
   const { name, token, hash } = makeToken()
   const now = Date.now()
   database.prepare('DELETE FROM sessions WHERE used_at < ? AND delegate IS NULL').run(now - restsFor)
   database
-    .prepare('INSERT INTO sessions (name, hash, userId, accessUuid, device, delegate, clientId, created_at, used_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)')
-    .run(name, hash, userId ?? null, accessUuid ?? null, device.slice(0, 200), delegate ?? null, clientId ?? null, now, now)
+    .prepare(
+      'INSERT INTO sessions (name, hash, userId, accessUuid, device, delegate, clientId, created_at, used_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)',
+    )
+    .run(
+      name,
+      hash,
+      userId ?? null,
+      accessUuid ?? null,
+      device.slice(0, 200),
+      delegate ?? null,
+      clientId ?? null,
+      now,
+      now,
+    )
   return token
 }
 
-type Session = { id: number; hash: string; userId: number | null; accessUuid: string | null; used_at: number } & Delegation
+type Session = {
+  id: number
+  hash: string
+  userId: number | null
+  accessUuid: string | null
+  used_at: number
+} & Delegation
 const findSession = remembered(
   ['sessions'],
-  (database, name: string) => database.prepare('SELECT * FROM sessions WHERE name = ?').get(name) as Session | undefined,
+  (database, name: string) =>
+    database.prepare('SELECT * FROM sessions WHERE name = ?').get(name) as Session | undefined,
 )
 const findAccount = remembered(accountTables, readAccount)
 
@@ -50,23 +72,29 @@ export function findCaller(database: Database, token: string): Caller | undefine
   const now = Date.now()
   if (!session || !fits(session.hash) || (!session.delegate && session.used_at < now - restsFor)) return undefined
   // Not with every request: reading must not wait for the disk.
-  if (session.used_at < now - 10 * minute) database.prepare('UPDATE sessions SET used_at = ? WHERE id = ?').run(now, session.id)
+  if (session.used_at < now - 10 * minute)
+    database.prepare('UPDATE sessions SET used_at = ? WHERE id = ?').run(now, session.id)
   const user = session.userId === null ? undefined : findAccount(database, session.userId)
   const delegation = session.delegate && { delegate: session.delegate, clientId: session.clientId ?? undefined }
   return { user, sessionId: session.id, accessUuid: session.accessUuid ?? undefined, ...delegation }
 }
 
-export const endSession = (database: Database, sessionId: number) => database.prepare('DELETE FROM sessions WHERE id = ?').run(sessionId)
+export const endSession = (database: Database, sessionId: number) =>
+  database.prepare('DELETE FROM sessions WHERE id = ?').run(sessionId)
 
 /** All of them, keys and outside applications too. With a device that stays, only the other devices. */
 export const endSessionsOf = (database: Database, userId: number, exceptId = 0) =>
-  database.prepare('DELETE FROM sessions WHERE userId = ?1 AND id != ?2 AND (?2 = 0 OR delegate IS NULL)').run(userId, exceptId)
+  database
+    .prepare('DELETE FROM sessions WHERE userId = ?1 AND id != ?2 AND (?2 = 0 OR delegate IS NULL)')
+    .run(userId, exceptId)
 
 /**
  * The page's copy of the token, for pictures and downloads, and by which windows notice a sign-in elsewhere: so scripts
  * may read it. An empty token takes it away.
  */
 export function tokenCookie(token: string, { request, runtime }: AnyCall): string {
-  const isSecure = request.url.startsWith('https:') || (runtime.settings.isBehindProxy && request.headers.get('x-forwarded-proto') === 'https')
+  const isSecure =
+    request.url.startsWith('https:') ||
+    (runtime.settings.isBehindProxy && request.headers.get('x-forwarded-proto') === 'https')
   return `access_token=${token}; Path=/; SameSite=Lax; Max-Age=${token ? restsFor / 1000 : 0}${isSecure ? '; Secure' : ''}`
 }

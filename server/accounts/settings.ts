@@ -1,13 +1,16 @@
 import type { User } from '#contract/users'
-import { TavrikError } from '#shared/errors'
-import type { StoredSettings } from '#shared/settings'
+import { TavrikError } from '#shared/errors/errors'
+import type { StoredSettings } from '#shared/settings/settings'
 import type { Database } from '../runtime'
 import { changed } from './change'
 import { readAccount } from './people'
 
 const longest = 500_000
 
-/** Merged by top-level key, into what is stored now: another request may have changed it since this one came. What is switched off stays, as null. */
+/**
+ * Merged by top-level key, into what is stored now: another request may have changed it since this one came. What is
+ * switched off stays, as null.
+ */
 export function changeSettings(
   { database, user, now }: { database: Database; user: User; now: string },
   findChanges: (settings: StoredSettings | undefined) => StoredSettings,
@@ -15,5 +18,7 @@ export function changeSettings(
   const stored = readAccount(database, user.id)?.settings
   const settings = JSON.stringify({ ...stored, ...findChanges(stored) })
   if (settings.length > longest) throw new TavrikError('API_VALIDATION_FAILED', 'The settings are too long')
-  return changed(database, user.id, now, () => database.prepare('UPDATE users SET settings = ? WHERE id = ?').run(settings, user.id))
+  return changed(database, user.id, now, () =>
+    database.prepare('UPDATE users SET settings = ? WHERE id = ?').run(settings, user.id),
+  )
 }

@@ -20,12 +20,19 @@ test('guessing passwords comes to an end, for this name only', async () => {
 test('a page gets the token as a cookie, and an ended session is never taken for a guest', async () => {
   const { url, signIn, signInSample } = await openServer()
   const token = signInSample()
-  const ask = (path: string, method = 'GET') => fetch(`${url}/api/v1/auth/${path}`, { method, headers: { authorization: `Bearer ${token}` } })
+  const ask = (path: string, method = 'GET') =>
+    fetch(`${url}/api/v1/auth/${path}`, { method, headers: { authorization: `Bearer ${token}` } })
   expect((await ask('currentuser')).headers.get('set-cookie')).toBeNull()
-  expect((await ask('currentuser?setCookie=true')).headers.get('set-cookie')).toMatch(`access_token=${token}; Path=/; SameSite=Lax`)
-  expect((await ask('logout', 'POST')).headers.get('set-cookie')).toMatch('access_token=; Path=/; SameSite=Lax; Max-Age=0')
+  expect((await ask('currentuser?setCookie=true')).headers.get('set-cookie')).toMatch(
+    `access_token=${token}; Path=/; SameSite=Lax`,
+  )
+  expect((await ask('logout', 'POST')).headers.get('set-cookie')).toMatch(
+    'access_token=; Path=/; SameSite=Lax; Max-Age=0',
+  )
   expect((await signIn(token)('POST actions', { actions: [] })).error?.code).toBe('UNAUTHENTICATED')
-  expect((await signIn(token)('POST auth/login', { emailOrUsername: 'mara', password: 'wrong' })).error?.code).toBe('A9')
+  expect((await signIn(token)('POST auth/login', { emailOrUsername: 'mara', password: 'wrong' })).error?.code).toBe(
+    'A9',
+  )
 })
 
 test('what the console prints lets in once', async () => {
@@ -36,7 +43,10 @@ test('what the console prints lets in once', async () => {
   const [, token] = /access_token=([^;]+)/.exec((await open()).get('set-cookie') ?? '') ?? []
   expect(await signIn(token)('GET auth/currentuser')).toMatchObject({ username: 'mara' })
   expect([(await open()).get('location'), (await open()).get('set-cookie')]).toEqual(['/', null])
-  expect((await signIn('')('POST auth/login', { emailOrUsername: 'mara', password: offer?.password as string })).user.username).toBe('mara')
+  expect(
+    (await signIn('')('POST auth/login', { emailOrUsername: 'mara', password: offer?.password as string })).user
+      .username,
+  ).toBe('mara')
   expect((await people.offerSample())?.password).toBeUndefined()
 
   const [userShortId = '', hash = ''] = people.resetPasswordLink('mara').split('/').slice(-2)
@@ -50,14 +60,21 @@ test('a real person is never taken for the sample account of that name', async (
   await guest('POST auth/register', { ...anja, email: 'mara@example.com' })
   expect((await enter('mara')).user.fullname).toBe('Anja Berg')
   expect(await accounts(runtime).offerSample()).toBeUndefined()
-  expect(await signIn(signInSample())('GET auth/currentuser')).toMatchObject({ fullname: 'Mara Lindqvist', username: 'mara-2' })
+  expect(await signIn(signInSample())('GET auth/currentuser')).toMatchObject({
+    fullname: 'Mara Lindqvist',
+    username: 'mara-2',
+  })
 })
 
 test('nothing that lets somebody in lies readable in the database', async () => {
   const post = await receiveMails()
   const { runtime, database, signIn, signInSample } = await openServer()
   await signIn('')('POST auth/register', anja)
-  const secrets = [anja.password, signInSample().split('.')[1], (await post.next()).link.searchParams.get('hash')?.split('.')[1]]
+  const secrets = [
+    anja.password,
+    signInSample().split('.')[1],
+    (await post.next()).link.searchParams.get('hash')?.split('.')[1],
+  ]
   const file = join(runtime.folder, 'all')
   database.prepare('VACUUM INTO ?').run(file)
   const all = readFileSync(file, 'latin1')
@@ -69,7 +86,8 @@ test('a shared password lets guests and people in, until it is changed', async (
   const { database, signIn, signInSample } = await openServer()
   const access = { uuid: 'a1', name: 'Press', resourceType: 'List', resourceId: 5, roleId: 'listReader' } as const
   await protectAccess(database, access, 'kettle')
-  const unlock = (ask: AskAs, password: string) => ask('PUT auth/accesses/:accessAllId/password', { password }, { accessAllId: 'a1' })
+  const unlock = (ask: AskAs, password: string) =>
+    ask('PUT auth/accesses/:accessAllId/password', { password }, { accessAllId: 'a1' })
 
   expect((await unlock(signIn(''), 'wrong')).error?.code).toBe('A9')
   const guest = await unlock(signIn(''), 'kettle')

@@ -2,7 +2,7 @@
 import type { Account, SignedIn } from '#contract/accounts'
 import type { BodyOf } from '#contract/define'
 import type { User } from '#contract/users'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { limits, networkOf } from '../limits/limits'
 import { mailer } from '../mail/mailer.service'
 import type { AnyCall } from '../routes'
@@ -14,8 +14,14 @@ import { readRegistration, sendRegistrationLink } from './registration'
 import { takeCode } from './second-factor'
 import { openSession, tokenCookie } from './sessions'
 
-/** A wrong name and a wrong password have the same answer, and take equally long. So does a registration that waits for its mail. */
-export async function signIn(call: AnyCall, { emailOrUsername, password, token }: BodyOf<'POST auth/login'>): Promise<SignedIn> {
+/**
+ * A wrong name and a wrong password have the same answer, and take equally long. So does a registration that waits for
+ * its mail.
+ */
+export async function signIn(
+  call: AnyCall,
+  { emailOrUsername, password, token }: BodyOf<'POST auth/login'>,
+): Promise<SignedIn> {
   const { runtime, database } = call
   const name = emailOrUsername.trim()
   const giveBack = countAttempt(call, name)
@@ -28,7 +34,11 @@ export async function signIn(call: AnyCall, { emailOrUsername, password, token }
   if (registration && isWaiting && !isRight) {
     giveBack()
     sendRegistrationLink(call, registration)
-    throw new TavrikError('FORBIDDEN', undefined, 'Please confirm your e-mail address first. We have sent you the link again.')
+    throw new TavrikError(
+      'FORBIDDEN',
+      undefined,
+      'Please confirm your e-mail address first. We have sent you the link again.',
+    )
   }
   const user = userId && isRight && readAccount(database, userId)
   if (!user) throw new TavrikError('PASSWORD_MISMATCH')
@@ -78,4 +88,8 @@ export function countAttempt({ runtime, address }: AnyCall, account: string): ()
 }
 
 const passwordOf = (database: Database, userId = 0) =>
-  (database.prepare('SELECT password FROM credentials WHERE userId = ?').get(userId) as { password: string | null } | undefined)?.password
+  (
+    database.prepare('SELECT password FROM credentials WHERE userId = ?').get(userId) as
+      | { password: string | null }
+      | undefined
+  )?.password

@@ -1,4 +1,7 @@
-/** History is written in the same commit as what it tells of, whichever action did that; and with it the notifications that follow. */
+/**
+ * History is written in the same commit as what it tells of, whichever action did that; and with it the notifications
+ * that follow.
+ */
 import { groupBy, memoize } from 'es-toolkit'
 import type { ActionObject } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
@@ -17,7 +20,10 @@ import { addActivity, findNames, isActivityChange } from './records'
 
 const listIdOf = ({ before, after }: EntryChange) => ((after ?? before) as ListEntry).listId
 
-/** What comes with a new list is no news of its own, nor that all entries are written anew with a field that is copied or deleted. */
+/**
+ * What comes with a new list is no news of its own, nor that all entries are written anew with a field that is copied
+ * or deleted.
+ */
 function findQuietLists(changes: readonly Change[]) {
   const [whole, entries] = [new Set<unknown>(), new Set<unknown>()]
   for (const change of changes) {
@@ -29,9 +35,14 @@ function findQuietLists(changes: readonly Change[]) {
   return { whole, entries }
 }
 
-function draftActivities({ database, changes, causeOf, user, now }: Consequence, namesOfList: (listId: number) => ReturnType<typeof findNames>): Draft[] {
+function draftActivities(
+  { database, changes, causeOf, user, now }: Consequence,
+  namesOfList: (listId: number) => ReturnType<typeof findNames>,
+): Draft[] {
   const quiet = findQuietLists(changes)
-  const newWorkspaces = changes.flatMap(change => (change.resource === 'WORKSPACE' && !change.before ? change.after?.id : []))
+  const newWorkspaces = changes.flatMap(change =>
+    change.resource === 'WORKSPACE' && !change.before ? change.after?.id : [],
+  )
   const drafts: Draft[] = []
   const byCause = new Map<ActionObject | undefined, EntryChange[]>()
   for (const change of changes) {
@@ -42,20 +53,31 @@ function draftActivities({ database, changes, causeOf, user, now }: Consequence,
       continue
     }
     // Lists go and come back with their workspace, which says so once.
-    if (change.resource === 'LIST' && ['DEPRECATE_WORKSPACE', 'RESTORE_WORKSPACE'].includes(causeOf(change)?.action ?? '')) continue
+    if (
+      change.resource === 'LIST' &&
+      ['DEPRECATE_WORKSPACE', 'RESTORE_WORKSPACE'].includes(causeOf(change)?.action ?? '')
+    )
+      continue
     drafts.push(...describeOrganizationChange(database, change, now).map(activity => ({ activity })))
     const isOwnAccess = change.resource === 'ACCESS' && change.after?.userId === user?.id
     for (const activity of describePlaceChange(database, change)) {
-      const isNewPlace = activity.listId ? quiet.whole.has(activity.listId) : newWorkspaces.includes(activity.workspaceId as number)
+      const isNewPlace = activity.listId
+        ? quiet.whole.has(activity.listId)
+        : newWorkspaces.includes(activity.workspaceId as number)
       if (!(isNewPlace && (isOwnAccess || change.resource === 'LIST_ELEMENT'))) drafts.push({ activity })
     }
   }
-  const nameList = (listId: number) => ({ name: namesOfList(listId)?.listName, shortId: namesOfList(listId)?.listShortId })
+  const nameList = (listId: number) => ({
+    name: namesOfList(listId)?.listName,
+    shortId: namesOfList(listId)?.listShortId,
+  })
   const ofEntries = [...byCause].flatMap(([cause, caused]) =>
     Object.values(groupBy(caused, listIdOf)).flatMap(ofList => {
       const listId = listIdOf(ofList[0] as EntryChange)
       const listType = quiet.whole.has(listId) || quiet.entries.has(listId) ? undefined : namesOfList(listId)?.listType
-      return listType ? describeEntryChanges({ list: heldLists(database).open(listId), listType, changes: ofList, cause, nameList }) : []
+      return listType
+        ? describeEntryChanges({ list: heldLists(database).open(listId), listType, changes: ofList, cause, nameList })
+        : []
     }),
   )
   return [...drafts, ...ofEntries]
@@ -79,7 +101,10 @@ export default defineConsequences({
     const moved = changes.flatMap(({ resource, before, after }) =>
       resource === 'LIST' && before && after && before.workspaceId !== after.workspaceId ? after.id : [],
     )
-    const urgent = new Set([...activities.filter(activity => isChatActivity({ activity })).map(({ listId }) => listId), ...moved])
+    const urgent = new Set([
+      ...activities.filter(activity => isChatActivity({ activity })).map(({ listId }) => listId),
+      ...moved,
+    ])
     for (const id of urgent) if (id) promptList(tell, id)
     for (const { listId } of activities) if (listId && !urgent.has(listId)) promptSeldom(runtime)(listId)
     for (const id of new Set(activities.flatMap(({ listId, workspaceId }) => (!listId && workspaceId) || [])))

@@ -4,13 +4,17 @@ import type { Checklist, EntryValues } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { toValue } from '#shared/entries/rules'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { openTalk, type Talk } from './testing'
 
 const { TYPE, CREATED_IN } = activityTypes
 
 const shopping = (...items: string[]): Checklist[] => [
-  { uuid: 'c', name: 'Shop', items: items.map(item => ({ text: item.replace('x ', ''), checked: item.startsWith('x ') })) },
+  {
+    uuid: 'c',
+    name: 'Shop',
+    items: items.map(item => ({ text: item.replace('x ', ''), checked: item.startsWith('x ') })),
+  },
 ]
 
 /** Milk and Jam are there, Milk with a checklist. */
@@ -31,8 +35,17 @@ async function openTasks() {
 }
 type Tasks = Awaited<ReturnType<typeof openTasks>>
 
-const bulk = (type: Activity['type'], more?: object) => ({ type, isBulk: true, bulk_rowcount: 2, created_in: CREATED_IN.LIST, ...more })
-const item = (type: Activity['type'], text: string) => ({ type, changedData: { checklist: { name: 'Shop' }, checklistItem: { text } } })
+const bulk = (type: Activity['type'], more?: object) => ({
+  type,
+  isBulk: true,
+  bulk_rowcount: 2,
+  created_in: CREATED_IN.LIST,
+  ...more,
+})
+const item = (type: Activity['type'], text: string) => ({
+  type,
+  changedData: { checklist: { name: 'Shop' }, checklistItem: { text } },
+})
 
 describe('what is recorded', () => {
   test.each<[string, (tasks: Tasks) => Promise<unknown>, object[]]>([
@@ -40,8 +53,22 @@ describe('what is recorded', () => {
       'two values at once',
       ({ update, titled, staged }) => update({ ...titled('Oat milk'), ...staged(2) }),
       [
-        { type: TYPE.UPDATED_AT, listEntryDisplayString: 'Oat milk', userDisplayname: 'Mara Lindqvist', changedData: { text: { valueFrom: 'Milk' } } },
-        { changedData: { categories: { valueFromAsStrings: ['To do'], valueToAsStrings: ['Done'], valueFromIsDone: false, valueToIsDone: true } } },
+        {
+          type: TYPE.UPDATED_AT,
+          listEntryDisplayString: 'Oat milk',
+          userDisplayname: 'Mara Lindqvist',
+          changedData: { text: { valueFrom: 'Milk' } },
+        },
+        {
+          changedData: {
+            categories: {
+              valueFromAsStrings: ['To do'],
+              valueToAsStrings: ['Done'],
+              valueFromIsDone: false,
+              valueToIsDone: true,
+            },
+          },
+        },
       ],
     ],
     [
@@ -50,7 +77,11 @@ describe('what is recorded', () => {
       [{ changedData: { date: { valueFrom: null, valueTo: { date: '2031-03-03', hasTime: false } } } }],
     ],
     ['the same value again', ({ update, titled }) => update(titled('Milk')), []],
-    ['another place in the order', ({ act, one, jam }) => act('REORDER_LIST_ENTRY', one, { beforeAnchorUuid: jam.uuid }), []],
+    [
+      'another place in the order',
+      ({ act, one, jam }) => act('REORDER_LIST_ENTRY', one, { beforeAnchorUuid: jam.uuid }),
+      [],
+    ],
     ['an item that is ticked', ({ check }) => check('a', 'x b', 'c'), [item(TYPE.CHECKED_CHECKLIST_ITEM, 'b')]],
     ['an item put in between', ({ check }) => check('a', 'n', 'b', 'c'), [item(TYPE.ADDED_CHECKLIST_ITEM, 'n')]],
     ['an item taken out', ({ check }) => check('b', 'c'), [item(TYPE.REMOVED_CHECKLIST_ITEM, 'a')]],
@@ -59,16 +90,26 @@ describe('what is recorded', () => {
     [
       'one value of many entries',
       ({ act, listId, both, field, stages }) =>
-        act('BULK_ACTION_LIST_ENTRIES', { listId }, { ...both, listElementId: field('stage').id as number, bulkAction: 'set', value: stages[1] }),
+        act(
+          'BULK_ACTION_LIST_ENTRIES',
+          { listId },
+          { ...both, listElementId: field('stage').id as number, bulkAction: 'set', value: stages[1] },
+        ),
       [bulk(TYPE.BULK_COUNT, { elementId: expect.any(Number) })],
     ],
     ['copies', ({ act, listId, both }) => act('COPY_LIST_ENTRIES', { listId }, both), [bulk(TYPE.COPIED_AT)]],
-    ['many archived', ({ act, listId, both }) => act('DEPRECATE_LIST_ENTRIES', { listId }, both), [bulk(TYPE.DELETED_ENTRIES)]],
+    [
+      'many archived',
+      ({ act, listId, both }) => act('DEPRECATE_LIST_ENTRIES', { listId }, both),
+      [bulk(TYPE.DELETED_ENTRIES)],
+    ],
     [
       'an entry changed and deleted in one go',
       ({ ask, one, titled }) => {
         const steps = [['UPDATE_LIST_ENTRY', titled('Tea')], ['DEPRECATE_LIST_ENTRY'], ['DELETE_LIST_ENTRY']] as const
-        return ask('POST actions', { actions: steps.map(([action, payload = {}]) => ({ uuid: createUUID(), action, identifiers: one, payload })) })
+        return ask('POST actions', {
+          actions: steps.map(([action, payload = {}]) => ({ uuid: createUUID(), action, identifiers: one, payload })),
+        })
       },
       [{ type: TYPE.DELETED_AT, listEntryDisplayString: 'Tea' }],
     ],
@@ -88,7 +129,11 @@ describe('what is recorded', () => {
         { type: TYPE.ALL_DEPENDENCIES_ARE_DONE, listEntryDisplayString: 'Jam' },
       ],
     ],
-    ['a new field', ({ addField }) => addField('Number'), [{ type: TYPE.CREATED_AT, created_in: CREATED_IN.LIST_ELEMENT, elementName: 'Number' }]],
+    [
+      'a new field',
+      ({ addField }) => addField('Number'),
+      [{ type: TYPE.CREATED_AT, created_in: CREATED_IN.LIST_ELEMENT, elementName: 'Number' }],
+    ],
     [
       'a list that is renamed and shared',
       async ({ act, listId, share }) => {
@@ -96,7 +141,11 @@ describe('what is recorded', () => {
         await share('jonas', 'listUser')
       },
       [
-        { type: TYPE.UPDATED_AT, created_in: CREATED_IN.LIST, changedData: { name: { valueFrom: 'Tasks', valueTo: 'Chores' } } },
+        {
+          type: TYPE.UPDATED_AT,
+          created_in: CREATED_IN.LIST,
+          changedData: { name: { valueFrom: 'Tasks', valueTo: 'Chores' } },
+        },
         { type: TYPE.ADDED_USER_TO_LIST, changedData: { user: { fullname: 'Jonas Weber' } } },
       ],
     ],
@@ -109,10 +158,15 @@ describe('what is recorded', () => {
 })
 
 test('nobody reads of fields, entries or titles that are hidden from him', async () => {
-  const { act, ask, share, addField, addEntry, history, field, listId, workspaceId, titled, staged, stages, list } = await openTalk()
+  const { act, ask, share, addField, addEntry, history, field, listId, workspaceId, titled, staged, stages, list } =
+    await openTalk()
   const other = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Plans' }, { workspaceAllId: workspaceId })
   const [title] = await ask('GET lists/:listAllId/elements', { listAllId: other.id as number })
-  const plan = await act('CREATE_LIST_ENTRY', { listId: other.id as number, uuid: createUUID() }, toValue(`${title?.uuid}_text`, 'secret plan'))
+  const plan = await act(
+    'CREATE_LIST_ENTRY',
+    { listId: other.id as number, uuid: createUUID() },
+    toValue(`${title?.uuid}_text`, 'secret plan'),
+  )
   const [notes, link] = [await addField('Textfield'), await addField('References', { childListUUID: other.uuid })]
   const [seen, hidden] = [await addEntry('Milk'), await addEntry('secret task', staged(2))]
   await act(
@@ -120,11 +174,21 @@ test('nobody reads of fields, entries or titles that are hidden from him', async
     { listId, uuid: seen.uuid },
     { ...toValue(`${notes.uuid}_text`, 'secret note'), ...toValue(`${link.uuid}_references`, [plan.uuid]) },
   )
-  const comment = await act('CREATE_LIST_ENTRY_COMMENT', { listId, listEntryUuid: hidden.uuid, uuid: createUUID() }, { message: 'secret word' })
-  await act('CREATE_LIST_ENTRIES_BULK', { listId }, { entries: ['secret 1', 'secret 2'].map(name => ({ uuid: createUUID(), ...titled(name), ...staged(2) })) })
+  const comment = await act(
+    'CREATE_LIST_ENTRY_COMMENT',
+    { listId, listEntryUuid: hidden.uuid, uuid: createUUID() },
+    { message: 'secret word' },
+  )
+  await act(
+    'CREATE_LIST_ENTRIES_BULK',
+    { listId },
+    { entries: ['secret 1', 'secret 2'].map(name => ({ uuid: createUUID(), ...titled(name), ...staged(2) })) },
+  )
   const jonas = await share('jonas', 'listUser', {
     elementRestrictions: { mode: 'denyList', elementIds: [notes.id] },
-    entryRestrictions: { filter: { AND: { TERMS: [{ elementId: field('stage').id, filterCategories: [stages[0]], modus: 'contains' }] } } },
+    entryRestrictions: {
+      filter: { AND: { TERMS: [{ elementId: field('stage').id, filterCategories: [stages[0]], modus: 'contains' }] } },
+    },
   })
 
   const answers = [
@@ -139,14 +203,24 @@ test('nobody reads of fields, entries or titles that are hidden from him', async
     expect(activities.filter(({ listEntryId }) => listEntryId)).toHaveLength(2)
   }
   expect((await jonas.ask('GET lists/:listAllId/activities', { ...list, query: 'secret' })).total).toBe(0)
-  expect((await jonas.ask('GET lists/:listAllId/activities/:activityAllId', { ...list, activityAllId: comment.uuid })).error).toBeDefined()
+  expect(
+    (await jonas.ask('GET lists/:listAllId/activities/:activityAllId', { ...list, activityAllId: comment.uuid })).error,
+  ).toBeDefined()
   expect(JSON.stringify(await history()).match(/secret (plan|note|word)/g)).toHaveLength(3)
 })
 
 async function addListWith(talk: Talk, name: 'jonas') {
-  const { id } = await talk.ask('POST workspaces/:workspaceAllId/lists', { name: 'Later', resourceType: 'taskList' }, { workspaceAllId: talk.workspaceId })
+  const { id } = await talk.ask(
+    'POST workspaces/:workspaceAllId/lists',
+    { name: 'Later', resourceType: 'taskList' },
+    { workspaceAllId: talk.workspaceId },
+  )
   const person = await talk.share(name)
-  await talk.act('CREATE_LIST_ACCESS', { listId: id as number }, { uuid: createUUID(), userUUID: person.uuid, roleId: 'readOnlyListUser' })
+  await talk.act(
+    'CREATE_LIST_ACCESS',
+    { listId: id as number },
+    { uuid: createUUID(), userUUID: person.uuid, roleId: 'readOnlyListUser' },
+  )
   return { targetListId: id as number, person }
 }
 
@@ -158,27 +232,55 @@ test('comments move with their entry, and whoever reads them there can open thei
   const body = new FormData()
   body.set('file', new File(['2 litres'], 'order.txt'))
   const as = (token: string) => ({ authorization: `Bearer ${token}` })
-  const file: StoredFile = await (await fetch(`${url}/api/v1/lists/${listId}/files`, { method: 'POST', body, headers: as(signInSample()) })).json()
-  const write = (payload: object) => act('CREATE_LIST_ENTRY_COMMENT', { listId, listEntryUuid: entry.uuid, uuid: createUUID() }, { message: '', ...payload })
+  const file: StoredFile = await (
+    await fetch(`${url}/api/v1/lists/${listId}/files`, { method: 'POST', body, headers: as(signInSample()) })
+  ).json()
+  const write = (payload: object) =>
+    act(
+      'CREATE_LIST_ENTRY_COMMENT',
+      { listId, listEntryUuid: entry.uuid, uuid: createUUID() },
+      { message: '', ...payload },
+    )
   const question = await write({ message: 'How much?', created_at: '2020-01-01T00:00:00.000Z' })
   await write({ parentUUID: question.uuid, enrichments: [{ type: 'File', fileId: file.id }] })
-  await act('MOVE_LIST_ENTRIES_TO_LIST', { listId }, { listEntryUuids: [entry.uuid], targetListId, deprecateSourceEntries: true })
+  await act(
+    'MOVE_LIST_ENTRIES_TO_LIST',
+    { listId },
+    { listEntryUuids: [entry.uuid], targetListId, deprecateSourceEntries: true },
+  )
 
-  const [arrival, answer, asked] = (await person.ask('GET lists/:listAllId/activities', { listAllId: targetListId, created_in: [2] })).activities
-  expect(arrival?.changedData).toMatchObject({ listEntryFrom: { isListEntryDeprecated: true }, listFrom: { name: 'Tasks' }, listTo: { name: 'Later' } })
+  const [arrival, answer, asked] = (
+    await person.ask('GET lists/:listAllId/activities', { listAllId: targetListId, created_in: [2] })
+  ).activities
+  expect(arrival?.changedData).toMatchObject({
+    listEntryFrom: { isListEntryDeprecated: true },
+    listFrom: { name: 'Tasks' },
+    listTo: { name: 'Later' },
+  })
   expect(asked).toMatchObject({ message: 'How much?', origin_created_at: '2020-01-01T00:00:00.000Z' })
   expect(answer?.parentUUID).toBe(asked?.uuid)
   const download = (id: unknown) => fetch(`${url}/api/v1/files/${id}`, { headers: as(person.token) })
-  expect([await (await download(answer?.enrichments?.[0]?.fileId)).text(), (await download(file.id)).status]).toEqual(['2 litres', 404])
+  expect([await (await download(answer?.enrichments?.[0]?.fileId)).text(), (await download(file.id)).status]).toEqual([
+    '2 litres',
+    404,
+  ])
 })
 
 test('a guest writes under the name of the way by which he came', async () => {
   const { act, ask, signIn, list, listId } = await openTalk()
   await act('PUBLISH_LIST', { id: listId }, { roleId: 'commentOnlyListUser' })
   const [uuid, password] = [createUUID(), 'green7kettle']
-  await ask('POST lists/:listAllId/accesses', { uuid, roleId: 'listUser', provider: 'password', providerData: { name: 'Neighbours', password } }, list)
+  await ask(
+    'POST lists/:listAllId/accesses',
+    { uuid, roleId: 'listUser', provider: 'password', providerData: { name: 'Neighbours', password } },
+    list,
+  )
   const { token } = await signIn('')('PUT auth/accesses/:accessAllId/password', { password }, { accessAllId: uuid })
-  expect(await Promise.all(['', token].map(each => signIn(each)('POST users/me/lists/:listAllId/activities', { message: 'Hello' }, list)))).toMatchObject([
+  expect(
+    await Promise.all(
+      ['', token].map(each => signIn(each)('POST users/me/lists/:listAllId/activities', { message: 'Hello' }, list)),
+    ),
+  ).toMatchObject([
     { userId: null, originProvider: 'public' },
     { userId: null, originProvider: 'passwordAccess', originData: { accessName: 'Neighbours' } },
   ])
@@ -188,7 +290,11 @@ test('the administrators of an organization read who came, and what became of it
   const { act, ask, share } = await openTalk()
   const { primaryOrganizationId: organizationId } = await ask('GET users/me/organizations')
   const jonas = await share('jonas')
-  await act('CREATE_ORGANIZATION_ACCESS', { organizationId }, { uuid: createUUID(), userId: jonas.userId, roleId: 'organizationUser' })
+  await act(
+    'CREATE_ORGANIZATION_ACCESS',
+    { organizationId },
+    { uuid: createUUID(), userId: jonas.userId, roleId: 'organizationUser' },
+  )
   const { id } = await act('CREATE_GROUP', { organizationId }, { uuid: createUUID(), name: 'Sales' })
   await act('ADD_GROUP_USER', { id, organizationId }, { userId: jonas.userId })
   expect((await ask('GET organizations/:organizationId/activities', { organizationId })).activities).toMatchObject([
@@ -196,5 +302,7 @@ test('the administrators of an organization read who came, and what became of it
     { type: TYPE.CREATED_ORGANIZATION_GROUP },
     { type: TYPE.ADDED_USER_TO_ORGANIZATION, userDisplayname: 'Mara Lindqvist' },
   ])
-  expect((await jonas.ask('GET organizations/:organizationId/activities', { organizationId })).error?.statusCode).toBe(403)
+  expect((await jonas.ask('GET organizations/:organizationId/activities', { organizationId })).error?.statusCode).toBe(
+    403,
+  )
 })

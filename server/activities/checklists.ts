@@ -22,23 +22,34 @@ function describeItems({ items: before }: Checklist, { uuid, name, items: after 
   if (isEqual(sortBy(gone, ['text', 'checked']), sortBy(come, ['text', 'checked']))) return []
   const told = (type: Told['type'], more?: object) => [{ type, changedData: { checklist: { uuid, name }, ...more } }]
   const [[from], [to]] = [gone, come]
-  if (gone.length > 1 || come.length > 1) return told(TYPE.UPDATED_MULTIPLE_CHECKLIST_ITEMS, { from: { items: before }, to: { items: after } })
+  if (gone.length > 1 || come.length > 1)
+    return told(TYPE.UPDATED_MULTIPLE_CHECKLIST_ITEMS, { from: { items: before }, to: { items: after } })
   if (!from) return told(TYPE.ADDED_CHECKLIST_ITEM, { checklistItem: to })
   if (!to) return told(TYPE.REMOVED_CHECKLIST_ITEM, { checklistItem: from })
   return [
     ...(from.text === to.text ? [] : told(TYPE.CHANGED_CHECKLIST_ITEM_TEXT, { from, to })),
-    ...(from.checked === to.checked ? [] : told(to.checked ? TYPE.CHECKED_CHECKLIST_ITEM : TYPE.UNCHECKED_CHECKLIST_ITEM, { checklistItem: to })),
+    ...(from.checked === to.checked
+      ? []
+      : told(to.checked ? TYPE.CHECKED_CHECKLIST_ITEM : TYPE.UNCHECKED_CHECKLIST_ITEM, { checklistItem: to })),
   ]
 }
 
 export function describeChecklists(before: readonly Checklist[] = [], after: readonly Checklist[] = []): Told[] {
   if (before === after) return []
-  const whole = (type: Told['type'], { uuid, name }: Checklist): Told => ({ type, changedData: { checklist: { uuid, name } } })
-  const removed = before.filter(({ uuid }) => !after.some(other => other.uuid === uuid)).map(checklist => whole(TYPE.REMOVED_CHECKLIST, checklist))
+  const whole = (type: Told['type'], { uuid, name }: Checklist): Told => ({
+    type,
+    changedData: { checklist: { uuid, name } },
+  })
+  const removed = before
+    .filter(({ uuid }) => !after.some(other => other.uuid === uuid))
+    .map(checklist => whole(TYPE.REMOVED_CHECKLIST, checklist))
   const others = after.flatMap((checklist): Told[] => {
     const former = before.find(({ uuid }) => uuid === checklist.uuid)
     if (!former) return [whole(TYPE.ADDED_CHECKLIST, checklist)]
-    const renamed = { type: TYPE.CHANGED_CHECKLIST_NAME, changedData: { from: { name: former.name }, to: { name: checklist.name } } }
+    const renamed = {
+      type: TYPE.CHANGED_CHECKLIST_NAME,
+      changedData: { from: { name: former.name }, to: { name: checklist.name } },
+    }
     return [...(former.name === checklist.name ? [] : [renamed]), ...describeItems(former, checklist)]
   })
   return [...removed, ...others]

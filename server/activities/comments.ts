@@ -4,16 +4,24 @@ import type { PayloadOf } from '#contract/define'
 import { addReaction, archiveComment, type CommentChange, removeReaction } from '#shared/activities/comments'
 import { isComment } from '#shared/activities/feed'
 import { activityTypes } from '#shared/constants/data-model/activities'
-import { TavrikError } from '#shared/errors'
-import { createUUID } from '#shared/random'
-import type { Permission } from '#shared/roles'
+import { TavrikError } from '#shared/errors/errors'
+import type { Permission } from '#shared/people/roles'
+import { createUUID } from '#shared/utils/random'
 import type { Change } from '../action'
 import { madeAt } from '../clock'
-import { getSight } from '../entries/sight'
 import { changeEntries } from '../entries/step'
-import { type From, findRight, permits, requireRight, type Writing } from '../lists/rights'
+import { getVisibleList } from '../entries/visible-list'
+import { findRight, permits, type ReadContext, requireRight, type WriteContext } from '../rights/rights'
 import { type Commenting, copyEnrichments, toStored } from './enrichments'
-import { aboutEntry, addActivity, changeActivity, changeOf, findActivity, placeOf, type StoredActivity } from './records'
+import {
+  aboutEntry,
+  addActivity,
+  changeActivity,
+  changeOf,
+  findActivity,
+  placeOf,
+  type StoredActivity,
+} from './records'
 import { openActivitySight } from './sight'
 
 const { TYPE, CREATED_IN } = activityTypes
@@ -23,7 +31,12 @@ type Call<Payload = unknown> = Commenting & { identifiers: Target; payload: Payl
 type Done = { result: Activity; changes: Change[] }
 
 const rights = {
-  List: { create: 'createListActivities', update: 'updateListActivities', deprecate: 'deprecateListActivities', moderate: 'updateList' },
+  List: {
+    create: 'createListActivities',
+    update: 'updateListActivities',
+    deprecate: 'deprecateListActivities',
+    moderate: 'updateList',
+  },
   Workspace: {
     create: 'createWorkspaceActivities',
     update: 'updateWorkspaceActivities',
@@ -35,29 +48,36 @@ type Where = Pick<Activity, 'listId' | 'workspaceId'>
 
 const rightsIn = ({ listId }: Where) => rights[listId ? 'List' : 'Workspace']
 
-export const requireRightTo = (from: From, where: Where, what: keyof typeof rights.List) => requireRight(from, placeOf(where), rightsIn(where)[what])
-export const isAuthor = ({ caller }: From, { userId }: Activity): boolean => userId !== null && userId === caller.user?.id
-export const mayModerate = (from: From, where: Where): boolean => permits(findRight(from, placeOf(where)), rightsIn(where).moderate)
+export const requireRightTo = (from: ReadContext, where: Where, what: keyof typeof rights.List) =>
+  requireRight(from, placeOf(where), rightsIn(where)[what])
+export const isAuthor = ({ caller }: ReadContext, { userId }: Activity): boolean =>
+  userId !== null && userId === caller.user?.id
+export const mayModerate = (from: ReadContext, where: Where): boolean =>
+  permits(findRight(from, placeOf(where)), rightsIn(where).moderate)
 
 /** As it is stored, if the caller sees it and it lies where he says. */
-export function findSeen(from: From, { uuid, listId, workspaceId }: Where & { uuid: string | number }): StoredActivity | undefined {
+export function findSeen(
+  from: ReadContext,
+  { uuid, listId, workspaceId }: Where & { uuid: string | number },
+): StoredActivity | undefined {
   const activity = findActivity(from.database, uuid)
-  const isThere = activity && (listId ? activity.listId === listId : !activity.listId && activity.workspaceId === workspaceId)
+  const isThere =
+    activity && (listId ? activity.listId === listId : !activity.listId && activity.workspaceId === workspaceId)
   return isThere && openActivitySight(from).sees(activity) ? activity : undefined
 }
-export function readSeen(from: From, named: Where & { uuid: string | number }): Activity | undefined {
+export function readSeen(from: ReadContext, named: Where & { uuid: string | number }): Activity | undefined {
   const activity = findSeen(from, named)
   return activity && openActivitySight(from).show(activity)
 }
 
-export function getComment(from: From, named: ActivityIdentifiers): StoredActivity {
+export function getComment(from: ReadContext, named: ActivityIdentifiers): StoredActivity {
   const comment = findSeen(from, named)
   if (!comment || !isComment(comment)) throw new TavrikError('NOT_FOUND', 'There is no such comment')
   return comment
 }
 
 /** Nobody has changed the entry by that, but its copies have to hear of it. */
-function countComment(writing: Writing, { listId, listEntryUUID }: Activity, difference: number): Change[] {
+function countComment(writing: WriteContext, { listId, listEntryUUID }: Activity, difference: number): Change[] {
   if (!listId || !listEntryUUID) return []
   return changeEntries(writing, step => {
     const entry = step.entries(listId).get(listEntryUUID)
@@ -65,12 +85,21 @@ function countComment(writing: Writing, { listId, listEntryUUID }: Activity, dif
   }).changes
 }
 
-function addComment(call: Call, write: () => Pick<Activity, 'message' | 'enrichments' | 'parentUUID' | 'created_at'>): Done {
+function addComment(
+  call: Call,
+  write: () => Pick<Activity, 'message' | 'enrichments' | 'parentUUID' | 'created_at'>,
+): Done {
   const { uuid, listEntryUuid, ...where } = call.identifiers
   requireRightTo(call, where, 'create')
-  const inList = 'listId' in where && (listEntryUuid ? aboutEntry(getSight(call, where.listId).getEntry(listEntryUuid)) : { created_in: CREATED_IN.LIST })
+  const inList =
+    'listId' in where &&
+    (listEntryUuid
+      ? aboutEntry(getVisibleList(call, where.listId).getEntry(listEntryUuid))
+      : { created_in: CREATED_IN.LIST })
   if (findActivity(call.database, uuid)) throw new TavrikError('RESOURCE_ALREADY_EXISTS')
-  const about = inList ? { listId: where.listId, ...inList } : { workspaceId: (where as Where).workspaceId, created_in: CREATED_IN.WORKSPACE }
+  const about = inList
+    ? { listId: where.listId, ...inList }
+    : { workspaceId: (where as Where).workspaceId, created_in: CREATED_IN.WORKSPACE }
   const change = addActivity(call, { ...about, uuid, type: TYPE.COMMENT, reactions: [], parentUUID: null, ...write() })
   const result = openActivitySight(call).show(findActivity(call.database, uuid) as Activity)
   return { result, changes: [change, ...countComment(call, result, 1)] }
@@ -79,26 +108,42 @@ function addComment(call: Call, write: () => Pick<Activity, 'message' | 'enrichm
 export const createComment = (call: Call<PayloadOf<'CREATE_LIST_COMMENT'>>): Done =>
   addComment(call, () => {
     const { message, parentUUID = null, enrichments = [], created_at } = call.payload
-    if (!message.trim() && !enrichments.length) throw new TavrikError('API_VALIDATION_FAILED', 'A comment needs a text or something attached')
+    if (!message.trim() && !enrichments.length)
+      throw new TavrikError('API_VALIDATION_FAILED', 'A comment needs a text or something attached')
     const stored = (enrichments as Enrichment[]).map(each => toStored(call, placeOf(call.identifiers), each))
-    return { message, parentUUID, enrichments: stored, created_at: madeAt(created_at instanceof Date ? created_at.toISOString() : created_at, call.now) }
+    return {
+      message,
+      parentUUID,
+      enrichments: stored,
+      created_at: madeAt(created_at instanceof Date ? created_at.toISOString() : created_at, call.now),
+    }
   })
 
 export const copyComment = (call: Call<PayloadOf<'COPY_LIST_COMMENT_FROM_ACTIVITY'>>): Done =>
   addComment(call, () => {
-    const { message, enrichments, deprecated_at } = getComment(call, call.payload.sourceActivityIdentifiers as ActivityIdentifiers)
+    const { message, enrichments, deprecated_at } = getComment(
+      call,
+      call.payload.sourceActivityIdentifiers as ActivityIdentifiers,
+    )
     if (deprecated_at) throw new TavrikError('NOT_FOUND', 'The comment was deleted')
     return { message, enrichments: copyEnrichments(call, placeOf(call.identifiers), enrichments) }
   })
 
-function changeComment(call: Call, what: keyof typeof rights.List, findChange: (comment: Activity) => CommentChange | undefined): Done {
+function changeComment(
+  call: Call,
+  what: keyof typeof rights.List,
+  findChange: (comment: Activity) => CommentChange | undefined,
+): Done {
   requireRightTo(call, call.identifiers, what)
   const comment = getComment(call, call.identifiers)
   const values = findChange(comment)
   // Also where nothing is left to do it stands among the changes: a repeat answers with it.
   const change = values ? changeActivity(call, comment, values) : changeOf(comment, comment)
   const isArchivedNow = change.after.deprecated_at && !comment.deprecated_at
-  return { result: openActivitySight(call).show(change.after), changes: [change, ...(isArchivedNow ? countComment(call, comment, -1) : [])] }
+  return {
+    result: openActivitySight(call).show(change.after),
+    changes: [change, ...(isArchivedNow ? countComment(call, comment, -1) : [])],
+  }
 }
 
 export const updateComment = (call: Call<{ message: string }>): Done =>
@@ -117,5 +162,7 @@ export const deprecateComment = (call: Call): Done =>
 type Reacting = Call<PayloadOf<'ADD_LIST_COMMENT_REACTION'>> & { user: { id: number } }
 const reactionOf = ({ user, payload: { uuid = createUUID(), emoji } }: Reacting) => ({ uuid, emoji, userId: user.id })
 
-export const react = (call: Reacting): Done => changeComment(call, 'create', comment => addReaction(comment, reactionOf(call)))
-export const takeReactionBack = (call: Reacting): Done => changeComment(call, 'create', comment => removeReaction(comment, reactionOf(call)))
+export const react = (call: Reacting): Done =>
+  changeComment(call, 'create', comment => addReaction(comment, reactionOf(call)))
+export const takeReactionBack = (call: Reacting): Done =>
+  changeComment(call, 'create', comment => removeReaction(comment, reactionOf(call)))

@@ -6,15 +6,15 @@ import { pick } from 'es-toolkit'
 import type { Enrichment } from '#contract/activities'
 import type { StoredFile } from '#contract/files'
 import { enrichmentTypes } from '#shared/constants/data-model/activities'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { madeAt } from '../clock'
 import { pathOf } from '../files/receive'
 import { addFile } from '../files/records'
 import { findReadable } from '../files/rights'
-import type { Place, Writing } from '../lists/rights'
+import type { AccessTarget, WriteContext } from '../rights/rights'
 import type { Runtime } from '../runtime'
 
-export type Commenting = Writing & { runtime: Runtime }
+export type Commenting = WriteContext & { runtime: Runtime }
 
 function shareBytes(from: string, to: string): void {
   mkdirSync(dirname(to), { recursive: true })
@@ -27,30 +27,39 @@ function shareBytes(from: string, to: string): void {
 }
 
 /** Who may open a file is decided by where it lies. So one that comes from elsewhere gets a twin here. */
-export function takeFileAlong(commenting: Commenting, { resourceType, resourceId }: Place, fileId: number): StoredFile {
+export function takeFileAlong(
+  commenting: Commenting,
+  { resourceType, resourceId }: AccessTarget,
+  fileId: number,
+): StoredFile {
   const { database, runtime, caller, now } = commenting
   const file = findReadable(commenting, fileId)
   const field = resourceType === 'List' ? 'listId' : 'workspaceId'
   if (file[field] === resourceId && (field === 'listId' || file.listId === null)) return file
   const uuid = randomUUID()
   if (!file.provider) shareBytes(pathOf(runtime, file.uuid), pathOf(runtime, uuid))
-  const twin = { ...pick(file, ['fileName', 'mimetype', 'size', 'provider', 'fileUrl', 'metadata']), uuid, [field]: resourceId }
+  const twin = {
+    ...pick(file, ['fileName', 'mimetype', 'size', 'provider', 'fileUrl', 'metadata']),
+    uuid,
+    [field]: resourceId,
+  }
   return addFile(database, twin, caller.user?.id, now)
 }
 
-export function toStored(commenting: Commenting, place: Place, given: Enrichment): Enrichment {
+export function toStored(commenting: Commenting, place: AccessTarget, given: Enrichment): Enrichment {
   const { type, uuid, created_at, fileId, listId, listEntryUUID, data } = given
   const common = { type, uuid: uuid ?? randomUUID(), created_at: madeAt(created_at, commenting.now) }
   if (type === enrichmentTypes.LINK) return { ...common, data: { url: data?.url } }
   if (type === enrichmentTypes.LIST_ENTRY) return { ...common, listId, listEntryUUID }
   if (type !== enrichmentTypes.FILE) return { ...common, data }
-  if (typeof fileId !== 'number') throw new TavrikError('API_VALIDATION_FAILED', 'A file is uploaded before the comment that carries it')
+  if (typeof fileId !== 'number')
+    throw new TavrikError('API_VALIDATION_FAILED', 'A file is uploaded before the comment that carries it')
   const file = takeFileAlong(commenting, place, fileId)
   return { ...common, fileId: file.id, file }
 }
 
 /** A file that was deleted since does not hold up the rest. */
-export function isStillThere(from: Writing, { fileId }: Enrichment): boolean {
+export function isStillThere(from: WriteContext, { fileId }: Enrichment): boolean {
   try {
     return fileId === undefined || Boolean(findReadable(from, fileId))
   } catch (error) {
@@ -59,5 +68,11 @@ export function isStillThere(from: Writing, { fileId }: Enrichment): boolean {
   }
 }
 
-export const copyEnrichments = (commenting: Commenting, place: Place, enrichments: readonly Enrichment[] = []): Enrichment[] =>
-  enrichments.filter(each => isStillThere(commenting, each)).map(each => toStored(commenting, place, { ...each, uuid: undefined }))
+export const copyEnrichments = (
+  commenting: Commenting,
+  place: AccessTarget,
+  enrichments: readonly Enrichment[] = [],
+): Enrichment[] =>
+  enrichments
+    .filter(each => isStillThere(commenting, each))
+    .map(each => toStored(commenting, place, { ...each, uuid: undefined }))

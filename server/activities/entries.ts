@@ -52,13 +52,21 @@ export interface EntryHappenings {
 
 function describeCreation({ cause, list, nameList }: EntryHappenings, change: EntryChange): object | undefined {
   const source = findSource(change, cause)
-  if (!source) return cause?.action === 'COPY_LIST_ENTRIES' ? { listEntryFrom: { isListEntryDeprecated: false } } : undefined
-  return { listEntryFrom: { isListEntryDeprecated: source.isListEntryDeprecated }, listFrom: nameList(source.listId), listTo: nameList(list.listId) }
+  if (!source)
+    return cause?.action === 'COPY_LIST_ENTRIES' ? { listEntryFrom: { isListEntryDeprecated: false } } : undefined
+  return {
+    listEntryFrom: { isListEntryDeprecated: source.isListEntryDeprecated },
+    listFrom: nameList(source.listId),
+    listTo: nameList(list.listId),
+  }
 }
 
 function describeArchiving({ cause, list, nameList }: EntryHappenings): object | undefined {
   if (cause?.action !== 'MOVE_LIST_ENTRIES_TO_LIST') return undefined
-  return { listFrom: nameList(list.listId), listTo: nameList((cause as ActionObject<'MOVE_LIST_ENTRIES_TO_LIST'>).payload.targetListId) }
+  return {
+    listFrom: nameList(list.listId),
+    listTo: nameList((cause as ActionObject<'MOVE_LIST_ENTRIES_TO_LIST'>).payload.targetListId),
+  }
 }
 
 type Told = Pick<NewActivity, 'type'> & Partial<NewActivity>
@@ -67,7 +75,8 @@ function describe(happenings: EntryHappenings, change: EntryChange): Told[] {
   const { before, after } = change
   if (!after) return [{ type: TYPE.DELETED_AT, listEntryId: null }]
   if (!before) return [{ type: TYPE.CREATED_AT, changedData: describeCreation(happenings, change) }]
-  if (after.deprecated_at && !before.deprecated_at) return [{ type: TYPE.DEPRECATED_AT, changedData: describeArchiving(happenings) }]
+  if (after.deprecated_at && !before.deprecated_at)
+    return [{ type: TYPE.DEPRECATED_AT, changedData: describeArchiving(happenings) }]
   if (before.deprecated_at && !after.deprecated_at) return [{ type: TYPE.RESTORED_AT }]
   const values = happenings.list.elements.flatMap(element => {
     const changedData = describeValueChange(element, before, after)
@@ -77,13 +86,15 @@ function describe(happenings: EntryHappenings, change: EntryChange): Told[] {
 }
 
 const entryOf = ({ before, after }: EntryChange) => (after ?? before) as ListEntry
-const kindOf = ({ type }: Told) => (type === TYPE.CREATED_AT ? 'come' : type === TYPE.DEPRECATED_AT || type === TYPE.DELETED_AT ? 'gone' : 'changed')
+const kindOf = ({ type }: Told) =>
+  type === TYPE.CREATED_AT ? 'come' : type === TYPE.DEPRECATED_AT || type === TYPE.DELETED_AT ? 'gone' : 'changed'
 
 interface Described {
   change: EntryChange
   told: Told[]
 }
-const alone = ({ change, told }: Described): Draft[] => told.map(each => ({ activity: { ...aboutEntry(entryOf(change)), ...each }, entries: [change] }))
+const alone = ({ change, told }: Described): Draft[] =>
+  told.map(each => ({ activity: { ...aboutEntry(entryOf(change)), ...each }, entries: [change] }))
 
 function together({ list, cause }: EntryHappenings, kind: string, described: Described[]): Draft[] {
   const all = described.flatMap(({ told }) => told)
@@ -92,19 +103,32 @@ function together({ list, cause }: EntryHappenings, kind: string, described: Des
   // Whoever does not see the field is not to hear of it.
   const [{ elementId, elementName }] = all as [Told]
   const field = all.every(each => each.elementId === elementId) && { elementId, elementName }
-  const activity = { type, created_in: CREATED_IN.LIST, listId: list.listId, isBulk: true, bulk_rowcount: described.length, ...field }
+  const activity = {
+    type,
+    created_in: CREATED_IN.LIST,
+    listId: list.listId,
+    isBulk: true,
+    bulk_rowcount: described.length,
+    ...field,
+  }
   return [{ activity, entries: described.map(({ change }) => change) }]
 }
 
 /** Of one list, by one action. */
 export function describeEntryChanges(happenings: EntryHappenings): Draft[] {
   const { changes, cause } = happenings
-  const described = changes.map(change => ({ change, told: describe(happenings, change) })).filter(({ told }) => told.length)
+  const described = changes
+    .map(change => ({ change, told: describe(happenings, change) }))
+    .filter(({ told }) => told.length)
   const most = cause && cause.action in bulkTypes ? 1 : mostToldAlone
   // The entry that somebody has changed keeps its own history, however many follow it.
   const named = (cause?.identifiers as { uuid?: string } | undefined)?.uuid
-  const groups = groupBy(described, ({ change, told }) => (entryOf(change).uuid === named ? 'named' : kindOf(told[0] as Told)))
-  const drafts = Object.entries(groups).flatMap(([kind, group]) => (group.length > most ? together(happenings, kind, group) : group.flatMap(alone)))
+  const groups = groupBy(described, ({ change, told }) =>
+    entryOf(change).uuid === named ? 'named' : kindOf(told[0] as Told),
+  )
+  const drafts = Object.entries(groups).flatMap(([kind, group]) =>
+    group.length > most ? together(happenings, kind, group) : group.flatMap(alone),
+  )
   const released = findReleased(happenings.list, happenings.listType, changes).map(({ entry, elementId }) => ({
     activity: { ...aboutEntry(entry), type: TYPE.ALL_DEPENDENCIES_ARE_DONE, elementId },
   }))

@@ -3,13 +3,14 @@ import { isEqual, xor } from 'es-toolkit'
 import type { ValueChange } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import type { FieldTypeName, ValueKey } from '#shared/element-categories'
+import type { FieldTypeName, ValueKey } from '#shared/elements/element-categories'
 import { typeNameOf } from '#shared/entries/rules'
 
 type Told = Record<string, ValueChange>
 type Describe = (element: ListElement, before: ListEntry, after: ListEntry) => Told | undefined
 
-const read = (entry: ListEntry, { uuid }: ListElement, key: ValueKey) => entry[`${uuid}_${key}` as keyof ListEntry] as unknown
+const read = (entry: ListEntry, { uuid }: ListElement, key: ValueKey) =>
+  entry[`${uuid}_${key}` as keyof ListEntry] as unknown
 
 /** `empty` stands for a value that was never set. */
 const plain =
@@ -21,15 +22,31 @@ const plain =
 
 /** Ids, with the texts of the records that they stand for. Another order is no news. */
 const several =
-  (key: ValueKey, recordsKey: ValueKey, idKey: 'id' | 'uuid', textKey: string, more?: (element: ListElement, change: ValueChange) => object): Describe =>
+  (
+    key: ValueKey,
+    recordsKey: ValueKey,
+    idKey: 'id' | 'uuid',
+    textKey: string,
+    more?: (element: ListElement, change: ValueChange) => object,
+  ): Describe =>
   (element, before, after) => {
-    const [valueFrom, valueTo] = [before, after].map(entry => (read(entry, element, key) ?? []) as unknown[]) as [unknown[], unknown[]]
+    const [valueFrom, valueTo] = [before, after].map(entry => (read(entry, element, key) ?? []) as unknown[]) as [
+      unknown[],
+      unknown[],
+    ]
     if (valueFrom === valueTo || !xor(valueFrom, valueTo).length) return undefined
     const texts = (entry: ListEntry, ids: unknown[]) => {
-      const records = new Map(((read(entry, element, recordsKey) ?? []) as Record<string, unknown>[]).map(record => [record[idKey], record]))
+      const records = new Map(
+        ((read(entry, element, recordsKey) ?? []) as Record<string, unknown>[]).map(record => [record[idKey], record]),
+      )
       return ids.map(id => String(records.get(id)?.[textKey] ?? ''))
     }
-    const change = { valueFrom, valueTo, valueFromAsStrings: texts(before, valueFrom), valueToAsStrings: texts(after, valueTo) }
+    const change = {
+      valueFrom,
+      valueTo,
+      valueFromAsStrings: texts(before, valueFrom),
+      valueToAsStrings: texts(after, valueTo),
+    }
     return { [key]: { ...change, ...more?.(element, change) } }
   }
 
@@ -43,7 +60,9 @@ function tellDone({ elementData }: ListElement, { valueFrom, valueTo }: ValueCha
 }
 
 function dateOf(entry: ListEntry, element: ListElement) {
-  const [date, hasTime, endDate, duration] = (['date', 'hasTime', 'endDate', 'duration'] as const).map(key => read(entry, element, key) ?? null)
+  const [date, hasTime, endDate, duration] = (['date', 'hasTime', 'endDate', 'duration'] as const).map(
+    key => read(entry, element, key) ?? null,
+  )
   return date ? { date, hasTime: Boolean(hasTime), endDate, duration } : null
 }
 
@@ -64,7 +83,8 @@ const describeByType: { readonly [Name in FieldTypeName]?: Describe } = {
   Dependencies: references,
 }
 
-export const describeValueChange: Describe = (element, before, after) => describeByType[typeNameOf(element)]?.(element, before, after)
+export const describeValueChange: Describe = (element, before, after) =>
+  describeByType[typeNameOf(element)]?.(element, before, after)
 
 /** Of a field's settings only the form of its numbers is needed to tell a change. */
 export const aboutElement = (element: ListElement) => ({

@@ -1,14 +1,24 @@
-/** Pages of activities, as `pageOf` makes them on a device; the last word of each chat; and what changed since a device last asked. */
+/**
+ * Pages of activities, as `pageOf` makes them on a device; the last word of each chat; and what changed since a device
+ * last asked.
+ */
 import { keyBy, uniq } from 'es-toolkit'
 import type { Activity, ActivityPage, LatestActivities } from '#contract/activities'
 import { checked } from '#contract/check'
 import { type BodyOf, integer, string } from '#contract/define'
 import type { Watermark } from '#contract/synchronization'
-import { type ChatLevel, deletionTypes, type FeedQuestion, levelsOf, parentUuidsOf, placePage } from '#shared/activities/feed'
+import {
+  type ChatLevel,
+  deletionTypes,
+  type FeedQuestion,
+  levelsOf,
+  parentUuidsOf,
+  placePage,
+} from '#shared/activities/feed'
 import { withListsInWorkspaces } from '#shared/activities/latest'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { type Where, whereActivityChatFilter } from '#shared/filters/chat-activities'
-import type { From } from '../lists/rights'
+import type { ReadContext } from '../rights/rights'
 import type { Database } from '../runtime'
 import { findActivities, type StoredActivity } from './records'
 import { type ActivitySight, openActivitySight, type Places } from './sight'
@@ -25,19 +35,28 @@ const textOf = ({ conditions }: Where) => conditions.join(' AND ')
 const find = (database: Database, where: Where, rest = '', ...more: Where['values']) =>
   findActivities(database, `${textOf(where)} ${rest}`, ...where.values, ...more)
 const count = (database: Database, where: Where) =>
-  (database.prepare(`SELECT COUNT(*) AS count FROM activities WHERE ${textOf(where)}`).get(...where.values) as { count: number }).count
+  (
+    database.prepare(`SELECT COUNT(*) AS count FROM activities WHERE ${textOf(where)}`).get(...where.values) as {
+      count: number
+    }
+  ).count
 
 /** Those of chats are few among many, and have an index of their own. */
 function withFilter(where: Where, filter: number | undefined, level: ChatLevel): Where {
   if (filter === FILTER.COMMENTS) return and(where, `isChat = 1 AND type = ${TYPE.COMMENT}`)
   if (filter === FILTER.PRIVATE_CHAT) return and(where, `isChat = 1 AND type IN (${TYPE.COMMENT}, ${TYPE.MEETING})`)
-  if (filter === FILTER.CHAT) return whereActivityChatFilter(and(where, 'isChat = 1'), { createdInForChatFilter: level })
+  if (filter === FILTER.CHAT)
+    return whereActivityChatFilter(and(where, 'isChat = 1'), { createdInForChatFilter: level })
   if (filter === FILTER.DELETED_AT) return and(where, `type IN (${deletionTypes.join()})`)
   return filter === FILTER.SYSTEM_MESSAGES ? and(where, `type != ${TYPE.COMMENT}`) : where
 }
 
 function withQuestion(seen: Where, question: FeedQuestion, level: ChatLevel): Where {
-  let where = and(withFilter(seen, question.filter, level), 'created_in IN (SELECT value FROM json_each(?))', JSON.stringify(levelsOf(question)))
+  let where = and(
+    withFilter(seen, question.filter, level),
+    'created_in IN (SELECT value FROM json_each(?))',
+    JSON.stringify(levelsOf(question)),
+  )
   if (question.includeDeprecatedActivities === false) where = and(where, 'deprecated_at IS NULL')
   return question.query ? and(where, 'instr(searchText, ?) > 0', question.query.toLowerCase()) : where
 }
@@ -45,24 +64,61 @@ function withQuestion(seen: Where, question: FeedQuestion, level: ChatLevel): Wh
 function readPage(database: Database, { show }: ActivitySight, where: Where, question: FeedQuestion): ActivityPage {
   const { start, length } = placePage(question, uuid => {
     const [target] = find(database, and(where, 'uuid = ?', uuid))
-    return target ? count(database, and(where, '(happened_at, id) > (?, ?)', target.origin_created_at ?? (target.created_at as string), target.id)) : -1
+    return target
+      ? count(
+          database,
+          and(
+            where,
+            '(happened_at, id) > (?, ?)',
+            target.origin_created_at ?? (target.created_at as string),
+            target.id,
+          ),
+        )
+      : -1
   })
-  const activities = find(database, where, 'ORDER BY happened_at DESC, id DESC LIMIT ? OFFSET ?', Math.min(length, longestPage), start).map(show)
+  const activities = find(
+    database,
+    where,
+    'ORDER BY happened_at DESC, id DESC LIMIT ? OFFSET ?',
+    Math.min(length, longestPage),
+    start,
+  ).map(show)
   const total = count(database, where)
   const page = { activities, thereAreMoreResults: total > start + activities.length, total, skipped: start }
   if (!question.includeParentActivities) return page
-  const parents = find(database, and(where, 'uuid IN (SELECT value FROM json_each(?))', JSON.stringify(parentUuidsOf(activities))))
+  const parents = find(
+    database,
+    and(where, 'uuid IN (SELECT value FROM json_each(?))', JSON.stringify(parentUuidsOf(activities))),
+  )
   return { ...page, parentActivitiesByUuid: keyBy(parents.map(show), ({ uuid }) => uuid) }
 }
 
-export function readFeed(from: From, places: Places & { entry?: { id?: number } }, question: FeedQuestion, level: ChatLevel): ActivityPage {
+export function readFeed(
+  from: ReadContext,
+  places: Places & { entry?: { id?: number } },
+  question: FeedQuestion,
+  level: ChatLevel,
+): ActivityPage {
   const sight = openActivitySight(from)
   const seen = sight.whereSeen(places)
-  return readPage(from.database, sight, withQuestion(places.entry ? and(seen, 'listEntryId = ?', places.entry.id as number) : seen, question, level), question)
+  return readPage(
+    from.database,
+    sight,
+    withQuestion(places.entry ? and(seen, 'listEntryId = ?', places.entry.id as number) : seen, question, level),
+    question,
+  )
 }
 
-/** Whether the caller may read them is checked before. `narrowed` asks for a part of them, such as the runs of one automation. */
-export function readOrganizationActivities(from: From, organizationId: number, question: FeedQuestion, narrowed?: Where): ActivityPage {
+/**
+ * Whether the caller may read them is checked before. `narrowed` asks for a part of them, such as the runs of one
+ * automation.
+ */
+export function readOrganizationActivities(
+  from: ReadContext,
+  organizationId: number,
+  question: FeedQuestion,
+  narrowed?: Where,
+): ActivityPage {
   const where = and(narrowed ?? { conditions: [], values: [] }, 'organizationId = ?', organizationId)
   return readPage(from.database, openActivitySight(from), withFilter(where, question.filter, null), question)
 }
@@ -70,13 +126,22 @@ export function readOrganizationActivities(from: From, organizationId: number, q
 type OnePlace = { listIds: [number] } | { workspaceIds: [number] }
 const levelOf = (place: OnePlace) => ('listIds' in place ? CREATED_IN.LIST : CREATED_IN.WORKSPACE)
 /** What the copy of a list or workspace holds. */
-const whereKept = (sight: ActivitySight, place: OnePlace, filter: number | undefined) => withQuestion(sight.whereSeen(place), { filter }, levelOf(place))
+const whereKept = (sight: ActivitySight, place: OnePlace, filter: number | undefined) =>
+  withQuestion(sight.whereSeen(place), { filter }, levelOf(place))
 
 /** `listIdsIn`: the lists of a workspace that the caller sees. */
-export function readLatest(from: From, body: BodyOf<'POST latest-activities'>, listIdsIn: (workspaceId: number) => number[]): LatestActivities {
+export function readLatest(
+  from: ReadContext,
+  body: BodyOf<'POST latest-activities'>,
+  listIdsIn: (workspaceId: number) => number[],
+): LatestActivities {
   const sight = openActivitySight(from)
   const findLatest = (place: OnePlace): Activity | null => {
-    const [latest] = find(from.database, whereKept(sight, place, body.filter), 'ORDER BY created_at DESC, id DESC LIMIT 1')
+    const [latest] = find(
+      from.database,
+      whereKept(sight, place, body.filter),
+      'ORDER BY created_at DESC, id DESC LIMIT 1',
+    )
     return latest ? sight.show(latest) : null
   }
   const workspaceIds = (body.workspaceIds ?? []) as number[]
@@ -95,13 +160,15 @@ const timeOfChange = (sight: ActivitySight, place: OnePlace) =>
     ? "MAX(updated_at, coalesce((SELECT updated_at FROM entries WHERE entries.id = listEntryId), ''))"
     : 'updated_at'
 
-export function readActivityTimes(from: From, place: OnePlace) {
+export function readActivityTimes(from: ReadContext, place: OnePlace) {
   const sight = openActivitySight(from)
   const seen = sight.whereSeen(place)
   const time = timeOfChange(sight, place)
   function findTime(filter: number): string | null {
     const where = withQuestion(seen, { filter }, levelOf(place))
-    const row = from.database.prepare(`SELECT ${time} AS time FROM activities WHERE ${textOf(where)} ORDER BY 1 DESC LIMIT 1`).get(...where.values)
+    const row = from.database
+      .prepare(`SELECT ${time} AS time FROM activities WHERE ${textOf(where)} ORDER BY 1 DESC LIMIT 1`)
+      .get(...where.values)
     return (row as { time: string } | undefined)?.time ?? null
   }
   return {
@@ -112,7 +179,11 @@ export function readActivityTimes(from: From, place: OnePlace) {
   }
 }
 
-export function readChangedActivities(from: From, place: OnePlace, body: BodyOf<'POST lists/:listAllId/activities/sync'>) {
+export function readChangedActivities(
+  from: ReadContext,
+  place: OnePlace,
+  body: BodyOf<'POST lists/:listAllId/activities/sync'>,
+) {
   const { database } = from
   const { filter, limit = 5000, watermark, excludeDeprecatedBefore = '' } = body
   const sight = openActivitySight(from)
@@ -120,14 +191,29 @@ export function readChangedActivities(from: From, place: OnePlace, body: BodyOf<
   const mark = watermark ? checked(watermark, { id: integer, updated_at: string }) : { id: 0, updated_at: '' }
   const since = and(whereKept(sight, place, filter), `(${time}, id) > (?, ?)`, mark.updated_at, mark.id)
   const where = and(since, '(deprecated_at IS NULL OR deprecated_at >= ?)', excludeDeprecatedBefore)
-  const activities = find(database, where, `ORDER BY ${time}, id LIMIT ?`, Math.min(placePage({ limit }, () => 0).length, longestPage))
-  const markOf = ({ id }: StoredActivity) => database.prepare(`SELECT id, ${time} AS updated_at FROM activities WHERE id = ?`).get(id) as unknown as Watermark
+  const activities = find(
+    database,
+    where,
+    `ORDER BY ${time}, id LIMIT ?`,
+    Math.min(placePage({ limit }, () => 0).length, longestPage),
+  )
+  const markOf = ({ id }: StoredActivity) =>
+    database.prepare(`SELECT id, ${time} AS updated_at FROM activities WHERE id = ?`).get(id) as unknown as Watermark
   const last = activities.at(-1)
   return { activities: activities.map(sight.show), nextWatermark: last ? markOf(last) : null }
 }
 
 /** For a device that shows a list without keeping a copy. Null where more than `most` have changed. */
-export function readRecentActivities(from: From, listId: number, since: string, most: number): Activity[] | null {
-  const { activities } = readChangedActivities(from, { listIds: [listId] }, { watermark: { id: 0, updated_at: since }, limit: most + 1 })
+export function readRecentActivities(
+  from: ReadContext,
+  listId: number,
+  since: string,
+  most: number,
+): Activity[] | null {
+  const { activities } = readChangedActivities(
+    from,
+    { listIds: [listId] },
+    { watermark: { id: 0, updated_at: since }, limit: most + 1 },
+  )
   return activities.length > most ? null : activities
 }

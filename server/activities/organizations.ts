@@ -17,9 +17,20 @@ function describeGroup(database: Database, before: Group | undefined, after: Gro
   const { name: groupName, isAllUsers } = (after ?? before) as Group
   if (isAllUsers) return []
   if (!before || !after || !isLive(after))
-    return [{ type: before ? TYPE.DEPRECATED_ORGANIZATION_GROUP : TYPE.CREATED_ORGANIZATION_GROUP, changedData: { groupName } }]
-  const user = (type: Told['type']) => (id: number) => ({ type, changedData: { groupName, userDisplayname: readAccount(database, id)?.displayname } })
-  const subgroup = (type: Told['type']) => (id: number) => ({ type, changedData: { groupName, subgroupName: groups.find(database, id)?.name } })
+    return [
+      {
+        type: before ? TYPE.DEPRECATED_ORGANIZATION_GROUP : TYPE.CREATED_ORGANIZATION_GROUP,
+        changedData: { groupName },
+      },
+    ]
+  const user = (type: Told['type']) => (id: number) => ({
+    type,
+    changedData: { groupName, userDisplayname: readAccount(database, id)?.displayname },
+  })
+  const subgroup = (type: Told['type']) => (id: number) => ({
+    type,
+    changedData: { groupName, subgroupName: groups.find(database, id)?.name },
+  })
   return [
     ...difference(after.userIds, before.userIds).map(user(TYPE.ADDED_USER_TO_GROUP)),
     ...difference(before.userIds, after.userIds).map(user(TYPE.REMOVED_USER_FROM_GROUP)),
@@ -28,9 +39,15 @@ function describeGroup(database: Database, before: Group | undefined, after: Gro
   ]
 }
 
-function describeMember(database: Database, before: Access | undefined, after: Access | undefined, now: string): Told[] {
+function describeMember(
+  database: Database,
+  before: Access | undefined,
+  after: Access | undefined,
+  now: string,
+): Told[] {
   const { userId, roleId } = (after ?? before) as Access
-  const member = userId && isLive(before) !== isLive(after) && roleId !== 'organizationOwner' && readAccount(database, userId)
+  const member =
+    userId && isLive(before) !== isLive(after) && roleId !== 'organizationOwner' && readAccount(database, userId)
   if (!member) return []
   const come = member.created_at === now ? TYPE.CREATED_ORGANIZATION_USER : TYPE.ADDED_USER_TO_ORGANIZATION
   const gone = member.deprecated_at ? TYPE.DEPRECATED_ORGANIZATION_USER : TYPE.REMOVED_USER_FROM_ORGANIZATION
@@ -38,8 +55,10 @@ function describeMember(database: Database, before: Access | undefined, after: A
 }
 
 export function describeOrganizationChange(database: Database, change: Change, now: string): NewActivity[] {
-  const inside = (organizationId: number | undefined, told: Told[]) => told.map(each => ({ ...each, created_in: CREATED_IN.ORGANIZATION, organizationId }))
-  if (change.resource === 'GROUP') return inside((change.after ?? change.before)?.organizationId, describeGroup(database, change.before, change.after))
+  const inside = (organizationId: number | undefined, told: Told[]) =>
+    told.map(each => ({ ...each, created_in: CREATED_IN.ORGANIZATION, organizationId }))
+  if (change.resource === 'GROUP')
+    return inside((change.after ?? change.before)?.organizationId, describeGroup(database, change.before, change.after))
   if (change.resource !== 'ACCESS') return []
   const { before, after } = change as { before?: Access; after?: Access }
   const { resourceType, resourceId } = (after ?? before) as Access

@@ -1,10 +1,14 @@
-/** Says that a list has new activities. Nearly every change has one, and nobody waits for history as he does for an answer in a chat. */
+/**
+ * Says that a list has new activities. Nearly every change has one, and nobody waits for history as he does for an
+ * answer in a chat.
+ */
 import type { Tell } from '../runtime'
 import { defineService } from '../service'
 
 const shortestPause = 1000
 
-export const promptList = (tell: Tell, id: number): void => tell.viewers('LIST', { id }, { messagetype: 'sync', modelName: 'activities', listIdentifier: id })
+export const promptList = (tell: Tell, id: number): void =>
+  tell.viewers('LIST', { id }, { messagetype: 'sync', modelName: 'activities', listIdentifier: id })
 
 /** Prompts at once, and in a burst once a second and after its end. */
 export const promptSeldom = defineService(({ own, tell }) => {

@@ -1,14 +1,17 @@
-/** How activities lie in their table: what is asked for in columns, the rest as one text. Who did it is looked up when they are read. */
+/**
+ * How activities lie in their table: what is asked for in columns, the rest as one text. Who did it is looked up when
+ * they are read.
+ */
 import type { Activity } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import { authorFieldsOf, type CommentChange } from '#shared/activities/comments'
 import { passesFilter } from '#shared/activities/feed'
 import { activityTypes, originProviders } from '#shared/constants/data-model/activities'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { findUnlocked } from '../accounts/password-accesses'
 import type { Change } from '../action'
 import { remembered } from '../core/remembered'
-import { listPlace, type Place, type Writing, workspacePlace } from '../lists/rights'
+import { type AccessTarget, listTarget, type WriteContext, workspaceTarget } from '../rights/rights'
 import type { Database } from '../runtime'
 
 declare module '../runtime' {
@@ -21,14 +24,18 @@ declare module '../runtime' {
 const { CREATED_IN, FILTER } = activityTypes
 
 export type StoredActivity = Activity & { id: number }
-export type ActivityChange = Change & { resource: 'LIST_ACTIVITY' | 'WORKSPACE_ACTIVITY' | 'ORGANIZATION_ACTIVITY'; after: StoredActivity }
+export type ActivityChange = Change & {
+  resource: 'LIST_ACTIVITY' | 'WORKSPACE_ACTIVITY' | 'ORGANIZATION_ACTIVITY'
+  after: StoredActivity
+}
 /** It names its list, or else its workspace or its organization. */
 export type NewActivity = Pick<Activity, 'type' | 'created_in'> & Partial<Omit<Activity, 'id' | 'updated_at'>>
 
-export const isActivityChange = (change: Change): change is ActivityChange => change.resource.endsWith('_ACTIVITY') && change.after !== undefined
+export const isActivityChange = (change: Change): change is ActivityChange =>
+  change.resource.endsWith('_ACTIVITY') && change.after !== undefined
 
-export const placeOf = ({ listId, workspaceId }: Pick<Activity, 'listId' | 'workspaceId'>): Place =>
-  listId ? listPlace(listId) : workspacePlace(workspaceId as number)
+export const placeOf = ({ listId, workspaceId }: Pick<Activity, 'listId' | 'workspaceId'>): AccessTarget =>
+  listId ? listTarget(listId) : workspaceTarget(workspaceId as number)
 
 export const changeOf = (after: StoredActivity, before?: Activity): ActivityChange => ({
   resource: after.listId ? 'LIST_ACTIVITY' : after.workspaceId ? 'WORKSPACE_ACTIVITY' : 'ORGANIZATION_ACTIVITY',
@@ -51,43 +58,87 @@ const ofWorkspace =
 const ofList = `SELECT lists.shortId AS listShortId, lists.name AS listName, lists.resourceType AS listType, ${ofWorkspace}
   FROM lists JOIN workspaces ON workspaces.id = workspaceId WHERE lists.id = ?`
 
-const findNamesOfList = remembered(['lists', 'workspaces'], (database, listId: number) => database.prepare(ofList).get(listId) as Partial<Activity> | undefined)
+const findNamesOfList = remembered(
+  ['lists', 'workspaces'],
+  (database, listId: number) => database.prepare(ofList).get(listId) as Partial<Activity> | undefined,
+)
 
 /** Nothing for a place that is gone. */
-export function findNames(database: Database, { listId, workspaceId }: Pick<Activity, 'listId' | 'workspaceId'>): Partial<Activity> | undefined {
+export function findNames(
+  database: Database,
+  { listId, workspaceId }: Pick<Activity, 'listId' | 'workspaceId'>,
+): Partial<Activity> | undefined {
   if (listId) return findNamesOfList(database, listId)
   return workspaceId ? database.prepare(`SELECT ${ofWorkspace} FROM workspaces WHERE id = ?`).get(workspaceId) : {}
 }
 
-function findAuthor({ database, caller }: Writing): Pick<Activity, 'userId' | 'originProvider' | 'originData'> {
+function findAuthor({ database, caller }: WriteContext): Pick<Activity, 'userId' | 'originProvider' | 'originData'> {
   const { user, origin } = caller
   if (origin) return { userId: null, originProvider: origin.provider, originData: origin.data }
   if (user) return { userId: user.id }
   const access = findUnlocked(database, caller)
   if (!access) return { userId: null, originProvider: originProviders.public.id }
-  return { userId: null, originProvider: originProviders.passwordAccess.id, originData: { accessName: access.providerData?.name } }
+  return {
+    userId: null,
+    originProvider: originProviders.passwordAccess.id,
+    originData: { accessName: access.providerData?.name },
+  }
 }
 
 const insert = `INSERT INTO activities (uuid, type, created_in, organizationId, workspaceId, listId, listEntryId, elementId, userId, isBulk, isChat,
   searchText, content, happened_at, created_at, updated_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`
 
-/** It begins with its time, so that new ones lie side by side in the index: a commit then writes one page of it, not one each. */
+/**
+ * It begins with its time, so that new ones lie side by side in the index: a commit then writes one page of it, not one
+ * each.
+ */
 function makeUuid(now: string): string {
   const time = Date.parse(now).toString(16).padStart(12, '0')
   return `${time.slice(0, 8)}-${time.slice(8)}-7${createUUID().slice(15)}`
 }
 
-/** The caller is its author, unless it names one. Whoever adds one gives the change back: notifications and prompts follow from it. */
-export function addActivity(writing: Writing, given: NewActivity, names = findNames(writing.database, given)): ActivityChange {
+/**
+ * The caller is its author, unless it names one. Whoever adds one gives the change back: notifications and prompts
+ * follow from it.
+ */
+export function addActivity(
+  writing: WriteContext,
+  given: NewActivity,
+  names = findNames(writing.database, given),
+): ActivityChange {
   const { database, now, caller } = writing
   const author = given.originProvider ? { userId: null } : given.userId ? { userId: given.userId } : findAuthor(writing)
   // Every write comes through here, and spreading objects of so many shapes is slower.
-  const activity = Object.assign({}, given, names, author, { uuid: given.uuid ?? makeUuid(now), created_at: given.created_at ?? now })
-  const { uuid, type, created_in, organizationId, workspaceId, listId, listEntryId, elementId, userId, isBulk, created_at, ...content } = activity
+  const activity = Object.assign({}, given, names, author, {
+    uuid: given.uuid ?? makeUuid(now),
+    created_at: given.created_at ?? now,
+  })
+  const {
+    uuid,
+    type,
+    created_in,
+    organizationId,
+    workspaceId,
+    listId,
+    listEntryId,
+    elementId,
+    userId,
+    isBulk,
+    created_at,
+    ...content
+  } = activity
   const isChat = passesFilter(activity, FILTER.CHAT, listId ? CREATED_IN.LIST : CREATED_IN.WORKSPACE)
   const ids = [organizationId, workspaceId, listId, listEntryId, elementId, userId].map(id => id ?? null)
-  const texts = [content.message?.toLowerCase() ?? null, JSON.stringify(content), content.origin_created_at ?? created_at, created_at, now]
-  const { lastInsertRowid } = database.prepare(insert).run(uuid, type, created_in, ...ids, Number(isBulk ?? false), Number(isChat), ...texts)
+  const texts = [
+    content.message?.toLowerCase() ?? null,
+    JSON.stringify(content),
+    content.origin_created_at ?? created_at,
+    created_at,
+    now,
+  ]
+  const { lastInsertRowid } = database
+    .prepare(insert)
+    .run(uuid, type, created_in, ...ids, Number(isBulk ?? false), Number(isChat), ...texts)
   const known = caller.user && caller.user.id === userId && authorFieldsOf(caller.user)
   return changeOf(Object.assign(activity, known, { id: Number(lastInsertRowid), updated_at: now, deprecated_at: null }))
 }
@@ -97,7 +148,10 @@ const columns =
 
 /** `where` may go on with ORDER BY and LIMIT. They are not fit to be shown yet: `ActivitySight` makes them so. */
 export function findActivities(database: Database, where: string, ...values: (string | number)[]): StoredActivity[] {
-  const rows = database.prepare(`SELECT ${columns} FROM activities WHERE ${where}`).all(...values) as { content: string; isBulk: number }[]
+  const rows = database.prepare(`SELECT ${columns} FROM activities WHERE ${where}`).all(...values) as {
+    content: string
+    isBulk: number
+  }[]
   return rows.map(({ content, isBulk, ...row }) => ({ ...JSON.parse(content), ...row, isBulk: isBulk === 1 }))
 }
 
@@ -105,17 +159,28 @@ export const findActivity = (database: Database, allId: string | number): Stored
   findActivities(database, typeof allId === 'number' ? 'id = ?' : 'uuid = ?', allId)[0]
 
 /** Objects are merged into those that it holds; lists take the place of its own. */
-export function changeActivity({ database, now }: Writing, before: StoredActivity, change: CommentChange & Pick<Activity, 'changedData'>): ActivityChange {
+export function changeActivity(
+  { database, now }: WriteContext,
+  before: StoredActivity,
+  change: CommentChange & Pick<Activity, 'changedData'>,
+): ActivityChange {
   const { deprecated_at = before.deprecated_at ?? null, ...content } = change
   const searchText = (content.message ?? before.message)?.toLowerCase() ?? null
   database
-    .prepare('UPDATE activities SET content = json_patch(content, ?), searchText = ?, deprecated_at = ?, updated_at = ? WHERE id = ?')
+    .prepare(
+      'UPDATE activities SET content = json_patch(content, ?), searchText = ?, deprecated_at = ?, updated_at = ? WHERE id = ?',
+    )
     .run(JSON.stringify(content), searchText, deprecated_at, now, before.id)
   return changeOf(findActivity(database, before.id) as StoredActivity, before)
 }
 
 /** What lies elsewhere now, or is archived, says so in all that was recorded of it: links must lead somewhere. */
-export function patchActivities({ database, now }: Writing, column: 'listId' | 'listEntryId', id: number, values: Partial<Activity>): void {
+export function patchActivities(
+  { database, now }: WriteContext,
+  column: 'listId' | 'listEntryId',
+  id: number,
+  values: Partial<Activity>,
+): void {
   const { workspaceId = null, ...content } = values
   const settings = Object.keys(content).map(key => `'$.${key}', ?`)
   database

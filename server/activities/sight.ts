@@ -1,5 +1,6 @@
 /**
- * What somebody sees of what happened. Nothing of a field or an entry that is hidden from him, nor how many entries changed
+ * What somebody sees of what happened. Nothing of a field or an entry that is hidden from him, nor how many entries
+ * changed
  * at once where some are; and of other entries only the titles that he may read there.
  */
 import { memoize } from 'es-toolkit'
@@ -10,9 +11,9 @@ import { activityTypes } from '#shared/constants/data-model/activities'
 import type { Where } from '#shared/filters/chat-activities'
 import { textEllipsis } from '#shared/formats/entries'
 import { makePersonReader } from '../entries/held-lists'
-import { getSight } from '../entries/sight'
+import { getVisibleList } from '../entries/visible-list'
 import { seesElement } from '../lists/restrictions'
-import { type From, findRight, listPlace, permits, type Right, workspacePlace } from '../lists/rights'
+import { findRight, listTarget, permits, type ReadContext, type Right, workspaceTarget } from '../rights/rights'
 
 const { LIST_ENTRY } = activityTypes.CREATED_IN
 
@@ -24,18 +25,26 @@ export interface Reach {
   someEntries?: { has(uuid: string | null | undefined): boolean; findIds(): number[] }
 }
 
-function findReach(from: From, listId: number): Reach | undefined {
-  const right = findRight(from, listPlace(listId))
+function findReach(from: ReadContext, listId: number): Reach | undefined {
+  const right = findRight(from, listTarget(listId))
   if (!right) return undefined
-  const elements = right.elementRestrictions ? from.database.prepare('SELECT id, isPrimary, elementcategory FROM elements WHERE listId = ?').all(listId) : []
-  const hiddenElementIds = (elements as ListElement[]).filter(element => !seesElement(right, element)).map(({ id }) => id as number)
+  const elements = right.elementRestrictions
+    ? from.database.prepare('SELECT id, isPrimary, elementcategory FROM elements WHERE listId = ?').all(listId)
+    : []
+  const hiddenElementIds = (elements as ListElement[])
+    .filter(element => !seesElement(right, element))
+    .map(({ id }) => id as number)
   if (!right.entryRestrictions) return { right, hiddenElementIds }
-  const { list, sees } = getSight(from, listId)
+  const { list, sees } = getVisibleList(from, listId)
   const has = (uuid: string | null | undefined) => {
     const entry = list.get(uuid ?? '')
     return entry !== undefined && sees(entry)
   }
-  return { right, hiddenElementIds, someEntries: { has, findIds: () => [...list.values()].filter(sees).map(({ id }) => id as number) } }
+  return {
+    right,
+    hiddenElementIds,
+    someEntries: { has, findIds: () => [...list.values()].filter(sees).map(({ id }) => id as number) },
+  }
 }
 
 /** What an activity or a notification is about. */
@@ -53,16 +62,20 @@ const among = (column: string) => `${column} IN (SELECT value FROM json_each(?))
 function wherePlaced(listIds: number[], workspaceIds: number[]): Where {
   // Asked like this, the index gives the order too.
   if (listIds.length === 1 && !workspaceIds.length) return { conditions: ['listId = ?'], values: [...listIds] }
-  if (workspaceIds.length === 1 && !listIds.length) return { conditions: ['listId IS NULL AND workspaceId = ?'], values: [...workspaceIds] }
-  return { conditions: [`(${among('listId')} OR listId IS NULL AND ${among('workspaceId')})`], values: [JSON.stringify(listIds), JSON.stringify(workspaceIds)] }
+  if (workspaceIds.length === 1 && !listIds.length)
+    return { conditions: ['listId IS NULL AND workspaceId = ?'], values: [...workspaceIds] }
+  return {
+    conditions: [`(${among('listId')} OR listId IS NULL AND ${among('workspaceId')})`],
+    values: [JSON.stringify(listIds), JSON.stringify(workspaceIds)],
+  }
 }
 
 export type ActivitySight = ReturnType<typeof openActivitySight>
 
 /** For one request: it remembers the rights that it has looked up. */
-export function openActivitySight(from: From) {
+export function openActivitySight(from: ReadContext) {
   const reachOf = memoize((listId: number) => findReach(from, listId))
-  const rightInWorkspace = memoize((workspaceId: number) => findRight(from, workspacePlace(workspaceId)))
+  const rightInWorkspace = memoize((workspaceId: number) => findRight(from, workspaceTarget(workspaceId)))
   const readPerson = makePersonReader(from.database)
   const readsList = (listId: number) => permits(reachOf(listId)?.right, 'getListActivities')
   const readsWorkspace = (workspaceId: number) => permits(rightInWorkspace(workspaceId), 'getWorkspaceActivities')
@@ -91,7 +104,11 @@ export function openActivitySight(from: From) {
     if (narrowed.length) {
       const entryIds = narrowed.flatMap(({ someEntries }) => someEntries?.findIds() ?? [])
       const narrowedIds = narrowed.map(({ listId }) => listId)
-      add(`(listId IS NULL OR NOT ${among('listId')} OR ${among('listEntryId')} OR (created_in != ${LIST_ENTRY} AND NOT isBulk))`, narrowedIds, entryIds)
+      add(
+        `(listId IS NULL OR NOT ${among('listId')} OR ${among('listEntryId')} OR (created_in != ${LIST_ENTRY} AND NOT isBulk))`,
+        narrowedIds,
+        entryIds,
+      )
     }
     return where
   }
@@ -105,7 +122,9 @@ export function openActivitySight(from: From) {
     const { references } = (changedData ?? {}) as { references?: ValueChange }
     if (!references) return changedData
     const titles = (uuids: unknown, texts: string[] = []) =>
-      texts.map((text, place) => (seesEntry(references.listId ?? 0, (uuids as string[])[place] as string) ? text : textEllipsis))
+      texts.map((text, place) =>
+        seesEntry(references.listId ?? 0, (uuids as string[])[place] as string) ? text : textEllipsis,
+      )
     const [valueFromAsStrings, valueToAsStrings] = [
       titles(references.valueFrom, references.valueFromAsStrings),
       titles(references.valueTo, references.valueToAsStrings),
@@ -116,7 +135,11 @@ export function openActivitySight(from: From) {
   function show(activity: Activity): Activity {
     const author = activity.userId === null ? undefined : readPerson(activity.userId)
     const changedData = showChange(activity.changedData)
-    return { ...activity, ...(author && authorFieldsOf(author as Parameters<typeof authorFieldsOf>[0])), ...(changedData && { changedData }) }
+    return {
+      ...activity,
+      ...(author && authorFieldsOf(author as Parameters<typeof authorFieldsOf>[0])),
+      ...(changedData && { changedData }),
+    }
   }
 
   return { reachOf, rightInWorkspace, readPerson, sees, seesEntry, whereSeen, show, showChange }

@@ -1,4 +1,7 @@
-/** What becomes of a rule stands in the history of its organization, and is told to all who see it, or saw it until then. */
+/**
+ * What becomes of a rule stands in the history of its organization, and is told to all who see it, or saw it until
+ * then.
+ */
 import { isEqual, pick } from 'es-toolkit'
 import type { Automation } from '#contract/automations'
 import { activityTypes } from '#shared/constants/data-model/activities'
@@ -10,22 +13,37 @@ import { findViewerIds } from './automations'
 const { TYPE, CREATED_IN } = activityTypes
 const written = ['name', 'description', 'trigger', 'actions'] as const
 
-const ownOf = (changes: readonly Change[]) => changes.flatMap(({ resource, before, after }) => (resource === 'AUTOMATION' && after ? { before, after } : []))
+const ownOf = (changes: readonly Change[]) =>
+  changes.flatMap(({ resource, before, after }) => (resource === 'AUTOMATION' && after ? { before, after } : []))
 
 function describe(before: Automation | undefined, automation: Automation): Pick<NewActivity, 'type' | 'changedData'>[] {
-  if (!before || automation.deprecated_at) return [{ type: before ? TYPE.DEPRECATED_AUTOMATION : TYPE.CREATED_AUTOMATION, changedData: { automation } }]
+  if (!before || automation.deprecated_at)
+    return [{ type: before ? TYPE.DEPRECATED_AUTOMATION : TYPE.CREATED_AUTOMATION, changedData: { automation } }]
   const updated = { type: TYPE.UPDATED_AUTOMATION, changedData: { automation: before, updatedAutomation: automation } }
-  const switched = { type: automation.active ? TYPE.ACTIVATED_AUTOMATION : TYPE.DEACTIVATED_AUTOMATION, changedData: { automation } }
-  return [...(isEqual(pick(before, written), pick(automation, written)) ? [] : [updated]), ...(before.active === automation.active ? [] : [switched])]
+  const switched = {
+    type: automation.active ? TYPE.ACTIVATED_AUTOMATION : TYPE.DEACTIVATED_AUTOMATION,
+    changedData: { automation },
+  }
+  return [
+    ...(isEqual(pick(before, written), pick(automation, written)) ? [] : [updated]),
+    ...(before.active === automation.active ? [] : [switched]),
+  ]
 }
 
 export default defineConsequences({
   record: consequence =>
     ownOf(consequence.changes).flatMap(({ before, after }) =>
-      describe(before, after).map(told => addActivity(consequence, { ...told, created_in: CREATED_IN.ORGANIZATION, organizationId: after.organizationId })),
+      describe(before, after).map(told =>
+        addActivity(consequence, {
+          ...told,
+          created_in: CREATED_IN.ORGANIZATION,
+          organizationId: after.organizationId,
+        }),
+      ),
     ),
   tell({ database, changes, tell }) {
     const rules = ownOf(changes).flatMap(({ before, after }) => (before ? [before, after] : after))
-    for (const id of new Set(rules.flatMap(rule => findViewerIds(database, rule)))) tell.user(id, { messagetype: 'sync', modelName: 'automations' })
+    for (const id of new Set(rules.flatMap(rule => findViewerIds(database, rule))))
+      tell.user(id, { messagetype: 'sync', modelName: 'automations' })
   },
 })

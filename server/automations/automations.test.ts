@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { archive, constant, createIn, whenCreatedIn } from '#shared/automations/testing'
 import { activityTypes } from '#shared/constants/data-model/activities'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { openList } from '../lists/testing'
 import type { AskAs } from '../testing'
 
@@ -21,34 +21,67 @@ async function openAutomations() {
     )
     return { path, code: error?.code }
   }
-  return { ...opened, organizationId, addList, create, otherId: await addList(opened.ask, opened.workspaceId), jonas: await opened.share('jonas', 'listAdmin') }
+  return {
+    ...opened,
+    organizationId,
+    addList,
+    create,
+    otherId: await addList(opened.ask, opened.workspaceId),
+    jonas: await opened.share('jonas', 'listAdmin'),
+  }
 }
 
 test('a rule reaches no list that is not its author’s to automate, nor one of another organization', async () => {
   const { ask, listId, otherId, jonas, create, addList } = await openAutomations()
   const foreignId = await addList(jonas.ask, (await jonas.ask('POST workspaces', { name: 'Own' })).id as number)
   const entry = { type: 'entry-identifiers', listId: constant(otherId), uuid: constant(createUUID()) }
-  const copying = createIn(listId, [{ elementUUID: constant('title'), value: { type: 'entry-element-value', entryIdentifiers: entry } }])
+  const copying = createIn(listId, [
+    { elementUUID: constant('title'), value: { type: 'entry-element-value', entryIdentifiers: entry } },
+  ])
 
-  const refused = [create(jonas.ask, listId, [createIn(otherId)]), create(jonas.ask, listId, [copying]), create(ask, foreignId), create(jonas.ask, foreignId)]
+  const refused = [
+    create(jonas.ask, listId, [createIn(otherId)]),
+    create(jonas.ask, listId, [copying]),
+    create(ask, foreignId),
+    create(jonas.ask, foreignId),
+  ]
   expect((await Promise.all(refused)).map(({ code }) => code)).toEqual(['C2', 'C2', 'C2', 'C2'])
   const { path } = await create(jonas.ask, listId)
-  const { error } = await jonas.ask('PUT organizations/:organizationId/automations/:automationUUID', { actions: [createIn(otherId)] }, path)
+  const { error } = await jonas.ask(
+    'PUT organizations/:organizationId/automations/:automationUUID',
+    { actions: [createIn(otherId)] },
+    path,
+  )
   expect(error?.code).toBe('C2')
-  expect((await ask('GET users/me/automations')).automations).toMatchObject([{ actions: [{ type: 'deprecate-entry-action' }] }])
+  expect((await ask('GET users/me/automations')).automations).toMatchObject([
+    { actions: [{ type: 'deprecate-entry-action' }] },
+  ])
 })
 
 test('who administers one list sees the rules that touch it and their history, and changes those that stay in it', async () => {
   const { ask, listId, otherId, jonas, create, organizationId } = await openAutomations()
-  const [own, shared, hidden] = [await create(ask, listId), await create(ask, listId, [createIn(otherId)]), await create(ask, otherId)]
-  expect((await jonas.ask('GET users/me/automations')).automations.map(({ uuid }) => uuid)).toEqual([own, shared].map(({ path }) => path.automationUUID))
+  const [own, shared, hidden] = [
+    await create(ask, listId),
+    await create(ask, listId, [createIn(otherId)]),
+    await create(ask, otherId),
+  ]
+  expect((await jonas.ask('GET users/me/automations')).automations.map(({ uuid }) => uuid)).toEqual(
+    [own, shared].map(({ path }) => path.automationUUID),
+  )
 
   const change = async ({ path }: typeof own) =>
-    (await jonas.ask('PUT organizations/:organizationId/automations/:automationUUID', { name: 'New', active: false }, path)).error?.statusCode
+    (
+      await jonas.ask(
+        'PUT organizations/:organizationId/automations/:automationUUID',
+        { name: 'New', active: false },
+        path,
+      )
+    ).error?.statusCode
   expect([await change(own), await change(shared), await change(hidden)]).toEqual([undefined, 403, 404])
   await ask('DELETE organizations/:organizationId/automations/:automationUUID', own.path)
 
-  const history = (page: object) => ask('GET organizations/:organizationId/automations/:automationUUID/activities', { ...own.path, ...page })
+  const history = (page: object) =>
+    ask('GET organizations/:organizationId/automations/:automationUUID/activities', { ...own.path, ...page })
   expect(await history({ limit: 2 })).toMatchObject({
     activities: [{ type: TYPE.DEPRECATED_AUTOMATION }, { type: TYPE.DEACTIVATED_AUTOMATION }],
     thereAreMoreResults: true,
@@ -60,6 +93,7 @@ test('who administers one list sees the rules that touch it and their history, a
     ],
     thereAreMoreResults: false,
   })
-  const count = async (as: AskAs) => (await as('GET organizations/:organizationId/automations/activities', { organizationId })).total
+  const count = async (as: AskAs) =>
+    (await as('GET organizations/:organizationId/automations/activities', { organizationId })).total
   expect([await count(ask), await count(jonas.ask)]).toEqual([6, 5])
 })

@@ -1,4 +1,6 @@
 import { defineTimes, stampOf } from '../lists/times'
 import { findAllSeen } from './automations'
 
-export default defineTimes({ person: call => ({ automations: stampOf(findAllSeen(call).map(({ id, updated_at }) => [id, updated_at])) }) })
+export default defineTimes({
+  person: call => ({ automations: stampOf(findAllSeen(call).map(({ id, updated_at }) => [id, updated_at])) }),
+})

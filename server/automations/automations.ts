@@ -1,16 +1,27 @@
 /**
- * The rules of organizations: kept and checked here, not carried out. The administrators of an organization look after all of its rules.
+ * The rules of organizations: kept and checked here, not carried out. The administrators of an organization look after
+ * all of its rules.
  * Whoever administers one of the lists on which a rule works sees it; to change it he must administer all of them.
  */
 import { uniq } from 'es-toolkit'
 import type { Automation } from '#contract/automations'
 import type { IdentifiersFor } from '#contract/define'
 import { findFaultInSteps, getListIdsOfSteps, getNamedListIds, type Steps } from '#shared/automations/steps'
-import { TavrikError } from '#shared/errors'
-import type { Permission } from '#shared/roles'
+import { TavrikError } from '#shared/errors/errors'
+import type { Permission } from '#shared/people/roles'
 import type { Change } from '../action'
 import { table } from '../core/table'
-import { type From, findOrganizationId, findRight, findUserIds, listPlace, organizationPlace, permits, requireRight, type Writing } from '../lists/rights'
+import {
+  findOrganizationId,
+  findRight,
+  findUserIds,
+  listTarget,
+  organizationTarget,
+  permits,
+  type ReadContext,
+  requireRight,
+  type WriteContext,
+} from '../rights/rights'
 import type { Database } from '../runtime'
 
 type Named = IdentifiersFor<'AUTOMATION'>
@@ -26,55 +37,69 @@ const permissions = {
   seeHistory: ['getOrganizationAutomationActivities', 'getListAutomationActivities'],
 } as const
 
-const mayInOrganization = (from: From, organizationId: number, permission: Permission): boolean =>
-  permits(findRight(from, organizationPlace(organizationId)), permission)
-const mayInList = (from: From, listId: number, permission: Permission) => permits(findRight(from, listPlace(listId), { evenIfArchived: true }), permission)
+const mayInOrganization = (from: ReadContext, organizationId: number, permission: Permission): boolean =>
+  permits(findRight(from, organizationTarget(organizationId)), permission)
+const mayInList = (from: ReadContext, listId: number, permission: Permission) =>
+  permits(findRight(from, listTarget(listId), { evenIfArchived: true }), permission)
 
 /** Without those that were deleted since, or have left the organization. */
-const listIdsOf = (database: Database, rule: Rule) => getListIdsOfSteps(rule).filter(id => findOrganizationId(database, listPlace(id)) === rule.organizationId)
+const listIdsOf = (database: Database, rule: Rule) =>
+  getListIdsOfSteps(rule).filter(id => findOrganizationId(database, listTarget(id)) === rule.organizationId)
 
-export function may(from: From, rule: Rule, what: keyof typeof permissions): boolean {
+export function may(from: ReadContext, rule: Rule, what: keyof typeof permissions): boolean {
   const [inOrganization, inList] = permissions[what]
-  return mayInOrganization(from, rule.organizationId, inOrganization) || listIdsOf(from.database, rule).some(id => mayInList(from, id, inList))
+  return (
+    mayInOrganization(from, rule.organizationId, inOrganization) ||
+    listIdsOf(from.database, rule).some(id => mayInList(from, id, inList))
+  )
 }
 
 export const findViewerIds = (database: Database, rule: Rule): number[] =>
   uniq([
-    ...findUserIds(database, organizationPlace(rule.organizationId), permissions.see[0]),
-    ...listIdsOf(database, rule).flatMap(id => findUserIds(database, listPlace(id), permissions.see[1])),
+    ...findUserIds(database, organizationTarget(rule.organizationId), permissions.see[0]),
+    ...listIdsOf(database, rule).flatMap(id => findUserIds(database, listTarget(id), permissions.see[1])),
   ])
 
-export const findAllSeen = (from: From): Automation[] =>
-  automations.findAll(from.database, 'deprecated_at IS NULL ORDER BY id').filter(automation => may(from, automation, 'see'))
+export const findAllSeen = (from: ReadContext): Automation[] =>
+  automations
+    .findAll(from.database, 'deprecated_at IS NULL ORDER BY id')
+    .filter(automation => may(from, automation, 'see'))
 
 /** Also a deleted one: what it did still names it. */
-export function findSeen(from: From, { organizationId, uuid }: Named): Automation | undefined {
+export function findSeen(from: ReadContext, { organizationId, uuid }: Named): Automation | undefined {
   const [automation] = automations.findAll(from.database, 'organizationId = ? AND uuid = ?', organizationId, uuid)
   return automation && may(from, automation, 'see') ? automation : undefined
 }
 
-export function getSeen(from: From, named: Named): Automation {
+export function getSeen(from: ReadContext, named: Named): Automation {
   const automation = findSeen(from, named)
   if (!automation) throw new TavrikError('NOT_FOUND', 'There is no such automation')
   return automation
 }
 
-/** Steps as they come from outside: complete, within the organization, and on lists that are this person's to automate. */
-export function checkSteps(from: From, organizationId: number, given: { trigger: object; actions: readonly unknown[] }): Steps {
+/**
+ * Steps as they come from outside: complete, within the organization, and on lists that are this person's to automate.
+ */
+export function checkSteps(
+  from: ReadContext,
+  organizationId: number,
+  given: { trigger: object; actions: readonly unknown[] },
+): Steps {
   const steps = { trigger: given.trigger, actions: given.actions } as Steps
   const fault = findFaultInSteps(steps) ?? (JSON.stringify(steps).length > longestSteps && 'The automation is too long')
   if (fault) throw new TavrikError('API_VALIDATION_FAILED', fault)
   const workedOn = getListIdsOfSteps(steps)
   const isAdministrator = mayInOrganization(from, organizationId, 'updateOrganizationAutomations')
   for (const id of uniq([...workedOn, ...getNamedListIds(steps)])) {
-    if (findOrganizationId(from.database, listPlace(id)) !== organizationId) throw new TavrikError('NOT_FOUND')
-    if (!isAdministrator) requireRight(from, listPlace(id), workedOn.includes(id) ? 'updateListAutomations' : 'getListEntries')
+    if (findOrganizationId(from.database, listTarget(id)) !== organizationId) throw new TavrikError('NOT_FOUND')
+    if (!isAdministrator)
+      requireRight(from, listTarget(id), workedOn.includes(id) ? 'updateListAutomations' : 'getListEntries')
   }
   return steps
 }
 
 export function changeAutomation(
-  call: Writing & { identifiers: Named },
+  call: WriteContext & { identifiers: Named },
   valuesFor: (before: Automation) => Partial<Automation>,
 ): { result: Automation; changes: Change[] } {
   const { database, identifiers, now } = call

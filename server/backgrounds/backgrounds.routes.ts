@@ -2,28 +2,50 @@ import type { Background } from '#contract/backgrounds'
 import type { BodyOf } from '#contract/define'
 import type { StoredFile } from '#contract/files'
 import { backgroundStyles, backgroundThemes, backgroundTypes } from '#shared/constants/data-model/backgrounds'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { copyFile } from '../files/copy'
 import { archiveFile, findFile } from '../files/records'
 import { findReadable } from '../files/rights'
 import { changeList, listOf } from '../lists/changing'
 import { findRecords } from '../lists/records'
-import { listPlace, requireRight } from '../lists/rights'
+import { listTarget, requireRight } from '../rights/rights'
 import { type AnyCall, defineRoutes } from '../routes'
-import { backgrounds, getChangeableBackground, getSeenBackground, readBackgroundsOfList, readBackgroundsOfUser, readPlatformBackgrounds } from './backgrounds'
+import {
+  backgrounds,
+  getChangeableBackground,
+  getSeenBackground,
+  readBackgroundsOfList,
+  readBackgroundsOfUser,
+  readPlatformBackgrounds,
+} from './backgrounds'
 
 type Looks = Pick<Background, 'style' | 'theme'>
 
 /** The background gets a copy of the picture, which those may open who see it. */
-function addBackground(call: AnyCall, body: BodyOf<'POST backgrounds/lists/:listAllId'>, owner: { userId: number } | { listId: number }): Promise<Background> {
+function addBackground(
+  call: AnyCall,
+  body: BodyOf<'POST backgrounds/lists/:listAllId'>,
+  owner: { userId: number } | { listId: number },
+): Promise<Background> {
   const { style = backgroundStyles.COVER, theme = backgroundThemes.LIGHT } = body as Partial<Looks>
   return call.write(({ now }) => {
     const picture = findReadable(call, body.fileId)
     if (!picture.metadata) throw new TavrikError('FILETYPE_NOT_SUPPORTED')
     const isOfList = 'listId' in owner
-    const { shortId } = copyFile({ ...call, now }, picture.id, isOfList ? { ...owner, isOrnament: true } : {}) as StoredFile
+    const { shortId } = copyFile(
+      { ...call, now },
+      picture.id,
+      isOfList ? { ...owner, isOrnament: true } : {},
+    ) as StoredFile
     const type = isOfList ? backgroundTypes.LIST_IMAGE : backgroundTypes.USER_IMAGE
-    const unused = { colorHex: null, previewFileShortId: null, role: null, resourceRole: null, userId: null, listId: null }
+    const unused = {
+      colorHex: null,
+      previewFileShortId: null,
+      role: null,
+      resourceRole: null,
+      userId: null,
+      listId: null,
+    }
     return { result: backgrounds.add(call.database, { ...unused, ...owner, type, style, theme, fileId: shortId }) }
   })
 }
@@ -34,7 +56,7 @@ export default defineRoutes({
   'GET backgrounds/users/me': ({ database, user }) => readBackgroundsOfUser(database, user.id),
   'GET backgrounds/lists/:listAllId'(call) {
     const { id } = listOf(call)
-    requireRight(call, listPlace(id), 'getList')
+    requireRight(call, listTarget(id), 'getList')
     return readBackgroundsOfList(call.database, id)
   },
   'POST backgrounds/users/:userId'(call) {
@@ -43,7 +65,7 @@ export default defineRoutes({
   },
   'POST backgrounds/lists/:listAllId'(call) {
     const { id: listId } = listOf(call)
-    requireRight(call, listPlace(listId), 'updateList')
+    requireRight(call, listTarget(listId), 'updateList')
     return addBackground(call, call.body, { listId })
   },
   'PUT backgrounds/:backgroundId': call =>
@@ -60,6 +82,9 @@ export default defineRoutes({
       if (picture) archiveFile(database, picture.file.id, now)
       database.prepare('DELETE FROM backgrounds WHERE id = ?').run(id)
       const lists = findRecords(database, 'lists', 'backgroundId = ?', id)
-      return { result: null, changes: lists.flatMap(list => changeList({ ...call, now }, list.id as number, { backgroundId: null }).changes) }
+      return {
+        result: null,
+        changes: lists.flatMap(list => changeList({ ...call, now }, list.id as number, { backgroundId: null }).changes),
+      }
     }),
 })

@@ -1,30 +1,38 @@
 /**
- * Refuses what a guest has entered without the captcha that the form asks for. It looks at the whole write: sub-forms show no
+ * Refuses what a guest has entered without the captcha that the form asks for. It looks at the whole write: sub-forms
+ * show no
  * captcha of their own, and whoever may only write must not get around the form by another action.
  */
 import type { AllId, PayloadOf } from '#contract/define'
 import type { EntryReference, ListEntry } from '#contract/entries'
 import { hasAllId } from '#contract/lists'
-import { TavrikError } from '#shared/errors'
-import { viewTypes } from '#shared/view-types'
+import { TavrikError } from '#shared/errors/errors'
+import { viewTypes } from '#shared/views/view-types'
 import { type Consequence, defineConsequences } from '../consequences'
 import { outsideSettings } from '../links/settings'
-import { findRight, listPlace, permits } from '../lists/rights'
+import { findRight, listTarget, permits } from '../rights/rights'
 import { listViews } from '../views/shelves'
 import { useUp } from './challenges'
 
 /** The captchas of which one opens the list to this guest; none where it asks for none. */
 function findAsked(from: Consequence, listId: number, formId: AllId | undefined): string[] {
-  const forms = listViews.table.findAll(from.database, 'listId = ? AND type = ? AND isPublic AND deprecated_at IS NULL', listId, viewTypes.FORM)
+  const forms = listViews.table.findAll(
+    from.database,
+    'listId = ? AND type = ? AND isPublic AND deprecated_at IS NULL',
+    listId,
+    viewTypes.FORM,
+  )
   const named = forms.filter(form => formId !== undefined && hasAllId(form, formId))
-  if (named.length === 0 && permits(findRight(from, listPlace(listId)), 'getListEntries')) return []
+  if (named.length === 0 && permits(findRight(from, listTarget(listId)), 'getListEntries')) return []
   const kinds = (named.length ? named : forms).map(({ settings: { captcha = 'tavrik' } = {} }) => captcha ?? 'none')
   if (kinds.includes('none')) return []
   return kinds.map(kind => (kind === 'recaptcha' && outsideSettings(from.runtime).captchaProvider ? kind : 'tavrik'))
 }
 
 const referredBy = (entry: ListEntry): string[] =>
-  Object.entries(entry).flatMap(([key, copies]) => (key.endsWith('_references_sort') && copies ? (copies as EntryReference[]).map(({ uuid }) => uuid) : []))
+  Object.entries(entry).flatMap(([key, copies]) =>
+    key.endsWith('_references_sort') && copies ? (copies as EntryReference[]).map(({ uuid }) => uuid) : [],
+  )
 
 export default defineConsequences({
   record(consequence) {
@@ -36,7 +44,10 @@ export default defineConsequences({
     for (const change of changes.toReversed()) {
       const cause = causeOf(change)
       if (change.resource !== 'LIST_ENTRY' || change.before || !change.after || !cause) continue
-      const formId = cause.action === 'SUBMIT_LIST_ENTRY_FORM' ? (cause.payload as unknown as PayloadOf<'SUBMIT_LIST_ENTRY_FORM'>).formViewId : undefined
+      const formId =
+        cause.action === 'SUBMIT_LIST_ENTRY_FORM'
+          ? (cause.payload as unknown as PayloadOf<'SUBMIT_LIST_ENTRY_FORM'>).formViewId
+          : undefined
       const asked = ofSubForms.has(change.after.uuid) ? [] : findAsked(consequence, change.after.listId, formId)
       if (asked.length && !asked.includes(caller.captcha?.kind ?? '')) throw makeRefusal()
       isNeeded ||= asked.length > 0
@@ -47,4 +58,5 @@ export default defineConsequences({
   },
 })
 
-const makeRefusal = () => new TavrikError('FORBIDDEN', 'The captcha is missing, wrong or used up', 'Solve the captcha to send this form.')
+const makeRefusal = () =>
+  new TavrikError('FORBIDDEN', 'The captcha is missing, wrong or used up', 'Solve the captcha to send this form.')

@@ -1,4 +1,7 @@
-/** Finds out whether a guest's request bears a solved captcha, and refuses nothing: one that comes again needs none any more. */
+/**
+ * Finds out whether a guest's request bears a solved captcha, and refuses nothing: one that comes again needs none any
+ * more.
+ */
 import { requestHeaders } from '#contract/socket'
 import { countAsking } from '../links/count-asking'
 import { fetchOutside } from '../links/fetch-outside'
@@ -31,8 +34,12 @@ async function isTokenAccepted(call: AnyCall, response: string): Promise<boolean
 export default defineGuard(async call => {
   const { caller, database, request } = call
   if (caller.user) return
-  const [key, solution] = [request.headers.get(requestHeaders.captchaKey), request.headers.get(requestHeaders.captchaSolution)]
+  const [key, solution] = [
+    request.headers.get(requestHeaders.captchaKey),
+    request.headers.get(requestHeaders.captchaSolution),
+  ]
   if (!key || !solution) return
-  if (key !== 'recaptcha') caller.captcha = trySolution(database, key, solution) === 'right' ? { kind: 'tavrik', key } : undefined
+  if (key !== 'recaptcha')
+    caller.captcha = trySolution(database, key, solution) === 'right' ? { kind: 'tavrik', key } : undefined
   else if (await isTokenAccepted(call, solution)) caller.captcha = { kind: key }
 })

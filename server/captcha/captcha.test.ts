@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
-import { elementcategoriesByName } from '#shared/element-categories'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { toValue } from '#shared/entries/rules'
-import { createUUID } from '#shared/random'
-import { viewTypes } from '#shared/view-types'
+import { createUUID } from '#shared/utils/random'
+import { viewTypes } from '#shared/views/view-types'
 import { openSite } from '../links/testing'
 import { openList } from '../lists/testing'
 
@@ -19,7 +19,11 @@ async function open(settings: Record<string, unknown> = {}) {
   /** Answers with how its form is submitted. */
   async function publish(listId: number, settings = {}) {
     await act('PUBLISH_LIST', { id: listId }, { roleId: 'writeOnlyListUser' })
-    const form = await act('CREATE_LIST_VIEW', { listId, uuid: createUUID() }, { type: viewTypes.FORM, isPublic: true, settings })
+    const form = await act(
+      'CREATE_LIST_VIEW',
+      { listId, uuid: createUUID() },
+      { type: viewTypes.FORM, isPublic: true, settings },
+    )
     return (entry = {}, formViewId = form.id) => ({
       uuid: createUUID(),
       action: 'SUBMIT_LIST_ENTRY_FORM',
@@ -38,7 +42,10 @@ async function open(settings: Record<string, unknown> = {}) {
       return runtime.database.prepare('SELECT key, solution FROM captchas WHERE key = ?').get(key) as Solved
     },
     async send(actions: object[], solved?: Solved, token = '') {
-      const { error } = await signIn(token, solved && { captchaKey: solved.key, captchaSolution: solved.solution })('POST actions', { actions })
+      const { error } = await signIn(token, solved && { captchaKey: solved.key, captchaSolution: solved.solution })(
+        'POST actions',
+        { actions },
+      )
       return error?.statusCode ?? 200
     },
   }
@@ -67,7 +74,8 @@ test('guessing ends a challenge, on either road', async () => {
   const { guest, solve, send, submission } = await open()
   const solved = await solve()
   const wrong = { ...solved, solution: '0' }
-  for (const _ of [1, 2, 3]) expect((await guest('POST captcha/solutions', wrong)).error?.message).toMatch(/not the digits/)
+  for (const _ of [1, 2, 3])
+    expect((await guest('POST captcha/solutions', wrong)).error?.message).toMatch(/not the digits/)
   for (const _ of [4, 5]) await send([submission()], wrong)
   expect((await guest('POST captcha/solutions', solved)).error?.message).toMatch(/new one/)
   expect(await send([submission()], solved)).toBe(403)
@@ -87,7 +95,11 @@ test('a sub-form needs no captcha of its own, but a form that only goes along do
   const { act, workspaceId, listId, publish, submission, send } = await open({ captcha: 'none' })
   const inner = await act('CREATE_LIST', {}, { workspaceId, name: 'Guests' })
   const [uuid, elementcategory] = [createUUID(), elementcategoriesByName.References.id]
-  await act('CREATE_LIST_ELEMENT', { listId, uuid }, { name: 'Guests', elementcategory, elementData: { childListUUID: inner.uuid } })
+  await act(
+    'CREATE_LIST_ELEMENT',
+    { listId, uuid },
+    { name: 'Guests', elementcategory, elementData: { childListUUID: inner.uuid } },
+  )
   const subForm = (await publish(inner.id as number))()
   expect(await send([subForm, submission()])).toBe(403)
   expect(await send([subForm, submission(toValue(`${uuid}_references`, [subForm.identifiers.uuid]))])).toBe(200)
@@ -98,7 +110,10 @@ test('the outside provider is asked about its tokens', async () => {
     'secret=ours&response=person': { success: true, score: 0.9 },
     'secret=ours&response=robot': { success: true, score: 0.1 },
   }
-  vi.stubEnv('TAVRIK_CAPTCHA_CHECK', await openSite(({ body }, response) => response.end(JSON.stringify(verdicts[body] ?? { success: false }))))
+  vi.stubEnv(
+    'TAVRIK_CAPTCHA_CHECK',
+    await openSite(({ body }, response) => response.end(JSON.stringify(verdicts[body] ?? { success: false }))),
+  )
   vi.stubEnv('TAVRIK_CAPTCHA_SECRET', 'ours')
   const { send, submission, solve } = await open({ captcha: 'recaptcha' })
   const answers = [...['person', 'robot', 'forged'].map(solution => ({ key: 'recaptcha', solution })), await solve()]

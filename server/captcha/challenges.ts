@@ -11,13 +11,17 @@ export async function makeChallenge(database: Database): Promise<CaptchaChalleng
   const [key, now] = [randomUUID(), Date.now()]
   const solution = Array.from({ length: 6 }, () => digits[randomInt(digits.length)]).join('')
   database.prepare('DELETE FROM captchas WHERE expires_at < ?').run(now)
-  database.prepare('INSERT INTO captchas (key, solution, attemptsLeft, expires_at) VALUES (?, ?, ?, ?)').run(key, solution, mostAttempts, now + holdsFor)
+  database
+    .prepare('INSERT INTO captchas (key, solution, attemptsLeft, expires_at) VALUES (?, ?, ?, ?)')
+    .run(key, solution, mostAttempts, now + holdsFor)
   return { key, html: await drawCaptcha(solution) }
 }
 
 /** Not inside a write: its refusal would give the attempt back. */
 export function trySolution(database: Database, key: string, typed: string): 'right' | 'wrong' | 'over' {
-  const challenge = database.prepare('SELECT solution FROM captchas WHERE key = ? AND attemptsLeft > 0 AND expires_at > ?').get(key, Date.now())
+  const challenge = database
+    .prepare('SELECT solution FROM captchas WHERE key = ? AND attemptsLeft > 0 AND expires_at > ?')
+    .get(key, Date.now())
   if (!challenge) return 'over'
   if (challenge.solution === typed.replace(/\s/g, '')) return 'right'
   database.prepare('UPDATE captchas SET attemptsLeft = attemptsLeft - 1 WHERE key = ?').run(key)
@@ -25,4 +29,5 @@ export function trySolution(database: Database, key: string, typed: string): 'ri
 }
 
 /** Inside the write that it lets through, so that it still holds when that fails. False where another was quicker. */
-export const useUp = (database: Database, key: string): boolean => database.prepare('DELETE FROM captchas WHERE key = ?').run(key).changes > 0
+export const useUp = (database: Database, key: string): boolean =>
+  database.prepare('DELETE FROM captchas WHERE key = ?').run(key).changes > 0

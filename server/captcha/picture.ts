@@ -1,4 +1,7 @@
-/** Digits as bent strokes among other lines. It leaves as pixels, since the shapes of a drawing would spell the solution. */
+/**
+ * Digits as bent strokes among other lines. It leaves as pixels, since the shapes of a drawing would spell the
+ * solution.
+ */
 import sharp from 'sharp'
 
 /** Each is one stroke through these points, x then y, in a box of 6 by 9. Those that look like letters are left out. */
@@ -18,7 +21,9 @@ const [width, height] = [240, 80]
 const between = (least: number, most: number) => least + Math.random() * (most - least)
 
 function drawDigit(digit: string, middle: number): string {
-  const points = (strokes[digit] ?? '').split(' ').map(([x, y]) => `${(Number(x) - 3) * 4 + between(-1, 1)},${(Number(y) - 4.5) * 4.6 + between(-1, 1)}`)
+  const points = (strokes[digit] ?? '')
+    .split(' ')
+    .map(([x, y]) => `${(Number(x) - 3) * 4 + between(-1, 1)},${(Number(y) - 4.5) * 4.6 + between(-1, 1)}`)
   const place = `translate(${middle + between(-3, 3)} ${height / 2 + between(-9, 9)}) rotate(${between(-20, 20)}) scale(${between(0.9, 1.15)})`
   return `<polyline points="${points.join(' ')}" transform="${place}" stroke-width="${between(2.8, 3.6)}"/>`
 }
@@ -29,7 +34,9 @@ function drawLine(): string {
 }
 
 export async function drawCaptcha(solution: string): Promise<string> {
-  const shapes = [...solution].map((digit, index) => drawDigit(digit, 14 + ((index + 0.5) * (width - 28)) / solution.length))
+  const shapes = [...solution].map((digit, index) =>
+    drawDigit(digit, 14 + ((index + 0.5) * (width - 28)) / solution.length),
+  )
   const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><rect width="100%" height="100%" fill="#f1f5f5"/>
     <g fill="none" stroke="#17494d" stroke-linecap="round" stroke-linejoin="round">${shapes.join('')}${drawLine()}${drawLine()}${drawLine()}</g></svg>`
   const pixels = await sharp(Buffer.from(drawing)).png().toBuffer()

@@ -3,7 +3,8 @@ import { isReader, subscribe, unsubscribe } from './newsletter'
 
 export default defineRoutes({
   'POST users/me/apikey': ({ act }) => act('CHANGE_API_KEY', {}, undefined),
-  'DELETE users/me/providers/:providerUUID': ({ act, path }) => act('DEPRECATE_PROVIDER', {}, { providerUUID: String(path.providerUUID) }),
+  'DELETE users/me/providers/:providerUUID': ({ act, path }) =>
+    act('DEPRECATE_PROVIDER', {}, { providerUUID: String(path.providerUUID) }),
 
   'GET users/me/newsletterStatus': ({ database, user }) => isReader(database, user.id),
   async 'PUT users/me/newsletterStatus'(call) {

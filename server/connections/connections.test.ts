@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { NewApiKey } from '#contract/connections'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { openStore } from '../../sdk/sync/testing'
 import { anja, openServer } from '../accounts/testing'
 import { mailer } from '../mail/mailer.service'
@@ -15,11 +15,19 @@ async function open() {
 test('a key is told once, acts as its person until the next is made, and is kept nowhere', async () => {
   const { store, signIn, database } = await open()
   const change = () =>
-    store.optimisticState.dispatch({ action: 'CHANGE_API_KEY', identifiers: {}, payload: undefined, uuid: createUUID() }) as Promise<NewApiKey>
+    store.optimisticState.dispatch({
+      action: 'CHANGE_API_KEY',
+      identifiers: {},
+      payload: undefined,
+      uuid: createUUID(),
+    }) as Promise<NewApiKey>
   const [first, second] = [await change(), await change()]
   await signIn()('POST auth/logout/others')
   expect(await signIn(first.apiKey)('GET auth/currentuser')).toMatchObject({ error: { statusCode: 401 } })
-  expect(await signIn(second.apiKey)('PUT users/me', { fullname: 'Mara Berg' })).toMatchObject({ username: 'mara', fullname: 'Mara Berg' })
+  expect(await signIn(second.apiKey)('PUT users/me', { fullname: 'Mara Berg' })).toMatchObject({
+    username: 'mara',
+    fullname: 'Mara Berg',
+  })
 
   const tables = database.prepare("SELECT name FROM sqlite_schema WHERE type = 'table'").all()
   const stored = tables.map(({ name }) => database.prepare(`SELECT * FROM "${name}"`).all())
@@ -70,7 +78,10 @@ test('the newsletter is confirmed once, and can be ended', async () => {
 test('a phone belongs to whoever registered it last, until he signs out', async () => {
   const { store, signIn, signInSample, database } = await open()
   const phone = { deviceToken: 'abc', operatingSystem: 'Android', appType: 'base' }
-  const owners = () => database.prepare('SELECT username FROM phones JOIN sessions ON sessions.id = sessionId JOIN users ON users.id = userId').all()
+  const owners = () =>
+    database
+      .prepare('SELECT username FROM phones JOIN sessions ON sessions.id = sessionId JOIN users ON users.id = userId')
+      .all()
   await signIn(signInSample('jonas'))('POST users/me/devices', phone)
   await store.command('registerDevice', phone)
   expect(owners()).toEqual([{ username: 'mara' }])

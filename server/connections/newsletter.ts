@@ -7,7 +7,10 @@ import type { AnyCall } from '../routes'
 import type { Database } from '../runtime'
 
 const confirmations = {
-  en: { subject: 'You get our newsletter', text: 'From now on the Tavrik newsletter comes to this address. You can end it in your profile at any time.' },
+  en: {
+    subject: 'You get our newsletter',
+    text: 'From now on the Tavrik newsletter comes to this address. You can end it in your profile at any time.',
+  },
   de: {
     subject: 'Du bekommst unseren Newsletter',
     text: 'Ab jetzt kommt der Tavrik-Newsletter an diese Adresse. Du kannst ihn jederzeit in deinem Profil abbestellen.',
@@ -21,7 +24,11 @@ export async function subscribe({ runtime, database, user, write }: AnyCall & { 
   if (isReader(database, user.id)) return
   const to = user.emails?.find(({ isPrimary, isVerified }) => isPrimary && isVerified)?.email
   if (to) limits(runtime).count('mailToAddress', to)
-  await write(({ now }) => ({ result: database.prepare('INSERT OR IGNORE INTO newsletterReaders (userId, subscribed_at) VALUES (?, ?)').run(user.id, now) }))
+  await write(({ now }) => ({
+    result: database
+      .prepare('INSERT OR IGNORE INTO newsletterReaders (userId, subscribed_at) VALUES (?, ?)')
+      .run(user.id, now),
+  }))
   const letter = confirmations[user.settings?.language === 'de' ? 'de' : 'en']
   if (to) mailer(runtime).sendLater(() => ({ to, ...letter, html: `<p>${escapeHtml(letter.text)}</p>` }))
 }

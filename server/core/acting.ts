@@ -1,7 +1,7 @@
 /** Carries out writes: what they change, what must be recorded with it, that it happened, and what follows. */
 import { checkAction } from '#contract/check'
 import { type ActionName, type ActionObject, findAction } from '#contract/define'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import type { Action, ActionCall, Change } from '../action'
 import type { Clock } from '../clock'
 import type { Consequences } from '../consequences'
@@ -13,7 +13,9 @@ import { makeRepeats, withPlaces, withRecords } from './repeats'
 
 const actionFiles = import.meta.glob<Action>('../**/*.action.ts', { eager: true, import: 'default' })
 export const actions = new Map<string, Action>(Object.values(actionFiles).map(action => [action.name, action]))
-export const consequences = Object.values(import.meta.glob<Consequences>('../**/*.consequences.ts', { eager: true, import: 'default' }))
+export const consequences = Object.values(
+  import.meta.glob<Consequences>('../**/*.consequences.ts', { eager: true, import: 'default' }),
+)
 
 /** Who acts, and the voice that tells the others of it. */
 export interface Origin {
@@ -36,10 +38,12 @@ export interface Done {
 const isOpenToGuests = (description: object | undefined) => Boolean(description && 'isOpenToGuests' in description)
 
 /**
- * A repeat is answered without asking for rights, so its uuid counts for the same action in the same place only. Places are
+ * A repeat is answered without asking for rights, so its uuid counts for the same action in the same place only. Places
+ * are
  * numbers; texts among the identifiers may be made or looked up anew with each request.
  */
-const nameOfWrite = ({ uuid, action }: Asked, identifiers: object) => [uuid, action, ...Object.values(identifiers).filter(Number.isInteger).sort()].join('/')
+const nameOfWrite = ({ uuid, action }: Asked, identifiers: object) =>
+  [uuid, action, ...Object.values(identifiers).filter(Number.isInteger).sort()].join('/')
 
 export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
   const { database } = runtime
@@ -53,7 +57,15 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
       const action = actions.get(name)
       if (!action) throw new TavrikError('NOT_FOUND', `There is no action ${name}`)
       if (!caller.user && !isOpenToGuests(findAction(name))) throw new TavrikError('UNAUTHENTICATED')
-      const call = { runtime, database, caller, user: caller.user, now, act, ...checkAction({ action: name, identifiers, payload }) }
+      const call = {
+        runtime,
+        database,
+        caller,
+        user: caller.user,
+        now,
+        act,
+        ...checkAction({ action: name, identifiers, payload }),
+      }
       return { action, call: call as unknown as ActionCall }
     }
     const run = ({ action, call }: ReturnType<typeof prepare>) => {
@@ -65,7 +77,8 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
       }
       return result
     }
-    const act = ((action: ActionName, identifiers: unknown, payload: unknown) => run(prepare({ action, identifiers, payload }))) as Act
+    const act = ((action: ActionName, identifiers: unknown, payload: unknown) =>
+      run(prepare({ action, identifiers, payload }))) as Act
 
     const actOnce = (asked: Asked): Done => {
       const prepared = prepare(asked)
@@ -73,14 +86,16 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
       const uuid = onRepeat === 'run' || !asked.uuid ? undefined : nameOfWrite(asked, prepared.call.identifiers)
       const remembered = uuid && repeats.find(caller, uuid)
       if (remembered) {
-        const result = typeof onRepeat === 'function' ? onRepeat(prepared.call) : withRecords({ database, caller }, remembered)
+        const result =
+          typeof onRepeat === 'function' ? onRepeat(prepared.call) : withRecords({ database, caller }, remembered)
         return { result, records: remembered.records }
       }
       const from = changes.length
       const result = run(prepared)
       const made = changes.slice(from)
       const records = made.map(keyOf)
-      if (uuid) repeats.keep(caller, uuid, now, { records, answer: onRepeat ? null : withPlaces(asked.action, result, made) })
+      if (uuid)
+        repeats.keep(caller, uuid, now, { records, answer: onRepeat ? null : withPlaces(asked.action, result, made) })
       return { result, records }
     }
     return { act, actOnce, now, changes }
@@ -112,7 +127,8 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
 
   return {
     /** One after the other, all or none. */
-    actTogether: (origin: Origin, asked: readonly Asked[]): Promise<Done[]> => write(origin, ({ actOnce }) => asked.map(actOnce)),
+    actTogether: (origin: Origin, asked: readonly Asked[]): Promise<Done[]> =>
+      write(origin, ({ actOnce }) => asked.map(actOnce)),
     actAs: (origin: Origin, nextUuid: () => string | undefined = () => undefined): ActAlone =>
       (async (action: ActionName, identifiers: unknown, payload: unknown) => {
         const uuid = nextUuid()

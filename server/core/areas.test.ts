@@ -17,8 +17,13 @@ interface Note {
   text: string
   updated_at: string
 }
-const findNote = (database: Database, uuid: string) => database.prepare('SELECT * FROM notes WHERE uuid = ?').get(uuid) as Note | undefined
-type Call = Omit<ActionCall, 'identifiers' | 'payload' | 'act'> & { identifiers: Note; payload: { notes: Note[] } & Note; act(...given: unknown[]): Note }
+const findNote = (database: Database, uuid: string) =>
+  database.prepare('SELECT * FROM notes WHERE uuid = ?').get(uuid) as Note | undefined
+type Call = Omit<ActionCall, 'identifiers' | 'payload' | 'act'> & {
+  identifiers: Note
+  payload: { notes: Note[] } & Note
+  act(...given: unknown[]): Note
+}
 
 const written = {
   WRITE_NOTE({ database, identifiers: { uuid }, payload: { text }, now }: Call) {
@@ -53,19 +58,31 @@ beforeAll(() => {
     }),
   )
   for (const [name, run] of Object.entries(written)) {
-    describeActions({ [name]: { resource: named('NOTE'), identifiers: { uuid: { type: ['string', 'absent'] } }, anyPayload: type(), result: type() } })
-    actions.set(name, defineAction(named(name), run as never, name === 'MAKE_SECRET' ? { onRepeat: 'run' } : {}) as never)
+    describeActions({
+      [name]: {
+        resource: named('NOTE'),
+        identifiers: { uuid: { type: ['string', 'absent'] } },
+        anyPayload: type(),
+        result: type(),
+      },
+    })
+    actions.set(
+      name,
+      defineAction(named(name), run as never, name === 'MAKE_SECRET' ? { onRepeat: 'run' } : {}) as never,
+    )
   }
   requests({ 'POST notes': { isOpenToGuests: true, anyBody: type(), answer: type() } })
   Object.assign(areaRoutes, { 'POST notes': ({ act, body }: { act: Ask; body: unknown[] }) => act(...body) })
   consequences.push(
     defineConsequences({
       record({ database, changes }) {
-        for (const { before } of changes) if (before) database.prepare('INSERT INTO torn VALUES (?)').run((before as unknown as Note).text)
+        for (const { before } of changes)
+          if (before) database.prepare('INSERT INTO torn VALUES (?)').run((before as unknown as Note).text)
         return []
       },
       tell({ changes, tell }) {
-        for (const _ of changes) tell.viewers(named('NOTE'), named(''), { messagetype: 'sync', modelName: 'entries', listIdentifier: 1 })
+        for (const _ of changes)
+          tell.viewers(named('NOTE'), named(''), { messagetype: 'sync', modelName: 'entries', listIdentifier: 1 })
         throw new Error('Nobody hears of this')
       },
     }),
@@ -77,7 +94,8 @@ async function openNotes() {
   const server = await startServer()
   const { database } = server.runtime
   database.exec('CREATE TABLE notes (uuid TEXT PRIMARY KEY, text TEXT, updated_at TEXT); CREATE TABLE torn (text TEXT)')
-  const ask = (actionUuid: string, ...action: unknown[]) => (server.signIn(undefined, { actionUuid }) as unknown as Ask)('POST notes', action)
+  const ask = (actionUuid: string, ...action: unknown[]) =>
+    (server.signIn(undefined, { actionUuid }) as unknown as Ask)('POST notes', action)
   const texts = (table: string) =>
     database
       .prepare(`SELECT text FROM ${table}`)
@@ -89,13 +107,17 @@ async function openNotes() {
 test('an action made of others is all or nothing, its repeat answers with what is left, and what is recorded goes with it', async () => {
   const { ask, texts } = await openNotes()
   const notes = (...words: string[]) => ({ notes: words.map((text, index) => ({ uuid: 'abc'[index], text })) })
-  expect(await ask('1', 'WRITE_NOTES', {}, notes('one', 'refused'))).toMatchObject({ error: { code: 'S1', message: expect.not.stringContaining('refused') } })
+  expect(await ask('1', 'WRITE_NOTES', {}, notes('one', 'refused'))).toMatchObject({
+    error: { code: 'S1', message: expect.not.stringContaining('refused') },
+  })
   expect(texts('notes')).toEqual([])
 
   expect(await ask('1', 'WRITE_NOTES', {}, notes('one', 'two', 'three'))).toMatchObject(notes('one', 'two', 'three'))
   await ask('2', 'WRITE_NOTE', { uuid: 'a' }, { text: 'new' })
   await ask('3', 'TEAR_NOTE', { uuid: 'b' }, {})
-  expect(await ask('1', 'WRITE_NOTES', {}, notes('one', 'two', 'three'))).toMatchObject({ notes: [{ text: 'new' }, { text: 'three' }] })
+  expect(await ask('1', 'WRITE_NOTES', {}, notes('one', 'two', 'three'))).toMatchObject({
+    notes: [{ text: 'new' }, { text: 'three' }],
+  })
   expect(await ask('3', 'TEAR_NOTE', { uuid: 'b' }, {})).toEqual({ uuid: 'b' })
   expect([texts('notes'), texts('torn')]).toEqual([
     ['three', 'new'],
@@ -117,5 +139,7 @@ test('a change is told to those who may see it, and guests may not make it', asy
   await expect.poll(() => jonas.heard).toHaveLength(1)
   expect(mara.heard).toEqual([])
   const guest = signIn('') as unknown as Ask
-  expect(await guest('POST notes', ['WRITE_NOTE', { uuid: 'a' }, { text: 'two' }])).toMatchObject({ error: { code: 'UNAUTHENTICATED' } })
+  expect(await guest('POST notes', ['WRITE_NOTE', { uuid: 'a' }, { text: 'two' }])).toMatchObject({
+    error: { code: 'UNAUTHENTICATED' },
+  })
 })

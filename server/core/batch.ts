@@ -5,7 +5,12 @@ import type { Routes } from '../routes'
 import type { Acting } from './acting'
 import { readRecord } from './records'
 
-const described = { uuid: { type: 'string' }, action: { type: 'string' }, identifiers: { type: 'object' }, payload: { type: 'any' } } as const
+const described = {
+  uuid: { type: 'string' },
+  action: { type: 'string' },
+  identifiers: { type: 'object' },
+  payload: { type: 'any' },
+} as const
 
 /** Several actions, all or none. The answer holds the records that they changed, each once and as it is now. */
 export const batchRoute = ({ actTogether }: Acting): Routes => ({
@@ -17,7 +22,9 @@ export const batchRoute = ({ actTogether }: Acting): Routes => ({
     const done = await actTogether({ caller, tell }, asked)
     const keys = new Map(done.flatMap(({ records }) => records).map(key => [JSON.stringify(key), key]))
     const read = <Name extends ResourceName>(resource: Name) => {
-      const records = [...keys.values()].filter(([name]) => name === resource).map(key => readRecord({ database, caller }, key))
+      const records = [...keys.values()]
+        .filter(([name]) => name === resource)
+        .map(key => readRecord({ database, caller }, key))
       return records.filter(record => record !== undefined) as Resources[Name][]
     }
     return {

@@ -1,5 +1,6 @@
 /**
- * Writes that arrive together share one commit, since that is what takes long. Each has a savepoint of its own, so one that
+ * Writes that arrive together share one commit, since that is what takes long. Each has a savepoint of its own, so one
+ * that
  * fails takes nobody along. Nothing may be answered before `settled`: what a request read may not be on the disk yet.
  */
 import type { Clock } from '../clock'

@@ -11,8 +11,16 @@ const described = {
 } as const
 
 test.each([
-  ['texts as what they stand for', 'limit=3&isOpen=false&filter={"a":[1]}', { limit: 3, isOpen: false, filter: { a: [1] } }],
-  ['null where it may be', 'beforeAnchorUuid=null&filter=null&ids=null', { limit: 25, beforeAnchorUuid: null, filter: null, ids: null }],
+  [
+    'texts as what they stand for',
+    'limit=3&isOpen=false&filter={"a":[1]}',
+    { limit: 3, isOpen: false, filter: { a: [1] } },
+  ],
+  [
+    'null where it may be',
+    'beforeAnchorUuid=null&filter=null&ids=null',
+    { limit: 25, beforeAnchorUuid: null, filter: null, ids: null },
+  ],
   ['a text that looks like a number as a text', 'beforeAnchorUuid=12', { limit: 25, beforeAnchorUuid: '12' }],
   ['a list by its repeated key', 'ids=1&ids=12e4-ab&ids={"a":1}', { limit: 25, ids: [1, '12e4-ab', { a: 1 }] }],
   ['a list of one', 'ids=7', { limit: 25, ids: [7] }],
@@ -26,7 +34,9 @@ test.each([
   ['filter', '{'],
   ['ids', '[1'],
 ])('%s=%s is refused', (name, text) =>
-  expect(() => readQuery(`/lists?${name}=${text}`, described)).toThrow(expect.objectContaining({ key: 'API_VALIDATION_FAILED' })),
+  expect(() => readQuery(`/lists?${name}=${text}`, described)).toThrow(
+    expect.objectContaining({ key: 'API_VALIDATION_FAILED' }),
+  ),
 )
 
 test('an address is written as the platform reads it', () => {

@@ -2,15 +2,18 @@
 import type { IncomingMessage } from 'node:http'
 import { decode, encode } from '@msgpack/msgpack'
 import { checked } from '#contract/check'
-import { TavrikError } from '#shared/errors'
-import type { Descriptions, ParametersOf } from '#shared/validate'
+import { TavrikError } from '#shared/errors/errors'
+import type { Descriptions, ParametersOf } from '#shared/utils/validate'
 
 const longestBody = 20 * 1024 * 1024
 
 /** MessagePack writes 100 levels: what is stored deeper than that could never be sent to anybody again. */
 const deepestBody = 64
 export const isTooDeep = (value: unknown, left = deepestBody): boolean =>
-  typeof value === 'object' && value !== null && !ArrayBuffer.isView(value) && (left === 0 || Object.values(value).some(inner => isTooDeep(inner, left - 1)))
+  typeof value === 'object' &&
+  value !== null &&
+  !ArrayBuffer.isView(value) &&
+  (left === 0 || Object.values(value).some(inner => isTooDeep(inner, left - 1)))
 
 export async function readBody(incoming: IncomingMessage): Promise<unknown> {
   const body = parse(await readAll(incoming), incoming) ?? {}
@@ -24,7 +27,12 @@ function parse(body: Buffer, incoming: IncomingMessage): unknown {
     if (incoming.headers['content-type'] === 'application/msgpack') return decode(body)
     const text = body.toString()
     // SQLite would end the text at a zero character.
-    return JSON.parse(text, text.includes('\\u0000') ? (_, value) => (typeof value === 'string' ? value.replaceAll('\0', '') : value) : undefined)
+    return JSON.parse(
+      text,
+      text.includes('\\u0000')
+        ? (_, value) => (typeof value === 'string' ? value.replaceAll('\0', '') : value)
+        : undefined,
+    )
   } catch {
     throw new TavrikError('API_VALIDATION_FAILED', 'The body is neither JSON nor MessagePack')
   }
@@ -62,7 +70,8 @@ export function readQuery<D extends Descriptions>(address: string, descriptions:
 }
 
 /** A list repeats its key for each member, or is one JSON text. */
-const readMember = (name: string, text: string): unknown => (/^(?:[[{]|-?\d+$|null$)/.test(text) ? readValue(name, text, []) : text)
+const readMember = (name: string, text: string): unknown =>
+  /^(?:[[{]|-?\d+$|null$)/.test(text) ? readValue(name, text, []) : text
 
 function readValue(name: string, text: string, types: readonly string[]): unknown {
   if (text === 'null' && types.includes('null')) return null

@@ -1,7 +1,9 @@
 /**
- * Reads that every request needs, of tables that seldom change: they are answered from memory until one of these is written.
+ * Reads that every request needs, of tables that seldom change: they are answered from memory until one of these is
+ * written.
  *
- * Always true: what is remembered is what the database would say. Triggers tell of each write, whoever makes it, and whatever
+ * Always true: what is remembered is what the database would say. Triggers tell of each write, whoever makes it, and
+ * whatever
  * is rolled back takes all that was remembered along. Callers share the answer, so nobody may change it.
  */
 import type { Database } from '../runtime'
@@ -13,7 +15,10 @@ const reads: (readonly string[])[] = []
 const memories = new WeakMap<Database, Map<unknown, unknown>[]>()
 
 /** To be called while the file loads. What is not found is not remembered: anybody can ask for anything. */
-export function remembered<Key, Value>(tables: readonly string[], read: (database: Database, key: Key) => Value): typeof read {
+export function remembered<Key, Value>(
+  tables: readonly string[],
+  read: (database: Database, key: Key) => Value,
+): typeof read {
   const number = reads.push(tables) - 1
   return (database, key) => {
     const memory = memories.get(database)?.[number] as Map<Key, Value> | undefined
@@ -37,7 +42,9 @@ export function rememberReads(database: Database): () => void {
   for (const [number, tables] of reads.entries())
     for (const table of tables)
       for (const write of ['INSERT', 'UPDATE', 'DELETE'])
-        database.exec(`CREATE TEMP TRIGGER forget_${number}_${table}_${write} AFTER ${write} ON ${table} BEGIN SELECT forgetRead(${number}); END`)
+        database.exec(
+          `CREATE TEMP TRIGGER forget_${number}_${table}_${write} AFTER ${write} ON ${table} BEGIN SELECT forgetRead(${number}); END`,
+        )
   return () => {
     for (const memory of own) memory.clear()
   }

@@ -1,5 +1,6 @@
 /**
- * Remembers for 30 days which writes succeeded and which records they answered with. A client whose answer was lost sends
+ * Remembers for 30 days which writes succeeded and which records they answered with. A client whose answer was lost
+ * sends
  * the write again: it gets these records as they are now, and nothing happens twice.
  */
 import type { Change } from '../action'
@@ -23,7 +24,9 @@ export function makeRepeats(database: Database) {
   const find = database.prepare('SELECT answer FROM writes WHERE userId = ? AND uuid = ?')
   const keep = database.prepare('INSERT INTO writes (userId, uuid, written_at, answer) VALUES (?, ?, ?, ?)')
   // Each hundredth takes twice as many that are too old along, so they never pile up.
-  const forget = database.prepare('DELETE FROM writes WHERE number IN (SELECT number FROM writes ORDER BY number LIMIT 200) AND written_at < ?')
+  const forget = database.prepare(
+    'DELETE FROM writes WHERE number IN (SELECT number FROM writes ORDER BY number LIMIT 200) AND written_at < ?',
+  )
   let kept = 0
 
   return {
@@ -40,7 +43,12 @@ export function makeRepeats(database: Database) {
 
 /** Puts places where the answer holds records that the action changed. */
 export function withPlaces(action: string, answer: unknown, changes: readonly Change[]): unknown {
-  const places = new Map(changes.map(({ resource, after }, $record) => [(after as { uuid?: string } | undefined)?.uuid, { $record, resource }]))
+  const places = new Map(
+    changes.map(({ resource, after }, $record) => [
+      (after as { uuid?: string } | undefined)?.uuid,
+      { $record, resource },
+    ]),
+  )
   const replace = (value: unknown): unknown => {
     if (typeof value !== 'object' || value === null) return value
     if (Array.isArray(value)) return value.map(replace)
@@ -49,7 +57,8 @@ export function withPlaces(action: string, answer: unknown, changes: readonly Ch
       findResource(place.resource)
       return { $record: place.$record }
     }
-    if ('uuid' in value && 'updated_at' in value) throw new Error(`${action} answers with a record that it did not change: say in onRepeat how to read it`)
+    if ('uuid' in value && 'updated_at' in value)
+      throw new Error(`${action} answers with a record that it did not change: say in onRepeat how to read it`)
     return Object.fromEntries(Object.entries(value).map(([name, inner]) => [name, replace(inner)]))
   }
   return replace(answer)

@@ -16,8 +16,14 @@ test('requests are understood and answered in every form that clients use', asyn
   expect(packed.headers.get('content-type')).toBe('application/msgpack')
   expect(decode(await packed.arrayBuffer())).toMatchObject({ fullname: 'Mara Holm' })
 
-  const body = (text: string) => ({ method: 'PUT', headers: { 'content-type': 'application/json;charset=UTF-8' }, body: text })
-  expect(await (await ask('/api/v1/users/me', body('{"fullname":"Ma\\u0000ra"}'))).json()).toMatchObject({ fullname: 'Mara' })
+  const body = (text: string) => ({
+    method: 'PUT',
+    headers: { 'content-type': 'application/json;charset=UTF-8' },
+    body: text,
+  })
+  expect(await (await ask('/api/v1/users/me', body('{"fullname":"Ma\\u0000ra"}'))).json()).toMatchObject({
+    fullname: 'Mara',
+  })
 
   const failures: [string, RequestInit, number, string][] = [
     ['/api/v1/nowhere', {}, 404, 'C2'],
@@ -25,22 +31,42 @@ test('requests are understood and answered in every form that clients use', asyn
     ['/api/v1/users/me', body(JSON.stringify({ fullname: 'x'.repeat(21 * 1024 * 1024) })), 400, 'C21'],
     ['/api/v1/auth/currentuser', { headers: { authorization: '' } }, 401, 'UNAUTHENTICATED'],
     // Other sites can make a browser send its cookie along: it is good for reading only.
-    ['/api/v1/users/me', { ...body('{}'), headers: { authorization: '', cookie: `access_token=${token}` } }, 401, 'UNAUTHENTICATED'],
+    [
+      '/api/v1/users/me',
+      { ...body('{}'), headers: { authorization: '', cookie: `access_token=${token}` } },
+      401,
+      'UNAUTHENTICATED',
+    ],
   ]
   for (const [path, options, status, code] of failures) {
     const answer = await ask(path, options)
     expect([answer.status, await answer.json()]).toEqual([
       status,
-      { error: { code, statusCode: status, name: expect.any(String), message: expect.any(String), description: expect.any(String) } },
+      {
+        error: {
+          code,
+          statusCode: status,
+          name: expect.any(String),
+          message: expect.any(String),
+          description: expect.any(String),
+        },
+      },
     ])
   }
-  expect((await ask('/api/v1/auth/currentuser', { headers: { authorization: '', cookie: `a=b; access_token=${token}` } })).status).toBe(200)
+  expect(
+    (await ask('/api/v1/auth/currentuser', { headers: { authorization: '', cookie: `a=b; access_token=${token}` } }))
+      .status,
+  ).toBe(200)
   expect((await ask('/alive')).ok).toBe(true)
 })
 
 test('an app from another origin may send its headers, and read the time of the server', async () => {
   const server = await startServer()
-  const headers = { origin: 'https://phone.example', 'access-control-request-method': 'PUT', 'access-control-request-headers': 'authorization,tavrik-app-type' }
+  const headers = {
+    origin: 'https://phone.example',
+    'access-control-request-method': 'PUT',
+    'access-control-request-headers': 'authorization,tavrik-app-type',
+  }
   const asked = await fetch(`${server.url}/api/v1/users/me`, { method: 'OPTIONS', headers })
   expect(asked.headers.get('access-control-allow-headers')).toContain('tavrik-app-type')
   expect(asked.headers.get('access-control-allow-methods')).toContain('PUT')

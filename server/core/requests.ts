@@ -1,4 +1,7 @@
-/** How requests are read and answered, whatever they ask: who asks, formats, errors, repeats. The areas' files hold the rest. */
+/**
+ * How requests are read and answered, whatever they ask: who asks, formats, errors, repeats. The areas' files hold the
+ * rest.
+ */
 import type { IncomingMessage } from 'node:http'
 import { type Context, Hono } from 'hono'
 import { compress } from 'hono/compress'
@@ -6,7 +9,7 @@ import { routePath } from 'hono/route'
 import { checked } from '#contract/check'
 import { findRequest } from '#contract/define'
 import { requestHeaders } from '#contract/socket'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { log } from '../log'
 import type { AnyCall, Guard, HttpCall, HttpRoutes, RouteCall, Routes } from '../routes'
 import type { Accounts, Runtime } from '../runtime'
@@ -18,8 +21,14 @@ import { ConnectionCut, type Faults } from './faults'
 import { encoded, readBody, readQuery } from './formats'
 
 const filesOf = <T>(files: Record<string, T>) => Object.values(files)
-export const areaRoutes: Routes = Object.assign({}, ...filesOf(import.meta.glob<Routes>('../**/*.routes.ts', { eager: true, import: 'default' })))
-const httpRoutes: HttpRoutes = Object.assign({}, ...filesOf(import.meta.glob<HttpRoutes>('../**/*.http.ts', { eager: true, import: 'default' })))
+export const areaRoutes: Routes = Object.assign(
+  {},
+  ...filesOf(import.meta.glob<Routes>('../**/*.routes.ts', { eager: true, import: 'default' })),
+)
+const httpRoutes: HttpRoutes = Object.assign(
+  {},
+  ...filesOf(import.meta.glob<HttpRoutes>('../**/*.http.ts', { eager: true, import: 'default' })),
+)
 const guards = filesOf(import.meta.glob<Guard>('../**/*.guard.ts', { eager: true, import: 'default' }))
 
 const apiPath = '/api/v1/'
@@ -50,7 +59,10 @@ export function makeApp({ runtime, accounts, acting, commits, sockets, faults }:
   if (runtime.settings.isOpen) app.use(compress())
   const routes = { ...areaRoutes, ...batchRoute(acting) } as Record<string, (call: RouteCall) => unknown>
 
-  async function open(name: string, context: Context<Http>): Promise<{ call: AnyCall; path: Record<string, string | number> }> {
+  async function open(
+    name: string,
+    context: Context<Http>,
+  ): Promise<{ call: AnyCall; path: Record<string, string | number> }> {
     await faults.meetRequest(name)
     const { incoming } = context.env
     const header = (key: string) => incoming.headers[key]?.toString()
@@ -73,7 +85,10 @@ export function makeApp({ runtime, accounts, acting, commits, sockets, faults }:
       tell,
     }
     for (const guard of guards) await guard(call)
-    const path = Object.entries(context.req.param()).map(([key, value]) => [key, /^\d{1,15}$/.test(value) ? Number(value) : value])
+    const path = Object.entries(context.req.param()).map(([key, value]) => [
+      key,
+      /^\d{1,15}$/.test(value) ? Number(value) : value,
+    ])
     return { call, path: Object.fromEntries(path) }
   }
 
@@ -88,16 +103,29 @@ export function makeApp({ runtime, accounts, acting, commits, sockets, faults }:
     const description = findRequest(name)
     if (!call.caller.user && !description?.isOpenToGuests) throw new TavrikError('UNAUTHENTICATED')
     const query = description?.query ? readQuery(context.req.url, description.query) : {}
-    const given = description && ('body' in description || 'anyBody' in description) ? await readBody(context.env.incoming) : undefined
+    const given =
+      description && ('body' in description || 'anyBody' in description)
+        ? await readBody(context.env.incoming)
+        : undefined
     const body = description?.body ? checked(given, description.body) : given
-    const result = await (routes[name] as (call: RouteCall) => unknown)({ user: call.caller.user, path, query, body, ...call } as unknown as RouteCall)
+    const result = await (routes[name] as (call: RouteCall) => unknown)({
+      user: call.caller.user,
+      path,
+      query,
+      body,
+      ...call,
+    } as unknown as RouteCall)
     await close(name)
     return encoded(result, context.env.incoming.headers.accept, call.headers)
   }
 
   async function answerRaw(name: string, context: Context<Http>): Promise<Response> {
     const { call, path } = await open(name, context)
-    const response = await (httpRoutes[name] as HttpRoutes[string])({ ...call, user: call.caller.user, path } as HttpCall)
+    const response = await (httpRoutes[name] as HttpRoutes[string])({
+      ...call,
+      user: call.caller.user,
+      path,
+    } as HttpCall)
     await close(name)
     for (const [key, value] of call.headers) response.headers.append(key, value)
     return response
@@ -135,7 +163,10 @@ export function makeApp({ runtime, accounts, acting, commits, sockets, faults }:
 const literalsFirst = (one: string, other: string) => shapeOf(one).localeCompare(shapeOf(other))
 const shapeOf = (name: string) => name.replace(/[^/]+/g, segment => (segment.startsWith(':') ? '1' : '0'))
 
-/** Pictures and downloads bear no header, so they have a cookie. It counts for reading only: other sites can make a browser send it. */
+/**
+ * Pictures and downloads bear no header, so they have a cookie. It counts for reading only: other sites can make a
+ * browser send it.
+ */
 function tokenOf({ headers, method }: IncomingMessage): string | undefined {
   if (headers.authorization) return headers.authorization.replace(/^Bearer /i, '')
   return method === 'GET' ? /(?:^|; )access_token=([^;]+)/.exec(headers.cookie ?? '')?.[1] : undefined

@@ -1,6 +1,9 @@
-/** Records that lie in a table as they are: a column a field, objects as JSON, truths as numbers. Names of tables, columns and conditions are written in the code; values are bound. */
+/**
+ * Records that lie in a table as they are: a column a field, objects as JSON, truths as numbers. Names of tables,
+ * columns and conditions are written in the code; values are bound.
+ */
 import type { AllId } from '#contract/define'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { makeShortId } from '../accounts/people'
 import type { Database } from '../runtime'
 
@@ -27,7 +30,9 @@ export interface Table<T> {
 const asColumn = (value: unknown) => {
   if (value === undefined || value === null) return null
   if (typeof value === 'boolean') return Number(value)
-  return typeof value === 'object' && !(value instanceof Uint8Array) ? JSON.stringify(value) : (value as string | number | Uint8Array)
+  return typeof value === 'object' && !(value instanceof Uint8Array)
+    ? JSON.stringify(value)
+    : (value as string | number | Uint8Array)
 }
 
 function found<T>(record: T | undefined): T {
@@ -35,7 +40,10 @@ function found<T>(record: T | undefined): T {
   return record
 }
 
-export function table<T extends object>(name: string, { objects = [], truths = [], hasShortId = false }: Columns = {}): Table<T> {
+export function table<T extends object>(
+  name: string,
+  { objects = [], truths = [], hasShortId = false }: Columns = {},
+): Table<T> {
   const findAll: Table<T>['findAll'] = (database, where, ...values) =>
     (database.prepare(`SELECT * FROM ${name} WHERE ${where}`).all(...values) as Row[]).map(row => {
       for (const key of objects) if (typeof row[key] === 'string') row[key] = JSON.parse(row[key])
@@ -49,13 +57,19 @@ export function table<T extends object>(name: string, { objects = [], truths = [
     findAll,
     find,
     get,
-    getByAllId: (database, allId) => found(findAll(database, `id = ?1 OR uuid = ?1${hasShortId ? ' OR shortId = ?1' : ''}`, allId)[0]),
+    getByAllId: (database, allId) =>
+      found(findAll(database, `id = ?1 OR uuid = ?1${hasShortId ? ' OR shortId = ?1' : ''}`, allId)[0]),
     add(database, record) {
       const { uuid } = record as { uuid?: string }
-      if (uuid && database.prepare(`SELECT 1 FROM ${name} WHERE uuid = ?`).get(uuid)) throw new TavrikError('RESOURCE_ALREADY_EXISTS')
-      const columns = Object.entries({ ...record, ...(hasShortId && { shortId: makeShortId() }) }).filter(([, value]) => value !== undefined)
+      if (uuid && database.prepare(`SELECT 1 FROM ${name} WHERE uuid = ?`).get(uuid))
+        throw new TavrikError('RESOURCE_ALREADY_EXISTS')
+      const columns = Object.entries({ ...record, ...(hasShortId && { shortId: makeShortId() }) }).filter(
+        ([, value]) => value !== undefined,
+      )
       const { lastInsertRowid } = database
-        .prepare(`INSERT INTO ${name} (${columns.map(([column]) => `"${column}"`).join()}) VALUES (${columns.map(() => '?').join()})`)
+        .prepare(
+          `INSERT INTO ${name} (${columns.map(([column]) => `"${column}"`).join()}) VALUES (${columns.map(() => '?').join()})`,
+        )
         .run(...columns.map(([, value]) => asColumn(value)))
       return get(database, Number(lastInsertRowid))
     },
@@ -63,7 +77,9 @@ export function table<T extends object>(name: string, { objects = [], truths = [
       const columns = Object.entries(values).filter(([, value]) => value !== undefined)
       if (columns.length) {
         const settings = columns.map(([column]) => `"${column}" = ?`).join()
-        database.prepare(`UPDATE ${name} SET ${settings} WHERE id = ?`).run(...columns.map(([, value]) => asColumn(value)), id)
+        database
+          .prepare(`UPDATE ${name} SET ${settings} WHERE id = ?`)
+          .run(...columns.map(([, value]) => asColumn(value)), id)
       }
       return get(database, id)
     },

@@ -11,7 +11,10 @@ const rename = (uuid: string, fullname: string) => ({
 test('a write whose answer was lost is not done again, and answers with the record as it is by then', async () => {
   const server = await startServer()
   const token = server.signInSample()
-  const [first, second] = [server.signIn(token, { actionUuid: 'first' }), server.signIn(token, { actionUuid: 'second' })]
+  const [first, second] = [
+    server.signIn(token, { actionUuid: 'first' }),
+    server.signIn(token, { actionUuid: 'second' }),
+  ]
 
   server.faults.loseNextAnswer('PUT users/me')
   await expect(first('PUT users/me', { fullname: 'Mara Holm' })).rejects.toThrow()
@@ -19,7 +22,9 @@ test('a write whose answer was lost is not done again, and answers with the reco
   expect(await first('PUT users/me', { fullname: 'Mara Holm' })).toMatchObject({ fullname: 'Mara Berg' })
 
   // The same uuid of somebody else, and a further step of the same save, are other writes.
-  expect(await server.signIn(server.signInSample('jonas'), { actionUuid: 'first' })('PUT users/me', { fullname: 'Jo' })).toMatchObject({ fullname: 'Jo' })
+  expect(
+    await server.signIn(server.signInSample('jonas'), { actionUuid: 'first' })('PUT users/me', { fullname: 'Jo' }),
+  ).toMatchObject({ fullname: 'Jo' })
   const nextStep = server.signIn(token, { actionUuid: 'first', actionStep: '1' })
   expect(await nextStep('PUT users/me', { fullname: 'Mara Lund' })).toMatchObject({ fullname: 'Mara Lund' })
 })
@@ -42,13 +47,18 @@ test('of several actions all are done or none, and of a batch that comes again o
   expect(await batch(rename('a', 'Mara Holm'))).toMatchObject({ currentUser: { fullname: 'Mara Holm' } })
   await ask('PUT users/me', { fullname: 'Mara Berg' })
   expect(await batch(rename('a', 'Mara Holm'))).toMatchObject({ currentUser: { fullname: 'Mara Berg' } })
-  expect(await batch(rename('a', 'Mara Holm'), rename('b', 'Mara Lund'))).toMatchObject({ currentUser: { fullname: 'Mara Lund' } })
+  expect(await batch(rename('a', 'Mara Holm'), rename('b', 'Mara Lund'))).toMatchObject({
+    currentUser: { fullname: 'Mara Lund' },
+  })
 })
 
 test('a write that fails takes none of those along that share its commit', async () => {
   const server = await startServer()
   const [mara, jonas] = [server.signIn(), server.signIn(server.signInSample('jonas'))]
-  const [saved, refused] = await Promise.all([mara('PUT users/me', { fullname: 'Mara Holm' }), jonas('PUT users/me', { fullname: ' ' })])
+  const [saved, refused] = await Promise.all([
+    mara('PUT users/me', { fullname: 'Mara Holm' }),
+    jonas('PUT users/me', { fullname: ' ' }),
+  ])
   expect([saved.fullname, refused.error?.code]).toEqual(['Mara Holm', 'C21'])
   expect(await mara('GET auth/currentuser')).toMatchObject({ fullname: 'Mara Holm' })
 })
@@ -86,7 +96,10 @@ test('what could not be saved is told as a failure, to readers too, and can be s
   const forget = vi.fn()
   server.runtime.onLoss(forget)
   server.faults.fillDisk(true)
-  const answers = await Promise.all([ask('PUT users/me', { fullname: 'Mara Holm' }), ask('PUT users/me', { fullname: 'Mara Holm' })])
+  const answers = await Promise.all([
+    ask('PUT users/me', { fullname: 'Mara Holm' }),
+    ask('PUT users/me', { fullname: 'Mara Holm' }),
+  ])
   expect(answers.map(({ error }) => error?.code)).toEqual(['S1', 'S1'])
   expect(await ask('GET auth/currentuser')).toMatchObject({ fullname: 'Mara Lindqvist' })
   expect(forget).toHaveBeenCalled()

@@ -1,7 +1,8 @@
-import { findRight, workspacePlace } from '../lists/rights'
 import { defineResource } from '../resource'
+import { findRight, workspaceTarget } from '../rights/rights'
 import { findVersion } from './versions'
 
 export default defineResource('DOCUMENT_VERSION', {
-  read: (from, identifiers) => findRight(from, workspacePlace(identifiers.workspaceId)) && findVersion(from.database, identifiers),
+  read: (from, identifiers) =>
+    findRight(from, workspaceTarget(identifiers.workspaceId)) && findVersion(from.database, identifiers),
 })

@@ -13,7 +13,10 @@ test.each<[string, (text: Text) => Uint8Array | string]>([
   ['other bytes', () => Uint8Array.of(9, 9, 9)],
   ['half an update', text => text.addLine('Second line').slice(0, 30)],
   ['another fragment', ({ doc, change }) => change(() => doc.getMap('hidden').set('a', 1))],
-  ['something that no editor reads', ({ doc, change }) => change(() => doc.getXmlFragment('default').push([new Y.Map() as never]))],
+  [
+    'something that no editor reads',
+    ({ doc, change }) => change(() => doc.getXmlFragment('default').push([new Y.Map() as never])),
+  ],
   ['what builds on unsaved text', text => text.addLine('Dropped') && text.addLine('Later')],
   ['too much', text => text.addLine('a'.repeat(longestDocument))],
 ])('%s is refused, and the text stays', async (_case, make) => {
@@ -21,7 +24,11 @@ test.each<[string, (text: Text) => Uint8Array | string]>([
   const text = openText()
   await ask('PUT documents/:workspaceId', { update: toBase64(text.addLine('Agenda')) }, { workspaceId })
   const [before, made] = [getContent(), make(text)]
-  const answer = await ask('PUT documents/:workspaceId', { update: typeof made === 'string' ? made : toBase64(made) }, { workspaceId })
+  const answer = await ask(
+    'PUT documents/:workspaceId',
+    { update: typeof made === 'string' ? made : toBase64(made) },
+    { workspaceId },
+  )
   expect(answer).toMatchObject({ error: { statusCode: 400 } })
   expect(getContent()).toEqual(before)
 })
@@ -33,8 +40,15 @@ test('over the socket a reader changes nothing, and a stranger hears nothing', a
   const strangerToken = signInSample('jonas')
   const stranger = await listen(strangerToken)
   const stateVectors = [{ workspaceId, stateVector: Uint8Array.of(0) }]
-  stranger.say({ messagetype: 'push', modelName: 'documentStateVectors', data: { stateVectors }, accessToken: strangerToken })
-  await expect.poll(() => stranger.heard).toEqual([{ messagetype: 'push', modelName: 'documentStateVectors', data: { stateVectors: [] } }])
+  stranger.say({
+    messagetype: 'push',
+    modelName: 'documentStateVectors',
+    data: { stateVectors },
+    accessToken: strangerToken,
+  })
+  await expect
+    .poll(() => stranger.heard)
+    .toEqual([{ messagetype: 'push', modelName: 'documentStateVectors', data: { stateVectors: [] } }])
 
   const accessToken = await share('readOnlyWorkspaceUser')
   const { say, heard } = await listen(accessToken)
@@ -56,16 +70,26 @@ test('everybody tells of his own caret only', async () => {
     return {
       awareness,
       tell: (...ids: number[]) =>
-        say({ messagetype: 'push', modelName: 'documentAwareness', data: { workspaceId, update: encodeAwarenessUpdate(awareness, ids) }, accessToken }),
+        say({
+          messagetype: 'push',
+          modelName: 'documentAwareness',
+          data: { workspaceId, update: encodeAwarenessUpdate(awareness, ids) },
+          accessToken,
+        }),
       /** The others whom it knows of after all that it has heard. */
       look() {
         for (const message of heard)
-          if ('modelName' in message && message.modelName === 'documentAwareness') applyAwarenessUpdate(awareness, message.data.update, null)
+          if ('modelName' in message && message.modelName === 'documentAwareness')
+            applyAwarenessUpdate(awareness, message.data.update, null)
         return [...awareness.getStates().keys()].slice(1)
       },
     }
   }
-  const [mara, jonas, watcher] = [await enter(token), await enter(await share('readOnlyWorkspaceUser')), await enter(signInSample())]
+  const [mara, jonas, watcher] = [
+    await enter(token),
+    await enter(await share('readOnlyWorkspaceUser')),
+    await enter(signInSample()),
+  ]
   const [maraId, jonasId] = [mara.awareness.clientID, jonas.awareness.clientID]
   mara.tell(maraId)
   await expect.poll(jonas.look).toEqual([maraId])

@@ -1,5 +1,6 @@
 /**
- * Who has a document open, and where his caret is: passed on, and kept nowhere. An editor tells of all that it knows of; only what
+ * Who has a document open, and where his caret is: passed on, and kept nowhere. An editor tells of all that it knows
+ * of; only what
  * somebody says of himself is let through, or whoever loses his connection would take everybody's caret away.
  */
 import { defineService } from '../service'
@@ -16,7 +17,10 @@ const mostKnown = 10_000
 /** So that their number is one byte. Nobody has more windows. */
 const mostTold = 127
 
-/** A count; then for each its id, its clock and its state after the length of that. Numbers come seven bits a byte, the lowest first. */
+/**
+ * A count; then for each its id, its clock and its state after the length of that. Numbers come seven bits a byte, the
+ * lowest first.
+ */
 function readAll(update: Uint8Array): Told[] {
   let at = 0
   function readNumber(): number {

@@ -1,5 +1,5 @@
 /** A document on a server of its own, for tests. Mara owns it. */
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { startServer } from '../testing'
 import { readContent } from './documents'
 
@@ -21,7 +21,11 @@ export async function openDocument() {
     /** Gives Jonas this role, and answers with his token. */
     async share(roleId: string): Promise<string> {
       const token = server.signInSample('jonas')
-      await act('CREATE_WORKSPACE_ACCESS', { workspaceId }, { uuid: createUUID(), userUUID: userOf(token)?.uuid, roleId })
+      await act(
+        'CREATE_WORKSPACE_ACCESS',
+        { workspaceId },
+        { uuid: createUUID(), userUUID: userOf(token)?.uuid, roleId },
+      )
       return token
     },
   }

@@ -1,9 +1,9 @@
 import type { IdentifiersFor } from '#contract/define'
 import type { DocumentVersion } from '#contract/documents'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import type { Change } from '../action'
 import { table } from '../core/table'
-import type { Writing } from '../lists/rights'
+import type { WriteContext } from '../rights/rights'
 import type { Database } from '../runtime'
 import { requireDocument } from './documents'
 
@@ -14,7 +14,10 @@ export const versions = table<DocumentVersion>('documentVersions')
 export const findVersion = (database: Database, { workspaceId, uuid }: Named): DocumentVersion | undefined =>
   versions.findAll(database, 'workspaceId = ? AND uuid = ?', workspaceId, uuid)[0]
 
-export function changeVersion(call: Writing & { identifiers: Named }, values: Partial<DocumentVersion>): { result: DocumentVersion; changes: Change[] } {
+export function changeVersion(
+  call: WriteContext & { identifiers: Named },
+  values: Partial<DocumentVersion>,
+): { result: DocumentVersion; changes: Change[] } {
   const { database, identifiers, now } = call
   requireDocument(call, identifiers.workspaceId, 'updateDocuments')
   const before = findVersion(database, identifiers)

@@ -3,10 +3,14 @@ import type { CategorySortOrder } from '#contract/lists'
 import { table } from '../core/table'
 import type { Database } from '../runtime'
 
-const columnOrders = table<CategorySortOrder & { id?: number; updated_at: string }>('columnOrders', { objects: ['sortedCategoryIds'] })
+const columnOrders = table<CategorySortOrder & { id?: number; updated_at: string }>('columnOrders', {
+  objects: ['sortedCategoryIds'],
+})
 
 export const readColumnOrders = (database: Database, listId: number): CategorySortOrder[] =>
-  columnOrders.findAll(database, 'listId = ? ORDER BY id', listId).map(({ elementId, sortedCategoryIds }) => ({ listId, elementId, sortedCategoryIds }))
+  columnOrders
+    .findAll(database, 'listId = ? ORDER BY id', listId)
+    .map(({ elementId, sortedCategoryIds }) => ({ listId, elementId, sortedCategoryIds }))
 
 export const findColumnOrder = (database: Database, listId: number, elementId: number): CategorySortOrder | undefined =>
   readColumnOrders(database, listId).find(order => order.elementId === elementId)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ListEntry } from '#contract/entries'
-import { elementcategoriesByName, type FieldTypeName } from '#shared/element-categories'
-import { createUUID } from '#shared/random'
+import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
+import { createUUID } from '#shared/utils/random'
 import { openList } from '../lists/testing'
 import { readDate } from './read-date'
 
@@ -26,25 +26,42 @@ test.each([
 })
 
 type Opened = Awaited<ReturnType<typeof openList>>
-const readEntries = ({ ask, list }: Opened) => ask('POST lists/:listAllId/entries/filter', { allowDeprecated: true }, list)
+const readEntries = ({ ask, list }: Opened) =>
+  ask('POST lists/:listAllId/entries/filter', { allowDeprecated: true }, list)
 
 async function fill(opened: Opened, uuid: string, key: string, values: readonly unknown[]): Promise<void> {
   const entries = values.map(value => ({ uuid: createUUID(), [`${uuid}_${key}`]: value }))
   await opened.ask('POST actions', {
-    actions: [{ uuid: createUUID(), action: 'CREATE_LIST_ENTRIES_BULK', identifiers: { listId: opened.listId }, payload: { entries } }],
+    actions: [
+      {
+        uuid: createUUID(),
+        action: 'CREATE_LIST_ENTRIES_BULK',
+        identifiers: { listId: opened.listId },
+        payload: { entries },
+      },
+    ],
   })
 }
 /** Categories and references by their names. */
 function readValue(entry: ListEntry, name: string): unknown {
   const value = entry[name as keyof ListEntry] ?? null
-  return Array.isArray(value) ? (value as { name?: string; displayString?: string }[]).map(each => each.name ?? each.displayString) : value
+  return Array.isArray(value)
+    ? (value as { name?: string; displayString?: string }[]).map(each => each.name ?? each.displayString)
+    : value
 }
 
 test.each<[FieldTypeName, string, unknown[], FieldTypeName, string, unknown[]]>([
   ['Textfield', 'text', ['1,234.5', '€ 12', 'many', ''], 'Number', 'number', [1234.5, 12, null, null]],
   ['Textfield', 'text', ['yes', 'No', 'x', ''], 'Checkbox', 'checked', [true, false, true, null]],
   ['Textfield', 'text', ['04/15/2019 10:00', 'never'], 'Date', 'date', ['2019-04-15', null]],
-  ['Textfield', 'text', ['red, Green', 'green;green', ''], 'Categories', 'categories_sort', [['red', 'Green'], ['Green'], null]],
+  [
+    'Textfield',
+    'text',
+    ['red, Green', 'green;green', ''],
+    'Categories',
+    'categories_sort',
+    [['red', 'Green'], ['Green'], null],
+  ],
   ['Number', 'number', [0, 2.5, null], 'Textfield', 'text', ['0', '2.5', null]],
   ['Number', 'number', [0, -1], 'Checkbox', 'checked', [false, true]],
   ['Checkbox', 'checked', [true, false], 'Number', 'number', [1, 0]],
@@ -67,7 +84,11 @@ test.each<[FieldTypeName, string, unknown[], FieldTypeName, string, unknown[]]>(
 test('names become references to the entries that bear them, and those that are missing are made once', async () => {
   const opened = await openList()
   const { ask, list, workspaceId } = opened
-  const clients = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Clients' }, { workspaceAllId: workspaceId })
+  const clients = await ask(
+    'POST workspaces/:workspaceAllId/lists',
+    { name: 'Clients' },
+    { workspaceAllId: workspaceId },
+  )
   const there = { ...opened, listId: clients.id as number, list: { listAllId: clients.id as number } }
   const [title] = await ask('GET lists/:listAllId/elements', there.list)
   await fill(there, title?.uuid as string, 'text', ['Nordlicht'])
@@ -82,7 +103,10 @@ test('names become references to the entries that bear them, and those that are 
 
   expect(await migrate('Files')).toMatchObject({ error: { code: 'E3' } })
   const { createdElement } = await migrate('References', { childListUUID: clients.uuid })
-  expect((await readEntries(opened)).map(entry => readValue(entry, `${createdElement.uuid}_references_sort`))).toEqual([['Nordlicht', 'Kiosk'], ['Kiosk']])
+  expect((await readEntries(opened)).map(entry => readValue(entry, `${createdElement.uuid}_references_sort`))).toEqual([
+    ['Nordlicht', 'Kiosk'],
+    ['Kiosk'],
+  ])
   expect((await readEntries(there)).map(({ displayString }) => displayString)).toEqual(['Nordlicht', 'Kiosk'])
 })
 
@@ -92,7 +116,13 @@ test('a copy holds the same categories under ids of its own, and plays no part i
   await fill(opened, field('stage').uuid, 'categories', [[stages[2]], []])
   const uuid = createUUID()
   const path = { ...list, elementAllId: field('stage').uuid }
-  const copy = (await ask('POST lists/:listAllId/elements/:elementAllId/copy', { newElementParams: { uuid }, copyEntryValues: true }, path))[2]
+  const copy = (
+    await ask(
+      'POST lists/:listAllId/elements/:elementAllId/copy',
+      { newElementParams: { uuid }, copyEntryValues: true },
+      path,
+    )
+  )[2]
   const [todo, , done] = copy?.elementData?.predefinedCategories ?? []
   expect(copy).toMatchObject({ uuid, resourceRole: null, businessData: { categories: [todo?.id] } })
   expect(done).toMatchObject({ name: 'Done', resourceRole: null })

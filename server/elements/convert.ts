@@ -1,5 +1,6 @@
 /**
- * What becomes of a value when its field is converted. Every type says its value as texts, some also as a number; every target
+ * What becomes of a value when its field is converted. Every type says its value as texts, some also as a number; every
+ * target
  * makes its own from these. What can't be read leaves the new field empty: the old one is still there.
  * A date's number is its moment in milliseconds.
  */
@@ -9,11 +10,11 @@ import type { ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
 import { getDateDisplayString } from '#shared/dates/display'
 import { getZone, readMoment } from '#shared/dates/zones'
-import type { FieldTypeName } from '#shared/element-categories'
+import type { FieldTypeName } from '#shared/elements/element-categories'
 import { typeNameOf } from '#shared/entries/rules'
 import { decimalFormats } from '#shared/formats/numbers'
-import { getDecimalPattern, parseNumberFromInput } from '#shared/numbers'
 import { makeTextReader } from '#shared/search/readable-values'
+import { getDecimalPattern, parseNumberFromInput } from '#shared/text/numbers'
 import { readDate, writeMoment } from './read-date'
 
 /** Whoever converts: texts are read and written as he would. */
@@ -28,21 +29,40 @@ const decimalFormatOf = ({ settings }: Reader) => settings?.decimalFormat ?? dec
 
 function sayNumber(value: unknown, reader: Reader): Said {
   if (typeof value !== 'number') return { texts: [] }
-  return { texts: [decimalFormatOf(reader) === decimalFormats.DECIMAL_COMMA ? String(value).replace('.', ',') : String(value)], number: value }
+  return {
+    texts: [decimalFormatOf(reader) === decimalFormats.DECIMAL_COMMA ? String(value).replace('.', ',') : String(value)],
+    number: value,
+  }
 }
 
 const sayByType: { readonly [Name in FieldTypeName]?: (entry: ListEntry, uuid: string, reader: Reader) => Said } = {
-  Textfield: (entry, uuid) => ({ texts: [entry[`${uuid}_${entry[`${uuid}_textType`] === 'html' ? 'searchText' : 'text'}`] ?? ''] }),
+  Textfield: (entry, uuid) => ({
+    texts: [entry[`${uuid}_${entry[`${uuid}_textType`] === 'html' ? 'searchText' : 'text'}`] ?? ''],
+  }),
   Number: (entry, uuid, reader) => sayNumber(entry[`${uuid}_number`], reader),
   Formula: (entry, uuid, reader) => sayNumber(entry[`${uuid}_value`], reader),
   Checkbox(entry, uuid, { settings }) {
     const number = entry[`${uuid}_checked`] ? 1 : 0
-    return { texts: [(settings?.language === 'de' ? (['Nein', 'Ja'] as const) : (['No', 'Yes'] as const))[number]], number }
+    return {
+      texts: [(settings?.language === 'de' ? (['Nein', 'Ja'] as const) : (['No', 'Yes'] as const))[number]],
+      number,
+    }
   },
   Date(entry, uuid, { timezone, settings }) {
     const [startDate, endDate, hasTime] = [entry[`${uuid}_date`], entry[`${uuid}_endDate`], entry[`${uuid}_hasTime`]]
-    const userSettings = { dateFormat: settings?.dateFormat ?? 'YYYY-MM-DD', timeFormat: settings?.timeFormat ?? 'HH:mm' } as const
-    const text = getDateDisplayString({ startDate, endDate, duration: entry[`${uuid}_duration`], hasTime, timezone, userSettings, locale: settings?.language })
+    const userSettings = {
+      dateFormat: settings?.dateFormat ?? 'YYYY-MM-DD',
+      timeFormat: settings?.timeFormat ?? 'HH:mm',
+    } as const
+    const text = getDateDisplayString({
+      startDate,
+      endDate,
+      duration: entry[`${uuid}_duration`],
+      hasTime,
+      timezone,
+      userSettings,
+      locale: settings?.language,
+    })
     return { texts: [text ?? ''], number: startDate ? readMoment(startDate, getZone(timezone), hasTime) : null }
   },
 }
@@ -73,23 +93,33 @@ function findAll({ texts }: Said, { element, findNamed }: Target) {
 
 const denials = /^(0|-|false|no|off|falsch|nein|aus)$/i
 
-const makeByType: { readonly [Name in FieldTypeName]?: (said: Said, text: string, target: Target) => object | undefined } = {
+const makeByType: {
+  readonly [Name in FieldTypeName]?: (said: Said, text: string, target: Target) => object | undefined
+} = {
   Textfield: (_, text) => ({ text, textType: 'plain' }),
   Link: (_, link) => ({ link }),
   Checkbox: ({ number }, text) => ({ checked: typeof number === 'number' ? number !== 0 : !denials.test(text) }),
   Number({ number }, text, { element, reader }) {
     const numberInput = number ?? text.replace(/^\p{Sc}\s*|\s*[\p{Sc}%]$/gu, '')
     if (typeof numberInput === 'string' && !getDecimalPattern().test(numberInput)) return undefined
-    return { number: parseNumberFromInput({ decimalFormat: decimalFormatOf(reader), numberInput, listElement: element }) }
+    return {
+      number: parseNumberFromInput({ decimalFormat: decimalFormatOf(reader), numberInput, listElement: element }),
+    }
   },
   Date: ({ number }, text, { parameters, reader: { timezone } }) =>
-    typeof number === 'number' ? writeMoment(number, (parameters.timeFormat ?? 'no_time') !== 'no_time', timezone) : readDate(text, parameters, timezone),
+    typeof number === 'number'
+      ? writeMoment(number, (parameters.timeFormat ?? 'no_time') !== 'no_time', timezone)
+      : readDate(text, parameters, timezone),
   Categories: (said, _, target) => ({ categories: findAll(said, target) }),
   References: (said, _, target) => ({ references: findAll(said, target) }),
 }
 
 /** The values of the new field, under their names in an entry. */
 export function convert(said: Said, target: Target): object | undefined {
-  const values = said.texts.length ? makeByType[typeNameOf(target.element)]?.(said, said.texts.join(', '), target) : undefined
-  return values && Object.fromEntries(Object.entries(values).map(([key, value]) => [`${target.element.uuid}_${key}`, value]))
+  const values = said.texts.length
+    ? makeByType[typeNameOf(target.element)]?.(said, said.texts.join(', '), target)
+    : undefined
+  return (
+    values && Object.fromEntries(Object.entries(values).map(([key, value]) => [`${target.element.uuid}_${key}`, value]))
+  )
 }

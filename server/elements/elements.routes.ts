@@ -1,16 +1,16 @@
 import { pick } from 'es-toolkit'
 import type { AllId, PayloadOf } from '#contract/define'
 import { elementKeys } from '#contract/elements'
-import { TavrikError } from '#shared/errors'
-import { createUUID } from '#shared/random'
+import { TavrikError } from '#shared/errors/errors'
+import { createUUID } from '#shared/utils/random'
 import { getId } from '../lists/records'
 import { seesElement } from '../lists/restrictions'
-import { type From, listPlace, requireRight } from '../lists/rights'
+import { listTarget, type ReadContext, requireRight } from '../rights/rights'
 import { defineRoutes } from '../routes'
 import { readColumnOrders } from './column-orders'
 import { getElementFor, readArchivedElements, readSeenElements } from './elements'
 
-type InList = From & { path: { listAllId: AllId } }
+type InList = ReadContext & { path: { listAllId: AllId } }
 type OfElement = InList & { path: { elementAllId: AllId } }
 
 const listIdOf = ({ database, path }: InList) => getId(database, 'lists', path.listAllId)
@@ -26,13 +26,17 @@ async function thenAll(call: InList, write: Promise<unknown>) {
 export default defineRoutes({
   'GET lists/:listAllId/elements': call => readSeenElements(call, listIdOf(call)),
   'GET lists/:listAllId/deprecated-elements'(call) {
-    const right = requireRight(call, listPlace(listIdOf(call)), 'getDeprecatedListElements')
+    const right = requireRight(call, listTarget(listIdOf(call)), 'getDeprecatedListElements')
     return readArchivedElements(call.database, listIdOf(call)).filter(element => seesElement(right, element))
   },
   'POST lists/:listAllId/elements'(call) {
     const [element, ...others] = Array.isArray(call.body) ? call.body : []
     if (!element || others.length) throw new TavrikError('API_VALIDATION_FAILED', 'Fields are made one by one')
-    const values = pick(element, [...elementKeys, 'elementcategory', 'resourceRole']) as PayloadOf<'CREATE_LIST_ELEMENT'>
+    const values = pick(element, [
+      ...elementKeys,
+      'elementcategory',
+      'resourceRole',
+    ]) as PayloadOf<'CREATE_LIST_ELEMENT'>
     return thenAll(call, call.act('CREATE_LIST_ELEMENT', { listId: listIdOf(call), uuid: element.uuid }, values))
   },
   'POST lists/:listAllId/elements/:elementAllId/copy'(call) {
@@ -41,15 +45,23 @@ export default defineRoutes({
     return thenAll(call, call.act('COPY_LIST_ELEMENT', { listId, uuid }, { ...call.body, uuidOfElementToCopy }))
   },
   'PUT lists/:listAllId/elements/sort': call => call.act('SORT_LIST_ELEMENT', { listId: listIdOf(call) }, call.body),
-  'PUT lists/:listAllId/elements/:elementAllId': call => thenAll(call, call.act('UPDATE_LIST_ELEMENT', identifiersOf(call), call.body)),
-  'PUT lists/:listAllId/mind-maps/:elementAllId': call => thenAll(call, call.act('UPDATE_MINDMAP', identifiersOf(call), call.body)),
-  'PUT lists/:listAllId/elements/:elementAllId/migrate': call => call.act('MIGRATE_LIST_ELEMENT', identifiersOf(call), call.body),
+  'PUT lists/:listAllId/elements/:elementAllId': call =>
+    thenAll(call, call.act('UPDATE_LIST_ELEMENT', identifiersOf(call), call.body)),
+  'PUT lists/:listAllId/mind-maps/:elementAllId': call =>
+    thenAll(call, call.act('UPDATE_MINDMAP', identifiersOf(call), call.body)),
+  'PUT lists/:listAllId/elements/:elementAllId/migrate': call =>
+    call.act('MIGRATE_LIST_ELEMENT', identifiersOf(call), call.body),
   'DELETE lists/:listAllId/elements/:elementAllId': call => call.act('DEPRECATE_LIST_ELEMENT', identifiersOf(call), {}),
-  'PUT lists/:listAllId/elements/:elementAllId/restore': call => call.act('RESTORE_LIST_ELEMENT', identifiersOf(call), {}),
+  'PUT lists/:listAllId/elements/:elementAllId/restore': call =>
+    call.act('RESTORE_LIST_ELEMENT', identifiersOf(call), {}),
   async 'DELETE lists/:listAllId/deprecated-elements/:elementAllId'(call) {
     // A uuid is not looked up here: when the request comes again, the field is gone.
     const { elementAllId } = call.path
-    await call.act('DELETE_LIST_ELEMENT', { listId: listIdOf(call), uuid: typeof elementAllId === 'string' ? elementAllId : elementOf(call).uuid }, {})
+    await call.act(
+      'DELETE_LIST_ELEMENT',
+      { listId: listIdOf(call), uuid: typeof elementAllId === 'string' ? elementAllId : elementOf(call).uuid },
+      {},
+    )
   },
 
   async 'PUT lists/:listAllId/elements/:elementAllId/kanbanSort'(call) {
@@ -58,6 +70,8 @@ export default defineRoutes({
   },
   'POST lists/:listAllId/category-sort-orders'(call) {
     const seen = readSeenElements(call, listIdOf(call))
-    return readColumnOrders(call.database, listIdOf(call)).filter(({ elementId }) => seen.some(({ id }) => id === elementId))
+    return readColumnOrders(call.database, listIdOf(call)).filter(({ elementId }) =>
+      seen.some(({ id }) => id === elementId),
+    )
   },
 })

@@ -1,12 +1,12 @@
 /** The fields of a list: how they are read, and what becomes of what people say about them. */
 import type { AllId, PayloadOf } from '#contract/define'
 import { type ElementData, hasAllId, type ListElement } from '#contract/lists'
-import { elementcategoriesById, type FieldTypeId } from '#shared/element-categories'
-import { TavrikError } from '#shared/errors'
-import type { Permission } from '#shared/roles'
+import { elementcategoriesById, type FieldTypeId } from '#shared/elements/element-categories'
+import { TavrikError } from '#shared/errors/errors'
+import type { Permission } from '#shared/people/roles'
 import { addRecord, changeRecord, findRecords } from '../lists/records'
 import { seesElement } from '../lists/restrictions'
-import { type From, listPlace, requireRight, type Writing } from '../lists/rights'
+import { listTarget, type ReadContext, requireRight, type WriteContext } from '../rights/rights'
 import type { Database } from '../runtime'
 import { completeElementData, refuseWrongDefaults } from './element-data'
 
@@ -25,21 +25,22 @@ export function getElement(database: Database, listId: number, allId: AllId): Li
 }
 
 /** The live ones as this person sees them. */
-export function readSeenElements(from: From, listId: number): ListElement[] {
-  const right = requireRight(from, listPlace(listId), 'getListElements')
+export function readSeenElements(from: ReadContext, listId: number): ListElement[] {
+  const right = requireRight(from, listTarget(listId), 'getListElements')
   return readElements(from.database, listId).filter(element => seesElement(right, element))
 }
 
 /** A field with which the caller may do that, archived or not. What is hidden from him is not there. */
-export function getElementFor(from: From, permission: Permission, listId: number, allId: AllId): ListElement {
-  const right = requireRight(from, listPlace(listId), permission)
+export function getElementFor(from: ReadContext, permission: Permission, listId: number, allId: AllId): ListElement {
+  const right = requireRight(from, listTarget(listId), permission)
   const element = getElement(from.database, listId, allId)
   if (!seesElement(right, element)) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
   return element
 }
 
 function getType(id: number) {
-  if (!Object.hasOwn(elementcategoriesById, id)) throw new TavrikError('API_VALIDATION_FAILED', 'elementcategory names no field type')
+  if (!Object.hasOwn(elementcategoriesById, id))
+    throw new TavrikError('API_VALIDATION_FAILED', 'elementcategory names no field type')
   return elementcategoriesById[id as FieldTypeId]
 }
 
@@ -52,7 +53,12 @@ export function refuseSecond(others: readonly ListElement[], elementcategory: nu
 }
 
 /** Behind the others. The first text field holds the titles of the entries. */
-export function addElement(writing: Writing, listId: number, uuid: string, given: PayloadOf<'CREATE_LIST_ELEMENT'>): ListElement {
+export function addElement(
+  writing: WriteContext,
+  listId: number,
+  uuid: string,
+  given: PayloadOf<'CREATE_LIST_ELEMENT'>,
+): ListElement {
   const { database, now } = writing
   // Entries name their values by it.
   if (!/^[\da-f-]{36}$/i.test(uuid)) throw new TavrikError('API_VALIDATION_FAILED', 'A new field needs a uuid')
@@ -76,16 +82,35 @@ export function addElement(writing: Writing, listId: number, uuid: string, given
 }
 
 /** What was made from a field stands right behind it. */
-export function addElementBehind(writing: Writing, original: ListElement, uuid: string, given: PayloadOf<'CREATE_LIST_ELEMENT'>): ListElement {
+export function addElementBehind(
+  writing: WriteContext,
+  original: ListElement,
+  uuid: string,
+  given: PayloadOf<'CREATE_LIST_ELEMENT'>,
+): ListElement {
   const { listId, sortOrder = 0 } = original
-  const next = readElements(writing.database, listId).find(other => (other.sortOrder ?? 0) > sortOrder)?.sortOrder ?? sortOrder + 2
-  return changeRecord(writing.database, 'elements', addElement(writing, listId, uuid, given).id as number, { sortOrder: (sortOrder + next) / 2 })
+  const next =
+    readElements(writing.database, listId).find(other => (other.sortOrder ?? 0) > sortOrder)?.sortOrder ?? sortOrder + 2
+  return changeRecord(writing.database, 'elements', addElement(writing, listId, uuid, given).id as number, {
+    sortOrder: (sortOrder + next) / 2,
+  })
 }
 
-export const changeElement = (writing: Writing, element: ListElement, given: PayloadOf<'UPDATE_LIST_ELEMENT'>): ListElement =>
-  changeRecord(writing.database, 'elements', element.id as number, { ...describe(writing, element, given), updated_at: writing.now })
+export const changeElement = (
+  writing: WriteContext,
+  element: ListElement,
+  given: PayloadOf<'UPDATE_LIST_ELEMENT'>,
+): ListElement =>
+  changeRecord(writing.database, 'elements', element.id as number, {
+    ...describe(writing, element, given),
+    updated_at: writing.now,
+  })
 
-function describe(writing: Writing, element: Pick<ListElement, 'uuid' | 'elementcategory' | 'elementData'>, given: PayloadOf<'UPDATE_LIST_ELEMENT'>) {
+function describe(
+  writing: WriteContext,
+  element: Pick<ListElement, 'uuid' | 'elementcategory' | 'elementData'>,
+  given: PayloadOf<'UPDATE_LIST_ELEMENT'>,
+) {
   const { name, description, businessData, elementData, formulaData } = given
   if ((description?.length ?? 0) > longestDescription) throw new TavrikError('LIST_ELEMENT_DESCRIPTION_TOO_LONG')
   refuseWrongDefaults(element, businessData)

@@ -3,10 +3,17 @@ import { getEntry, readRules } from '#shared/entries/rules'
 import { changeValues } from '#shared/entries/update'
 import type { Change } from '../action'
 import { changeEntries } from '../entries/step'
-import type { Writing } from '../lists/rights'
+import type { WriteContext } from '../rights/rights'
 
-/** Gives every entry of a list, archived ones too, its values in a new field. Those for which there are none stay as they are. */
-export const fillEntries = (writing: Writing, listId: number, findValues: (entry: ListEntry) => EntryValues | undefined): Change[] =>
+/**
+ * Gives every entry of a list, archived ones too, its values in a new field. Those for which there are none stay as
+ * they are.
+ */
+export const fillEntries = (
+  writing: WriteContext,
+  listId: number,
+  findValues: (entry: ListEntry) => EntryValues | undefined,
+): Change[] =>
   changeEntries(writing, step => {
     const rules = readRules(step, listId)
     for (const entry of [...step.entries(listId).values()]) {

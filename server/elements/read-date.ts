@@ -1,4 +1,7 @@
-/** Finds the date in a text that a person wrote: "15/04/2019", "Friday, April 15, 2019", "15. April 2019 4:47 pm", "2019-04-15T16:47". */
+/**
+ * Finds the date in a text that a person wrote: "15/04/2019", "Friday, April 15, 2019", "15. April 2019 4:47 pm",
+ * "2019-04-15T16:47".
+ */
 import type { MigrationParameters } from '#contract/elements'
 import { toISODateString } from '#shared/dates/days'
 import { getZone, isInCalendar } from '#shared/dates/zones'
@@ -7,11 +10,17 @@ interface FoundDate {
   date: string
   hasTime: boolean
 }
-export const writeMoment = (date: number, hasTime: boolean, timezone: string | null | undefined): FoundDate | undefined =>
+export const writeMoment = (
+  date: number,
+  hasTime: boolean,
+  timezone: string | null | undefined,
+): FoundDate | undefined =>
   isInCalendar(date) ? { date: toISODateString({ date, hasTime, timezone }), hasTime } : undefined
 
 /** By their first three letters, in English and German. */
-const months = ['jan', 'feb', 'mar mär', 'apr', 'may mai', 'jun', 'jul', 'aug', 'sep', 'oct okt', 'nov', 'dec dez'].map(names => names.split(' '))
+const months = ['jan', 'feb', 'mar mär', 'apr', 'may mai', 'jun', 'jul', 'aug', 'sep', 'oct okt', 'nov', 'dec dez'].map(
+  names => names.split(' '),
+)
 const monthOf = (word: string) => months.findIndex(names => names.includes(word.slice(0, 3).toLowerCase())) + 1
 
 const momentText = /^\d{4}-\d\d-\d\dT[\d:.]+(Z|[+-]\d\d:?\d\d)$/
@@ -44,7 +53,8 @@ export function readDate(
   if (!found) return undefined
   const [year, month, day] = found.map(Number) as [number, number, number]
   const midnight = new Date(Date.UTC(year < 100 ? year + (year < 70 ? 2000 : 1900) : year, month - 1, day))
-  if (midnight.getUTCMonth() !== month - 1 || midnight.getUTCDate() !== day || !isInCalendar(midnight.getTime())) return undefined
+  if (midnight.getUTCMonth() !== month - 1 || midnight.getUTCDate() !== day || !isInCalendar(midnight.getTime()))
+    return undefined
   const hours = half ? (Number(hour) % 12) + (half.toLowerCase() === 'pm' ? 12 : 0) : Number(hour)
   const hasTime = wantsTime && time !== '' && hours < 24 && Number(minute) < 60
   const clock = midnight.getTime() + (hasTime ? (hours * 60 + Number(minute)) * 60_000 : 0)

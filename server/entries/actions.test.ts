@@ -2,22 +2,47 @@
 import { expect, test } from 'vitest'
 import type { ListEntry } from '#contract/entries'
 import { toValue } from '#shared/entries/rules'
-import { createUUID, makeRandom } from '#shared/random'
+import { createUUID, makeRandom } from '#shared/utils/random'
 import { openList } from '../lists/testing'
 import type { AskAs } from '../testing'
 
 const { uuid } = makeRandom(1)
-const [milk, bread, jam, butter, tea, coffee, form] = Array.from({ length: 7 }, uuid) as [string, string, string, string, string, string, string]
+const [milk, bread, jam, butter, tea, coffee, form] = Array.from({ length: 7 }, uuid) as [
+  string,
+  string,
+  string,
+  string,
+  string,
+  string,
+  string,
+]
 
 async function openKitchen() {
   const opened = await openList()
   const { ask, list, field, signIn, signInSample, workspaceId } = opened
-  const [title, due, tree, waits] = ['title', 'dueDate', 'subtasks', 'dependencies'].map(role => field(role).uuid) as [string, string, string, string]
+  const [title, due, tree, waits] = ['title', 'dueDate', 'subtasks', 'dependencies'].map(role => field(role).uuid) as [
+    string,
+    string,
+    string,
+    string,
+  ]
   const named = (entryAllId: string) => ({ ...list, entryAllId })
-  const other = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Cellar', resourceType: 'taskList' }, { workspaceAllId: workspaceId })
-  const entry = (id: string, name: string, more: object = {}) => ({ uuid: id, ...toValue(`${title}_text`, name), ...more })
+  const other = await ask(
+    'POST workspaces/:workspaceAllId/lists',
+    { name: 'Cellar', resourceType: 'taskList' },
+    { workspaceAllId: workspaceId },
+  )
+  const entry = (id: string, name: string, more: object = {}) => ({
+    uuid: id,
+    ...toValue(`${title}_text`, name),
+    ...more,
+  })
   const read = async (listAllId = list.listAllId) => {
-    const entries = await ask('POST lists/:listAllId/entries/filter', { orderBy: { column: 'sortOrder', direction: 'asc' } }, { listAllId })
+    const entries = await ask(
+      'POST lists/:listAllId/entries/filter',
+      { orderBy: { column: 'sortOrder', direction: 'asc' } },
+      { listAllId },
+    )
     return entries.map(({ displayString }) => displayString)
   }
   /** As a store sends it: with the action's uuid. */
@@ -35,11 +60,15 @@ test('entries are made, sorted, archived, restored, copied and moved to other li
   const { list, named, entry, read, twice, other, field, stages } = await openKitchen()
   await twice(ask => ask('POST lists/:listAllId/entries', entry(milk, 'Milk'), list))
   await twice(ask => ask('POST lists/:listAllId/entries-bulk', [entry(bread, 'Bread'), entry(jam, 'Jam')], list))
-  await twice(ask => ask('POST lists/:listAllId/forms/:viewAllId/entries', entry(form, 'Form'), { ...list, viewAllId: 1 }))
+  await twice(ask =>
+    ask('POST lists/:listAllId/forms/:viewAllId/entries', entry(form, 'Form'), { ...list, viewAllId: 1 }),
+  )
   expect(await read()).toEqual(['Form', 'Milk', 'Bread', 'Jam'])
 
   await twice(ask => ask('PUT lists/:listAllId/entries/:entryAllId', entry(form, 'Salt'), named(form)))
-  const sorted = await twice(ask => ask('PUT lists/:listAllId/entries/:entryAllId/sort', { beforeAnchorUuid: bread }, named(form)))
+  const sorted = await twice(ask =>
+    ask('PUT lists/:listAllId/entries/:entryAllId/sort', { beforeAnchorUuid: bread }, named(form)),
+  )
   expect(sorted).toMatchObject({ entry: { displayString: 'Salt' }, entries: [] })
   await twice(ask => ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', {}, named(milk)))
   expect(await read()).toEqual(['Bread', 'Salt', 'Jam'])
@@ -54,46 +83,74 @@ test('entries are made, sorted, archived, restored, copied and moved to other li
     ),
   )
   expect(changed).toHaveLength(3)
-  await twice(ask => ask('PUT lists/:listAllId/entries/sort', { orderBy: [{ elementId: field('title').id, direction: 'asc' }] }, list))
+  await twice(ask =>
+    ask('PUT lists/:listAllId/entries/sort', { orderBy: [{ elementId: field('title').id, direction: 'asc' }] }, list),
+  )
   expect(await read()).toEqual(['Bread', 'Jam', 'Milk', 'Salt'])
 
   await twice(ask => ask('PUT lists/:listAllId/entries-bulk/copy', { listEntryUuids: [jam] }, list))
   expect(await read()).toEqual(['Bread', 'Jam', 'Jam', 'Milk', 'Salt'])
-  await twice(ask => ask('PUT lists/:listAllId/entries-bulk/move', { listEntryUuids: [jam, milk], targetListId: other, deprecateSourceEntries: true }, list))
+  await twice(ask =>
+    ask(
+      'PUT lists/:listAllId/entries-bulk/move',
+      { listEntryUuids: [jam, milk], targetListId: other, deprecateSourceEntries: true },
+      list,
+    ),
+  )
   expect([await read(), await read(other)]).toEqual([
     ['Bread', 'Jam', 'Salt'],
     ['Jam', 'Milk'],
   ])
 
-  await twice(ask => ask('PUT lists/:listAllId/entries-bulk/deprecate', { listEntryUuids: [], shouldDeleteAll: true }, list))
+  await twice(ask =>
+    ask('PUT lists/:listAllId/entries-bulk/deprecate', { listEntryUuids: [], shouldDeleteAll: true }, list),
+  )
   await twice(ask => ask('PUT lists/:listAllId/entries-bulk/restore', { listEntryUuids: [bread] }, list))
   await twice(ask => ask('DELETE lists/:listAllId/deprecated-entries/:entryAllId', named(milk)))
-  expect(await twice(ask => ask('PUT lists/:listAllId/entries-bulk/delete', { listEntryUuids: [jam, bread] }, list))).toEqual([
-    { listId: list.listAllId, uuid: jam },
-  ])
+  expect(
+    await twice(ask => ask('PUT lists/:listAllId/entries-bulk/delete', { listEntryUuids: [jam, bread] }, list)),
+  ).toEqual([{ listId: list.listAllId, uuid: jam }])
   expect(await read()).toEqual(['Bread'])
 })
 
 test('entries lie below each other, and checklists become such', async () => {
   const { ask, list, named, entry, twice, tree } = await openKitchen()
-  const pathsOf = async () => (await ask('POST lists/:listAllId/entries/filter', {}, list)).map((each: ListEntry) => [each.displayString, each[`${tree}_path`]])
+  const pathsOf = async () =>
+    (await ask('POST lists/:listAllId/entries/filter', {}, list)).map((each: ListEntry) => [
+      each.displayString,
+      each[`${tree}_path`],
+    ])
   const below = { ...list, parentEntryAllId: bread, elementAllId: tree }
   await ask('POST lists/:listAllId/entries', entry(bread, 'Breakfast'), list)
-  await twice(ask => ask('POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries', entry(jam, 'Jam'), below))
   await twice(ask =>
-    ask('POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries', entry(butter, 'Butter'), { ...below, beforeAnchorUuid: 'null' }),
+    ask('POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries', entry(jam, 'Jam'), below),
+  )
+  await twice(ask =>
+    ask('POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries', entry(butter, 'Butter'), {
+      ...below,
+      beforeAnchorUuid: 'null',
+    }),
   )
   const lines = [{ entry: entry(tea, 'Drinks') }, { entry: entry(coffee, 'Coffee'), targetDepth: 2 }]
-  await twice(ask => ask('POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries-bulk', lines, below))
+  await twice(ask =>
+    ask('POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries-bulk', lines, below),
+  )
   const moved = await twice(ask =>
-    ask('PUT lists/:listAllId/entries/:entryAllId/path', { elementAllId: tree, beforeAnchorAllId: null, targetDepth: 0 }, named(jam)),
+    ask(
+      'PUT lists/:listAllId/entries/:entryAllId/path',
+      { elementAllId: tree, beforeAnchorAllId: null, targetDepth: 0 },
+      named(jam),
+    ),
   )
   expect(moved.entries.length).toBeGreaterThan(1)
   const checklist = { uuid: milk, name: 'Extras', items: [{ text: 'Honey', checked: false }] }
   await twice(ask => ask('PUT lists/:listAllId/entries/:entryAllId/checklists', [checklist], named(jam)))
   const conversion = { ...named(jam), checklistUuid: milk, elementAllId: tree }
   const { listEntry } = await twice(ask =>
-    ask('PUT lists/:listAllId/entries/:entryAllId/checklists/:checklistUuid/convert-to-subentries/:elementAllId', conversion),
+    ask(
+      'PUT lists/:listAllId/entries/:entryAllId/checklists/:checklistUuid/convert-to-subentries/:elementAllId',
+      conversion,
+    ),
   )
   expect(listEntry.checklists).toEqual([])
   expect(await pathsOf()).toEqual([
@@ -154,8 +211,14 @@ test('entries follow what they refer to in other lists: its title, its archiving
   const { nextWatermark } = await ask('POST lists/:listAllId/entries/sync', {}, list)
   /** What a copy on a device gets. */
   const readNew = async () => {
-    const { listEntries } = await ask('POST lists/:listAllId/entries/sync', { watermark: nextWatermark ?? undefined }, list)
-    return listEntries.map(each => each[`${field}_references_sort`]?.map(copy => [copy.displayString, Boolean(copy.deprecated_at)]))
+    const { listEntries } = await ask(
+      'POST lists/:listAllId/entries/sync',
+      { watermark: nextWatermark ?? undefined },
+      list,
+    )
+    return listEntries.map(each =>
+      each[`${field}_references_sort`]?.map(copy => [copy.displayString, Boolean(copy.deprecated_at)]),
+    )
   }
 
   await ask('PUT lists/:listAllId/entries/:entryAllId', {}, shelf)

@@ -1,4 +1,7 @@
-/** Moves entries that begin or end before what they wait for allows. Each goes as few days later as will do; nobody goes back. */
+/**
+ * Moves entries that begin or end before what they wait for allows. Each goes as few days later as will do; nobody goes
+ * back.
+ */
 import type { AllId } from '#contract/define'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
@@ -20,7 +23,8 @@ export function adjustDates({ step, sight }: Work, dateElementAllId: AllId, depe
 
   const waiting = new Map<string, string[]>()
   for (const { uuid, ...entry } of sight.list.values()) {
-    for (const awaited of entry[`${dependencies.uuid}_references`] ?? []) waiting.set(awaited, [...(waiting.get(awaited) ?? []), uuid])
+    for (const awaited of entry[`${dependencies.uuid}_references`] ?? [])
+      waiting.set(awaited, [...(waiting.get(awaited) ?? []), uuid])
   }
   const todo = new Set([...waiting.values()].flat())
   // Whoever moves makes those look again who wait for him; the walk ends because nobody waits for himself.
@@ -47,5 +51,8 @@ function delayed(entry: ListEntry, { uuid }: ListElement, days: number, zone: Zo
     const moved = moment === null ? null : addToMoment(moment, days, 'day', zone)
     return moved === null ? date : toISODateString({ date: moved, hasTime, timezone: zone.id })
   }
-  return { ...toValue(`${uuid}_date`, later(entry[`${uuid}_date`])), ...toValue(`${uuid}_endDate`, later(entry[`${uuid}_endDate`])) }
+  return {
+    ...toValue(`${uuid}_date`, later(entry[`${uuid}_date`])),
+    ...toValue(`${uuid}_endDate`, later(entry[`${uuid}_endDate`])),
+  }
 }

@@ -2,7 +2,7 @@
 import { uniqBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import { elementcategoriesByName } from '#shared/element-categories'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { evaluateSubentryPathsForList } from '#shared/entries/tree'
 import type { Change } from '../action'
 import { type Consequence, defineConsequences } from '../consequences'
@@ -13,7 +13,9 @@ import { changeEntries } from './step'
 
 const listIdsOf = (changes: readonly Change[]) =>
   uniqBy(
-    changes.filter(({ resource }) => resource === 'LIST_ENTRY').map(({ before, after }) => (after ?? before) as ListEntry),
+    changes
+      .filter(({ resource }) => resource === 'LIST_ENTRY')
+      .map(({ before, after }) => (after ?? before) as ListEntry),
     ({ listId }) => listId,
   ).map(({ listId }) => listId)
 
@@ -21,13 +23,16 @@ const listIdsOf = (changes: readonly Change[]) =>
 const needsPaths = (before: ListElement | undefined, after: ListElement | undefined) =>
   after?.elementcategory === elementcategoriesByName.Subentries.id &&
   !after.deprecated_at &&
-  (!before || Boolean(before.deprecated_at) || (after.elementData?.showPath === true && before.elementData?.showPath !== true))
+  (!before ||
+    Boolean(before.deprecated_at) ||
+    (after.elementData?.showPath === true && before.elementData?.showPath !== true))
 
 function giveEntriesTheirPlaces({ database, user, now, changes }: Consequence): Change[] {
   return changes.flatMap(change => {
     if (change.resource !== 'LIST_ELEMENT' || !needsPaths(change.before, change.after)) return []
     const { listId } = change.after as ListElement
-    return changeEntries({ database, caller: { user }, now }, step => evaluateSubentryPathsForList(step, listId)).changes
+    return changeEntries({ database, caller: { user }, now }, step => evaluateSubentryPathsForList(step, listId))
+      .changes
   })
 }
 
@@ -42,9 +47,13 @@ export default defineConsequences({
   tell({ database, changes, tell }) {
     const lists = heldLists(database)
     lists.settle()
-    for (const id of listIdsOf(changes)) tell.viewers('LIST', { id }, { messagetype: 'sync', modelName: 'entries', listIdentifier: id })
+    for (const id of listIdsOf(changes))
+      tell.viewers('LIST', { id }, { messagetype: 'sync', modelName: 'entries', listIdentifier: id })
     const isRenamed = changes.some(
-      change => change.resource === 'CURRENT_USER' && change.before && nameKeys.some(key => change.before?.[key] !== change.after?.[key]),
+      change =>
+        change.resource === 'CURRENT_USER' &&
+        change.before &&
+        nameKeys.some(key => change.before?.[key] !== change.after?.[key]),
     )
     if (isRenamed) lists.outdatePeople()
   },

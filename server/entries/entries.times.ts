@@ -3,8 +3,8 @@ import { dateTimeFilterModi } from '#shared/constants/data-model/filters'
 import { toISODateString } from '#shared/dates/days'
 import { getAllFilterTerms } from '#shared/filters/filter-tree'
 import { getRecord } from '../lists/records'
-import { permits } from '../lists/rights'
 import { defineTimes, type TimesCall } from '../lists/times'
+import { permits } from '../rights/rights'
 
 const { EVERYTIME, CUSTOM, EMPTY, FILLED } = dateTimeFilterModi
 const fixed: readonly unknown[] = [undefined, null, EVERYTIME, CUSTOM, EMPTY, FILLED]
@@ -14,7 +14,9 @@ function nameCopy({ caller: { user }, right }: TimesCall): string {
   if (!permits(right, 'getListEntries')) return 'none'
   if (!right.restrictionsId) return 'all'
   const isDaily = getAllFilterTerms(right.entryRestrictions?.filter).some(({ dateType }) => !fixed.includes(dateType))
-  return isDaily ? `${right.restrictionsId} ${toISODateString({ date: Date.now(), timezone: user?.timezone })}` : right.restrictionsId
+  return isDaily
+    ? `${right.restrictionsId} ${toISODateString({ date: Date.now(), timezone: user?.timezone })}`
+    : right.restrictionsId
 }
 
 export default defineTimes({
@@ -27,8 +29,17 @@ export default defineTimes({
         `SELECT (SELECT MAX(updated_at) FROM entries WHERE listId = ?1) AS listEntries, (SELECT COUNT(*) FROM entries WHERE listId = ?1) AS listEntryCount,
         (SELECT MAX(deleted_at) FROM deletedEntries WHERE listId = ?1 AND (restrictionsId IS NULL OR restrictionsId = ?2)) AS deletedListEntries`,
       )
-      .get(id, right.restrictionsId ?? '') as { listEntries: string | null; deletedListEntries: string | null; listEntryCount: number }
+      .get(id, right.restrictionsId ?? '') as {
+      listEntries: string | null
+      deletedListEntries: string | null
+      listEntryCount: number
+    }
     // An empty list is copied too: else it could not be used offline.
-    return { syncId, listEntryCount, deletedListEntries, listEntries: listEntries ?? (getRecord(database, 'lists', id) as List).created_at ?? null }
+    return {
+      syncId,
+      listEntryCount,
+      deletedListEntries,
+      listEntries: listEntries ?? (getRecord(database, 'lists', id) as List).created_at ?? null,
+    }
   },
 })

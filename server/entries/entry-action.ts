@@ -1,4 +1,6 @@
-/** What all changes of entries have in common: who may make them, which entries they may name, what they answer with. */
+/**
+ * What all changes of entries have in common: who may make them, which entries they may name, what they answer with.
+ */
 
 import { pick } from 'es-toolkit'
 import type { ActionName, AllId, ResultOf } from '#contract/define'
@@ -7,16 +9,16 @@ import { hasAllId } from '#contract/lists'
 import { checkEntryValues } from '#shared/entries/check-values'
 import { readRules } from '#shared/entries/rules'
 import { getAffectedListEntryUuids } from '#shared/entries/selection'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { isFilterTree } from '#shared/filters/check-tree'
 import type { FilterTree } from '#shared/filters/filter-tree'
-import type { Permission } from '#shared/roles'
+import type { Permission } from '#shared/people/roles'
 import { type Action, type ActionCall, defineAction } from '../action'
 import { readArchivedElements } from '../elements/elements'
-import { permits, type Writing } from '../lists/rights'
+import { permits, type WriteContext } from '../rights/rights'
 import { readTagAssignments } from '../tags/tags'
-import { findSight, getSight, type Sight } from './sight'
 import { changeEntries, type Step } from './step'
+import { findVisibleList, getVisibleList, type VisibleList } from './visible-list'
 
 /** When more change, they are not named one by one: whoever has the list loads what is new. */
 const mostNamed = 1000
@@ -29,24 +31,33 @@ interface Selected {
 /** What an action has at hand: the rules' step, and the list as its person sees it. */
 export class Work {
   readonly step: Step
-  readonly sight: Sight
-  readonly #writing: Writing
-  readonly #sights: Map<number, Sight | undefined>
+  readonly sight: VisibleList
+  readonly #writing: WriteContext
+  readonly #sights: Map<number, VisibleList | undefined>
 
-  constructor(writing: Writing, step: Step, listId: number) {
+  constructor(writing: WriteContext, step: Step, listId: number) {
     this.#writing = writing
     this.step = step
-    this.sight = getSight(writing, listId)
+    this.sight = getVisibleList(writing, listId)
     this.#sights = new Map([[listId, this.sight]])
   }
 
-  /** Values that came from outside. A field may have been archived since somebody filled it in: that must not hold up the rest. */
+  /**
+   * Values that came from outside. A field may have been archived since somebody filled it in: that must not hold up
+   * the rest.
+   */
   values(given: object | undefined): NewEntry {
     const isRecord = typeof given === 'object' && given !== null && !Array.isArray(given)
     const wrong = isRecord ? checkEntryValues(given, this.sight.elementsByUuid) : ['values']
-    const archived = wrong.length ? readArchivedElements(this.#writing.database, this.sight.list.listId).map(({ uuid }) => uuid) : []
+    const archived = wrong.length
+      ? readArchivedElements(this.#writing.database, this.sight.list.listId).map(({ uuid }) => uuid)
+      : []
     const left = wrong.filter(name => !archived.includes(name.slice(0, name.indexOf('_'))))
-    if (left.length) throw new TavrikError('API_VALIDATION_FAILED', `Not of the form that the field has: ${left.slice(0, 10).join(', ')}`)
+    if (left.length)
+      throw new TavrikError(
+        'API_VALIDATION_FAILED',
+        `Not of the form that the field has: ${left.slice(0, 10).join(', ')}`,
+      )
     return given as NewEntry
   }
 
@@ -56,33 +67,52 @@ export class Work {
     if (!allIds.every(allId => allId == null || isSeen(allId))) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
   }
 
-  /** What lies below an entry is ticked, archived and restored with it: so nobody puts there what is hidden from him. */
+  /**
+   * What lies below an entry is ticked, archived and restored with it: so nobody puts there what is hidden from him.
+   */
   refuseAdoptingHidden(): void {
     const { right, list, sees } = this.sight
     const tree = right.entryRestrictions && readRules(this.step, list.listId).tree
     if (!tree) return
     for (const { before, after } of this.step.changes()) {
       const parent = after?.[tree.parents]?.at(-1)
-      const isAdopted = before?.listId === list.listId && parent !== undefined && parent !== before[tree.parents]?.at(-1)
+      const isAdopted =
+        before?.listId === list.listId && parent !== undefined && parent !== before[tree.parents]?.at(-1)
       if (isAdopted && !sees(before)) throw new TavrikError('NOT_FOUND', 'There is no such entry')
     }
   }
 
   /** The entries that are meant: those named, or all that match the filter but those. */
-  select({ listEntryUuids, filter }: Selected, invert: boolean, isCandidate: (entry: ListEntry) => boolean = () => true): string[] {
+  select(
+    { listEntryUuids, filter }: Selected,
+    invert: boolean,
+    isCandidate: (entry: ListEntry) => boolean = () => true,
+  ): string[] {
     const { sees, elementsByUuid, list } = this.sight
     if (filter && !isFilterTree(filter)) throw new TavrikError('API_VALIDATION_FAILED', 'filter has no known form')
     const isMeant = (entry: ListEntry | undefined) => entry !== undefined && sees(entry) && isCandidate(entry)
-    const selection = { listId: list.listId, listEntryUuids: listEntryUuids as string[], filter: filter as FilterTree | null, invert, isCandidate: isMeant }
-    const userTagAssignments = invert ? readTagAssignments(this.#writing.database, this.#writing.caller.user?.id, list.listId) : []
-    const uuids = getAffectedListEntryUuids({ ...this.step, elements: () => elementsByUuid }, { ...selection, userTagAssignments }) ?? []
+    const selection = {
+      listId: list.listId,
+      listEntryUuids: listEntryUuids as string[],
+      filter: filter as FilterTree | null,
+      invert,
+      isCandidate: isMeant,
+    }
+    const userTagAssignments = invert
+      ? readTagAssignments(this.#writing.database, this.#writing.caller.user?.id, list.listId)
+      : []
+    const uuids =
+      getAffectedListEntryUuids(
+        { ...this.step, elements: () => elementsByUuid },
+        { ...selection, userTagAssignments },
+      ) ?? []
     return uuids.filter(uuid => isMeant(list.get(uuid)))
   }
 
   /** What this person sees of another list that has to do with it, too. */
-  #sightOf(listId: number): Sight | undefined {
+  #sightOf(listId: number): VisibleList | undefined {
     this.step.save()
-    if (!this.#sights.has(listId)) this.#sights.set(listId, findSight(this.#writing, listId))
+    if (!this.#sights.has(listId)) this.#sights.set(listId, findVisibleList(this.#writing, listId))
     return this.#sights.get(listId)
   }
 
@@ -103,19 +133,25 @@ export class Work {
   changedHere(): ListEntry[] {
     const { list, sees, show } = this.sight
     this.step.save()
-    const changed = this.step.changes().flatMap(({ after }) => (after && after.listId === list.listId && sees(after) ? [after] : []))
+    const changed = this.step
+      .changes()
+      .flatMap(({ after }) => (after && after.listId === list.listId && sees(after) ? [after] : []))
     return changed.slice(0, mostNamed).map(show)
   }
   show(uuid: string, listId = this.sight.list.listId): ListEntry {
-    const sight = this.#sightOf(listId) as Sight
+    const sight = this.#sightOf(listId) as VisibleList
     const entry = sight.list.get(uuid) as ListEntry
     // Who may only write does not read what others have made of his entry since.
     const isRead = permits(sight.right, 'getListEntries') || this.step.isNew(entry)
-    return isRead ? sight.show(entry) : pick(entry, ['id', 'uuid', 'shortId', 'listId', 'sortOrder', 'created_at', 'updated_at', 'deprecated_at'])
+    return isRead
+      ? sight.show(entry)
+      : pick(entry, ['id', 'uuid', 'shortId', 'listId', 'sortOrder', 'created_at', 'updated_at', 'deprecated_at'])
   }
 }
 
-type EntryActionName = { [Name in ActionName]: ActionCall<Name>['identifiers'] extends { listId: number } ? Name : never }[ActionName]
+type EntryActionName = {
+  [Name in ActionName]: ActionCall<Name>['identifiers'] extends { listId: number } ? Name : never
+}[ActionName]
 
 /** A change of one list's entries, for whoever has this right there. */
 export const defineEntryAction = <Name extends EntryActionName>(

@@ -1,5 +1,6 @@
 /**
- * The names of an entry's values are longer than the values, and nearly all entries of a list have the same ones. So they
+ * The names of an entry's values are longer than the values, and nearly all entries of a list have the same ones. So
+ * they
  * are stored once, as a form, and each entry as a list of values: a sixth of the room, and ten times as quick to read.
  */
 import type { ListEntry } from '#contract/entries'
@@ -13,7 +14,10 @@ export interface Form {
   empty: Readonly<Record<string, null>>
 }
 
-/** What has a column of its own, and what an entry shows of people and categories: that is made when it is read, so that nobody sees an old name. */
+/**
+ * What has a column of its own, and what an entry shows of people and categories: that is made when it is read, so that
+ * nobody sees an old name.
+ */
 const elsewhere = new Set(['id', 'uuid', 'shortId', 'listId', 'sortOrder', 'updated_at', 'deprecated_at'])
 const isStored = (name: string) => !elsewhere.has(name) && !/_(categories_sort|persons_sort|by_displayname)$/.test(name)
 
@@ -54,9 +58,13 @@ export class Forms {
     return form
   }
   #find(names: string): Form {
-    const known = this.#database.prepare('SELECT id FROM entryForms WHERE names = ?').get(names) as { id: number } | undefined
+    const known = this.#database.prepare('SELECT id FROM entryForms WHERE names = ?').get(names) as
+      | { id: number }
+      | undefined
     if (known) return this.#keep(known.id, names)
-    const { last } = this.#database.prepare('SELECT coalesce(MAX(id), 0) AS last FROM entryForms').get() as { last: number }
+    const { last } = this.#database.prepare('SELECT coalesce(MAX(id), 0) AS last FROM entryForms').get() as {
+      last: number
+    }
     // The number of a form that was taken back with its write is not given again: it is still known here.
     this.#lastId = Math.max(this.#lastId, last) + 1
     this.#database.prepare('INSERT INTO entryForms (id, names) VALUES (?, ?)').run(this.#lastId, names)

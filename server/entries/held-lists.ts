@@ -1,8 +1,10 @@
 /**
- * The entries of lists in use, in memory: one by one until somebody needs them all, and left when nobody has asked for them
+ * The entries of lists in use, in memory: one by one until somebody needs them all, and left when nobody has asked for
+ * them
  * for ten minutes. Each thread holds its own.
  *
- * Always true: what lies here is what the database says. Whoever begins to read or write opens the list anew, and whatever
+ * Always true: what lies here is what the database says. Whoever begins to read or write opens the list anew, and
+ * whatever
  * another thread wrote or an aborted write had changed is put right then. Nobody changes an entry in place.
  */
 // Node.js has no dates of that kind yet, and filters and values rest on them.
@@ -24,7 +26,9 @@ import { type Complete, completeWith, Rows } from './rows'
 const findElementsTime = remembered(
   ['elements'],
   (database, listId: number) =>
-    database.prepare('SELECT MAX(updated_at) AS changedAt FROM elements WHERE listId = ?').get(listId) as { changedAt: string | null },
+    database.prepare('SELECT MAX(updated_at) AS changedAt FROM elements WHERE listId = ?').get(listId) as {
+      changedAt: string | null
+    },
 )
 
 const minute = 60_000
@@ -95,7 +99,8 @@ export class HeldList implements EntryMap {
     if (changedAt === this.#changedAt && !this.#isTakenBack) return
     // A later time means that another thread wrote, an earlier one that a write was taken back.
     this.#rows.forget()
-    for (const uuid of [...this.#unsettled, ...this.#rows.findChanged(this.listId, this.#changedAt ?? '')]) this.#readAnew(uuid)
+    for (const uuid of [...this.#unsettled, ...this.#rows.findChanged(this.listId, this.#changedAt ?? '')])
+      this.#readAnew(uuid)
     this.#changedAt = changedAt
     this.#isTakenBack = false
   }
@@ -160,12 +165,19 @@ export class HeldList implements EntryMap {
     else this.#entries.delete(uuid)
   }
 
-  /** The entries that `choose` wants, in its order. The key stands for all that it depends on besides the entries and fields. */
+  /**
+   * The entries that `choose` wants, in its order. The key stands for all that it depends on besides the entries and
+   * fields.
+   */
   keep(key: string, choose: () => SeenChoice): KeptEntries {
     const result = this.#results.get(key) ?? this.#work(choose())
     this.#results.set(key, result)
-    const changes = [...result.waiting].map(([uuid, before]) => ({ before, after: this.#entries.get(uuid) })).filter(({ before, after }) => before !== after)
-    result.kept.change(changes.map(({ before, after }) => ({ before: before && result.see(before), after: after && result.see(after) })))
+    const changes = [...result.waiting]
+      .map(([uuid, before]) => ({ before, after: this.#entries.get(uuid) }))
+      .filter(({ before, after }) => before !== after)
+    result.kept.change(
+      changes.map(({ before, after }) => ({ before: before && result.see(before), after: after && result.see(after) })),
+    )
     result.waiting.clear()
     result.usedAt = performance.now()
     return result.kept
@@ -176,7 +188,8 @@ export class HeldList implements EntryMap {
   }
 
   leaveUnusedResults(): void {
-    for (const [key, { usedAt }] of this.#results) if (usedAt < performance.now() - resultRests) this.#results.delete(key)
+    for (const [key, { usedAt }] of this.#results)
+      if (usedAt < performance.now() - resultRests) this.#results.delete(key)
   }
 }
 
@@ -234,7 +247,9 @@ export class HeldLists {
 
   /** Given at once, so that one new entry can refer to another before either is written. */
   nextEntryId(): number {
-    const stored = this.#database.prepare("SELECT seq FROM sqlite_sequence WHERE name = 'entries'").get() as { seq: number } | undefined
+    const stored = this.#database.prepare("SELECT seq FROM sqlite_sequence WHERE name = 'entries'").get() as
+      | { seq: number }
+      | undefined
     this.#lastEntryId = Math.max(this.#lastEntryId, stored?.seq ?? 0) + 1
     return this.#lastEntryId
   }

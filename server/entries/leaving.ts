@@ -12,11 +12,17 @@ import { noteGone } from './rows'
 
 type EntryChange = Change & { resource: 'LIST_ENTRY' }
 
-export function noteLeaving({ database, now }: Pick<Consequence, 'database' | 'now'>, changes: readonly Change[]): void {
+export function noteLeaving(
+  { database, now }: Pick<Consequence, 'database' | 'now'>,
+  changes: readonly Change[],
+): void {
   const ofEntries = changes.filter((change): change is EntryChange => change.resource === 'LIST_ENTRY')
-  for (const [listId, changed] of Object.entries(groupBy(ofEntries, ({ before, after }) => ((after ?? before) as ListEntry).listId))) {
+  for (const [listId, changed] of Object.entries(
+    groupBy(ofEntries, ({ before, after }) => ((after ?? before) as ListEntry).listId),
+  )) {
     for (const { sees, restrictionsId } of findRestricted(database, Number(listId))) {
-      for (const { before, after } of changed) if (before && after && sees(before) && !sees(after)) noteGone(database, after, now, restrictionsId)
+      for (const { before, after } of changed)
+        if (before && after && sees(before) && !sees(after)) noteGone(database, after, now, restrictionsId)
     }
   }
 }

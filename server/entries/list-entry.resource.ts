@@ -1,4 +1,4 @@
 import { defineResource } from '../resource'
-import { readSeen } from './sight'
+import { readSeen } from './visible-list'
 
 export default defineResource('LIST_ENTRY', { read: readSeen })

@@ -1,12 +1,13 @@
 /**
- * Random changes by several people, with writes that are refused half-way and commits that fail, beside a naive model. After each,
+ * Random changes by several people, with writes that are refused half-way and commits that fail, beside a naive model.
+ * After each,
  * pages, counts and a copy that is synchronised say the same as the model; in the end the database does, too.
  */
 import { expect, test, vi } from 'vitest'
 import type { ListEntry, NewEntry } from '#contract/entries'
 import type { Watermark } from '#contract/synchronization'
 import { toValue } from '#shared/entries/rules'
-import { makeRandom, type Random } from '#shared/random'
+import { makeRandom, type Random } from '#shared/utils/random'
 import { openList } from '../lists/testing'
 import { HeldLists, heldLists } from './held-lists'
 
@@ -24,7 +25,10 @@ async function openRun(random: Random) {
   const [titleKey, stageKey] = [`${field('title').uuid}_text`, `${field('stage').uuid}_categories`] as const
   let model = new Map<string, Known>()
 
-  const entryOf = ({ title, stage }: Known): NewEntry => ({ ...toValue(titleKey, title), ...toValue(stageKey, [stage]) })
+  const entryOf = ({ title, stage }: Known): NewEntry => ({
+    ...toValue(titleKey, title),
+    ...toValue(stageKey, [stage]),
+  })
   const some = (isArchived = false) => {
     const uuids = [...model].filter(([, { archived }]) => archived === isArchived).map(([uuid]) => uuid)
     return uuids.length ? random.pick(uuids) : undefined
@@ -41,11 +45,18 @@ async function openRun(random: Random) {
     () => {
       const entries = Array.from({ length: 3 }, () => ({ uuid: random.uuid(), ...makeKnown() }))
       const payload = { entries: entries.map(({ uuid, ...known }) => ({ uuid, ...entryOf(known) })) }
-      return ['CREATE_LIST_ENTRIES_BULK', { listId: list.listAllId }, payload, () => entries.forEach(({ uuid, ...known }) => void model.set(uuid, known))]
+      return [
+        'CREATE_LIST_ENTRIES_BULK',
+        { listId: list.listAllId },
+        payload,
+        () => entries.forEach(({ uuid, ...known }) => void model.set(uuid, known)),
+      ]
     },
     () => {
       const [uuid, known] = [some(), makeKnown()]
-      return uuid === undefined ? undefined : ['UPDATE_LIST_ENTRY', named(uuid), entryOf(known), () => void model.set(uuid, known)]
+      return uuid === undefined
+        ? undefined
+        : ['UPDATE_LIST_ENTRY', named(uuid), entryOf(known), () => void model.set(uuid, known)]
     },
     () => {
       const uuid = some()
@@ -55,7 +66,9 @@ async function openRun(random: Random) {
     () => {
       const uuid = some(true)
       const restore = () => void model.set(uuid as string, { ...(model.get(uuid as string) as Known), archived: false })
-      return uuid === undefined ? undefined : ['RESTORE_LIST_ENTRIES', { listId: list.listAllId }, { listEntryUuids: [uuid] }, restore]
+      return uuid === undefined
+        ? undefined
+        : ['RESTORE_LIST_ENTRIES', { listId: list.listAllId }, { listEntryUuids: [uuid] }, restore]
     },
     () => {
       const uuid = some(true)
@@ -63,8 +76,16 @@ async function openRun(random: Random) {
     },
     () => {
       const [value] = [random.pick(stages)]
-      const payload = { selectAll: true, listEntryUuids: [], filter: null, listElementId: field('stage').id, bulkAction: 'set', value }
-      const change = () => model.forEach((known, uuid) => void (known.archived || model.set(uuid, { ...known, stage: value })))
+      const payload = {
+        selectAll: true,
+        listEntryUuids: [],
+        filter: null,
+        listElementId: field('stage').id,
+        bulkAction: 'set',
+        value,
+      }
+      const change = () =>
+        model.forEach((known, uuid) => void (known.archived || model.set(uuid, { ...known, stage: value })))
       return random.next() < 0.8 ? undefined : ['BULK_ACTION_LIST_ENTRIES', { listId: list.listAllId }, payload, change]
     },
   ]
@@ -80,7 +101,8 @@ async function openRun(random: Random) {
       return [{ uuid: random.uuid(), action, identifiers, payload }]
     }).flat()
     const fate = random.next()
-    if (fate < 0.15) asked.push({ uuid: random.uuid(), action: 'UPDATE_LIST_ENTRY', identifiers: named(random.uuid()), payload: {} })
+    if (fate < 0.15)
+      asked.push({ uuid: random.uuid(), action: 'UPDATE_LIST_ENTRY', identifiers: named(random.uuid()), payload: {} })
     else if (fate < 0.25) faults.failNextCommit()
     const { error } = await random.pick([ask, jonas])('POST actions', { actions: asked })
     expect(Boolean(error)).toBe(fate < 0.25)
@@ -91,12 +113,20 @@ async function openRun(random: Random) {
   let [mark, deletedMark]: (Watermark | undefined)[] = []
   async function synchronise(): Promise<void> {
     for (let isLast = false; !isLast; ) {
-      const { listEntries, nextWatermark } = await jonas('POST lists/:listAllId/entries/sync', { watermark: mark, limit: 4 }, list)
+      const { listEntries, nextWatermark } = await jonas(
+        'POST lists/:listAllId/entries/sync',
+        { watermark: mark, limit: 4 },
+        list,
+      )
       for (const entry of listEntries) copy.set(entry.uuid, entry)
       mark = nextWatermark ?? mark
       isLast = listEntries.length < 4
     }
-    const { listEntries, nextWatermark } = await jonas('POST lists/:listAllId/deleted-entries/sync', { watermark: deletedMark }, list)
+    const { listEntries, nextWatermark } = await jonas(
+      'POST lists/:listAllId/deleted-entries/sync',
+      { watermark: deletedMark },
+      list,
+    )
     for (const { uuid } of listEntries) copy.delete(uuid)
     deletedMark = nextWatermark ?? deletedMark
   }
@@ -111,14 +141,19 @@ async function openRun(random: Random) {
     const stage = random.pick(stages)
     const filter = { AND: { TERMS: [{ elementId: field('stage').id, filterCategories: [stage], modus: 'contains' }] } }
     const inStage = live.filter(known => known.stage === stage).map(({ title }) => title)
-    expect(await ask('POST lists/:listAllId/entries/filter/total', { filter }, list)).toEqual({ total: live.length, filteredTotal: inStage.length })
+    expect(await ask('POST lists/:listAllId/entries/filter/total', { filter }, list)).toEqual({
+      total: live.length,
+      filteredTotal: inStage.length,
+    })
     const skip = random.below(5)
     const page = await ask(
       'POST lists/:listAllId/entries/filter',
       { filter, skip, limit: 5, orderBy: { elementId: field('title').id, direction: 'asc' } },
       list,
     )
-    expect(page.map(entry => entry.displayString)).toEqual(inStage.sort(new Intl.Collator('en').compare).slice(skip, skip + 5))
+    expect(page.map(entry => entry.displayString)).toEqual(
+      inStage.sort(new Intl.Collator('en').compare).slice(skip, skip + 5),
+    )
   }
 
   return { ...opened, changeSomething, expectAgreement, synchronise, copy, knownOf, getModel: () => model }
@@ -127,7 +162,8 @@ async function openRun(random: Random) {
 test.each([1, 2, 3])('seed %i', async seed => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const random = makeRandom(seed)
-  const { changeSomething, expectAgreement, synchronise, copy, knownOf, getModel, runtime, listId } = await openRun(random)
+  const { changeSomething, expectAgreement, synchronise, copy, knownOf, getModel, runtime, listId } =
+    await openRun(random)
   for (let count = 0; count < 120; count++) {
     await changeSomething()
     await expectAgreement()
@@ -135,6 +171,7 @@ test.each([1, 2, 3])('seed %i', async seed => {
   }
   await synchronise()
   expect(new Map([...copy].map(([uuid, entry]) => [uuid, knownOf(entry)]))).toEqual(getModel())
-  const inOrder = (lists: HeldLists) => [...lists.open(listId).values()].sort((entry, other) => (entry.uuid < other.uuid ? -1 : 1))
+  const inOrder = (lists: HeldLists) =>
+    [...lists.open(listId).values()].sort((entry, other) => (entry.uuid < other.uuid ? -1 : 1))
   expect(inOrder(new HeldLists(runtime.database))).toEqual(inOrder(heldLists(runtime.database)))
 })

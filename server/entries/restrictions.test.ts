@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import type { ListEntry } from '#contract/entries'
 import { toValue } from '#shared/entries/rules'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { openList } from '../lists/testing'
 
 /** Jonas sees open tasks only, and no notes. */
@@ -11,7 +11,10 @@ async function openRestricted() {
   const { ask, list, field, stages, share } = opened
   const [stage, notes] = [field('stage'), field('notes')]
   const filter = { AND: { TERMS: [{ elementId: stage.id, filterCategories: [stages[0]], modus: 'contains' }] } }
-  const restrictions = { entryRestrictions: { filter }, elementRestrictions: { mode: 'denyList', elementIds: [notes.id] } }
+  const restrictions = {
+    entryRestrictions: { filter },
+    elementRestrictions: { mode: 'denyList', elementIds: [notes.id] },
+  }
   const make = async (title: string, stageId: number) => {
     const values = {
       ...toValue(`${field('title').uuid}_text`, title),
@@ -23,7 +26,10 @@ async function openRestricted() {
   const [open, done] = [await make('Open', stages[0]), await make('Done', stages[2])]
   const jonas = await share('jonas', 'listUser', restrictions)
   const move = (uuid: string, stageId: number) =>
-    ask('PUT lists/:listAllId/entries/:entryAllId', toValue(`${stage.uuid}_categories`, [stageId]), { ...list, entryAllId: uuid })
+    ask('PUT lists/:listAllId/entries/:entryAllId', toValue(`${stage.uuid}_categories`, [stageId]), {
+      ...list,
+      entryAllId: uuid,
+    })
   return { ...opened, notes, open, done, jonas, move }
 }
 const titlesOf = (entries: ListEntry[]) => entries.map(({ displayString }) => displayString)
@@ -35,10 +41,17 @@ test('no answer tells what is hidden, whichever way it is asked for', async () =
   expect(JSON.stringify(entries)).not.toContain('secret')
   expect((await jonas.ask('GET lists/:listAllId/elements', list)).map(({ id }) => id)).not.toContain(notes.id)
   const bySecret = { AND: { TERMS: [{ elementId: notes.id, text: 'secret', modus: 'contains' }] } }
-  expect(await jonas.ask('POST lists/:listAllId/entries/filter/total', { filter: bySecret }, list)).toEqual({ total: 1, filteredTotal: 0 })
+  expect(await jonas.ask('POST lists/:listAllId/entries/filter/total', { filter: bySecret }, list)).toEqual({
+    total: 1,
+    filteredTotal: 0,
+  })
   expect(await jonas.ask('GET lists/:listAllId/entries/search', { ...list, query: 'secret', elementId: 1 })).toEqual([])
-  expect(titlesOf(await jonas.ask('GET lists/:listAllId/entriesViaUUIDs', { ...list, uuids: [open, done] }))).toEqual(['Open'])
-  expect(await jonas.ask('GET lists/:listAllId/entries/:entryAllId', { ...list, entryAllId: done })).toMatchObject({ error: { code: 'C2' } })
+  expect(titlesOf(await jonas.ask('GET lists/:listAllId/entriesViaUUIDs', { ...list, uuids: [open, done] }))).toEqual([
+    'Open',
+  ])
+  expect(await jonas.ask('GET lists/:listAllId/entries/:entryAllId', { ...list, entryAllId: done })).toMatchObject({
+    error: { code: 'C2' },
+  })
 
   // An entry elsewhere that refers to both.
   const { id } = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Other' }, { workspaceAllId: workspaceId })
@@ -50,7 +63,11 @@ test('no answer tells what is hidden, whichever way it is asked for', async () =
     other,
   )
   const references = fields.at(-1)?.uuid
-  await ask('POST lists/:listAllId/entries', { uuid: createUUID(), ...toValue(`${references}_references`, [open, done]) }, other)
+  await ask(
+    'POST lists/:listAllId/entries',
+    { uuid: createUUID(), ...toValue(`${references}_references`, [open, done]) },
+    other,
+  )
   const { uuid } = await jonas.ask('GET auth/currentuser')
   await ask('POST lists/:listAllId/accesses', { uuid: createUUID(), userUUID: uuid, roleId: 'readOnlyListUser' }, other)
   const [referring] = await jonas.ask('POST lists/:listAllId/entries/filter', {}, other)
@@ -62,7 +79,8 @@ test('no answer tells what is hidden, whichever way it is asked for', async () =
 
 test('what is hidden can not be changed either', async () => {
   const { list, notes, open, done, jonas, ask } = await openRestricted()
-  const write = (entryAllId: string, values: object) => jonas.ask('PUT lists/:listAllId/entries/:entryAllId', values, { ...list, entryAllId })
+  const write = (entryAllId: string, values: object) =>
+    jonas.ask('PUT lists/:listAllId/entries/:entryAllId', values, { ...list, entryAllId })
   expect(await write(done, {})).toMatchObject({ error: { code: 'C2' } })
   expect(await write(open, toValue(`${notes.uuid}_text`, 'mine'))).toMatchObject({ error: { code: 'C21' } })
   await jonas.ask('PUT lists/:listAllId/entries-bulk/deprecate', { listEntryUuids: [], shouldDeleteAll: true }, list)
@@ -71,18 +89,30 @@ test('what is hidden can not be changed either', async () => {
 
 test('a copy on a device loses what leaves the sight, gains what enters it, and starts over under other restrictions', async () => {
   const { ask, list, listId, open, done, jonas, move, stages } = await openRestricted()
-  const readSyncId = async () => (await jonas.ask('POST multiple-lists/updated-at', { listIds: [listId] }))[listId]?.syncId
+  const readSyncId = async () =>
+    (await jonas.ask('POST multiple-lists/updated-at', { listIds: [listId] }))[listId]?.syncId
   const first = await jonas.ask('POST lists/:listAllId/entries/sync', {}, list)
   const syncId = await readSyncId()
   expect(titlesOf(first.listEntries)).toEqual(['Open'])
 
   await move(open, stages[2])
   await move(done, stages[0])
-  expect(titlesOf((await jonas.ask('POST lists/:listAllId/entries/sync', { watermark: first.nextWatermark ?? undefined }, list)).listEntries)).toEqual(['Done'])
-  expect((await jonas.ask('POST lists/:listAllId/deleted-entries/sync', {}, list)).listEntries).toEqual([{ listId, uuid: open }])
+  expect(
+    titlesOf(
+      (await jonas.ask('POST lists/:listAllId/entries/sync', { watermark: first.nextWatermark ?? undefined }, list))
+        .listEntries,
+    ),
+  ).toEqual(['Done'])
+  expect((await jonas.ask('POST lists/:listAllId/deleted-entries/sync', {}, list)).listEntries).toEqual([
+    { listId, uuid: open },
+  ])
   expect((await ask('POST lists/:listAllId/deleted-entries/sync', {}, list)).listEntries).toEqual([])
   expect(await readSyncId()).toBe(syncId)
 
-  await ask('PUT lists/:listAllId/accesses/:accessAllId', { entryRestrictions: null }, { ...list, accessAllId: jonas.accessUuid })
+  await ask(
+    'PUT lists/:listAllId/accesses/:accessAllId',
+    { entryRestrictions: null },
+    { ...list, accessAllId: jonas.accessUuid },
+  )
   expect(await readSyncId()).not.toBe(syncId)
 })

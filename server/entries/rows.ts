@@ -4,7 +4,7 @@ import type { AllId } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { Watermark } from '#contract/synchronization'
-import { elementcategoriesByName } from '#shared/element-categories'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
 import type { EntryData } from '#shared/entries/data'
 import { getPerson } from '#shared/entries/values'
 import type { Database } from '../runtime'
@@ -54,24 +54,32 @@ export class Rows {
   insert(entry: ListEntry): void {
     const { id, uuid, shortId, listId, sortOrder, updated_at, deprecated_at = null } = entry as ListEntry & Row
     this.#database
-      .prepare('INSERT INTO entries (id, uuid, shortId, listId, sortOrder, formId, fields, updated_at, deprecated_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)')
+      .prepare(
+        'INSERT INTO entries (id, uuid, shortId, listId, sortOrder, formId, fields, updated_at, deprecated_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)',
+      )
       .run(id, uuid, shortId, listId, sortOrder, ...this.#write(entry), updated_at, deprecated_at)
   }
   update(entry: ListEntry): void {
     const { id, sortOrder, updated_at, deprecated_at = null } = entry as ListEntry & Row
     this.#database
-      .prepare('UPDATE entries SET sortOrder = ?, formId = ?, fields = ?, updated_at = ?, deprecated_at = ? WHERE id = ?')
+      .prepare(
+        'UPDATE entries SET sortOrder = ?, formId = ?, fields = ?, updated_at = ?, deprecated_at = ? WHERE id = ?',
+      )
       .run(sortOrder, ...this.#write(entry), updated_at, deprecated_at, id)
   }
   /** Notes to whom an entry refers in other lists, so that it can follow when they change. */
   refer({ id }: ListEntry, before: readonly string[], uuids: readonly string[]): void {
-    for (const uuid of difference(before, uuids)) this.#database.prepare('DELETE FROM entryReferences WHERE uuid = ? AND entryId = ?').run(uuid, id as number)
-    for (const uuid of difference(uuids, before)) this.#database.prepare('INSERT OR IGNORE INTO entryReferences VALUES (?, ?)').run(uuid, id as number)
+    for (const uuid of difference(before, uuids))
+      this.#database.prepare('DELETE FROM entryReferences WHERE uuid = ? AND entryId = ?').run(uuid, id as number)
+    for (const uuid of difference(uuids, before))
+      this.#database.prepare('INSERT OR IGNORE INTO entryReferences VALUES (?, ?)').run(uuid, id as number)
   }
   /** Those that refer to this one. */
   findReferring(uuid: string): Pick<ListEntry, 'listId' | 'uuid'>[] {
     return this.#database
-      .prepare('SELECT listId, entries.uuid FROM entryReferences JOIN entries ON entries.id = entryId WHERE entryReferences.uuid = ?')
+      .prepare(
+        'SELECT listId, entries.uuid FROM entryReferences JOIN entries ON entries.id = entryId WHERE entryReferences.uuid = ?',
+      )
       .all(uuid) as unknown as Pick<ListEntry, 'listId' | 'uuid'>[]
   }
   delete(entry: ListEntry, now: string): void {
@@ -84,7 +92,15 @@ export class Rows {
     const entry: Values = { ...empty }
     const values = JSON.parse(fields)
     for (let place = 0; place < stored.length; place++) entry[stored[place] as string] = values[place]
-    return Object.assign(entry, { id, uuid, shortId, listId, sortOrder, updated_at, deprecated_at }) as unknown as ListEntry
+    return Object.assign(entry, {
+      id,
+      uuid,
+      shortId,
+      listId,
+      sortOrder,
+      updated_at,
+      deprecated_at,
+    }) as unknown as ListEntry
   }
   /** By the time of their last change. */
   readAfter(listId: number, { updated_at, id }: Watermark, limit: number): ListEntry[] {
@@ -94,19 +110,25 @@ export class Rows {
     return rows.map(row => this.#read(row as unknown as Row))
   }
   find(listId: number, uuid: string): ListEntry | undefined {
-    const row = this.#database.prepare('SELECT * FROM entries WHERE listId = ? AND uuid = ?').get(listId, uuid) as Row | undefined
+    const row = this.#database.prepare('SELECT * FROM entries WHERE listId = ? AND uuid = ?').get(listId, uuid) as
+      | Row
+      | undefined
     return row && this.#read(row)
   }
 
   findUuid(listId: number, allId: AllId): string | undefined {
     // The plus keeps SQLite from walking through the list instead of looking the entry up.
-    return this.#database.prepare('SELECT uuid FROM entries WHERE (id = ?2 OR shortId = ?2) AND +listId = ?1').get(listId, allId)?.uuid as string | undefined
+    return this.#database
+      .prepare('SELECT uuid FROM entries WHERE (id = ?2 OR shortId = ?2) AND +listId = ?1')
+      .get(listId, allId)?.uuid as string | undefined
   }
 
   /** Those that were written or deleted after that time. */
   findChanged(listId: number, time: string): string[] {
     const rows = this.#database
-      .prepare('SELECT uuid FROM entries WHERE listId = ?1 AND updated_at > ?2 UNION SELECT uuid FROM deletedEntries WHERE listId = ?1 AND deleted_at > ?2')
+      .prepare(
+        'SELECT uuid FROM entries WHERE listId = ?1 AND updated_at > ?2 UNION SELECT uuid FROM deletedEntries WHERE listId = ?1 AND deleted_at > ?2',
+      )
       .all(listId, time)
     return rows.map(({ uuid }) => uuid as string)
   }
@@ -124,28 +146,49 @@ export class Rows {
 }
 
 /** Of the entries of these lists together, those behind the mark. It stops counting there. */
-export function countsMoreThan(database: Database, count: number, listIds: readonly number[], after: Watermark = { updated_at: '', id: 0 }): boolean {
-  const find = database.prepare('SELECT 1 FROM entries WHERE listId IN (SELECT value FROM json_each(?)) AND (updated_at, id) > (?, ?) LIMIT 1 OFFSET ?')
+export function countsMoreThan(
+  database: Database,
+  count: number,
+  listIds: readonly number[],
+  after: Watermark = { updated_at: '', id: 0 },
+): boolean {
+  const find = database.prepare(
+    'SELECT 1 FROM entries WHERE listId IN (SELECT value FROM json_each(?)) AND (updated_at, id) > (?, ?) LIMIT 1 OFFSET ?',
+  )
   return find.get(JSON.stringify(listIds), after.updated_at, after.id, count) !== undefined
 }
 
 /** Whoever has a copy learns from this that the entry is not there any more. */
-export const noteGone = (database: Database, { listId, uuid }: Pick<ListEntry, 'listId' | 'uuid'>, now: string, restrictionsId: string | null = null) =>
-  database.prepare('INSERT INTO deletedEntries (listId, uuid, deleted_at, restrictionsId) VALUES (?, ?, ?, ?)').run(listId, uuid, now, restrictionsId)
+export const noteGone = (
+  database: Database,
+  { listId, uuid }: Pick<ListEntry, 'listId' | 'uuid'>,
+  now: string,
+  restrictionsId: string | null = null,
+) =>
+  database
+    .prepare('INSERT INTO deletedEntries (listId, uuid, deleted_at, restrictionsId) VALUES (?, ?, ?, ?)')
+    .run(listId, uuid, now, restrictionsId)
 
 export function completeWith(elements: readonly ListElement[], person: EntryData['person']): Complete {
-  const ofType = (name: 'Categories' | 'Persons') => elements.filter(({ elementcategory }) => elementcategory === elementcategoriesByName[name].id)
+  const ofType = (name: 'Categories' | 'Persons') =>
+    elements.filter(({ elementcategory }) => elementcategory === elementcategoriesByName[name].id)
   const categories = ofType('Categories').map(({ uuid, elementData }) => ({
     ids: `${uuid}_categories` as const,
     records: `${uuid}_categories_sort` as const,
     byId: new Map(elementData?.predefinedCategories?.map(category => [category.id, category])),
   }))
-  const persons = ofType('Persons').map(({ uuid }) => ({ ids: `${uuid}_persons` as const, records: `${uuid}_persons_sort` as const }))
+  const persons = ofType('Persons').map(({ uuid }) => ({
+    ids: `${uuid}_persons` as const,
+    records: `${uuid}_persons_sort` as const,
+  }))
   const nameOf = (id: number | null | undefined) => (id == null ? null : (person(id)?.displayname ?? null))
 
   return entry => {
-    for (const { ids, records, byId } of categories) if (entry[ids] !== undefined) entry[records] = (entry[ids] ?? []).flatMap(id => byId.get(id) ?? [])
-    for (const { ids, records } of persons) if (entry[ids] !== undefined) entry[records] = (entry[ids] ?? []).map(id => getPerson({ person } as EntryData, id))
+    for (const { ids, records, byId } of categories)
+      if (entry[ids] !== undefined) entry[records] = (entry[ids] ?? []).flatMap(id => byId.get(id) ?? [])
+    for (const { ids, records } of persons)
+      if (entry[ids] !== undefined)
+        entry[records] = (entry[ids] ?? []).map(id => getPerson({ person } as EntryData, id))
     entry.created_by_displayname = nameOf(entry.created_by)
     entry.updated_by_displayname = nameOf(entry.updated_by)
     if (entry.deprecated_by !== undefined) entry.deprecated_by_displayname = nameOf(entry.deprecated_by)

@@ -6,8 +6,8 @@ import type { DependencyType } from '#shared/constants/data-model/fields'
 import { addToDay, isCalendarUnit, splitDurationString } from '#shared/dates/durations'
 import { getEndDate, getStartDate } from '#shared/dates/entry-dates'
 import { dayAt, getZone } from '#shared/dates/zones'
-import { elementcategoriesByName, type FieldTypeName } from '#shared/element-categories'
-import { TavrikError } from '#shared/errors'
+import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
+import { TavrikError } from '#shared/errors/errors'
 
 /** Of the start and of the finish. */
 type Days = { s: number; f: number }
@@ -28,7 +28,9 @@ export function makeSchedule(dates: ListElement, dependencies: ListElement, time
   function daysOf(listEntry: ListEntry): Days | undefined {
     const question = { listEntry, listElement: dates, timezone }
     const [start, end] = [getStartDate(question), getEndDate(question)]
-    return start === null || end === null ? undefined : { s: dayAt(zone.wallClock(start)), f: dayAt(zone.wallClock(end)) }
+    return start === null || end === null
+      ? undefined
+      : { s: dayAt(zone.wallClock(start)), f: dayAt(zone.wallClock(end)) }
   }
   /** How many days the entry lies later than it has to for the one that it waits for; below zero it is too early. */
   function spareDays(entry: ListEntry, awaited: ListEntry): number {

@@ -3,13 +3,13 @@ import type { ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
 import type { EntryStep } from '#shared/entries/data'
 import { typeNameOf } from '#shared/entries/rules'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { makeShortId } from '../accounts/people'
 import type { Change } from '../action'
 import { remembered } from '../core/remembered'
 import { findReadable } from '../files/rights'
 import { findRecord } from '../lists/records'
-import type { From, Writing } from '../lists/rights'
+import type { ReadContext, WriteContext } from '../rights/rights'
 import { type HeldList, type HeldLists, heldLists, makePersonReader } from './held-lists'
 
 const findList = remembered(['lists'], (database, listId: number) => findRecord(database, 'lists', listId))
@@ -54,7 +54,9 @@ function makeWrites(held: HeldLists, now: string) {
     },
     /** What it did so far, one change an entry. */
     changes: (): (Change & { resource: 'LIST_ENTRY' })[] =>
-      [...touched.values()].flatMap(({ before, after }) => (before || after ? [{ resource: 'LIST_ENTRY', before, after }] : [])),
+      [...touched.values()].flatMap(({ before, after }) =>
+        before || after ? [{ resource: 'LIST_ENTRY', before, after }] : [],
+      ),
     /** Writes to the database what is not there yet: before anybody opens the lists on another way. */
     save(): void {
       for (const each of unsaved) {
@@ -62,7 +64,8 @@ function makeWrites(held: HeldLists, now: string) {
         if (after && saved) held.rows.update(after)
         else if (after) held.rows.insert(after)
         else if (saved) held.rows.delete(saved, now)
-        if (after) held.rows.refer(after, referencesOf(entries(after.listId), saved), referencesOf(entries(after.listId), after))
+        if (after)
+          held.rows.refer(after, referencesOf(entries(after.listId), saved), referencesOf(entries(after.listId), after))
         each.saved = after
       }
       unsaved.clear()
@@ -76,7 +79,7 @@ function makeWrites(held: HeldLists, now: string) {
 export type Step = Omit<EntryStep, 'entries'> & Omit<ReturnType<typeof makeWrites>, 'write' | 'takeBack'>
 
 /** A file that the person may open. Nobody learns of others by putting them into an entry. */
-function findFile(from: From, id: number): StoredFile | undefined {
+function findFile(from: ReadContext, id: number): StoredFile | undefined {
   try {
     return findReadable(from, id)
   } catch (error) {
@@ -86,7 +89,7 @@ function findFile(from: From, id: number): StoredFile | undefined {
 }
 
 /** All that `change` does, or nothing when it throws. */
-export function changeEntries<T>(writing: Writing, change: (step: Step) => T): { result: T; changes: Change[] } {
+export function changeEntries<T>(writing: WriteContext, change: (step: Step) => T): { result: T; changes: Change[] } {
   const { database, caller, now } = writing
   const held = heldLists(database)
   const { write, takeBack, entries, isNew, changes, save } = makeWrites(held, now)

@@ -1,6 +1,13 @@
 import type { ListTimes, WorkspaceTimes } from '#contract/synchronization'
-import { type From, findRight, listPlace, type Place, type Right, workspacePlace } from '../lists/rights'
 import type { Times } from '../lists/times'
+import {
+  type AccessTarget,
+  findRight,
+  listTarget,
+  type ReadContext,
+  type Right,
+  workspaceTarget,
+} from '../rights/rights'
 import { defineRoutes } from '../routes'
 import { openForReading } from './answers'
 import { readDeletedEntries } from './synchronization'
@@ -22,14 +29,21 @@ const noListTimes: ListTimes = {
   listAccesses: null,
   listEntryCount: 0,
 }
-const noWorkspaceTimes: WorkspaceTimes = { activities: null, comments: null, chatActivities: null, privateChatActivities: null, accesses: null, views: null }
+const noWorkspaceTimes: WorkspaceTimes = {
+  activities: null,
+  comments: null,
+  chatActivities: null,
+  privateChatActivities: null,
+  accesses: null,
+  views: null,
+}
 
 /** Whatever this person does not see is left out. */
 function collect<T>(
-  { database, caller }: From,
+  { database, caller }: ReadContext,
   ids: unknown[],
-  placeOf: (id: number) => Place,
-  read: (call: { id: number; right: Right } & From) => T,
+  placeOf: (id: number) => AccessTarget,
+  read: (call: { id: number; right: Right } & ReadContext) => T,
 ): Record<number, T> {
   const found = ids.filter(Number.isInteger).flatMap(given => {
     const id = given as number
@@ -41,8 +55,13 @@ function collect<T>(
 
 export default defineRoutes({
   'POST multiple-lists/updated-at': ({ body, ...from }) =>
-    collect(from, body.listIds, listPlace, call => Object.assign({ ...noListTimes }, ...areas.map(area => area.list?.(call)))),
+    collect(from, body.listIds, listTarget, call =>
+      Object.assign({ ...noListTimes }, ...areas.map(area => area.list?.(call))),
+    ),
   'POST multiple-workspaces/updated-at': ({ body, ...from }) =>
-    collect(from, body.workspaceIds, workspacePlace, call => Object.assign({ ...noWorkspaceTimes }, ...areas.map(area => area.workspace?.(call)))),
-  'POST lists/:listAllId/deleted-entries/sync': ({ path, body, ...from }) => readDeletedEntries(from, openForReading(from, path.listAllId), body),
+    collect(from, body.workspaceIds, workspaceTarget, call =>
+      Object.assign({ ...noWorkspaceTimes }, ...areas.map(area => area.workspace?.(call))),
+    ),
+  'POST lists/:listAllId/deleted-entries/sync': ({ path, body, ...from }) =>
+    readDeletedEntries(from, openForReading(from, path.listAllId), body),
 })

@@ -5,12 +5,13 @@ import type { BodyOf } from '#contract/define'
 import { integer } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { Watermark } from '#contract/synchronization'
-import { TavrikError } from '#shared/errors'
-import type { From } from '../lists/rights'
-import type { Sight } from './sight'
+import { TavrikError } from '#shared/errors/errors'
+import type { ReadContext } from '../rights/rights'
+import type { VisibleList } from './visible-list'
 
 const watermark = { id: integer, updated_at: { type: 'string' } } as const
-export const readWatermark = (given: object | undefined): Watermark => (given ? checked(given, watermark) : { id: 0, updated_at: '' })
+export const readWatermark = (given: object | undefined): Watermark =>
+  given ? checked(given, watermark) : { id: 0, updated_at: '' }
 
 function readBound(given: string | undefined): string {
   const time = given === undefined ? 0 : Date.parse(given)
@@ -25,7 +26,11 @@ interface Row {
 }
 const markOf = (row: Row | undefined): Watermark | null => (row ? { id: row.id, updated_at: row.time } : null)
 
-export function readChangedEntries({ database }: From, { list, sees, show }: Sight, body: BodyOf<'POST lists/:listAllId/entries/sync'>) {
+export function readChangedEntries(
+  { database }: ReadContext,
+  { list, sees, show }: VisibleList,
+  body: BodyOf<'POST lists/:listAllId/entries/sync'>,
+) {
   const { limit = 5000 } = body
   const find = database.prepare(
     `SELECT id, uuid, updated_at AS time FROM entries WHERE listId = ? AND (updated_at, id) > (?, ?) AND (deprecated_at IS NULL OR deprecated_at >= ?)
@@ -48,7 +53,11 @@ export function readChangedEntries({ database }: From, { list, sees, show }: Sig
   return { listEntries, nextWatermark }
 }
 
-export function readDeletedEntries({ database }: From, { list, sees, right }: Sight, body: BodyOf<'POST lists/:listAllId/deleted-entries/sync'>) {
+export function readDeletedEntries(
+  { database }: ReadContext,
+  { list, sees, right }: VisibleList,
+  body: BodyOf<'POST lists/:listAllId/deleted-entries/sync'>,
+) {
   const mark = readWatermark(body.watermark)
   const { listId } = list
   const rows = database
@@ -56,7 +65,13 @@ export function readDeletedEntries({ database }: From, { list, sees, right }: Si
       `SELECT id, uuid, deleted_at AS time FROM deletedEntries WHERE listId = ? AND (deleted_at, id) > (?, ?) AND deleted_at >= ?
       AND (restrictionsId IS NULL OR restrictionsId = ?) ORDER BY deleted_at, id`,
     )
-    .all(listId, mark.updated_at, mark.id, readBound(body.excludeDeletedBefore), right.restrictionsId ?? '') as unknown as Row[]
+    .all(
+      listId,
+      mark.updated_at,
+      mark.id,
+      readBound(body.excludeDeletedBefore),
+      right.restrictionsId ?? '',
+    ) as unknown as Row[]
   /** Some came back since. */
   const isGone = ({ uuid }: Row) => {
     const entry = list.get(uuid)

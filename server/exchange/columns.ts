@@ -22,7 +22,11 @@ export const findElements = (elements: readonly ListElement[], ids: readonly unk
   uniq(ids.flatMap(id => elements.find(element => hasAllId(element, id as AllId)) ?? []))
 
 /** Those that the order leaves out stand behind the others. */
-export function arrange(elements: readonly ListElement[], order?: readonly unknown[], hiddenIds?: readonly unknown[]): ListElement[] {
+export function arrange(
+  elements: readonly ListElement[],
+  order?: readonly unknown[],
+  hiddenIds?: readonly unknown[],
+): ListElement[] {
   const hidden = findElements(elements, hiddenIds)
   return uniq([...findElements(elements, order), ...elements]).filter(element => !hidden.includes(element))
 }
@@ -54,7 +58,11 @@ function writeRule({ frequency, interval, byDay, byMonthDay, count, until }: Rec
 }
 
 /** Each only where some entry has something for it. */
-export function columnsBesides({ entries, comments = [], recurrenceRules = [] }: ExportedList, manner: Manner, words: Words): ExportColumn[] {
+export function columnsBesides(
+  { entries, comments = [], recurrenceRules = [] }: ExportedList,
+  manner: Manner,
+  words: Words,
+): ExportColumn[] {
   const commentsOf = groupBy(comments, ({ listEntryUUID }) => listEntryUUID ?? '')
   const writeComment = ({ userDisplayname, origin_created_at, created_at, message }: Activity) =>
     `${userDisplayname ?? ''} (${writeDate(origin_created_at ?? created_at, true, manner)}): ${message ?? ''}`.trim()

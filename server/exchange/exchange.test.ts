@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ListEntry } from '#contract/entries'
 import { type ExportedList, exchangeLimits } from '#contract/list-exchange'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { openContent } from '../lists/testing-content'
 
 const asCsv = { exportFormat: 'csv', dateFormat: 'DD.MM.YYYY' }
@@ -14,7 +14,8 @@ async function open() {
   return {
     ...opened,
     at,
-    comment: ({ uuid }: ListEntry, message: string) => act('CREATE_LIST_ENTRY_COMMENT', { listId, listEntryUuid: uuid, uuid: createUUID() }, { message }),
+    comment: ({ uuid }: ListEntry, message: string) =>
+      act('CREATE_LIST_ENTRY_COMMENT', { listId, listEntryUuid: uuid, uuid: createUUID() }, { message }),
     exportCsv: async (listAllId: number, options = {}) =>
       ((await ask('GET lists/:listAllId/export', { listAllId, ...asCsv, ...options })) as { string: string }).string,
     importCsv: (csvString: string, uuid = createUUID(), askAs = ask) =>
@@ -29,14 +30,28 @@ test.each([
 ] as const)('what was exported with %s comes back with equal values', async (delimiter, settings) => {
   const { ask, addEntry, addField, entriesOf, exportCsv, importCsv, listId, stages } = await open()
   expect(await ask('PUT users/me/settings', settings)).not.toHaveProperty('error')
-  const [number, tick, link] = [(await addField('Number')).uuid, (await addField('Checkbox')).uuid, (await addField('Link')).uuid]
+  const [number, tick, link] = [
+    (await addField('Number')).uuid,
+    (await addField('Checkbox')).uuid,
+    (await addField('Link')).uuid,
+  ]
   const title = '=HYPERLINK("x";"Grüße, du")'
   const dates = { date: '2030-07-01T14:30:00.000Z', endDate: '2030-07-02T08:00:00.000Z', hasTime: true }
   const notes = { text: '<p>One <b>two</b></p>\n<p>three</p>', textType: 'html' }
-  const named = (name: string | undefined, values: object) => Object.fromEntries(Object.entries(values).map(([key, value]) => [`${name}_${key}`, value]))
-  const own = { [`${number}_number`]: -1234.567, [`${tick}_checked`]: true, [`${link}_link`]: 'https://example.org/?a=1,2' }
+  const named = (name: string | undefined, values: object) =>
+    Object.fromEntries(Object.entries(values).map(([key, value]) => [`${name}_${key}`, value]))
+  const own = {
+    [`${number}_number`]: -1234.567,
+    [`${tick}_checked`]: true,
+    [`${link}_link`]: 'https://example.org/?a=1,2',
+  }
   await addEntry('Plain', { dueDate_date: '2030-03-04', dueDate_duration: '3 days' })
-  await addEntry(title, { ...named('dueDate', dates), ...named('notes', notes), checklists: [packing], stage_categories: [stages[2]] }).then(({ uuid }) =>
+  await addEntry(title, {
+    ...named('dueDate', dates),
+    ...named('notes', notes),
+    checklists: [packing],
+    stage_categories: [stages[2]],
+  }).then(({ uuid }) =>
     ask('PUT lists/:listAllId/entries/:entryAllId', own as object, { listAllId: listId, entryAllId: uuid }),
   )
   for (const other of ['-5', '007']) await addEntry(other)
@@ -66,23 +81,44 @@ test('an export follows the filter, the order and the columns that a page asks f
       signInSample(),
       `lists/${listId}/${path}?${new URLSearchParams(query.map(([key, value]) => [key, typeof value === 'string' ? value : JSON.stringify(value)]))}`,
     )
-  const apples = await addEntry('Äpfel', { dueDate_date: '2030-03-04', notes_text: '<p>A &amp; B</p><p>C</p>', notes_textType: 'html', checklists: [packing] })
+  const apples = await addEntry('Äpfel', {
+    dueDate_date: '2030-03-04',
+    notes_text: '<p>A &amp; B</p><p>C</p>',
+    notes_textType: 'html',
+    checklists: [packing],
+  })
   await addEntry('Bread', { stage_categories: [stages[2]] })
   await act('DEPRECATE_LIST_ENTRY', { listId, uuid: (await addEntry('Cheese')).uuid }, undefined as never)
   await comment(apples, 'Green ones')
   await act(
     'CREATE_RECURRENCE_RULE',
     { listId },
-    { elementId: field('dueDate').id as number, entryId: apples.id as number, rule: { frequency: 'weekly', interval: 2 } },
+    {
+      elementId: field('dueDate').id as number,
+      entryId: apples.id as number,
+      rule: { frequency: 'weekly', interval: 2 },
+    },
   )
 
   const table = await get(
     'export',
-    ...Object.entries({ ...asCsv, includeRichText: false, includeChecklists: false, includeDeprecatedEntries: true, includeRecurrences: true }),
-    ['filter', { AND: { TERMS: [{ elementId: field('stage').id, filterCategories: [stages[0]], modus: 'contains' }] } }],
+    ...Object.entries({
+      ...asCsv,
+      includeRichText: false,
+      includeChecklists: false,
+      includeDeprecatedEntries: true,
+      includeRecurrences: true,
+    }),
+    [
+      'filter',
+      { AND: { TERMS: [{ elementId: field('stage').id, filterCategories: [stages[0]], modus: 'contains' }] } },
+    ],
     ['orderBy', [{ elementId: field('title').id, direction: 'desc' }]],
     ...['notes', 'dueDate'].map((role): [string, string] => ['elementOrder', field(role).uuid]),
-    ...['stage', 'assignments', 'tags', 'files', 'subtasks', 'dependencies'].map((role): [string, string] => ['hiddenElements', field(role).uuid]),
+    ...['stage', 'assignments', 'tags', 'files', 'subtasks', 'dependencies'].map((role): [string, string] => [
+      'hiddenElements',
+      field(role).uuid,
+    ]),
   )
   expect((await table.json()).string.replace(/[\d.]{10} \d+:\d\d( [AP]M)?/g, 'NOW').split('\r\n')).toEqual([
     'Notes,Due,Title,Repeats,Archived,Comments',
@@ -109,11 +145,20 @@ test('no export tells what is hidden from a person', async () => {
   await act('CREATE_LIST', {}, { name: 'secret list', workspaceId, visibility: 0 })
   await act('CREATE_WORKSPACE', {}, { name: 'secret folder', parentWorkspaceId: workspaceId, visibility: 0 })
   await ask('PUT lists/:listAllId/visibility', { visibility: 0 }, list)
-  const filter = { AND: { TERMS: [{ elementId: field('stage').id, filterCategories: [stages[0]], modus: 'contains' }] } }
-  const jonas = await share('jonas', 'listUser', { entryRestrictions: { filter }, elementRestrictions: { mode: 'denyList', elementIds: [field('notes').id] } })
+  const filter = {
+    AND: { TERMS: [{ elementId: field('stage').id, filterCategories: [stages[0]], modus: 'contains' }] },
+  }
+  const jonas = await share('jonas', 'listUser', {
+    entryRestrictions: { filter },
+    elementRestrictions: { mode: 'denyList', elementIds: [field('notes').id] },
+  })
   const whole = { ...at, exportFormat: 'json' }
   expect(await jonas.ask('GET workspaces/:workspaceAllId/export', whole)).toHaveProperty('error')
-  await ask('POST workspaces/:workspaceAllId/accesses', { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'workspaceUser' }, at)
+  await ask(
+    'POST workspaces/:workspaceAllId/accesses',
+    { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'workspaceUser' },
+    at,
+  )
 
   const json = await jonas.ask('GET lists/:listAllId/export', { ...list, ...asCsv, exportFormat: 'json' })
   expect((json as ExportedList).comments).toMatchObject([{ message: 'Seen' }])
@@ -126,14 +171,24 @@ test('no export tells what is hidden from a person', async () => {
     expect(JSON.stringify(exported)).toContain('Open')
     expect(JSON.stringify(exported)).not.toContain('secret')
   }
-  expect(JSON.stringify(await ask('GET workspaces/:workspaceAllId/export', whole))).toMatch(/secret comment.*secret list.*secret folder/)
-  expect(await signIn('')('GET lists/:listAllId/export', { ...list, ...asCsv })).toMatchObject({ error: { code: 'UNAUTHENTICATED' } })
+  expect(JSON.stringify(await ask('GET workspaces/:workspaceAllId/export', whole))).toMatch(
+    /secret comment.*secret list.*secret folder/,
+  )
+  expect(await signIn('')('GET lists/:listAllId/export', { ...list, ...asCsv })).toMatchObject({
+    error: { code: 'UNAUTHENTICATED' },
+  })
 })
 
 test('the preview finds the delimiter and the types, and what is refused leaves nothing behind', async () => {
   const { ask, importCsv, namesOfLists, share } = await open()
   const csvString = '\uFEFFNo;Name;Due;\n1;"Tea; green";25.12.2030;2,50 €\n2;Milk, fresh'
-  expect(await ask('POST workspaces/:workspaceAllId/lists/import/csv/preview', { name: 'Shop.csv', csvString }, { workspaceAllId: 'default' })).toMatchObject({
+  expect(
+    await ask(
+      'POST workspaces/:workspaceAllId/lists/import/csv/preview',
+      { name: 'Shop.csv', csvString },
+      { workspaceAllId: 'default' },
+    ),
+  ).toMatchObject({
     name: 'Shop',
     delimiter: ';',
     columns: [
@@ -147,7 +202,12 @@ test('the preview finds the delimiter and the types, and what is refused leaves 
       [2, 'Milk, fresh', null, null],
     ],
   })
-  for (const wrong of ['', 'a,b\n"open,1', `a${'\n1'.repeat(exchangeLimits.rows + 1)}`, ','.repeat(exchangeLimits.columns)]) {
+  for (const wrong of [
+    '',
+    'a,b\n"open,1',
+    `a${'\n1'.repeat(exchangeLimits.rows + 1)}`,
+    ','.repeat(exchangeLimits.columns),
+  ]) {
     expect(await importCsv(wrong)).toMatchObject({ error: { code: 'C6' } })
   }
   expect(await importCsv(csvString, createUUID(), (await share('jonas', 'listAdmin')).ask)).toHaveProperty('error')
@@ -159,21 +219,34 @@ test('the preview finds the delimiter and the types, and what is refused leaves 
 
 test('the lists of an export file arrive in their folders, all or none', async () => {
   const { ask, at, entriesOf, namesOfLists, runtime } = await open()
-  const task = { title: 'Cake', dueDate: '2030-03-04T00:00:00', notes: [{ content: 'a <b' }], subtasks: [{ title: 'Dough', completed: true }] }
+  const task = {
+    title: 'Cake',
+    dueDate: '2030-03-04T00:00:00',
+    notes: [{ content: 'a <b' }],
+    subtasks: [{ title: 'Dough', completed: true }],
+  }
   const folder = { directoryPath: 'home', title: 'Home' }
   const wunderlistData = [
     { directoryPath: 'inbox', title: 'inbox', tasks: [{ title: 'Call' }] },
     { title: 'Baking', folder, tasks: [task] },
     { title: 'Empty', folder, tasks: [] },
   ]
-  runtime.database.exec("CREATE TRIGGER full BEFORE INSERT ON lists WHEN NEW.name = 'Empty' BEGIN SELECT RAISE(ABORT, 'full'); END")
-  expect(await ask('POST workspaces/:workspaceAllId/lists/import/wunderlist', { wunderlistData }, at)).toHaveProperty('error')
+  runtime.database.exec(
+    "CREATE TRIGGER full BEFORE INSERT ON lists WHEN NEW.name = 'Empty' BEGIN SELECT RAISE(ABORT, 'full'); END",
+  )
+  expect(await ask('POST workspaces/:workspaceAllId/lists/import/wunderlist', { wunderlistData }, at)).toHaveProperty(
+    'error',
+  )
   expect(await namesOfLists()).toEqual(['Tasks'])
   runtime.database.exec('DROP TRIGGER full')
 
   const { workspaces, lists } = await ask('POST workspaces/import/wunderlist', { wunderlistData })
   expect(
-    lists.map(({ id = 0, name, workspaceId }) => [workspaces.find(({ id }) => id === workspaceId)?.name, name, ...Object.keys(entriesOf(id)).sort()]),
+    lists.map(({ id = 0, name, workspaceId }) => [
+      workspaces.find(({ id }) => id === workspaceId)?.name,
+      name,
+      ...Object.keys(entriesOf(id)).sort(),
+    ]),
   ).toEqual([
     ['Imported lists', 'Inbox', 'Call'],
     ['Home', 'Baking', 'Cake', 'Dough'],
@@ -181,8 +254,14 @@ test('the lists of an export file arrive in their folders, all or none', async (
   ])
   const orderBy = [{ column: 'taskIsDone', direction: 'asc' }]
   expect(
-    await ask('GET lists/:listAllId/simple-export', { listAllId: lists[1]?.id as number, exportFormat: 'plain', dateFormat: 'YYYY-MM-DD', orderBy }),
+    await ask('GET lists/:listAllId/simple-export', {
+      listAllId: lists[1]?.id as number,
+      exportFormat: 'plain',
+      dateFormat: 'YYYY-MM-DD',
+      orderBy,
+    }),
   ).toEqual({
-    plain: 'Baking\n\n[ ] Cake\n    Status: To do\n    Due: 2030-03-04\n    Notes: a <b\n    Subtasks: Dough\n[x] Dough\n    Status: Done',
+    plain:
+      'Baking\n\n[ ] Cake\n    Status: To do\n    Due: 2030-03-04\n    Notes: a <b\n    Subtasks: Dough\n[x] Dough\n    Status: Done',
   })
 })

@@ -60,7 +60,13 @@ export async function writePdf({ name, entries }: SimpleExport): Promise<Buffer>
     pageMargins: 50,
     defaultStyle: { fontSize: 9.5, lineHeight: 1.15 },
     content: [{ text: printable(name), bold: true, fontSize: 18 }, ...entries.map(drawEntry)],
-    footer: (page, pages) => ({ text: `${page} / ${pages}`, alignment: 'center', color: muted, fontSize: 8, margin: [0, 15, 0, 0] }),
+    footer: (page, pages) => ({
+      text: `${page} / ${pages}`,
+      alignment: 'center',
+      color: muted,
+      fontSize: 8,
+      margin: [0, 15, 0, 0],
+    }),
   })
   return document.getBuffer()
 }

@@ -1,7 +1,13 @@
 /** Exports answer with JSON or with the bytes of a PDF. */
-import { exchangeLimits, listExport, type SimpleExport, simpleListExport, workspaceExport } from '#contract/list-exchange'
+import {
+  exchangeLimits,
+  listExport,
+  type SimpleExport,
+  simpleListExport,
+  workspaceExport,
+} from '#contract/list-exchange'
 import type { User } from '#contract/users'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { betweenValues, writeChecklists } from '#shared/exchange/cells'
 import type { Manner } from '#shared/exchange/write-values'
 import { readQuery } from '../core/formats'
@@ -20,7 +26,8 @@ function requireUser({ user }: Pick<HttpCall, 'user'>): User {
 }
 
 function requireFormat(format: string, ...known: string[]): void {
-  if (!known.includes(format)) throw new TavrikError('API_VALIDATION_FAILED', `exportFormat is none of ${known.join(', ')}`)
+  if (!known.includes(format))
+    throw new TavrikError('API_VALIDATION_FAILED', `exportFormat is none of ${known.join(', ')}`)
 }
 
 function mannerOf(user: User, dateFormat: string | undefined): Manner {
@@ -32,10 +39,15 @@ const headers = { 'cache-control': 'no-store' }
 const asJson = (answer: object) => Response.json(answer, { headers })
 
 async function asPdf(outline: SimpleExport, user: User): Promise<Response> {
-  if (outline.entries.length > exchangeLimits.printedEntries || writePlain(outline).length > exchangeLimits.printedCharacters) {
+  if (
+    outline.entries.length > exchangeLimits.printedEntries ||
+    writePlain(outline).length > exchangeLimits.printedCharacters
+  ) {
     throw new TavrikError('BAD_REQUEST', 'Too long for a PDF', wordsFor(user).tooLongToPrint)
   }
-  return new Response(new Uint8Array(await writePdf(outline)), { headers: { ...headers, 'content-type': 'application/pdf' } })
+  return new Response(new Uint8Array(await writePdf(outline)), {
+    headers: { ...headers, 'content-type': 'application/pdf' },
+  })
 }
 
 export default defineHttp({
@@ -47,15 +59,25 @@ export default defineHttp({
     const exported = await gatherList(call, call.path.listAllId, query)
     const { entries } = exported
     // All fields: nobody is offered a choice of view for JSON, so nobody would know that some are missing.
-    if (exportFormat === 'json') return asJson(includeChecklists ? exported : { ...exported, entries: entries.map(({ checklists: _, ...entry }) => entry) })
+    if (exportFormat === 'json')
+      return asJson(
+        includeChecklists ? exported : { ...exported, entries: entries.map(({ checklists: _, ...entry }) => entry) },
+      )
 
     const words = wordsFor(user)
     const manner = { ...mannerOf(user, query.dateFormat), keepsMarkup: exportFormat === 'csv' && query.includeRichText }
     const fields = columnsOfFields(arrange(exported.elements, query.elementOrder, query.hiddenElements), manner)
     const columns = [...fields, ...columnsBesides(exported, manner, words)]
-    if (exportFormat === 'pdf') return asPdf(makeOutline(exported, columns, { untitled: words.untitled, showTaskCheckbox: true, includeChecklists }), user)
+    if (exportFormat === 'pdf')
+      return asPdf(
+        makeOutline(exported, columns, { untitled: words.untitled, showTaskCheckbox: true, includeChecklists }),
+        user,
+      )
     if (includeChecklists && entries.some(({ checklists }) => checklists?.length)) {
-      columns.splice(fields.length, 0, { name: words.checklists, write: ({ checklists }) => writeChecklists(checklists ?? []) })
+      columns.splice(fields.length, 0, {
+        name: words.checklists,
+        write: ({ checklists }) => writeChecklists(checklists ?? []),
+      })
     }
     return asJson({ string: await writeCsv(entries, columns, query) })
   },
@@ -66,7 +88,10 @@ export default defineHttp({
     requireFormat(exportFormat, 'json', 'plain', 'pdf')
     const exported = await gatherList(call, call.path.listAllId, query)
     const elements = includedElementIds ? findElements(exported.elements, includedElementIds) : exported.elements
-    const columns = columnsOfFields(elements, { ...mannerOf(user, query.dateFormat), betweenValues: query.delimiter ?? betweenValues })
+    const columns = columnsOfFields(elements, {
+      ...mannerOf(user, query.dateFormat),
+      betweenValues: query.delimiter ?? betweenValues,
+    })
     const outline = makeOutline(exported, columns, { ...query, untitled: wordsFor(user).untitled })
     if (exportFormat === 'pdf') return asPdf(outline, user)
     return asJson(exportFormat === 'plain' ? { plain: writePlain(outline) } : outline)

@@ -10,9 +10,9 @@ import { findActivities } from '../activities/records'
 import { openActivitySight, type Places } from '../activities/sight'
 import { readListsIn, readWorkspacesIn } from '../lists/changing'
 import { getRecord } from '../lists/records'
-import { type From, findRight, listPlace, permits, requireRight, workspacePlace } from '../lists/rights'
 import { openSeenList, showEntries } from '../queries/seen-list'
 import { readSeenRules } from '../recurrence/rules'
+import { findRight, listTarget, permits, type ReadContext, requireRight, workspaceTarget } from '../rights/rights'
 
 export interface Wanted {
   filter?: FilterTree | null
@@ -25,18 +25,24 @@ export interface Wanted {
 /** Not the settings: add-ons keep their keys there, and files travel. */
 const described = ['uuid', 'name', 'description', 'resourceType', 'created_at'] as const
 
-function readComments(from: From, places: Places): Activity[] {
+function readComments(from: ReadContext, places: Places): Activity[] {
   const { whereSeen, show } = openActivitySight(from)
   const { conditions, values } = whereSeen(places)
-  const where = [...conditions, `isChat = 1 AND type = ${activityTypes.TYPE.COMMENT} AND deprecated_at IS NULL`].join(' AND ')
+  const where = [...conditions, `isChat = 1 AND type = ${activityTypes.TYPE.COMMENT} AND deprecated_at IS NULL`].join(
+    ' AND ',
+  )
   return findActivities(from.database, `${where} ORDER BY happened_at, id`, ...values).map(show)
 }
 
-export async function gatherList(from: From, listAllId: AllId, wanted: Wanted): Promise<ExportedList> {
+export async function gatherList(from: ReadContext, listAllId: AllId, wanted: Wanted): Promise<ExportedList> {
   const seen = await openSeenList(from, listAllId)
   const { listId, elements } = seen
   const criteria = [wanted.orderBy ?? []].flat()
-  const question = { filter: wanted.filter, orderBy: criteria.length ? criteria : byHand, allowDeprecated: wanted.includeDeprecatedEntries }
+  const question = {
+    filter: wanted.filter,
+    orderBy: criteria.length ? criteria : byHand,
+    allowDeprecated: wanted.includeDeprecatedEntries,
+  }
   const entries = showEntries([seen], findEntries(seen, question).slice())
   const uuids = new Set(entries.map(({ uuid }) => uuid))
   const isAboutThese = ({ listEntryUUID }: Activity) => !listEntryUUID || uuids.has(listEntryUUID)
@@ -50,9 +56,9 @@ export async function gatherList(from: From, listAllId: AllId, wanted: Wanted): 
 }
 
 /** With the workspaces inside it. Those and the lists that the person may not open are left out. */
-export async function gatherWorkspace(from: From, id: number, wanted: Wanted): Promise<ExportedWorkspace> {
+export async function gatherWorkspace(from: ReadContext, id: number, wanted: Wanted): Promise<ExportedWorkspace> {
   const { database } = from
-  requireRight(from, workspacePlace(id), 'getWorkspace')
+  requireRight(from, workspaceTarget(id), 'getWorkspace')
   const exported: ExportedWorkspace = {
     workspace: pick(getRecord(database, 'workspaces', id), described),
     ...(wanted.includeComments && { comments: readComments(from, { workspaceIds: [id] }) }),
@@ -60,10 +66,12 @@ export async function gatherWorkspace(from: From, id: number, wanted: Wanted): P
     workspaces: [],
   }
   for (const { id: listId = 0 } of readListsIn(database, id)) {
-    if (permits(findRight(from, listPlace(listId)), 'getListEntries')) exported.lists.push(await gatherList(from, listId, wanted))
+    if (permits(findRight(from, listTarget(listId)), 'getListEntries'))
+      exported.lists.push(await gatherList(from, listId, wanted))
   }
   for (const { id: innerId = 0 } of readWorkspacesIn(database, id)) {
-    if (permits(findRight(from, workspacePlace(innerId)), 'getWorkspace')) exported.workspaces.push(await gatherWorkspace(from, innerId, wanted))
+    if (permits(findRight(from, workspaceTarget(innerId)), 'getWorkspace'))
+      exported.workspaces.push(await gatherWorkspace(from, innerId, wanted))
   }
   return exported
 }

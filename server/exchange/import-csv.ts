@@ -5,13 +5,13 @@ import type { NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { isAmong, optionalUuid } from '#contract/place-values'
 import { isName } from '#contract/values'
-import { elementcategoriesByName, type FieldTypeName } from '#shared/element-categories'
+import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
 import type { CellValue } from '#shared/exchange/read-column'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { addElement } from '../elements/elements'
 import { addList } from '../lists/add-list'
 import type { Changed } from '../lists/changing'
-import type { Writing } from '../lists/rights'
+import type { WriteContext } from '../rights/rights'
 import type { Act } from '../runtime'
 import type { NamedColumn, Sheet } from './read-csv'
 
@@ -27,7 +27,11 @@ export function checkNewList(given: object, workspaceId: number) {
   return { name: name.trim(), uuid, resourceType, workspaceId, visibility: 1 }
 }
 
-const addField = (writing: Writing, listId: number, { name, type, elementData, values, isPrimary }: NamedColumn): ListElement =>
+const addField = (
+  writing: WriteContext,
+  listId: number,
+  { name, type, elementData, values, isPrimary }: NamedColumn,
+): ListElement =>
   addElement(writing, listId, createUUID(), {
     name,
     elementcategory: elementcategoriesByName[type as FieldTypeName].id,
@@ -36,12 +40,22 @@ const addField = (writing: Writing, listId: number, { name, type, elementData, v
     ...(values.some(value => value?.textType === 'html') && { businessData: { textType: 'html' } }),
   })
 
-function nameValues({ uuid, elementData }: ListElement, { categoryNames, ...values }: CellValue = {}): [string, unknown][] {
-  const categories = categoryNames?.map(name => elementData?.predefinedCategories?.find(category => category.name === name)?.id)
+function nameValues(
+  { uuid, elementData }: ListElement,
+  { categoryNames, ...values }: CellValue = {},
+): [string, unknown][] {
+  const categories = categoryNames?.map(
+    name => elementData?.predefinedCategories?.find(category => category.name === name)?.id,
+  )
   return Object.entries(categories ? { categories } : values).map(([key, value]) => [`${uuid}_${key}`, value])
 }
 
-export function importSheet(call: Writing & { act: Act }, userId: number, values: ReturnType<typeof checkNewList>, sheet: Sheet): Changed<List> {
+export function importSheet(
+  call: WriteContext & { act: Act },
+  userId: number,
+  values: ReturnType<typeof checkNewList>,
+  sheet: Sheet,
+): Changed<List> {
   const { result: list, changes } = addList(call, userId, values)
   const listId = list.id as number
   const [ofChecklists, ofFields] = partition(sheet.columns, ({ type }) => type === 'checklists')
@@ -55,5 +69,8 @@ export function importSheet(call: Writing & { act: Act }, userId: number, values
     return { ...values, uuid: createUUID(), ...(checklists.length > 0 && { checklists }) }
   })
   if (entries.length) call.act('CREATE_LIST_ENTRIES_BULK', { listId }, { entries })
-  return { result: list, changes: [...changes, ...fields.map(({ element }) => ({ resource: 'LIST_ELEMENT' as const, after: element }))] }
+  return {
+    result: list,
+    changes: [...changes, ...fields.map(({ element }) => ({ resource: 'LIST_ELEMENT' as const, after: element }))],
+  }
 }

@@ -1,14 +1,16 @@
-/** The lists of a Wunderlist export file as lists of tasks. What a task lacks, or holds in an unknown form, stays empty. */
+/**
+ * The lists of a Wunderlist export file as lists of tasks. What a task lacks, or holds in an unknown form, stays empty.
+ */
 import { isPlainObject } from 'es-toolkit'
 import type { NewEntry } from '#contract/entries'
 import { exchangeLimits } from '#contract/list-exchange'
 import type { List } from '#contract/lists'
 import type { User } from '#contract/users'
-import { isElementDueDate, isElementNotes, isElementTitle } from '#shared/elements'
+import { isElementDueDate, isElementNotes, isElementTitle } from '#shared/elements/elements'
 import { typeNameOf } from '#shared/entries/rules'
-import { TavrikError } from '#shared/errors'
-import { createUUID } from '#shared/random'
-import { getTaskData, type TaskData } from '#shared/tasks'
+import { TavrikError } from '#shared/errors/errors'
+import { getTaskData, type TaskData } from '#shared/tasks/tasks'
+import { createUUID } from '#shared/utils/random'
 import { readElements } from '../elements/elements'
 import { readDate } from '../elements/read-date'
 import type { Act, Database } from '../runtime'
@@ -23,7 +25,9 @@ const textOf = (record: unknown, key: string): string => {
 
 function readTask(task: Given) {
   // Their authors have no accounts here, so comments stand under the notes.
-  const comments = recordsOf(task.comments).map(comment => [textOf(comment.author, 'name'), textOf(comment, 'text')].filter(Boolean).join(': '))
+  const comments = recordsOf(task.comments).map(comment =>
+    [textOf(comment.author, 'name'), textOf(comment, 'text')].filter(Boolean).join(': '),
+  )
   return {
     title: textOf(task, 'title'),
     isDone: task.completed === true,
@@ -43,16 +47,24 @@ export function readWunderlist(file: readonly unknown[], user: User) {
     tasks: recordsOf(list.tasks).map(task => ({ ...readTask(task), subtasks: recordsOf(task.subtasks).map(readTask) })),
   }))
   const count = lists.flatMap(({ tasks }) => tasks).reduce((sum, { subtasks }) => sum + 1 + subtasks.length, 0)
-  if (lists.length > exchangeLimits.lists || count > exchangeLimits.rows) throw new TavrikError('BAD_REQUEST', 'Too much', words.tooManyTasks(exchangeLimits))
+  if (lists.length > exchangeLimits.lists || count > exchangeLimits.rows)
+    throw new TavrikError('BAD_REQUEST', 'Too much', words.tooManyTasks(exchangeLimits))
   return lists
 }
 
-export function importTasks(database: Database, act: Act, workspaceId: number, { name, tasks }: ReturnType<typeof readWunderlist>[number]): List {
+export function importTasks(
+  database: Database,
+  act: Act,
+  workspaceId: number,
+  { name, tasks }: ReturnType<typeof readWunderlist>[number],
+): List {
   const list = act('CREATE_LIST', {}, { name, workspaceId, resourceType: 'taskList' })
   const listId = list.id as number
   const listElements = readElements(database, listId)
   const { listElementKey, todo, done } = getTaskData({ list, listElements }) as TaskData
-  const [title, due, notes] = [isElementTitle, isElementDueDate, isElementNotes].map(hasRole => listElements.find(hasRole)?.uuid)
+  const [title, due, notes] = [isElementTitle, isElementDueDate, isElementNotes].map(
+    hasRole => listElements.find(hasRole)?.uuid,
+  )
   const listElementUuid = listElements.find(element => typeNameOf(element) === 'Subentries')?.uuid as string
   const toEntry = (task: ReturnType<typeof readTask>) =>
     ({

@@ -1,13 +1,16 @@
 /** Files are written and read as the person would who asks. */
 import type { User } from '#contract/users'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import type { Notation } from '#shared/exchange/write-values'
 import { dateFormats, timeFormats } from '#shared/formats/dates'
 import { decimalFormats } from '#shared/formats/numbers'
 
 export function notationOf({ timezone, settings }: User, asked?: string): Notation {
-  const dateFormat = asked ? Object.values(dateFormats).find(format => format === asked) : (settings?.dateFormat ?? dateFormats.ISO)
-  if (!dateFormat) throw new TavrikError('API_VALIDATION_FAILED', `dateFormat is none of ${Object.values(dateFormats).join(', ')}`)
+  const dateFormat = asked
+    ? Object.values(dateFormats).find(format => format === asked)
+    : (settings?.dateFormat ?? dateFormats.ISO)
+  if (!dateFormat)
+    throw new TavrikError('API_VALIDATION_FAILED', `dateFormat is none of ${Object.values(dateFormats).join(', ')}`)
   const hasDecimalComma = settings?.decimalFormat === decimalFormats.DECIMAL_COMMA
   return { dateFormat, timeFormat: settings?.timeFormat ?? timeFormats.CLOCK_24, timezone, hasDecimalComma }
 }
@@ -25,12 +28,15 @@ const english = {
   importedLists: 'Imported lists',
   column: (number: number) => `Column ${number}`,
   isEmpty: 'The file has no rows.',
-  wrongQuotes: (row: number) => `A quotation mark in row ${row} is out of place, or never closed. Try another delimiter.`,
+  wrongQuotes: (row: number) =>
+    `A quotation mark in row ${row} is out of place, or never closed. Try another delimiter.`,
   tooLarge: ({ rows, columns, cells }: Record<'rows' | 'columns' | 'cells', number>) =>
     `One import takes at most ${rows} rows, ${columns} columns and ${cells} cells. Split the file.`,
-  tooManyTasks: ({ rows, lists }: Record<'rows' | 'lists', number>) => `One import takes at most ${lists} lists and ${rows} tasks. Choose fewer lists.`,
+  tooManyTasks: ({ rows, lists }: Record<'rows' | 'lists', number>) =>
+    `One import takes at most ${lists} lists and ${rows} tasks. Choose fewer lists.`,
   tooLongToPrint: 'This is too much for one PDF. Narrow it down with a filter, or export it as CSV.',
-  notConnected: (service: string) => `This server can't fetch data from ${service}. Export it there as CSV, and import that file.`,
+  notConnected: (service: string) =>
+    `This server can't fetch data from ${service}. Export it there as CSV, and import that file.`,
 }
 const german: typeof english = {
   yes: 'Ja',
@@ -45,11 +51,15 @@ const german: typeof english = {
   importedLists: 'Importierte Listen',
   column: number => `Spalte ${number}`,
   isEmpty: 'Die Datei hat keine Zeilen.',
-  wrongQuotes: row => `Ein Anführungszeichen in Zeile ${row} steht falsch oder wird nie geschlossen. Vielleicht passt ein anderes Trennzeichen.`,
-  tooLarge: ({ rows, columns, cells }) => `Ein Import fasst höchstens ${rows} Zeilen, ${columns} Spalten und ${cells} Zellen. Bitte die Datei aufteilen.`,
-  tooManyTasks: ({ rows, lists }) => `Ein Import fasst höchstens ${lists} Listen und ${rows} Aufgaben. Bitte weniger Listen wählen.`,
+  wrongQuotes: row =>
+    `Ein Anführungszeichen in Zeile ${row} steht falsch oder wird nie geschlossen. Vielleicht passt ein anderes Trennzeichen.`,
+  tooLarge: ({ rows, columns, cells }) =>
+    `Ein Import fasst höchstens ${rows} Zeilen, ${columns} Spalten und ${cells} Zellen. Bitte die Datei aufteilen.`,
+  tooManyTasks: ({ rows, lists }) =>
+    `Ein Import fasst höchstens ${lists} Listen und ${rows} Aufgaben. Bitte weniger Listen wählen.`,
   tooLongToPrint: 'Das ist zu viel für ein PDF. Bitte mit einem Filter eingrenzen oder als CSV exportieren.',
-  notConnected: service => `Dieser Server kann keine Daten von ${service} holen. Bitte dort als CSV exportieren und die Datei importieren.`,
+  notConnected: service =>
+    `Dieser Server kann keine Daten von ${service} holen. Bitte dort als CSV exportieren und die Datei importieren.`,
 }
 export type Words = typeof english
 export const wordsFor = ({ settings }: User): Words => (settings?.language === 'de' ? german : english)

@@ -1,7 +1,7 @@
 /** A list to be read from top to bottom, in a mail or on paper: each entry's title, and under it what it holds. */
 import type { ExportedList, SimpleExport } from '#contract/list-exchange'
 import { box, writeChecklists } from '#shared/exchange/cells'
-import { getTaskData, isDone } from '#shared/tasks'
+import { getTaskData, isDone } from '#shared/tasks/tasks'
 import type { ExportColumn } from './columns'
 
 interface Options {
@@ -10,7 +10,11 @@ interface Options {
   includeChecklists?: boolean
 }
 
-export function makeOutline({ list, elements, entries }: ExportedList, columns: readonly ExportColumn[], options: Options): SimpleExport {
+export function makeOutline(
+  { list, elements, entries }: ExportedList,
+  columns: readonly ExportColumn[],
+  options: Options,
+): SimpleExport {
   const taskData = options.showTaskCheckbox ? getTaskData({ list, listElements: elements }) : null
   const belowTitle = columns.filter(({ isTitle }) => !isTitle)
   return {

@@ -1,8 +1,10 @@
-/** A CSV text as the fields and values that a list would get from it. Preview and import both go by this, so they agree. */
+/**
+ * A CSV text as the fields and values that a list would get from it. Preview and import both go by this, so they agree.
+ */
 import { maxBy } from 'es-toolkit'
 import { type CsvPreview, exchangeLimits } from '#contract/list-exchange'
 import type { User } from '#contract/users'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { undoDisarm } from '#shared/exchange/cells'
 import { type Column, readColumn, readTexts } from '#shared/exchange/read-column'
 import { notationOf, wordsFor } from './notation'
@@ -30,7 +32,8 @@ const usualDelimiters = [',', ';', '\t']
 
 async function readRows({ csvString, delimiter: asked = 'automatic' }: CsvFile) {
   const { default: parser } = await import('papaparse')
-  const parse = (delimiter: string, preview = 0) => parser.parse<string[]>(csvString, { delimiter, preview, skipEmptyLines: true })
+  const parse = (delimiter: string, preview = 0) =>
+    parser.parse<string[]>(csvString, { delimiter, preview, skipEmptyLines: true })
   /** The right one splits the first row, and the next ones alike. */
   function rate(delimiter: string): number {
     const { data, errors } = parse(delimiter, 50)
@@ -48,7 +51,9 @@ function withTitles(columns: NamedColumn[]): NamedColumn[] {
   const [leftmost] = columns
   const titles = (leftmost?.type === 'Textfield' && leftmost) || first('Textfield') || first('Categories') || leftmost
   return columns.map(column =>
-    column === titles ? { name: column.name, cells: column.cells, ...readTexts(column.cells, { mayBeMarkup: false }), isPrimary: true } : column,
+    column === titles
+      ? { name: column.name, cells: column.cells, ...readTexts(column.cells, { mayBeMarkup: false }), isPrimary: true }
+      : column,
   )
 }
 
@@ -59,13 +64,21 @@ export async function readCsv(file: CsvFile, user: User): Promise<Sheet> {
   if (!data.length) throw unreadable(words.isEmpty)
   const [names = [], rows] = file.shouldUseFirstRowAsHeader ? [data[0], data.slice(1)] : [[], data]
   const width = data.reduce((widest, row) => Math.max(widest, row.length), 0)
-  if (rows.length > exchangeLimits.rows || width > exchangeLimits.columns || rows.length * width > exchangeLimits.cells) {
+  if (
+    rows.length > exchangeLimits.rows ||
+    width > exchangeLimits.columns ||
+    rows.length * width > exchangeLimits.cells
+  ) {
     throw unreadable(words.tooLarge(exchangeLimits))
   }
   const notation = notationOf(user)
   const columns = Array.from({ length: width }, (_, place): NamedColumn => {
     const cells = rows.map(row => row[place] ?? '')
-    return { name: undoDisarm(names[place] ?? '').trim() || words.column(place + 1), cells, ...readColumn(cells, notation) }
+    return {
+      name: undoDisarm(names[place] ?? '').trim() || words.column(place + 1),
+      cells,
+      ...readColumn(cells, notation),
+    }
   })
   return { delimiter, rowCount: rows.length, columns: withTitles(columns) }
 }
@@ -83,6 +96,8 @@ export function previewOf({ delimiter, rowCount, columns }: Sheet, name: string)
       const isChecklists = type === 'checklists'
       return { name, elementcategoryName: isChecklists ? 'Textfield' : type, elementData, isPrimary, isChecklists }
     }),
-    rows: Array.from({ length: Math.min(rowCount, exchangeLimits.previewRows) }, (_, row) => columns.map(column => showCell(column, row))),
+    rows: Array.from({ length: Math.min(rowCount, exchangeLimits.previewRows) }, (_, row) =>
+      columns.map(column => showCell(column, row)),
+    ),
   }
 }

@@ -1,10 +1,10 @@
 import type { FileLink } from '#contract/file-links'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { getElement } from '../elements/elements'
 import { requireFilesField } from '../entries/files/files-of-entries'
-import { getSight } from '../entries/sight'
+import { getVisibleList } from '../entries/visible-list'
 import { getId } from '../lists/records'
-import { listPlace, requireRight } from '../lists/rights'
+import { listTarget, requireRight } from '../rights/rights'
 import { defineRoutes } from '../routes'
 import { addFile } from './records'
 
@@ -12,11 +12,16 @@ export default defineRoutes({
   'POST lists/:listAllId/elements/:elementAllId/fileLinks'(call) {
     const { database, caller, path, body } = call
     const listId = getId(database, 'lists', path.listAllId)
-    requireRight(call, listPlace(listId), 'createListFiles')
-    requireFilesField(getSight(call, listId), getElement(database, listId, path.elementAllId).uuid)
+    requireRight(call, listTarget(listId), 'createListFiles')
+    requireFilesField(getVisibleList(call, listId), getElement(database, listId, path.elementAllId).uuid)
     return call.write(({ now }) => ({
       result: (body.files as FileLink[]).map(({ fileUrl, fileName, size = null, mimetype = null, provider }) =>
-        addFile(database, { uuid: createUUID(), listId, fileUrl, fileName, size, mimetype, provider }, caller.user?.id, now),
+        addFile(
+          database,
+          { uuid: createUUID(), listId, fileUrl, fileName, size, mimetype, provider },
+          caller.user?.id,
+          now,
+        ),
       ),
     }))
   },

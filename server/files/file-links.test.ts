@@ -6,7 +6,9 @@ test('links are kept with their list: web addresses only, and only by those who 
   const request = 'POST lists/:listAllId/elements/:elementAllId/fileLinks'
   const at = { ...list, elementAllId: field('files').uuid }
   const link = { fileUrl: 'https://example.com/plan.pdf', fileName: 'Plan', provider: 'Link' }
-  expect(await ask(request, { files: [{ ...link, isPublic: true }] }, at)).toMatchObject([{ ...link, size: null, listId: list.listAllId }])
+  expect(await ask(request, { files: [{ ...link, isPublic: true }] }, at)).toMatchObject([
+    { ...link, size: null, listId: list.listAllId },
+  ])
 
   const refused = [
     await ask(request, { files: [{ ...link, fileUrl: 'javascript:alert(1)' }] }, at),

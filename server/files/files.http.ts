@@ -1,4 +1,4 @@
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { changeAccount } from '../accounts/change'
 import { defineHttp, type HttpCall } from '../routes'
 import { isScalable, scale } from './pictures'
@@ -24,21 +24,31 @@ export default defineHttp({
     const { user, database } = call
     if (!user) throw new TavrikError('UNAUTHENTICATED')
     const { shortId } = await receiveFile(call, { isPublic: true, mustBePicture: true })
-    const change = () => database.prepare('UPDATE users SET imageLink = ?, isImagePreferred = 1 WHERE id = ?').run(shortId, user.id)
+    const change = () =>
+      database.prepare('UPDATE users SET imageLink = ?, isImagePreferred = 1 WHERE id = ?').run(shortId, user.id)
     return Response.json(await changeAccount(call, user.id, change))
   },
 
-  'GET files/:fileAllId': call => sendFile(call.request, { ...findStored(call), isDownload: queryOf(call).get('dl') === 'true' }),
+  'GET files/:fileAllId': call =>
+    sendFile(call.request, { ...findStored(call), isDownload: queryOf(call).get('dl') === 'true' }),
   'GET files/:fileAllId/convert': async call => {
     const file = findStored(call)
     const [width, height] = ['w', 'h'].map(side => Number(queryOf(call).get(side)) || undefined)
     // Drawings scale by themselves, and browsers play the recordings that they make: both are sent as they are.
     if (!isScalable(file.mimetype) || !(width || height)) return sendFile(call.request, file)
-    return sendFile(call.request, { ...file, mimetype: 'image/webp', path: await scale(file.path, { width, height, fit: 'cover' }) })
+    return sendFile(call.request, {
+      ...file,
+      mimetype: 'image/webp',
+      path: await scale(file.path, { width, height, fit: 'cover' }),
+    })
   },
   'GET files/:fileAllId/thumbnail': async call => {
     const file = findStored(call)
     if (!isScalable(file.mimetype)) throw new TavrikError('FILETYPE_NOT_SUPPORTED')
-    return sendFile(call.request, { ...file, mimetype: 'image/webp', path: await scale(file.path, { width: 400, height: 400, fit: 'inside' }) })
+    return sendFile(call.request, {
+      ...file,
+      mimetype: 'image/webp',
+      path: await scale(file.path, { width: 400, height: 400, fit: 'inside' }),
+    })
   },
 })

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import type { StoredFile } from '#contract/files'
-import type { ErrorRecord } from '#shared/errors'
+import type { ErrorRecord } from '#shared/errors/errors'
 import { startServer } from '../testing'
 
 const uuid = '0b8f5d1e-2c3a-4f60-9b7d-1a2b3c4d5e6f'
@@ -19,14 +19,24 @@ async function openServer() {
     person(token = server.signInSample()) {
       const headers = { cookie: `access_token=${token}` }
       return {
-        async upload(content: BlobPart, name: string, type: string, fields: Record<string, string> = {}): Promise<StoredFile & { error?: ErrorRecord }> {
+        async upload(
+          content: BlobPart,
+          name: string,
+          type: string,
+          fields: Record<string, string> = {},
+        ): Promise<StoredFile & { error?: ErrorRecord }> {
           const body = new FormData()
           for (const [key, value] of Object.entries(fields)) body.set(key, value)
           body.set('file', new File([content], name, { type }))
-          const answer = await fetch(`${server.url}/api/v1/files`, { method: 'POST', headers: { authorization: `Bearer ${token}` }, body })
+          const answer = await fetch(`${server.url}/api/v1/files`, {
+            method: 'POST',
+            headers: { authorization: `Bearer ${token}` },
+            body,
+          })
           return answer.json()
         },
-        get: (path: string, more = {}) => fetch(`${server.url}/api/v1/files/${path}`, { headers: { ...headers, ...more } }),
+        get: (path: string, more = {}) =>
+          fetch(`${server.url}/api/v1/files/${path}`, { headers: { ...headers, ...more } }),
       }
     },
   }
@@ -36,10 +46,19 @@ test('a file comes back as it was, whole and in parts, and only to who may see i
   const { person, signInSample } = await openServer()
   const [mara, jonas, guest] = [person(), person(signInSample('jonas')), person('')]
   const file = await mara.upload('0123456789', '../Plan "Süd".txt', 'text/plain')
-  expect(file).toMatchObject({ fileName: '../Plan "Süd".txt', mimetype: 'text/plain', size: 10, provider: null, userDisplayName: 'Mara Lindqvist' })
+  expect(file).toMatchObject({
+    fileName: '../Plan "Süd".txt',
+    mimetype: 'text/plain',
+    size: 10,
+    provider: null,
+    userDisplayName: 'Mara Lindqvist',
+  })
 
   const whole = await mara.get(file.shortId)
-  expect([await whole.text(), whole.headers.get('content-disposition')]).toEqual(['0123456789', "inline; filename*=UTF-8''..%2FPlan%20%22S%C3%BCd%22.txt"])
+  expect([await whole.text(), whole.headers.get('content-disposition')]).toEqual([
+    '0123456789',
+    "inline; filename*=UTF-8''..%2FPlan%20%22S%C3%BCd%22.txt",
+  ])
   expect((await mara.get(`${file.id}?dl=true`)).headers.get('content-disposition')).toMatch(/^attachment/)
   const part = async (range: string) => {
     const answer = await mara.get(file.uuid, { range })
@@ -55,7 +74,10 @@ test('a file comes back as it was, whole and in parts, and only to who may see i
 test("an upload that is sent again is stored once, and nobody takes another one's place", async () => {
   const { person, signInSample } = await openServer()
   const mara = person()
-  const [first, second] = await Promise.all([mara.upload('one', 'a.txt', 'text/plain', { uuid }), mara.upload('one', 'a.txt', 'text/plain', { uuid })])
+  const [first, second] = await Promise.all([
+    mara.upload('one', 'a.txt', 'text/plain', { uuid }),
+    mara.upload('one', 'a.txt', 'text/plain', { uuid }),
+  ])
   expect(second).toEqual(first)
   expect((await person(signInSample('jonas')).upload('two', 'b.txt', 'text/plain', { uuid })).error?.code).toBe('C14')
   expect(await (await mara.get(uuid)).text()).toBe('one')
@@ -68,7 +90,11 @@ test("a person's picture is seen by all, and must be one", async () => {
   const send = async (content: BlobPart) => {
     const body = new FormData()
     body.set('file', new File([content], 'me.png', { type: 'image/png' }))
-    const answer = await fetch(`${url}/api/v1/users/me/image`, { method: 'POST', headers: { authorization: `Bearer ${token}` }, body })
+    const answer = await fetch(`${url}/api/v1/users/me/image`, {
+      method: 'POST',
+      headers: { authorization: `Bearer ${token}` },
+      body,
+    })
     return answer.json()
   }
   expect((await send('no picture')).error.code).toBe('FT1')

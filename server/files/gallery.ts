@@ -1,31 +1,37 @@
-/** Many files at once: those of several lists and workspaces to look through, and those of one list's entries to take along. */
+/**
+ * Many files at once: those of several lists and workspaces to look through, and those of one list's entries to take
+ * along.
+ */
 import { uniq } from 'es-toolkit'
 import type { BodyOf } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { FileOrder, FoundFiles, StoredFile } from '#contract/files'
 import type { ExportedFiles } from '#contract/lists'
-import { localeAwareOrderBy } from '#shared/collections'
 import { typeNameOf } from '#shared/entries/rules'
 import { compileFilter } from '#shared/filters/filter-entries'
-import { findSight, getSight, type Sight } from '../entries/sight'
+import { localeAwareOrderBy } from '#shared/utils/collections'
+import { findVisibleList, getVisibleList, type VisibleList } from '../entries/visible-list'
 import { findRecord } from '../lists/records'
-import { findRight, listPlace, permits, requireRight, workspacePlace } from '../lists/rights'
+import { findRight, listTarget, permits, requireRight, workspaceTarget } from '../rights/rights'
 import { readTagAssignments } from '../tags/tags'
 import type { From } from './owner'
 import { readFilesOf } from './records'
 
-const filesFields = ({ elements }: Sight) => elements.filter(element => typeNameOf(element) === 'Files')
+const filesFields = ({ elements }: VisibleList) => elements.filter(element => typeNameOf(element) === 'Files')
 
 /** Whoever is kept from entries or fields finds only the files that lie in what he sees. */
 function readSeenFiles(from: From, listId: number): StoredFile[] {
-  const right = findRight(from, listPlace(listId))
+  const right = findRight(from, listTarget(listId))
   if (!permits(right, 'getListFiles')) return []
   const files = readFilesOf(from.database, 'listId', listId)
-  const sight = files.length && (right?.entryRestrictions || right?.elementRestrictions) && findSight(from, listId)
+  const sight =
+    files.length && (right?.entryRestrictions || right?.elementRestrictions) && findVisibleList(from, listId)
   if (!sight) return files
   const keys = filesFields(sight).map(({ uuid }) => `${uuid}_filesData` as const)
   // By their records: a number everybody can write into an entry.
-  const held = [...sight.list.values()].filter(sight.sees).flatMap(entry => keys.flatMap(key => (entry[key] ?? []) as StoredFile[]))
+  const held = [...sight.list.values()]
+    .filter(sight.sees)
+    .flatMap(entry => keys.flatMap(key => (entry[key] ?? []) as StoredFile[]))
   const seen = new Set(held.map(({ id }) => id))
   return files.filter(({ id }) => seen.has(id))
 }
@@ -36,10 +42,15 @@ const newestFirst: FileOrder[] = [{ column: 'created_at', direction: 'desc' }]
 export function findFiles(from: From, query: BodyOf<'POST users/me/files'>): FoundFiles {
   const { database } = from
   const { skip = 0, limit = 1000, searchQuery = '' } = query
-  const [workspaceIds, listIds] = [query.workspaceIds, query.listIds].map(ids => uniq((ids ?? []) as number[])) as [number[], number[]]
+  const [workspaceIds, listIds] = [query.workspaceIds, query.listIds].map(ids => uniq((ids ?? []) as number[])) as [
+    number[],
+    number[],
+  ]
   const wanted = searchQuery.trim().toLowerCase()
   const files = [
-    ...workspaceIds.filter(id => permits(findRight(from, workspacePlace(id)), 'getWorkspace')).flatMap(id => readFilesOf(database, 'workspaceId', id)),
+    ...workspaceIds
+      .filter(id => permits(findRight(from, workspaceTarget(id)), 'getWorkspace'))
+      .flatMap(id => readFilesOf(database, 'workspaceId', id)),
     ...listIds.flatMap(id => readSeenFiles(from, id)),
   ].filter(({ fileName }) => fileName.toLowerCase().includes(wanted))
 
@@ -75,8 +86,8 @@ export function findExportedFiles(
   listId: number,
   { filter, includeDeprecatedEntries }: BodyOf<'POST lists/:listAllId/export-files'>,
 ): ExportedFiles {
-  requireRight(from, listPlace(listId), 'getListFiles')
-  const sight = getSight(from, listId)
+  requireRight(from, listTarget(listId), 'getListFiles')
+  const sight = getVisibleList(from, listId)
   const matches = compileFilter(filter, {
     listElementsByUuid: sight.elementsByUuid,
     currentUser: from.caller.user,
@@ -89,6 +100,10 @@ export function findExportedFiles(
       const files = ((entry[`${uuid}_filesData`] ?? []) as StoredFile[]).filter(({ provider }) => !provider)
       return files.length ? [[id, byFreeName(files)]] : []
     })
-  const entries = [...sight.list.values()].filter(entry => (includeDeprecatedEntries || !entry.deprecated_at) && sight.sees(entry) && matches(entry))
-  return Object.fromEntries(entries.flatMap(entry => (filesIn(entry).length ? [[entry.id, Object.fromEntries(filesIn(entry))]] : [])))
+  const entries = [...sight.list.values()].filter(
+    entry => (includeDeprecatedEntries || !entry.deprecated_at) && sight.sees(entry) && matches(entry),
+  )
+  return Object.fromEntries(
+    entries.flatMap(entry => (filesIn(entry).length ? [[entry.id, Object.fromEntries(filesIn(entry))]] : [])),
+  )
 }

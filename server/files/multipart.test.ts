@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { makeRandom } from '#shared/random'
+import { makeRandom } from '#shared/utils/random'
 import { partsOf, textOf } from './multipart'
 
 async function* inPieces(bytes: Uint8Array, nextLength: () => number) {

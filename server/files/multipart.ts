@@ -1,5 +1,5 @@
 /** Reads a form as it arrives, so that a large file never lies in memory as a whole. */
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 
 export interface FormPart {
   name: string
@@ -62,7 +62,10 @@ function readerOf(chunks: AsyncIterable<Uint8Array>) {
       held = held.subarray(length)
       return taken
     },
-    /** What comes before the delimiter, piece by piece. A delimiter may arrive in two pieces itself: its length stays held. */
+    /**
+     * What comes before the delimiter, piece by piece. A delimiter may arrive in two pieces itself: its length stays
+     * held.
+     */
     async *until(delimiter: Buffer): AsyncGenerator<Buffer> {
       for (;;) {
         const at = held.indexOf(delimiter)

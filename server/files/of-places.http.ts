@@ -1,34 +1,46 @@
-/** Files that belong to a list or workspace without lying in an entry: for comments, texts, and entries that are still to come. */
-import { TavrikError } from '#shared/errors'
-import type { Permission } from '#shared/roles'
+/**
+ * Files that belong to a list or workspace without lying in an entry: for comments, texts, and entries that are still
+ * to come.
+ */
+import { TavrikError } from '#shared/errors/errors'
+import type { Permission } from '#shared/people/roles'
 import { getElement } from '../elements/elements'
 import { requireFilesField } from '../entries/files/files-of-entries'
-import { getSight } from '../entries/sight'
+import { getVisibleList } from '../entries/visible-list'
 import { listOf, workspaceOf } from '../lists/changing'
-import { type From, findRight, listPlace, type Place, permits, requireRight, workspacePlace } from '../lists/rights'
+import {
+  type AccessTarget,
+  findRight,
+  listTarget,
+  permits,
+  type ReadContext,
+  requireRight,
+  workspaceTarget,
+} from '../rights/rights'
 import { defineHttp } from '../routes'
 import { receiveFile } from './receive'
 
-function requireOneOf(from: From, place: Place, permissions: readonly Permission[]): void {
+function requireOneOf(from: ReadContext, place: AccessTarget, permissions: readonly Permission[]): void {
   const right = findRight(from, place)
-  if (!permissions.some(permission => permits(right, permission))) throw new TavrikError(right ? 'FORBIDDEN' : 'NOT_FOUND')
+  if (!permissions.some(permission => permits(right, permission)))
+    throw new TavrikError(right ? 'FORBIDDEN' : 'NOT_FOUND')
 }
 
 export default defineHttp({
   async 'POST lists/:listAllId/files'(call) {
     const { id: listId } = listOf(call)
-    requireOneOf(call, listPlace(listId), ['createListFiles', 'createListActivities'])
+    requireOneOf(call, listTarget(listId), ['createListFiles', 'createListActivities'])
     return Response.json(await receiveFile(call, { listId }))
   },
   async 'POST lists/:listAllId/elements/:elementAllId/files'(call) {
     const { id: listId } = listOf(call)
-    requireRight(call, listPlace(listId), 'createListFiles')
-    requireFilesField(getSight(call, listId), getElement(call.database, listId, call.path.elementAllId).uuid)
+    requireRight(call, listTarget(listId), 'createListFiles')
+    requireFilesField(getVisibleList(call, listId), getElement(call.database, listId, call.path.elementAllId).uuid)
     return Response.json(await receiveFile(call, { listId }))
   },
   async 'POST workspaces/:workspaceAllId/files'(call) {
     const { id: workspaceId } = workspaceOf(call)
-    requireOneOf(call, workspacePlace(workspaceId), ['updateDocuments', 'createWorkspaceActivities'])
+    requireOneOf(call, workspaceTarget(workspaceId), ['updateDocuments', 'createWorkspaceActivities'])
     return Response.json(await receiveFile(call, { workspaceId }))
   },
 })

@@ -1,6 +1,6 @@
 import type { AllId } from '#contract/define'
 import type { StoredFile } from '#contract/files'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { listOf, workspaceOf } from '../lists/changing'
 import { defineRoutes } from '../routes'
 import { findExportedFiles, findFiles } from './gallery'
@@ -14,11 +14,15 @@ function getFileOf(from: From, fileAllId: AllId, owner: 'listId' | 'workspaceId'
 }
 
 export default defineRoutes({
-  'GET lists/:listAllId/files/:fileAllId/model': call => getFileOf(call, call.path.fileAllId, 'listId', listOf(call).id),
-  'GET workspaces/:workspaceAllId/files/:fileAllId/model': call => getFileOf(call, call.path.fileAllId, 'workspaceId', workspaceOf(call).id),
+  'GET lists/:listAllId/files/:fileAllId/model': call =>
+    getFileOf(call, call.path.fileAllId, 'listId', listOf(call).id),
+  'GET workspaces/:workspaceAllId/files/:fileAllId/model': call =>
+    getFileOf(call, call.path.fileAllId, 'workspaceId', workspaceOf(call).id),
   'DELETE workspaces/:workspaceAllId/files/:fileAllId'(call) {
     const { fileAllId } = call.path
-    return call.act('DELETE_WORKSPACE_FILE', workspaceOf(call), { fileId: typeof fileAllId === 'number' ? fileAllId : findReadable(call, fileAllId).id })
+    return call.act('DELETE_WORKSPACE_FILE', workspaceOf(call), {
+      fileId: typeof fileAllId === 'number' ? fileAllId : findReadable(call, fileAllId).id,
+    })
   },
   'POST users/me/files': call => findFiles(call, call.body),
   'POST lists/:listAllId/export-files': call => findExportedFiles(call, listOf(call).id, call.body),

@@ -4,7 +4,7 @@ import { existsSync } from 'node:fs'
 import { mkdir, readdir, rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import sharp from 'sharp'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 
 /** What people send may be a picture of a million by a million points: nothing larger is opened. */
 const mostPixels = 100_000_000
@@ -25,7 +25,10 @@ export const isScalable = (mimetype: string | null) => readable.test(mimetype ??
 const open = (path: string) => sharp(path, { limitInputPixels: mostPixels, failOn: 'error' }).autoOrient()
 
 /** Width and height as people see the picture, or null for what is none. */
-export async function measure(path: string, mimetype: string | null): Promise<{ width: number; height: number } | null> {
+export async function measure(
+  path: string,
+  mimetype: string | null,
+): Promise<{ width: number; height: number } | null> {
   if (!isScalable(mimetype)) return null
   try {
     const { autoOrient } = await sharp(path, { limitInputPixels: mostPixels }).metadata()
@@ -39,10 +42,13 @@ const inWork = new Map<string, Promise<string>>()
 
 /** The path of the scaled picture, a WebP. Never larger than the original. */
 export function scale(path: string, size: Size): Promise<string> {
-  const [width, height] = [size.width, size.height].map(side => side && Math.min(largestSide, Math.max(1, Math.round(side))))
+  const [width, height] = [size.width, size.height].map(
+    side => side && Math.min(largestSide, Math.max(1, Math.round(side))),
+  )
   const name = `${width ?? ''}x${height ?? ''}-${size.fit}.webp`
   const target = join(`${path}.sizes`, name)
-  const begun = inWork.get(target) ?? make(path, target, { width, height, fit: size.fit }).finally(() => inWork.delete(target))
+  const begun =
+    inWork.get(target) ?? make(path, target, { width, height, fit: size.fit }).finally(() => inWork.delete(target))
   inWork.set(target, begun)
   return begun
 }

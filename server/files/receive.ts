@@ -5,7 +5,7 @@ import { open, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { checked } from '#contract/check'
 import { fileRequests, largestFile, type StoredFile } from '#contract/files'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import type { AnyCall } from '../routes'
 import type { Runtime } from '../runtime'
 import { defineService } from '../service'
@@ -27,11 +27,18 @@ export const pathOf = ({ folder }: Runtime, uuid: string): string => join(folder
  * Reads a form that holds a file, onto the disk. One that arrives again, because its answer was lost, is stored once.
  * Who may bring files along is checked before.
  */
-export async function receiveFile(call: AnyCall, { mustBePicture, ...belonging }: Belonging & { mustBePicture?: boolean } = {}): Promise<StoredFile> {
+export async function receiveFile(
+  call: AnyCall,
+  { mustBePicture, ...belonging }: Belonging & { mustBePicture?: boolean } = {},
+): Promise<StoredFile> {
   const { request, runtime, database, caller, write } = call
   let uuid: string = randomUUID()
-  for await (const { name, fileName, mimetype = '', body } of partsOf(request.body ?? new ReadableStream(), request.headers.get('content-type') ?? '')) {
-    if (name === 'uuid') uuid = checked({ uuid: await textOf(body) }, fileRequests['POST files'].body).uuid?.toLowerCase() as string
+  for await (const { name, fileName, mimetype = '', body } of partsOf(
+    request.body ?? new ReadableStream(),
+    request.headers.get('content-type') ?? '',
+  )) {
+    if (name === 'uuid')
+      uuid = checked({ uuid: await textOf(body) }, fileRequests['POST files'].body).uuid?.toLowerCase() as string
     if (fileName === undefined) continue
 
     const path = join(folders(runtime).unfinished, randomUUID())
@@ -72,7 +79,12 @@ async function keep(body: AsyncIterable<Buffer>, path: string): Promise<number> 
   try {
     for await (const piece of body) {
       size += piece.length
-      if (size > largestFile) throw new TavrikError('BAD_REQUEST', undefined, `This file is too large: at most ${largestFile / 1024 ** 2} MB fit.`)
+      if (size > largestFile)
+        throw new TavrikError(
+          'BAD_REQUEST',
+          undefined,
+          `This file is too large: at most ${largestFile / 1024 ** 2} MB fit.`,
+        )
       await file.appendFile(piece)
     }
     await file.sync()

@@ -12,7 +12,9 @@ export interface Belonging {
   /** The image, cover or background of its list or workspace: for all who see that, and not among its files. */
   isOrnament?: boolean
 }
-export type NewFile = Pick<StoredFile, 'uuid' | 'fileName' | 'mimetype' | 'size'> & Partial<Pick<StoredFile, 'provider' | 'fileUrl' | 'metadata'>> & Belonging
+export type NewFile = Pick<StoredFile, 'uuid' | 'fileName' | 'mimetype' | 'size'> &
+  Partial<Pick<StoredFile, 'provider' | 'fileUrl' | 'metadata'>> &
+  Belonging
 
 interface FileRow extends Omit<StoredFile, 'metadata' | 'userDisplayName'> {
   width: number | null
@@ -31,13 +33,19 @@ export interface FoundFile {
 }
 
 function findAll(database: Database, where: string, value: AllId): FoundFile[] {
-  const rows = database.prepare(`SELECT files.*, fullname AS userDisplayName FROM files LEFT JOIN users ON users.id = userId WHERE ${where}`).all(value)
-  return (rows as unknown as (FileRow & { userDisplayName: string | null })[]).map(({ width, height, userId, isPublic, isOrnament, ...file }) => ({
-    file: { ...file, metadata: width && height ? { width, height } : null },
-    userId,
-    isPublic: isPublic === 1,
-    isOrnament: isOrnament === 1,
-  }))
+  const rows = database
+    .prepare(
+      `SELECT files.*, fullname AS userDisplayName FROM files LEFT JOIN users ON users.id = userId WHERE ${where}`,
+    )
+    .all(value)
+  return (rows as unknown as (FileRow & { userDisplayName: string | null })[]).map(
+    ({ width, height, userId, isPublic, isOrnament, ...file }) => ({
+      file: { ...file, metadata: width && height ? { width, height } : null },
+      userId,
+      isPublic: isPublic === 1,
+      isOrnament: isOrnament === 1,
+    }),
+  )
 }
 
 export const findFile = (database: Database, allId: AllId): FoundFile | undefined =>
@@ -48,7 +56,9 @@ export const readFilesOf = (database: Database, owner: 'listId' | 'workspaceId',
   findAll(database, `files.${owner} = ? AND NOT isOrnament AND files.deprecated_at IS NULL`, id).map(({ file }) => file)
 
 export function archiveFile(database: Database, id: number, now: string): void {
-  database.prepare('UPDATE files SET deprecated_at = ?1, updated_at = ?1 WHERE id = ?2 AND deprecated_at IS NULL').run(now, id)
+  database
+    .prepare('UPDATE files SET deprecated_at = ?1, updated_at = ?1 WHERE id = ?2 AND deprecated_at IS NULL')
+    .run(now, id)
 }
 
 /** The record of a file that lies here already, or of a link to one elsewhere. */

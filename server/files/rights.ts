@@ -1,7 +1,7 @@
 /** Who may open a file, and who may change it. */
 import type { AllId } from '#contract/define'
 import type { StoredFile } from '#contract/files'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import type { FileOwner, From } from './owner'
 import { type FoundFile, findFile } from './records'
 
@@ -19,7 +19,8 @@ export function isReadable(from: From, allId: AllId): boolean {
   return found !== undefined && mayOpen(from, found)
 }
 
-const mayOpen = (from: From, found: FoundFile) => !found.file.deprecated_at && (found.isPublic || may(found.isOrnament ? 'sees' : 'mayRead', from, found))
+const mayOpen = (from: From, found: FoundFile) =>
+  !found.file.deprecated_at && (found.isPublic || may(found.isOrnament ? 'sees' : 'mayRead', from, found))
 
 export function findChangeable(from: From, allId: AllId): StoredFile {
   const file = findReadable(from, allId)

@@ -2,7 +2,7 @@
 import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { Readable } from 'node:stream'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 
 export interface Sent {
   path: string
@@ -12,7 +12,8 @@ export interface Sent {
 }
 
 /** What a browser shows without running anything. PDF viewers don't start in a sandbox, and need none. */
-const harmless = /^(image\/(jpeg|png|gif|webp|avif|bmp|tiff)|audio\/[\w.+-]+|video\/[\w.+-]+|application\/pdf|text\/plain)$/
+const harmless =
+  /^(image\/(jpeg|png|gif|webp|avif|bmp|tiff)|audio\/[\w.+-]+|video\/[\w.+-]+|application\/pdf|text\/plain)$/
 /** May hold scripts, but is shown as a picture: then, and in a sandbox, they don't run. */
 const drawing = 'image/svg+xml'
 const sandbox = "sandbox; default-src 'none'; style-src 'unsafe-inline'; img-src data:; font-src data:"

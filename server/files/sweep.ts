@@ -9,7 +9,10 @@ export function noteFilesOfListGone(database: Database, listId: number): void {
 
 /** Also what a server that was stopped in between has left. */
 export function sweepFiles(runtime: Runtime): void {
-  const gone = runtime.database.prepare('SELECT uuid FROM goneFiles WHERE uuid NOT IN (SELECT uuid FROM files)').all() as { uuid: string }[]
-  for (const path of gone.map(({ uuid }) => pathOf(runtime, uuid))) for (const each of [path, `${path}.sizes`]) rmSync(each, { recursive: true, force: true })
+  const gone = runtime.database
+    .prepare('SELECT uuid FROM goneFiles WHERE uuid NOT IN (SELECT uuid FROM files)')
+    .all() as { uuid: string }[]
+  for (const path of gone.map(({ uuid }) => pathOf(runtime, uuid)))
+    for (const each of [path, `${path}.sizes`]) rmSync(each, { recursive: true, force: true })
   runtime.database.exec('DELETE FROM goneFiles')
 }

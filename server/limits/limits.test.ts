@@ -21,7 +21,11 @@ test('what was counted drains evenly, for each alone, and outlives the server', 
     }
   }
   const first = start()
-  expect([countUntilRefused(first, 'anja'), countUntilRefused(first, 'Anja '), countUntilRefused(first, 'jonas')]).toEqual([10, 0, 10])
+  expect([
+    countUntilRefused(first, 'anja'),
+    countUntilRefused(first, 'Anja '),
+    countUntilRefused(first, 'jonas'),
+  ]).toEqual([10, 0, 10])
   first.giveBack('signInToAccount', 'anja')
   expect(countUntilRefused(start(), 'anja')).toBe(1)
   vi.advanceTimersByTime(3 * 60_000)

@@ -1,8 +1,9 @@
 /**
- * How often something may be done, by one person or from one network. Each count drains evenly, and lies in the database:
+ * How often something may be done, by one person or from one network. Each count drains evenly, and lies in the
+ * database:
  * a restart gives nobody new attempts.
  */
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { hashOf } from '../accounts/tokens'
 import { defineService } from '../service'
 
@@ -39,7 +40,9 @@ export const limits = defineService(({ database }): Limits => {
   }
   function keep(kind: LimitKind, key: string, level: number, now: number): void {
     database.prepare('DELETE FROM limits WHERE counted_at < ?').run(now - longest)
-    database.prepare('INSERT OR REPLACE INTO limits (kind, who, level, counted_at) VALUES (?, ?, ?, ?)').run(kind, key, level, now)
+    database
+      .prepare('INSERT OR REPLACE INTO limits (kind, who, level, counted_at) VALUES (?, ?, ?, ?)')
+      .run(kind, key, level, now)
   }
 
   return {

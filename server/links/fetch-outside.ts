@@ -1,5 +1,6 @@
 /**
- * The one way from this server to an address that somebody else has named. It reaches the internet only: a name is judged by the
+ * The one way from this server to an address that somebody else has named. It reaches the internet only: a name is
+ * judged by the
  * addresses that the connection then uses, and each redirect anew. Answers are limited in size and time.
  */
 import { lookup } from 'node:dns'
@@ -7,7 +8,7 @@ import { once } from 'node:events'
 import { type IncomingMessage, request as requestPlainly } from 'node:http'
 import { request as requestSecurely } from 'node:https'
 import { BlockList, isIP, type LookupFunction } from 'node:net'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import type { Runtime } from '../runtime'
 import { defineService } from '../service'
 import { outsideSettings } from './settings'
@@ -37,7 +38,8 @@ const mostRedirects = 5
 
 function networks(family: 'ipv4' | 'ipv6', written: string): BlockList {
   const list = new BlockList()
-  for (const [address = '', bits] of written.split(/\s+/).map(network => network.split('/'))) list.addSubnet(address, Number(bits), family)
+  for (const [address = '', bits] of written.split(/\s+/).map(network => network.split('/')))
+    list.addSubnet(address, Number(bits), family)
   return list
 }
 const reserved = networks(
@@ -50,10 +52,13 @@ const worldwide = networks('ipv6', '2000::/3')
 const reservedInWorldwide = networks('ipv6', '2001::/23 2001:db8::/32 2002::/16 3fff::/20')
 
 export const isPublicAddress = (address: string): boolean =>
-  isIP(address) === 4 ? !reserved.check(address, 'ipv4') : worldwide.check(address, 'ipv6') && !reservedInWorldwide.check(address, 'ipv6')
+  isIP(address) === 4
+    ? !reserved.check(address, 'ipv4')
+    : worldwide.check(address, 'ipv6') && !reservedInWorldwide.check(address, 'ipv6')
 
 /** The same for a private name and an unknown one: nobody learns which names the own network has. */
-const makeUnreachable = () => new TavrikError('BAD_REQUEST', 'This address can’t be reached.', 'This address can’t be reached.')
+const makeUnreachable = () =>
+  new TavrikError('BAD_REQUEST', 'This address can’t be reached.', 'This address can’t be reached.')
 
 const lookUpPublic: LookupFunction = (name, options, answer) =>
   lookup(name, { ...options, all: true }, (error, found) => {
@@ -72,12 +77,24 @@ const stopping = defineService(runtime => {
   return { stop, underWay }
 })
 
-async function send(runtime: Runtime, url: URL, { method, headers, body }: OutsideRequest, signal: AbortSignal): Promise<IncomingMessage> {
+async function send(
+  runtime: Runtime,
+  url: URL,
+  { method, headers, body }: OutsideRequest,
+  signal: AbortSignal,
+): Promise<IncomingMessage> {
   const host = url.hostname.replace(/^\[|\]$/g, '')
   const isAllowed = outsideSettings(runtime).privateHosts.some(allowed => allowed === '*' || allowed === host)
   // Nobody looks up what is an address already.
-  if (!['http:', 'https:'].includes(url.protocol) || (!isAllowed && isIP(host) && !isPublicAddress(host))) throw makeUnreachable()
-  const options = { method, headers: { 'user-agent': 'Tavrik', ...headers }, lookup: isAllowed ? undefined : lookUpPublic, agent: false, signal }
+  if (!['http:', 'https:'].includes(url.protocol) || (!isAllowed && isIP(host) && !isPublicAddress(host)))
+    throw makeUnreachable()
+  const options = {
+    method,
+    headers: { 'user-agent': 'Tavrik', ...headers },
+    lookup: isAllowed ? undefined : lookUpPublic,
+    agent: false,
+    signal,
+  }
   const request = (url.protocol === 'https:' ? requestSecurely : requestPlainly)(url, options)
   // What fails after the answer has begun is told by the answer.
   request.on('error', () => {}).end(body)
@@ -87,7 +104,10 @@ async function send(runtime: Runtime, url: URL, { method, headers, body }: Outsi
   return response
 }
 
-async function read(response: IncomingMessage, { mostBytes = 1024 * 1024, isBeginningEnough }: OutsideRequest): Promise<Buffer> {
+async function read(
+  response: IncomingMessage,
+  { mostBytes = 1024 * 1024, isBeginningEnough }: OutsideRequest,
+): Promise<Buffer> {
   const pieces: Buffer[] = []
   let length = 0
   for await (const piece of response) {
@@ -101,7 +121,11 @@ async function read(response: IncomingMessage, { mostBytes = 1024 * 1024, isBegi
 }
 
 /** Resolves with any status. Rejects with BAD_REQUEST or TIMEOUT, never with the address in the message. */
-export async function fetchOutside(runtime: Runtime, address: string, given: OutsideRequest = {}): Promise<OutsideAnswer> {
+export async function fetchOutside(
+  runtime: Runtime,
+  address: string,
+  given: OutsideRequest = {},
+): Promise<OutsideAnswer> {
   const { method = 'GET', timeout = 10_000 } = given
   const { stop, underWay } = stopping(runtime)
   const own = new AbortController()
@@ -114,7 +138,8 @@ export async function fetchOutside(runtime: Runtime, address: string, given: Out
       const response = await send(runtime, url, url.origin === first.origin ? given : { method }, own.signal)
       const { statusCode: status = 0, headers } = response
       const next = method === 'GET' && status >= 300 && status < 400 && headers.location
-      if (!next) return { status, url: url.href, type: headers['content-type'] ?? '', body: await read(response, given) }
+      if (!next)
+        return { status, url: url.href, type: headers['content-type'] ?? '', body: await read(response, given) }
       response.destroy()
       url = new URL(next, url)
     }

@@ -1,5 +1,5 @@
 import { isPlainObject } from 'es-toolkit'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { type AnyCall, defineRoutes } from '../routes'
 import type { Runtime } from '../runtime'
 import { defineService } from '../service'
@@ -10,7 +10,10 @@ import { writeSnippet } from './snippet'
 
 async function loadHead(call: AnyCall, url: string): Promise<PageHead> {
   countAsking(call, 'link')
-  const answer = await fetchOutside(call.runtime, url, { headers: { accept: 'text/html,*/*;q=0.5' }, isBeginningEnough: true })
+  const answer = await fetchOutside(call.runtime, url, {
+    headers: { accept: 'text/html,*/*;q=0.5' },
+    isBeginningEnough: true,
+  })
   if (answer.status >= 300) throw new TavrikError('NOT_FOUND', 'There is nothing to show at this address.')
   return readPageHead(answer)
 }

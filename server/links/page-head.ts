@@ -3,7 +3,20 @@ import { isWebAddress, type LinkMetadata } from '#contract/links'
 import type { OutsideAnswer } from './fetch-outside'
 
 const named = new Map(
-  Object.entries({ amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: ' ', ndash: '–', mdash: '—', hellip: '…', lsquo: '‘', rsquo: '’', middot: '·' }),
+  Object.entries({
+    amp: '&',
+    lt: '<',
+    gt: '>',
+    quot: '"',
+    apos: "'",
+    nbsp: ' ',
+    ndash: '–',
+    mdash: '—',
+    hellip: '…',
+    lsquo: '‘',
+    rsquo: '’',
+    middot: '·',
+  }),
 )
 for (const letter of 'aouAOU') named.set(`${letter}uml`, `${letter}\u0308`.normalize())
 named.set('szlig', 'ß')
@@ -18,7 +31,9 @@ type Attributes = Record<string, string | undefined>
 export function findTags(html: string, name: 'meta' | 'link' | 'iframe'): Attributes[] {
   return [...html.matchAll(new RegExp(`<${name}(\\s[^<]*)`, 'gi'))].map(([, rest = '']) => {
     const attributes: Attributes = Object.create(null)
-    for (const [found, key = '', ...values] of rest.matchAll(/\s([\w:-]{1,40}) ?= ?(?:"([^"]*)"|'([^']*)'|([^\s"'>]+))|>/g)) {
+    for (const [found, key = '', ...values] of rest.matchAll(
+      /\s([\w:-]{1,40}) ?= ?(?:"([^"]*)"|'([^']*)'|([^\s"'>]+))|>/g,
+    )) {
       if (found === '>') break
       attributes[key.toLowerCase()] ??= withoutEntities(values.join(''))
     }
@@ -28,7 +43,8 @@ export function findTags(html: string, name: 'meta' | 'link' | 'iframe'): Attrib
 
 /** Complete, and only if it leads into the web. */
 export function findAddress(written: unknown, base: string): string | undefined {
-  const address = typeof written === 'string' && written && URL.canParse(written, base) ? new URL(written, base).href : ''
+  const address =
+    typeof written === 'string' && written && URL.canParse(written, base) ? new URL(written, base).href : ''
   return isWebAddress(address) ? address : undefined
 }
 
@@ -41,7 +57,8 @@ function decode({ type, body }: OutsideAnswer): string {
   }
 }
 
-const asLine = (text: string | undefined, length: number) => text?.replace(/\s+/g, ' ').trim().slice(0, length) || undefined
+const asLine = (text: string | undefined, length: number) =>
+  text?.replace(/\s+/g, ' ').trim().slice(0, length) || undefined
 
 export interface PageHead extends LinkMetadata {
   /** Where the page describes how it is embedded. */
@@ -53,12 +70,16 @@ export function readPageHead(answer: OutsideAnswer): PageHead {
   if (!/html/i.test(answer.type)) return {}
   const html = decode(answer)
   const metas = findTags(html, 'meta')
-  const said = (...keys: string[]) => keys.map(key => metas.find(meta => (meta.property ?? meta.name)?.toLowerCase() === key)?.content).find(Boolean)
+  const said = (...keys: string[]) =>
+    keys.map(key => metas.find(meta => (meta.property ?? meta.name)?.toLowerCase() === key)?.content).find(Boolean)
   const title = withoutEntities(/<title[^<>]*>([^<]*)/i.exec(html)?.[1] ?? '')
   return {
     title: asLine(said('og:title', 'twitter:title') ?? title, 300),
     description: asLine(said('og:description', 'twitter:description', 'description'), 1000),
     image: findAddress(said('og:image', 'twitter:image'), answer.url),
-    oembed: findAddress(findTags(html, 'link').find(({ type }) => type === 'application/json+oembed')?.href, answer.url),
+    oembed: findAddress(
+      findTags(html, 'link').find(({ type }) => type === 'application/json+oembed')?.href,
+      answer.url,
+    ),
   }
 }

@@ -1,12 +1,21 @@
-/** What whoever runs this server has said about the world outside: in the environment, or in `settings.json` with the names in small letters. */
+/**
+ * What whoever runs this server has said about the world outside: in the environment, or in `settings.json` with the
+ * names in small letters.
+ */
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { defineService } from '../service'
 
 export interface OutsideSettings {
-  /** TAVRIK_PRIVATE_HOSTS: hosts of the own network that webhooks and link previews may reach all the same, as `chat.office,10.0.0.5`, or `*`. */
+  /**
+   * TAVRIK_PRIVATE_HOSTS: hosts of the own network that webhooks and link previews may reach all the same, as
+   * `chat.office,10.0.0.5`, or `*`.
+   */
   privateHosts: string[]
-  /** TAVRIK_CAPTCHA_CHECK and TAVRIK_CAPTCHA_SECRET: where an outside provider of captchas checks its tokens, and this site's secret there. */
+  /**
+   * TAVRIK_CAPTCHA_CHECK and TAVRIK_CAPTCHA_SECRET: where an outside provider of captchas checks its tokens, and this
+   * site's secret there.
+   */
   captchaProvider?: { address: string; secret: string }
 }
 

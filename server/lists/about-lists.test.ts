@@ -11,17 +11,29 @@ const aPicture = async () => {
 test('a critical path holds the entries that have no day to spare', async () => {
   const { ask, addEntry, list, field } = await openContent()
   const add = async (title: string, from: number, to: number, ...awaited: string[]) =>
-    (await addEntry(title, { dueDate_date: `2031-03-${from}`, dueDate_endDate: `2031-03-${to}`, dependencies_references: awaited })).uuid
+    (
+      await addEntry(title, {
+        dueDate_date: `2031-03-${from}`,
+        dueDate_endDate: `2031-03-${to}`,
+        dependencies_references: awaited,
+      })
+    ).uuid
   const dig = await add('Dig', 10, 11)
   const [walls, pipes] = [await add('Walls', 12, 16, dig), await add('Pipes', 12, 13, dig)]
   const roof = await add('Roof', 17, 18, walls, pipes)
   await add('Alone', 10, 28)
   const late = await add('Move in', 25, 25, await add('Pack', 20, 21))
-  const fields = { ...list, dateElementAllId: field('dueDate').uuid, dependencyElementAllId: field('dependencies').id as number }
-  expect(await ask('GET lists/:listAllId/dependencies/:dependencyElementAllId/dates/:dateElementAllId/critical-paths', fields)).toEqual([
-    [dig, walls, roof],
-    [late],
-  ])
+  const fields = {
+    ...list,
+    dateElementAllId: field('dueDate').uuid,
+    dependencyElementAllId: field('dependencies').id as number,
+  }
+  expect(
+    await ask(
+      'GET lists/:listAllId/dependencies/:dependencyElementAllId/dates/:dateElementAllId/critical-paths',
+      fields,
+    ),
+  ).toEqual([[dig, walls, roof], [late]])
 })
 
 test('files are found, ordered and taken along as far as the person sees their entries', async () => {
@@ -50,29 +62,46 @@ test('files are found, ordered and taken along as far as the person sees their e
   ])
   expect(await find(jonas.ask)).toEqual([2, 'b.txt', 'b.txt'])
   const named = { 'b.txt': expect.anything(), 'b (2).txt': expect.anything() }
-  expect(await jonas.ask('POST lists/:listAllId/export-files', {}, list)).toEqual({ [seen.id as number]: { [field('files').id as number]: named } })
-  expect(await jonas.ask('GET lists/:listAllId/statistics', list)).toMatchObject({ listEntries: 1, userListAccesses: 2, groupListAccesses: 0 })
+  expect(await jonas.ask('POST lists/:listAllId/export-files', {}, list)).toEqual({
+    [seen.id as number]: { [field('files').id as number]: named },
+  })
+  expect(await jonas.ask('GET lists/:listAllId/statistics', list)).toMatchObject({
+    listEntries: 1,
+    userListAccesses: 2,
+    groupListAccesses: 0,
+  })
 })
 
 test('the pictures of a list and of the workspace around it are for all who see the list, and for nobody else', async () => {
   const { ask, upload, fetchAs, share, list, listId, workspaceId } = await openContent()
   const [jonas, stranger] = [await share('jonas', 'writeOnlyListUser'), await share('kenji')]
   const { imageId } = await upload<List>(`workspaces/${workspaceId}/image`, await aPicture())
-  const background = await ask('POST backgrounds/lists/:listAllId', { fileId: (await upload('files', await aPicture())).shortId }, list)
+  const background = await ask(
+    'POST backgrounds/lists/:listAllId',
+    { fileId: (await upload('files', await aPicture())).shortId },
+    list,
+  )
   const at = { backgroundId: background.id }
   await ask('PUT lists/:listAllId/background', at, list)
-  const open = async (token: string) => Promise.all([imageId, background.fileId].map(async id => (await fetchAs(token, `files/${id}`)).status))
+  const open = async (token: string) =>
+    Promise.all([imageId, background.fileId].map(async id => (await fetchAs(token, `files/${id}`)).status))
   expect([await open(jonas.token), await open(stranger.token)]).toEqual([
     [200, 200],
     [404, 404],
   ])
-  expect(await upload(`lists/${listId}/image`, new File(['x'], 'no.png', { type: 'image/png' }))).toMatchObject({ error: { code: 'FT1' } })
+  expect(await upload(`lists/${listId}/image`, new File(['x'], 'no.png', { type: 'image/png' }))).toMatchObject({
+    error: { code: 'FT1' },
+  })
 
   const refusals = [
     await stranger.ask('GET backgrounds/:backgroundId', at),
     await jonas.ask('PUT backgrounds/:backgroundId', { style: 1 }, at),
     await ask('PUT backgrounds/:backgroundId', { style: 1 }, { backgroundId: 1 }),
-    await stranger.ask('POST backgrounds/users/:userId', { fileId: background.fileId as string }, { userId: stranger.userId }),
+    await stranger.ask(
+      'POST backgrounds/users/:userId',
+      { fileId: background.fileId as string },
+      { userId: stranger.userId },
+    ),
   ]
   expect(refusals.map(({ error }) => error?.code)).toEqual(['C2', 'A5', 'A5', 'C2'])
   await ask('DELETE backgrounds/:backgroundId', at)
@@ -81,8 +110,10 @@ test('the pictures of a list and of the workspace around it are for all who see 
 
 test('a list becomes one of tasks only with a stage, and fields are suggested by their parts until a person has chosen', async () => {
   const { ask, act, addEntry, list, listId, workspaceId, field } = await openContent()
-  const [todo, doing] = field('stage').elementData?.predefinedCategories?.map(({ uuid }) => ({ categoryUUID: uuid })) ?? []
-  const migrate = (stage?: object) => ask('PUT lists/:listAllId/resource-type', { listType: 'project', elementRoles: { ...(stage && { stage }) } }, list)
+  const [todo, doing] =
+    field('stage').elementData?.predefinedCategories?.map(({ uuid }) => ({ categoryUUID: uuid })) ?? []
+  const migrate = (stage?: object) =>
+    ask('PUT lists/:listAllId/resource-type', { listType: 'project', elementRoles: { ...(stage && { stage }) } }, list)
   const refusals = [
     await migrate(),
     await migrate({ elementUUID: field('title').uuid }),
@@ -91,14 +122,30 @@ test('a list becomes one of tasks only with a stage, and fields are suggested by
   expect(refusals.map(({ error }) => error?.code)).toEqual(['C13', 'C21', 'C21'])
 
   const targetListAllId = (await act('CREATE_LIST', {}, { workspaceId, name: 'Plain' })).id as number
-  const suggest = () => ask('GET lists/:listAllId/elementMappingSuggestions/:targetListAllId', { ...list, targetListAllId })
+  const suggest = () =>
+    ask('GET lists/:listAllId/elementMappingSuggestions/:targetListAllId', { ...list, targetListAllId })
   const { suggestionsMap, targetListElements } = await suggest()
   const [title, notes] = targetListElements.map(({ uuid }) => uuid)
-  expect(suggestionsMap).toMatchObject({ [field('title').uuid]: title, [field('notes').uuid]: notes, [field('stage').uuid]: null })
+  expect(suggestionsMap).toMatchObject({
+    [field('title').uuid]: title,
+    [field('notes').uuid]: notes,
+    [field('stage').uuid]: null,
+  })
   const chosen = { ...suggestionsMap, [field('title').uuid]: notes, [field('notes').uuid]: null }
-  await act('MOVE_LIST_ENTRIES_TO_LIST', { listId }, { listEntryUuids: [(await addEntry('Milk')).uuid], targetListId: targetListAllId, suggestionsMap: chosen })
-  expect([(await suggest()).suggestionsMap, (await ask('GET lists/:listAllId/lastTargetList', list))?.id]).toEqual([chosen, targetListAllId])
+  await act(
+    'MOVE_LIST_ENTRIES_TO_LIST',
+    { listId },
+    { listEntryUuids: [(await addEntry('Milk')).uuid], targetListId: targetListAllId, suggestionsMap: chosen },
+  )
+  expect([(await suggest()).suggestionsMap, (await ask('GET lists/:listAllId/lastTargetList', list))?.id]).toEqual([
+    chosen,
+    targetListAllId,
+  ])
 
   const { elements } = await migrate({ elementUUID: field('stage').uuid, categoryRoles: { todo, done: doing } })
-  expect(elements.find(({ resourceRole }) => resourceRole)?.elementData?.predefinedCategories?.map(each => each.resourceRole)).toEqual(['todo', 'done', null])
+  expect(
+    elements
+      .find(({ resourceRole }) => resourceRole)
+      ?.elementData?.predefinedCategories?.map(each => each.resourceRole),
+  ).toEqual(['todo', 'done', null])
 })

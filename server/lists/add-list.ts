@@ -1,19 +1,26 @@
 import type { List } from '#contract/lists'
 import { sortOrderBehind } from '#shared/places/order'
 import { giveOwnerAccess } from '../accesses/accesses'
+import { listTarget, requireRight, type WriteContext, workspaceTarget } from '../rights/rights'
 import { type Changed, readListsIn } from './changing'
 import { addRecord } from './records'
-import { listPlace, requireRight, type Writing, workspacePlace } from './rights'
 
 type NewList = Omit<List, 'id' | 'shortId' | 'sortOrder'>
 
 /** The last of its workspace, without fields yet. Whoever makes it owns it. */
-export function addList(writing: Writing, userId: number, values: NewList): Changed<List> {
+export function addList(writing: WriteContext, userId: number, values: NewList): Changed<List> {
   const { database, now } = writing
-  requireRight(writing, workspacePlace(values.workspaceId), 'createListsInWorkspace')
+  requireRight(writing, workspaceTarget(values.workspaceId), 'createListsInWorkspace')
   const sortOrder = sortOrderBehind(readListsIn(database, values.workspaceId))
-  const list = addRecord(database, 'lists', { settings: {}, ...values, sortOrder, created_by: userId, created_at: now, updated_at: now })
-  const access = giveOwnerAccess(writing, listPlace(list.id as number), userId)
+  const list = addRecord(database, 'lists', {
+    settings: {},
+    ...values,
+    sortOrder,
+    created_by: userId,
+    created_at: now,
+    updated_at: now,
+  })
+  const access = giveOwnerAccess(writing, listTarget(list.id as number), userId)
   return {
     result: list,
     changes: [

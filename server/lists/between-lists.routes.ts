@@ -1,14 +1,14 @@
-import { findRole } from '#shared/roles'
+import { findRole } from '#shared/people/roles'
+import { listTarget, requireRight, workspaceTarget } from '../rights/rights'
 import { defineRoutes } from '../routes'
 import { listOf, workspaceOf } from './changing'
 import { allListsOf, cloneLists } from './cloning/clone-lists'
 import { findLastTarget, suggestMapping } from './mappings'
 import { getId, getRecord } from './records'
-import { listPlace, requireRight, workspacePlace } from './rights'
 
 export default defineRoutes({
   'GET lists/:listAllId/collapsedListPermission'(call) {
-    const { roleId } = requireRight(call, listPlace(listOf(call).id), 'getList')
+    const { roleId } = requireRight(call, listTarget(listOf(call).id), 'getList')
     return { roleId, permissions: findRole(roleId)?.permissions ?? [] }
   },
   'GET lists/:listAllId/lastTargetList': call => findLastTarget(call, listOf(call).id),
@@ -21,8 +21,12 @@ export default defineRoutes({
   'POST clone/template/source-workspace/:workspaceAllId/target-workspace/:targetWorkspaceAllId': call =>
     call.write(({ now }) => {
       const targetId = getId(call.database, 'workspaces', call.path.targetWorkspaceAllId)
-      requireRight(call, workspacePlace(targetId), 'createListsInWorkspace')
-      const { result: lists, changes } = cloneLists({ ...call, now }, allListsOf(call, workspaceOf(call).id, targetId), call.body.cloneEntries ?? true)
+      requireRight(call, workspaceTarget(targetId), 'createListsInWorkspace')
+      const { result: lists, changes } = cloneLists(
+        { ...call, now },
+        allListsOf(call, workspaceOf(call).id, targetId),
+        call.body.cloneEntries ?? true,
+      )
       return { result: { ...getRecord(call.database, 'workspaces', targetId), lists }, changes }
     }),
 })

@@ -4,22 +4,26 @@ import type { AllId } from '#contract/define'
 import type { List, Workspace } from '#contract/lists'
 import { inOrder } from '#shared/places/order'
 import type { Change } from '../action'
+import type { WriteContext } from '../rights/rights'
 import type { Database } from '../runtime'
 import { changeRecord, findRecords, getId, getRecord } from './records'
-import type { Writing } from './rights'
 
 export interface Changed<T> {
   result: T
   changes: Change[]
 }
 
-export function changeList({ database, now }: Writing, id: number, values: Partial<List>): Changed<List> {
+export function changeList({ database, now }: WriteContext, id: number, values: Partial<List>): Changed<List> {
   const before = getRecord(database, 'lists', id)
   const after = changeRecord(database, 'lists', id, { ...values, updated_at: now })
   return { result: after, changes: [{ resource: 'LIST', before, after }] }
 }
 
-export function changeWorkspace({ database, now }: Writing, id: number, values: Partial<Workspace>): Changed<Workspace> {
+export function changeWorkspace(
+  { database, now }: WriteContext,
+  id: number,
+  values: Partial<Workspace>,
+): Changed<Workspace> {
   const before = getRecord(database, 'workspaces', id)
   const after = changeRecord(database, 'workspaces', id, { ...values, updated_at: now })
   return { result: after, changes: [{ resource: 'WORKSPACE', before, after }] }
@@ -34,12 +38,15 @@ export const readWorkspacesIn = (database: Database, parentId: number): Workspac
 /** The workspace and all below it, archived ones too, each behind its parent. */
 export function readBranch(database: Database, id: number): Workspace[] {
   const branch = [getRecord(database, 'workspaces', id)]
-  for (const parent of branch) branch.push(...findRecords(database, 'workspaces', 'parentWorkspaceId = ? ORDER BY sortOrder, id', parent.id as number))
+  for (const parent of branch)
+    branch.push(
+      ...findRecords(database, 'workspaces', 'parentWorkspaceId = ? ORDER BY sortOrder, id', parent.id as number),
+    )
   return branch
 }
 
 /** Writes those that stand elsewhere than before. */
-export function placeLists(writing: Writing, lists: readonly List[]): Change[] {
+export function placeLists(writing: WriteContext, lists: readonly List[]): Change[] {
   return lists.flatMap(({ id, workspaceId, sortOrder }) => {
     const before = getRecord(writing.database, 'lists', id as number)
     const isSame = isEqual([workspaceId, sortOrder], [before.workspaceId, before.sortOrder])
@@ -47,9 +54,14 @@ export function placeLists(writing: Writing, lists: readonly List[]): Change[] {
   })
 }
 
-/** A number is taken as it is: the action says what there is to say of it, also when a repeat finds the record deleted. */
-const idIn = (database: Database, table: 'lists' | 'workspaces', allId: AllId) => (typeof allId === 'number' ? allId : getId(database, table, allId))
-export const listOf = ({ database, path }: { database: Database; path: { listAllId: AllId } }) => ({ id: idIn(database, 'lists', path.listAllId) })
+/**
+ * A number is taken as it is: the action says what there is to say of it, also when a repeat finds the record deleted.
+ */
+const idIn = (database: Database, table: 'lists' | 'workspaces', allId: AllId) =>
+  typeof allId === 'number' ? allId : getId(database, table, allId)
+export const listOf = ({ database, path }: { database: Database; path: { listAllId: AllId } }) => ({
+  id: idIn(database, 'lists', path.listAllId),
+})
 export const workspaceOf = ({ database, path }: { database: Database; path: { workspaceAllId: AllId } }) => ({
   id: idIn(database, 'workspaces', path.workspaceAllId),
 })

@@ -3,8 +3,8 @@ import type { AllId } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { CriticalPath } from '#contract/lists'
 import { getField, makeSchedule } from '../entries/schedule'
-import { getSight } from '../entries/sight'
-import type { From } from './rights'
+import { getVisibleList } from '../entries/visible-list'
+import type { ReadContext } from '../rights/rights'
 
 interface Task {
   entry: ListEntry
@@ -18,7 +18,8 @@ interface Task {
 /** The tasks that hang together with this one, in whichever direction. */
 function groupOf(first: Task): Set<Task> {
   const group = new Set([first])
-  for (const { awaited, waiting } of group) for (const other of [...awaited, ...waiting.map(({ task }) => task)]) group.add(other)
+  for (const { awaited, waiting } of group)
+    for (const other of [...awaited, ...waiting.map(({ task }) => task)]) group.add(other)
   return group
 }
 
@@ -37,10 +38,18 @@ function findCritical(group: ReadonlySet<Task>): Task[] {
   return [...ready].reverse().filter(task => spares.get(task) === 0)
 }
 
-export function findCriticalPaths(from: From, listId: number, fields: { dateElementAllId: AllId; dependencyElementAllId: AllId }): CriticalPath[] {
-  const { list, elements, sees } = getSight(from, listId)
+export function findCriticalPaths(
+  from: ReadContext,
+  listId: number,
+  fields: { dateElementAllId: AllId; dependencyElementAllId: AllId },
+): CriticalPath[] {
+  const { list, elements, sees } = getVisibleList(from, listId)
   const dependencies = getField(elements, fields.dependencyElementAllId, 'Dependencies')
-  const { daysOf, spareDays } = makeSchedule(getField(elements, fields.dateElementAllId, 'Date'), dependencies, from.caller.user?.timezone)
+  const { daysOf, spareDays } = makeSchedule(
+    getField(elements, fields.dateElementAllId, 'Date'),
+    dependencies,
+    from.caller.user?.timezone,
+  )
 
   const tasks = new Map<string, Task>()
   for (const entry of list.values()) {
@@ -49,7 +58,8 @@ export function findCriticalPaths(from: From, listId: number, fields: { dateElem
   }
   for (const task of tasks.values()) {
     task.awaited = (task.entry[`${dependencies.uuid}_references`] ?? []).flatMap(uuid => tasks.get(uuid) ?? [])
-    for (const awaited of task.awaited) awaited.waiting.push({ task, spare: Math.max(0, spareDays(task.entry, awaited.entry)) })
+    for (const awaited of task.awaited)
+      awaited.waiting.push({ task, spare: Math.max(0, spareDays(task.entry, awaited.entry)) })
   }
 
   const left = new Set([...tasks.values()].filter(({ awaited }) => awaited.length).sort((a, b) => a.start - b.start))

@@ -1,4 +1,7 @@
-/** Deletes a list with all that any area keeps of it. The tables themselves say what that is, so no area can be forgotten. */
+/**
+ * Deletes a list with all that any area keeps of it. The tables themselves say what that is, so no area can be
+ * forgotten.
+ */
 import type { Database } from '../runtime'
 
 interface Reference {

@@ -1,7 +1,7 @@
 /** The fields with which a new list begins, in the language of whoever makes it. Their roles let the apps find them. */
 import type { PayloadOf } from '#contract/define'
 import type { ListResourceType } from '#shared/constants/data-model/resources'
-import { elementcategoriesByName, type FieldTypeName } from '#shared/element-categories'
+import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
 import { categoryColors } from '#shared/formats/colors'
 
 const english = {
@@ -33,7 +33,8 @@ const german: typeof english = {
   dependencies: 'Wartet auf',
 }
 
-const colorOf = (use: 'taskAddonTodoColor' | 'taskAddonInProgressColor' | 'taskAddonDoneColor') => categoryColors.find(color => color[use])?.colorHex
+const colorOf = (use: 'taskAddonTodoColor' | 'taskAddonInProgressColor' | 'taskAddonDoneColor') =>
+  categoryColors.find(color => color[use])?.colorHex
 
 export const typesByRole = {
   title: 'Textfield',
@@ -48,7 +49,17 @@ export const typesByRole = {
 } as const satisfies Record<string, FieldTypeName>
 type Role = keyof typeof typesByRole
 
-const ofTasks: readonly Role[] = ['title', 'stage', 'assignments', 'dueDate', 'tags', 'notes', 'files', 'subtasks', 'dependencies']
+const ofTasks: readonly Role[] = [
+  'title',
+  'stage',
+  'assignments',
+  'dueDate',
+  'tags',
+  'notes',
+  'files',
+  'subtasks',
+  'dependencies',
+]
 const ofOthers: readonly Role[] = ['title', 'notes']
 const rolesByKind: { readonly [Kind in ListResourceType]?: readonly Role[] } = { taskList: ofTasks, project: ofTasks }
 

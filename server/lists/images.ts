@@ -2,22 +2,22 @@
 import type { List, Workspace } from '#contract/lists'
 import { receiveFile } from '../files/receive'
 import { archiveFile } from '../files/records'
+import { listTarget, type ReadContext, requireRight, type WriteContext, workspaceTarget } from '../rights/rights'
 import type { AnyCall } from '../routes'
 import { type Changed, changeList, changeWorkspace } from './changing'
 import { getRecord } from './records'
-import { type From, listPlace, requireRight, type Writing, workspacePlace } from './rights'
 
 export type ImageKey = 'imageId' | 'coverImageId'
 
 interface Pictured<T> {
   belonging: 'listId' | 'workspaceId'
   /** The record, for whoever may change it. */
-  get(from: From, id: number): T
-  change(writing: Writing, id: number, values: Partial<Record<ImageKey, number | null>>): Changed<T>
+  get(from: ReadContext, id: number): T
+  change(writing: WriteContext, id: number, values: Partial<Record<ImageKey, number | null>>): Changed<T>
 }
 
 function imagesOf<T extends List | Workspace>({ belonging, get, change }: Pictured<T>) {
-  function set(writing: Writing, id: number, key: ImageKey, fileId: number | null): Changed<T> {
+  function set(writing: WriteContext, id: number, key: ImageKey, fileId: number | null): Changed<T> {
     const record = get(writing, id)
     const former = record[key]
     if (former && former === fileId) return { result: record, changes: [] }
@@ -26,7 +26,7 @@ function imagesOf<T extends List | Workspace>({ belonging, get, change }: Pictur
   }
 
   return {
-    remove: (writing: Writing, id: number, key: ImageKey) => set(writing, id, key, null),
+    remove: (writing: WriteContext, id: number, key: ImageKey) => set(writing, id, key, null),
     async receive(call: AnyCall, id: number, key: ImageKey): Promise<Response> {
       get(call, id)
       const file = await receiveFile(call, { [belonging]: id, isOrnament: true, mustBePicture: true })
@@ -40,7 +40,7 @@ function imagesOf<T extends List | Workspace>({ belonging, get, change }: Pictur
 export const listImages = imagesOf<List>({
   belonging: 'listId',
   get(from, id) {
-    requireRight(from, listPlace(id), 'updateList')
+    requireRight(from, listTarget(id), 'updateList')
     return getRecord(from.database, 'lists', id)
   },
   change: changeList,
@@ -49,7 +49,7 @@ export const listImages = imagesOf<List>({
 export const workspaceImages = imagesOf<Workspace>({
   belonging: 'workspaceId',
   get(from, id) {
-    requireRight(from, workspacePlace(id), 'updateWorkspace')
+    requireRight(from, workspaceTarget(id), 'updateWorkspace')
     return getRecord(from.database, 'workspaces', id)
   },
   change: changeWorkspace,

@@ -1,8 +1,9 @@
 import { defineResource } from '../resource'
+import { findRight, findViewers, listTarget } from '../rights/rights'
 import { findRecord } from './records'
-import { findRight, findViewers, listPlace } from './rights'
 
 export default defineResource('LIST', {
-  read: (from, { id }) => (findRight(from, listPlace(id), { evenIfArchived: true }) ? findRecord(from.database, 'lists', id) : undefined),
-  viewers: ({ database }, { id }) => findViewers(database, listPlace(id)),
+  read: (from, { id }) =>
+    findRight(from, listTarget(id), { evenIfArchived: true }) ? findRecord(from.database, 'lists', id) : undefined,
+  viewers: ({ database }, { id }) => findViewers(database, listTarget(id)),
 })

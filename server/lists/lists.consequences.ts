@@ -11,8 +11,19 @@ const lookAnew = { messagetype: 'sync', modelName: 'workspaces' } as const
 
 function tellOfList({ tell, user }: Telling, before: List | undefined, list: List): void {
   const id = list.id as number
-  tell.viewers('LIST', { id }, { messagetype: 'push', modelName: 'lists', action: before ? 'update' : 'create', data: list, user: user && asKnown(user) })
-  if (!before || (['workspaceId', 'visibility', 'deprecated_at'] as const).every(key => before[key] === list[key])) return
+  tell.viewers(
+    'LIST',
+    { id },
+    {
+      messagetype: 'push',
+      modelName: 'lists',
+      action: before ? 'update' : 'create',
+      data: list,
+      user: user && asKnown(user),
+    },
+  )
+  if (!before || (['workspaceId', 'visibility', 'deprecated_at'] as const).every(key => before[key] === list[key]))
+    return
   // Some no longer see it, and those who have no more than the list gain or lose the workspace around it.
   tell.viewers('WORKSPACE', { id: before.workspaceId }, lookAnew)
   tell.viewers('LIST', { id }, lookAnew)
@@ -22,7 +33,8 @@ function tellOfWorkspace({ tell, database }: Telling, before: Workspace | undefi
   const id = workspace.id as number
   tell.viewers('WORKSPACE', { id }, lookAnew)
   for (const list of readListsIn(database, id)) tell.viewers('LIST', { id: list.id as number }, lookAnew)
-  const hasLeft = before?.parentWorkspaceId !== workspace.parentWorkspaceId || before.visibility !== workspace.visibility
+  const hasLeft =
+    before?.parentWorkspaceId !== workspace.parentWorkspaceId || before.visibility !== workspace.visibility
   if (hasLeft && before?.parentWorkspaceId) tell.viewers('WORKSPACE', { id: before.parentWorkspaceId }, lookAnew)
 }
 

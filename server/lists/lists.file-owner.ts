@@ -1,13 +1,13 @@
 import { defineFileOwner } from '../files/owner'
-import { findRight, listPlace, permits } from './rights'
+import { findRight, listTarget, permits } from '../rights/rights'
 import { seesFile } from './seen-files'
 
 export default defineFileOwner({
   field: 'listId',
-  sees: (from, id) => Boolean(findRight(from, listPlace(id))),
+  sees: (from, id) => Boolean(findRight(from, listTarget(id))),
   mayRead(from, id, found) {
-    const right = findRight(from, listPlace(id))
+    const right = findRight(from, listTarget(id))
     return right !== undefined && permits(right, 'getListFiles') && seesFile(from, right, found)
   },
-  mayChange: (from, id) => permits(findRight(from, listPlace(id)), 'updateListFiles'),
+  mayChange: (from, id) => permits(findRight(from, listTarget(id)), 'updateListFiles'),
 })

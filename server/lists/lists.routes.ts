@@ -1,16 +1,17 @@
 import { readElements } from '../elements/elements'
+import { findRight, listTarget, type ReadContext, requireRight } from '../rights/rights'
 import { defineRoutes } from '../routes'
 import { readArchivedLists } from './archive'
 import { listOf, readListsIn, workspaceOf } from './changing'
 import { getRecord } from './records'
-import { type From, findRight, listPlace, requireRight } from './rights'
 
-const readSeenListsIn = (from: From, workspaceId: number) =>
-  readListsIn(from.database, workspaceId).filter(({ id }) => findRight(from, listPlace(id as number)))
+const readSeenListsIn = (from: ReadContext, workspaceId: number) =>
+  readListsIn(from.database, workspaceId).filter(({ id }) => findRight(from, listTarget(id as number)))
 
 export default defineRoutes({
   'GET workspaces/:workspaceAllId/lists': call => readSeenListsIn(call, workspaceOf(call).id),
-  'POST workspaces/:workspaceAllId/lists': call => call.act('CREATE_LIST', {}, { ...call.body, workspaceId: workspaceOf(call).id }),
+  'POST workspaces/:workspaceAllId/lists': call =>
+    call.act('CREATE_LIST', {}, { ...call.body, workspaceId: workspaceOf(call).id }),
   async 'PUT workspaces/:workspaceAllId/lists/sort'(call) {
     await call.act('REORDER_LISTS_OF_WORKSPACE', workspaceOf(call), call.body)
     return readSeenListsIn(call, workspaceOf(call).id)
@@ -18,7 +19,7 @@ export default defineRoutes({
 
   'GET lists/:listAllId'(call) {
     const { id } = listOf(call)
-    requireRight(call, listPlace(id), 'getList')
+    requireRight(call, listTarget(id), 'getList')
     return getRecord(call.database, 'lists', id)
   },
   'PUT lists/:listAllId': call => call.act('UPDATE_LIST', listOf(call), call.body),
@@ -29,11 +30,12 @@ export default defineRoutes({
     await call.act('MOVE_LIST_TO_WORKSPACE', {}, { ...call.body, listId: listOf(call).id, workspaceId })
     return readSeenListsIn(call, workspaceId)
   },
-  'POST clone/list/:listAllId/workspace/:workspaceAllId': call => call.act('CLONE_LIST', listOf(call), { ...call.body, workspaceId: workspaceOf(call).id }),
+  'POST clone/list/:listAllId/workspace/:workspaceAllId': call =>
+    call.act('CLONE_LIST', listOf(call), { ...call.body, workspaceId: workspaceOf(call).id }),
   async 'PUT lists/:listAllId/resource-type'(call) {
     const list = await call.act('MIGRATE_LIST_TYPE', listOf(call), call.body)
     // Whoever may convert a list is kept from none of its fields.
-    requireRight(call, listPlace(listOf(call).id), 'updateList')
+    requireRight(call, listTarget(listOf(call).id), 'updateList')
     return { list, elements: readElements(call.database, listOf(call).id) }
   },
   'PUT lists/:listAllId/owner': call => call.act('TRANSFER_LIST_OWNERSHIP', listOf(call), call.body),

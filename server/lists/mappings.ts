@@ -1,15 +1,23 @@
-/** When entries go to another list: which list that was the last time, and which field there got the values of which field here. */
+/**
+ * When entries go to another list: which list that was the last time, and which field there got the values of which
+ * field here.
+ */
 import type { ElementMapSuggestions } from '#contract/list-exchange'
 import type { List, ListElement } from '#contract/lists'
 import { readElements } from '../elements/elements'
+import { findRight, listTarget, permits, type ReadContext, requireRight, type WriteContext } from '../rights/rights'
 import { getRecord } from './records'
 import { seesElement } from './restrictions'
-import { type From, findRight, listPlace, permits, requireRight, type Writing } from './rights'
 
 type Mapping = ElementMapSuggestions['suggestionsMap']
 
 /** Without a mapping of its own the last one stays. */
-export function noteMapping({ database, caller, now }: Writing, listId: number, targetListId: number, mapping: Readonly<Mapping> | null | undefined): void {
+export function noteMapping(
+  { database, caller, now }: WriteContext,
+  listId: number,
+  targetListId: number,
+  mapping: Readonly<Mapping> | null | undefined,
+): void {
   if (!caller.user) return
   const given = mapping && Object.keys(mapping).length ? JSON.stringify(mapping) : null
   database
@@ -20,15 +28,19 @@ export function noteMapping({ database, caller, now }: Writing, listId: number, 
     .run(caller.user.id, listId, targetListId, given, now)
 }
 
-const readMappings = ({ database, caller }: From, listId: number) =>
-  database.prepare('SELECT * FROM listMappings WHERE userId = ? AND listId = ? ORDER BY updated_at DESC').all(caller.user?.id ?? 0, listId) as unknown as {
+const readMappings = ({ database, caller }: ReadContext, listId: number) =>
+  database
+    .prepare('SELECT * FROM listMappings WHERE userId = ? AND listId = ? ORDER BY updated_at DESC')
+    .all(caller.user?.id ?? 0, listId) as unknown as {
     targetListId: number
     mapping: string | null
     updated_at: string
   }[]
 
-export function findLastTarget(from: From, listId: number): List | null {
-  const last = readMappings(from, listId).find(({ targetListId }) => permits(findRight(from, listPlace(targetListId)), 'createListEntries'))
+export function findLastTarget(from: ReadContext, listId: number): List | null {
+  const last = readMappings(from, listId).find(({ targetListId }) =>
+    permits(findRight(from, listTarget(targetListId)), 'createListEntries'),
+  )
   return last ? getRecord(from.database, 'lists', last.targetListId) : null
 }
 
@@ -40,7 +52,8 @@ const likenesses: readonly ((own: ListElement, other: ListElement) => boolean)[]
   () => true,
 ]
 const fits = (own: ListElement, other: ListElement) =>
-  own.elementcategory === other.elementcategory && (own.elementData?.childListUUID ?? null) === (other.elementData?.childListUUID ?? null)
+  own.elementcategory === other.elementcategory &&
+  (own.elementData?.childListUUID ?? null) === (other.elementData?.childListUUID ?? null)
 
 /** What the person chose stays as long as it fits, also the choice of nothing. */
 function suggest(sources: readonly ListElement[], targets: readonly ListElement[], chosen: Readonly<Mapping>): Mapping {
@@ -59,9 +72,9 @@ function suggest(sources: readonly ListElement[], targets: readonly ListElement[
   return mapping
 }
 
-export function suggestMapping(from: From, listId: number, targetListId: number): ElementMapSuggestions {
+export function suggestMapping(from: ReadContext, listId: number, targetListId: number): ElementMapSuggestions {
   const readSeen = (id: number) => {
-    const right = requireRight(from, listPlace(id), 'getListElements')
+    const right = requireRight(from, listTarget(id), 'getListElements')
     return readElements(from.database, id).filter(element => seesElement(right, element))
   }
   const [sourceListElements, targetListElements] = [readSeen(listId), readSeen(targetListId)]

@@ -2,7 +2,7 @@
 import type { Access } from '#contract/accesses'
 import type { AllId } from '#contract/define'
 import type { List, ListElement, Stored, Workspace } from '#contract/lists'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { remembered } from '../core/remembered'
 import { type Table, table } from '../core/table'
 import type { Database } from '../runtime'
@@ -18,23 +18,45 @@ type TableName = keyof Records
 const tables: { [Name in TableName]: Table<Records[Name]> } = {
   workspaces: table('workspaces', { objects: ['settings', 'privateChatUsers'], hasShortId: true }),
   lists: table('lists', { objects: ['settings', 'publicAccess'], truths: ['isPublic'], hasShortId: true }),
-  elements: table('elements', { objects: ['businessData', 'elementData', 'formulaData', 'mindmapData'], truths: ['isPrimary'], hasShortId: true }),
+  elements: table('elements', {
+    objects: ['businessData', 'elementData', 'formulaData', 'mindmapData'],
+    truths: ['isPrimary'],
+    hasShortId: true,
+  }),
   accesses: table('accesses', { objects: ['elementRestrictions', 'entryRestrictions', 'providerData'] }),
 }
 
-export const findRecords = <Name extends TableName>(database: Database, name: Name, where: string, ...values: (string | number)[]): Records[Name][] =>
-  tables[name].findAll(database, where, ...values)
-export const findRecord = <Name extends TableName>(database: Database, name: Name, id: number): Records[Name] | undefined => tables[name].find(database, id)
-export const getRecord = <Name extends TableName>(database: Database, name: Name, id: number): Records[Name] => tables[name].get(database, id)
-export const addRecord = <Name extends TableName>(database: Database, name: Name, record: Omit<Records[Name], 'id' | 'shortId'>): Records[Name] =>
-  tables[name].add(database, record)
-export const changeRecord = <Name extends TableName>(database: Database, name: Name, id: number, values: Partial<Records[Name]>): Records[Name] =>
-  tables[name].change(database, id, values)
+export const findRecords = <Name extends TableName>(
+  database: Database,
+  name: Name,
+  where: string,
+  ...values: (string | number)[]
+): Records[Name][] => tables[name].findAll(database, where, ...values)
+export const findRecord = <Name extends TableName>(
+  database: Database,
+  name: Name,
+  id: number,
+): Records[Name] | undefined => tables[name].find(database, id)
+export const getRecord = <Name extends TableName>(database: Database, name: Name, id: number): Records[Name] =>
+  tables[name].get(database, id)
+export const addRecord = <Name extends TableName>(
+  database: Database,
+  name: Name,
+  record: Omit<Records[Name], 'id' | 'shortId'>,
+): Records[Name] => tables[name].add(database, record)
+export const changeRecord = <Name extends TableName>(
+  database: Database,
+  name: Name,
+  id: number,
+  values: Partial<Records[Name]>,
+): Records[Name] => tables[name].change(database, id, values)
 
 const rememberIds = (name: 'workspaces' | 'lists') =>
   remembered(
     [name],
-    (database, allId: AllId) => database.prepare(`SELECT id FROM ${name} WHERE id = ?1 OR uuid = ?1 OR shortId = ?1`).get(allId)?.id as Stored['id'],
+    (database, allId: AllId) =>
+      database.prepare(`SELECT id FROM ${name} WHERE id = ?1 OR uuid = ?1 OR shortId = ?1`).get(allId)
+        ?.id as Stored['id'],
   )
 const findId = { workspaces: rememberIds('workspaces'), lists: rememberIds('lists') }
 

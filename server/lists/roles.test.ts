@@ -1,7 +1,7 @@
 /** Who may do what, asked of the server itself: hiding a button is no protection. */
 import { expect, test } from 'vitest'
 import type { ListEntry } from '#contract/entries'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import type { AskAs } from '../testing'
 import { openList } from './testing'
 
@@ -9,16 +9,27 @@ const tries = {
   seeList: (ask, { list }) => ask('GET lists/:listAllId', list),
   readEntries: (ask, { list }) => ask('POST lists/:listAllId/entries/filter', {}, list),
   createEntry: (ask, { list }) => ask('POST lists/:listAllId/entries', { uuid: createUUID() }, list),
-  updateEntry: (ask, { list, entry }) => ask('PUT lists/:listAllId/entries/:entryAllId', {}, { ...list, entryAllId: entry.uuid }),
+  updateEntry: (ask, { list, entry }) =>
+    ask('PUT lists/:listAllId/entries/:entryAllId', {}, { ...list, entryAllId: entry.uuid }),
   sortEntries: (ask, { list }) => ask('PUT lists/:listAllId/entries/sort', { orderBy: [] }, list),
-  archiveEntry: (ask, { list, entry }) => ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', {}, { ...list, entryAllId: entry.uuid }),
+  archiveEntry: (ask, { list, entry }) =>
+    ask('PUT lists/:listAllId/entries/:entryAllId/deprecate', {}, { ...list, entryAllId: entry.uuid }),
   renameList: (ask, { list }) => ask('PUT lists/:listAllId', { name: 'Ours' }, list),
-  changeField: (ask, { list, field }) => ask('PUT lists/:listAllId/elements/:elementAllId', { name: 'Due' }, { ...list, elementAllId: field('dueDate').uuid }),
+  changeField: (ask, { list, field }) =>
+    ask(
+      'PUT lists/:listAllId/elements/:elementAllId',
+      { name: 'Due' },
+      { ...list, elementAllId: field('dueDate').uuid },
+    ),
   seePeople: (ask, { list }) => ask('GET lists/:listAllId/accesses', list),
-  share: (ask, { list, stranger }) => ask('POST lists/:listAllId/accesses', { uuid: createUUID(), userUUID: stranger }, list),
+  share: (ask, { list, stranger }) =>
+    ask('POST lists/:listAllId/accesses', { uuid: createUUID(), userUUID: stranger }, list),
 } satisfies Record<
   string,
-  (ask: AskAs, opened: Awaited<ReturnType<typeof openList>> & { entry: ListEntry; stranger: string }) => Promise<{ error?: { code: string } }>
+  (
+    ask: AskAs,
+    opened: Awaited<ReturnType<typeof openList>> & { entry: ListEntry; stranger: string },
+  ) => Promise<{ error?: { code: string } }>
 >
 type Try = keyof typeof tries
 

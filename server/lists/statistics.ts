@@ -1,14 +1,14 @@
 import type { ListStatistics } from '#contract/lists'
 import { findAccesses } from '../accesses/records'
-import { getSight } from '../entries/sight'
-import { type From, listPlace, permits } from './rights'
+import { getVisibleList } from '../entries/visible-list'
+import { listTarget, permits, type ReadContext } from '../rights/rights'
 
 /** Nothing is counted that this person could not count himself. */
-export function readStatistics(from: From, listId: number): ListStatistics {
-  const { list, elements, right, sees } = getSight(from, listId)
+export function readStatistics(from: ReadContext, listId: number): ListStatistics {
+  const { list, elements, right, sees } = getVisibleList(from, listId)
   const entries = [...list.values()].filter(sees)
   const archived = entries.filter(({ deprecated_at }) => deprecated_at).length
-  const accesses = permits(right, 'getListAccesses') ? findAccesses(from.database, listPlace(listId)) : []
+  const accesses = permits(right, 'getListAccesses') ? findAccesses(from.database, listTarget(listId)) : []
   return {
     listEntries: entries.length - archived,
     deprecatedListEntries: archived,

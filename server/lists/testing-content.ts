@@ -1,7 +1,7 @@
 /** The list of tasks for tests, with short ways to fill it. */
 import type { ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { readAccount } from '../accounts/people'
 import { heldLists } from '../entries/held-lists'
 import { openList } from './testing'
@@ -20,7 +20,10 @@ export async function openContent() {
     fetchAs,
     /** Values by the role of the field and their key: `{ dueDate_date: … }`. */
     addEntry(title: string, given: Record<string, unknown> = {}): Promise<ListEntry> {
-      const values = Object.entries({ title_text: title, ...given }).map(([key, value]) => [key.replace(/^[a-z]+(?=_)/i, role => field(role).uuid), value])
+      const values = Object.entries({ title_text: title, ...given }).map(([key, value]) => [
+        key.replace(/^[a-z]+(?=_)/i, role => field(role).uuid),
+        value,
+      ])
       return act('CREATE_LIST_ENTRY', { listId, uuid: createUUID() }, Object.fromEntries(values))
     },
     async upload<Answer = StoredFile>(path: string, file: File): Promise<Answer> {
@@ -30,6 +33,8 @@ export async function openContent() {
     },
     /** By their titles. */
     entriesOf: (id: number) =>
-      Object.fromEntries([...heldLists(runtime.database).open(id).values()].map(entry => [entry.displayString, entry])) as Record<string, ListEntry>,
+      Object.fromEntries(
+        [...heldLists(runtime.database).open(id).values()].map(entry => [entry.displayString, entry]),
+      ) as Record<string, ListEntry>,
   }
 }

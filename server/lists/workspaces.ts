@@ -1,19 +1,26 @@
 /** The workspaces and lists that somebody sees. */
 import { groupBy } from 'es-toolkit'
 import type { List, Workspace } from '#contract/lists'
+import { findPlacesOf, findSeenPlaces } from '../rights/rights'
 import type { Caller, Database } from '../runtime'
 import { findRecords } from './records'
-import { findPlacesOf, findSeenPlaces } from './rights'
 
 /** A person's id, or whoever asks: that one also sees the list whose password he gave. */
 type Seer = number | Caller
 
-const findPlaces = (database: Database, seer: Seer) => (typeof seer === 'number' ? findPlacesOf(database, seer) : findSeenPlaces({ database, caller: seer }))
+const findPlaces = (database: Database, seer: Seer) =>
+  typeof seer === 'number' ? findPlacesOf(database, seer) : findSeenPlaces({ database, caller: seer })
 
 const readLive = <Name extends 'lists' | 'workspaces'>(database: Database, name: Name, ids: readonly number[]) =>
-  findRecords(database, name, 'deprecated_at IS NULL AND id IN (SELECT value FROM json_each(?)) ORDER BY sortOrder, id', JSON.stringify(ids))
+  findRecords(
+    database,
+    name,
+    'deprecated_at IS NULL AND id IN (SELECT value FROM json_each(?)) ORDER BY sortOrder, id',
+    JSON.stringify(ids),
+  )
 
-export const readSeenLists = (database: Database, seer: Seer): List[] => readLive(database, 'lists', findPlaces(database, seer).listIds)
+export const readSeenLists = (database: Database, seer: Seer): List[] =>
+  readLive(database, 'lists', findPlaces(database, seer).listIds)
 
 /** Also the workspaces in which somebody sees no more than a list. */
 export function readWorkspacesWithLists(database: Database, seer: Seer): Workspace[] {

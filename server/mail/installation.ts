@@ -10,19 +10,31 @@ import { defineService } from '../service'
 export interface Installation {
   /** TAVRIK_ADDRESS: where people reach the server, as `https://tavrik.example.org`. Links in mails begin with it. */
   address?: string
-  /** TAVRIK_SMTP: the server that sends mails, as `smtps://name:password@mail.example.org`. Without it they lie as files in the data folder. */
+  /**
+   * TAVRIK_SMTP: the server that sends mails, as `smtps://name:password@mail.example.org`. Without it they lie as files
+   * in the data folder.
+   */
   smtp?: string
   /** TAVRIK_SENDER: from whom mails come, as `Tavrik <tavrik@example.org>`. */
   sender: string
 }
 
-export const installation = defineService(({ folder }): Installation => readInstallation(join(folder, 'settings.json'), process.env))
+export const installation = defineService(
+  ({ folder }): Installation => readInstallation(join(folder, 'settings.json'), process.env),
+)
 
 export function readInstallation(file: string, environment: NodeJS.ProcessEnv): Installation {
   const written = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {}
   const read = (name: string): string | undefined => environment[`TAVRIK_${name.toUpperCase()}`] || written[name]
   const [address, smtp] = [read('address')?.replace(/\/+$/, ''), read('smtp')]
   // A link built from the request would lead wherever the sender of the request likes.
-  if (smtp && !address) throw new SetupError('Mails hold links: tell where people reach this server, too (TAVRIK_ADDRESS or "address" in settings.json)')
-  return { address, smtp, sender: read('sender') ?? `Tavrik <tavrik@${address ? new URL(address).hostname : 'localhost'}>` }
+  if (smtp && !address)
+    throw new SetupError(
+      'Mails hold links: tell where people reach this server, too (TAVRIK_ADDRESS or "address" in settings.json)',
+    )
+  return {
+    address,
+    smtp,
+    sender: read('sender') ?? `Tavrik <tavrik@${address ? new URL(address).hostname : 'localhost'}>`,
+  }
 }

@@ -1,4 +1,6 @@
-/** What the server writes to people, in their language. Paragraphs are plain text: whatever a value holds stays text. */
+/**
+ * What the server writes to people, in their language. Paragraphs are plain text: whatever a value holds stays text.
+ */
 import { escape as escapeHtml } from 'es-toolkit'
 
 export interface Letter {
@@ -23,7 +25,10 @@ const english = {
   }),
   alreadyRegistered: ({ name }: { name: string }): Written => ({
     subject: 'You already have an account',
-    before: [`Hello ${name},`, 'Somebody, probably you, wanted to register with this address. There is an account for it already, so you can simply sign in:'],
+    before: [
+      `Hello ${name},`,
+      'Somebody, probably you, wanted to register with this address. There is an account for it already, so you can simply sign in:',
+    ],
     link: 'Sign in',
     after: ['Should you have forgotten the password, choose a new one there.'],
   }),
@@ -47,7 +52,10 @@ const english = {
   }),
   acquisition: ({ name, inviter }: { name: string; inviter: string }): Written => ({
     subject: `${inviter} asks you to join an organization`,
-    before: [`Hello ${name},`, `${inviter} would like an organization to manage your Tavrik account. Its administrators could then change or delete it.`],
+    before: [
+      `Hello ${name},`,
+      `${inviter} would like an organization to manage your Tavrik account. Its administrators could then change or delete it.`,
+    ],
     link: 'Look at the request',
     after: ['The link holds for seven days. If you leave this mail, your account stays as it is.'],
   }),
@@ -60,7 +68,9 @@ const german: typeof english = {
     subject: 'Bestätige deine E-Mail-Adresse',
     before: [`Hallo ${name},`, 'willkommen bei Tavrik. Nur noch ein Klick, dann kann es losgehen:'],
     link: 'Bestätigen und loslegen',
-    after: ['Der Link gilt sieben Tage. Falls du dich nicht registriert hast, ignoriere diese Mail einfach: Es passiert nichts.'],
+    after: [
+      'Der Link gilt sieben Tage. Falls du dich nicht registriert hast, ignoriere diese Mail einfach: Es passiert nichts.',
+    ],
   }),
   alreadyRegistered: ({ name }) => ({
     subject: 'Du hast schon ein Konto',
@@ -73,7 +83,10 @@ const german: typeof english = {
   }),
   confirmAddress: ({ name, email }) => ({
     subject: 'Bestätige deine E-Mail-Adresse',
-    before: [`Hallo ${name},`, `${email} wurde zu einem Tavrik-Konto hinzugefügt. Bitte bestätige, dass die Adresse dir gehört:`],
+    before: [
+      `Hallo ${name},`,
+      `${email} wurde zu einem Tavrik-Konto hinzugefügt. Bitte bestätige, dass die Adresse dir gehört:`,
+    ],
     link: 'Adresse bestätigen',
     after: ['Der Link gilt sieben Tage. Falls du nichts davon weißt, ignoriere diese Mail einfach.'],
   }),
@@ -81,7 +94,9 @@ const german: typeof english = {
     subject: 'Wähle ein neues Passwort',
     before: [`Hallo ${name},`, 'hier kannst du ein neues Passwort für Tavrik wählen:'],
     link: 'Passwort wählen',
-    after: ['Der Link gilt zwei Stunden und nur einmal. Falls du ihn nicht angefordert hast, bleibt dein Passwort, wie es ist.'],
+    after: [
+      'Der Link gilt zwei Stunden und nur einmal. Falls du ihn nicht angefordert hast, bleibt dein Passwort, wie es ist.',
+    ],
   }),
   invitation: ({ name, inviter }) => ({
     subject: `${inviter} lädt dich zu Tavrik ein`,
@@ -100,11 +115,18 @@ const german: typeof english = {
   }),
 }
 
-export function writeLetter<Kind extends LetterKind>(language: string | undefined, kind: Kind, values: LetterValues<Kind>, address: string): Letter {
+export function writeLetter<Kind extends LetterKind>(
+  language: string | undefined,
+  kind: Kind,
+  values: LetterValues<Kind>,
+  address: string,
+): Letter {
   const write = (language === 'de' ? german : english)[kind] as (values: LetterValues<Kind>) => Written
   const { subject, before, link, after } = write(values)
-  const paragraphs = (texts: string[]) => texts.map(text => `<p style="margin:0 0 16px">${escapeHtml(text)}</p>`).join('\n')
-  const button = 'display:inline-block;padding:10px 18px;border-radius:6px;background:#066e73;color:#ffffff;text-decoration:none;font-weight:600'
+  const paragraphs = (texts: string[]) =>
+    texts.map(text => `<p style="margin:0 0 16px">${escapeHtml(text)}</p>`).join('\n')
+  const button =
+    'display:inline-block;padding:10px 18px;border-radius:6px;background:#066e73;color:#ffffff;text-decoration:none;font-weight:600'
   return {
     subject,
     text: [...before, address, ...after].join('\n\n'),

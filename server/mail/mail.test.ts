@@ -15,10 +15,17 @@ const openFolder = () => {
 
 test('whatever a name holds, it stays text', () => {
   const name = '<a href="https://evil.example">&amp;</a>'
-  const { html, text } = writeLetter('en', 'invitation', { name, inviter: name }, 'https://tavrik.example.org/register?a=1&b="')
+  const { html, text } = writeLetter(
+    'en',
+    'invitation',
+    { name, inviter: name },
+    'https://tavrik.example.org/register?a=1&b="',
+  )
   expect(text).toContain(`Hello ${name},`)
   expect(html).not.toContain('<a href="https://evil')
-  expect(html.match(/<a [^>]*>/g)).toEqual([expect.stringContaining('href="https://tavrik.example.org/register?a=1&amp;b=&quot;"')])
+  expect(html.match(/<a [^>]*>/g)).toEqual([
+    expect.stringContaining('href="https://tavrik.example.org/register?a=1&amp;b=&quot;"'),
+  ])
 })
 
 test('without a mail server, mails lie in the data folder for its owner alone', async () => {

@@ -1,4 +1,7 @@
-/** Sends what the server writes to people. Without an SMTP server each mail becomes a file, which any mail program opens. */
+/**
+ * Sends what the server writes to people. Without an SMTP server each mail becomes a file, which any mail program
+ * opens.
+ */
 import { randomUUID } from 'node:crypto'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -17,7 +20,10 @@ export interface Mailer {
   reachesPeople: boolean
   /** Resolves when the mail was taken over for delivery. */
   send(mail: Mail): Promise<void>
-  /** Writes and sends after the answer is out: how long that takes, and whether there is a mail at all, tells nobody anything. */
+  /**
+   * Writes and sends after the answer is out: how long that takes, and whether there is a mail at all, tells nobody
+   * anything.
+   */
   sendLater(write: () => Mail | undefined): void
 }
 
@@ -62,6 +68,10 @@ function intoFolder(folder: string): Deliver {
     const { message } = await transport.sendMail(mail)
     mkdirSync(folder, { recursive: true })
     // Links in mails open accounts: nobody else on this machine may read them.
-    writeFileSync(join(folder, `${new Date().toISOString().replaceAll(':', '-')} ${randomUUID().slice(0, 8)}.eml`), message as Buffer, { mode: 0o600 })
+    writeFileSync(
+      join(folder, `${new Date().toISOString().replaceAll(':', '-')} ${randomUUID().slice(0, 8)}.eml`),
+      message as Buffer,
+      { mode: 0o600 },
+    )
   }
 }

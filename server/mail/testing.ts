@@ -49,7 +49,9 @@ function converse(socket: Socket, receive: (mail: string) => void): void {
 
 function read(mail: string): ReceivedMail {
   const words = mail.replace(/=\?UTF-8\?Q\?(.*?)\?=/g, (_, word: string) => word.replaceAll('_', ' '))
-  const plain = words.replace(/=\r\n/g, '').replace(/((?:=[0-9A-F]{2})+)/g, bytes => Buffer.from(bytes.replaceAll('=', ''), 'hex').toString())
+  const plain = words
+    .replace(/=\r\n/g, '')
+    .replace(/((?:=[0-9A-F]{2})+)/g, bytes => Buffer.from(bytes.replaceAll('=', ''), 'hex').toString())
   const header = (name: string) => new RegExp(`^${name}: (.*)$`, 'im').exec(plain)?.[1]?.trim() ?? ''
   const link = new URL(/https?:\/\/\S+/.exec(plain)?.[0] ?? '')
   return { to: header('to'), subject: header('subject'), text: plain, link }

@@ -4,7 +4,9 @@ import { getVideoService } from './video-service'
 
 export default defineRoutes({
   'GET users/me/meetings': call => ({ meetings: findOngoing(call, call.user.id) }),
-  'POST meetings': call => call.write(({ now }) => joinOrCreate({ ...call, now }, getVideoService(call.runtime), call.body)),
-  'POST meetings/:meetingUuid/join': call => call.write(({ now }) => join({ ...call, now }, getVideoService(call.runtime), String(call.path.meetingUuid))),
+  'POST meetings': call =>
+    call.write(({ now }) => joinOrCreate({ ...call, now }, getVideoService(call.runtime), call.body)),
+  'POST meetings/:meetingUuid/join': call =>
+    call.write(({ now }) => join({ ...call, now }, getVideoService(call.runtime), String(call.path.meetingUuid))),
   'DELETE meetings/:meetingUuid': call => call.write(({ now }) => end({ ...call, now }, String(call.path.meetingUuid))),
 })

@@ -1,7 +1,7 @@
 import { createHmac } from 'node:crypto'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { activityTypes } from '#shared/constants/data-model/activities'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { openList } from '../lists/testing'
 
 function setUpVideoService(): void {
@@ -27,10 +27,17 @@ test('a meeting from its invitation to its end', async () => {
 
   const begun = await ask('POST meetings', { listId, meetingPrototype: { uuid: link.meetingUuid } })
   const joined = await jonas.ask('POST meetings', { listId })
-  expect(joined).toMatchObject({ meeting: { uuid: link.meetingUuid, name: 'Tasks', listId }, domain: 'video.example.org', roomName: begun.roomName })
+  expect(joined).toMatchObject({
+    meeting: { uuid: link.meetingUuid, name: 'Tasks', listId },
+    domain: 'video.example.org',
+    roomName: begun.roomName,
+  })
   const [head, claims = '', signature] = joined.jwt?.split('.') ?? []
   expect(signature).toBe(createHmac('sha256', 'green7kettle').update(`${head}.${claims}`).digest('base64url'))
-  expect(JSON.parse(Buffer.from(claims, 'base64url').toString())).toMatchObject({ room: begun.roomName, context: { user: { id: String(jonas.userId) } } })
+  expect(JSON.parse(Buffer.from(claims, 'base64url').toString())).toMatchObject({
+    room: begun.roomName,
+    context: { user: { id: String(jonas.userId) } },
+  })
   await expect.poll(() => heard).toContainEqual({ messagetype: 'sync', modelName: 'meetings' })
   expect(await jonas.ask('GET users/me/meetings')).toEqual({ meetings: [begun.meeting] })
 
@@ -39,8 +46,15 @@ test('a meeting from its invitation to its end', async () => {
   await ask('DELETE meetings/:meetingUuid', link)
   expect([await join(), await jonas.ask('GET users/me/meetings')]).toEqual(['MEETING1', { meetings: [] }])
   const { activities } = await ask('GET lists/:listAllId/activities', list)
-  expect(activities.filter(({ type }) => type === activityTypes.TYPE.MEETING).map(({ changedData }) => changedData)).toMatchObject([
-    { ended: true, started_at: begun.meeting.created_at, ended_at: expect.any(String), participants: [{ id: begun.meeting.created_by }, { id: jonas.userId }] },
+  expect(
+    activities.filter(({ type }) => type === activityTypes.TYPE.MEETING).map(({ changedData }) => changedData),
+  ).toMatchObject([
+    {
+      ended: true,
+      started_at: begun.meeting.created_at,
+      ended_at: expect.any(String),
+      participants: [{ id: begun.meeting.created_by }, { id: jonas.userId }],
+    },
     { ended: false },
   ])
 })
@@ -53,7 +67,10 @@ test.each([
   const { ask, listId, share } = await openList()
   const jonas = await share('jonas', roleId)
   const { meeting } = await ask('POST meetings', { listId })
-  const answers = [await jonas.ask('POST meetings', { listId }), await jonas.ask('DELETE meetings/:meetingUuid', { meetingUuid: meeting.uuid })]
+  const answers = [
+    await jonas.ask('POST meetings', { listId }),
+    await jonas.ask('DELETE meetings/:meetingUuid', { meetingUuid: meeting.uuid }),
+  ]
   expect(answers).toMatchObject([{ error: { statusCode } }, { error: { statusCode } }])
   expect((await jonas.ask('GET users/me/meetings')).meetings).toHaveLength(seen)
 })

@@ -1,5 +1,6 @@
 /**
- * A workspace or list has one meeting at a time. Who may write in its chat may begin one. Its uuid is its invitation: the members
+ * A workspace or list has one meeting at a time. Who may write in its chat may begin one. Its uuid is its invitation:
+ * the members
  * see it, and whoever is signed in and was given it may join. So it stands in no activity, which guests may read.
  */
 import { randomBytes } from 'node:crypto'
@@ -9,14 +10,14 @@ import type { BodyOf } from '#contract/define'
 import type { JoinedMeeting, Meeting } from '#contract/meetings'
 import type { User } from '#contract/users'
 import { activityTypes } from '#shared/constants/data-model/activities'
-import { TavrikError } from '#shared/errors'
-import { createUUID } from '#shared/random'
-import { isWorkspacePrivateChat } from '#shared/resource-types'
+import { TavrikError } from '#shared/errors/errors'
+import { isWorkspacePrivateChat } from '#shared/lists/resource-types'
+import { createUUID } from '#shared/utils/random'
 import type { Change } from '../action'
 import { addActivity, placeOf } from '../activities/records'
 import { table } from '../core/table'
 import { getRecord } from '../lists/records'
-import { type From, findPlacesOf, findRight, permits, requireRight, type Writing } from '../lists/rights'
+import { findPlacesOf, findRight, permits, type ReadContext, requireRight, type WriteContext } from '../rights/rights'
 import type { Database } from '../runtime'
 import type { Admit } from './video-service'
 
@@ -29,7 +30,7 @@ interface Row extends Omit<Meeting, 'workspaceId' | 'listId' | 'ended_at'> {
   roomName: string
   participantIds: number[]
 }
-type Call = Writing & { user: User }
+type Call = WriteContext & { user: User }
 type Done<T> = { result: T; changes: Change[] }
 
 const { TYPE, CREATED_IN } = activityTypes
@@ -41,11 +42,13 @@ const toMeeting = ({ uuid, name, workspaceId, listId, created_by, created_at, en
   ...(ended_at && { ended_at }),
 })
 
-export function findOngoing(from: From, userId: number): Meeting[] {
+export function findOngoing(from: ReadContext, userId: number): Meeting[] {
   const { workspaceIds, listIds } = findPlacesOf(from.database, userId)
   return meetings
     .findAll(from.database, 'ended_at IS NULL ORDER BY id')
-    .filter(({ listId, workspaceId }) => (listId ? listIds.includes(listId) : workspaceIds.includes(workspaceId as number)))
+    .filter(({ listId, workspaceId }) =>
+      listId ? listIds.includes(listId) : workspaceIds.includes(workspaceId as number),
+    )
     .filter(row => permits(findRight(from, placeOf(row)), row.listId ? 'getListActivities' : 'getWorkspaceActivities'))
     .map(toMeeting)
 }
@@ -59,9 +62,18 @@ function getRow(database: Database, uuid: string): Row {
 /** Its beginning and its end each stand in its chat. */
 function announce(call: Call, row: Row, before?: Row): Change[] {
   const { listId, workspaceId, created_at: started_at, ended_at, participantIds } = row
-  const changedData = { started_at, ended_at, ended: Boolean(ended_at), participants: participantIds.map(id => ({ id })), chatMessages: [] }
+  const changedData = {
+    started_at,
+    ended_at,
+    ended: Boolean(ended_at),
+    participants: participantIds.map(id => ({ id })),
+    chatMessages: [],
+  }
   const place = listId ? { created_in: CREATED_IN.LIST, listId } : { created_in: CREATED_IN.WORKSPACE, workspaceId }
-  return [{ resource: 'MEETING', before: before && toMeeting(before), after: toMeeting(row) }, addActivity(call, { type: TYPE.MEETING, ...place, changedData })]
+  return [
+    { resource: 'MEETING', before: before && toMeeting(before), after: toMeeting(row) },
+    addActivity(call, { type: TYPE.MEETING, ...place, changedData }),
+  ]
 }
 
 export function join({ database, user, now }: Call, admit: Admit, uuid: string): Done<JoinedMeeting> {
@@ -72,24 +84,40 @@ export function join({ database, user, now }: Call, admit: Admit, uuid: string):
 }
 
 const isShort = (text?: string) => text === undefined || (text !== '' && text.length <= 200)
-const prototype = { uuid: { type: ['string', 'absent'], customCheck: isShort }, name: { type: ['string', 'absent'], customCheck: isShort } } as const
+const prototype = {
+  uuid: { type: ['string', 'absent'], customCheck: isShort },
+  name: { type: ['string', 'absent'], customCheck: isShort },
+} as const
 
 export function joinOrCreate(call: Call, admit: Admit, wanted: BodyOf<'POST meetings'>): Done<JoinedMeeting> {
   const { database, user, now } = call
   if (wanted.meetingUuid) return join(call, admit, wanted.meetingUuid)
   const [listId, workspaceId] = wanted.listId ? [wanted.listId, null] : [null, wanted.workspaceId ?? null]
-  if (!listId && !workspaceId) throw new TavrikError('API_VALIDATION_FAILED', 'A meeting belongs to a workspace or a list')
+  if (!listId && !workspaceId)
+    throw new TavrikError('API_VALIDATION_FAILED', 'A meeting belongs to a workspace or a list')
   const place = placeOf({ listId, workspaceId })
   requireRight(call, place, listId ? 'createListActivities' : 'createWorkspaceActivities')
-  const [ongoing] = meetings.findAll(database, 'ended_at IS NULL AND listId IS ? AND workspaceId IS ?', listId, workspaceId)
+  const [ongoing] = meetings.findAll(
+    database,
+    'ended_at IS NULL AND listId IS ? AND workspaceId IS ?',
+    listId,
+    workspaceId,
+  )
   if (ongoing) return join(call, admit, ongoing.uuid)
 
-  const { uuid = createUUID(), name = getRecord(database, listId ? 'lists' : 'workspaces', place.resourceId).name } = checked(
-    wanted.meetingPrototype ?? {},
-    prototype,
-  )
+  const { uuid = createUUID(), name = getRecord(database, listId ? 'lists' : 'workspaces', place.resourceId).name } =
+    checked(wanted.meetingPrototype ?? {}, prototype)
   const roomName = randomBytes(16).toString('hex')
-  const row = meetings.add(database, { uuid, name, listId, workspaceId, roomName, participantIds: [user.id], created_by: user.id, created_at: now })
+  const row = meetings.add(database, {
+    uuid,
+    name,
+    listId,
+    workspaceId,
+    roomName,
+    participantIds: [user.id],
+    created_by: user.id,
+    created_at: now,
+  })
   return { ...join(call, admit, uuid), changes: announce(call, row) }
 }
 
@@ -100,5 +128,8 @@ export function end(call: Call, uuid: string): Done<null> {
   const isPrivate = row.workspaceId && isWorkspacePrivateChat(getRecord(database, 'workspaces', row.workspaceId))
   const permission = row.listId ? 'updateList' : isPrivate ? 'getWorkspace' : 'updateWorkspace'
   if (row.created_by !== user.id) requireRight(call, placeOf(row), permission)
-  return { result: null, changes: row.ended_at ? [] : announce(call, meetings.change(database, row.id, { ended_at: now }), row) }
+  return {
+    result: null,
+    changes: row.ended_at ? [] : announce(call, meetings.change(database, row.id, { ended_at: now }), row),
+  }
 }

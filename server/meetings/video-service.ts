@@ -1,13 +1,15 @@
 /**
- * The service at which meetings take place. Whoever runs this server sets it up, in the environment or in `settings.json`:
- * TAVRIK_MEETING_DOMAIN ("meeting_domain"), its host name; and where it asks for tokens TAVRIK_MEETING_APP_ID and TAVRIK_MEETING_SECRET.
+ * The service at which meetings take place. Whoever runs this server sets it up, in the environment or in
+ * `settings.json`:
+ * TAVRIK_MEETING_DOMAIN ("meeting_domain"), its host name; and where it asks for tokens TAVRIK_MEETING_APP_ID and
+ * TAVRIK_MEETING_SECRET.
  */
 import { createHmac } from 'node:crypto'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { JoinedMeeting } from '#contract/meetings'
 import type { User } from '#contract/users'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import type { Runtime } from '../runtime'
 
 /** In seconds. It is shown once, at the door. */
@@ -25,12 +27,22 @@ export function getVideoService({ folder }: Runtime): Admit {
     (name): string | undefined => process.env[`TAVRIK_${name.toUpperCase()}`] || written[name],
   )
   if (!domain)
-    throw new TavrikError('FEATURE_NOT_SUPPORTED_BY_APP', 'This server has no video service: set TAVRIK_MEETING_DOMAIN, or "meeting_domain" in settings.json')
+    throw new TavrikError(
+      'FEATURE_NOT_SUPPORTED_BY_APP',
+      'This server has no video service: set TAVRIK_MEETING_DOMAIN, or "meeting_domain" in settings.json',
+    )
 
   return (user, roomName, now) => {
     if (!secret) return { domain, roomName }
     const exp = Math.floor(Date.parse(now) / 1000) + tokenLife
-    const claims = { iss: appId, aud: appId, sub: domain, room: roomName, exp, context: { user: { id: String(user.id), name: user.displayname } } }
+    const claims = {
+      iss: appId,
+      aud: appId,
+      sub: domain,
+      room: roomName,
+      exp,
+      context: { user: { id: String(user.id), name: user.displayname } },
+    }
     const signed = `${encoded({ alg: 'HS256', typ: 'JWT' })}.${encoded(claims)}`
     return { domain, roomName, jwt: `${signed}.${createHmac('sha256', secret).update(signed).digest('base64url')}` }
   }

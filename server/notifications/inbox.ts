@@ -3,9 +3,9 @@ import type { QueryOf } from '#contract/define'
 import type { MinimalNotification, Notification, NotificationPage } from '#contract/notifications'
 import type { User } from '#contract/users'
 import { countsAsNew, toMinimal } from '#shared/activities/notification-states'
-import { type AppType, apps } from '#shared/apps'
+import { doesNotificationMatchFilter, type NotificationFilter } from '#shared/activities/notifications'
+import { type AppType, apps } from '#shared/apps/apps'
 import { notificationTypes } from '#shared/constants/data-model/notifications'
-import { doesNotificationMatchFilter, type NotificationFilter } from '#shared/notifications'
 import { findActivity } from '../activities/records'
 import { type ActivitySight, openActivitySight } from '../activities/sight'
 import type { Database } from '../runtime'
@@ -29,19 +29,25 @@ export function seesNotification(sight: ActivitySight, notification: Partial<Not
 
 export function openInbox(database: Database, user: User) {
   const sight = openActivitySight({ database, caller: { user } })
-  const sees = (notification: Notification) => notification.receiverId === user.id && seesNotification(sight, notification)
+  const sees = (notification: Notification) =>
+    notification.receiverId === user.id && seesNotification(sight, notification)
 
   function show(notification: Notification): Notification {
     const { notificationType, senderId, activityId, reminderId } = notification
     const sender = senderId ? sight.readPerson(senderId) : undefined
     const activity = activityId ? findActivity(database, activityId) : undefined
-    const reminder = reminderId ? database.prepare('SELECT checked_at AS reminderChecked_at FROM reminders WHERE id = ?').get(reminderId) : undefined
+    const reminder = reminderId
+      ? database.prepare('SELECT checked_at AS reminderChecked_at FROM reminders WHERE id = ?').get(reminderId)
+      : undefined
     const message = notificationType === notificationTypes.REACTION ? 'activityParentMessage' : 'activityMessage'
     return {
       ...notification,
       ...reminder,
       appTypes: allAppTypes,
-      ...(activity && { [message]: activity.message ?? null, activityChangedData: sight.showChange(activity.changedData) ?? null }),
+      ...(activity && {
+        [message]: activity.message ?? null,
+        activityChangedData: sight.showChange(activity.changedData) ?? null,
+      }),
       ...(sender && {
         senderDisplayname: sender.displayname,
         senderFullname: sender.fullname,
@@ -68,11 +74,20 @@ export function openInbox(database: Database, user: User) {
 
   const readNew = (): MinimalNotification[] => [...walk({ isNew: true }, 'asc')].filter(countsAsNew).map(toMinimal)
 
-  function readPage({ skip = 0, limit = 15, direction, ...filter }: QueryOf<'GET users/me/notifications'>): NotificationPage {
+  function readPage({
+    skip = 0,
+    limit = 15,
+    direction,
+    ...filter
+  }: QueryOf<'GET users/me/notifications'>): NotificationPage {
     const end = skip + Math.min(limit, longestPage)
     const found: Notification[] = []
     for (const each of walk(filter as NotificationFilter, direction)) if (found.push(each) > end) break
-    return { notifications: found.slice(skip, end).map(show), thereAreMoreResults: found.length > end, newNotificationsCount: readNew().length }
+    return {
+      notifications: found.slice(skip, end).map(show),
+      thereAreMoreResults: found.length > end,
+      newNotificationsCount: readNew().length,
+    }
   }
 
   function find(allId: string | number): Notification | undefined {

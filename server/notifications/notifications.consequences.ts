@@ -18,13 +18,19 @@ function tellReceiver(database: Database, tell: Tell, userId: number, changes: r
   const inbox = openInbox(database, user)
   const named = changes.filter(({ after }) => after && inbox.sees(after))
   for (const [action, group] of Object.entries(groupBy(named, ({ before }) => (before ? 'update' : 'create'))))
-    tell.user(userId, { ...push, action: action as 'create' | 'update', data: group.map(({ after }) => inbox.show(after as Notification)) })
+    tell.user(userId, {
+      ...push,
+      action: action as 'create' | 'update',
+      data: group.map(({ after }) => inbox.show(after as Notification)),
+    })
 }
 
 export default defineConsequences({
   record: ({ database, changes }) =>
     changes.flatMap(change =>
-      change.resource === 'LIST_ENTRY' && !change.after ? removeNotifications(database, 'listEntryId = ?', change.before?.id as number) : [],
+      change.resource === 'LIST_ENTRY' && !change.after
+        ? removeNotifications(database, 'listEntryId = ?', change.before?.id as number)
+        : [],
     ),
   tell({ database, changes, tell }) {
     const own = changes.filter((change): change is NotificationChange => change.resource === 'NOTIFICATION')

@@ -1,4 +1,4 @@
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { defineRoutes } from '../routes'
 import { openInbox } from './inbox'
 

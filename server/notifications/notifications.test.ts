@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { toValue } from '#shared/entries/rules'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { openTalk } from '../activities/testing'
 
 /** Jonas is a member of the list, and has put the word of that away. */
@@ -19,7 +19,8 @@ async function openWithJonas(restrictions: (talk: Awaited<ReturnType<typeof open
     one,
     asJonas: runtime.actAs(people.findCaller(jonas.token) ?? {}),
     assigned: toValue(`${field('assignments').uuid}_persons`, [jonas.userId]),
-    say: (message: string) => act('CREATE_LIST_ENTRY_COMMENT', { listId, listEntryUuid: entry.uuid, uuid: createUUID() }, { message }),
+    say: (message: string) =>
+      act('CREATE_LIST_ENTRY_COMMENT', { listId, listEntryUuid: entry.uuid, uuid: createUUID() }, { message }),
     followList: () => jonas.ask('POST users/me/subscriptions/lists/:listAllId', {}, list),
     inbox: async () => (await jonas.ask('GET users/me/notifications', { direction: 'asc' })).notifications,
   }
@@ -32,13 +33,21 @@ describe('what Jonas is told', () => {
     [
       'a mention, once, although he follows too',
       async ({ say, followList }) => followList().then(() => say('Look, @Jonas and @all')),
-      [{ notificationType: 'mention', activityMessage: 'Look, @Jonas and @all', senderDisplayname: 'Mara Lindqvist', listEntryDisplayString: 'Milk' }],
+      [
+        {
+          notificationType: 'mention',
+          activityMessage: 'Look, @Jonas and @all',
+          senderDisplayname: 'Mara Lindqvist',
+          listEntryDisplayString: 'Milk',
+        },
+      ],
     ],
     [
       'a mention that an edit brings, and no other edit',
       async ({ say, act, listId }) => {
         const { uuid } = await say('Look')
-        for (const message of ['Look @jonas', 'Look here @jonas']) await act('UPDATE_LIST_COMMENT', { listId, uuid }, { message })
+        for (const message of ['Look @jonas', 'Look here @jonas'])
+          await act('UPDATE_LIST_COMMENT', { listId, uuid }, { message })
       },
       [{ notificationType: 'mention', activityMessage: 'Look here @jonas' }],
     ],
@@ -54,7 +63,10 @@ describe('what Jonas is told', () => {
         await act('UPDATE_LIST_ENTRY', one, staged(2))
         await addEntry('Jam')
       },
-      [{ notificationType: 'personAdded' }, { notificationType: 'subscription', activityChangedData: { categories: { valueToIsDone: true } } }],
+      [
+        { notificationType: 'personAdded' },
+        { notificationType: 'subscription', activityChangedData: { categories: { valueToIsDone: true } } },
+      ],
     ],
     [
       'the assignment alone, if he has chosen so',
@@ -68,20 +80,43 @@ describe('what Jonas is told', () => {
       'a reaction, and nothing that he did himself',
       async ({ asJonas, act, listId, followList }) => {
         await followList()
-        const { uuid } = await asJonas('CREATE_LIST_COMMENT', { listId, uuid: createUUID() }, { message: 'Done, @jonas' })
+        const { uuid } = await asJonas(
+          'CREATE_LIST_COMMENT',
+          { listId, uuid: createUUID() },
+          { message: 'Done, @jonas' },
+        )
         for (const by of [asJonas, act]) await by('ADD_LIST_COMMENT_REACTION', { listId, uuid }, { emoji: '👍' })
       },
-      [{ notificationType: 'reaction', activityMessage: '👍', activityParentMessage: 'Done, @jonas', senderUsername: 'mara' }],
+      [
+        {
+          notificationType: 'reaction',
+          activityMessage: '👍',
+          activityParentMessage: 'Done, @jonas',
+          senderUsername: 'mara',
+        },
+      ],
     ],
     [
       'of the entries of a filter that he follows, also when they leave it',
       async ({ asJonas, jonas, act, list, listId, one, field, stages, staged, titled }) => {
-        const filterTree = { AND: { TERMS: [{ elementId: field('stage').id, filterCategories: [stages[1]], modus: 'contains' }] } }
-        const { uuid } = await asJonas('CREATE_LIST_FILTER', { listId, uuid: createUUID() }, { name: 'Begun', filterTree } as object)
-        await jonas.ask('POST users/me/subscriptions/lists/:listAllId/filter/:filterAllId', {}, { ...list, filterAllId: uuid })
-        for (const values of [titled('Tea'), staged(1), staged(2), titled('Jam')]) await act('UPDATE_LIST_ENTRY', one, values)
+        const filterTree = {
+          AND: { TERMS: [{ elementId: field('stage').id, filterCategories: [stages[1]], modus: 'contains' }] },
+        }
+        const { uuid } = await asJonas('CREATE_LIST_FILTER', { listId, uuid: createUUID() }, {
+          name: 'Begun',
+          filterTree,
+        } as object)
+        await jonas.ask(
+          'POST users/me/subscriptions/lists/:listAllId/filter/:filterAllId',
+          {},
+          { ...list, filterAllId: uuid },
+        )
+        for (const values of [titled('Tea'), staged(1), staged(2), titled('Jam')])
+          await act('UPDATE_LIST_ENTRY', one, values)
       },
-      [['In progress'], ['Done']].map(valueToAsStrings => ({ activityChangedData: { categories: { valueToAsStrings } } })),
+      [['In progress'], ['Done']].map(valueToAsStrings => ({
+        activityChangedData: { categories: { valueToAsStrings } },
+      })),
     ],
     [
       'nothing after he has stopped following',
@@ -95,7 +130,11 @@ describe('what Jonas is told', () => {
     [
       'quietly in a list that he has muted, unless he is named',
       async ({ asJonas, listId, followList, say }) => {
-        await asJonas('UPDATE_CURRENT_USER_SETTINGS', {}, { notificationSettingsPerList: { [listId]: { muted_at: '2031-03-03T08:00:00.000Z' } } })
+        await asJonas(
+          'UPDATE_CURRENT_USER_SETTINGS',
+          {},
+          { notificationSettingsPerList: { [listId]: { muted_at: '2031-03-03T08:00:00.000Z' } } },
+        )
         await followList()
         for (const message of ['Hello', '@jonas']) await say(message)
       },
@@ -105,13 +144,18 @@ describe('what Jonas is told', () => {
       'the first word of a private chat',
       async ({ ask, act, jonas }) => {
         const { id } = await act('ENSURE_PRIVATE_CHAT', {}, { targetUserId: jonas.userId })
-        await ask('POST users/me/workspaces/:workspaceAllId/activities', { message: 'Lunch?' }, { workspaceAllId: id as number })
+        await ask(
+          'POST users/me/workspaces/:workspaceAllId/activities',
+          { message: 'Lunch?' },
+          { workspaceAllId: id as number },
+        )
       },
       [{ notificationType: 'privateChat', activityMessage: 'Lunch?' }],
     ],
     [
       'nothing of a list that is no longer his to see',
-      async ({ say, act, listId, jonas }) => say('@jonas').then(() => act('DELETE_LIST_ACCESS', { listId }, { uuid: jonas.accessUuid })),
+      async ({ say, act, listId, jonas }) =>
+        say('@jonas').then(() => act('DELETE_LIST_ACCESS', { listId }, { uuid: jonas.accessUuid })),
       [],
     ],
   ])('%s', async (_, happen, expected) => {
@@ -126,14 +170,19 @@ describe('what Jonas is told', () => {
 test('neither following nor being named shows what is hidden, and nobody reads the notifications of others', async () => {
   const { act, ask, one, staged, titled, say, followList, inbox } = await openWithJonas(({ field }) => ({
     elementRestrictions: { mode: 'denyList', elementIds: [field('stage').id] },
-    entryRestrictions: { filter: { AND: { TERMS: [{ elementId: field('title').id, text: 'Milk', modus: 'contains' }] } } },
+    entryRestrictions: {
+      filter: { AND: { TERMS: [{ elementId: field('title').id, text: 'Milk', modus: 'contains' }] } },
+    },
   }))
   await followList()
   await act('UPDATE_LIST_ENTRY', one, staged(2))
   await say('seen')
   const seen = await inbox()
   expect(seen).toMatchObject([{ activityMessage: 'seen' }])
-  expect((await ask('GET users/me/notifications/:notificationAllId', { notificationAllId: seen[0]?.id as number })).error?.statusCode).toBe(404)
+  expect(
+    (await ask('GET users/me/notifications/:notificationAllId', { notificationAllId: seen[0]?.id as number })).error
+      ?.statusCode,
+  ).toBe(404)
 
   await act('UPDATE_LIST_ENTRY', one, titled('secret'))
   await say('@jonas')

@@ -1,4 +1,6 @@
-/** Who is told of an activity, and as what. Nobody is told twice, of what he did himself, or of what he does not see. */
+/**
+ * Who is told of an activity, and as what. Nobody is told twice, of what he did himself, or of what he does not see.
+ */
 import { difference, memoize, pick } from 'es-toolkit'
 import type { Activity } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
@@ -16,14 +18,24 @@ import { type ActivityChange, aboutEntry, placeOf } from '../activities/records'
 import { openActivitySight } from '../activities/sight'
 import type { Consequence } from '../consequences'
 import { heldLists } from '../entries/held-lists'
-import { findUserIds } from '../lists/rights'
+import { findUserIds } from '../rights/rights'
 import type { Database } from '../runtime'
 import { findFollowers, followWhenAssigned } from '../subscriptions/subscriptions'
 import { seesNotification } from './inbox'
 import { addNotification, type NewNotification, removeNotifications } from './records'
 
 const { TYPE } = activityTypes
-const { MENTION, REACTION, PERSON_ADDED, SUBSCRIPTION, LIST_SHARE, WORKSPACE_SHARE, PRIVATE_CHAT, GROUP_CHAT, MEETING_STARTED } = notificationTypes
+const {
+  MENTION,
+  REACTION,
+  PERSON_ADDED,
+  SUBSCRIPTION,
+  LIST_SHARE,
+  WORKSPACE_SHARE,
+  PRIVATE_CHAT,
+  GROUP_CHAT,
+  MEETING_STARTED,
+} = notificationTypes
 /** Of one change of many entries a person hears so often that he was assigned. */
 const mostAssignments = 20
 
@@ -33,15 +45,20 @@ export interface Happening {
 }
 /** A person, and what tells his notification from the others about this activity. */
 type Candidate = readonly [userId: number, notification: NewNotification]
-const all = (userIds: readonly number[], notificationType: NotificationType): Candidate[] => userIds.map(userId => [userId, { notificationType }])
+const all = (userIds: readonly number[], notificationType: NotificationType): Candidate[] =>
+  userIds.map(userId => [userId, { notificationType }])
 
 const findPeople = (database: Database, activity: Activity) => findUserIds(database, placeOf(activity))
 
 /** In a comment that is edited only those who were not named before. */
 function findMentioned(database: Database, { before, after }: ActivityChange): Candidate[] {
-  const [former = [], present = []] = [before, after].map(comment => parseMentionUsernames(comment?.message?.toLowerCase() ?? ''))
+  const [former = [], present = []] = [before, after].map(comment =>
+    parseMentionUsernames(comment?.message?.toLowerCase() ?? ''),
+  )
   const names = difference(present, former)
-  const userIds = names.includes(usernameToMentionAllUsers) ? findPeople(database, after) : names.flatMap(name => findByName(database, name) ?? [])
+  const userIds = names.includes(usernameToMentionAllUsers)
+    ? findPeople(database, after)
+    : names.flatMap(name => findByName(database, name) ?? [])
   return all(userIds, MENTION)
 }
 
@@ -53,31 +70,47 @@ function findReactedTo({ before, after }: ActivityChange): Candidate[] {
 }
 
 function findAssigned(database: Database, { change: { after: activity }, entries = [] }: Happening): Candidate[] {
-  const isAboutPeople = activity.isBulk || activity.type === TYPE.CREATED_AT || (activity.changedData && 'persons' in activity.changedData)
+  const isAboutPeople =
+    activity.isBulk || activity.type === TYPE.CREATED_AT || (activity.changedData && 'persons' in activity.changedData)
   if (!isAboutPeople || !entries.length) return []
   const { elements } = heldLists(database).open(activity.listId as number)
-  const fields = elements.filter(element => typeNameOf(element) === 'Persons' && element.id === (activity.elementId ?? element.id))
+  const fields = elements.filter(
+    element => typeNameOf(element) === 'Persons' && element.id === (activity.elementId ?? element.id),
+  )
   return fields.flatMap(({ id: elementId, name: elementName, uuid }) =>
     entries.flatMap(({ before, after }) =>
       difference(after?.[`${uuid}_persons`] ?? [], before?.[`${uuid}_persons`] ?? []).map((userId): Candidate => {
         const entry = pick(aboutEntry(after as ListEntry), entryKeys)
-        return [userId, { notificationType: PERSON_ADDED, elementId, elementName, ...entry, activityBulk_rowcount: null }]
+        return [
+          userId,
+          { notificationType: PERSON_ADDED, elementId, elementName, ...entry, activityBulk_rowcount: null },
+        ]
       }),
     ),
   )
 }
 
-const shareTypes: readonly number[] = [TYPE.ADDED_USER_TO_LIST, TYPE.ADDED_GROUP_TO_LIST, TYPE.ADDED_USER_TO_WORKSPACE, TYPE.ADDED_GROUP_TO_WORKSPACE]
+const shareTypes: readonly number[] = [
+  TYPE.ADDED_USER_TO_LIST,
+  TYPE.ADDED_GROUP_TO_LIST,
+  TYPE.ADDED_USER_TO_WORKSPACE,
+  TYPE.ADDED_GROUP_TO_WORKSPACE,
+]
 
 function findAddressed(database: Database, happening: Happening): Candidate[] {
   const { change } = happening
   const { before, after: activity } = change
   const { type, listId, workspaceType, changedData } = activity
   if (before) return isComment(activity) ? [...findMentioned(database, change), ...findReactedTo(change)] : []
-  const { user, group, ended } = (changedData ?? {}) as { user?: { id: number }; group?: { id: number }; ended?: boolean }
+  const { user, group, ended } = (changedData ?? {}) as {
+    user?: { id: number }
+    group?: { id: number }
+    ended?: boolean
+  }
   if (shareTypes.includes(type)) {
     // Of a private chat people hear with its first word.
-    const reached = workspaceType === PRIVATE_CHAT ? [] : [...findReached(database, [{ userId: user?.id, groupId: group?.id }])]
+    const reached =
+      workspaceType === PRIVATE_CHAT ? [] : [...findReached(database, [{ userId: user?.id, groupId: group?.id }])]
     return all(reached, listId ? LIST_SHARE : WORKSPACE_SHARE)
   }
   if (type === TYPE.MEETING) return ended ? [] : all(findPeople(database, activity), MEETING_STARTED)
@@ -87,7 +120,16 @@ function findAddressed(database: Database, happening: Happening): Candidate[] {
 }
 
 const entryKeys = ['listEntryId', 'listEntryUUID', 'listEntryShortId', 'listEntryDisplayString'] as const
-const placeKeys = ['workspaceId', 'workspaceShortId', 'workspaceName', 'workspaceType', 'listId', 'listShortId', 'listName', 'listType'] as const
+const placeKeys = [
+  'workspaceId',
+  'workspaceShortId',
+  'workspaceName',
+  'workspaceType',
+  'listId',
+  'listShortId',
+  'listName',
+  'listType',
+] as const
 
 const reportOf = (activity: Activity): Partial<NewNotification> => ({
   ...pick(activity, [...placeKeys, ...entryKeys, 'elementId', 'elementName', 'elementData']),

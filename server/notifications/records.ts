@@ -2,10 +2,10 @@
 import { pick } from 'es-toolkit'
 import type { Notification } from '#contract/notifications'
 import type { User } from '#contract/users'
+import { getNotificationTriggerTypeId } from '#shared/activities/notifications'
 import { notificationTypes } from '#shared/constants/data-model/notifications'
-import { getNotificationTriggerTypeId } from '#shared/notifications'
-import { createUUID } from '#shared/random'
-import { getAppSettingsWithDefaults } from '#shared/settings'
+import { getAppSettingsWithDefaults } from '#shared/settings/settings'
+import { createUUID } from '#shared/utils/random'
 import type { Change } from '../action'
 import { table } from '../core/table'
 import type { Database } from '../runtime'
@@ -18,13 +18,21 @@ export type NewNotification = Pick<Notification, 'notificationType'> & Partial<N
 export const mostNamed = 200
 
 type Row = Notification & { content?: object }
-const notifications = table<Row>('notifications', { objects: ['content'], truths: ['isRead', 'isNew', 'isMuted'], hasShortId: true })
+const notifications = table<Row>('notifications', {
+  objects: ['content'],
+  truths: ['isRead', 'isNew', 'isMuted'],
+  hasShortId: true,
+})
 const fromRow = ({ content, ...row }: Row): Notification => ({ ...content, ...row })
 
 export const findNotifications = (database: Database, where: string, ...values: (string | number)[]): Notification[] =>
   notifications.findAll(database, where, ...values).map(fromRow)
 
-export const changeNotification = (database: Database, before: Notification, values: Partial<Notification>): NotificationChange => ({
+export const changeNotification = (
+  database: Database,
+  before: Notification,
+  values: Partial<Notification>,
+): NotificationChange => ({
   resource: 'NOTIFICATION',
   before,
   after: fromRow(notifications.change(database, before.id, values)),
@@ -36,11 +44,41 @@ export function removeNotifications(database: Database, where: string, value: nu
   return removed.map(before => ({ resource: 'NOTIFICATION', before }))
 }
 
-/** A person who has switched off the notices of this kind in the app still finds it in his inbox, but it is not counted. */
-export function addNotification({ database, now }: { database: Database; now: string }, receiver: User, given: NewNotification): NotificationChange {
-  const { notificationType, senderId, workspaceId, listId, listEntryId, elementId, activityId, activityType, reminderId, ...content } = given
-  const columns = { notificationType, senderId, workspaceId, listId, listEntryId, elementId, activityId, activityType, reminderId }
-  const { notificationSettings } = getAppSettingsWithDefaults({ appType: 'base', appSettings: pick(receiver.settings ?? {}, ['notificationSettings']) })
+/**
+ * A person who has switched off the notices of this kind in the app still finds it in his inbox, but it is not counted.
+ */
+export function addNotification(
+  { database, now }: { database: Database; now: string },
+  receiver: User,
+  given: NewNotification,
+): NotificationChange {
+  const {
+    notificationType,
+    senderId,
+    workspaceId,
+    listId,
+    listEntryId,
+    elementId,
+    activityId,
+    activityType,
+    reminderId,
+    ...content
+  } = given
+  const columns = {
+    notificationType,
+    senderId,
+    workspaceId,
+    listId,
+    listEntryId,
+    elementId,
+    activityId,
+    activityType,
+    reminderId,
+  }
+  const { notificationSettings } = getAppSettingsWithDefaults({
+    appType: 'base',
+    appSettings: pick(receiver.settings ?? {}, ['notificationSettings']),
+  })
   const isAddressed = notificationType === notificationTypes.MENTION || notificationType === notificationTypes.REMINDER
   const row = notifications.add(database, {
     ...columns,

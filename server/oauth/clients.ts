@@ -3,8 +3,8 @@ import { randomBytes, timingSafeEqual } from 'node:crypto'
 import type { AllId, BodyOf } from '#contract/define'
 import type { OAuthClient, OAuthCredentials } from '#contract/oauth'
 import type { User } from '#contract/users'
-import { TavrikError } from '#shared/errors'
-import { createUUID } from '#shared/random'
+import { TavrikError } from '#shared/errors/errors'
+import { createUUID } from '#shared/utils/random'
 import { hashOf } from '../accounts/tokens'
 import { table } from '../core/table'
 import type { Database } from '../runtime'
@@ -18,9 +18,14 @@ export const clients = table<StoredClient>('oauthClients', { truths: ['isPublic'
 const mostOfOnePerson = 100
 
 export const showClient = ({ userId: _, secretHash: __, ...client }: StoredClient): OAuthClient => client
-const withSecret = (client: StoredClient, secret: string | null): OAuthCredentials => ({ ...showClient(client), client_id: client.uuid, client_secret: secret })
+const withSecret = (client: StoredClient, secret: string | null): OAuthCredentials => ({
+  ...showClient(client),
+  client_id: client.uuid,
+  client_secret: secret,
+})
 
-export const findByClientId = (database: Database, uuid: string | undefined): StoredClient | undefined => clients.findAll(database, 'uuid = ?', uuid ?? '')[0]
+export const findByClientId = (database: Database, uuid: string | undefined): StoredClient | undefined =>
+  clients.findAll(database, 'uuid = ?', uuid ?? '')[0]
 
 export function getOwnClient(database: Database, user: User, allId: AllId): StoredClient {
   const client = clients.getByAllId(database, allId)
@@ -38,9 +43,21 @@ export const valuesOf = (given: BodyOf<'PUT oauth/clients/:clientId'>): Partial<
   isPublic: given.isPublic,
 })
 
-export function registerClient(database: Database, user: User, given: BodyOf<'POST oauth/clients'>, now: string): OAuthCredentials {
-  if (clients.findAll(database, 'userId = ?', user.id).length >= mostOfOnePerson) throw new TavrikError('API_LIMIT_EXCEEDED')
-  const client = clients.add(database, { ...valuesOf(given), uuid: createUUID(), userId: user.id, isFirstParty: false, created_at: now } as StoredClient)
+export function registerClient(
+  database: Database,
+  user: User,
+  given: BodyOf<'POST oauth/clients'>,
+  now: string,
+): OAuthCredentials {
+  if (clients.findAll(database, 'userId = ?', user.id).length >= mostOfOnePerson)
+    throw new TavrikError('API_LIMIT_EXCEEDED')
+  const client = clients.add(database, {
+    ...valuesOf(given),
+    uuid: createUUID(),
+    userId: user.id,
+    isFirstParty: false,
+    created_at: now,
+  } as StoredClient)
   return client.isPublic ? withSecret(client, null) : renewSecret(database, client)
 }
 

@@ -1,6 +1,9 @@
-/** From a client's request to its token: the request waits for a person, his consent makes a code, and the code is traded once. */
+/**
+ * From a client's request to its token: the request waits for a person, his consent makes a code, and the code is
+ * traded once.
+ */
 import type { OAuthRequestData } from '#contract/oauth'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { openSession } from '../accounts/sessions'
 import { hashOf, makeToken, readToken } from '../accounts/tokens'
 import { type Table, table } from '../core/table'
@@ -36,12 +39,19 @@ const [requestHoldsFor, codeHoldsFor] = [30 * 60_000, 5 * 60_000]
 /** Of one client for one person; then the one goes that has rested longest. */
 const mostTokens = 20
 
-function keep(database: Database, name: 'oauthRequests' | 'oauthCodes', holdsFor: number, values: Request | (Asked & Consent)): string {
+function keep(
+  database: Database,
+  name: 'oauthRequests' | 'oauthCodes',
+  holdsFor: number,
+  values: Request | (Asked & Consent),
+): string {
   const { token, ...kept } = makeToken()
   const row = { ...values, ...kept, expires_at: Date.now() + holdsFor }
   const columns = Object.keys(row)
   database.prepare(`DELETE FROM ${name} WHERE expires_at < ?`).run(Date.now())
-  database.prepare(`INSERT INTO ${name} (${columns.join()}) VALUES (${columns.map(() => '?').join()})`).run(...Object.values(row))
+  database
+    .prepare(`INSERT INTO ${name} (${columns.join()}) VALUES (${columns.map(() => '?').join()})`)
+    .run(...Object.values(row))
   return token
 }
 
@@ -57,12 +67,14 @@ export function answerAt(redirectUri: string, values: Record<string, string | nu
   return url.href
 }
 
-export const openRequest = (database: Database, request: Request): string => keep(database, 'oauthRequests', requestHoldsFor, request)
+export const openRequest = (database: Database, request: Request): string =>
+  keep(database, 'oauthRequests', requestHoldsFor, request)
 
 function getRequest(database: Database, requestKey: string): Request & Kept {
   const request = find(database, requests, requestKey)
   // Its owner may have taken the address back meanwhile.
-  if (!request || clients.get(database, request.clientId).redirectUri !== request.redirectUri) throw new TavrikError('OAUTH_REQUEST_EXPIRED')
+  if (!request || clients.get(database, request.clientId).redirectUri !== request.redirectUri)
+    throw new TavrikError('OAUTH_REQUEST_EXPIRED')
   return request
 }
 
@@ -79,15 +91,27 @@ export function readRequest(database: Database, userId: number, requestKey: stri
 export function authorize(database: Database, consent: Consent, requestKey: string): string {
   const { name, clientId, redirectUri, challenge, state } = getRequest(database, requestKey)
   database.prepare('DELETE FROM oauthRequests WHERE name = ?').run(name)
-  return answerAt(redirectUri, { code: keep(database, 'oauthCodes', codeHoldsFor, { ...consent, clientId, redirectUri, challenge }), state })
+  return answerAt(redirectUri, {
+    code: keep(database, 'oauthCodes', codeHoldsFor, { ...consent, clientId, redirectUri, challenge }),
+    state,
+  })
 }
 
-/** Nothing for a code that does not hold. One that comes a second time was stolen, by this caller or the first: its token ends. */
-export function trade(database: Database, client: StoredClient, given: { code: string; redirectUri?: string; verifier?: string }): string | undefined {
+/**
+ * Nothing for a code that does not hold. One that comes a second time was stolen, by this caller or the first: its
+ * token ends.
+ */
+export function trade(
+  database: Database,
+  client: StoredClient,
+  given: { code: string; redirectUri?: string; verifier?: string },
+): string | undefined {
   const code = find(database, codes, given.code)
   if (code?.clientId !== client.id || code.redirectUri !== given.redirectUri) return undefined
   // A verifier without a challenge means that somebody took the challenge out of the request.
-  const isProved = code.challenge ? hashOf(given.verifier ?? '') === code.challenge : !client.isPublic && !given.verifier
+  const isProved = code.challenge
+    ? hashOf(given.verifier ?? '') === code.challenge
+    : !client.isPublic && !given.verifier
   if (!isProved) return undefined
   if (code.tokenName) {
     database.prepare('DELETE FROM sessions WHERE name = ?').run(code.tokenName)
@@ -96,11 +120,14 @@ export function trade(database: Database, client: StoredClient, given: { code: s
   const token = openSession(database, { userId: code.userId, device: '', delegate: 'oauthClient', clientId: client.id })
   database.prepare('UPDATE oauthCodes SET tokenName = ? WHERE name = ?').run(readToken(token).name, code.name)
   database
-    .prepare('DELETE FROM sessions WHERE id IN (SELECT id FROM sessions WHERE userId = ? AND clientId = ? ORDER BY used_at DESC, id DESC LIMIT -1 OFFSET ?)')
+    .prepare(
+      'DELETE FROM sessions WHERE id IN (SELECT id FROM sessions WHERE userId = ? AND clientId = ? ORDER BY used_at DESC, id DESC LIMIT -1 OFFSET ?)',
+    )
     .run(code.userId, client.id, mostTokens)
   return token
 }
 
 export function disconnect(database: Database, userId: number, clientId: number): void {
-  for (const name of ['oauthCodes', 'sessions']) database.prepare(`DELETE FROM ${name} WHERE userId = ? AND clientId = ?`).run(userId, clientId)
+  for (const name of ['oauthCodes', 'sessions'])
+    database.prepare(`DELETE FROM ${name} WHERE userId = ? AND clientId = ?`).run(userId, clientId)
 }

@@ -1,10 +1,10 @@
 /** Changes of groups. The group of all users follows the members of its organization: nobody changes who is in it. */
 import type { Group } from '#contract/groups'
-import { TavrikError } from '#shared/errors'
-import type { Permission } from '#shared/roles'
+import { TavrikError } from '#shared/errors/errors'
+import type { Permission } from '#shared/people/roles'
 import type { Changing } from '../accesses/accesses'
 import type { Change } from '../action'
-import { type From, organizationPlace, requireRight } from '../lists/rights'
+import { organizationTarget, type ReadContext, requireRight } from '../rights/rights'
 import type { Database } from '../runtime'
 import { findGroups, groups, readGroup } from './records'
 
@@ -20,15 +20,19 @@ export function getGroup(database: Database, { id, organizationId }: Identifiers
 }
 
 /** The group that an action names, for somebody who may do this to it. */
-export function openGroup(call: From & { identifiers: Identifiers }, permission: Permission): Group {
-  requireRight(call, organizationPlace(call.identifiers.organizationId), permission)
+export function openGroup(call: ReadContext & { identifiers: Identifiers }, permission: Permission): Group {
+  requireRight(call, organizationTarget(call.identifiers.organizationId), permission)
   const group = getGroup(call.database, call.identifiers)
   if (group.isAllUsers && permission !== 'updateOrganizationGroups') throw new TavrikError('FORBIDDEN')
   return group
 }
 
 /** Once its people or subgroups are written, or with other values of its own. */
-export function groupChanged({ database, now }: Changing, before: Group, values: Partial<Group> = {}): { result: Group; changes: Change[] } {
+export function groupChanged(
+  { database, now }: Changing,
+  before: Group,
+  values: Partial<Group> = {},
+): { result: Group; changes: Change[] } {
   groups.change(database, before.id, { ...values, updated_at: now })
   const after = readGroup(database, before.id)
   return { result: after, changes: [{ resource: 'GROUP', before, after }] }

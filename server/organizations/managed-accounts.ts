@@ -1,5 +1,6 @@
 /**
- * How an organization comes to manage an account: it makes one, or asks for one that is there. Either way it only has a claim
+ * How an organization comes to manage an account: it makes one, or asks for one that is there. Either way it only has a
+ * claim
  * until the person agrees by the link in a mail, since everybody can name an address.
  */
 import { checked } from '#contract/check'
@@ -7,7 +8,7 @@ import type { BodyOf } from '#contract/define'
 import type { ImportedUsers } from '#contract/organizations'
 import { invitedPerson, type Person } from '#contract/people'
 import type { User } from '#contract/users'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { getAccount, toPerson } from '../accesses/persons'
 import { idsOf } from '../accesses/records'
 import { changed } from '../accounts/change'
@@ -18,9 +19,9 @@ import { checkNewPassword, hashPassword } from '../accounts/passwords'
 import { addPerson, findByAddress, forgetPerson } from '../accounts/people'
 import { removeOwnFiles } from '../files/receive'
 import { limits } from '../limits/limits'
-import { organizationPlace, requireRight } from '../lists/rights'
 import { writeLetter } from '../mail/letters'
 import { mailer } from '../mail/mailer.service'
+import { organizationTarget, requireRight } from '../rights/rights'
 import type { AnyCall } from '../routes'
 import type { Database } from '../runtime'
 import { addMember, isOwner, moveAccount, openManaged, removeMember } from './members'
@@ -31,15 +32,22 @@ type Invited = BodyOf<'POST organizations/:organizationId/users'>
 const mostImported = 1000
 
 const claim = (database: Database, userId: number, organizationId: number) =>
-  idsOf(database, 'INSERT OR REPLACE INTO accountClaims (userId, organizationId) VALUES (?, ?) RETURNING id', userId, organizationId)[0] as number
+  idsOf(
+    database,
+    'INSERT OR REPLACE INTO accountClaims (userId, organizationId) VALUES (?, ?) RETURNING id',
+    userId,
+    organizationId,
+  )[0] as number
 
 /** Whether there was one. */
 export const dropClaim = (database: Database, userId: number, organizationId: number | undefined): boolean =>
-  database.prepare('DELETE FROM accountClaims WHERE userId = ? AND organizationId = ?').run(userId, organizationId ?? 0).changes > 0
+  database.prepare('DELETE FROM accountClaims WHERE userId = ? AND organizationId = ?').run(userId, organizationId ?? 0)
+    .changes > 0
 
 function requireProvisioning(call: Call, organizationId: number): void {
-  requireRight(call, organizationPlace(organizationId), 'createOrganizationUsers')
-  if (!organizations.get(call.database, organizationId).allowManualProvisioning) throw new TavrikError('FORBIDDEN_BY_ORGANIZATION')
+  requireRight(call, organizationTarget(organizationId), 'createOrganizationUsers')
+  if (!organizations.get(call.database, organizationId).allowManualProvisioning)
+    throw new TavrikError('FORBIDDEN_BY_ORGANIZATION')
 }
 
 export async function createAccount(call: Call, organizationId: number, { name, email }: Invited): Promise<Person> {
@@ -50,17 +58,25 @@ export async function createAccount(call: Call, organizationId: number, { name, 
     if (findKnown(database, email)) throw new TavrikError('RESOURCE_ALREADY_EXISTS')
     const id = addPerson(database, { fullname: name.trim(), email }, now)
     claim(database, id, organizationId)
-    const changes = [...moveAccount({ database, now }, id, organizationId), ...addMember({ database, now }, organizationId, id)]
+    const changes = [
+      ...moveAccount({ database, now }, id, organizationId),
+      ...addMember({ database, now }, organizationId, id),
+    ]
     return { result: getAccount(database, id), changes }
   })
   sendInvitation(call, call.user, account)
   return toPerson(account)
 }
 
-export async function importAccounts(call: Call, organizationId: number, rows: readonly unknown[]): Promise<ImportedUsers> {
+export async function importAccounts(
+  call: Call,
+  organizationId: number,
+  rows: readonly unknown[],
+): Promise<ImportedUsers> {
   const { database } = call
   requireProvisioning(call, organizationId)
-  if (rows.length > mostImported) throw new TavrikError('API_VALIDATION_FAILED', `At most ${mostImported} people are imported at once`)
+  if (rows.length > mostImported)
+    throw new TavrikError('API_VALIDATION_FAILED', `At most ${mostImported} people are imported at once`)
   // One faulty row stops the whole file before anybody gets a mail.
   const people = rows.map(row => checked(row, invitedPerson))
   for (const { name } of people) checkInvitedName(name)
@@ -68,13 +84,20 @@ export async function importAccounts(call: Call, organizationId: number, rows: r
   for (const person of people) {
     const knownId = findKnown(database, person.email)
     if (!knownId) await createAccount(call, organizationId, person)
-    const outcome = !knownId ? 'created' : findMemberIds(database, organizationId).includes(knownId) ? 'alreadyInOrganization' : 'existingOutside'
+    const outcome = !knownId
+      ? 'created'
+      : findMemberIds(database, organizationId).includes(knownId)
+        ? 'alreadyInOrganization'
+        : 'existingOutside'
     imported[outcome].push({ email: person.email })
   }
   return imported
 }
 
-export async function confirmInvite({ database, write }: AnyCall, { hash, password }: BodyOf<'POST auth/organization-invite'>): Promise<{ email: string }> {
+export async function confirmInvite(
+  { database, write }: AnyCall,
+  { hash, password }: BodyOf<'POST auth/organization-invite'>,
+): Promise<{ email: string }> {
   checkNewPassword(password)
   const hashed = await hashPassword(password)
   return write(({ now }) => {
@@ -83,7 +106,11 @@ export async function confirmInvite({ database, write }: AnyCall, { hash, passwo
     if (registered_at || !email || findByAddress(database, email)) throw new TavrikError('NOT_ELIGIBLE')
     dropClaim(database, id, organizationId)
     const { changes } = changed(database, id, now, () => {
-      database.prepare(`UPDATE users SET registered_at = ?, appTypes = iif(appTypes = '[]', '["base"]', appTypes) WHERE id = ?`).run(now, id)
+      database
+        .prepare(
+          `UPDATE users SET registered_at = ?, appTypes = iif(appTypes = '[]', '["base"]', appTypes) WHERE id = ?`,
+        )
+        .run(now, id)
       database.prepare('UPDATE emails SET isVerified = 1 WHERE userId = ?').run(id)
       database.prepare('INSERT INTO credentials (userId, password) VALUES (?, ?)').run(id, hashed)
     })
@@ -97,7 +124,9 @@ export async function deleteAccount(call: Call, organizationId: number, userId: 
   const account = openManaged(call, organizationId, userId, 'deleteOrganizationUsers')
   await write(({ now }) => {
     const left = removeMember({ database, now }, organizationId, account)
-    const forgotten = account.registered_at ? changed(database, userId, now, () => forgetPerson(database, userId, now)).changes : []
+    const forgotten = account.registered_at
+      ? changed(database, userId, now, () => forgetPerson(database, userId, now)).changes
+      : []
     return { result: undefined, changes: [...left, ...forgotten] }
   })
   await removeOwnFiles(call, userId)
@@ -110,29 +139,44 @@ function checkFree(database: Database, { id, organizationId = 0, registered_at }
 
 export async function askForAccount(call: Call, organizationId: number, userUUID: string): Promise<void> {
   const { runtime, database, write } = call
-  requireRight(call, organizationPlace(organizationId), 'acquireOrganizationUsers')
+  requireRight(call, organizationTarget(organizationId), 'acquireOrganizationUsers')
   const account = getAccount(database, userUUID)
   checkFree(database, account)
   const to = account.emails.find(({ isPrimary }) => isPrimary)?.email
   if (!to || account.organizationId === organizationId) throw new TavrikError('NOT_ELIGIBLE')
   limits(runtime).count('mailToAddress', to)
-  const hash = await write(() => ({ result: issueKey(database, 'acquisition', claim(database, account.id, organizationId)) }))
+  const hash = await write(() => ({
+    result: issueKey(database, 'acquisition', claim(database, account.id, organizationId)),
+  }))
   const link = `${originOf(call)}/organization-acquisition/${hash}?organizationId=${organizationId}`
   mailer(runtime).sendLater(() => ({
     to,
-    ...writeLetter(account.settings.language, 'acquisition', { name: account.fullname, inviter: asInviter(call.user) }, link),
+    ...writeLetter(
+      account.settings.language,
+      'acquisition',
+      { name: account.fullname, inviter: asInviter(call.user) },
+      link,
+    ),
   }))
 }
 
 export const handOverAccount = ({ database, write, user }: Call, organizationId: number, hash: string): Promise<void> =>
   write(({ now }) => {
     const claimId = takeKey(database, 'acquisition', hash)
-    const [own] = idsOf(database, 'DELETE FROM accountClaims WHERE userId = ? AND organizationId = ? RETURNING id', user.id, organizationId)
+    const [own] = idsOf(
+      database,
+      'DELETE FROM accountClaims WHERE userId = ? AND organizationId = ? RETURNING id',
+      user.id,
+      organizationId,
+    )
     if (own !== claimId) throw new TavrikError('HASH_INVALID')
     checkFree(database, user)
     const writing = { database, now }
     return {
       result: undefined,
-      changes: [...moveAccount(writing, user.id, organizationId), ...addMember(writing, organizationId, user.id, { roleId: 'organizationUser' })],
+      changes: [
+        ...moveAccount(writing, user.id, organizationId),
+        ...addMember(writing, organizationId, user.id, { roleId: 'organizationUser' }),
+      ],
     }
   })

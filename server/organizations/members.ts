@@ -1,25 +1,30 @@
 /** Who belongs to an organization, and whose accounts it manages. */
 import type { Account } from '#contract/accounts'
 import type { Group } from '#contract/groups'
-import { TavrikError } from '#shared/errors'
-import type { Permission } from '#shared/roles'
+import { TavrikError } from '#shared/errors/errors'
+import type { Permission } from '#shared/people/roles'
 import { addAccess, type Changing, endAccess } from '../accesses/accesses'
 import { getAccount } from '../accesses/persons'
 import { findAccessOf, idsOf } from '../accesses/records'
 import { checkRole } from '../accesses/rules'
 import { changed } from '../accounts/change'
 import type { Change } from '../action'
-import { type From, organizationPlace, requireRight } from '../lists/rights'
+import { organizationTarget, type ReadContext, requireRight } from '../rights/rights'
 import type { Database } from '../runtime'
 import { putIntoGroup, takeOutOfGroup } from './groups'
 import { findGroups, readGroupsOf } from './records'
 
 export const isOwner = (database: Database, organizationId: number, userId: number): boolean =>
-  findAccessOf(database, organizationPlace(organizationId), userId)?.roleId === 'organizationOwner'
+  findAccessOf(database, organizationTarget(organizationId), userId)?.roleId === 'organizationOwner'
 
 /** Whoever has a role there already keeps it. */
-export function addMember(writing: Changing, organizationId: number, userId: number, access: { uuid?: string; roleId?: string } = {}): Change[] {
-  const place = organizationPlace(organizationId)
+export function addMember(
+  writing: Changing,
+  organizationId: number,
+  userId: number,
+  access: { uuid?: string; roleId?: string } = {},
+): Change[] {
+  const place = organizationTarget(organizationId)
   const { roleId } = access
   if (roleId !== undefined) checkRole(place, roleId)
   const everybody = findGroups(writing.database, 'organizationId = ? AND isAllUsers', organizationId)[0] as Group
@@ -30,27 +35,43 @@ export function addMember(writing: Changing, organizationId: number, userId: num
 
 /** Without an organization: back to the one that he owns, or to a new one. */
 export function moveAccount({ database, now }: Changing, userId: number, organizationId?: number): Change[] {
-  const [owned] = idsOf(database, "SELECT resourceId AS id FROM accesses WHERE userId = ? AND roleId = 'organizationOwner' AND deprecated_at IS NULL", userId)
-  return changed(database, userId, now, () => database.prepare('UPDATE users SET organizationId = ? WHERE id = ?').run(organizationId ?? owned ?? null, userId))
-    .changes
+  const [owned] = idsOf(
+    database,
+    "SELECT resourceId AS id FROM accesses WHERE userId = ? AND roleId = 'organizationOwner' AND deprecated_at IS NULL",
+    userId,
+  )
+  return changed(database, userId, now, () =>
+    database.prepare('UPDATE users SET organizationId = ? WHERE id = ?').run(organizationId ?? owned ?? null, userId),
+  ).changes
 }
 
 /** What he was given in its lists and workspaces stays: he is a guest there from now on. */
-export function removeMember(writing: Changing, organizationId: number, { id, organizationId: managedBy }: Pick<Account, 'id' | 'organizationId'>): Change[] {
+export function removeMember(
+  writing: Changing,
+  organizationId: number,
+  { id, organizationId: managedBy }: Pick<Account, 'id' | 'organizationId'>,
+): Change[] {
   const { database } = writing
   if (isOwner(database, organizationId, id)) throw new TavrikError('FORBIDDEN')
-  const access = findAccessOf(database, organizationPlace(organizationId), id)
+  const access = findAccessOf(database, organizationTarget(organizationId), id)
   database.prepare('DELETE FROM accountClaims WHERE userId = ? AND organizationId = ?').run(id, organizationId)
   return [
-    ...readGroupsOf(database, organizationId).flatMap(group => (group.userIds.includes(id) ? takeOutOfGroup(writing, group, id).changes : [])),
+    ...readGroupsOf(database, organizationId).flatMap(group =>
+      group.userIds.includes(id) ? takeOutOfGroup(writing, group, id).changes : [],
+    ),
     ...(access ? [endAccess(writing, access)] : []),
     ...(managedBy === organizationId ? moveAccount(writing, id) : []),
   ]
 }
 
 /** An account that the organization manages, for somebody who may do this to it. The owner's is his own. */
-export function openManaged(from: From, organizationId: number, userId: number, permission: Permission): Account {
-  requireRight(from, organizationPlace(organizationId), permission)
+export function openManaged(
+  from: ReadContext,
+  organizationId: number,
+  userId: number,
+  permission: Permission,
+): Account {
+  requireRight(from, organizationTarget(organizationId), permission)
   const account = getAccount(from.database, userId)
   const isOutOfReach = userId !== from.caller.user?.id && isOwner(from.database, organizationId, userId)
   if (account.organizationId !== organizationId || isOutOfReach) throw new TavrikError('FORBIDDEN')

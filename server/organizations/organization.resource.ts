@@ -1,8 +1,8 @@
-import { findRight, findViewers, organizationPlace } from '../lists/rights'
 import { defineResource } from '../resource'
+import { findRight, findViewers, organizationTarget } from '../rights/rights'
 import { readOrganization } from './organizations'
 
 export default defineResource('ORGANIZATION', {
-  read: (from, { id }) => (findRight(from, organizationPlace(id)) ? readOrganization(from, id) : undefined),
-  viewers: ({ database }, { id }) => findViewers(database, organizationPlace(id)),
+  read: (from, { id }) => (findRight(from, organizationTarget(id)) ? readOrganization(from, id) : undefined),
+  viewers: ({ database }, { id }) => findViewers(database, organizationTarget(id)),
 })

@@ -2,10 +2,10 @@
 import { isEqual } from 'es-toolkit'
 import type { OrganizationPermissions } from '#contract/organizations'
 import type { User } from '#contract/users'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import type { Change } from '../action'
 import { type Consequence, defineConsequences } from '../consequences'
-import { findRight, organizationPlace, permits } from '../lists/rights'
+import { findRight, organizationTarget, permits } from '../rights/rights'
 import { dropClaim } from './managed-accounts'
 import { isOwner, moveAccount, removeMember } from './members'
 import { findOrganizationIdsOf, organizations } from './records'
@@ -23,9 +23,15 @@ function checkOwnChange({ database, user }: Consequence, before: User, after: Us
   const organization = organizations.get(database, before.organizationId as number)
   const asked = after.deprecated_at ? governed.slice(0, 1) : governed
   const isBarred = ({ appType }: { appType: string }) =>
-    organization.settings.installableApps?.[appType] === false && !before.appInstances?.some(held => held.appType === appType)
-  const isRefused = after.appInstances?.some(isBarred) || asked.some(([permission, read]) => !organization[permission] && !isEqual(read(before), read(after)))
-  if (isRefused && !permits(findRight({ database, caller: { user } }, organizationPlace(organization.id)), 'updateOrganizationUsers'))
+    organization.settings.installableApps?.[appType] === false &&
+    !before.appInstances?.some(held => held.appType === appType)
+  const isRefused =
+    after.appInstances?.some(isBarred) ||
+    asked.some(([permission, read]) => !organization[permission] && !isEqual(read(before), read(after)))
+  if (
+    isRefused &&
+    !permits(findRight({ database, caller: { user } }, organizationTarget(organization.id)), 'updateOrganizationUsers')
+  )
     throw new TavrikError('FORBIDDEN_BY_ORGANIZATION')
 }
 
@@ -33,18 +39,24 @@ function followAccount(what: Consequence, before: User, after: User): Change[] {
   const { database, user } = what
   if (user?.id === after.id) checkOwnChange(what, before, after)
   // He came in by himself, not by the organization's link: so he has not agreed to be managed by it.
-  if (!before.registered_at && after.registered_at && dropClaim(database, after.id, after.organizationId)) return moveAccount(what, after.id)
+  if (!before.registered_at && after.registered_at && dropClaim(database, after.id, after.organizationId))
+    return moveAccount(what, after.id)
   if (before.deprecated_at || !after.deprecated_at) return []
-  return findOrganizationIdsOf(database, after.id).flatMap(id => (isOwner(database, id, after.id) ? [] : removeMember(what, id, after)))
+  return findOrganizationIdsOf(database, after.id).flatMap(id =>
+    isOwner(database, id, after.id) ? [] : removeMember(what, id, after),
+  )
 }
 
 export default defineConsequences({
   record: what =>
-    what.changes.flatMap(({ resource, before, after }) => (resource === 'CURRENT_USER' && before && after ? followAccount(what, before, after) : [])),
+    what.changes.flatMap(({ resource, before, after }) =>
+      resource === 'CURRENT_USER' && before && after ? followAccount(what, before, after) : [],
+    ),
   tell({ changes, tell }) {
     for (const { resource, after } of changes) {
       const id = resource === 'ORGANIZATION' ? after?.id : resource === 'GROUP' ? after?.organizationId : undefined
-      if (id) tell.viewers('ORGANIZATION', { id }, { messagetype: 'sync', modelName: 'organization', organizationId: id })
+      if (id)
+        tell.viewers('ORGANIZATION', { id }, { messagetype: 'sync', modelName: 'organization', organizationId: id })
     }
   },
 })

@@ -1,18 +1,21 @@
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { receiveFile } from '../files/receive'
-import { organizationPlace, requireRight } from '../lists/rights'
+import { organizationTarget, requireRight } from '../rights/rights'
 import { defineHttp, type HttpCall } from '../routes'
 import { changeOrganization, readOrganization } from './organizations'
 
 /** As a person's own picture it is open to everybody: guests see it too. */
-const takePicture = (field: 'imageId' | 'coverImageId') => async (call: HttpCall<'POST organizations/:organizationId'>) => {
-  if (!call.user) throw new TavrikError('UNAUTHENTICATED')
-  const id = Number(call.path.organizationId)
-  requireRight(call, organizationPlace(id), 'updateOrganization')
-  const file = await receiveFile(call, { isPublic: true, mustBePicture: true })
-  const onRepeat = () => readOrganization(call, id)
-  return Response.json(await call.write(({ now }) => changeOrganization({ ...call, now }, id, { [field]: file.id }), { onRepeat }))
-}
+const takePicture =
+  (field: 'imageId' | 'coverImageId') => async (call: HttpCall<'POST organizations/:organizationId'>) => {
+    if (!call.user) throw new TavrikError('UNAUTHENTICATED')
+    const id = Number(call.path.organizationId)
+    requireRight(call, organizationTarget(id), 'updateOrganization')
+    const file = await receiveFile(call, { isPublic: true, mustBePicture: true })
+    const onRepeat = () => readOrganization(call, id)
+    return Response.json(
+      await call.write(({ now }) => changeOrganization({ ...call, now }, id, { [field]: file.id }), { onRepeat }),
+    )
+  }
 
 export default defineHttp({
   'POST organizations/:organizationId/image': takePicture('imageId'),

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { TavrikError } from '#shared/errors'
-import { createUUID } from '#shared/random'
+import { TavrikError } from '#shared/errors/errors'
+import { createUUID } from '#shared/utils/random'
 import { anja } from '../accounts/testing'
 import { receiveMails } from '../mail/testing'
 import { openOrganization } from './testing'
@@ -12,59 +12,95 @@ test('an account that an organization makes is managed by it only when its perso
   const post = await receiveMails()
   const { ask, signIn, organization } = await openOrganization()
   const guest = signIn('')
-  const create = (email: string) => ask('POST organizations/:organizationId/users', { name: anja.fullname, email }, organization)
+  const create = (email: string) =>
+    ask('POST organizations/:organizationId/users', { name: anja.fullname, email }, organization)
   const isManaged = async (email: string) =>
-    (await guest('POST auth/login', { emailOrUsername: email, password: anja.password })).user.organizationId === organization.organizationId
+    (await guest('POST auth/login', { emailOrUsername: email, password: anja.password })).user.organizationId ===
+    organization.organizationId
 
   await create('ines@example.org')
-  expect(await guest('POST auth/organization-invite', { hash: keyIn(await post.next()), password: anja.password })).toEqual({ email: 'ines@example.org' })
+  expect(
+    await guest('POST auth/organization-invite', { hash: keyIn(await post.next()), password: anja.password }),
+  ).toEqual({ email: 'ines@example.org' })
   expect(await isManaged('ines@example.org')).toBe(true)
 
   const { id: userId } = await create(anja.email)
   await post.next()
   await guest('POST auth/register', anja)
   const { link } = await post.next()
-  await guest('PUT emails/:emailAllId/verify', { timestamp: 0, hash: link.searchParams.get('hash') ?? '' }, { emailAllId: keyIn({ link }) })
+  await guest(
+    'PUT emails/:emailAllId/verify',
+    { timestamp: 0, hash: link.searchParams.get('hash') ?? '' },
+    { emailAllId: keyIn({ link }) },
+  )
   expect(await isManaged(anja.email)).toBe(false)
-  expect(await ask('DELETE organizations/:organizationId/users/:userId', { ...organization, userId })).toMatchObject({ error: { code: 'A5' } })
+  expect(await ask('DELETE organizations/:organizationId/users/:userId', { ...organization, userId })).toMatchObject({
+    error: { code: 'A5' },
+  })
 })
 
 test('an account is handed over by its own person; then the rules hold for it, until it is let go', async () => {
   const post = await receiveMails()
   const { ask, organization, jonas, share } = await openOrganization()
   const own = (await jonas.ask('GET auth/currentuser')).organizationId
-  const addresses = async () => (await ask('GET organizations/:organizationId/users', organization)).users.find(({ id }) => id === jonas.userId)?.emails.length
+  const addresses = async () =>
+    (await ask('GET organizations/:organizationId/users', organization)).users.find(({ id }) => id === jonas.userId)
+      ?.emails.length
   const rename = async () => (await jonas.ask('PUT users/me', { fullname: createUUID() })).error?.code
   await ask('PUT organizations/:organizationId/permissions', { canUsersChangeTheirNames: false }, organization)
   await ask('POST organizations/:organizationId/acquisition', { userUUID: jonas.uuid }, organization)
   const hash = keyIn(await post.next())
-  expect(await (await share('kenji')).ask('PUT organizations/:organizationId/acquisition', { hash }, organization)).toMatchObject({ error: { code: 'E2' } })
+  expect(
+    await (await share('kenji')).ask('PUT organizations/:organizationId/acquisition', { hash }, organization),
+  ).toMatchObject({ error: { code: 'E2' } })
   expect([await addresses(), await rename()]).toEqual([0, undefined])
 
   await jonas.ask('PUT organizations/:organizationId/acquisition', { hash }, organization)
   expect([await addresses(), await rename()]).toEqual([1, byOrganization])
-  await ask('PUT organizations/:organizationId/settings', { settings: { installableApps: { todos: false, base: false } } }, organization)
+  await ask(
+    'PUT organizations/:organizationId/settings',
+    { settings: { installableApps: { todos: false, base: false } } },
+    organization,
+  )
   const install = async (appType: string) => (await jonas.ask('POST users/me/apps', { appType })).error?.code
   expect([await install('todos'), await install('forms')]).toEqual([byOrganization, undefined])
 
   await ask('DELETE organizations/:organizationId/members/:userId', { ...organization, userId: jonas.userId })
-  expect(await jonas.ask('GET users/me/organizations')).toMatchObject({ primaryOrganizationId: own, organizations: [{ id: own }] })
+  expect(await jonas.ask('GET users/me/organizations')).toMatchObject({
+    primaryOrganizationId: own,
+    organizations: [{ id: own }],
+  })
   expect(await rename()).toBeUndefined()
 })
 
 test('administrators look after all lists, see their guests, and can keep strangers out', async () => {
   const { ask, list, organization, jonas, share } = await openOrganization()
   const [kenji, amira] = [await share('kenji', 'listUser'), await share('amira')]
-  const admit = async (userUUID: string) => (await jonas.ask('POST lists/:listAllId/accesses', { uuid: createUUID(), userUUID }, list)).error?.code
+  const admit = async (userUUID: string) =>
+    (await jonas.ask('POST lists/:listAllId/accesses', { uuid: createUUID(), userUUID }, list)).error?.code
   expect(await admit(jonas.uuid)).toBe('C2')
-  await ask('POST organizations/:organizationId/accesses', { uuid: createUUID(), userId: jonas.userId, roleId: 'organizationAdmin' }, organization)
-  await ask('PUT organizations/:organizationId/settings', { settings: { preventExternalUserAccesses: true } }, organization)
+  await ask(
+    'POST organizations/:organizationId/accesses',
+    { uuid: createUUID(), userId: jonas.userId, roleId: 'organizationAdmin' },
+    organization,
+  )
+  await ask(
+    'PUT organizations/:organizationId/settings',
+    { settings: { preventExternalUserAccesses: true } },
+    organization,
+  )
   expect([await admit(amira.uuid), await admit(jonas.uuid)]).toEqual([byOrganization, undefined])
 
-  const guests = async () => (await jonas.ask('GET organizations/:organizationId/resources', organization)).externalUsers.map(({ username }) => username)
+  const guests = async () =>
+    (await jonas.ask('GET organizations/:organizationId/resources', organization)).externalUsers.map(
+      ({ username }) => username,
+    )
   expect(await guests()).toEqual(['kenji'])
   const [known] = (await kenji.ask('GET users/me/organizations')).organizations
   expect([known?.name, known?.roleId, known?.volumeDetails]).toEqual(['Mara Lindqvist', undefined, undefined])
-  await jonas.ask('DELETE organizations/:organizationId/members/:userId/accesses', { ...organization, userId: kenji.userId })
+  await jonas.ask('DELETE organizations/:organizationId/members/:userId/accesses', {
+    ...organization,
+    userId: kenji.userId,
+  })
   expect(await guests()).toEqual([])
 })

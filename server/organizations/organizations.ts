@@ -4,33 +4,54 @@ import type { Organization, OrganizationsContainer } from '#contract/organizatio
 import { idsOf } from '../accesses/records'
 import type { Change } from '../action'
 import { getRecord } from '../lists/records'
-import { type From, findRight, findSeenPlaces, organizationPlace, permits, requireRight, type Writing } from '../lists/rights'
+import {
+  findRight,
+  findSeenPlaces,
+  organizationTarget,
+  permits,
+  type ReadContext,
+  requireRight,
+  type WriteContext,
+} from '../rights/rights'
 import { findMemberIds, findOrganizationIdsOf, organizations } from './records'
 
 /** Guests learn nothing of its members, and only its administrators from where it can be reached. */
-export function readOrganization(from: From, id: number): Organization {
+export function readOrganization(from: ReadContext, id: number): Organization {
   const organization = organizations.get(from.database, id)
-  const right = findRight(from, organizationPlace(id))
-  const settings = permits(right, 'getOrganizationDetails') ? organization.settings : omit(organization.settings, ['ipAddressRestrictions'])
-  return { ...organization, settings, ...(right && { roleId: right.roleId, volumeDetails: { userIds: findMemberIds(from.database, id) } }) }
+  const right = findRight(from, organizationTarget(id))
+  const settings = permits(right, 'getOrganizationDetails')
+    ? organization.settings
+    : omit(organization.settings, ['ipAddressRestrictions'])
+  return {
+    ...organization,
+    settings,
+    ...(right && { roleId: right.roleId, volumeDetails: { userIds: findMemberIds(from.database, id) } }),
+  }
 }
 
 const ofPlaces = `SELECT organizationId AS id FROM workspaces WHERE organizationId IS NOT NULL AND deprecated_at IS NULL AND id IN (
   SELECT value FROM json_each(?) UNION SELECT workspaceId FROM lists WHERE deprecated_at IS NULL AND id IN (SELECT value FROM json_each(?)))`
 
 /** Those that somebody belongs to, or works in as a guest. */
-export function readOrganizations(from: From): OrganizationsContainer {
+export function readOrganizations(from: ReadContext): OrganizationsContainer {
   const { database, caller } = from
   const { workspaceIds, listIds } = findSeenPlaces(from)
   const ids = new Set([
     ...findOrganizationIdsOf(database, caller.user?.id ?? 0),
     ...idsOf(database, ofPlaces, JSON.stringify(workspaceIds), JSON.stringify(listIds)),
   ])
-  return { organizations: [...ids].sort((a, b) => a - b).map(id => readOrganization(from, id)), primaryOrganizationId: caller.user?.organizationId as number }
+  return {
+    organizations: [...ids].sort((a, b) => a - b).map(id => readOrganization(from, id)),
+    primaryOrganizationId: caller.user?.organizationId as number,
+  }
 }
 
-export function changeOrganization(writing: Writing, id: number, values: Partial<Organization>): { result: Organization; changes: Change[] } {
-  requireRight(writing, organizationPlace(id), 'updateOrganization')
+export function changeOrganization(
+  writing: WriteContext,
+  id: number,
+  values: Partial<Organization>,
+): { result: Organization; changes: Change[] } {
+  requireRight(writing, organizationTarget(id), 'updateOrganization')
   const before = readOrganization(writing, id)
   organizations.change(writing.database, id, { ...values, updated_at: writing.now })
   const after = readOrganization(writing, id)
@@ -42,11 +63,17 @@ interface NewWorkspace {
   organizationId?: number | null
   resourceType?: string
 }
-/** That of the workspace around it, else the one that is named, else the caller's own. Whether he may make it there is checked. */
-export function organizationOfNewWorkspace(from: From, { parentWorkspaceId, organizationId, resourceType }: NewWorkspace): number {
+/**
+ * That of the workspace around it, else the one that is named, else the caller's own. Whether he may make it there is
+ * checked.
+ */
+export function organizationOfNewWorkspace(
+  from: ReadContext,
+  { parentWorkspaceId, organizationId, resourceType }: NewWorkspace,
+): number {
   if (parentWorkspaceId) return getRecord(from.database, 'workspaces', parentWorkspaceId).organizationId as number
   const id = organizationId ?? (from.caller.user?.organizationId as number)
   const isChat = resourceType === 'groupChat' || resourceType === 'privateChat'
-  requireRight(from, organizationPlace(id), isChat ? 'createChatInOrganization' : 'createWorkspaceInOrganization')
+  requireRight(from, organizationTarget(id), isChat ? 'createChatInOrganization' : 'createWorkspaceInOrganization')
   return id
 }

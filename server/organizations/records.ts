@@ -15,7 +15,11 @@ export const findGroups = (database: Database, where: string, ...values: (string
   groups.findAll(database, where, ...values).map(group => ({
     ...group,
     userIds: idsOf(database, 'SELECT userId AS id FROM groupUsers WHERE groupId = ? ORDER BY userId', group.id),
-    subgroupIds: idsOf(database, 'SELECT subgroupId AS id FROM subgroups WHERE groupId = ? ORDER BY subgroupId', group.id),
+    subgroupIds: idsOf(
+      database,
+      'SELECT subgroupId AS id FROM subgroups WHERE groupId = ? ORDER BY subgroupId',
+      group.id,
+    ),
   }))
 
 export const readGroup = (database: Database, id: number): Group => findGroups(database, 'id = ?', id)[0] as Group
@@ -32,4 +36,8 @@ export const findMemberIds = (database: Database, organizationId: number): numbe
 
 /** Where somebody is a member. */
 export const findOrganizationIdsOf = (database: Database, userId: number): number[] =>
-  idsOf(database, 'SELECT organizationId AS id FROM groupUsers JOIN groups ON groups.id = groupId WHERE userId = ? AND isAllUsers', userId)
+  idsOf(
+    database,
+    'SELECT organizationId AS id FROM groupUsers JOIN groups ON groups.id = groupId WHERE userId = ? AND isAllUsers',
+    userId,
+  )

@@ -3,11 +3,11 @@ import type { List, Workspace } from '#contract/lists'
 import type { Member, OrganizationResources } from '#contract/organizations'
 import { endAccess } from '../accesses/accesses'
 import { getAccount, toPerson } from '../accesses/persons'
-import { findAccesses, findAccessOf, type Place, toAccess } from '../accesses/records'
+import { type AccessTarget, findAccesses, findAccessOf, toAccess } from '../accesses/records'
 import { rules } from '../accesses/rules'
 import type { Change } from '../action'
 import { findRecords } from '../lists/records'
-import { type From, listPlace, organizationPlace, type Writing, workspacePlace } from '../lists/rights'
+import { listTarget, organizationTarget, type ReadContext, type WriteContext, workspaceTarget } from '../rights/rights'
 import type { Database } from '../runtime'
 import { findMemberIds, readGroupsOf } from './records'
 
@@ -15,44 +15,60 @@ import { findMemberIds, readGroupsOf } from './records'
 const own = "organizationId = ? AND resourceType != 'privateChat'"
 const readContents = (database: Database, organizationId: number) => ({
   workspaces: findRecords(database, 'workspaces', `${own} ORDER BY id`, organizationId),
-  lists: findRecords(database, 'lists', `workspaceId IN (SELECT id FROM workspaces WHERE ${own}) ORDER BY id`, organizationId),
+  lists: findRecords(
+    database,
+    'lists',
+    `workspaceId IN (SELECT id FROM workspaces WHERE ${own}) ORDER BY id`,
+    organizationId,
+  ),
 })
-const placesOf = (workspaces: readonly Workspace[], lists: readonly List[]): Place[] => [
-  ...workspaces.map(({ id }) => workspacePlace(id as number)),
-  ...lists.map(({ id }) => listPlace(id as number)),
+const placesOf = (workspaces: readonly Workspace[], lists: readonly List[]): AccessTarget[] => [
+  ...workspaces.map(({ id }) => workspaceTarget(id as number)),
+  ...lists.map(({ id }) => listTarget(id as number)),
 ]
 
-const invitedFromWithin = 'SELECT 1 FROM inviters JOIN users ON users.id = inviterId WHERE userId = ? AND (inviterId = ? OR organizationId = ?)'
+const invitedFromWithin =
+  'SELECT 1 FROM inviters JOIN users ON users.id = inviterId WHERE userId = ? AND (inviterId = ? OR organizationId = ?)'
 
 /** Everybody can add everybody to an organization of his own: that must not give away addresses. */
-function readMember({ database, caller }: From, organizationId: number, userId: number, isGuest: boolean): Member {
+function readMember(
+  { database, caller }: ReadContext,
+  organizationId: number,
+  userId: number,
+  isGuest: boolean,
+): Member {
   const account = getAccount(database, userId, { evenIfDeleted: true })
   const isManaged = account.organizationId === organizationId
-  const isInvitedHere = !account.registered_at && database.prepare(invitedFromWithin).get(userId, caller.user?.id ?? 0, organizationId)
+  const isInvitedHere =
+    !account.registered_at && database.prepare(invitedFromWithin).get(userId, caller.user?.id ?? 0, organizationId)
   const emails = isManaged || isInvitedHere ? account.emails : []
   return {
     ...toPerson(account),
     emails: emails.map(({ email, isPrimary, isVerified }) => ({ email, isPrimary, isVerified })),
     ...(isManaged && { appInstances: account.appInstances }),
-    roleId: findAccessOf(database, organizationPlace(organizationId), userId)?.roleId,
+    roleId: findAccessOf(database, organizationTarget(organizationId), userId)?.roleId,
     isGuest,
   }
 }
 
-export const readMembers = (from: From, organizationId: number): Member[] =>
+export const readMembers = (from: ReadContext, organizationId: number): Member[] =>
   findMemberIds(from.database, organizationId).map(id => readMember(from, organizationId, id, false))
 
-export function readResources(from: From, organizationId: number): OrganizationResources {
+export function readResources(from: ReadContext, organizationId: number): OrganizationResources {
   const { database } = from
   const all = readContents(database, organizationId)
-  const [workspaces, lists] = [all.workspaces.filter(({ deprecated_at }) => !deprecated_at), all.lists.filter(({ deprecated_at }) => !deprecated_at)]
-  const accesses = [organizationPlace(organizationId), ...placesOf(workspaces, lists)]
+  const [workspaces, lists] = [
+    all.workspaces.filter(({ deprecated_at }) => !deprecated_at),
+    all.lists.filter(({ deprecated_at }) => !deprecated_at),
+  ]
+  const accesses = [organizationTarget(organizationId), ...placesOf(workspaces, lists)]
     .flatMap(place => findAccesses(database, place, 'provider IS NULL ORDER BY id'))
     .map(access => ({ ...toAccess(access), accessType: access.resourceType }))
   const users = readMembers(from, organizationId)
   const guestIds = new Set(accesses.flatMap(({ userId }) => userId ?? []))
   for (const { id } of users) guestIds.delete(id)
-  const roleOf = (id: number) => accesses.find(({ groupId, accessType }) => groupId === id && accessType === 'Organization')?.roleId
+  const roleOf = (id: number) =>
+    accesses.find(({ groupId, accessType }) => groupId === id && accessType === 'Organization')?.roleId
   return {
     users,
     externalUsers: [...guestIds].map(id => readMember(from, organizationId, id, true)),
@@ -64,7 +80,12 @@ export function readResources(from: From, organizationId: number): OrganizationR
 }
 
 /** Also from what is archived. What he owns stays his until it is handed over. */
-export function removeFromResources(writing: Writing, organizationId: number, userId: number, appType: string | undefined): Change[] {
+export function removeFromResources(
+  writing: WriteContext,
+  organizationId: number,
+  userId: number,
+  appType: string | undefined,
+): Change[] {
   const { workspaces, lists } = readContents(writing.database, organizationId)
   const isOfApp = ({ ownerAppType }: List | Workspace) => appType === undefined || (ownerAppType ?? 'base') === appType
   return placesOf(workspaces.filter(isOfApp), lists.filter(isOfApp)).flatMap(place => {

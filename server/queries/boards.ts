@@ -2,16 +2,16 @@ import type { BoardSurroundings } from '#shared/queries/kanban'
 import { readSeenAccesses } from '../accesses/read'
 import { readColumnOrders } from '../elements/column-orders'
 import { getRecord } from '../lists/records'
-import { type From, findRight, listPlace, permits, workspacePlace } from '../lists/rights'
+import { findRight, listTarget, permits, type ReadContext, workspaceTarget } from '../rights/rights'
 
 /** Members get a column only for whoever may know that they are members. */
-export function readBoardSurroundings(from: From, listId: number): BoardSurroundings {
+export function readBoardSurroundings(from: ReadContext, listId: number): BoardSurroundings {
   const { database } = from
   return {
     categorySortOrders: readColumnOrders(database, listId),
     getAccesses() {
       const { visibility, workspaceId } = getRecord(database, 'lists', listId)
-      const [list, workspace] = [listPlace(listId), workspacePlace(workspaceId)]
+      const [list, workspace] = [listTarget(listId), workspaceTarget(workspaceId)]
       const known = [
         permits(findRight(from, list), 'getListAccesses') && list,
         visibility === 1 && permits(findRight(from, workspace), 'getWorkspaceAccesses') && workspace,

@@ -1,13 +1,13 @@
 /** Answers about the entries of many lists. Lists that the person may not read are left out of each. */
 import type { Source } from '#contract/global-entries'
-import { type AppType, apps } from '#shared/apps'
-import { elementcategoriesByName } from '#shared/element-categories'
-import { TavrikError } from '#shared/errors'
+import { type AppType, apps } from '#shared/apps/apps'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { TavrikError } from '#shared/errors/errors'
 import { combineFilterTrees, type FilterTerm } from '#shared/filters/filter-tree'
 import { searchLists } from '#shared/queries/global-search'
 import { openSources } from '#shared/queries/sources'
-import type { From } from '../lists/rights'
 import { readWorkspacesWithLists } from '../lists/workspaces'
+import type { ReadContext } from '../rights/rights'
 import { readTagAssignments } from '../tags/tags'
 import { readCalendar, readCalendarTotals } from './calendars'
 import type { Answers } from './question'
@@ -20,11 +20,14 @@ interface Page {
 }
 
 function readSources(lists: readonly SeenList[], sources: readonly Source[], { query, skip, limit = 0 }: Page) {
-  const { filteredTotal, listEntries } = openSources(lists, sources, query).read({ skip, limit: Math.min(limit, longestPage) })
+  const { filteredTotal, listEntries } = openSources(lists, sources, query).read({
+    skip,
+    limit: Math.min(limit, longestPage),
+  })
   return { filteredTotal, listEntries: showEntries(lists, listEntries) }
 }
 
-const listIdsOf = ({ database }: From, userId: number) =>
+const listIdsOf = ({ database }: ReadContext, userId: number) =>
   readWorkspacesWithLists(database, userId).flatMap(({ lists = [] }) => lists.map(({ id }) => id as number))
 
 export const aboutManyLists: Answers = {

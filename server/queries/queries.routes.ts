@@ -1,4 +1,7 @@
-/** Who answers what is asked about entries: the reader's thread where many are concerned, so that nobody else has to wait. */
+/**
+ * Who answers what is asked about entries: the reader's thread where many are concerned, so that nobody else has to
+ * wait.
+ */
 import { type AllId, findRequest } from '#contract/define'
 import type { Source } from '#contract/global-entries'
 import { requestHeaders } from '#contract/socket'
@@ -6,7 +9,7 @@ import { expectWrites, openForReading } from '../entries/answers'
 import { countsMoreThan } from '../entries/rows'
 import { readWatermark } from '../entries/synchronization'
 import { getId } from '../lists/records'
-import { findPlacesOf } from '../lists/rights'
+import { findPlacesOf } from '../rights/rights'
 import { defineRoutes, type RouteCall } from '../routes'
 import { answers } from './answers'
 import { reader } from './reader'
@@ -25,7 +28,16 @@ function findListIds({ name, database, caller, body }: RouteCall): number[] {
 
 function isLong({ name, database, body }: RouteCall, listIds: number[]): boolean {
   const isCopied = name === 'POST lists/:listAllId/entries/sync'
-  if (isCopied && !countsMoreThan(database, mostChanges, listIds, readWatermark((body as unknown as { watermark?: object }).watermark))) return false
+  if (
+    isCopied &&
+    !countsMoreThan(
+      database,
+      mostChanges,
+      listIds,
+      readWatermark((body as unknown as { watermark?: object }).watermark),
+    )
+  )
+    return false
   return countsMoreThan(database, mostEntries, listIds)
 }
 

@@ -2,7 +2,8 @@
 import type { AnswerOf, RequestName } from '#contract/define'
 import type { RouteCall } from '../routes'
 
-export interface Question<Name extends RequestName = RequestName> extends Pick<RouteCall<Name>, 'database' | 'caller' | 'user' | 'path' | 'query' | 'body'> {
+export interface Question<Name extends RequestName = RequestName>
+  extends Pick<RouteCall<Name>, 'database' | 'caller' | 'user' | 'path' | 'query' | 'body'> {
   /** As the request names it, unchecked. */
   appType: string
 }

@@ -1,4 +1,5 @@
-// How the reader of long lists begins where the server is not built: in development and in tests. Node.js alone can't run its source.
+// How the reader of long lists begins where the server is not built: in development and in tests. Node.js alone can't
+// run its source.
 import { fileURLToPath } from 'node:url'
 import { runnerImport } from 'vite'
 

@@ -1,12 +1,14 @@
 /**
- * The thread that reads long lists. It has a connection and lists in memory of its own, which catch up whenever they are opened.
+ * The thread that reads long lists. It has a connection and lists in memory of its own, which catch up whenever they
+ * are opened.
  *
- * Always true: an answer, and the rights behind it, rest on one state of the database, which holds all that was committed
+ * Always true: an answer, and the rights behind it, rest on one state of the database, which holds all that was
+ * committed
  * when the question came. A write is answered after its commit, so whoever reads after writing finds what he wrote.
  */
 import { type MessagePort, parentPort, workerData } from 'node:worker_threads'
 import '#contract/all'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { writeAnswer } from '../core/formats'
 import { openToRead } from '../database'
 import { heldLists, keepTidy } from '../entries/held-lists'

@@ -9,8 +9,8 @@ import { expect, onTestFinished, test } from 'vitest'
 import { checked } from '#contract/check'
 import { findRequest } from '#contract/define'
 import { toValue } from '#shared/entries/rules'
-import type { TavrikError } from '#shared/errors'
-import { createUUID } from '#shared/random'
+import type { TavrikError } from '#shared/errors/errors'
+import { createUUID } from '#shared/utils/random'
 import { openList } from '../lists/testing'
 import { answers } from './answers'
 import type { Question } from './question'
@@ -43,9 +43,12 @@ async function openLongList() {
 }
 
 test('after each kind of change the thread answers as the main one would, to each by his rights', async () => {
-  const { ask, list, listId, field, stages, uuids, share, signIn, signInSample, people, runtime, faults, threads } = await openLongList()
+  const { ask, list, listId, field, stages, uuids, share, signIn, signInSample, people, runtime, faults, threads } =
+    await openLongList()
   const [title, stage, notes] = [field('title'), field('stage'), field('notes')]
-  const inStage = (id: number) => ({ AND: { TERMS: [{ elementId: stage.id, filterCategories: [id], modus: 'contains' }] } })
+  const inStage = (id: number) => ({
+    AND: { TERMS: [{ elementId: stage.id, filterCategories: [id], modus: 'contains' }] },
+  })
   const jonas = await share('jonas', 'listUser', {
     entryRestrictions: { filter: inStage(stages[0]) },
     elementRestrictions: { mode: 'denyList', elementIds: [notes.id] },
@@ -53,7 +56,10 @@ test('after each kind of change the thread answers as the main one would, to eac
   const tokens = [signInSample(), jonas.token]
   const days = { dateFrom: '2031-03-10T00:00:00Z', dateTo: '2031-03-10T23:00:00Z', limitPerDay: 2 }
   const questions: [string, object?][] = [
-    ['POST lists/:listAllId/entries/filter', { orderBy: { elementId: title.id, direction: 'asc' }, limit: 20, allowDeprecated: true }],
+    [
+      'POST lists/:listAllId/entries/filter',
+      { orderBy: { elementId: title.id, direction: 'asc' }, limit: 20, allowDeprecated: true },
+    ],
     ['POST lists/:listAllId/entries/filter/total', { filter: inStage(stages[2]) }],
     ['POST lists/:listAllId/entries/filter/kanban', { elementIdX: stage.id, limitPerCategory: 3 }],
     ['POST lists/:listAllId/entries/filter/kanban', { elementIdX: notes.id }],
@@ -67,7 +73,15 @@ test('after each kind of change the thread answers as the main one would, to eac
     const description = findRequest(name)
     try {
       const body = description?.body && checked(given, description.body)
-      const question = { database: runtime.database, caller, user: caller.user, path: list, query: {}, body, appType: '' }
+      const question = {
+        database: runtime.database,
+        caller,
+        user: caller.user,
+        path: list,
+        query: {},
+        body,
+        appType: '',
+      }
       return JSON.parse(JSON.stringify(await answers[name]?.(question as unknown as Question)))
     } catch (error) {
       return { error: (error as TavrikError).toRecord() }
@@ -75,9 +89,13 @@ test('after each kind of change the thread answers as the main one would, to eac
   }
 
   const first = { ...list, entryAllId: uuids[0] as string }
-  const rename = (text: string) => ask('PUT lists/:listAllId/entries/:entryAllId', toValue(`${title.uuid}_text`, text), first)
+  const rename = (text: string) =>
+    ask('PUT lists/:listAllId/entries/:entryAllId', toValue(`${title.uuid}_text`, text), first)
   const access = { ...list, accessAllId: jonas.accessUuid }
-  const categories = stage.elementData?.predefinedCategories?.map(category => ({ ...category, name: `${category.name}!` }))
+  const categories = stage.elementData?.predefinedCategories?.map(category => ({
+    ...category,
+    name: `${category.name}!`,
+  }))
   const changes: Record<string, () => Promise<unknown>> = {
     'a title': () => rename('A first one'),
     'a title that could not be saved': async () => {
@@ -89,15 +107,23 @@ test('after each kind of change the thread answers as the main one would, to eac
     'a deleted entry': () => ask('DELETE lists/:listAllId/deprecated-entries/:entryAllId', first),
     "a person's name": () => ask('PUT users/me', { fullname: 'Mara Renamed' }),
     'the names of categories': () =>
-      ask('PUT lists/:listAllId/elements/:elementAllId', { elementData: { predefinedCategories: categories } }, { ...list, elementAllId: stage.uuid }),
-    'other restrictions': () => ask('PUT lists/:listAllId/accesses/:accessAllId', { entryRestrictions: { filter: inStage(stages[1]) } }, access),
+      ask(
+        'PUT lists/:listAllId/elements/:elementAllId',
+        { elementData: { predefinedCategories: categories } },
+        { ...list, elementAllId: stage.uuid },
+      ),
+    'other restrictions': () =>
+      ask('PUT lists/:listAllId/accesses/:accessAllId', { entryRestrictions: { filter: inStage(stages[1]) } }, access),
     'the end of an access': () => ask('DELETE lists/:listAllId/accesses/:accessAllId', access),
   }
   for (const [change, make] of Object.entries(changes)) {
     expect((await make()) ?? {}, change).not.toHaveProperty('error')
     for (const token of tokens) {
       for (const [name, body] of questions) {
-        const answered = await (signIn(token) as (...asked: unknown[]) => Promise<unknown>)(name, ...(body ? [body, list] : [list]))
+        const answered = await (signIn(token) as (...asked: unknown[]) => Promise<unknown>)(
+          name,
+          ...(body ? [body, list] : [list]),
+        )
         expect(answered, `${name} after ${change}`).toEqual(await answerHere(token, name, body))
         if (token !== tokens[0]) expect(JSON.stringify(answered)).not.toContain('secret')
       }
@@ -114,7 +140,11 @@ test('a thread that crashes fails what it was asked; the next one gives each its
   const askFor = async (skip: number) => {
     const accept = skip % 2 ? 'application/msgpack' : 'application/json'
     const headers = { authorization: `Bearer ${signInSample()}`, accept }
-    const response = await fetch(`${url}/api/v1/lists/${listId}/entries/filter`, { method: 'POST', headers, body: JSON.stringify({ skip, limit: 1 }) })
+    const response = await fetch(`${url}/api/v1/lists/${listId}/entries/filter`, {
+      method: 'POST',
+      headers,
+      body: JSON.stringify({ skip, limit: 1 }),
+    })
     return skip % 2 ? decode(await response.arrayBuffer()) : response.json()
   }
   expect(await Promise.all(range(6).map(askFor))).toMatchObject(uuids.slice(0, 6).map(uuid => [{ uuid }]))

@@ -1,9 +1,10 @@
 /**
- * The thread that reads long lists, as the main one sees it. It begins with the first question, and again with the first one
+ * The thread that reads long lists, as the main one sees it. It begins with the first question, and again with the
+ * first one
  * after it has crashed. What it was asked and did not answer fails then: one of those may be what it crashed of.
  */
 import { Worker } from 'node:worker_threads'
-import { type ErrorRecord, TavrikError } from '#shared/errors'
+import { type ErrorRecord, TavrikError } from '#shared/errors/errors'
 import { Written } from '../core/formats'
 import { heldLists } from '../entries/held-lists'
 import { log } from '../log'
@@ -16,7 +17,8 @@ export interface Asked extends Omit<Question, 'database'> {
   accept: string | undefined
 }
 /** The reader takes them one after the other, and replies to each question in that order. */
-export type ToReader = ({ type: 'question' } & Asked) | { type: 'outdated'; listId: number | undefined } | { type: 'end' }
+export type ToReader =
+  ({ type: 'question' } & Asked) | { type: 'outdated'; listId: number | undefined } | { type: 'end' }
 export type FromReader = { body: Uint8Array<ArrayBuffer> } | { error: ErrorRecord }
 
 const script = new URL(import.meta.url.endsWith('.ts') ? 'reader-from-source.mjs' : 'reader.js', import.meta.url)

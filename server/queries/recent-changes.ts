@@ -5,18 +5,20 @@ import type { Delta, RecentChanges } from '#contract/entry-queries'
 import type { Stored } from '#contract/lists'
 import { readRecentActivities } from '../activities/feeds'
 import { readArchivedElements } from '../elements/elements'
-import type { Sight } from '../entries/sight'
 import { readDeletedEntries } from '../entries/synchronization'
+import type { VisibleList } from '../entries/visible-list'
 import { seesElement } from '../lists/restrictions'
-import type { From } from '../lists/rights'
+import type { ReadContext } from '../rights/rights'
 
 /** With more, loading anew what is shown costs less. */
 const mostNamed = 1000
 
 const toDelta = <T extends Stored>(records: readonly T[], since: string): Delta<T> =>
-  groupBy(records, ({ created_at = '', deprecated_at }) => (deprecated_at ? 'deprecated' : created_at >= since ? 'created' : 'updated'))
+  groupBy(records, ({ created_at = '', deprecated_at }) =>
+    deprecated_at ? 'deprecated' : created_at >= since ? 'created' : 'updated',
+  )
 
-function readEntriesDelta(from: From, sight: Sight, since: string): RecentChanges['listEntriesDelta'] {
+function readEntriesDelta(from: ReadContext, sight: VisibleList, since: string): RecentChanges['listEntriesDelta'] {
   const { list, sees, show } = sight
   const rows = from.database
     .prepare('SELECT uuid FROM entries WHERE listId = ? AND updated_at >= ? ORDER BY updated_at, id LIMIT ?')
@@ -27,9 +29,11 @@ function readEntriesDelta(from: From, sight: Sight, since: string): RecentChange
   return { ...toDelta(entries.filter(sees).map(show), since), deleted }
 }
 
-export function readRecentChanges(from: From, sight: Sight, fromDate: string): RecentChanges {
+export function readRecentChanges(from: ReadContext, sight: VisibleList, fromDate: string): RecentChanges {
   const since = new Date(fromDate).toISOString()
-  const archived = readArchivedElements(from.database, sight.list.listId).filter(element => seesElement(sight.right, element))
+  const archived = readArchivedElements(from.database, sight.list.listId).filter(element =>
+    seesElement(sight.right, element),
+  )
   const elements = [...sight.elements, ...archived].filter(({ updated_at = '' }) => updated_at >= since)
   const activities = readRecentActivities(from, sight.list.listId, since, mostNamed)
   return {

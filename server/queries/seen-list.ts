@@ -1,26 +1,30 @@
-/** A list as the shared answers read it: only what this person sees takes part in a filter, an order, a search or a sum. */
+/**
+ * A list as the shared answers read it: only what this person sees takes part in a filter, an order, a search or a sum.
+ */
 import { once, uniq } from 'es-toolkit'
 import type { AllId } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { ReadableList } from '#shared/queries/readable-list'
 import { openForReading, prepareList } from '../entries/answers'
 import { heldLists } from '../entries/held-lists'
-import { findSight, type Sight } from '../entries/sight'
-import { type From, findRight, listPlace, permits, type Right } from '../lists/rights'
+import { findVisibleList, type VisibleList } from '../entries/visible-list'
+import { findRight, listTarget, permits, type ReadContext, type Right } from '../rights/rights'
 import { readTagAssignments } from '../tags/tags'
 
 export interface SeenList extends ReadableList {
-  readonly sight: Sight
+  readonly sight: VisibleList
 }
 
 /** One answer never holds more. */
 export const longestPage = 10_000
 
 const limitsOf = (right: Right | undefined) =>
-  permits(right, 'getListEntries') ? { elements: right?.elementRestrictions ?? undefined, entries: right?.entryRestrictions ?? undefined } : null
+  permits(right, 'getListEntries')
+    ? { elements: right?.elementRestrictions ?? undefined, entries: right?.entryRestrictions ?? undefined }
+    : null
 
 /** Remembers each, since what it shows of other entries may change before the entry does. */
-function seeEachOnce({ sees, show }: Sight): (entry: ListEntry) => ListEntry | undefined {
+function seeEachOnce({ sees, show }: VisibleList): (entry: ListEntry) => ListEntry | undefined {
   const seen = new WeakMap<ListEntry, ListEntry | undefined>()
   return entry => {
     if (!seen.has(entry)) seen.set(entry, sees(entry) ? show(entry) : undefined)
@@ -28,10 +32,10 @@ function seeEachOnce({ sees, show }: Sight): (entry: ListEntry) => ListEntry | u
   }
 }
 
-function toSeenList(from: From, sight: Sight): SeenList {
+function toSeenList(from: ReadContext, sight: VisibleList): SeenList {
   const { list, elements, right } = sight
   const referencedIds = uniq(elements.flatMap(({ elementData }) => elementData?.childList?.id ?? []))
-  const [own, ofReferenced] = [limitsOf(right), referencedIds.map(id => limitsOf(findRight(from, listPlace(id))))]
+  const [own, ofReferenced] = [limitsOf(right), referencedIds.map(id => limitsOf(findRight(from, listTarget(id))))]
   const isAllSeen = own && !own.elements && !own.entries && ofReferenced.every(limits => limits && !limits.entries)
   const makeSee = () => (isAllSeen ? (entry: ListEntry) => entry : seeEachOnce(sight))
   const limits = JSON.stringify([own, ofReferenced])
@@ -46,19 +50,19 @@ function toSeenList(from: From, sight: Sight): SeenList {
   }
 }
 
-export const openSeenList = async (from: From, listAllId: AllId): Promise<SeenList> =>
+export const openSeenList = async (from: ReadContext, listAllId: AllId): Promise<SeenList> =>
   toSeenList(from, openForReading(from, await prepareList(from, listAllId)))
 
 /** Views go on naming lists that their reader has lost: those are left out. */
-export async function openSeenLists(from: From, listIds: readonly number[]): Promise<SeenList[]> {
-  const readable = uniq(listIds).filter(listId => permits(findRight(from, listPlace(listId)), 'getListEntries'))
+export async function openSeenLists(from: ReadContext, listIds: readonly number[]): Promise<SeenList[]> {
+  const readable = uniq(listIds).filter(listId => permits(findRight(from, listTarget(listId)), 'getListEntries'))
   for (const listId of readable) await heldLists(from.database).prepare(listId)
   // Only now, so that all are of one moment.
-  return readable.flatMap(listId => findSight(from, listId) ?? []).map(sight => toSeenList(from, sight))
+  return readable.flatMap(listId => findVisibleList(from, listId) ?? []).map(sight => toSeenList(from, sight))
 }
 
 /** Entries as they go out. */
 export function showEntries(lists: readonly SeenList[], entries: readonly ListEntry[]): ListEntry[] {
   const sights = new Map(lists.map(({ listId, sight }) => [listId, sight]))
-  return entries.map(entry => (sights.get(entry.listId) as Sight).show(entry))
+  return entries.map(entry => (sights.get(entry.listId) as VisibleList).show(entry))
 }

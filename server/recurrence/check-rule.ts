@@ -5,12 +5,17 @@ import type { NewRecurrenceRule } from '#contract/recurrence'
 import { recurrence } from '#shared/constants/data-model/recurrence'
 import { getZone, readMoment } from '#shared/dates/zones'
 
-const isBetween = (least: number, most: number) => (value: unknown) => Number.isInteger(value) && (value as number) >= least && (value as number) <= most
+const isBetween = (least: number, most: number) => (value: unknown) =>
+  Number.isInteger(value) && (value as number) >= least && (value as number) <= most
 const isKeyOf = (table: object) => (value: unknown) => typeof value === 'string' && Object.hasOwn(table, value)
 const optional = <const Type extends 'string' | 'number' | 'array'>(type: Type, isRight: (value: never) => boolean) =>
-  ({ type: [type, 'null', 'absent'], customCheck: (value: unknown) => value == null || isRight(value as never) }) as const
+  ({
+    type: [type, 'null', 'absent'],
+    customCheck: (value: unknown) => value == null || isRight(value as never),
+  }) as const
 
-const isWeekday = (day: { weekday?: unknown; nth?: unknown } | null) => isKeyOf(recurrence.weekdays)(day?.weekday) && isBetween(-5, 5)(day?.nth ?? 0)
+const isWeekday = (day: { weekday?: unknown; nth?: unknown } | null) =>
+  isKeyOf(recurrence.weekdays)(day?.weekday) && isBetween(-5, 5)(day?.nth ?? 0)
 
 const described = {
   type: optional('string', isKeyOf(recurrence.types)),
@@ -24,7 +29,11 @@ const described = {
   until: optional('string', (day: string) => /^\d{4}-\d\d-\d\d$/.test(day) && !Number.isNaN(Date.parse(day))),
   count: optional('number', isBetween(1, 10_000)),
   byDay: optional('array', (days: never[]) => days.length <= 35 && days.every(isWeekday)),
-  byMonthDay: optional('array', (days: unknown[]) => days.length <= 62 && days.every(day => day !== 0 && isBetween(-31, 31)(day))),
+  byMonthDay: optional(
+    'array',
+    (days: unknown[]) => days.length <= 62 && days.every(day => day !== 0 && isBetween(-31, 31)(day)),
+  ),
 } as const
 
-export const checkRule = (given: object): NewRecurrenceRule => checked(pick(given as never, Object.keys(described)), described) as NewRecurrenceRule
+export const checkRule = (given: object): NewRecurrenceRule =>
+  checked(pick(given as never, Object.keys(described)), described) as NewRecurrenceRule

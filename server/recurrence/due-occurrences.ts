@@ -1,4 +1,4 @@
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { readAccount } from '../accounts/people'
 import type { Runtime } from '../runtime'
 import { recurrenceRules, type StoredRule } from './rules'
@@ -8,7 +8,8 @@ const mostInOneRound = 50
 
 /** Occurrences whose time has come become entries, in the name of whoever made the rule. */
 export async function storeDueOccurrences({ database, actAs }: Runtime, now: string): Promise<void> {
-  const isDue = 'deprecated_at IS NULL AND nextDate <= ? AND listId IN (SELECT id FROM lists WHERE deprecated_at IS NULL)'
+  const isDue =
+    'deprecated_at IS NULL AND nextDate <= ? AND listId IN (SELECT id FROM lists WHERE deprecated_at IS NULL)'
   async function catchUp({ id, listId, created_by }: StoredRule): Promise<void> {
     const user = created_by ? readAccount(database, created_by) : undefined
     for (let round = 0; user && round < mostInOneRound; round++) {
@@ -23,7 +24,8 @@ export async function storeDueOccurrences({ database, actAs }: Runtime, now: str
   }
   for (const rule of recurrenceRules.findAll(database, isDue, now)) {
     await catchUp(rule).catch(error => {
-      // He may no longer, or the field is archived: calendars go on showing the occurrence, and anybody can make it an entry.
+      // He may no longer, or the field is archived: calendars go on showing the occurrence, and anybody can make it an
+      // entry.
       if (!(error instanceof TavrikError)) throw error
     })
   }

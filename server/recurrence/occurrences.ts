@@ -5,13 +5,13 @@ import type { ListElement } from '#contract/lists'
 import { createEntry } from '#shared/entries/create'
 import type { EntryStep } from '#shared/entries/data'
 import { readRules, toValue } from '#shared/entries/rules'
-import { TavrikError } from '#shared/errors'
-import { createUUID } from '#shared/random'
+import { TavrikError } from '#shared/errors/errors'
 import { buildEntriesForOccurrences } from '#shared/recurrence/occurrences'
 import type { RecurrenceRule, VirtualOccurrence } from '#shared/recurrence/rule'
 import type { Occurrence } from '#shared/recurrence/series'
 import { buildRuleTemplateKeysForElements } from '#shared/recurrence/templates'
-import { isDoneAmong } from '#shared/tasks'
+import { isDoneAmong } from '#shared/tasks/tasks'
+import { createUUID } from '#shared/utils/random'
 import { recurrenceUtils, type StoredRule } from './rules'
 
 /** A daily series gets there in 270 years. Some patterns have to be walked to a number. */
@@ -21,13 +21,21 @@ export const findRuleElement = (step: EntryStep, { listId, elementId }: Recurren
   readRules(step, listId).elements.find(({ id }) => id === elementId)
 
 export const findOccurrenceEntries = (step: EntryStep, { listId, id }: RecurrenceRule): ListEntry[] =>
-  [...(step.entries(listId)?.values() ?? [])].filter(({ occurrence, deprecated_at }) => occurrence?.ruleId === id && !deprecated_at)
+  [...(step.entries(listId)?.values() ?? [])].filter(
+    ({ occurrence, deprecated_at }) => occurrence?.ruleId === id && !deprecated_at,
+  )
 
 /** What repeats of an entry. What is to come is not done yet. */
 export function makeTemplate(step: EntryStep, entry: ListEntry): RecurrenceRule['template'] {
   const { elements, taskData } = readRules(step, entry.listId)
-  const reopened = taskData && isDoneAmong(entry, taskData) && toValue(taskData.listElementKey, taskData.todo?.id ? [taskData.todo.id] : [])
-  const checklists = entry.checklists?.map(checklist => ({ ...checklist, items: checklist.items.map(item => ({ ...item, checked: false })) }))
+  const reopened =
+    taskData &&
+    isDoneAmong(entry, taskData) &&
+    toValue(taskData.listElementKey, taskData.todo?.id ? [taskData.todo.id] : [])
+  const checklists = entry.checklists?.map(checklist => ({
+    ...checklist,
+    items: checklist.items.map(item => ({ ...item, checked: false })),
+  }))
   const values = pick(entry, buildRuleTemplateKeysForElements({ elements }) as (keyof EntryValues)[])
   return { ...values, ...reopened, ...(checklists && { checklists }), created_by: entry.created_by ?? null }
 }
@@ -52,9 +60,12 @@ export function findNext(rule: RecurrenceRule, from: number): Pick<StoredRule, '
   }
 }
 
-/** Only rules that go by the calendar have dates ahead. Null: it was taken out of the series, or lies behind its end. */
+/**
+ * Only rules that go by the calendar have dates ahead. Null: it was taken out of the series, or lies behind its end.
+ */
 export function findDateAt(rule: RecurrenceRule, sequence: number): { date: number | null; isException?: true } {
-  if (rule.deprecated_at || rule.type !== 'auto') throw new TavrikError('NOT_ELIGIBLE', 'The rule has no occurrences to come')
+  if (rule.deprecated_at || rule.type !== 'auto')
+    throw new TavrikError('NOT_ELIGIBLE', 'The rule has no occurrences to come')
   if (sequence > lastSequence) throw new TavrikError('NOT_FOUND', 'There is no such occurrence')
   return recurrenceUtils.getOccurrenceAtSequence({ rule, sequence })
 }

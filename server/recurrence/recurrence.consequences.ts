@@ -4,14 +4,17 @@ import { recurrence } from '#shared/constants/data-model/recurrence'
 import { getZone, readMoment } from '#shared/dates/zones'
 import type { EntryStep } from '#shared/entries/data'
 import { getEntry, readRules } from '#shared/entries/rules'
-import { isDone } from '#shared/tasks'
+import { isDone } from '#shared/tasks/tasks'
 import type { Change } from '../action'
 import { type Consequence, defineConsequences } from '../consequences'
 import { changeEntries } from '../entries/step'
 import { findRuleElement, makeTemplate, storeOccurrence } from './occurrences'
 import { recurrenceRules, recurrenceUtils, type StoredRule } from './rules'
 
-/** It is due one step of the rule after the last, wherever people have moved that one. To open a task again brings no further one. */
+/**
+ * It is due one step of the rule after the last, wherever people have moved that one. To open a task again brings no
+ * further one.
+ */
 function repeatTask(step: EntryStep, rule: StoredRule, before: ListEntry): void {
   const { taskData } = readRules(step, rule.listId)
   const entry = getEntry(step, rule.listId, before.uuid)
@@ -23,7 +26,12 @@ function repeatTask(step: EntryStep, rule: StoredRule, before: ListEntry): void 
   const due = element && entry[`${element.uuid}_date`]
   const start = due ? readMoment(due, getZone(rule.timezone)) : null
   if (start === null || (rule.count && occurrence.sequence >= rule.count)) return
-  const fromHere = { ...rule, count: null, dateTimeStart: new Date(start).toISOString(), template: makeTemplate(step, entry) }
+  const fromHere = {
+    ...rule,
+    count: null,
+    dateTimeStart: new Date(start).toISOString(),
+    template: makeTemplate(step, entry),
+  }
   const date = recurrenceUtils.createRRule(fromHere).after(start)
   if (date !== null) storeOccurrence(step, fromHere, { sequence: occurrence.sequence + 1, date })
 }
@@ -32,29 +40,42 @@ function repeatTasks({ database, user, now, changes }: Consequence): Change[] {
   const repeating = changes.flatMap(({ resource, before, after }) => {
     if (resource !== 'LIST_ENTRY' || !before || !after?.occurrence || after.occurrence.state) return []
     const where = "id = ? AND listId = ? AND type = 'task' AND deprecated_at IS NULL"
-    return recurrenceRules.findAll(database, where, Number(after.occurrence.ruleId), after.listId).map(rule => ({ rule, before }))
+    return recurrenceRules
+      .findAll(database, where, Number(after.occurrence.ruleId), after.listId)
+      .map(rule => ({ rule, before }))
   })
   if (!repeating.length) return []
   return changeEntries({ database, caller: { user }, now }, step => {
-    for (const { rule, before } of repeating) if (step.entries(rule.listId).get(before.uuid)) repeatTask(step, rule, before)
+    for (const { rule, before } of repeating)
+      if (step.entries(rule.listId).get(before.uuid)) repeatTask(step, rule, before)
   }).changes
 }
 
 /** Devices have a rule while they see its field: they are to look again when that is archived or comes back. */
 const followFields = ({ database, now, changes }: Consequence): Change[] =>
   changes.flatMap(({ resource, before: field, after: changed }) => {
-    if (resource !== 'LIST_ELEMENT' || !field || (changed && Boolean(changed.deprecated_at) === Boolean(field.deprecated_at))) return []
-    return recurrenceRules.findAll(database, 'listId = ? AND elementId = ? AND deprecated_at IS NULL', field.listId, field.id as number).map(before => ({
-      resource: 'RECURRENCE_RULE' as const,
-      before,
-      after: recurrenceRules.change(database, before.id, { updated_at: now, deprecated_at: changed ? null : now }),
-    }))
+    if (
+      resource !== 'LIST_ELEMENT' ||
+      !field ||
+      (changed && Boolean(changed.deprecated_at) === Boolean(field.deprecated_at))
+    )
+      return []
+    return recurrenceRules
+      .findAll(database, 'listId = ? AND elementId = ? AND deprecated_at IS NULL', field.listId, field.id as number)
+      .map(before => ({
+        resource: 'RECURRENCE_RULE' as const,
+        before,
+        after: recurrenceRules.change(database, before.id, { updated_at: now, deprecated_at: changed ? null : now }),
+      }))
   })
 
 export default defineConsequences({
   record: consequence => [...repeatTasks(consequence), ...followFields(consequence)],
   tell({ changes, tell }) {
-    const listIds = new Set(changes.flatMap(({ resource, after }) => (resource === 'RECURRENCE_RULE' && after?.listId) || []))
-    for (const id of listIds) tell.viewers('LIST', { id }, { messagetype: 'sync', modelName: 'recurrence-rules', listIdentifier: id })
+    const listIds = new Set(
+      changes.flatMap(({ resource, after }) => (resource === 'RECURRENCE_RULE' && after?.listId) || []),
+    )
+    for (const id of listIds)
+      tell.viewers('LIST', { id }, { messagetype: 'sync', modelName: 'recurrence-rules', listIdentifier: id })
   },
 })

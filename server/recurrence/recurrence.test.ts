@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { EntryValues } from '#contract/entries'
 import type { User } from '#contract/users'
 import { toValue } from '#shared/entries/rules'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { openList } from '../lists/testing'
 import { storeDueOccurrences } from './due-occurrences'
 
@@ -11,8 +11,16 @@ async function repeat(due: string, given: object) {
   const { ask, listId, list, field, runtime } = opened
   const act = runtime.actAs({ user: (await ask('GET auth/currentuser')) as User })
   const [date, stage] = [`${field('dueDate').uuid}_date`, `${field('stage').uuid}_categories`] as const
-  const entry = await act('CREATE_LIST_ENTRY', { listId, uuid: createUUID() }, { ...toValue(`${field('title').uuid}_text`, 'Plants'), ...toValue(date, due) })
-  const payload = { elementId: field('dueDate').id as number, entryId: entry.id as number, rule: { interval: 1, timezone: 'Europe/Berlin', ...given } }
+  const entry = await act(
+    'CREATE_LIST_ENTRY',
+    { listId, uuid: createUUID() },
+    { ...toValue(`${field('title').uuid}_text`, 'Plants'), ...toValue(date, due) },
+  )
+  const payload = {
+    elementId: field('dueDate').id as number,
+    entryId: entry.id as number,
+    rule: { interval: 1, timezone: 'Europe/Berlin', ...given },
+  }
   const { rule } = await act('CREATE_RECURRENCE_RULE', { listId }, payload)
   const entries = () => ask('POST lists/:listAllId/entries/filter', {}, list)
   return {
@@ -21,15 +29,26 @@ async function repeat(due: string, given: object) {
     rule: { listId, id: rule.id },
     date,
     stage,
-    changeLast: async (values: EntryValues) => act('UPDATE_LIST_ENTRY', { listId, uuid: (await entries()).at(-1)?.uuid as string }, values),
+    changeLast: async (values: EntryValues) =>
+      act('UPDATE_LIST_ENTRY', { listId, uuid: (await entries()).at(-1)?.uuid as string }, values),
     change: (values: EntryValues) => act('UPDATE_LIST_ENTRY', { listId, uuid: entry.uuid }, values),
-    show: async () => (await entries()).map(each => [each.displayString, each[date], each.occurrence?.sequence, each.occurrence?.state ?? null]),
+    show: async () =>
+      (await entries()).map(each => [
+        each.displayString,
+        each[date],
+        each.occurrence?.sequence,
+        each.occurrence?.state ?? null,
+      ]),
     entries,
   }
 }
 
 test('a task that is done brings the next one, once, counted from its own date, as often as the rule says', async () => {
-  const { change, changeLast, show, entries, date, stage, stages } = await repeat('2031-03-03', { type: 'task', frequency: 'weekly', count: 3 })
+  const { change, changeLast, show, entries, date, stage, stages } = await repeat('2031-03-03', {
+    type: 'task',
+    frequency: 'weekly',
+    count: 3,
+  })
   const [open, done] = [toValue(stage, [stages[0]]), toValue(stage, [stages[2]])]
   for (const values of [done, open, done]) await change(values)
   expect((await entries()).map(entry => entry[stage])).toEqual([[stages[2]], [stages[0]]])
@@ -45,7 +64,11 @@ test('a task that is done brings the next one, once, counted from its own date, 
 
 test('by the calendar, occurrences become entries when their day has come: not twice, and not those taken out', async () => {
   // A Monday; the series has Tuesdays and Thursdays.
-  const { act, rule, runtime, show } = await repeat('2131-03-05', { frequency: 'weekly', byDay: [{ weekday: 'TU' }, { weekday: 'TH' }], count: 5 })
+  const { act, rule, runtime, show } = await repeat('2131-03-05', {
+    frequency: 'weekly',
+    byDay: [{ weekday: 'TU' }, { weekday: 'TH' }],
+    count: 5,
+  })
   await act('CREATE_RECURRENCE_RULE_EXCEPTION_FOR_SEQUENCE', rule, { sequence: 1 })
   await act('CREATE_RECURRENCE_RULE_OCCURRENCE_FOR_SEQUENCE', rule, { sequence: 3 })
   const days = async () => (await show()).map(([, day, sequence]) => `${sequence}: ${day}`).sort()
@@ -70,7 +93,9 @@ test('a rule tells nothing that its entries would not', async () => {
   expect(new Set(fields)).toEqual(new Set([field('title').uuid, field('dueDate').uuid]))
 })
 
-test.each([{ frequency: 'hourly' }, { frequency: 'daily', interval: 0 }, { frequency: 'weekly', byDay: [null] }, { frequency: 'daily', timezone: 'Nowhere' }])(
-  '%j is no rule',
-  rule => expect(repeat('2131-03-05', rule)).rejects.toMatchObject({ key: 'API_VALIDATION_FAILED' }),
-)
+test.each([
+  { frequency: 'hourly' },
+  { frequency: 'daily', interval: 0 },
+  { frequency: 'weekly', byDay: [null] },
+  { frequency: 'daily', timezone: 'Nowhere' },
+])('%j is no rule', rule => expect(repeat('2131-03-05', rule)).rejects.toMatchObject({ key: 'API_VALIDATION_FAILED' }))

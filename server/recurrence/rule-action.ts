@@ -1,29 +1,38 @@
 /** What all changes of rules have in common: they are changes of entries, and answer with the rule and with these. */
 import type { ChangedRule } from '#contract/recurrence'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
+import type { Permission } from '#shared/people/roles'
 import type { RecurrenceRule } from '#shared/recurrence/rule'
-import type { Permission } from '#shared/roles'
 import { type ActionCall, type Change, defineAction } from '../action'
 import { Work } from '../entries/entry-action'
-import { getSight, type Sight } from '../entries/sight'
 import { changeEntries } from '../entries/step'
-import { type From, permits, type Writing } from '../lists/rights'
+import { getVisibleList, type VisibleList } from '../entries/visible-list'
+import { permits, type ReadContext, type WriteContext } from '../rights/rights'
 import { recurrenceRules, type StoredRule, showRule } from './rules'
 
 /** Archived ones too. */
-export function getSeenRule(from: From, listId: number, id: number): { stored: StoredRule; shown: RecurrenceRule } {
-  const sight = getSight(from, listId)
+export function getSeenRule(
+  from: ReadContext,
+  listId: number,
+  id: number,
+): { stored: StoredRule; shown: RecurrenceRule } {
+  const sight = getVisibleList(from, listId)
   const [stored] = recurrenceRules.findAll(from.database, 'id = ? AND listId = ?', id, listId)
   const shown = stored && showRule(sight, stored)
   if (!stored || !shown) throw new TavrikError('NOT_FOUND')
   return { stored, shown }
 }
 
-export function requirePermission({ right }: Sight, permission: Permission): void {
+export function requirePermission({ right }: VisibleList, permission: Permission): void {
   if (!permits(right, permission)) throw new TavrikError('FORBIDDEN')
 }
 
-export function workOnRule(writing: Writing, listId: number, before: StoredRule | undefined, run: (work: Work) => StoredRule) {
+export function workOnRule(
+  writing: WriteContext,
+  listId: number,
+  before: StoredRule | undefined,
+  run: (work: Work) => StoredRule,
+) {
   const { result, changes } = changeEntries(writing, step => {
     const work = new Work(writing, step, listId)
     const after = run(work)

@@ -6,11 +6,13 @@ import type { ListEntry } from '#contract/entries'
 import { createRecurrenceRuleUtils } from '#shared/recurrence/occurrences'
 import type { RecurrenceRule } from '#shared/recurrence/rule'
 import { table } from '../core/table'
-import { findSight, type Sight } from '../entries/sight'
-import type { From } from '../lists/rights'
+import { findVisibleList, type VisibleList } from '../entries/visible-list'
+import type { ReadContext } from '../rights/rights'
 
 export interface StoredRule extends RecurrenceRule {
-  /** Of a rule that goes by the calendar: the first occurrence whose day has not come yet. No date: the series is over. */
+  /**
+   * Of a rule that goes by the calendar: the first occurrence whose day has not come yet. No date: the series is over.
+   */
   nextSequence?: number | null
   nextDate?: string | null
   created_by?: number | null
@@ -18,20 +20,28 @@ export interface StoredRule extends RecurrenceRule {
   updated_at: string
 }
 
-export const recurrenceRules = table<StoredRule>('recurrenceRules', { objects: ['byDay', 'byMonthDay', 'exceptionDates', 'template'] })
+export const recurrenceRules = table<StoredRule>('recurrenceRules', {
+  objects: ['byDay', 'byMonthDay', 'exceptionDates', 'template'],
+})
 export const recurrenceUtils = createRecurrenceRuleUtils({ RRuleTemporal })
 
-/** A template tells what an entry holds: so only to those who would see that entry, and without the fields that are hidden from them. */
-export function showRule({ elements, sees }: Sight, rule: StoredRule): RecurrenceRule | undefined {
+/**
+ * A template tells what an entry holds: so only to those who would see that entry, and without the fields that are
+ * hidden from them.
+ */
+export function showRule({ elements, sees }: VisibleList, rule: StoredRule): RecurrenceRule | undefined {
   const isFieldSeen = elements.some(({ id }) => id === rule.elementId)
   if (!isFieldSeen || !sees({ ...rule.template, listId: rule.listId } as ListEntry)) return undefined
   const isSeen = (key: string) => !key.includes('-') || elements.some(({ uuid }) => key.startsWith(uuid))
-  return { ...omit(rule, ['nextSequence', 'nextDate']), template: pickBy(rule.template, (_, key) => isSeen(key)) as RecurrenceRule['template'] }
+  return {
+    ...omit(rule, ['nextSequence', 'nextDate']),
+    template: pickBy(rule.template, (_, key) => isSeen(key)) as RecurrenceRule['template'],
+  }
 }
 
 /** The live ones that this person sees, by id. */
-export function readSeenRules(from: From, listId: number): RecurrenceRule[] {
+export function readSeenRules(from: ReadContext, listId: number): RecurrenceRule[] {
   const rules = recurrenceRules.findAll(from.database, 'listId = ? AND deprecated_at IS NULL ORDER BY id', listId)
-  const sight = rules.length ? findSight(from, listId) : undefined
+  const sight = rules.length ? findVisibleList(from, listId) : undefined
   return rules.flatMap(rule => (sight && showRule(sight, rule)) ?? [])
 }

@@ -7,7 +7,7 @@ import { findNames } from '../activities/records'
 import { log } from '../log'
 import { addNotification } from '../notifications/records'
 import { defineService } from '../service'
-import { changeReminder, openReminders, type ReminderRow, reminders, type Writing } from './records'
+import { changeReminder, openReminders, type ReminderRow, reminders, type SystemWrite } from './records'
 
 const waiting = 'activated_at IS NULL AND checked_at IS NULL AND deprecated_at IS NULL'
 const mostAtOnce = 200
@@ -15,15 +15,24 @@ const mostAtOnce = 200
 const longestSleep = 60_000
 const pauseAfterFailure = 10_000
 
-function activate(writing: Writing, row: ReminderRow): Change[] {
+function activate(writing: SystemWrite, row: ReminderRow): Change[] {
   const { database, now } = writing
   const user = readAccount(database, row.userId)
   const change = changeReminder(writing, row, { activated_at: now })
   if (!user || user.deprecated_at || !openReminders(database, user).findShown(row)) return []
   const { title, listEntryShortId } = change.after
-  const about = { ...findNames(database, row), ...pick(row, ['listId', 'elementId']), listEntryId: row.entryId, listEntryUUID: row.entryUuid, listEntryShortId }
+  const about = {
+    ...findNames(database, row),
+    ...pick(row, ['listId', 'elementId']),
+    listEntryId: row.entryId,
+    listEntryUUID: row.entryUuid,
+    listEntryShortId,
+  }
   const reminder = { reminderId: row.id, reminderTitle: title, reminderDate: row.date, listEntryDisplayString: title }
-  return [change, addNotification(writing, user, { ...about, ...reminder, notificationType: notificationTypes.REMINDER })]
+  return [
+    change,
+    addNotification(writing, user, { ...about, ...reminder, notificationType: notificationTypes.REMINDER }),
+  ]
 }
 
 export const alarm = defineService(runtime => {
@@ -39,7 +48,9 @@ export const alarm = defineService(runtime => {
     clearTimeout(timer)
     if (!isEnded) timer = setTimeout(wake, Math.min(Math.max(time, 0), longestSleep))
   }
-  const findNext = () => (database.prepare(`SELECT MIN(alarmDate) AS next FROM reminders WHERE ${waiting}`).get() as { next: string | null }).next
+  const findNext = () =>
+    (database.prepare(`SELECT MIN(alarmDate) AS next FROM reminders WHERE ${waiting}`).get() as { next: string | null })
+      .next
 
   /** Looks for the next one anew. */
   function set(): void {
@@ -51,7 +62,11 @@ export const alarm = defineService(runtime => {
     try {
       if (Date.parse(findNext() ?? '') <= Date.now())
         await runtime.writeAs({})(({ now }) => {
-          const due = reminders.findAll(database, `${waiting} AND alarmDate <= ? ORDER BY alarmDate LIMIT ${mostAtOnce}`, now)
+          const due = reminders.findAll(
+            database,
+            `${waiting} AND alarmDate <= ? ORDER BY alarmDate LIMIT ${mostAtOnce}`,
+            now,
+          )
           return { result: null, changes: due.flatMap(row => activate({ database, now }, row)) }
         })
       set()

@@ -1,4 +1,4 @@
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 
 /** In the one form in which times can be compared as texts. */
 export function readTime(name: string, given: unknown): string {

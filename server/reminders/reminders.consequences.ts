@@ -1,4 +1,6 @@
-/** Reminders follow the dates of their entries and the time zones of their owners, who hear of whatever becomes of one. */
+/**
+ * Reminders follow the dates of their entries and the time zones of their owners, who hear of whatever becomes of one.
+ */
 import { groupBy, memoize } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import type { User } from '#contract/users'
@@ -11,7 +13,16 @@ import { heldLists } from '../entries/held-lists'
 import { changeNotification, findNotifications } from '../notifications/records'
 import type { Tell } from '../runtime'
 import { alarm } from './alarm.service'
-import { buildAlarm, changeReminder, findEntryOf, openReminders, type ReminderChange, type ReminderRow, reminders, templates } from './records'
+import {
+  buildAlarm,
+  changeReminder,
+  findEntryOf,
+  openReminders,
+  type ReminderChange,
+  type ReminderRow,
+  reminders,
+  templates,
+} from './records'
 import { applyTemplate } from './templates'
 
 /** Of more changes at once a person hears only that he is to load anew. */
@@ -39,10 +50,17 @@ function makeFollowing(consequence: Consequence) {
     return dateFieldsOf(after.listId).flatMap(field => {
       const [was, is] = [before, after].map(entry => entry?.[`${field.uuid}_date`] ?? null)
       if (was === is) return []
-      const rows = reminders.findAll(database, 'entryId = ? AND elementId = ? AND deprecated_at IS NULL', after.id as number, field.id as number)
+      const rows = reminders.findAll(
+        database,
+        'entryId = ? AND elementId = ? AND deprecated_at IS NULL',
+        after.id as number,
+        field.id as number,
+      )
       const made = (was ? [] : templates.findAll(database, 'elementId = ?', field.id as number)).flatMap(template => {
         const { user, sight, findDateField } = ownerOf(template.userId)
-        return findDateField(template) && sight.seesEntry(after.listId, after.uuid) ? applyTemplate(consequence, user, template, field, after) : []
+        return findDateField(template) && sight.seesEntry(after.listId, after.uuid)
+          ? applyTemplate(consequence, user, template, field, after)
+          : []
       })
       return [...rows.flatMap(row => rebuild(row, after)), ...made]
     })
@@ -50,15 +68,28 @@ function makeFollowing(consequence: Consequence) {
 
   return (change: Change): Change[] => {
     if (change.resource === 'LIST_ENTRY' && change.after) return followDates(change.before, change.after)
-    if (change.resource === 'CURRENT_USER' && change.before && change.after && change.before.timezone !== change.after.timezone) {
+    if (
+      change.resource === 'CURRENT_USER' &&
+      change.before &&
+      change.after &&
+      change.before.timezone !== change.after.timezone
+    ) {
       const waiting = 'elementId IS NOT NULL AND activated_at IS NULL AND checked_at IS NULL AND NOT isPostponement'
       return ownerOf(change.after.id)
         .findRows(waiting)
         .flatMap(row => rebuild(row))
     }
     // Its notifications say whether it is done.
-    if (change.resource !== 'REMINDER' || !change.before || !change.after || change.before.checked_at === change.after.checked_at) return []
-    return findNotifications(database, 'reminderId = ?', change.after.id).map(each => changeNotification(database, each, { updated_at: consequence.now }))
+    if (
+      change.resource !== 'REMINDER' ||
+      !change.before ||
+      !change.after ||
+      change.before.checked_at === change.after.checked_at
+    )
+      return []
+    return findNotifications(database, 'reminderId = ?', change.after.id).map(each =>
+      changeNotification(database, each, { updated_at: consequence.now }),
+    )
   }
 }
 
@@ -68,12 +99,17 @@ function actionOf({ before, after }: ReminderChange) {
   return after.activated_at && !before.activated_at ? 'activate' : 'update'
 }
 
-function tellOwner({ database, tell }: Consequence & { tell: Tell }, userId: number, changes: readonly ReminderChange[]): void {
+function tellOwner(
+  { database, tell }: Consequence & { tell: Tell },
+  userId: number,
+  changes: readonly ReminderChange[],
+): void {
   const push = { messagetype: 'push', modelName: 'reminders' } as const
   const named = changes.filter(change => changes.length <= mostNamed || actionOf(change) === 'activate')
   if (named.length < changes.length) tell.user(userId, { ...push, data: null })
   const { findOwn } = openReminders(database, readAccount(database, userId) as User)
-  for (const change of named) if (findOwn(change.after.uuid)) tell.user(userId, { ...push, action: actionOf(change), data: change.after })
+  for (const change of named)
+    if (findOwn(change.after.uuid)) tell.user(userId, { ...push, action: actionOf(change), data: change.after })
 }
 
 export default defineConsequences({
@@ -82,15 +118,23 @@ export default defineConsequences({
     const { runtime, database, changes, tell } = consequence
     const own = changes.filter((change): change is ReminderChange => change.resource === 'REMINDER')
     if (own.length) alarm(runtime).set()
-    for (const [userId, ofOne] of Object.entries(groupBy(own, ({ after }) => after.userId))) tellOwner(consequence, Number(userId), ofOne)
+    for (const [userId, ofOne] of Object.entries(groupBy(own, ({ after }) => after.userId)))
+      tellOwner(consequence, Number(userId), ofOne)
 
     // Those of an entry rest while it is archived.
     const entryIds = changes.flatMap(({ resource, before, after }) =>
-      resource === 'LIST_ENTRY' && before && after && Boolean(before.deprecated_at) !== Boolean(after.deprecated_at) ? (after.id as number) : [],
+      resource === 'LIST_ENTRY' && before && after && Boolean(before.deprecated_at) !== Boolean(after.deprecated_at)
+        ? (after.id as number)
+        : [],
     )
     const resting = entryIds.length
-      ? reminders.findAll(database, 'deprecated_at IS NULL AND entryId IN (SELECT value FROM json_each(?))', JSON.stringify(entryIds))
+      ? reminders.findAll(
+          database,
+          'deprecated_at IS NULL AND entryId IN (SELECT value FROM json_each(?))',
+          JSON.stringify(entryIds),
+        )
       : []
-    for (const userId of new Set(resting.map(row => row.userId))) tell.user(userId, { messagetype: 'push', modelName: 'reminders', data: null })
+    for (const userId of new Set(resting.map(row => row.userId)))
+      tell.user(userId, { messagetype: 'push', modelName: 'reminders', data: null })
   },
 })

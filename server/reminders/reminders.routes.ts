@@ -1,6 +1,6 @@
 import type { ReminderTemplate } from '#contract/reminders'
 import type { User } from '#contract/users'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { type AnyCall, defineRoutes } from '../routes'
 import { changeReminder, checkOffset, openReminders, type ReminderRow, templates } from './records'
 import { addTemplate, getOwnTemplate } from './templates'
@@ -10,7 +10,11 @@ type Own = ReturnType<typeof openReminders>
 
 const named = ({ path }: { path: { uuid: string | number } }) => ({ uuid: String(path.uuid) })
 
-const changeAll = ({ database, user, write }: Call, find: (own: Own, now: string) => ReminderRow[], time: 'checked_at' | 'deprecated_at') =>
+const changeAll = (
+  { database, user, write }: Call,
+  find: (own: Own, now: string) => ReminderRow[],
+  time: 'checked_at' | 'deprecated_at',
+) =>
   write(({ now }) => {
     const own = openReminders(database, user)
     const changes = find(own, now)
@@ -51,15 +55,21 @@ export default defineRoutes({
   },
 
   'GET users/me/reminders/templates': ({ database, user, query: { listId = null, elementId = null } }) =>
-    templates.findAll(database, `userId = ? AND ${narrowed} ORDER BY id`, user.id, listId, elementId).filter(openReminders(database, user).findDateField),
+    templates
+      .findAll(database, `userId = ? AND ${narrowed} ORDER BY id`, user.id, listId, elementId)
+      .filter(openReminders(database, user).findDateField),
   'POST users/me/reminders/templates'(call) {
     const { database, user, body, write } = call
-    return write(({ now }) => addTemplate({ database, now }, user, body.reminderTemplate, body.createReminderForExisting)).then(telling(call, 'create'))
+    return write(({ now }) =>
+      addTemplate({ database, now }, user, body.reminderTemplate, body.createReminderForExisting),
+    ).then(telling(call, 'create'))
   },
   'PUT reminders/templates/:uuid'(call) {
     const { database, user, path, body, write } = call
     const offset = checkOffset((body.reminderTemplate as Partial<ReminderTemplate>).offset)
-    return write(() => ({ result: templates.change(database, getOwnTemplate(database, user, path.uuid).id, { offset }) })).then(telling(call, 'update'))
+    return write(() => ({
+      result: templates.change(database, getOwnTemplate(database, user, path.uuid).id, { offset }),
+    })).then(telling(call, 'update'))
   },
   'DELETE reminders/templates/:uuid'(call) {
     const { database, user, path, write } = call

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { PayloadOf } from '#contract/define'
 import type { OverdueReminders, Reminder } from '#contract/reminders'
 import { toValue } from '#shared/entries/rules'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { openTalk } from '../activities/testing'
 
 /** Mara lives in Berlin. */
@@ -11,14 +11,18 @@ async function openDates() {
   const { act, ask, field, listId } = talk
   await ask('PUT users/me/timezone', { timezone: 'Europe/Berlin' })
   const { id: elementId = 0, uuid } = field('dueDate')
-  const due = (date: string | null) => ({ ...toValue(`${uuid}_date`, date), ...toValue(`${uuid}_hasTime`, Boolean(date?.includes('T'))) })
+  const due = (date: string | null) => ({
+    ...toValue(`${uuid}_date`, date),
+    ...toValue(`${uuid}_hasTime`, Boolean(date?.includes('T'))),
+  })
   return {
     ...talk,
     elementId,
     due,
     remind: ({ id }: { id?: number }, when: Partial<PayloadOf<'CREATE_REMINDER'>>) =>
       act('CREATE_REMINDER', { uuid: createUUID() }, { listId, entryId: id as number, ...when }),
-    alarms: async () => ((await ask('GET users/me/reminders')) as Reminder[]).map(({ title, alarmDate }) => `${title} ${alarmDate}`),
+    alarms: async () =>
+      ((await ask('GET users/me/reminders')) as Reminder[]).map(({ title, alarmDate }) => `${title} ${alarmDate}`),
   }
 }
 
@@ -29,7 +33,10 @@ test.each([
   ['without a date', null, '1 day', null],
 ])('the alarm %s', async (_, date, offset, alarmDate) => {
   const { addEntry, due, remind, elementId } = await openDates()
-  expect(await remind(await addEntry('Milk', due(date)), { elementId, offset })).toMatchObject({ alarmDate, title: 'Milk' })
+  expect(await remind(await addEntry('Milk', due(date)), { elementId, offset })).toMatchObject({
+    alarmDate,
+    title: 'Milk',
+  })
 })
 
 test('a reminder follows its date and its owner, and rests while its entry is archived', async () => {
@@ -37,7 +44,10 @@ test('a reminder follows its date and its owner, and rests while its entry is ar
   const entry = await addEntry('Milk', due('2099-01-10'))
   const one = { listId, uuid: entry.uuid }
   const { uuid } = await remind(entry, { elementId, offset: '0 day' })
-  expect(await act('UPDATE_REMINDER', { uuid }, { timeToPostpone: 'forever' })).toMatchObject({ alarmDate: null, isPostponement: true })
+  expect(await act('UPDATE_REMINDER', { uuid }, { timeToPostpone: 'forever' })).toMatchObject({
+    alarmDate: null,
+    isPostponement: true,
+  })
   await act('UPDATE_LIST_ENTRY', one, due('2099-02-10'))
   expect(await alarms()).toEqual(['Milk 2099-02-09T23:00:00.000Z'])
   await ask('PUT users/me/timezone', { timezone: 'Asia/Tokyo' })
@@ -61,8 +71,16 @@ test('it falls due once, again after it was put off, and is overdue until it is 
   expect(await overdue()).toMatchObject({ reminders: [{ uuid }], remainingReminderCount: 0 })
 
   await ask('PUT users/me/reminders', { markAsDone: true })
-  expect([(await overdue()).reminders, (await ask('GET reminder/:uuid', { uuid: later.uuid })).checked_at]).toEqual([[], null])
-  const told = { notificationType: 'reminder', reminderTitle: 'Milk', reminderDate: '2020-01-10T12:00:00.000Z', reminderChecked_at: expect.any(String) }
+  expect([(await overdue()).reminders, (await ask('GET reminder/:uuid', { uuid: later.uuid })).checked_at]).toEqual([
+    [],
+    null,
+  ])
+  const told = {
+    notificationType: 'reminder',
+    reminderTitle: 'Milk',
+    reminderDate: '2020-01-10T12:00:00.000Z',
+    reminderChecked_at: expect.any(String),
+  }
   expect((await ask('GET users/me/notifications')).notifications).toMatchObject([told, told])
 })
 
@@ -75,10 +93,16 @@ test('a default reminder goes to the entries that have a date to come, and to th
   const reminderTemplate = { uuid: createUUID(), listId, elementId, offset: '1 day' }
   await ask('POST users/me/reminders/templates', { reminderTemplate, createReminderForExisting: true })
   const jonas = await share('jonas', 'listAdmin')
-  expect((await jonas.ask('DELETE reminders/templates/:uuid', { uuid: reminderTemplate.uuid })).error?.statusCode).toBe(404)
+  expect((await jonas.ask('DELETE reminders/templates/:uuid', { uuid: reminderTemplate.uuid })).error?.statusCode).toBe(
+    404,
+  )
   await ask('PUT reminders/templates/:uuid', { reminderTemplate: { offset: '2 day' } }, { uuid: reminderTemplate.uuid })
   await act('UPDATE_LIST_ENTRY', { listId, uuid: undated.uuid }, due('2099-03-10'))
-  expect(await alarms()).toEqual(['Coming 2099-01-08T23:00:00.000Z', 'Own 2099-02-09T23:00:00.000Z', 'Undated 2099-03-07T23:00:00.000Z'])
+  expect(await alarms()).toEqual([
+    'Coming 2099-01-08T23:00:00.000Z',
+    'Own 2099-02-09T23:00:00.000Z',
+    'Undated 2099-03-07T23:00:00.000Z',
+  ])
   expect(await jonas.ask('GET users/me/reminders')).toEqual([])
 
   await ask('DELETE users/me/reminders', { elementId })

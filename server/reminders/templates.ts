@@ -5,18 +5,34 @@ import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { ReminderTemplate } from '#contract/reminders'
 import type { User } from '#contract/users'
-import { TavrikError } from '#shared/errors'
-import { createUUID } from '#shared/random'
-import { getSight } from '../entries/sight'
+import { TavrikError } from '#shared/errors/errors'
+import { createUUID } from '#shared/utils/random'
+import { getVisibleList } from '../entries/visible-list'
 import type { Database } from '../runtime'
-import { addReminder, buildAlarm, checkOffset, openReminders, type ReminderChange, templates, type Writing } from './records'
+import {
+  addReminder,
+  buildAlarm,
+  checkOffset,
+  openReminders,
+  type ReminderChange,
+  type SystemWrite,
+  templates,
+} from './records'
 
 /** Not for a date that is over, and not beside one that the person has set himself. */
-export function applyTemplate(writing: Writing, user: User, template: ReminderTemplate, field: Pick<ListElement, 'uuid'>, entry: ListEntry): ReminderChange[] {
+export function applyTemplate(
+  writing: SystemWrite,
+  user: User,
+  template: ReminderTemplate,
+  field: Pick<ListElement, 'uuid'>,
+  entry: ListEntry,
+): ReminderChange[] {
   const { elementId, offset } = template
   const alarm = buildAlarm(entry, field, offset, user)
   const isOver = [alarm.date, alarm.alarmDate].every(time => !time || time < writing.now)
-  const own = writing.database.prepare('SELECT 1 FROM reminders WHERE entryId = ? AND elementId = ? AND userId = ? AND deprecated_at IS NULL')
+  const own = writing.database.prepare(
+    'SELECT 1 FROM reminders WHERE entryId = ? AND elementId = ? AND userId = ? AND deprecated_at IS NULL',
+  )
   if (isOver || entry.deprecated_at || own.get(entry.id as number, elementId, user.id)) return []
   return [addReminder(writing, { uuid: createUUID(), userId: user.id, elementId, offset, ...alarm }, entry)]
 }
@@ -24,7 +40,12 @@ export function applyTemplate(writing: Writing, user: User, template: ReminderTe
 const described = { uuid: { type: ['string', 'absent'] }, offset: string, listId: integer, elementId: integer } as const
 
 /** A field has one for each person: another one takes its place. */
-export function addTemplate(writing: Writing, user: User, given: Partial<ReminderTemplate>, isForExisting: boolean | undefined) {
+export function addTemplate(
+  writing: SystemWrite,
+  user: User,
+  given: Partial<ReminderTemplate>,
+  isForExisting: boolean | undefined,
+) {
   const { database } = writing
   const {
     uuid = createUUID(),
@@ -37,8 +58,11 @@ export function addTemplate(writing: Writing, user: User, given: Partial<Reminde
   database.prepare('DELETE FROM reminderTemplates WHERE elementId = ? AND userId = ?').run(elementId, user.id)
   const result = templates.add(database, { uuid, offset: checkOffset(offset), listId, elementId, userId: user.id })
   if (!isForExisting) return { result }
-  const { list, sees } = getSight({ database, caller: { user } }, listId)
-  return { result, changes: [...list.values()].filter(sees).flatMap(entry => applyTemplate(writing, user, result, field, entry)) }
+  const { list, sees } = getVisibleList({ database, caller: { user } }, listId)
+  return {
+    result,
+    changes: [...list.values()].filter(sees).flatMap(entry => applyTemplate(writing, user, result, field, entry)),
+  }
 }
 
 export function getOwnTemplate(database: Database, user: User, uuid: string | number) {

@@ -2,8 +2,8 @@
 import type { PayloadOf } from '#contract/define'
 import type { NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import { elementcategoriesByName, type FieldTypeName, type ValueKey } from '#shared/element-categories'
-import { createUUID } from '#shared/random'
+import { elementcategoriesByName, type FieldTypeName, type ValueKey } from '#shared/elements/element-categories'
+import { createUUID } from '#shared/utils/random'
 import { readElements } from '../elements/elements'
 import type { Act, Database } from '../runtime'
 import type { Text } from './texts'
@@ -22,7 +22,8 @@ export class SampleList {
   constructor(making: Making, payload: PayloadOf<'CREATE_LIST'>) {
     this.#making = making
     this.listId = making.act('CREATE_LIST', {}, payload).id as number
-    for (const element of readElements(making.database, this.listId)) this.#fields.set(element.resourceRole ?? '', element)
+    for (const element of readElements(making.database, this.listId))
+      this.#fields.set(element.resourceRole ?? '', element)
   }
 
   field(name: string): ListElement {
@@ -35,13 +36,20 @@ export class SampleList {
     this.#fields.set(key, this.#making.act('CREATE_LIST_ELEMENT', identifiers, payload))
   }
   change(key: string, payload: PayloadOf<'UPDATE_LIST_ELEMENT'>): void {
-    this.#fields.set(key, this.#making.act('UPDATE_LIST_ELEMENT', { listId: this.listId, uuid: this.field(key).uuid }, payload))
+    this.#fields.set(
+      key,
+      this.#making.act('UPDATE_LIST_ELEMENT', { listId: this.listId, uuid: this.field(key).uuid }, payload),
+    )
   }
   /** Behind all others. */
   moveToEnd(...keys: string[]): void {
     for (const key of keys) {
       const last = readElements(this.#making.database, this.listId).at(-1)
-      this.#making.act('SORT_LIST_ELEMENT', { listId: this.listId }, { toSortId: this.field(key).id as number, beforeAnchorId: last?.id as number })
+      this.#making.act(
+        'SORT_LIST_ELEMENT',
+        { listId: this.listId },
+        { toSortId: this.field(key).id as number, beforeAnchorId: last?.id as number },
+      )
     }
   }
 
@@ -52,7 +60,9 @@ export class SampleList {
 
   /** `values({ title: { text: 'Milk' } })` */
   values(given: { readonly [field: string]: { readonly [Key in ValueKey]?: unknown } }): NewEntry {
-    const named = Object.entries(given).flatMap(([key, values]) => Object.entries(values).map(([name, value]) => [`${this.field(key).uuid}_${name}`, value]))
+    const named = Object.entries(given).flatMap(([key, values]) =>
+      Object.entries(values).map(([name, value]) => [`${this.field(key).uuid}_${name}`, value]),
+    )
     return Object.fromEntries(named.filter(([, value]) => value !== undefined)) as NewEntry
   }
 }

@@ -4,7 +4,8 @@ const bag = (left: number, color: string, label: string) => `
   <path fill="${label}" d="M${left + 24} 124h80v92h-80z"/><circle cx="${left + 64}" cy="156" r="16" fill="${color}"/>
   <path fill="${color}" d="M${left + 36} 188h56v5H${left + 36}zM${left + 44} 199h40v5H${left + 44}z"/>`
 
-const draw = (content: string) => `<svg xmlns="http://www.w3.org/2000/svg" width="1280" height="640" viewBox="0 0 640 320">${content}</svg>`
+const draw = (content: string) =>
+  `<svg xmlns="http://www.w3.org/2000/svg" width="1280" height="640" viewBox="0 0 640 320">${content}</svg>`
 
 export const pictures = [
   {

@@ -1,5 +1,6 @@
 /**
- * Whoever is the first to come into a new installation finds something to try everything with. Data in memory is a test's
+ * Whoever is the first to come into a new installation finds something to try everything with. Data in memory is a
+ * test's
  * and begins empty.
  */
 import { log } from '../log'
@@ -10,11 +11,13 @@ import { makeSampleWorkspaces } from './sample'
 const offered = new WeakMap<Runtime, Promise<void>>()
 
 /** Numbers are never given twice, so this stays known when everything was deleted. */
-const isNew = ({ database }: Runtime) => !database.prepare("SELECT 1 FROM sqlite_sequence WHERE name = 'workspaces'").get()
+const isNew = ({ database }: Runtime) =>
+  !database.prepare("SELECT 1 FROM sqlite_sequence WHERE name = 'workspaces'").get()
 
 async function offer(call: AnyCall): Promise<void> {
   const { runtime, caller } = call
-  if (caller.user && runtime.settings.data !== ':memory:' && isNew(runtime)) await makeSampleWorkspaces(call, caller.user)
+  if (caller.user && runtime.settings.data !== ':memory:' && isNew(runtime))
+    await makeSampleWorkspaces(call, caller.user)
 }
 
 export default defineGuard(async call => {

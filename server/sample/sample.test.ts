@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import type { List } from '#contract/lists'
-import { elementcategoriesById } from '#shared/element-categories'
+import { elementcategoriesById } from '#shared/elements/element-categories'
 import { type AskAs, startServer } from '../testing'
 
 function makeFolder() {
@@ -11,7 +11,8 @@ function makeFolder() {
   onTestFinished(() => rmSync(data, { recursive: true }))
   return { data }
 }
-const readLists = async (ask: AskAs) => (await ask('GET users/me/workspacesWithLists')).flatMap(({ lists = [] }) => lists)
+const readLists = async (ask: AskAs) =>
+  (await ask('GET users/me/workspacesWithLists')).flatMap(({ lists = [] }) => lists)
 
 test('whoever is the first to come finds lists with fields of every kind that people fill, shared with colleagues, once', async () => {
   const server = await startServer(makeFolder())

@@ -6,7 +6,7 @@ import type { NewEntry } from '#contract/entries'
 import type { User } from '#contract/users'
 import { toISODateString } from '#shared/dates/days'
 import { dayLength, getZone } from '#shared/dates/zones'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { readAccount } from '../accounts/people'
 import { makeSample } from '../accounts/samples'
 import { pathOf } from '../files/receive'
@@ -28,10 +28,17 @@ interface Sample extends Making {
 
 /** All of it, or nothing. The texts are in the person's language, else in that of the browser. */
 export async function makeSampleWorkspaces(call: AnyCall, user: User): Promise<void> {
-  const drawn = await Promise.all(pictures.map(async ({ fileName, svg }) => ({ fileName, data: await sharp(Buffer.from(svg)).png().toBuffer() })))
+  const drawn = await Promise.all(
+    pictures.map(async ({ fileName, svg }) => ({ fileName, data: await sharp(Buffer.from(svg)).png().toBuffer() })),
+  )
   await call.write(({ act, now }) => {
     const { database } = call
-    const people = { me: user.id, jonas: makeSample(database, 'jonas'), amira: makeSample(database, 'amira'), tomasz: makeSample(database, 'tomasz') }
+    const people = {
+      me: user.id,
+      jonas: makeSample(database, 'jonas'),
+      amira: makeSample(database, 'amira'),
+      tomasz: makeSample(database, 'tomasz'),
+    }
     const day = (days: number) => toISODateString({ date: Date.parse(now) + days * dayLength, timezone: user.timezone })
     const words = wordsIn(user.settings?.language ?? call.request.headers.get('accept-language'))
     const sample: Sample = { call, database, act, now, user, people, day, words }
@@ -70,7 +77,9 @@ function fill({ act, now }: Sample, { listId }: SampleList, entries: NewEntry[])
 function addReview({ words }: Sample, list: SampleList): void {
   const [todo, doing, done] = list.field('stage').elementData?.predefinedCategories ?? []
   const review = { name: words(stages.review), colorHex: '#ffb900' }
-  list.change('stage', { elementData: { ...list.field('stage').elementData, predefinedCategories: [todo, doing, review, done] } })
+  list.change('stage', {
+    elementData: { ...list.field('stage').elementData, predefinedCategories: [todo, doing, review, done] },
+  })
 }
 
 interface Supplied {
@@ -90,9 +99,15 @@ function makeSuppliers(sample: Sample, workspaceId: number): Supplied {
     iconClassNames: 'ti ti-truck-delivery',
     iconColor: '#007aff',
   })
-  list.add('kind', ['Kind', 'Art'], 'Categories', { predefinedCategories: categoriesOf(sample, kinds), multiple: false })
+  list.add('kind', ['Kind', 'Art'], 'Categories', {
+    predefinedCategories: categoriesOf(sample, kinds),
+    multiple: false,
+  })
   list.add('link', ['Website', 'Webseite'], 'Link')
-  list.add('rate', ['Rate an hour', 'Stundensatz'], 'Number', { format: { name: 'currency' }, currencyFormat: { code: 'EUR' } })
+  list.add('rate', ['Rate an hour', 'Stundensatz'], 'Number', {
+    format: { name: 'currency' },
+    currencyFormat: { code: 'EUR' },
+  })
   list.add('contract', ['Contract', 'Vertrag'], 'Checkbox')
   list.moveToEnd('notes')
   const uuids = records.map(createUUID)
@@ -123,8 +138,14 @@ function makeRebrand(sample: Sample, workspaceId: number, supplied: Supplied, dr
     iconColor: '#fa8b1d',
   })
   addReview(sample, list)
-  list.change('tags', { name: words(['Type', 'Art']), elementData: { ...list.field('tags').elementData, predefinedCategories: categoriesOf(sample, kinds) } })
-  list.add('phase', ['Phase', 'Phase'], 'Categories', { predefinedCategories: categoriesOf(sample, phases), multiple: false })
+  list.change('tags', {
+    name: words(['Type', 'Art']),
+    elementData: { ...list.field('tags').elementData, predefinedCategories: categoriesOf(sample, kinds) },
+  })
+  list.add('phase', ['Phase', 'Phase'], 'Categories', {
+    predefinedCategories: categoriesOf(sample, phases),
+    multiple: false,
+  })
   list.add('budget', ['Budget', 'Budget'], 'Number', { format: { name: 'currency' }, currencyFormat: { code: 'EUR' } })
   list.add('hours', ['Hours', 'Stunden'], 'Number', { format: { name: 'integer' } })
   list.add('approved', ['Approved', 'Freigegeben'], 'Checkbox')
@@ -162,9 +183,12 @@ function makeRebrand(sample: Sample, workspaceId: number, supplied: Supplied, dr
   )
   fill(sample, list, entries)
   for (const [place, { subtasks }] of tasks.entries()) {
-    const subentryWrappers = subtasks?.map(title => ({ entry: { uuid: createUUID(), ...list.values({ title: { text: words(title) } }) } }))
+    const subentryWrappers = subtasks?.map(title => ({
+      entry: { uuid: createUUID(), ...list.values({ title: { text: words(title) } }) },
+    }))
     const parent = { listId: list.listId, uuid: uuids[place] as string }
-    if (subentryWrappers) act('CREATE_SUBENTRIES_BULK', parent, { subentryWrappers, listElementUuid: list.field('subtasks').uuid })
+    if (subentryWrappers)
+      act('CREATE_SUBENTRIES_BULK', parent, { subentryWrappers, listElementUuid: list.field('subtasks').uuid })
   }
 }
 
@@ -178,13 +202,18 @@ interface Drawn {
   fileName: string
   data: Buffer
 }
-function keepPicture({ call: { runtime, database }, user, now }: Sample, listId: number, { fileName, data }: Drawn): number {
+function keepPicture(
+  { call: { runtime, database }, user, now }: Sample,
+  listId: number,
+  { fileName, data }: Drawn,
+): number {
   const uuid = createUUID()
   const path = pathOf(runtime, uuid)
   mkdirSync(dirname(path), { recursive: true })
   writeFileSync(path, data)
   const metadata = { width: 1280, height: 640 }
-  return addFile(database, { uuid, fileName, mimetype: 'image/png', size: data.length, metadata, listId }, user.id, now).id
+  return addFile(database, { uuid, fileName, mimetype: 'image/png', size: data.length, metadata, listId }, user.id, now)
+    .id
 }
 
 function makeCafe(sample: Sample, workspaceId: number): void {
@@ -217,11 +246,21 @@ function makeCafe(sample: Sample, workspaceId: number): void {
 function makeNotes(sample: Sample, workspaceId: number): void {
   const { words, day } = sample
   const { name, records } = notes
-  const list = new SampleList(sample, { name: words(name), workspaceId, resourceType: 'database', iconClassNames: 'ti ti-notes', iconColor: '#ffc600' })
+  const list = new SampleList(sample, {
+    name: words(name),
+    workspaceId,
+    resourceType: 'database',
+    iconClassNames: 'ti ti-notes',
+    iconColor: '#ffc600',
+  })
   list.add('day', ['Date', 'Datum'], 'Date')
   const entries = records.map(record => ({
     uuid: createUUID(),
-    ...list.values({ title: { text: words(record.title) }, day: { date: day(record.day) }, notes: { text: words(record.text), textType: 'html' } }),
+    ...list.values({
+      title: { text: words(record.title) },
+      day: { date: day(record.day) },
+      notes: { text: words(record.text), textType: 'html' },
+    }),
   }))
   fill(sample, list, entries)
 }

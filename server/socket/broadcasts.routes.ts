@@ -1,8 +1,8 @@
 /** Passed on to all who see the place, and kept nowhere. Whoever may not write there has nothing to announce. */
-import { TavrikError } from '#shared/errors'
-import { getSight, readSeen } from '../entries/sight'
+import { TavrikError } from '#shared/errors/errors'
+import { getVisibleList, readSeen } from '../entries/visible-list'
 import { getId } from '../lists/records'
-import { listPlace, requireRight, workspacePlace } from '../lists/rights'
+import { listTarget, requireRight, workspaceTarget } from '../rights/rights'
 import { defineRoutes } from '../routes'
 
 const longest = 10_000
@@ -16,20 +16,34 @@ function checked(message: object): object {
 export default defineRoutes({
   'PUT workspaces/:workspaceAllId/broadcast'(call) {
     const workspaceId = getId(call.database, 'workspaces', call.path.workspaceAllId)
-    requireRight(call, workspacePlace(workspaceId), 'createWorkspaceActivities')
-    call.tell.viewers('WORKSPACE', { id: workspaceId }, { messagetype: 'broadcast', modelName: 'workspace', workspaceId, data: checked(call.body) })
+    requireRight(call, workspaceTarget(workspaceId), 'createWorkspaceActivities')
+    call.tell.viewers(
+      'WORKSPACE',
+      { id: workspaceId },
+      { messagetype: 'broadcast', modelName: 'workspace', workspaceId, data: checked(call.body) },
+    )
   },
   'PUT lists/:listAllId/broadcast'(call) {
     const listId = getId(call.database, 'lists', call.path.listAllId)
-    requireRight(call, listPlace(listId), 'createListActivities')
-    call.tell.viewers('LIST', { id: listId }, { messagetype: 'broadcast', modelName: 'list', listId, data: checked(call.body) })
+    requireRight(call, listTarget(listId), 'createListActivities')
+    call.tell.viewers(
+      'LIST',
+      { id: listId },
+      { messagetype: 'broadcast', modelName: 'list', listId, data: checked(call.body) },
+    )
   },
   'PUT lists/:listAllId/entries/:entryAllId/broadcast'(call) {
     const { database, path } = call
     const listId = getId(database, 'lists', path.listAllId)
-    requireRight(call, listPlace(listId), 'createListActivities')
-    const { uuid } = getSight(call, listId).getEntry(String(path.entryAllId))
-    const message = { messagetype: 'broadcast', modelName: 'entry', listId, listEntryUuid: uuid, data: checked(call.body) } as const
+    requireRight(call, listTarget(listId), 'createListActivities')
+    const { uuid } = getVisibleList(call, listId).getEntry(String(path.entryAllId))
+    const message = {
+      messagetype: 'broadcast',
+      modelName: 'entry',
+      listId,
+      listEntryUuid: uuid,
+      data: checked(call.body),
+    } as const
     call.tell.viewers('LIST', { id: listId }, caller => readSeen({ database, caller }, { listId, uuid }) && message)
   },
 })

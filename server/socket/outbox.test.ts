@@ -27,7 +27,8 @@ const everybody = () => () => true
 
 test('equal prompts go out once, and are silent only for who caused all of them', () => {
   const { heard, outbox } = openOutbox()
-  const add = (quietConnection?: string) => outbox.add({ topic: 'list_5', audience: everybody, message: entries, source: { quietConnection } })
+  const add = (quietConnection?: string) =>
+    outbox.add({ topic: 'list_5', audience: everybody, message: entries, source: { quietConnection } })
   for (const source of ['a', 'a', 'a']) add(source)
   vi.runAllTimers()
   expect(heard).toEqual({ a: [], b: [entries], c: [entries] })

@@ -1,5 +1,6 @@
 /**
- * What goes out over the sockets. Everything said within 50 ms goes out together, equal prompts once, so a socket hears of
+ * What goes out over the sockets. Everything said within 50 ms goes out together, equal prompts once, so a socket hears
+ * of
  * one list at most that often. Who may hear is asked only then, so nobody hears of what he may no longer see.
  */
 import { encode } from '@msgpack/msgpack'
@@ -10,7 +11,10 @@ import type { Caller, Listener, Message } from '../runtime'
 
 const shortestPause = 50
 const longestPause = 250
-/** Where telling hundreds of sockets takes long, they hear less often, and of more at once: the time is needed for the writes. */
+/**
+ * Where telling hundreds of sockets takes long, they hear less often, and of more at once: the time is needed for the
+ * writes.
+ */
 const pausePerTelling = 20
 
 /** One connection, as it stands when something is sent. */

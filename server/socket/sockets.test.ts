@@ -16,7 +16,9 @@ test('a change is heard by its person alone, not where silence was asked for, an
 
   await server.signIn(tokens[1])('POST auth/logout')
   there.say({ messagetype: 'joinRoomsForMe', accessToken: tokens[1] })
-  await expect.poll(() => there.heard.at(-1)).toMatchObject({ messagetype: 'error', error: { code: 'UNAUTHENTICATED' } })
+  await expect
+    .poll(() => there.heard.at(-1))
+    .toMatchObject({ messagetype: 'error', error: { code: 'UNAUTHENTICATED' } })
   expect(JSON.stringify(there.heard)).not.toContain(tokens[1])
   await server.signIn(tokens[0])('PUT users/me/settings', { language: 'de' })
   await expect.poll(() => here.heard).toEqual([me, me])

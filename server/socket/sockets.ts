@@ -6,7 +6,7 @@ import type { Duplex } from 'node:stream'
 import { decode } from '@msgpack/msgpack'
 import { type RawData, type WebSocket, WebSocketServer } from 'ws'
 import { pingEvery, type ToClient, type ToServer } from '#contract/socket'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { isTooDeep } from '../core/formats'
 import { findResource } from '../core/records'
 import { log } from '../log'
@@ -14,10 +14,15 @@ import type { Accounts, Caller, Runtime, Tell } from '../runtime'
 import type { HandledPushes } from './client-pushes'
 import { frameOf, type Listening, makeOutbox, type Source } from './outbox'
 
-const pushes: HandledPushes = Object.assign({}, ...Object.values(import.meta.glob<HandledPushes>('../**/*.pushes.ts', { eager: true, import: 'default' })))
+const pushes: HandledPushes = Object.assign(
+  {},
+  ...Object.values(import.meta.glob<HandledPushes>('../**/*.pushes.ts', { eager: true, import: 'default' })),
+)
 
 const longestMessage = 10 * 1024 * 1024
-/** How long a session is taken to go on. Asking for hundreds of them with every message would take a fifth of the time. */
+/**
+ * How long a session is taken to go on. Asking for hundreds of them with every message would take a fifth of the time.
+ */
 const trustedFor = 1000
 /** Whoever leaves this much unread is gone, or too slow to keep everything for. */
 const mostUnread = 50 * 1024 * 1024
@@ -54,7 +59,13 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
       if (wasKnown && !connection.caller) reply(connection, { messagetype: 'sync', modelName: 'me' })
       if (!connection.caller) continue
       const send = (frame: Uint8Array) => (socket.bufferedAmount > mostUnread ? socket.terminate() : socket.send(frame))
-      yield { listener: { ...connection.caller, appType, rooms }, id, token, follows: topic => hearsAll || rooms.has(topic), send }
+      yield {
+        listener: { ...connection.caller, appType, rooms },
+        id,
+        token,
+        follows: topic => hearsAll || rooms.has(topic),
+        send,
+      }
     }
   }
 
@@ -66,7 +77,15 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
   }
 
   function listen(socket: WebSocket, appType: string): void {
-    const connection: Connection = { id: randomUUID(), socket, appType, checkedAt: 0, hearsAll: false, rooms: new Set(), hasAnswered: true }
+    const connection: Connection = {
+      id: randomUUID(),
+      socket,
+      appType,
+      checkedAt: 0,
+      hearsAll: false,
+      rooms: new Set(),
+      hasAnswered: true,
+    }
     connections.add(connection)
     socket.on('close', () => connections.delete(connection))
     socket.on('message', data => {
@@ -97,14 +116,21 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
     // Whoever joins a room that is not for him hears nothing there: rights are asked when something is said.
     if (message.messagetype === 'joinRoomsForMe') connection.hearsAll = true
     else if (message.messagetype === 'joinRooms') for (const room of message.rooms) connection.rooms.add(topicOf(room))
-    else if (message.messagetype === 'leaveRooms') for (const room of message.rooms) connection.rooms.delete(topicOf(room))
+    else if (message.messagetype === 'leaveRooms')
+      for (const room of message.rooms) connection.rooms.delete(topicOf(room))
     else takePush(connection, caller, message as SentPush)
   }
 
   function takePush(connection: Connection, caller: Caller, message: SentPush): void {
     const handle = Object.hasOwn(pushes, message.modelName) && pushes[message.modelName]
     if (!handle) throw new TavrikError('NOT_FOUND')
-    handle({ runtime, database: runtime.database, caller, message: message as never, reply: said => reply(connection, said) })
+    handle({
+      runtime,
+      database: runtime.database,
+      caller,
+      message: message as never,
+      reply: said => reply(connection, said),
+    })
   }
 
   /** A connection that did not answer the last ping is gone, whatever the network says. */
@@ -140,7 +166,8 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
       },
       // At once: when the outbox looks at a session, it no longer says where it came from.
       visitors({ uuid, provider, resourceId }, message) {
-        const cameIn = ({ rooms, caller }: Connection) => (provider === 'public' ? rooms.has(`list_${resourceId}`) : caller?.accessUuid === uuid)
+        const cameIn = ({ rooms, caller }: Connection) =>
+          provider === 'public' ? rooms.has(`list_${resourceId}`) : caller?.accessUuid === uuid
         for (const connection of connections) if (cameIn(connection)) reply(connection, message)
       },
     }),

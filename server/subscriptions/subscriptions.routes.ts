@@ -1,11 +1,11 @@
 import type { AllId } from '#contract/define'
 import type { Subscription } from '#contract/subscriptions'
 import type { User } from '#contract/users'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { getEntryKeys } from '../activities/named'
 import { openActivitySight } from '../activities/sight'
 import { getId } from '../lists/records'
-import { listPlace, permits, requireRight } from '../lists/rights'
+import { listTarget, permits, requireRight } from '../rights/rights'
 import { type AnyCall, defineRoutes } from '../routes'
 import { type Followed, findFilter, findSubscription, follow, subscriptions, unfollow } from './subscriptions'
 
@@ -14,7 +14,7 @@ type Call = AnyCall & { user: User; path: { listAllId: AllId; filterAllId?: AllI
 function getFollowed(call: Call): Followed {
   const { database, user, path } = call
   const listId = getId(database, 'lists', path.listAllId)
-  requireRight(call, listPlace(listId), 'getListActivities')
+  requireRight(call, listTarget(listId), 'getListActivities')
   if (path.entryAllId !== undefined) {
     const { id, uuid } = getEntryKeys(database, listId, path.entryAllId)
     if (!openActivitySight(call).seesEntry(listId, uuid)) throw new TavrikError('NOT_FOUND', 'There is no such entry')

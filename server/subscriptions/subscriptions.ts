@@ -9,20 +9,31 @@ import { readAccount } from '../accounts/people'
 import type { Change } from '../action'
 import type { EntryChange } from '../activities/entries'
 import { table } from '../core/table'
-import { findSight } from '../entries/sight'
+import { findVisibleList } from '../entries/visible-list'
 import type { Database } from '../runtime'
 import { readTagAssignments } from '../tags/tags'
 
 export const subscriptions = table<Subscription>('subscriptions')
 
 export type Followed = Pick<Subscription, 'listId'> & Partial<Pick<Subscription, 'filterId' | 'listEntryId'>>
-type Writing = { database: Database; now: string }
+type SystemWrite = { database: Database; now: string }
 type Done<Result> = { result: Result; changes: Change[] }
 
-export const findSubscription = (database: Database, userId: number, { listId, filterId = null, listEntryId = null }: Followed): Subscription | undefined =>
-  subscriptions.findAll(database, 'userId = ? AND listId = ? AND listEntryId IS ? AND filterId IS ?', userId, listId, listEntryId, filterId)[0]
+export const findSubscription = (
+  database: Database,
+  userId: number,
+  { listId, filterId = null, listEntryId = null }: Followed,
+): Subscription | undefined =>
+  subscriptions.findAll(
+    database,
+    'userId = ? AND listId = ? AND listEntryId IS ? AND filterId IS ?',
+    userId,
+    listId,
+    listEntryId,
+    filterId,
+  )[0]
 
-export function follow({ database, now }: Writing, userId: number, followed: Followed): Done<Subscription> {
+export function follow({ database, now }: SystemWrite, userId: number, followed: Followed): Done<Subscription> {
   const present = findSubscription(database, userId, followed)
   if (present) return { result: present, changes: [] }
   const after = subscriptions.add(database, { filterId: null, listEntryId: null, ...followed, userId, created_at: now })
@@ -35,23 +46,47 @@ export function unfollow(database: Database, userId: number, followed: Followed)
   return { result: before, changes: before ? [{ resource: 'SUBSCRIPTION', before }] : [] }
 }
 
-export const followWhenAssigned = (writing: Writing, { id, settings }: User, { listId, listEntryId }: Pick<Activity, 'listId' | 'listEntryId'>): Change[] =>
-  settings?.createEntrySubscriptionWhenAssigned === false ? [] : follow(writing, id, { listId: listId as number, listEntryId }).changes
+export const followWhenAssigned = (
+  writing: SystemWrite,
+  { id, settings }: User,
+  { listId, listEntryId }: Pick<Activity, 'listId' | 'listEntryId'>,
+): Change[] =>
+  settings?.createEntrySubscriptionWhenAssigned === false
+    ? []
+    : follow(writing, id, { listId: listId as number, listEntryId }).changes
 
 /** A saved filter that is not archived, and this person's own or there for all. */
-export function findFilter(database: Database, userId: number, listId: number, allId: number | string): { id: number; filterTree: string } | undefined {
+export function findFilter(
+  database: Database,
+  userId: number,
+  listId: number,
+  allId: number | string,
+): { id: number; filterTree: string } | undefined {
   const mine = 'listId = ?1 AND deprecated_at IS NULL AND (isPublic OR userId = ?2)'
-  return database.prepare(`SELECT id, filterTree FROM listFilters WHERE ${mine} AND (id = ?3 OR uuid = ?3 OR shortId = ?3)`).get(listId, userId, allId)
+  return database
+    .prepare(`SELECT id, filterTree FROM listFilters WHERE ${mine} AND (id = ?3 OR uuid = ?3 OR shortId = ?3)`)
+    .get(listId, userId, allId)
 }
 
 /** Entries that match before or after a change, as this person sees them. */
-function isInFilter(database: Database, { userId, listId, filterId }: Subscription, activity: Activity, changes: readonly EntryChange[] | undefined): boolean {
+function isInFilter(
+  database: Database,
+  { userId, listId, filterId }: Subscription,
+  activity: Activity,
+  changes: readonly EntryChange[] | undefined,
+): boolean {
   const [user, filter] = [readAccount(database, userId), findFilter(database, userId, listId, filterId as number)]
-  const sight = user && filter && findSight({ database, caller: { user } }, listId)
+  const sight = user && filter && findVisibleList({ database, caller: { user } }, listId)
   if (!sight) return false
-  const context = { listElementsByUuid: sight.elementsByUuid, currentUser: user, userTagAssignments: readTagAssignments(database, userId, listId) }
+  const context = {
+    listElementsByUuid: sight.elementsByUuid,
+    currentUser: user,
+    userTagAssignments: readTagAssignments(database, userId, listId),
+  }
   const matches = compileFilter(JSON.parse(filter.filterTree) as FilterTree, context)
-  const entries = changes?.flatMap(({ before, after }) => [before, after]) ?? [sight.list.get(activity.listEntryUUID ?? '')]
+  const entries = changes?.flatMap(({ before, after }) => [before, after]) ?? [
+    sight.list.get(activity.listEntryUUID ?? ''),
+  ]
   return entries.some((entry: ListEntry | undefined) => entry && matches(entry))
 }
 
@@ -59,7 +94,10 @@ function isInFilter(database: Database, { userId, listId, filterId }: Subscripti
 export function findFollowers(database: Database, activity: Activity, changes?: readonly EntryChange[]): number[] {
   if (!activity.listId) return []
   const entryIds = changes?.flatMap(({ after }) => after?.id ?? []) ?? [activity.listEntryId]
-  const where = 'listId = ? AND listEntryId IS NULL UNION ALL SELECT * FROM subscriptions WHERE listEntryId IN (SELECT value FROM json_each(?))'
+  const where =
+    'listId = ? AND listEntryId IS NULL UNION ALL SELECT * FROM subscriptions WHERE listEntryId IN (SELECT value FROM json_each(?))'
   const found = subscriptions.findAll(database, where, activity.listId, JSON.stringify(entryIds))
-  return found.filter(each => each.filterId === null || isInFilter(database, each, activity, changes)).map(({ userId }) => userId)
+  return found
+    .filter(each => each.filterId === null || isInFilter(database, each, activity, changes))
+    .map(({ userId }) => userId)
 }

@@ -1,7 +1,7 @@
 /** A person's tags, and the entries on which he has put them. */
 import type { TagAssignment, UserTag } from '#contract/tags'
 import type { User } from '#contract/users'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import type { Change } from '../action'
 import { table } from '../core/table'
 import type { Database } from '../runtime'
@@ -24,12 +24,19 @@ export const readTags = (database: Database, userId: number): UserTag[] =>
 /** What filters with a term on tags need. A guest has none. */
 export function readTagAssignments(database: Database, userId: number | undefined, listId?: number): TagAssignment[] {
   if (userId === undefined) return []
-  return tagAssignments.findAll(database, 'userId = ?1 AND (?2 IS NULL OR listId = ?2) ORDER BY id', userId, listId ?? null)
+  return tagAssignments.findAll(
+    database,
+    'userId = ?1 AND (?2 IS NULL OR listId = ?2) ORDER BY id',
+    userId,
+    listId ?? null,
+  )
 }
 
 /** Another text whenever the person's assignments are other than before: for results that are kept. */
 export function findTaggingStamp(database: Database, userId: number | undefined): string {
-  const { count, time } = database.prepare('SELECT COUNT(*) AS count, MAX(updated_at) AS time FROM userTagAssignments WHERE userId = ?').get(userId ?? 0) as {
+  const { count, time } = database
+    .prepare('SELECT COUNT(*) AS count, MAX(updated_at) AS time FROM userTagAssignments WHERE userId = ?')
+    .get(userId ?? 0) as {
     count: number
     time: string | null
   }
@@ -37,10 +44,22 @@ export function findTaggingStamp(database: Database, userId: number | undefined)
 }
 
 /** Behind the others. */
-export function addTag({ database, user, now }: Tagging, tag: Pick<UserTag, 'name' | 'colorHex'> & Partial<UserTag>): UserTag {
+export function addTag(
+  { database, user, now }: Tagging,
+  tag: Pick<UserTag, 'name' | 'colorHex'> & Partial<UserTag>,
+): UserTag {
   const { uuid = createUUID(), name, colorHex, isPrimary = false } = tag
   const sortOrder = tag.sortOrder ?? Math.max(0, ...readTags(database, user.id).map(other => other.sortOrder ?? 0)) + 1
-  return userTags.add(database, { uuid, userId: user.id, name, colorHex, sortOrder, isPrimary, created_at: now, updated_at: now })
+  return userTags.add(database, {
+    uuid,
+    userId: user.id,
+    name,
+    colorHex,
+    sortOrder,
+    isPrimary,
+    created_at: now,
+    updated_at: now,
+  })
 }
 
 /** What `write` does to a person's tags, as a change. Before his first one he gets the primary tag. */
@@ -49,7 +68,11 @@ export function changeTags<T>(tagging: Tagging, write: () => T): { result: T; ch
   const readAll = () => userTags.findAll(database, 'userId = ?', user.id)
   const before = readAll()
   if (!before.length) {
-    addTag(tagging, { name: user.settings?.language === 'de' ? 'Favorit' : 'Favorite', colorHex: primaryColor, isPrimary: true })
+    addTag(tagging, {
+      name: user.settings?.language === 'de' ? 'Favorit' : 'Favorite',
+      colorHex: primaryColor,
+      isPrimary: true,
+    })
   }
   return { result: write(), changes: [{ resource: 'USER_TAGS', before, after: readAll() }] }
 }

@@ -1,12 +1,15 @@
-/** What a copy of a list or workspace takes along of views, filters and column orders. It speaks of the copy's own fields and lists. */
+/**
+ * What a copy of a list or workspace takes along of views, filters and column orders. It speaks of the copy's own
+ * fields and lists.
+ */
 import { isPlainObject, pick } from 'es-toolkit'
 import { filterKeys } from '#contract/filters'
 import type { ListElement } from '#contract/lists'
 import { typeNameOf } from '#shared/entries/rules'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import type { Change } from '../action'
 import { readColumnOrders, writeColumnOrder } from '../elements/column-orders'
-import type { Writing } from '../lists/rights'
+import type { WriteContext } from '../rights/rights'
 import { at, findSeen, listFilters, listViews, put, workspaceViews } from './shelves'
 
 interface Translation {
@@ -18,12 +21,15 @@ interface Translation {
 
 function translate<T>(value: T, translation: Translation, key = ''): T {
   const { texts, numbers } = translation
-  const inText = (text: string) => texts.get(text) ?? text.replace(/^[\da-f-]{36}(?=_)/i, uuid => texts.get(uuid) ?? uuid)
+  const inText = (text: string) =>
+    texts.get(text) ?? text.replace(/^[\da-f-]{36}(?=_)/i, uuid => texts.get(uuid) ?? uuid)
   if (typeof value === 'string') return inText(value) as T
   if (typeof value === 'number') return (numbers.find(([pattern]) => pattern.test(key))?.[1].get(value) ?? value) as T
   if (Array.isArray(value)) return value.map(inner => translate(inner, translation, key)) as T
   if (!isPlainObject(value)) return value
-  return Object.fromEntries(Object.entries(value).map(([name, inner]) => [inText(name), translate(inner, translation, name)])) as T
+  return Object.fromEntries(
+    Object.entries(value).map(([name, inner]) => [inText(name), translate(inner, translation, name)]),
+  ) as T
 }
 
 const viewKeys = ['type', 'name', 'description', 'isPublic', 'sortOrder'] as const
@@ -36,11 +42,18 @@ interface ListCopy {
 }
 
 /** Those that the caller sees. Asks for no right. */
-export function copyViewsOfList(writing: Writing, { sourceListId, targetListId, elements, categoryIds }: ListCopy): Change[] {
+export function copyViewsOfList(
+  writing: WriteContext,
+  { sourceListId, targetListId, elements, categoryIds }: ListCopy,
+): Change[] {
   const elementIds = new Map(elements.map(([original, copy]) => [original.id as number, copy.id as number]))
   const filterIds = new Map<number, number>()
   const translation: Translation = {
-    texts: new Map(elements.flatMap(([original, copy]) => (['uuid', 'shortId'] as const).map(key => [original[key] as string, copy[key] as string]))),
+    texts: new Map(
+      elements.flatMap(([original, copy]) =>
+        (['uuid', 'shortId'] as const).map(key => [original[key] as string, copy[key] as string]),
+      ),
+    ),
     numbers: [
       [/element(Id|Ids|IdX|IdY|Order)$/i, elementIds],
       [/categor(ies|yIds?)$/i, categoryIds],
@@ -50,19 +63,33 @@ export function copyViewsOfList(writing: Writing, { sourceListId, targetListId, 
   }
 
   const filters = findSeen(writing, at(listFilters, sourceListId)).flatMap(filter => {
-    const values = { ...pick(filter, filterKeys), uuid: createUUID(), filterTree: translate(filter.filterTree, translation) }
+    const values = {
+      ...pick(filter, filterKeys),
+      uuid: createUUID(),
+      filterTree: translate(filter.filterTree, translation),
+    }
     const { result, changes } = put(writing, at(listFilters, targetListId), values)
     filterIds.set(filter.id as number, result.id as number)
     return changes
   })
   const views = findSeen(writing, at(listViews, sourceListId)).flatMap(
-    view => put(writing, at(listViews, targetListId), { ...pick(view, viewKeys), uuid: createUUID(), settings: translate(view.settings, translation) }).changes,
+    view =>
+      put(writing, at(listViews, targetListId), {
+        ...pick(view, viewKeys),
+        uuid: createUUID(),
+        settings: translate(view.settings, translation),
+      }).changes,
   )
   for (const { elementId, sortedCategoryIds } of readColumnOrders(writing.database, sourceListId)) {
     const copy = elements.find(([original]) => original.id === elementId)?.[1]
     if (!copy) continue
-    const columns = typeNameOf(copy) === 'Categories' ? translate(sortedCategoryIds, translation, 'categories') : sortedCategoryIds
-    writeColumnOrder(writing.database, { listId: targetListId, elementId: copy.id as number, sortedCategoryIds: columns }, writing.now)
+    const columns =
+      typeNameOf(copy) === 'Categories' ? translate(sortedCategoryIds, translation, 'categories') : sortedCategoryIds
+    writeColumnOrder(
+      writing.database,
+      { listId: targetListId, elementId: copy.id as number, sortedCategoryIds: columns },
+      writing.now,
+    )
   }
   return [...filters, ...views]
 }
@@ -73,7 +100,10 @@ interface WorkspaceCopy {
   listIds: ReadonlyMap<number, number>
 }
 
-export function copyViewsOfWorkspace(writing: Writing, { sourceWorkspaceId, targetWorkspaceId, listIds }: WorkspaceCopy): Change[] {
+export function copyViewsOfWorkspace(
+  writing: WriteContext,
+  { sourceWorkspaceId, targetWorkspaceId, listIds }: WorkspaceCopy,
+): Change[] {
   const translation: Translation = {
     texts: new Map(),
     numbers: [

@@ -12,4 +12,5 @@ const described = {
 } as const
 
 /** What people decide of a filter, out of its whole written form. */
-export const readFilterValues = (given: Partial<ListFilter> | undefined): Partial<ListFilter> => checked(pick(given ?? {}, filterKeys), described)
+export const readFilterValues = (given: Partial<ListFilter> | undefined): Partial<ListFilter> =>
+  checked(pick(given ?? {}, filterKeys), described)

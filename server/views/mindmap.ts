@@ -47,12 +47,21 @@ export function growTreeFromMap(step: EntryStep, hierarchy: ListElement): void {
   settleBelowAll(step, tree, parents)
   settleRoots(step, tree, uuidsOf(children))
   for (const [place, { uuid }] of branches.entries()) {
-    updateEntry(step, { listId, uuid, values: { ...toValue(tree.connected, true), ...toValue(tree.sortOrder, place + 1) } })
+    updateEntry(step, {
+      listId,
+      uuid,
+      values: { ...toValue(tree.connected, true), ...toValue(tree.sortOrder, place + 1) },
+    })
   }
 
   const grow = ({ uuid, children }: Branch) => {
     const others = getEntry(step, listId, uuid)[tree.references] ?? []
-    if (children.length) updateEntry(step, { listId, uuid, values: toValue(tree.references, [...new Set([...uuidsOf(children), ...others])]) })
+    if (children.length)
+      updateEntry(step, {
+        listId,
+        uuid,
+        values: toValue(tree.references, [...new Set([...uuidsOf(children), ...others])]),
+      })
     children.forEach(grow)
   }
   branches.forEach(grow)

@@ -1,5 +1,6 @@
 /**
- * Views and filters lie on shelves: one in each list and workspace, and one that is a person's own. All go by the same rules.
+ * Views and filters lie on shelves: one in each list and workspace, and one that is a person's own. All go by the same
+ * rules.
  * What is private only its maker sees. What somebody made he may change and archive, whatever his role has become.
  */
 import { omit } from 'es-toolkit'
@@ -7,12 +8,21 @@ import type { AllId, Resources } from '#contract/define'
 import type { ListFilter } from '#contract/filters'
 import { hasAllId } from '#contract/lists'
 import type { ListView, UserView, WorkspaceView } from '#contract/views'
-import { TavrikError } from '#shared/errors'
-import type { Permission } from '#shared/roles'
+import { TavrikError } from '#shared/errors/errors'
+import type { Permission } from '#shared/people/roles'
 import { isSeenBy } from '#shared/views/order'
 import type { Change } from '../action'
 import { type Table, table } from '../core/table'
-import { type From, findRight, listPlace, type Place, permits, requireRight, type Writing, workspacePlace } from '../lists/rights'
+import {
+  type AccessTarget,
+  findRight,
+  listTarget,
+  permits,
+  type ReadContext,
+  requireRight,
+  type WriteContext,
+  workspaceTarget,
+} from '../rights/rights'
 
 export type Shelved = 'VIEW' | 'WORKSPACE_VIEW' | 'USER_VIEW' | 'LIST_FILTER'
 type Verb = 'get' | 'create' | 'update' | 'reorder' | 'deprecate'
@@ -23,7 +33,7 @@ export interface Shelf<Name extends Shelved> {
   owner: 'listId' | 'workspaceId' | 'userId'
   order: string
   /** Absent on a person's own. */
-  rights?: { placeOf(id: number): Place; permissionTo(verb: Verb): Permission }
+  rights?: { placeOf(id: number): AccessTarget; permissionTo(verb: Verb): Permission }
 }
 
 const columns = { objects: ['settings', 'filterTree'], truths: ['isPublic'], hasShortId: true }
@@ -34,22 +44,30 @@ export const listViews: Shelf<'VIEW'> = {
   table: table<ListView>('listViews', columns),
   owner: 'listId',
   order,
-  rights: { placeOf: listPlace, permissionTo: verb => `${verb}ListViews` },
+  rights: { placeOf: listTarget, permissionTo: verb => `${verb}ListViews` },
 }
 export const workspaceViews: Shelf<'WORKSPACE_VIEW'> = {
   resource: 'WORKSPACE_VIEW',
   table: table<WorkspaceView>('workspaceViews', columns),
   owner: 'workspaceId',
   order,
-  rights: { placeOf: workspacePlace, permissionTo: verb => `${verb}WorkspaceViews` },
+  rights: { placeOf: workspaceTarget, permissionTo: verb => `${verb}WorkspaceViews` },
 }
-export const userViews: Shelf<'USER_VIEW'> = { resource: 'USER_VIEW', table: table<UserView>('userViews', columns), owner: 'userId', order }
+export const userViews: Shelf<'USER_VIEW'> = {
+  resource: 'USER_VIEW',
+  table: table<UserView>('userViews', columns),
+  owner: 'userId',
+  order,
+}
 export const listFilters: Shelf<'LIST_FILTER'> = {
   resource: 'LIST_FILTER',
   table: table<ListFilter>('listFilters', columns),
   owner: 'listId',
   order: 'name, id',
-  rights: { placeOf: listPlace, permissionTo: verb => (verb === 'reorder' ? 'updateListFilters' : `${verb}ListFilters`) },
+  rights: {
+    placeOf: listTarget,
+    permissionTo: verb => (verb === 'reorder' ? 'updateListFilters' : `${verb}ListFilters`),
+  },
 }
 
 /** One shelf: that of this list, workspace or person. */
@@ -59,40 +77,54 @@ export interface At<Name extends Shelved> {
 }
 export const at = <Name extends Shelved>(shelf: Shelf<Name>, id: number): At<Name> => ({ shelf, id })
 
-export const may = (from: From, { shelf: { rights }, id }: At<Shelved>, verb: Verb): boolean =>
+export const may = (from: ReadContext, { shelf: { rights }, id }: At<Shelved>, verb: Verb): boolean =>
   rights ? permits(findRight(from, rights.placeOf(id)), rights.permissionTo(verb)) : id === from.caller.user?.id
 
-export function requireMay(from: From, { shelf: { rights }, id }: At<Shelved>, verb: Verb): void {
+export function requireMay(from: ReadContext, { shelf: { rights }, id }: At<Shelved>, verb: Verb): void {
   if (rights) requireRight(from, rights.placeOf(id), rights.permissionTo(verb))
 }
 
 /** Who gets a mail when a form is sent in is nothing for those who only fill it in. */
-export function showTo<Name extends Shelved>(from: From, { shelf, id }: At<Name>, record: Resources[Name]): Resources[Name] {
+export function showTo<Name extends Shelved>(
+  from: ReadContext,
+  { shelf, id }: At<Name>,
+  record: Resources[Name],
+): Resources[Name] {
   const { settings } = record as Partial<ListView>
   if (shelf.resource !== 'VIEW' || !settings?.confirmationEmail) return record
-  const right = findRight(from, listPlace(id))
+  const right = findRight(from, listTarget(id))
   const isFromOutside = !permits(right, 'getListEntries') || Boolean(right && 'provider' in right && right.provider)
-  return isFromOutside && !permits(right, 'updateListViews') ? { ...record, settings: omit(settings, ['confirmationEmail']) } : record
+  return isFromOutside && !permits(right, 'updateListViews')
+    ? { ...record, settings: omit(settings, ['confirmationEmail']) }
+    : record
 }
 
 /** Whatever the caller's role. */
-export const findSeen = <Name extends Shelved>({ database, caller }: From, { shelf, id }: At<Name>, where = 'deprecated_at IS NULL'): Resources[Name][] =>
+export const findSeen = <Name extends Shelved>(
+  { database, caller }: ReadContext,
+  { shelf, id }: At<Name>,
+  where = 'deprecated_at IS NULL',
+): Resources[Name][] =>
   shelf.table
     .findAll(database, `${shelf.owner} = ? AND ${where} ORDER BY ${shelf.order}`, id)
     .filter(record => isSeenBy(record, caller.user))
     .map(record => showTo({ database, caller }, { shelf, id }, record))
 
 /** The live ones, in their order. */
-export function readSeen<Name extends Shelved>(from: From, place: At<Name>): Resources[Name][] {
+export function readSeen<Name extends Shelved>(from: ReadContext, place: At<Name>): Resources[Name][] {
   requireMay(from, place, 'get')
   return findSeen(from, place)
 }
 
 /** Archived ones too: somebody may have changed one while he was offline. */
-export const findOne = <Name extends Shelved>(from: From, place: At<Name>, allId: AllId): Resources[Name] | undefined =>
+export const findOne = <Name extends Shelved>(
+  from: ReadContext,
+  place: At<Name>,
+  allId: AllId,
+): Resources[Name] | undefined =>
   may(from, place, 'get') ? findSeen(from, place, 'TRUE').find(record => hasAllId(record, allId)) : undefined
 
-export function getOne<Name extends Shelved>(from: From, place: At<Name>, allId: AllId): Resources[Name] {
+export function getOne<Name extends Shelved>(from: ReadContext, place: At<Name>, allId: AllId): Resources[Name] {
   requireMay(from, place, 'get')
   const record = findOne(from, place, allId)
   if (!record) throw new TavrikError('NOT_FOUND')
@@ -103,26 +135,39 @@ export interface Done<Name extends Shelved> {
   result: Resources[Name]
   changes: Change[]
 }
-const done = <Name extends Shelved>({ resource }: Shelf<Name>, before: Resources[Name] | undefined, after: Resources[Name]): Done<Name> => ({
+const done = <Name extends Shelved>(
+  { resource }: Shelf<Name>,
+  before: Resources[Name] | undefined,
+  after: Resources[Name],
+): Done<Name> => ({
   result: after,
   changes: [{ resource, before, after } as Change],
 })
 
 /** Asks for no right. The caller is its maker, unless the values name another. */
-export function put<Name extends Shelved>({ database, caller, now }: Writing, { shelf, id }: At<Name>, values: Partial<Resources[Name]>): Done<Name> {
+export function put<Name extends Shelved>(
+  { database, caller, now }: WriteContext,
+  { shelf, id }: At<Name>,
+  values: Partial<Resources[Name]>,
+): Done<Name> {
   const record = { userId: caller.user?.id, ...values, [shelf.owner]: id, created_at: now, updated_at: now }
   return done(shelf, undefined, shelf.table.add(database, record as unknown as Resources[Name]))
 }
 
 /** Asks for no right. */
 export const write = <Name extends Shelved>(
-  { database, now }: Writing,
+  { database, now }: WriteContext,
   shelf: Shelf<Name>,
   before: Resources[Name],
   values: Partial<Resources[Name]>,
 ): Done<Name> => done(shelf, before, shelf.table.change(database, before.id as number, { ...values, updated_at: now }))
 
-export function change<Name extends Shelved>(writing: Writing, place: At<Name>, uuid: string, values: Partial<Resources[Name]>): Done<Name> {
+export function change<Name extends Shelved>(
+  writing: WriteContext,
+  place: At<Name>,
+  uuid: string,
+  values: Partial<Resources[Name]>,
+): Done<Name> {
   const before = getOne(writing, place, uuid)
   const userId = writing.caller.user?.id
   const changesWhoSees = values.isPublic !== undefined && values.isPublic !== before.isPublic
@@ -131,8 +176,10 @@ export function change<Name extends Shelved>(writing: Writing, place: At<Name>, 
   return write(writing, place.shelf, before, changesWhoSees && !values.isPublic ? { ...values, userId } : values)
 }
 
-export function archive<Name extends Shelved>(writing: Writing, place: At<Name>, uuid: string): Done<Name> {
+export function archive<Name extends Shelved>(writing: WriteContext, place: At<Name>, uuid: string): Done<Name> {
   const before = getOne(writing, place, uuid)
   if (before.userId !== writing.caller.user?.id) requireMay(writing, place, 'deprecate')
-  return write(writing, place.shelf, before, { deprecated_at: before.deprecated_at ?? writing.now } as Partial<Resources[Name]>)
+  return write(writing, place.shelf, before, { deprecated_at: before.deprecated_at ?? writing.now } as Partial<
+    Resources[Name]
+  >)
 }

@@ -1,4 +1,7 @@
-/** A new list gets its first view. Whoever sees a view or filter hears of its changes, and whoever saw it that it has gone. */
+/**
+ * A new list gets its first view. Whoever sees a view or filter hears of its changes, and whoever saw it that it has
+ * gone.
+ */
 import { pick } from 'es-toolkit'
 import type { Resources } from '#contract/define'
 import type { ToClient } from '#contract/socket'
@@ -9,7 +12,8 @@ import type { Listener } from '../runtime'
 import { putFirstView } from './preferred'
 import { type At, at, findSeen, listFilters, listViews, may, type Shelved, showTo, workspaceViews } from './shelves'
 
-const actionOf = (before: object | undefined, after: { deprecated_at?: string | null }) => (after.deprecated_at ? 'delete' : before ? 'update' : 'create')
+const actionOf = (before: object | undefined, after: { deprecated_at?: string | null }) =>
+  after.deprecated_at ? 'delete' : before ? 'update' : 'create'
 
 /** The message for each listener, from the record as he may know it. */
 function pushOf<Name extends Shelved>(
@@ -20,20 +24,29 @@ function pushOf<Name extends Shelved>(
 ) {
   return (caller: Listener): ToClient | undefined => {
     const isSeen = isSeenBy(after, caller.user)
-    if (!(isSeen || (before && isSeenBy(before, caller.user))) || !may({ database, caller }, place, 'get')) return undefined
+    if (!(isSeen || (before && isSeenBy(before, caller.user))) || !may({ database, caller }, place, 'get'))
+      return undefined
     const known = isSeen
       ? showTo({ database, caller }, place, after)
       : ({ ...pick(after, ['id', 'uuid', 'isPublic', 'updated_at']), deprecated_at: now } as Resources[Name])
-    return { messagetype: 'push', action: actionOf(before, known), user: user && asKnown(user), ...wrap([known]) } as ToClient
+    return {
+      messagetype: 'push',
+      action: actionOf(before, known),
+      user: user && asKnown(user),
+      ...wrap([known]),
+    } as ToClient
   }
 }
 
 export default defineConsequences({
   record({ database, user, now, changes }) {
     const writing = { database, caller: { user }, now }
-    const newLists = changes.flatMap(({ resource, before, after }) => (resource === 'LIST' && after && !before ? after : []))
+    const newLists = changes.flatMap(({ resource, before, after }) =>
+      resource === 'LIST' && after && !before ? after : [],
+    )
     // A copy brings its views along.
-    const hasNone = ({ id }: { id?: number }) => !findSeen(writing, at(listViews, id as number)).some(({ isPublic }) => isPublic)
+    const hasNone = ({ id }: { id?: number }) =>
+      !findSeen(writing, at(listViews, id as number)).some(({ isPublic }) => isPublic)
     return newLists.filter(hasNone).flatMap(list => putFirstView(writing, list).changes)
   },
 
@@ -43,18 +56,35 @@ export default defineConsequences({
       if (!after) continue
       if (resource === 'VIEW') {
         const { listId: id } = after
-        const push = pushOf(what, at(listViews, id), { before, after }, data => ({ modelName: 'views', listIdentifier: id, data }))
+        const push = pushOf(what, at(listViews, id), { before, after }, data => ({
+          modelName: 'views',
+          listIdentifier: id,
+          data,
+        }))
         tell.viewers('LIST', { id }, push)
       } else if (resource === 'LIST_FILTER') {
         const { listId: id } = after
-        const push = pushOf(what, at(listFilters, id), { before, after }, data => ({ modelName: 'filters', listIdentifier: id, data }))
+        const push = pushOf(what, at(listFilters, id), { before, after }, data => ({
+          modelName: 'filters',
+          listIdentifier: id,
+          data,
+        }))
         tell.viewers('LIST', { id }, push)
       } else if (resource === 'WORKSPACE_VIEW') {
         const { workspaceId: id } = after
-        const push = pushOf(what, at(workspaceViews, id), { before, after }, data => ({ modelName: 'workspaceViews', workspaceIdentifier: id, data }))
+        const push = pushOf(what, at(workspaceViews, id), { before, after }, data => ({
+          modelName: 'workspaceViews',
+          workspaceIdentifier: id,
+          data,
+        }))
         tell.viewers('WORKSPACE', { id }, push)
       } else if (resource === 'USER_VIEW') {
-        tell.user(after.userId as number, { messagetype: 'push', modelName: 'userViews', action: actionOf(before, after), data: [after] })
+        tell.user(after.userId as number, {
+          messagetype: 'push',
+          modelName: 'userViews',
+          action: actionOf(before, after),
+          data: [after],
+        })
       }
     }
   },

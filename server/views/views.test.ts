@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { User } from '#contract/users'
 import { toValue } from '#shared/entries/rules'
-import { createUUID } from '#shared/random'
-import { viewTypes } from '#shared/view-types'
+import { createUUID } from '#shared/utils/random'
+import { viewTypes } from '#shared/views/view-types'
 import { readElements } from '../elements/elements'
 import { openList } from '../lists/testing'
 import { copyViewsOfList } from './copy-views'
@@ -35,13 +35,23 @@ test.each([
       },
     ],
   }
-  const mindmapData = { mindmapDocument: { mindmap: { root } }, nodeIdToEntryUuidMap: { a: trip, b: tent, c: pegs, again: trip } }
-  await act('CREATE_LIST_ELEMENT', { listId, uuid: createUUID() }, { name: 'Map', elementcategory: 17, elementData: { mindmapData } })
+  const mindmapData = {
+    mindmapDocument: { mindmap: { root } },
+    nodeIdToEntryUuidMap: { a: trip, b: tent, c: pegs, again: trip },
+  }
+  await act(
+    'CREATE_LIST_ELEMENT',
+    { listId, uuid: createUUID() },
+    { name: 'Map', elementcategory: 17, elementData: { mindmapData } },
+  )
   const view = { listId, uuid: createUUID() }
   await act('CREATE_LIST_VIEW', view, { type: viewTypes.MINDMAP })
 
   const { mindmapView, subentriesElement } = await act('MIGRATE_MINDMAP_VIEW', view, {})
-  expect(mindmapView).toMatchObject({ type: viewTypes.MINDMAP_V2, settings: { subentriesElementShortId: subentriesElement.shortId } })
+  expect(mindmapView).toMatchObject({
+    type: viewTypes.MINDMAP_V2,
+    settings: { subentriesElementShortId: subentriesElement.shortId },
+  })
   const entries = await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: listId })
   const read = (uuid: string) => {
     const entry = entries.find(each => each.uuid === uuid)
@@ -62,7 +72,8 @@ test.each([
 test('the views of a copy speak of its own fields, categories and filters', async () => {
   const { act, ask, user, listId, workspaceId, runtime, field, stages } = await open()
   const { database } = runtime
-  const targetListId = (await act('CREATE_LIST', {}, { workspaceId, name: 'Copy', resourceType: 'taskList' })).id as number
+  const targetListId = (await act('CREATE_LIST', {}, { workspaceId, name: 'Copy', resourceType: 'taskList' }))
+    .id as number
   const [stage, copied] = [field('stage'), readElements(database, targetListId)[1] as ReturnType<typeof field>]
   const copiedDone = copied.elementData?.predefinedCategories?.[2]?.id as number
   const settingsOf = ({ id, uuid }: typeof stage, done: number, filterId: unknown) => ({
@@ -73,9 +84,18 @@ test('the views of a copy speak of its own fields, categories and filters', asyn
     filterId,
   })
   const filter = await act('CREATE_LIST_FILTER', { listId, uuid: createUUID() }, { name: 'Done' })
-  await act('CREATE_LIST_VIEW', { listId, uuid: createUUID() }, { type: viewTypes.KANBAN, settings: settingsOf(stage, stages[2], filter.id) })
+  await act(
+    'CREATE_LIST_VIEW',
+    { listId, uuid: createUUID() },
+    { type: viewTypes.KANBAN, settings: settingsOf(stage, stages[2], filter.id) },
+  )
 
-  const copy = { sourceListId: listId, targetListId, elements: [[stage, copied] as const], categoryIds: new Map([[stages[2], copiedDone]]) }
+  const copy = {
+    sourceListId: listId,
+    targetListId,
+    elements: [[stage, copied] as const],
+    categoryIds: new Map([[stages[2], copiedDone]]),
+  }
   copyViewsOfList({ database, caller: { user }, now: new Date().toISOString() }, copy)
   const there = { listAllId: targetListId }
   const [copiedFilter] = await ask('GET users/me/lists/:listAllId/filters', there)

@@ -1,5 +1,5 @@
-import { permits } from '../lists/rights'
 import { defineTimes } from '../lists/times'
+import { permits } from '../rights/rights'
 import { findChangeTime } from './change-time'
 
 export default defineTimes({

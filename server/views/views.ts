@@ -1,10 +1,10 @@
 /** What is done to views, on whichever shelf they lie. */
 import type { PayloadOf, Resources } from '#contract/define'
 import type { SavedView } from '#contract/views'
-import { findApp } from '#shared/apps'
-import { TavrikError } from '#shared/errors'
+import { findApp } from '#shared/apps/apps'
+import { TavrikError } from '#shared/errors/errors'
 import { moveView, type ViewMove } from '#shared/views/order'
-import type { Writing } from '../lists/rights'
+import type { WriteContext } from '../rights/rights'
 import { type At, change, type Done, findSeen, getOne, put, requireMay, write } from './shelves'
 import { nameView } from './view-names'
 
@@ -13,31 +13,62 @@ type Given = PayloadOf<'UPDATE_LIST_VIEW'>
 type NewView = Given & { type: number; ownerAppType?: string | null }
 
 /** A name of blanks is none. */
-const valuesOf = ({ name, description, settings, isPublic }: Given) => ({ name: name?.trim() || undefined, description, settings, isPublic })
+const valuesOf = ({ name, description, settings, isPublic }: Given) => ({
+  name: name?.trim() || undefined,
+  description,
+  settings,
+  isPublic,
+})
 
 /** Behind the others. Asks for no right. */
-export function putView<Name extends ViewResource>(writing: Writing, place: At<Name>, view: NewView & Pick<SavedView, 'uuid' | 'userId'>): Done<Name> {
+export function putView<Name extends ViewResource>(
+  writing: WriteContext,
+  place: At<Name>,
+  view: NewView & Pick<SavedView, 'uuid' | 'userId'>,
+): Done<Name> {
   const { uuid, type, userId = writing.caller.user?.id } = view
   const { name = nameView(type, writing.caller.user), description, settings = {}, isPublic = false } = valuesOf(view)
   const sortOrder = Math.max(-1, ...findSeen(writing, place).map(other => other.sortOrder ?? 0)) + 1
-  const ownerAppType = place.shelf.resource === 'USER_VIEW' && findApp(view.ownerAppType ?? '') ? view.ownerAppType : undefined
-  return put(writing, place, { uuid, type, userId, ownerAppType, name, description, settings, isPublic, sortOrder } as SavedView as Partial<Resources[Name]>)
+  const ownerAppType =
+    place.shelf.resource === 'USER_VIEW' && findApp(view.ownerAppType ?? '') ? view.ownerAppType : undefined
+  return put(writing, place, {
+    uuid,
+    type,
+    userId,
+    ownerAppType,
+    name,
+    description,
+    settings,
+    isPublic,
+    sortOrder,
+  } as SavedView as Partial<Resources[Name]>)
 }
 
-export function createView<Name extends ViewResource>(writing: Writing, place: At<Name>, uuid: string, view: NewView): Done<Name> {
+export function createView<Name extends ViewResource>(
+  writing: WriteContext,
+  place: At<Name>,
+  uuid: string,
+  view: NewView,
+): Done<Name> {
   requireMay(writing, place, 'create')
   if (!uuid) throw new TavrikError('API_VALIDATION_FAILED', 'A new view needs a uuid')
   return putView(writing, place, { ...view, uuid, userId: writing.caller.user?.id })
 }
 
-export const updateView = <Name extends ViewResource>(writing: Writing, place: At<Name>, uuid: string, given: Given): Done<Name> =>
-  change(writing, place, uuid, valuesOf(given) as Partial<Resources[Name]>)
+export const updateView = <Name extends ViewResource>(
+  writing: WriteContext,
+  place: At<Name>,
+  uuid: string,
+  given: Given,
+): Done<Name> => change(writing, place, uuid, valuesOf(given) as Partial<Resources[Name]>)
 
 /** In a list the public views have an order of their own, and so have each person's private ones. */
-export function reorderViews<Name extends ViewResource>(writing: Writing, place: At<Name>, move: ViewMove) {
+export function reorderViews<Name extends ViewResource>(writing: WriteContext, place: At<Name>, move: ViewMove) {
   requireMay(writing, place, 'reorder')
   const moved = getOne(writing, place, move.toSortUuid)
-  const group = findSeen(writing, place).filter(({ isPublic }) => place.shelf.resource !== 'VIEW' || isPublic === moved.isPublic)
+  const group = findSeen(writing, place).filter(
+    ({ isPublic }) => place.shelf.resource !== 'VIEW' || isPublic === moved.isPublic,
+  )
   const changes = moveView(group, move).flatMap(({ uuid, sortOrder }) => {
     const before = group.find(view => view.uuid === uuid) as Resources[Name]
     return write(writing, place.shelf, before, { sortOrder } as Partial<Resources[Name]>).changes

@@ -1,4 +1,7 @@
-/** Posts each webhook's messages in their order, and tries again while the receiver is in trouble. What waits is lost when the server stops. */
+/**
+ * Posts each webhook's messages in their order, and tries again while the receiver is in trouble. What waits is lost
+ * when the server stops.
+ */
 import { setTimeout as wait } from 'node:timers/promises'
 import type { WebhookMessage } from '#contract/webhooks'
 import { fetchOutside } from '../links/fetch-outside'
@@ -22,7 +25,12 @@ export const courier = defineService(runtime => {
   async function post(message: WebhookMessage): Promise<number> {
     const webhook = webhooks.find(database, message.webhookId)
     if (!webhook) return gone
-    const request = { headers: { 'content-type': 'application/json' }, body: JSON.stringify(message), mostBytes: 1000, isBeginningEnough: true }
+    const request = {
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify(message),
+      mostBytes: 1000,
+      isBeginningEnough: true,
+    }
     const answer = await fetchOutside(runtime, webhook.url, { method: 'POST', ...request }).catch(() => undefined)
     return answer?.status ?? 0
   }
@@ -41,7 +49,8 @@ export const courier = defineService(runtime => {
   async function workOff(id: number, messages: WebhookMessage[]): Promise<void> {
     try {
       for (let message = messages.shift(); message; message = messages.shift()) {
-        if ((await deliver(message)) === gone) return await runtime.writeAs({})(() => ({ result: removeWebhook(database, id) }))
+        if ((await deliver(message)) === gone)
+          return await runtime.writeAs({})(() => ({ result: removeWebhook(database, id) }))
       }
     } catch (error) {
       if (!stop.signal.aborted) log('A webhook', error)

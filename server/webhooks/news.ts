@@ -6,29 +6,34 @@ import type { WebhookMessage } from '#contract/webhooks'
 import { passesFilter } from '#shared/activities/feed'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { type TriggerType, triggerTypes } from '#shared/constants/data-model/connections'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import type { Change } from '../action'
 import { readSeen } from '../activities/comments'
 import { findNames } from '../activities/records'
-import { findSight, type Sight } from '../entries/sight'
-import type { From } from '../lists/rights'
+import { findVisibleList, type VisibleList } from '../entries/visible-list'
 import { openInbox } from '../notifications/inbox'
+import type { ReadContext } from '../rights/rights'
 import type { Database } from '../runtime'
 import type { StoredWebhook } from './records'
 
 const { FILTER, CREATED_IN } = activityTypes
 const [mostInOne, mostNamed] = [100, 5]
 
-interface Looking extends From {
+interface Looking extends ReadContext {
   user: User
-  sight: Sight
+  sight: VisibleList
   webhook: StoredWebhook
   changes: readonly Change[]
 }
 type News = Pick<WebhookMessage, 'entries' | 'activities' | 'notifications'>
 
-function findEntries({ changes, sight }: Looking, isNews: (before: ListEntry | undefined, after: ListEntry) => boolean): News[] {
-  const uuids = changes.flatMap(change => (change.resource === 'LIST_ENTRY' && change.after && isNews(change.before, change.after) ? change.after.uuid : []))
+function findEntries(
+  { changes, sight }: Looking,
+  isNews: (before: ListEntry | undefined, after: ListEntry) => boolean,
+): News[] {
+  const uuids = changes.flatMap(change =>
+    change.resource === 'LIST_ENTRY' && change.after && isNews(change.before, change.after) ? change.after.uuid : [],
+  )
   const seen = [...new Set(uuids)].flatMap(uuid => sight.list.get(uuid) ?? []).filter(sight.sees)
   return chunk(seen.map(sight.show), mostInOne).map(entries => ({ entries }))
 }
@@ -37,14 +42,17 @@ function findChangedEntries(looking: Looking): News[] {
   const field = looking.sight.elements.find(({ id }) => id === looking.webhook.elementId)
   if (!field) return []
   // The copies of names and titles follow others' changes.
-  const valuesOf = (entry: ListEntry) => pickBy(entry, (_, key) => String(key).startsWith(field.uuid) && !String(key).endsWith('_sort'))
+  const valuesOf = (entry: ListEntry) =>
+    pickBy(entry, (_, key) => String(key).startsWith(field.uuid) && !String(key).endsWith('_sort'))
   return findEntries(looking, (before, after) => before !== undefined && !isEqual(valuesOf(before), valuesOf(after)))
 }
 
 const findActivities =
   (filter: number) =>
   (looking: Looking): News[] => {
-    const added = looking.changes.flatMap(change => (change.resource === 'LIST_ACTIVITY' && !change.before && change.after) || [])
+    const added = looking.changes.flatMap(
+      change => (change.resource === 'LIST_ACTIVITY' && !change.before && change.after) || [],
+    )
     const wanted = added.filter(activity => passesFilter(activity, filter, CREATED_IN.LIST))
     const seen = wanted.flatMap(({ uuid }) => readSeen(looking, { listId: looking.webhook.listId, uuid }) ?? [])
     return chunk(seen, mostInOne).map(activities => ({ activities }))
@@ -62,8 +70,15 @@ const activities = { en: 'New activities in', de: 'Neue Aktivitäten in' }
 const triggers: Record<TriggerType, { find(looking: Looking): News[]; en: string; de: string }> = {
   [triggerTypes.NEW_ENTRIES]: { find: looking => findEntries(looking, before => !before), en: 'New in', de: 'Neu in' },
   [triggerTypes.NEW_ACTIVITIES]: { find: findActivities(FILTER.NONE), ...activities },
-  [triggerTypes.NEW_NOTIFICATIONS]: { find: findNotifications, en: 'New notifications from', de: 'Neue Benachrichtigungen aus' },
-  [triggerTypes.NEW_ACTIVITIES_WITH_FILTER_SYSTEM_MESSAGES]: { find: findActivities(FILTER.SYSTEM_MESSAGES), ...activities },
+  [triggerTypes.NEW_NOTIFICATIONS]: {
+    find: findNotifications,
+    en: 'New notifications from',
+    de: 'Neue Benachrichtigungen aus',
+  },
+  [triggerTypes.NEW_ACTIVITIES_WITH_FILTER_SYSTEM_MESSAGES]: {
+    find: findActivities(FILTER.SYSTEM_MESSAGES),
+    ...activities,
+  },
   [triggerTypes.NEW_ACTIVITIES_WITH_FILTER_COMMENTS]: { find: findActivities(FILTER.COMMENTS), ...comments },
   [triggerTypes.ENTRIES_CHANGED_FOR_ELEMENT]: { find: findChangedEntries, en: 'Changed in', de: 'Geändert in' },
 }
@@ -78,14 +93,24 @@ function nameSome({ entries = [], activities = [], notifications = [] }: News): 
 }
 
 /** `changes`: those of the webhook's list. */
-export function writeMessages(database: Database, user: User, webhook: StoredWebhook, changes: readonly Change[]): WebhookMessage[] {
+export function writeMessages(
+  database: Database,
+  user: User,
+  webhook: StoredWebhook,
+  changes: readonly Change[],
+): WebhookMessage[] {
   const { id: webhookId, listId, triggerType, locale } = webhook
   const from = { database, caller: { user } }
-  const sight = findSight(from, listId)
+  const sight = findVisibleList(from, listId)
   if (!sight) return []
   const trigger = triggers[triggerType]
   const heading = `${trigger[locale === 'de' ? 'de' : 'en']} ${findNames(database, { listId })?.listName}`
-  return trigger
-    .find({ ...from, user, sight, webhook, changes })
-    .map(news => ({ uuid: createUUID(), webhookId, listId, triggerType, text: [heading, nameSome(news)].filter(Boolean).join(': '), ...news }))
+  return trigger.find({ ...from, user, sight, webhook, changes }).map(news => ({
+    uuid: createUUID(),
+    webhookId,
+    listId,
+    triggerType,
+    text: [heading, nameSome(news)].filter(Boolean).join(': '),
+    ...news,
+  }))
 }

@@ -10,7 +10,9 @@ import { webhooks } from './records'
 const listIdOf = ({ resource, after }: Change): number =>
   ((resource === 'LIST_ENTRY' || resource === 'LIST_ACTIVITY' || resource === 'NOTIFICATION') && after?.listId) || 0
 
-const findWebhooks = remembered(['webhooks'], (database, listId: number) => webhooks.findAll(database, 'listId = ?', listId))
+const findWebhooks = remembered(['webhooks'], (database, listId: number) =>
+  webhooks.findAll(database, 'listId = ?', listId),
+)
 
 export default defineConsequences({
   tell({ runtime, database, changes }) {

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import type { WebhookMessage } from '#contract/webhooks'
 import { triggerTypes } from '#shared/constants/data-model/connections'
 import { toValue } from '#shared/entries/rules'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { openStore } from '../../sdk/sync/testing'
 import { openSite } from '../links/testing'
 import { openList } from '../lists/testing'
@@ -20,8 +20,10 @@ async function open(statuses: number[] = []) {
     ...server,
     site,
     heard,
-    hook: (triggerType: number, more = {}, asking = ask) => asking('POST webhooks', { listId, provider: 'chat', url: site, triggerType, ...more }),
-    add: (title: string, values = {}) => ask('POST lists/:listAllId/entries', { ...toValue(`${field('title').uuid}_text`, title), ...values }, list),
+    hook: (triggerType: number, more = {}, asking = ask) =>
+      asking('POST webhooks', { listId, provider: 'chat', url: site, triggerType, ...more }),
+    add: (title: string, values = {}) =>
+      ask('POST lists/:listAllId/entries', { ...toValue(`${field('title').uuid}_text`, title), ...values }, list),
     textsOf: ({ id }: { id: number }) => heard.filter(({ webhookId }) => webhookId === id).map(({ text }) => text),
   }
 }
@@ -37,11 +39,20 @@ test('each trigger tells its own, and nothing of what was taken back', async () 
     await hook(triggerTypes.NEW_ACTIVITIES_WITH_FILTER_SYSTEM_MESSAGES),
     await hook(triggerTypes.NEW_ACTIVITIES),
   ]
-  const create = (listId: number) => ({ uuid: createUUID(), action: 'CREATE_LIST_ENTRY', identifiers: { listId, uuid: createUUID() }, payload: {} })
+  const create = (listId: number) => ({
+    uuid: createUUID(),
+    action: 'CREATE_LIST_ENTRY',
+    identifiers: { listId, uuid: createUUID() },
+    payload: {},
+  })
   await ask('POST actions', { actions: [create(listId), create(999)] })
   const entry = { ...list, entryAllId: (await add('Milk')).uuid }
   await ask('PUT lists/:listAllId/entries/:entryAllId', toValue(`${field('title').uuid}_text`, 'Tea'), entry)
-  await ask('PUT lists/:listAllId/entries/:entryAllId', toValue(`${field('assignments').uuid}_persons`, [jonas.userId]), entry)
+  await ask(
+    'PUT lists/:listAllId/entries/:entryAllId',
+    toValue(`${field('assignments').uuid}_persons`, [jonas.userId]),
+    entry,
+  )
   await ask('POST users/me/lists/:listAllId/activities', { uuid: createUUID(), message: 'Green?' }, list)
 
   const activities = ['Milk', 'Tea', 'Tea'].map(title => `New activities in Tasks: ${title}`)
@@ -61,11 +72,23 @@ test('a webhook tells what its maker sees now', async () => {
   const { hook, add, ask, list, field, heard, share, textsOf } = await open()
   const jonas = await share('jonas', 'listAdmin')
   const access = { ...list, accessAllId: jonas.accessUuid }
-  const [entries, activities] = [await hook(triggerTypes.NEW_ENTRIES, {}, jonas.ask), await hook(triggerTypes.NEW_ACTIVITIES, {}, jonas.ask)]
-  const own = { AND: { TERMS: [{ elementId: field('assignments').id, filterPersons: [jonas.userId], modus: 'contains' }] } }
+  const [entries, activities] = [
+    await hook(triggerTypes.NEW_ENTRIES, {}, jonas.ask),
+    await hook(triggerTypes.NEW_ACTIVITIES, {}, jonas.ask),
+  ]
+  const own = {
+    AND: { TERMS: [{ elementId: field('assignments').id, filterPersons: [jonas.userId], modus: 'contains' }] },
+  }
   const elementRestrictions = { mode: 'allowList', elementIds: [field('title').id, field('assignments').id] }
-  await ask('PUT lists/:listAllId/accesses/:accessAllId', { roleId: 'listUser', entryRestrictions: { filter: own }, elementRestrictions }, access)
-  const his = { ...toValue(`${field('assignments').uuid}_persons`, [jonas.userId]), ...toValue(`${field('dueDate').uuid}_date`, '2031-03-02') }
+  await ask(
+    'PUT lists/:listAllId/accesses/:accessAllId',
+    { roleId: 'listUser', entryRestrictions: { filter: own }, elementRestrictions },
+    access,
+  )
+  const his = {
+    ...toValue(`${field('assignments').uuid}_persons`, [jonas.userId]),
+    ...toValue(`${field('dueDate').uuid}_date`, '2031-03-02'),
+  }
   await add('Secret')
   await add('Milk', his)
   await ask('DELETE lists/:listAllId/accesses/:accessAllId', access)
@@ -90,7 +113,13 @@ test('administrators make webhooks, members see that they are there, and only th
   const { url, signInSample, site, hook, listId, list, share } = await open()
   const { command, end } = await openStore({ url, token: signInSample() })
   onTestFinished(end)
-  const { id: webhookId } = await command('createThirdPartyWebhook', { listId, provider: 'chat', triggerType: 0, url: site, locale: 'de' })
+  const { id: webhookId } = await command('createThirdPartyWebhook', {
+    listId,
+    provider: 'chat',
+    triggerType: 0,
+    url: site,
+    locale: 'de',
+  })
   const [member, stranger] = [await share('jonas', 'listUser'), await share('amira')]
   const refused = [
     await hook(0, {}, member.ask),

@@ -2,14 +2,19 @@ import type { Workspace } from '#contract/lists'
 import { giveOwnerAccess } from '../accesses/accesses'
 import { type Changed, readWorkspacesIn } from '../lists/changing'
 import { addRecord } from '../lists/records'
-import { requireRight, type Writing, workspacePlace } from '../lists/rights'
 import { organizationOfNewWorkspace } from '../organizations/organizations'
+import { requireRight, type WriteContext, workspaceTarget } from '../rights/rights'
 
 /** The last in its parent. Whoever makes it owns it. */
-export function addWorkspace(writing: Writing, userId: number, values: Omit<Workspace, 'id' | 'shortId' | 'sortOrder'>): Changed<Workspace> {
+export function addWorkspace(
+  writing: WriteContext,
+  userId: number,
+  values: Omit<Workspace, 'id' | 'shortId' | 'sortOrder'>,
+): Changed<Workspace> {
   const { database, now } = writing
   const { parentWorkspaceId } = values
-  if (parentWorkspaceId !== null) requireRight(writing, workspacePlace(parentWorkspaceId), 'createWorkspaceInWorkspace')
+  if (parentWorkspaceId !== null)
+    requireRight(writing, workspaceTarget(parentWorkspaceId), 'createWorkspaceInWorkspace')
   const siblings = parentWorkspaceId === null ? [] : readWorkspacesIn(database, parentWorkspaceId)
   const workspace = addRecord(database, 'workspaces', {
     settings: {},
@@ -20,7 +25,7 @@ export function addWorkspace(writing: Writing, userId: number, values: Omit<Work
     created_at: now,
     updated_at: now,
   })
-  const access = giveOwnerAccess(writing, workspacePlace(workspace.id as number), userId)
+  const access = giveOwnerAccess(writing, workspaceTarget(workspace.id as number), userId)
   return {
     result: workspace,
     changes: [

@@ -6,12 +6,20 @@ import { findRecords } from '../lists/records'
 import type { Database } from '../runtime'
 
 /** Every chat has one, for what people promise there. */
-export function addTaskList({ act, user }: Pick<ActionCall<'CREATE_WORKSPACE'>, 'act' | 'user'>, { id, ownerAppType }: Workspace): void {
+export function addTaskList(
+  { act, user }: Pick<ActionCall<'CREATE_WORKSPACE'>, 'act' | 'user'>,
+  { id, ownerAppType }: Workspace,
+): void {
   const name = user.settings?.language === 'de' ? 'Aufgaben' : 'Tasks'
-  act('CREATE_LIST', {}, { workspaceId: id as number, name, resourceType: 'taskList', ownerAppType: ownerAppType ?? undefined })
+  act(
+    'CREATE_LIST',
+    {},
+    { workspaceId: id as number, name, resourceType: 'taskList', ownerAppType: ownerAppType ?? undefined },
+  )
 }
 
-export const readChatUsers = (database: Database, ids: readonly number[]): PublicUser[] => ids.map(id => toPublicUser(readAccount(database, id) as Account))
+export const readChatUsers = (database: Database, ids: readonly number[]): PublicUser[] =>
+  ids.map(id => toPublicUser(readAccount(database, id) as Account))
 
 /** The oldest first, archived ones too. */
 export const findPrivateChats = (database: Database, userId: number): Workspace[] =>

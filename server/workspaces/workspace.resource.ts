@@ -1,8 +1,11 @@
 import { findRecord } from '../lists/records'
-import { findRight, findViewers, workspacePlace } from '../lists/rights'
 import { defineResource } from '../resource'
+import { findRight, findViewers, workspaceTarget } from '../rights/rights'
 
 export default defineResource('WORKSPACE', {
-  read: (from, { id }) => (findRight(from, workspacePlace(id), { evenIfArchived: true }) ? findRecord(from.database, 'workspaces', id) : undefined),
-  viewers: ({ database }, { id }) => findViewers(database, workspacePlace(id)),
+  read: (from, { id }) =>
+    findRight(from, workspaceTarget(id), { evenIfArchived: true })
+      ? findRecord(from.database, 'workspaces', id)
+      : undefined,
+  viewers: ({ database }, { id }) => findViewers(database, workspaceTarget(id)),
 })

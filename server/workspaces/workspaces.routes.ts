@@ -5,8 +5,8 @@ import { readAccount } from '../accounts/people'
 import { readArchivedWorkspaces } from '../lists/archive'
 import { readWorkspacesIn, workspaceOf } from '../lists/changing'
 import { getRecord } from '../lists/records'
-import { findRight, requireRight, workspacePlace } from '../lists/rights'
 import { readWorkspacesWithLists } from '../lists/workspaces'
+import { findRight, requireRight, workspaceTarget } from '../rights/rights'
 import { defineRoutes } from '../routes'
 
 export default defineRoutes({
@@ -15,11 +15,12 @@ export default defineRoutes({
   'POST users/me/chats': ({ act, body }) => act('ENSURE_PRIVATE_CHAT', {}, body),
   'GET workspaces/:workspaceAllId'(call) {
     const { id } = workspaceOf(call)
-    requireRight(call, workspacePlace(id), 'getWorkspace')
+    requireRight(call, workspaceTarget(id), 'getWorkspace')
     return getRecord(call.database, 'workspaces', id)
   },
   'PUT workspaces/:workspaceAllId': call => call.act('UPDATE_WORKSPACE', workspaceOf(call), call.body),
-  'PUT workspaces/:workspaceAllId/visibility': call => call.act('UPDATE_WORKSPACE_VISIBILITY', workspaceOf(call), call.body),
+  'PUT workspaces/:workspaceAllId/visibility': call =>
+    call.act('UPDATE_WORKSPACE_VISIBILITY', workspaceOf(call), call.body),
   async 'PUT workspaces/:workspaceAllId/move'(call) {
     const { database, user } = call
     await call.act('MOVE_WORKSPACE_TO_WORKSPACE', workspaceOf(call), call.body)
@@ -27,19 +28,24 @@ export default defineRoutes({
   },
   async 'PUT workspaces/:workspaceAllId/workspaces/sort'(call) {
     await call.act('REORDER_WORKSPACES_OF_WORKSPACE', workspaceOf(call), call.body)
-    return readWorkspacesIn(call.database, workspaceOf(call).id).filter(({ id }) => findRight(call, workspacePlace(id as number)))
+    return readWorkspacesIn(call.database, workspaceOf(call).id).filter(({ id }) =>
+      findRight(call, workspaceTarget(id as number)),
+    )
   },
   async 'POST workspaces/:workspaceAllId/clone'(call) {
     const workspace = await call.act('CLONE_WORKSPACE', workspaceOf(call), call.body)
-    const access = findAccessOf(call.database, workspacePlace(workspace.id as number), call.user.id)
+    const access = findAccessOf(call.database, workspaceTarget(workspace.id as number), call.user.id)
     return { workspace, access: toAccess(access as Access) }
   },
-  'PUT workspaces/:workspaceAllId/owner': call => call.act('TRANSFER_WORKSPACE_OWNERSHIP', workspaceOf(call), call.body),
-  'PUT workspaces/:workspaceAllId/organization': call => call.act('TRANSFER_WORKSPACE_TO_ORGANIZATION', workspaceOf(call), call.body),
+  'PUT workspaces/:workspaceAllId/owner': call =>
+    call.act('TRANSFER_WORKSPACE_OWNERSHIP', workspaceOf(call), call.body),
+  'PUT workspaces/:workspaceAllId/organization': call =>
+    call.act('TRANSFER_WORKSPACE_TO_ORGANIZATION', workspaceOf(call), call.body),
   'PUT workspaces/:workspaceAllId/apps/:targetAppType/owner': call =>
     call.act('TRANSFER_WORKSPACE_APP_OWNERSHIP', workspaceOf(call), { targetAppType: String(call.path.targetAppType) }),
   'DELETE workspaces/:workspaceAllId/image': call => call.act('DELETE_WORKSPACE_IMAGE', workspaceOf(call), {}),
-  'DELETE workspaces/:workspaceAllId/cover-image': call => call.act('DELETE_WORKSPACE_COVER_IMAGE', workspaceOf(call), {}),
+  'DELETE workspaces/:workspaceAllId/cover-image': call =>
+    call.act('DELETE_WORKSPACE_COVER_IMAGE', workspaceOf(call), {}),
 
   'DELETE workspaces/:workspaceAllId': call => call.act('DEPRECATE_WORKSPACE', workspaceOf(call), {}),
   'GET users/me/deprecated-workspaces': readArchivedWorkspaces,

@@ -104,7 +104,10 @@ export const enrichmentTypes = {
 } as const
 export type EnrichmentType = ValueOf<typeof enrichmentTypes>
 
-/** Who made an activity or a notification when no signed-in user did. The translation, where there is one, goes before the name. */
+/**
+ * Who made an activity or a notification when no signed-in user did. The translation, where there is one, goes before
+ * the name.
+ */
 export const originProviders = {
   scim: { id: 'scim', name: 'SCIM', iconClassNames: 'ti ti-updated-by' },
   saml: { id: 'saml', name: 'SAML', iconClassNames: 'ti ti-sso' },

@@ -42,7 +42,11 @@ export const expressions = {
     EXPONENTIATE_NUMBER: 'exponentiate-number',
   },
   NUMBER_AGGREGATION_OPERATORS: { SUM: 'sum', MIN: 'min', MAX: 'max', AVG: 'avg' },
-  ARRAY_AGGREGATION_OPERATORS: { UNION: 'union', INTERSECTION: 'intersection', SYMMETRIC_DIFFERENCE: 'symmetric-difference' },
+  ARRAY_AGGREGATION_OPERATORS: {
+    UNION: 'union',
+    INTERSECTION: 'intersection',
+    SYMMETRIC_DIFFERENCE: 'symmetric-difference',
+  },
   ENTRY_IDENTIFIER_FORMATS: { ID: 'id' },
 } as const
 export type ExpressionType = ValueOf<typeof expressions.EXPRESSION_TYPES>

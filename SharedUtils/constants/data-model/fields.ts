@@ -1,5 +1,5 @@
 /** What fields can hold and become, and how entries depend on one another. */
-import type { FieldTypeName } from '../../element-categories'
+import type { FieldTypeName } from '../../elements/element-categories'
 import type { ValueOf } from './value-of'
 
 /** As a date field's default: the day, or with `hasTime` the moment, at which an entry is created. */

@@ -1,4 +1,7 @@
-/** What a notification is about, how people group notifications in their settings, and the ways by which one reaches them. */
+/**
+ * What a notification is about, how people group notifications in their settings, and the ways by which one reaches
+ * them.
+ */
 import type { ValueOf } from './value-of'
 
 export const notificationTypes = {

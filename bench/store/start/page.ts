@@ -1,8 +1,10 @@
-/** Runs in the browser, since only there the records lie on a disk: ours as the store keeps them, the others one by one. */
+/**
+ * Runs in the browser, since only there the records lie on a disk: ours as the store keeps them, the others one by one.
+ */
 import 'temporal-polyfill/global'
 import type { ListEntry } from '#contract/entries'
-import { elementcategoriesByName } from '#shared/element-categories'
-import { makeRandom } from '#shared/random'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { makeRandom } from '#shared/utils/random'
 import { makeStore } from '../../../sdk/host/store'
 import { makeInMemoryDb } from '../../../sdk/storage/in-memory-db'
 import { makeOfflineDatabase } from '../../../sdk/storage/offline-database'
@@ -61,7 +63,13 @@ export const bench = {
     const began = performance.now()
     const store = makeStore({ serverUrl: '', appType: 'base', clientVersion: '1', pretendToBeOffline: true }, () => {})
     const params = { orderBy: [{ column: 'sortOrder', direction: 'asc' }] }
-    const page = (await store.answer({ type: 'loadRequest', resource: 'LIST_ENTRIES', function: 'load', identifiers: { listId }, params })) as ListEntry[]
+    const page = (await store.answer({
+      type: 'loadRequest',
+      resource: 'LIST_ENTRIES',
+      function: 'load',
+      identifiers: { listId },
+      params,
+    })) as ListEntry[]
     return { time: performance.now() - began, uuids: page.map(entry => entry.uuid) }
   },
   async readPlainly(): Promise<{ time: number; uuids: string[] }> {

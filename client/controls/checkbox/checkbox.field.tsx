@@ -1,8 +1,9 @@
 import { Checkbox } from '#client/ui'
-import { isEntryValueReadOnlyForElement } from '#shared/elements'
+import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { type CellProps, defineFieldView, readValue, valuesFor } from '../field-view'
 
-const toggled = ({ entry, element }: CellProps) => valuesFor(element, { checked: !readValue(entry, element, 'checked') })
+const toggled = ({ entry, element }: CellProps) =>
+  valuesFor(element, { checked: !readValue(entry, element, 'checked') })
 
 export default defineFieldView('Checkbox', {
   iconClassNames: 'ti ti-box-main-checked',

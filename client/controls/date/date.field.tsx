@@ -1,6 +1,6 @@
 import type { TaskStatusId } from '#shared/constants/data-model/fields'
 import { getDateDisplayString } from '#shared/dates/display'
-import { getTaskStatusForEntry } from '#shared/task-status'
+import { getTaskStatusForEntry } from '#shared/tasks/task-status'
 import { type CellProps, defineFieldView, readValue } from '../field-view'
 
 const displayString = ({ entry, element, reader }: CellProps): string =>
@@ -24,7 +24,13 @@ const classNames: { readonly [Status in TaskStatusId]?: string } = {
 /** How urgent the date is. Only fields that ask for it tell. */
 export function getDateControlClassNames({ entry, element, reader }: CellProps): string {
   if (element.elementData?.highlightOverdue !== true) return ''
-  const { id } = getTaskStatusForEntry({ entry, dateElement: element, taskData: reader.taskData, now: reader.now$.getValue(), timezone: reader.timezone })
+  const { id } = getTaskStatusForEntry({
+    entry,
+    dateElement: element,
+    taskData: reader.taskData,
+    now: reader.now$.getValue(),
+    timezone: reader.timezone,
+  })
   return classNames[id] ?? ''
 }
 

@@ -1,8 +1,8 @@
 import { mount, type Scope } from '#client/core'
 import type { ListEntry, NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import { isEntryValueReadOnlyForElement } from '#shared/elements'
-import type { CellProps, LineEditor, Reader } from '../field-view'
+import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
+import type { CellContext, CellProps, LineEditor } from '../field-view'
 import { fieldViewOf } from '../field-views'
 import { LineInput } from './line-input'
 
@@ -13,12 +13,21 @@ export interface EditModeParameters {
   domElement: HTMLElement
   /** What somebody typed to begin with. */
   initialInput?: string
-  reader: Reader
+  reader: CellContext
 }
 
-export function canEditInline({ listElement: element, listEntry: entry, reader }: Omit<EditModeParameters, 'domElement' | 'initialInput'>): boolean {
+export function canEditInline({
+  listElement: element,
+  listEntry: entry,
+  reader,
+}: Omit<EditModeParameters, 'domElement' | 'initialInput'>): boolean {
   const { editor } = fieldViewOf(element)
-  return !reader.isReadOnly && !isEntryValueReadOnlyForElement(element) && editor !== undefined && editor.canEdit?.({ entry, element, reader }) !== false
+  return (
+    !reader.isReadOnly &&
+    !isEntryValueReadOnlyForElement(element) &&
+    editor !== undefined &&
+    editor.canEdit?.({ entry, element, reader }) !== false
+  )
 }
 
 /**
@@ -34,7 +43,13 @@ export async function enterControlEditMode(scope: Scope, parameters: EditModePar
   return values && reader.save(entry, values)
 }
 
-function typeInto(scope: Scope, place: HTMLElement, editor: LineEditor, cell: CellProps, initialInput?: string): Promise<NewEntry | null> {
+function typeInto(
+  scope: Scope,
+  place: HTMLElement,
+  editor: LineEditor,
+  cell: CellProps,
+  initialInput?: string,
+): Promise<NewEntry | null> {
   const life = scope.child('editor')
   const host = document.createElement('span')
   place.append(host)

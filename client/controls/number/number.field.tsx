@@ -1,10 +1,14 @@
 import { text } from '#client/core'
 import { readNumber, writeNumber } from '#client/ui'
-import { getFormattedNumberText } from '#shared/numbers'
+import { getFormattedNumberText } from '#shared/text/numbers'
 import { type CellProps, defineFieldView, readValue, valuesFor } from '../field-view'
 
 export const getNumberDisplayString = ({ entry, element, reader }: CellProps): string =>
-  getFormattedNumberText({ number: readValue(entry, element, 'number'), listElement: element, decimalFormat: reader.settings.decimalFormat })
+  getFormattedNumberText({
+    number: readValue(entry, element, 'number'),
+    listElement: element,
+    decimalFormat: reader.settings.decimalFormat,
+  })
 
 export default defineFieldView('Number', {
   iconClassNames: 'ti ti-number',

@@ -10,7 +10,8 @@ const faceOf = ({ displayname, fullname, username, imageLink, isImagePreferred }
   name: displayname || fullname || username,
   src: imageLink && isImagePreferred ? `${filePath(imageLink)}/convert?w=${pictureSize}&h=${pictureSize}` : undefined,
 })
-const facesOf = ({ entry, element }: CellProps): Face[] => ((readValue(entry, element, 'persons_sort') ?? []) as PublicUser[]).map(faceOf)
+const facesOf = ({ entry, element }: CellProps): Face[] =>
+  ((readValue(entry, element, 'persons_sort') ?? []) as PublicUser[]).map(faceOf)
 
 export default defineFieldView('Persons', {
   iconClassNames: 'ti ti-members-o',

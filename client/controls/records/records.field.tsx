@@ -14,9 +14,12 @@ const namedBy = (iconClassNames: string, text: (props: CellProps) => string): Fi
   text,
 })
 
-const nameOf = ({ displayString, id, ACCESS_DENIED }: EntryReference) => (ACCESS_DENIED ? '…' : displayString || [getListEntryNameForList(), id].join(' '))
-const references = ({ entry, element }: CellProps) => (readValue(entry, element, 'references_sort') ?? []).map(nameOf).join(', ')
-const files = ({ entry, element }: CellProps) => ((readValue(entry, element, 'filesData') ?? []) as StoredFile[]).map(({ fileName }) => fileName).join(', ')
+const nameOf = ({ displayString, id, ACCESS_DENIED }: EntryReference) =>
+  ACCESS_DENIED ? '…' : displayString || [getListEntryNameForList(), id].join(' ')
+const references = ({ entry, element }: CellProps) =>
+  (readValue(entry, element, 'references_sort') ?? []).map(nameOf).join(', ')
+const files = ({ entry, element }: CellProps) =>
+  ((readValue(entry, element, 'filesData') ?? []) as StoredFile[]).map(({ fileName }) => fileName).join(', ')
 
 export default {
   ...defineFieldView('References', namedBy('ti ti-move', references)),

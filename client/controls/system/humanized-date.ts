@@ -2,13 +2,16 @@ import { getLanguage } from '#client/core'
 import { differenceInCalendarDays } from '#shared/dates/days'
 import { formatDateTime, getDateFormat } from '#shared/dates/display'
 import { getUniversalDateTime } from '#shared/dates/zones'
-import type { Reader } from '../field-view'
+import type { CellContext } from '../field-view'
 
 /** So many days around today have words of their own. */
 const nearDays = 6
 
 /** "Yesterday 14:05", further away the date as this person writes it. */
-export function getHumanizedDate(date: string | null | undefined, { settings, timezone, now$ }: Pick<Reader, 'settings' | 'timezone' | 'now$'>): string {
+export function getHumanizedDate(
+  date: string | null | undefined,
+  { settings, timezone, now$ }: Pick<CellContext, 'settings' | 'timezone' | 'now$'>,
+): string {
   const read = getUniversalDateTime({ timezone })
   const [moment, now] = [date ? read(date) : null, read(now$.getValue())]
   if (!moment || !now) return ''

@@ -6,7 +6,12 @@ import { getHumanizedDate } from './humanized-date'
 
 const moment = (key: 'created_at' | 'updated_at' | 'deprecated_at', iconClassNames: string): FieldView => {
   const full = ({ entry, reader }: CellProps) =>
-    getDateDisplayString({ startDate: entry[key], hasTime: true, timezone: reader.timezone, userSettings: reader.settings }) ?? ''
+    getDateDisplayString({
+      startDate: entry[key],
+      hasTime: true,
+      timezone: reader.timezone,
+      userSettings: reader.settings,
+    }) ?? ''
   return {
     iconClassNames,
     Cell: props => (

@@ -3,7 +3,8 @@ import { type CellProps, defineFieldView, readValue, valuesFor } from '../field-
 
 const linkOf = ({ entry, element }: CellProps) => readValue(entry, element, 'link') ?? ''
 /** People type addresses as they say them. */
-const addressOf = (link: string) => (/^[a-z][\w+.-]*:|^\/\//i.test(link) ? link : link.includes('@') ? `mailto:${link}` : `https://${link}`)
+const addressOf = (link: string) =>
+  /^[a-z][\w+.-]*:|^\/\//i.test(link) ? link : link.includes('@') ? `mailto:${link}` : `https://${link}`
 const withoutScheme = (link: string) => link.replace(/^(?:https?:\/\/(?:www\.)?|mailto:)/i, '').replace(/\/$/, '')
 
 export default defineFieldView('Link', {
@@ -12,7 +13,12 @@ export default defineFieldView('Link', {
     const link = linkOf(props)
     return (
       link && (
-        <a class="ui-link ui-truncate" dir="auto" tabIndex={-1} {...linkTo(isSafeAddress(link) ? addressOf(link.trim()) : link)}>
+        <a
+          class="ui-link ui-truncate"
+          dir="auto"
+          tabIndex={-1}
+          {...linkTo(isSafeAddress(link) ? addressOf(link.trim()) : link)}
+        >
           {withoutScheme(link)}
         </a>
       )

@@ -25,7 +25,10 @@ const inOneLine = (text: string) => text.replace(/\s+/g, ' ').trim()
 const ofHtml = memoize(
   (html: string) =>
     inOneLine(
-      new DOMParser().parseFromString(html.replace(/<(?=\/?(?:p|div|li|h\d|br|td|th|tr|blockquote|pre)\b)/gi, ' <'), 'text/html').body.textContent ?? '',
+      new DOMParser().parseFromString(
+        html.replace(/<(?=\/?(?:p|div|li|h\d|br|td|th|tr|blockquote|pre)\b)/gi, ' <'),
+        'text/html',
+      ).body.textContent ?? '',
     ),
   { cache: recent },
 )

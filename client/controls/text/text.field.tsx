@@ -16,7 +16,8 @@ export default defineFieldView('Textfield', {
   editor: {
     placeholder: () => text('CONTROLS.TEXT.ENTER_A_TEXT'),
     write: ({ entry, element }, initialInput) => initialInput || (readValue(entry, element, 'text') ?? ''),
-    read: (typed, { entry, element }) => (typed === (readValue(entry, element, 'text') ?? '') ? null : valuesFor(element, { text: typed })),
+    read: (typed, { entry, element }) =>
+      typed === (readValue(entry, element, 'text') ?? '') ? null : valuesFor(element, { text: typed }),
     // A line knows neither headings nor a second paragraph: it would take them away.
     canEdit({ entry, element }) {
       const type = readValue(entry, element, 'textType')

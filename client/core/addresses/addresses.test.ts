@@ -9,7 +9,10 @@ import { getURLRegExpString, normalizeUrl, parseUrl } from './urls'
 afterEach(() => vi.unstubAllGlobals())
 
 const name = { value: '', squash: true }
-const params: Record<string, object> = { list: { listName: name, filter: { value: null } }, 'list.entry': { entryName: name } }
+const params: Record<string, object> = {
+  list: { listName: name, filter: { value: null } },
+  'list.entry': { entryName: name },
+}
 
 /** Its links are those of the phone app: the path stands behind a "#". */
 function open({ origin = 'https://app.example.com', isMobileApp = false } = {}) {
@@ -45,7 +48,9 @@ test.each([
   ['http://10.0.0.1/a', {}, 'http://10.0.0.1/a'],
   ['http://10.0.0.1/a', { allowIps: false }, undefined],
   ['javascript://example.com/%0aalert(1) data://example.com', {}, undefined],
-])('in %j with %o the link is %j', (text, options, expected) => expect(new RegExp(getURLRegExpString(options), 'i').exec(text)?.[0]).toBe(expected))
+])('in %j with %o the link is %j', (text, options, expected) =>
+  expect(new RegExp(getURLRegExpString(options), 'i').exec(text)?.[0]).toBe(expected),
+)
 
 describe('from a list that is open in one of its views', () => {
   test.each<[string, (urls: Urls) => string | undefined, string]>([
@@ -57,7 +62,11 @@ describe('from a list that is open in one of its views', () => {
       urls => urls.getEntryHref({ entryAllId: 7, entryName: 'Call Tom!', relativeToCurrentState: true }),
       '/c/a/plans/i/7/call-tom?v=board&activity=x',
     ],
-    ['an entry of another', urls => urls.getEntryHref({ listShortId: 'b', entryAllId: 7, absolute: true }), 'https://app.example.com/c/b/i/7'],
+    [
+      'an entry of another',
+      urls => urls.getEntryHref({ listShortId: 'b', entryAllId: 7, absolute: true }),
+      'https://app.example.com/c/b/i/7',
+    ],
     ['a workspace', urls => urls.getWorkspaceHref({ workspaceShortId: 'w', openChat: true }), '/w/w?openChat=true'],
   ])('%s', async (_, getHref, expected) => {
     const { urls } = open()
@@ -81,7 +90,8 @@ test('another message of the open chat takes the place of the last one in the hi
   const { urls, router } = open()
   const ways: unknown[] = []
   router.transitionService.onSuccess({}, transition => void ways.push(transition.options().location))
-  for (const [listShortId, uuid] of ['a1', 'a2', 'b3']) await urls.openChatForActivity({ listShortId, uuid: String(uuid) })
+  for (const [listShortId, uuid] of ['a1', 'a2', 'b3'])
+    await urls.openChatForActivity({ listShortId, uuid: String(uuid) })
   expect(ways).toEqual([true, 'replace', true])
 })
 
@@ -104,7 +114,9 @@ test.each([
   [' java\nscript://x/%0aalert(1)', false, {}],
   ['https://app.example.com/c/a', false, { href: 'https://app.example.com/c/a' }],
   ['https://app.example.com/c/a', true, { href: '#/c/a' }],
-])('a link to %j, in the phone app: %s', (url, isMobileApp, expected) => expect(open({ isMobileApp }).urls.getAttributesForLink({ url })).toEqual(expected))
+])('a link to %j, in the phone app: %s', (url, isMobileApp, expected) =>
+  expect(open({ isMobileApp }).urls.getAttributesForLink({ url })).toEqual(expected),
+)
 
 test.each([
   ['https://app.example.com', 'https://public.example.com'],
@@ -113,12 +125,19 @@ test.each([
 ])('what %s publishes lies on %s', (origin, host) => {
   const { urls } = open({ origin })
   const [left, closed] = [{ dockMode: 'innerLeft', isOpen: true }, { dockMode: 'innerRight' }]
-  const dockSettings = { wikiNavigation: { ...left, sortOrder: 1 }, calendarUndatedEntries: left, entryDetails: left, mindmapUnconnectedEntries: closed }
+  const dockSettings = {
+    wikiNavigation: { ...left, sortOrder: 1 },
+    calendarUndatedEntries: left,
+    entryDetails: left,
+    mindmapUnconnectedEntries: closed,
+  }
   expect(urls.getPublicListUrl({ listShortId: 'a', listName: 'My Plans', hide: [] })).toBe(`${host}/c/a/my-plans`)
   expect(urls.getPublicListUrl({ listShortId: 'a', viewShortId: 'v', hide: ['views', 'filters'], dockSettings })).toBe(
     `${host}/c/a?v=v&hide=views,filters&dockLeft=calendarUndatedEntries,wikiNavigation`,
   )
-  expect(urls.getPublicFormUrl({ listShortId: 'a', entry: {}, entryDefaults: { n: '&' } })).toBe(`${host}/f/a?entryDefaults=%7B%22n%22%3A%22%26%22%7D`)
+  expect(urls.getPublicFormUrl({ listShortId: 'a', entry: {}, entryDefaults: { n: '&' } })).toBe(
+    `${host}/f/a?entryDefaults=%7B%22n%22%3A%22%26%22%7D`,
+  )
 })
 
 test('the marketing site has its own names for some languages', () => {

@@ -1,10 +1,11 @@
 /**
- * Where the platform answers. Hosted as a suite, each app and what is published have a host of their own, told apart by the first label:
+ * Where the platform answers. Hosted as a suite, each app and what is published have a host of their own, told apart by
+ * the first label:
  * app.example.com, public.example.com. Any other host serves all of it alone.
  */
 import type { AllId } from '#contract/define'
 import { filePath } from '#contract/files'
-import { type AppType, apps, findApp, legacyApps, publicSubdomain } from '#shared/apps'
+import { type AppType, apps, findApp, legacyApps, publicSubdomain } from '#shared/apps/apps'
 import { getLanguage } from '../text/texts'
 
 export interface HostSettings {
@@ -15,15 +16,23 @@ export interface HostSettings {
 }
 type FileAddress = ({ fileShortId: string } | { fileId: AllId }) & { listId?: number | null; relative?: boolean }
 
-const knownLabels: readonly string[] = [publicSubdomain, ...Object.values({ ...apps, ...legacyApps }).map(({ subdomain }) => subdomain)]
+const knownLabels: readonly string[] = [
+  publicSubdomain,
+  ...Object.values({ ...apps, ...legacyApps }).map(({ subdomain }) => subdomain),
+]
 const marketingLanguages: Readonly<Record<string, string>> = { pt: 'pt-br', zh: 'zh-hant' }
 
 function splitHostname(hostname: string): { label: string | undefined; base: string } {
   const [label = '', ...rest] = hostname.split('.')
-  return rest.length && knownLabels.includes(label) ? { label, base: rest.join('.') } : { label: undefined, base: hostname }
+  return rest.length && knownLabels.includes(label)
+    ? { label, base: rest.join('.') }
+    : { label: undefined, base: hostname }
 }
 
-export function makeHosts({ serverUrl, appType, isMobileApp, marketingUrl }: HostSettings, page: Pick<Location, 'origin' | 'hostname'> = location) {
+export function makeHosts(
+  { serverUrl, appType, isMobileApp, marketingUrl }: HostSettings,
+  page: Pick<Location, 'origin' | 'hostname'> = location,
+) {
   const server = splitHostname(new URL(serverUrl).hostname)
   /** The phone app's own files have no address that others could open. */
   const appOrigin = isMobileApp ? new URL(serverUrl).origin : page.origin
@@ -34,7 +43,8 @@ export function makeHosts({ serverUrl, appType, isMobileApp, marketingUrl }: Hos
     if (own.label && own.base === splitHostname(new URL(appOrigin).hostname).base) url.hostname = `${label}.${own.base}`
     return url.href
   }
-  const getAbsolutePath = (path: string): string => (/^https?:\/\//i.test(path) ? path : `${serverUrl}/${path.replace(/^\/+/, '')}`)
+  const getAbsolutePath = (path: string): string =>
+    /^https?:\/\//i.test(path) ? path : `${serverUrl}/${path.replace(/^\/+/, '')}`
   const getStaticPath = (path: string): string => `${isMobileApp ? '.' : ''}/${path.replace(/^\/+/, '')}`
 
   return {
@@ -44,7 +54,8 @@ export function makeHosts({ serverUrl, appType, isMobileApp, marketingUrl }: Hos
     hasPublicHost: (): boolean => splitHostname(new URL(appOrigin).hostname).label !== undefined,
     convertToPublicHref: (href: string): string => withLabel(href, publicSubdomain),
     convertToNonPublicHref: (href: string): string => withLabel(href, apps[appType].subdomain),
-    convertToAppUrl: (url: string, { type }: { type: string }): string => withLabel(url, (findApp(type) ?? apps[appType]).subdomain),
+    convertToAppUrl: (url: string, { type }: { type: string }): string =>
+      withLabel(url, (findApp(type) ?? apps[appType]).subdomain),
 
     /** Whether this very app shows the address. */
     isInAppUrl(url: string): boolean {
@@ -66,7 +77,9 @@ export function makeHosts({ serverUrl, appType, isMobileApp, marketingUrl }: Hos
     marketingPageIds: apps[appType].marketingPageIds,
     /** Nothing where no such site is set: whoever would link to it leaves the link out. */
     getAbsoluteMarketingPath: (pageId: number): string | undefined =>
-      marketingUrl ? `${marketingUrl}/${marketingLanguages[getLanguage()] ?? getLanguage()}/?page_id=${pageId}` : undefined,
+      marketingUrl
+        ? `${marketingUrl}/${marketingLanguages[getLanguage()] ?? getLanguage()}/?page_id=${pageId}`
+        : undefined,
   }
 }
 export type Hosts = ReturnType<typeof makeHosts>

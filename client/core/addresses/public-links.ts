@@ -10,9 +10,17 @@ interface Published {
 }
 
 /** The panels that belong to a list's views. What is personal stands in no link. */
-const dockableKeys = ['mindmapUnconnectedEntries', 'calendarUndatedEntries', 'hierarchyUnconnectedEntries', 'wikiNavigation']
+const dockableKeys = [
+  'mindmapUnconnectedEntries',
+  'calendarUndatedEntries',
+  'hierarchyUnconnectedEntries',
+  'wikiNavigation',
+]
 
-function reduceToRelevantDockingForPublicListUrl(dockSettings: Docked = {}): { dockLeft: string[]; dockRight: string[] } {
+function reduceToRelevantDockingForPublicListUrl(dockSettings: Docked = {}): {
+  dockLeft: string[]
+  dockRight: string[]
+} {
   const openIn = (side: string) =>
     Object.entries(dockSettings)
       .filter(([key, { dockMode, isOpen }]) => isOpen && dockMode === side && dockableKeys.includes(key))
@@ -20,22 +28,37 @@ function reduceToRelevantDockingForPublicListUrl(dockSettings: Docked = {}): { d
   return { dockLeft: openIn('innerLeft'), dockRight: openIn('innerRight') }
 }
 
-const asJson = (values: object | null | undefined) => (values && Object.keys(values).length ? encodeURIComponent(JSON.stringify(values)) : '')
+const asJson = (values: object | null | undefined) =>
+  values && Object.keys(values).length ? encodeURIComponent(JSON.stringify(values)) : ''
 
 export function makePublicLinks({ convertToPublicHref }: Hosts) {
-  function link(kind: 'c' | 'f', { listShortId, listName, viewShortId }: Published, values: Record<string, string | undefined>): string {
+  function link(
+    kind: 'c' | 'f',
+    { listShortId, listName, viewShortId }: Published,
+    values: Record<string, string | undefined>,
+  ): string {
     const path = [kind, encodeURIComponent(listShortId), normalizeStringForLink(listName)].filter(Boolean).join('/')
-    const query = Object.entries({ v: viewShortId, ...values }).flatMap(([name, value]) => (value ? `${name}=${value}` : []))
+    const query = Object.entries({ v: viewShortId, ...values }).flatMap(([name, value]) =>
+      value ? `${name}=${value}` : [],
+    )
     return `${convertToPublicHref('/')}${path}${query.length ? `?${query.join('&')}` : ''}`
   }
   return {
     getKeysForDockableDialogsInPublicUrl: (): readonly string[] => dockableKeys,
     reduceToRelevantDockingForPublicListUrl,
-    getPublicListUrl({ hide, dockSettings, ...list }: Published & { hide?: readonly string[]; dockSettings?: Docked }): string {
+    getPublicListUrl({
+      hide,
+      dockSettings,
+      ...list
+    }: Published & { hide?: readonly string[]; dockSettings?: Docked }): string {
       const { dockLeft, dockRight } = reduceToRelevantDockingForPublicListUrl(dockSettings)
       return link('c', list, { hide: hide?.join(), dockLeft: dockLeft.join(), dockRight: dockRight.join() })
     },
-    getPublicFormUrl: ({ entry, entryDefaults, ...list }: Published & { entry?: object | null; entryDefaults?: object | null }): string =>
+    getPublicFormUrl: ({
+      entry,
+      entryDefaults,
+      ...list
+    }: Published & { entry?: object | null; entryDefaults?: object | null }): string =>
       link('f', list, { entry: asJson(entry), entryDefaults: asJson(entryDefaults) }),
   }
 }

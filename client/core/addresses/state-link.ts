@@ -20,7 +20,11 @@ interface LinkSettings {
 /** Writing an address is slow, and every link asks for this one. */
 const presentHrefs = new WeakMap<StateTarget, string | undefined>()
 
-export function stateLink(scope: Scope, target: StateTarget, { options, class: usual, activeClass }: LinkSettings = {}) {
+export function stateLink(
+  scope: Scope,
+  target: StateTarget,
+  { options, class: usual, activeClass }: LinkSettings = {},
+) {
   const urls = scope.service('TavrikUrlService')
   const href = urls.getHref(target, options)
   const present = urls.state$.getValue()
@@ -35,7 +39,8 @@ export function stateLink(scope: Scope, target: StateTarget, { options, class: u
       if (event.defaultPrevented) return
       // A browser knows best whether the new tab comes to the front, or is a window.
       const isInBrowser = !scope.service('DesktopShell').openWindow && !scope.service('globals').isMobileApp
-      if (isInBrowser && event.currentTarget instanceof HTMLAnchorElement && didUserIntentToOpenContentInANewTab(event)) return
+      if (isInBrowser && event.currentTarget instanceof HTMLAnchorElement && didUserIntentToOpenContentInANewTab(event))
+        return
       event.preventDefault()
       void urls.goToState({ ...target, options, event })
     },

@@ -1,4 +1,7 @@
-/** Which state shows a list, a view, an entry or a workspace. What is not named is taken from where one is, as long as the list stays the same. */
+/**
+ * Which state shows a list, a view, an entry or a workspace. What is not named is taken from where one is, as long as
+ * the list stays the same.
+ */
 import type { AllId } from '#contract/define'
 import { normalizeStringForLink } from '#shared/text/link'
 
@@ -46,8 +49,20 @@ export interface ResourcePlace {
 const entryStateName = 'list.entry'
 const linkName = (name: string | undefined) => normalizeStringForLink(name) || undefined
 /** The router keeps every parameter that is not named. These belong to one visit of one list. */
-const leftBehind = { v: null, listName: null, filter: null, openChat: null, activity: null, hide: null, dockLeft: null, dockRight: null }
-const chatParams = ({ openChat, activityUUID }: ChatPlace) => ({ openChat: openChat || null, activity: activityUUID ?? null })
+const leftBehind = {
+  v: null,
+  listName: null,
+  filter: null,
+  openChat: null,
+  activity: null,
+  hide: null,
+  dockLeft: null,
+  dockRight: null,
+}
+const chatParams = ({ openChat, activityUUID }: ChatPlace) => ({
+  openChat: openChat || null,
+  activity: activityUUID ?? null,
+})
 /** What was made without a connection has no short id yet. */
 export const allIdOf = ({ shortId, uuid }: { shortId?: string; uuid: string }): string => shortId ?? uuid
 
@@ -55,9 +70,19 @@ export function makeTargets(getCurrent: () => Required<StateTarget>, hasState: (
   /** Other screens have a list or a view in their addresses too. */
   const openList = () => (/^list(\.|$)/.test(getCurrent().name) ? getCurrent().params : {})
 
-  function getViewState({ listShortId = openList().listShortId, listName, viewShortId, filter, ...chat }: ViewPlace = {}): StateTarget {
+  function getViewState({
+    listShortId = openList().listShortId,
+    listName,
+    viewShortId,
+    filter,
+    ...chat
+  }: ViewPlace = {}): StateTarget {
     const open = listShortId === openList().listShortId ? openList() : {}
-    const named = { v: viewShortId ?? open.v ?? null, listName: linkName(listName) ?? open.listName ?? null, filter: filter ?? null }
+    const named = {
+      v: viewShortId ?? open.v ?? null,
+      listName: linkName(listName) ?? open.listName ?? null,
+      filter: filter ?? null,
+    }
     return { name: 'list', params: { ...leftBehind, listShortId, ...named, ...chatParams(chat) } }
   }
 
@@ -71,7 +96,10 @@ export function makeTargets(getCurrent: () => Required<StateTarget>, hasState: (
     const { listShortId = current.listShortId, entryAllId = current.entryAllId, viewShortId, includeView } = place
     const isOpen = listShortId === openList().listShortId
     const v = viewShortId ?? (isOpen && includeView !== false ? current.v : null) ?? null
-    const entryName = linkName(place.entryName) ?? (isOpen && String(entryAllId) === current.entryAllId ? current.entryName : null) ?? null
+    const entryName =
+      linkName(place.entryName) ??
+      (isOpen && String(entryAllId) === current.entryAllId ? current.entryName : null) ??
+      null
     const list = isOpen ? {} : { ...leftBehind, listName: linkName(place.listName) ?? null }
     return { name: entryStateName, params: { ...list, v, listShortId, entryAllId, entryName } }
   }
@@ -80,10 +108,20 @@ export function makeTargets(getCurrent: () => Required<StateTarget>, hasState: (
     const { name, params: current } = getCurrent()
     const beside = name.endsWith('.entry') ? name : `${name}.entry`
     if (!place.relativeToCurrentState || beside === entryStateName || !hasState(beside)) return getListEntryState(place)
-    return { name: beside, params: { listShortId: place.listShortId ?? current.listShortId, entryAllId: place.entryAllId ?? current.entryAllId } }
+    return {
+      name: beside,
+      params: {
+        listShortId: place.listShortId ?? current.listShortId,
+        entryAllId: place.entryAllId ?? current.entryAllId,
+      },
+    }
   }
 
-  const getWorkspaceState = ({ workspaceShortId = getCurrent().params.workspaceShortId, viewShortId, ...chat }: WorkspacePlace): StateTarget => ({
+  const getWorkspaceState = ({
+    workspaceShortId = getCurrent().params.workspaceShortId,
+    viewShortId,
+    ...chat
+  }: WorkspacePlace): StateTarget => ({
     name: 'workspace',
     params: { workspaceShortId, v: viewShortId ?? null, ...chatParams(chat) },
   })

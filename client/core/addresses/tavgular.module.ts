@@ -1,4 +1,8 @@
 import { module } from '../module'
 import { makeUrlService } from './url-service'
 
-export default module('tavgular').factory('TavrikUrlService', ['TavrikRouter', 'globals', 'DesktopShell'], makeUrlService)
+export default module('tavgular').factory(
+  'TavrikUrlService',
+  ['TavrikRouter', 'globals', 'DesktopShell'],
+  makeUrlService,
+)

@@ -1,5 +1,6 @@
 /**
- * `TavrikUrlService`: where one is, the states and addresses of records, and the ways to get there. Screens write no path themselves.
+ * `TavrikUrlService`: where one is, the states and addresses of records, and the ways to get there. Screens write no
+ * path themselves.
  * Whatever is asked in a drawing follows the present state.
  */
 import { untracked } from '@preact/signals-core'
@@ -34,9 +35,16 @@ interface ChatActivity {
   workspaceShortId?: string | null
 }
 
-export function makeUrlService({ TavrikRouter: router, globals, DesktopShell }: Needs<'TavrikRouter' | 'globals' | 'DesktopShell'>) {
+export function makeUrlService({
+  TavrikRouter: router,
+  globals,
+  DesktopShell,
+}: Needs<'TavrikRouter' | 'globals' | 'DesktopShell'>) {
   const { stateService, stateRegistry, transitionService, urlService } = router
-  const readState = (): Required<StateTarget> => ({ name: router.globals.current.name ?? '', params: { ...router.globals.params } })
+  const readState = (): Required<StateTarget> => ({
+    name: router.globals.current.name ?? '',
+    params: { ...router.globals.params },
+  })
   const state$ = ObservableValue(readState())
   const isDone$ = ObservableValue(Boolean(router.globals.current.name))
   transitionService.onSuccess({}, () => {
@@ -53,7 +61,8 @@ export function makeUrlService({ TavrikRouter: router, globals, DesktopShell }: 
     return stateService.href(name || state$.getValue().name, params, { inherit: options.inherit ?? true }) ?? undefined
   }
   /** In the phone app the path stands behind a "#". */
-  const getAbsolutePathOfState = (name: string, params?: object): string => hosts.getAppUrl((getHref({ name, params }) ?? '/').replace(/^#!?/, ''))
+  const getAbsolutePathOfState = (name: string, params?: object): string =>
+    hosts.getAppUrl((getHref({ name, params }) ?? '/').replace(/^#!?/, ''))
   const hrefOf =
     <Place>(getTarget: (place: Place) => StateTarget) =>
     (place: Place & { absolute?: boolean }): string => {
@@ -86,7 +95,8 @@ export function makeUrlService({ TavrikRouter: router, globals, DesktopShell }: 
   function getStateFromUrl({ url }: { url: string }): Required<StateTarget> | null {
     const parts = parseUrl(url.replace(/^#!?(?=\/)/, ''))
     try {
-      const found = parts && urlService.match({ path: parts.pathname || '/', search: parts.params, hash: parts.hash.slice(1) })
+      const found =
+        parts && urlService.match({ path: parts.pathname || '/', search: parts.params, hash: parts.hash.slice(1) })
       const name = (found?.rule as { state?: StateDeclaration } | undefined)?.state?.name
       return found && name ? { name, params: found.match } : null
     } catch {
@@ -101,16 +111,22 @@ export function makeUrlService({ TavrikRouter: router, globals, DesktopShell }: 
     return goToState({ ...(target ?? { name: 'index' }), options: { inherit: false, ...options } })
   }
 
-  function openChatForActivity({ uuid, listEntryShortId, listShortId, workspaceShortId }: ChatActivity, options?: TransitionOptions): Promise<unknown> {
+  function openChatForActivity(
+    { uuid, listEntryShortId, listShortId, workspaceShortId }: ChatActivity,
+    options?: TransitionOptions,
+  ): Promise<unknown> {
     const target = untracked(() => {
-      if (listEntryShortId) return targets.getEntryState({ listShortId: listShortId ?? undefined, entryAllId: listEntryShortId })
+      if (listEntryShortId)
+        return targets.getEntryState({ listShortId: listShortId ?? undefined, entryAllId: listEntryShortId })
       if (listShortId) return targets.getListState({ listShortId, activityUUID: uuid })
       return workspaceShortId ? targets.getWorkspaceState({ workspaceShortId, activityUUID: uuid }) : undefined
     })
     if (!target) return Promise.resolve()
     const current = peek(state$)
-    const placeOf = (params: object) => omitBy(params as Record<string, unknown>, (value, key) => isNil(value) || key === 'activity')
-    const isHere = target.name === current.name && isEqual(placeOf({ ...current.params, ...target.params }), placeOf(current.params))
+    const placeOf = (params: object) =>
+      omitBy(params as Record<string, unknown>, (value, key) => isNil(value) || key === 'activity')
+    const isHere =
+      target.name === current.name && isEqual(placeOf({ ...current.params, ...target.params }), placeOf(current.params))
     return goToState({ ...target, options: isHere ? { ...options, location: 'replace' } : options })
   }
 
@@ -151,9 +167,12 @@ export function makeUrlService({ TavrikRouter: router, globals, DesktopShell }: 
     reloadListViewState({ listShortId, viewShortId }: { listShortId: string; viewShortId: string }): Promise<unknown> {
       const { params } = peek(state$)
       if (params.v === viewShortId) return stateService.reload()
-      return params.entryAllId && params.listShortId === listShortId ? goToEntryState({ viewShortId }) : goToViewState({ listShortId, viewShortId })
+      return params.entryAllId && params.listShortId === listShortId
+        ? goToEntryState({ viewShortId })
+        : goToViewState({ listShortId, viewShortId })
     },
-    leaveEntryStateIfNeeded: (): Promise<unknown> => (peek(state$).name.endsWith('.entry') ? goToState({ name: '^' }) : Promise.resolve()),
+    leaveEntryStateIfNeeded: (): Promise<unknown> =>
+      peek(state$).name.endsWith('.entry') ? goToState({ name: '^' }) : Promise.resolve(),
 
     openInNewTab,
     openInAppUrl,

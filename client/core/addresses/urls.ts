@@ -24,7 +24,8 @@ export interface ParsedUrl {
   hash: string
 }
 
-const urlParts = /^(?:([a-z][a-z\d+.-]*:)?\/\/(?:[^\s/?#]*@)?(\[[\da-f:.]+\]|[^\s:/?#]*)(?::(\d+))?)?(\/[^?#]*)?(\?[^#]*)?(#.*)?$/i
+const urlParts =
+  /^(?:([a-z][a-z\d+.-]*:)?\/\/(?:[^\s/?#]*@)?(\[[\da-f:.]+\]|[^\s:/?#]*)(?::(\d+))?)?(\/[^?#]*)?(\?[^#]*)?(#.*)?$/i
 
 function decode(text: string): string {
   try {
@@ -45,7 +46,17 @@ export function parseUrl(url: string): ParsedUrl | null {
     const [name = '', ...value] = part.split('=')
     params[name] = decode(value.join('='))
   }
-  return { url, protocol, host: port ? `${hostname}:${port}` : hostname, hostname, port, pathname, search, params, hash }
+  return {
+    url,
+    protocol,
+    host: port ? `${hostname}:${port}` : hostname,
+    hostname,
+    port,
+    pathname,
+    search,
+    params,
+    hash,
+  }
 }
 
 const letter = 'a-z\\u00a1-\\uffff'
@@ -55,7 +66,9 @@ const ipNumber = '(?:25[0-5]|2[0-4]\\d|1\\d\\d|[1-9]?\\d)'
 /** The source of a pattern that finds addresses in a text. It never finds one that would run in this page. */
 export function getURLRegExpString({ httpOnly = false, allowLocalhost = true, allowIps = true } = {}): string {
   const schemes = httpOnly ? 'https?' : '(?<![a-z])(?![a-z]*script:|data:|blob:)[a-z]+'
-  const hosts = [hostName, allowLocalhost && 'localhost', allowIps && `${ipNumber}(?:\\.${ipNumber}){3}`].filter(Boolean).join('|')
+  const hosts = [hostName, allowLocalhost && 'localhost', allowIps && `${ipNumber}(?:\\.${ipNumber}){3}`]
+    .filter(Boolean)
+    .join('|')
   return `(?:${schemes}://|www\\.)(?:[^\\s/@]+@)?(?:${hosts})(?::\\d{2,5})?(?:[/?#][^\\s)\\]"]*)?`
 }
 
@@ -63,7 +76,9 @@ export const isValidUrl = (text: string): boolean => new RegExp(`^${getURLRegExp
 
 /** With its question mark, or empty when there is nothing to say. */
 export function stringifyQuery(values: Readonly<Record<string, string | number | boolean | null | undefined>>): string {
-  const parts = Object.entries(values).flatMap(([name, value]) => (value == null ? [] : `${encodeURIComponent(name)}=${encodeURIComponent(value)}`))
+  const parts = Object.entries(values).flatMap(([name, value]) =>
+    value == null ? [] : `${encodeURIComponent(name)}=${encodeURIComponent(value)}`,
+  )
   return parts.length ? `?${parts.join('&')}` : ''
 }
 

@@ -1,7 +1,7 @@
 /** What one part of the page tells all others, whoever they are. Nobody is obliged to listen. */
 
 import { untracked } from '@preact/signals-core'
-import { type CallbackSet, ChangeCallbackMixin } from '#shared/callbacks'
+import { type CallbackSet, ChangeCallbackMixin } from '#shared/utils/callbacks'
 import type { Stop } from '../reactive/observable'
 
 /** Every event with its arguments; each area adds its own by declaration merging. */
@@ -23,7 +23,8 @@ export function makeApplicationEventBus(): ApplicationEventBus {
     // Whoever tells this from within an effect does not depend on what others read when they hear it.
     emit: (name, ...given) => untracked(() => void listeners.get(name)?.triggerChange(given as never)),
     on(name, listener) {
-      const those = listeners.get(name) ?? ChangeCallbackMixin<never>({ onLastSubscriptionRemoved: () => listeners.delete(name) })
+      const those =
+        listeners.get(name) ?? ChangeCallbackMixin<never>({ onLastSubscriptionRemoved: () => listeners.delete(name) })
       listeners.set(name, those)
       return those.onChange(given => listener(...given))
     },

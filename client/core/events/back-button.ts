@@ -1,4 +1,6 @@
-/** The back button of Android phones: it closes what was opened last, then leads home, and from there out of the app. */
+/**
+ * The back button of Android phones: it closes what was opened last, then leads home, and from there out of the app.
+ */
 import type { UIRouter } from '@uirouter/core'
 import type { DeviceShell } from '../device-shell'
 import type { Stop } from '../reactive/observable'

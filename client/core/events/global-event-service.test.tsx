@@ -12,7 +12,8 @@ function open(shell?: DeviceShell) {
   return { services, events }
 }
 
-const mouse = (type: string, clientX: number) => document.body.dispatchEvent(new MouseEvent(type, { bubbles: true, clientX, clientY: 10 }))
+const mouse = (type: string, clientX: number) =>
+  document.body.dispatchEvent(new MouseEvent(type, { bubbles: true, clientX, clientY: 10 }))
 
 test.each([
   ['5 pixels', 105, false],
@@ -32,11 +33,18 @@ test.each([
 test('the pointer follows one finger, and has no place once the last one is lifted', () => {
   const { events } = open()
   const touch = (type: string, ...places: number[]) => {
-    const touches = places.map((clientX, identifier) => new Touch({ identifier, target: document.body, clientX, clientY: 1 }))
+    const touches = places.map(
+      (clientX, identifier) => new Touch({ identifier, target: document.body, clientX, clientY: 1 }),
+    )
     document.body.dispatchEvent(new TouchEvent(type, { bubbles: true, touches }))
     return events.clientX$.getValue()
   }
-  expect([touch('touchstart', 10), touch('touchmove', 20), touch('touchmove', 30, 90), touch('touchend')]).toEqual([10, 20, 20, undefined])
+  expect([touch('touchstart', 10), touch('touchmove', 20), touch('touchmove', 30, 90), touch('touchend')]).toEqual([
+    10,
+    20,
+    20,
+    undefined,
+  ])
 })
 
 test('focus and keys are known to whoever hears of them, also when the event goes no further', async () => {
@@ -82,7 +90,9 @@ test('a wait for a transition ends with it or with its time, and passes over tho
   const ended = vi.fn()
   const element = place.firstElementChild as Element
   const wait = (maxTransitionTime?: number) =>
-    events.awaitTransitionEnd({ element: place, eventFilter: event => event.target === place, maxTransitionTime }).then(ended)
+    events
+      .awaitTransitionEnd({ element: place, eventFilter: event => event.target === place, maxTransitionTime })
+      .then(ended)
   const end = (where: Element) => where.dispatchEvent(new Event('transitionend', { bubbles: true }))
   const [first, second] = [wait(), wait(0)]
   end(element)
@@ -111,7 +121,10 @@ test.each([
     exitApp: () => log.push('left'),
   } as Partial<DeviceShell> as DeviceShell
   const { services, events } = open(shell)
-  services.provide('TavrikRouter', { globals: { current: { name: state } }, stateService: { go: (name: string) => log.push(name) } } as unknown as UIRouter)
+  services.provide('TavrikRouter', {
+    globals: { current: { name: state } },
+    stateService: { go: (name: string) => log.push(name) },
+  } as unknown as UIRouter)
   events.registerAndroidBackbuttonHandler(() => log.push('asked too late') > 0)()
   events.registerAndroidBackbuttonHandler(() => hasDialog && log.push('closed') > 0)
   document.dispatchEvent(back)

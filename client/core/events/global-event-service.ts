@@ -114,7 +114,10 @@ function preventZoom(scope: Scope): void {
   )
 }
 
-/** A browser gives a duplicated tab what stood in the fields of the first one, this hidden field of the start page included. */
+/**
+ * A browser gives a duplicated tab what stood in the fields of the first one, this hidden field of the start page
+ * included.
+ */
 function isDuplicatedTab(scope: Scope): boolean {
   const field = document.querySelector<HTMLInputElement>('#tavrik-duplicate-tab-checker')
   if (!field) return false

@@ -58,4 +58,5 @@ const buttons = { middle: 1, right: 2 }
 export const isRightClick = (event: MouseEvent): boolean => event.button === buttons.right
 
 export const didUserIntentToOpenContentInANewTab = (event: MouseEvent | KeyboardEvent): boolean =>
-  event.type !== 'contextmenu' && (event.ctrlKey || event.shiftKey || event.metaKey || ('button' in event && event.button === buttons.middle))
+  event.type !== 'contextmenu' &&
+  (event.ctrlKey || event.shiftKey || event.metaKey || ('button' in event && event.button === buttons.middle))

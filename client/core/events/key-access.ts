@@ -6,7 +6,7 @@
  * field above it declines.
  */
 
-import { ChangeCallbackMixin } from '#shared/callbacks'
+import { ChangeCallbackMixin } from '#shared/utils/callbacks'
 import type { Stop } from '../reactive/observable'
 
 export interface KeyListener {
@@ -57,7 +57,8 @@ export function makeKeyAccess() {
     releaseExclusiveKeyListenerAccess,
     getHandlerForEvent,
     getHandlerForEventFrom,
-    hasKeyListenerAccess: (identifier: string, event?: Event): boolean => getHandlerForEvent(event)?.identifier === identifier,
+    hasKeyListenerAccess: (identifier: string, event?: Event): boolean =>
+      getHandlerForEvent(event)?.identifier === identifier,
     isExclusiveKeyListenerAccessRequested: (): boolean => stack.length > 0,
     onExclusiveKeyListenerAccessChanged: changes.onChange,
     triggerExclusiveKeyListenerAccessChanged: (): void => changes.triggerChange(),

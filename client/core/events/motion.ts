@@ -1,4 +1,7 @@
-/** The ends of transitions and animations. What bubbles up from inside an element is heard too: filter by `event.target`. */
+/**
+ * The ends of transitions and animations. What bubbles up from inside an element is heard too: filter by
+ * `event.target`.
+ */
 import type { Stop } from '../reactive/observable'
 
 interface MotionEnd<E extends Event> {

@@ -2,7 +2,10 @@
 import { type Observable, ObservableValue } from '../reactive/observable'
 import type { Scope } from '../reactive/scope'
 
-/** In the phone app the window keeps its focus while the app lies in the background, so there the app's own state decides. */
+/**
+ * In the phone app the window keeps its focus while the app lies in the background, so there the app's own state
+ * decides.
+ */
 export function makePageFocus(scope: Scope, appIsPaused$: Observable<boolean> | undefined) {
   const focusedElement$ = ObservableValue<Element | null>(null)
   const noteFocus = () => {

@@ -9,12 +9,17 @@ const clickTolerance = 5
 type PointerLikeEvent = MouseEvent | TouchEvent
 
 /** The position in the window. There is none once the last finger is lifted. */
-const getClientX = (event: PointerLikeEvent): number | undefined => ('touches' in event ? event.touches[0]?.clientX : event.clientX)
-const getClientY = (event: PointerLikeEvent): number | undefined => ('touches' in event ? event.touches[0]?.clientY : event.clientY)
+const getClientX = (event: PointerLikeEvent): number | undefined =>
+  'touches' in event ? event.touches[0]?.clientX : event.clientX
+const getClientY = (event: PointerLikeEvent): number | undefined =>
+  'touches' in event ? event.touches[0]?.clientY : event.clientY
 const isMultiTouchGesture = (event: Event): boolean => 'touches' in event && (event as TouchEvent).touches.length > 1
 
 export function makePointer(scope: Scope) {
-  const [clientX$, clientY$] = [ObservableValue<number | undefined>(undefined), ObservableValue<number | undefined>(undefined)]
+  const [clientX$, clientY$] = [
+    ObservableValue<number | undefined>(undefined),
+    ObservableValue<number | undefined>(undefined),
+  ]
   let press: { x: number; y: number } | undefined
   let didMove = false
 
@@ -25,7 +30,8 @@ export function makePointer(scope: Scope) {
       clientX$.setValue(x)
       clientY$.setValue(y)
     })
-    if (press && x !== undefined && y !== undefined) didMove ||= Math.max(Math.abs(x - press.x), Math.abs(y - press.y)) > clickTolerance
+    if (press && x !== undefined && y !== undefined)
+      didMove ||= Math.max(Math.abs(x - press.x), Math.abs(y - press.y)) > clickTolerance
   }
 
   // Before all other listeners: they read the position of the event that they hear, and may keep it from going further.

@@ -4,11 +4,17 @@ interface Pasted {
   clipboardData: Pick<DataTransfer, 'getData'>
 }
 
-const htmlHolds = ({ clipboardData }: Pasted, mark: string): boolean => clipboardData.getData('text/html').includes(mark)
+const htmlHolds = ({ clipboardData }: Pasted, mark: string): boolean =>
+  clipboardData.getData('text/html').includes(mark)
 
 export const ClipboardService = {
   wasPastedFromMSOfficeDesktopApp: (pasted: Pasted & { appName?: 'word' | 'excel' }): boolean =>
-    htmlHolds(pasted, pasted.appName ? `xmlns:x="urn:schemas-microsoft-com:office:${pasted.appName}` : 'xmlns:o="urn:schemas-microsoft-com:office:office"'),
+    htmlHolds(
+      pasted,
+      pasted.appName
+        ? `xmlns:x="urn:schemas-microsoft-com:office:${pasted.appName}`
+        : 'xmlns:o="urn:schemas-microsoft-com:office:office"',
+    ),
   wasPastedFromMSWord: (pasted: Pasted): boolean => htmlHolds(pasted, '<meta name=ProgId content=Word.Document>'),
   wasPastedFromMSExcel: (pasted: Pasted): boolean => htmlHolds(pasted, '<meta name=ProgId content=Excel.Sheet>'),
   /** With `mode`, only from a file in that language. */

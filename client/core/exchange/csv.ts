@@ -11,8 +11,17 @@ export interface Delimiter {
   descriptionTranslateId?: TextKey
 }
 
-const automatic: Delimiter = { id: 'automatic', delimiter: null, translateId: 'CSV_IMPORT.IMPORT_PREVIEW.AUTOMATIC_DELIMITER' }
-const comma: Delimiter = { id: 'comma', delimiter: ',', translateId: 'CSV_DELIMITERS.COMMA', descriptionTranslateId: 'CSV_DELIMITERS_DESCRIPTION.COMMA' }
+const automatic: Delimiter = {
+  id: 'automatic',
+  delimiter: null,
+  translateId: 'CSV_IMPORT.IMPORT_PREVIEW.AUTOMATIC_DELIMITER',
+}
+const comma: Delimiter = {
+  id: 'comma',
+  delimiter: ',',
+  translateId: 'CSV_DELIMITERS.COMMA',
+  descriptionTranslateId: 'CSV_DELIMITERS_DESCRIPTION.COMMA',
+}
 const semicolon: Delimiter = {
   id: 'semicolon',
   delimiter: ';',
@@ -29,12 +38,18 @@ const written: readonly Delimiter[] = [
 
 const lazyLoad = async () => (await import('papaparse')).default
 
-type ParseOptions = Pick<ParseConfig, 'preview' | 'skipEmptyLines' | 'quoteChar'> & { delimiter?: string | null; encoding?: string }
+type ParseOptions = Pick<ParseConfig, 'preview' | 'skipEmptyLines' | 'quoteChar'> & {
+  delimiter?: string | null
+  encoding?: string
+}
 
 export const TavrikCSVService = {
   lazyLoad,
   /** What the parser could bear is told in `errors`. It works in pieces, so that the page stays alive meanwhile. */
-  async parse(input: string | File, { delimiter, encoding, ...options }: ParseOptions = {}): Promise<Pick<ParseResult<string[]>, 'data' | 'errors'>> {
+  async parse(
+    input: string | File,
+    { delimiter, encoding, ...options }: ParseOptions = {},
+  ): Promise<Pick<ParseResult<string[]>, 'data' | 'errors'>> {
     const parser = await lazyLoad()
     // Decoded whole: a letter of several bytes may lie across two pieces.
     const csv = typeof input === 'string' ? input : new TextDecoder(encoding).decode(await input.arrayBuffer())
@@ -46,7 +61,15 @@ export const TavrikCSVService = {
         handle.pause()
         setTimeout(() => handle.resume())
       }
-      const config = { skipEmptyLines: true, ...options, delimiter: delimiter ?? '', chunkSize: 1 << 20, chunk, complete: () => resolve(result), error: reject }
+      const config = {
+        skipEmptyLines: true,
+        ...options,
+        delimiter: delimiter ?? '',
+        chunkSize: 1 << 20,
+        chunk,
+        complete: () => resolve(result),
+        error: reject,
+      }
       if (csv === '') resolve(result)
       else parser.parse(csv as never, config as never)
     })
@@ -58,8 +81,12 @@ export const TavrikCSVService = {
   getParseDelimiters: (): readonly Delimiter[] => [automatic, ...written],
   getExportDelimiters: (): readonly Delimiter[] => written,
   /** Where the comma belongs to numbers, spreadsheets expect semicolons. */
-  getDefaultExportDelimiter: (timeZone = Intl.DateTimeFormat().resolvedOptions().timeZone): Delimiter => (timeZone.startsWith('Europe/') ? semicolon : comma),
-  getDelimiterSelectionDialog: (scope: Scope, { delimiters, selectedDelimiter }: { delimiters: readonly Delimiter[]; selectedDelimiter?: Delimiter }) =>
+  getDefaultExportDelimiter: (timeZone = Intl.DateTimeFormat().resolvedOptions().timeZone): Delimiter =>
+    timeZone.startsWith('Europe/') ? semicolon : comma,
+  getDelimiterSelectionDialog: (
+    scope: Scope,
+    { delimiters, selectedDelimiter }: { delimiters: readonly Delimiter[]; selectedDelimiter?: Delimiter },
+  ) =>
     scope.service('TavrikUiDialogService').createDialog('TavrikUiSelectDialog', {
       options: delimiters,
       key: 'id',

@@ -7,7 +7,17 @@ import { readTable, writeTable } from './markdown-table'
 import { parseQuery } from './query-parser'
 
 type Node = ReturnType<typeof parseQuery>
-function written({ left, operator, right, field, term, term_min, term_max, inclusive_min, inclusive_max }: Node): string {
+function written({
+  left,
+  operator,
+  right,
+  field,
+  term,
+  term_min,
+  term_max,
+  inclusive_min,
+  inclusive_max,
+}: Node): string {
   if (operator) return `(${written(left ?? {})} ${operator.replace('<implicit>', '&')} ${written(right ?? {})})`
   if (left) return written(left)
   const value = term_min ? `${inclusive_min ? '[' : '{'}${term_min}..${term_max}${inclusive_max ? ']' : '}'}` : term
@@ -29,10 +39,13 @@ test.each([
   expect(() => compileLuceneTree(parseQuery(query), { empty: 0, field: () => 0, join: () => 0 })).not.toThrow()
 })
 
-test.each(['(a', 'a)', '"a', 'a AND ', 'x:', 'x:[1 2]'])('%s is no query, and is searched for as it stands', async query => {
-  vi.spyOn(console, 'warn').mockImplementationOnce(() => {})
-  expect(await TavrikLuceneService.parseQueryString(query)).toEqual({ left: { field: '<implicit>', term: query } })
-})
+test.each(['(a', 'a)', '"a', 'a AND ', 'x:', 'x:[1 2]'])(
+  '%s is no query, and is searched for as it stands',
+  async query => {
+    vi.spyOn(console, 'warn').mockImplementationOnce(() => {})
+    expect(await TavrikLuceneService.parseQueryString(query)).toEqual({ left: { field: '<implicit>', term: query } })
+  },
+)
 
 test('terms are highlighted once each, without their stars', () => {
   expect(TavrikLuceneService.getHighlightTermsForQuery(parseQuery('*Foo (foo* OR x:Bar)'))).toEqual(['foo', 'bar'])
@@ -57,7 +70,12 @@ test.each([
     ],
     '| A | B |\n| :--- | ---: |\n| 1 | 2 |',
   ],
-  ['| | |\n|:-:|-|\n|a\\|b|c<br />&#124;|', false, [['a|b', 'c\n|']], '|  |  |\n| :---: | --- |\n| a&#124;b | c<br>&#124; |'],
+  [
+    '| | |\n|:-:|-|\n|a\\|b|c<br />&#124;|',
+    false,
+    [['a|b', 'c\n|']],
+    '|  |  |\n| :---: | --- |\n| a&#124;b | c<br>&#124; |',
+  ],
 ])('the table %j is edited as people see it', (markdown, headerRow, rows, saved) => {
   expect(readTable(markdown)).toMatchObject({ headerRow, rows })
   expect(writeTable(readTable(markdown))).toBe(saved)

@@ -18,5 +18,7 @@ export const TavrikLuceneService = {
     }
   },
   getTermsForQuery,
-  getHighlightTermsForQuery: (node: LuceneQuery): string[] => [...new Set(getTermsForQuery(node).map(term => term.toLowerCase().replace(/^\*|\*$/g, '')))],
+  getHighlightTermsForQuery: (node: LuceneQuery): string[] => [
+    ...new Set(getTermsForQuery(node).map(term => term.toLowerCase().replace(/^\*|\*$/g, ''))),
+  ],
 }

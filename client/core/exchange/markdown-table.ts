@@ -13,7 +13,9 @@ export interface EditedTable {
 }
 
 const convertMarkdownTableToArray = ({ markdownTable }: { markdownTable: string }): string[][] =>
-  markdownTable.split('\n').map(line => splitCellsForMarkdownRow(line).map(cell => cell.replace(/<br\s*\/>|<br>/g, '\n')))
+  markdownTable
+    .split('\n')
+    .map(line => splitCellsForMarkdownRow(line).map(cell => cell.replace(/<br\s*\/>|<br>/g, '\n')))
 
 const writeCell = (value: unknown) =>
   String(value ?? '')
@@ -32,14 +34,18 @@ function alignmentOf(mark: string): ColumnAlignment {
 
 /** A head of empty cells is none. People edit a bar, not the way it is written. */
 export function readTable(markdownTable: string): EditedTable {
-  const [head = [], alignments = [], ...rows] = convertMarkdownTableToArray({ markdownTable }).map(row => row.map(cell => cell.replaceAll('&#124;', '|')))
+  const [head = [], alignments = [], ...rows] = convertMarkdownTableToArray({ markdownTable }).map(row =>
+    row.map(cell => cell.replaceAll('&#124;', '|')),
+  )
   const headerRow = head.some(Boolean)
   return { headerRow, rows: headerRow ? [head, ...rows] : rows, columnAlignments: alignments.map(alignmentOf) }
 }
 
 export function writeTable({ headerRow, rows, columnAlignments }: EditedTable): string {
   const [head = [], ...body] = headerRow ? rows : [(rows[0] ?? []).map(() => ''), ...rows]
-  return convertArrayToMarkdownTable({ array: [head, columnAlignments.map(alignment => (alignment && marks[alignment]) || '---'), ...body] })
+  return convertArrayToMarkdownTable({
+    array: [head, columnAlignments.map(alignment => (alignment && marks[alignment]) || '---'), ...body],
+  })
 }
 
 interface Modifying {
@@ -54,9 +60,15 @@ export const TavrikTableEditorService = {
   convertArrayToMarkdownTable,
   /** Answers with the table as people left it in the editor, and rejects when they cancel. */
   async modifyMarkdownTable(scope: Scope, { markdownTable, initialCell, onSaveShortcut }: Modifying): Promise<string> {
-    const input = { ...readTable(markdownTable), initialCell, onSaveShortcut: onSaveShortcut && ((table: EditedTable) => onSaveShortcut(writeTable(table))) }
+    const input = {
+      ...readTable(markdownTable),
+      initialCell,
+      onSaveShortcut: onSaveShortcut && ((table: EditedTable) => onSaveShortcut(writeTable(table))),
+    }
     // The editor belongs to an area above the core, which knows it by name only.
-    const dialogs = scope.service('TavrikUiDialogService') as unknown as { createDialog(name: string, input: object): { open(): Promise<EditedTable> } }
+    const dialogs = scope.service('TavrikUiDialogService') as unknown as {
+      createDialog(name: string, input: object): { open(): Promise<EditedTable> }
+    }
     return writeTable(await dialogs.createDialog('TavrikUiTableEditorDialog', input).open())
   },
 }

@@ -1,6 +1,7 @@
 /**
  * Reads a search in the lucene style: `budget "second floor" OR stage:(open OR late) NOT price:[10 TO 20}`.
- * OR binds less than AND, NOT and standing side by side. Marks for boosts, likeness and required terms are read and dropped.
+ * OR binds less than AND, NOT and standing side by side. Marks for boosts, likeness and required terms are read and
+ * dropped.
  */
 import { LUCENE_IMPLICIT_KEYWORD, type LuceneNode } from '#shared/search/lucene'
 
@@ -32,7 +33,9 @@ export function parseQuery(query: string): LuceneNode {
   function readAny(field: string): LuceneNode {
     let left = readAll(field)
     for (let or = take(operators.or); or; or = take(operators.or)) {
-      left = or[1] ? { left, operator: 'OR NOT', right: readOne(field) } : { left, operator: 'OR', right: readAll(field) }
+      left = or[1]
+        ? { left, operator: 'OR NOT', right: readOne(field) }
+        : { left, operator: 'OR', right: readAll(field) }
       if (or[1]) left = readAll(field, left)
     }
     return left
@@ -67,7 +70,12 @@ export function parseQuery(query: string): LuceneNode {
     }
     const opening = take(/[[{]/y)?.[0]
     if (!opening) return { field, term: takeText(value) ?? fail() }
-    const [term_min, , term_max, closing] = [takeText(value) ?? fail(), take(/TO\b/y) ?? fail(), takeText(value) ?? fail(), take(/[\]}]/y)?.[0] ?? fail()]
+    const [term_min, , term_max, closing] = [
+      takeText(value) ?? fail(),
+      take(/TO\b/y) ?? fail(),
+      takeText(value) ?? fail(),
+      take(/[\]}]/y)?.[0] ?? fail(),
+    ]
     return { field, term_min, term_max, inclusive_min: opening === '[', inclusive_max: closing === ']' }
   }
 

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import texts from '#localization/en/ui.date.json'
-import { getLocalizedUserSettings, getUserSettingsWithDefaults } from '#shared/settings'
+import { getLocalizedUserSettings, getUserSettingsWithDefaults } from '#shared/settings/settings'
 import { setTexts } from '../text/texts'
 import { type FormatService, makeFormatService } from './format-service'
 
@@ -24,7 +24,9 @@ test.each<[string, string, Call]>([
   ['Today', 'Heute', format => format.dateLocaleDurationHumanized(at(12, 11))],
   ['in 2 hours', 'in 2 Stunden', format => format.dateLocaleDurationHumanized(at(12, 11), true)],
   ['10 days ago 9:05 AM', 'vor 10 Tagen 09:05', format => format.dateLocaleDurationHumanized(at(2))],
-])('%s, in German %s', (english, german, call) => expect([call(serviceFor('en')), call(serviceFor('de'))]).toEqual([english, german]))
+])('%s, in German %s', (english, german, call) =>
+  expect([call(serviceFor('en')), call(serviceFor('de'))]).toEqual([english, german]),
+)
 
 function refuse(): never {
   throw new RangeError('Not supported')
@@ -35,12 +37,12 @@ test('where the browser knows no currencies and units, the usual ones are writte
   const refusing = vi.spyOn(Intl, 'NumberFormat').mockImplementation(refuse)
   onTestFinished(() => refusing.mockRestore())
   const { formatCurrency, formatBytes, formatDuration } = serviceFor('en')
-  expect([formatCurrency(12, 'eur'), formatCurrency(-5.5, 'usd'), formatBytes(2048, 'byte'), formatDuration(1, 'hour'), formatDuration(0, 'hour')]).toEqual([
-    '12€',
-    '-$5.50',
-    '2,048 byte',
-    '1 hour',
-    '0 hours',
-  ])
+  expect([
+    formatCurrency(12, 'eur'),
+    formatCurrency(-5.5, 'usd'),
+    formatBytes(2048, 'byte'),
+    formatDuration(1, 'hour'),
+    formatDuration(0, 'hour'),
+  ]).toEqual(['12€', '-$5.50', '2,048 byte', '1 hour', '0 hours'])
   expect(() => formatCurrency(1, 'chf')).toThrow('Invalid currency code: chf')
 })

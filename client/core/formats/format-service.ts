@@ -1,10 +1,13 @@
-/** `FormatService`: numbers and dates as the person writes them. The settings are read at each call, so a drawing follows them. */
+/**
+ * `FormatService`: numbers and dates as the person writes them. The settings are read at each call, so a drawing
+ * follows them.
+ */
 import { upperFirst } from 'es-toolkit'
 import { differenceInCalendarDays } from '#shared/dates/days'
 import { formatDateTime, getDateFormat } from '#shared/dates/display'
 import { type DateInput, dayLength, getUniversalDateTime } from '#shared/dates/zones'
 import { getLocaleForDecimalFormat } from '#shared/formats/numbers'
-import type { GeneralSettings } from '#shared/settings'
+import type { GeneralSettings } from '#shared/settings/settings'
 import { text } from '../text/texts'
 
 type MaybeDate = DateInput | null | undefined
@@ -17,8 +20,22 @@ declare module '#client/core' {
 }
 
 const currencySigns: Readonly<Record<string, string>> = { EUR: '€', USD: '$' }
-const byteUnits = { byte: 'byte', kilobyte: 'kB', megabyte: 'MB', gigabyte: 'GB', terabyte: 'TB', petabyte: 'PB' } as const
-const durationUnits = { minute: 'MINUTE', hour: 'HOUR', day: 'DAY', week: 'WEEK', month: 'MONTH', year: 'YEAR' } as const
+const byteUnits = {
+  byte: 'byte',
+  kilobyte: 'kB',
+  megabyte: 'MB',
+  gigabyte: 'GB',
+  terabyte: 'TB',
+  petabyte: 'PB',
+} as const
+const durationUnits = {
+  minute: 'MINUTE',
+  hour: 'HOUR',
+  day: 'DAY',
+  week: 'WEEK',
+  month: 'MONTH',
+  year: 'YEAR',
+} as const
 /** Each unit with its length, and how many of it are said before the next one takes over. */
 const spans = [
   ['second', 1000, 45],
@@ -30,7 +47,8 @@ const spans = [
 ] as const
 
 export function makeFormatService(getSettings: () => GeneralSettings, now: () => number = Date.now) {
-  const formatDecimalNumber = (number: number): string => number.toLocaleString(getLocaleForDecimalFormat(getSettings().decimalFormat))
+  const formatDecimalNumber = (number: number): string =>
+    number.toLocaleString(getLocaleForDecimalFormat(getSettings().decimalFormat))
   /** Old web views know only some of the options. */
   function inLanguage(number: number, options: Intl.NumberFormatOptions, otherwise: () => string): string {
     try {
@@ -55,20 +73,27 @@ export function makeFormatService(getSettings: () => GeneralSettings, now: () =>
   const relative = (count: number, unit: Intl.RelativeTimeFormatUnit, numeric: 'auto' | 'always' = 'always') =>
     new Intl.RelativeTimeFormat(getSettings().language, { numeric }).format(count, unit)
   /** Today, tomorrow and yesterday have names. */
-  const inDays = (days: number) => (Math.abs(days) <= 1 ? upperFirst(relative(days, 'day', 'auto')) : relative(days, 'day'))
+  const inDays = (days: number) =>
+    Math.abs(days) <= 1 ? upperFirst(relative(days, 'day', 'auto')) : relative(days, 'day')
   function fromNow(distance: number): string {
     const [unit, length] = spans.find(([, length, most]) => Math.round(Math.abs(distance) / length) < most) ?? spans[0]
-    return unit === 'second' ? relative(0, unit, 'auto') : relative(Math.sign(distance) * Math.round(Math.abs(distance) / length), unit)
+    return unit === 'second'
+      ? relative(0, unit, 'auto')
+      : relative(Math.sign(distance) * Math.round(Math.abs(distance) / length), unit)
   }
   function measure(value: MaybeDate) {
     const [date, today] = [read(value), read(now())]
-    return date && today ? { days: differenceInCalendarDays(date, today), distance: date.epochMilliseconds - now() } : undefined
+    return date && today
+      ? { days: differenceInCalendarDays(date, today), distance: date.epochMilliseconds - now() }
+      : undefined
   }
 
   return {
     formatDecimalNumber,
-    formatCompactNumber: (number: number): string => inLanguage(number, { notation: 'compact', compactDisplay: 'long' }, () => formatDecimalNumber(number)),
-    formatCurrency: (number: number, currency: string): string => inLanguage(number, { style: 'currency', currency }, () => writeAmount(number, currency)),
+    formatCompactNumber: (number: number): string =>
+      inLanguage(number, { notation: 'compact', compactDisplay: 'long' }, () => formatDecimalNumber(number)),
+    formatCurrency: (number: number, currency: string): string =>
+      inLanguage(number, { style: 'currency', currency }, () => writeAmount(number, currency)),
     /** In the unit that is given: nothing is converted. */
     formatBytes: (number: number, unit: keyof typeof byteUnits): string =>
       inLanguage(number, { style: 'unit', unit, unitDisplay: 'short' }, () => {

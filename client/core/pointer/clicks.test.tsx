@@ -46,7 +46,9 @@ test.each([
 ])('two clicks %i ms apart (with Ctrl: %s) are %j', (pause, ctrlKey, told) => {
   stopClock()
   const heard: string[] = []
-  const find = page(scope => doubleClick(scope, { onClick: () => heard.push('single'), onDoubleClick: () => heard.push('double') }))
+  const find = page(scope =>
+    doubleClick(scope, { onClick: () => heard.push('single'), onDoubleClick: () => heard.push('double') }),
+  )
   for (const wait of [pause, 1000]) {
     find('inside').dispatchEvent(new MouseEvent('click', { ctrlKey }))
     vi.advanceTimersByTime(wait)

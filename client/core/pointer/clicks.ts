@@ -1,4 +1,7 @@
-/** Clicks outside, single against double clicks, and long presses, each as a directive: `directive(longClick(scope, openMenu))`. */
+/**
+ * Clicks outside, single against double clicks, and long presses, each as a directive: `directive(longClick(scope,
+ * openMenu))`.
+ */
 import { tavrikIsOnMobile } from '../device'
 import { didUserIntentToOpenContentInANewTab } from '../events/input-events'
 import type { Stop } from '../reactive/observable'
@@ -20,7 +23,11 @@ interface Outside {
 
 /** Only whole clicks count: not those that a script makes, and not the end of a drag. */
 export const onClickOutside =
-  (scope: Scope, onClick: (event: MouseEvent) => void, { assumeInside, clickOutsideContainer, considerDetachedOutside }: Outside = {}) =>
+  (
+    scope: Scope,
+    onClick: (event: MouseEvent) => void,
+    { assumeInside, clickOutsideContainer, considerDetachedOutside }: Outside = {},
+  ) =>
   (element: HTMLElement): Stop => {
     const life = scope.child('click outside')
     const { didCursorMoveDuringLastClick } = life.service('TavrikGlobalEventService')
@@ -33,7 +40,8 @@ export const onClickOutside =
       const target = event.target as Element
       stage = 'none'
       if (!isWhole || !(target.isConnected || considerDetachedOutside)) return
-      const isInside = (target.isConnected && element.contains(target)) || (assumeInside && target.closest(assumeInside))
+      const isInside =
+        (target.isConnected && element.contains(target)) || (assumeInside && target.closest(assumeInside))
       if (!isInside) onClick(event)
     })
     return () => life.end()
@@ -109,7 +117,8 @@ export const longClick =
       listenDuringPress<PointerEvent>(press, window, 'pointermove', ({ clientX, clientY }) => {
         if (Math.max(Math.abs(clientX - down.clientX), Math.abs(clientY - down.clientY)) > stillness) press.end()
       })
-      for (const type of ['pointerup', 'pointercancel']) listenDuringPress(press, window, type, () => press.end(), { capture: true })
+      for (const type of ['pointerup', 'pointercancel'])
+        listenDuringPress(press, window, type, () => press.end(), { capture: true })
     })
     if (tavrikIsOnMobile) life.listen(element, 'contextmenu', event => isOnInnerLink(event) || event.preventDefault())
     return () => life.end()

@@ -52,8 +52,10 @@ export function DragAndDropEvents(scope: Scope, { element, draggable, handle }: 
   const namespace = `tavrik-dnd-logic-${++count}`
   const listeners = new EventTarget()
   const point$ = ObservableValue<Point>({ x: 0, y: 0 })
-  const isDraggable = (pressed: Element) => (typeof draggable === 'string' ? pressed.closest(draggable) !== null : draggable(pressed) !== false)
-  const emit = (name: keyof DragEvents, detail?: DragStart) => listeners.dispatchEvent(new CustomEvent(name, { detail, cancelable: name === 'drag' }))
+  const isDraggable = (pressed: Element) =>
+    typeof draggable === 'string' ? pressed.closest(draggable) !== null : draggable(pressed) !== false
+  const emit = (name: keyof DragEvents, detail?: DragStart) =>
+    listeners.dispatchEvent(new CustomEvent(name, { detail, cancelable: name === 'drag' }))
   let press: Scope | undefined
   let isActive = false
 
@@ -83,10 +85,21 @@ export function DragAndDropEvents(scope: Scope, { element, draggable, handle }: 
   function follow(down: PointerEvent, pressed: Element): void {
     const life = scope.child('press')
     press = life
-    const start = { startX: down.clientX, startY: down.clientY, dragTarget: pressed, isTouch: down.pointerType !== 'mouse' }
+    const start = {
+      startX: down.clientX,
+      startY: down.clientY,
+      dragTarget: pressed,
+      isTouch: down.pointerType !== 'mouse',
+    }
     const mustRest = start.isTouch && !(handle && pressed.closest(handle))
     const hear = (type: string, listener: (event: PointerEvent) => void) =>
-      listenDuringPress<PointerEvent>(life, window, type, event => event.pointerId === down.pointerId && listener(event), first)
+      listenDuringPress<PointerEvent>(
+        life,
+        window,
+        type,
+        event => event.pointerId === down.pointerId && listener(event),
+        first,
+      )
     point$.setValue({ x: down.clientX, y: down.clientY })
 
     hear('pointermove', ({ clientX: x, clientY: y }) => {
@@ -115,7 +128,15 @@ export function DragAndDropEvents(scope: Scope, { element, draggable, handle }: 
 
   scope.listen<PointerEvent>(element, 'pointerdown', event => {
     const pressed = event.target as HTMLElement
-    if (press || taken.has(event) || !event.isPrimary || event.button !== 0 || isTypedIn(pressed) || !isDraggable(pressed)) return
+    if (
+      press ||
+      taken.has(event) ||
+      !event.isPrimary ||
+      event.button !== 0 ||
+      isTypedIn(pressed) ||
+      !isDraggable(pressed)
+    )
+      return
     taken.add(event)
     follow(event, pressed)
   })
@@ -152,6 +173,7 @@ function swallowLastClick(scope: Scope): void {
   const life = scope.child('last click')
   listenDuringPress(life, window, 'click', keepFromOthers, first)
   listenDuringPress(life, window, 'touchend', event => event.cancelable && event.preventDefault(), first)
-  for (const type of ['mouseup', 'touchend', 'pointercancel']) listenDuringPress(life, window, type, () => life.after(0, () => life.end()), first)
+  for (const type of ['mouseup', 'touchend', 'pointercancel'])
+    listenDuringPress(life, window, type, () => life.after(0, () => life.end()), first)
   listenDuringPress(life, window, 'pointerdown', () => life.end(), first)
 }

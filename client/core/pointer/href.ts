@@ -12,11 +12,16 @@ interface Href {
 }
 
 /**
- * Gives a link its address only when the pointer or the focus comes, for the thousands of rows whose address nobody asks for.
+ * Gives a link its address only when the pointer or the focus comes, for the thousands of rows whose address nobody
+ * asks for.
  * It then opens in a new tab and can be copied as any link; a plain click stays the element's own business.
  */
 export const lazyHref =
-  (scope: Scope, getAddress: (event: Event) => string | null | undefined, { isDisabled$, onMobile = true, goToHrefOn }: Href = {}) =>
+  (
+    scope: Scope,
+    getAddress: (event: Event) => string | null | undefined,
+    { isDisabled$, onMobile = true, goToHrefOn }: Href = {},
+  ) =>
   (element: HTMLElement): Stop | undefined => {
     if (tavrikIsOnMobile && !onMobile) return undefined
     const life = scope.child('address')

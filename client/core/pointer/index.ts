@@ -1,4 +1,12 @@
-export { doubleClick, keepCurrentFocus, longClick, onClickOutside, onSingleClick, preventNativeLinkDrag, transformClick } from './clicks'
+export {
+  doubleClick,
+  keepCurrentFocus,
+  longClick,
+  onClickOutside,
+  onSingleClick,
+  preventNativeLinkDrag,
+  transformClick,
+} from './clicks'
 export { DragAndDropEvents, type DragStart } from './drag-and-drop-events'
 export { lazyHref } from './href'
 export { listenDuringPress } from './listen-during-press'

@@ -1,4 +1,7 @@
-/** A real mouse and real fingers for tests in the browser: what they do goes the whole way, scrolling and clicks included. */
+/**
+ * A real mouse and real fingers for tests in the browser: what they do goes the whole way, scrolling and clicks
+ * included.
+ */
 import { onTestFinished } from 'vitest'
 import { cdp } from 'vitest/browser'
 import { painted } from '../testing'
@@ -19,8 +22,14 @@ function onScreen({ x, y }: Point): Point {
 }
 
 /** All fingers that are on the screen after this. */
-export async function touch(type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel', ...fingers: Point[]): Promise<void> {
-  await sendToBrowser('Input.dispatchTouchEvent', { type, touchPoints: fingers.map((finger, id) => ({ ...onScreen(finger), id })) })
+export async function touch(
+  type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel',
+  ...fingers: Point[]
+): Promise<void> {
+  await sendToBrowser('Input.dispatchTouchEvent', {
+    type,
+    touchPoints: fingers.map((finger, id) => ({ ...onScreen(finger), id })),
+  })
   await painted()
 }
 
@@ -32,7 +41,12 @@ export function hand(kind: 'mouse' | 'finger') {
   const pointOf = (place: Element | Point) => (place instanceof Element ? middleOf(place) : place)
   const mouse = async (type: string) => {
     const isButton = type !== 'mouseMoved'
-    await sendToBrowser('Input.dispatchMouseEvent', { type, ...onScreen(at), button: isDown || isButton ? 'left' : 'none', clickCount: Number(isButton) })
+    await sendToBrowser('Input.dispatchMouseEvent', {
+      type,
+      ...onScreen(at),
+      button: isDown || isButton ? 'left' : 'none',
+      clickCount: Number(isButton),
+    })
     await painted()
   }
   async function down(place: Element | Point): Promise<void> {

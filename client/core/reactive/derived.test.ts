@@ -39,7 +39,11 @@ test('only the answer to the last question counts, a refusal keeps the value, an
 
 test.each([
   ['debounced, waits for rest', 'DebouncedObservableValue', ['250 c', '500 d']],
-  ['throttled, tells the first at once and the last in time', 'ThrottledObservableValue', ['0 a', '100 b', '200 c', '400 d']],
+  [
+    'throttled, tells the first at once and the last in time',
+    'ThrottledObservableValue',
+    ['0 a', '100 b', '200 c', '400 d'],
+  ],
 ] as const)('a value that is %s', (_case, kind, expected) => {
   const scope = new Scope('test')
   const source$ = ObservableValue('')

@@ -1,6 +1,15 @@
 /** Values that are worked out from others: at once, or by something that takes its time. */
 import { computed } from '@preact/signals-core'
-import { type Arguments, type Box, nextBox, type Observable, ObservableBase, type ObservableOptions, ObservableValue, type Sources } from './observable'
+import {
+  type Arguments,
+  type Box,
+  nextBox,
+  type Observable,
+  ObservableBase,
+  type ObservableOptions,
+  ObservableValue,
+  type Sources,
+} from './observable'
 import type { Scope } from './scope'
 
 /** Worked out when it is read and a source has changed: unread, it rests and keeps nothing alive. */

@@ -36,7 +36,8 @@ test('a change is stored until the scope ends, and other windows follow each oth
   value$.setValue(['a', 'b'])
   expect(localStorage.getItem(key)).toBe('{"value":["a","b"]}')
 
-  const elsewhere = (show(<iframe title="another window" />).querySelector('iframe') as HTMLIFrameElement).contentWindow as Window
+  const elsewhere = (show(<iframe title="another window" />).querySelector('iframe') as HTMLIFrameElement)
+    .contentWindow as Window
   elsewhere.localStorage.setItem(key, '{"value": ["c"]}')
   await vi.waitFor(() => expect(value$.getValue()).toEqual(['c']))
   expect(localStorage.getItem(key)).toBe('{"value": ["c"]}')

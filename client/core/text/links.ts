@@ -9,7 +9,9 @@ const overlooked = /[\s\p{Cc}\p{Cf}]/gu
 /** Any other scheme passes: other apps have their own. */
 export const isSafeAddress = (address: string): boolean => !runsHere.test(address.replace(overlooked, ''))
 
-/** `<a {...linkTo(website)}>`: a link whose target learns nothing of this page, or no link if the address is not safe. */
+/**
+ * `<a {...linkTo(website)}>`: a link whose target learns nothing of this page, or no link if the address is not safe.
+ */
 export function linkTo(address: string): { href?: string; target?: string; rel?: string } {
   if (!isSafeAddress(address)) return {}
   // Only web pages need a tab of their own: for a mail or a call it would stay empty.

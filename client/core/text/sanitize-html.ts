@@ -13,7 +13,8 @@ const cell = 'align valign'
 /** The attributes of each tag, besides those that are allowed everywhere. */
 const attributesByTags: Record<string, string> = {
   'abbr address article aside b big br caption center cite code dd div dl dt em fieldset figcaption figure footer': '',
-  'h1 h2 h3 h4 h5 h6 header hr i label legend li mark nav p pre s section small span strike strong sub summary sup tt u ul': '',
+  'h1 h2 h3 h4 h5 h6 header hr i label legend li mark nav p pre s section small span strike strong sub summary sup tt u ul':
+    '',
   a: 'target href id systemlanguage transform tavrik-inline',
   area: 'shape coords href alt',
   audio: 'autoplay controls crossorigin loop muted preload src',
@@ -49,7 +50,8 @@ const attributesByTags: Record<string, string> = {
   clippath: 'clippathunits id systemlanguage transform',
   mask: 'height id maskcontentunits maskunits systemlanguage width x y',
   marker: 'id markerheight markerunits markerwidth preserveaspectratio refx refy viewbox',
-  pattern: 'height href id patterncontentunits patterntransform patternunits preserveaspectratio systemlanguage viewbox width x y',
+  pattern:
+    'height href id patterncontentunits patterntransform patternunits preserveaspectratio systemlanguage viewbox width x y',
   filter: 'filterunits height href id primitiveunits width x y',
   lineargradient: 'gradienttransform gradientunits href id spreadmethod x1 x2 y1 y2',
   radialgradient: 'cx cy fx fy gradienttransform gradientunits href id r spreadmethod',
@@ -71,7 +73,9 @@ const styles = [
   'fill stroke stop clip mask marker filter dominant-baseline alignment-baseline paint-order vector-effect shape-rendering',
 ]
 const allowedStyle = new RegExp(`^(?:${styles.join(' ').replaceAll(' ', '|')})(?:-|$)`)
-/** A drawing may point to its own gradients and masks. Any other address would tell its owner who reads this, and when. */
+/**
+ * A drawing may point to its own gradients and masks. Any other address would tell its owner who reads this, and when.
+ */
 const outsideAddress = /url\((?!\s*["']?#)/i
 
 const isAllowedStyle = (name: string, value: string): boolean =>
@@ -85,7 +89,8 @@ function cleanStyle(style: CSSStyleDeclaration): string {
 /** What pictures, sounds and drawings may load. */
 const sources = ['http://', 'https://', 'mailto:', 'tel:', 'data:image/', 'ftp://', './', '../', '#', '/']
 
-const isAllowedAddress = (tag: string, address: string): boolean => (tag === 'a' ? isSafeAddress(address) : sources.some(start => address.startsWith(start)))
+const isAllowedAddress = (tag: string, address: string): boolean =>
+  tag === 'a' ? isSafeAddress(address) : sources.some(start => address.startsWith(start))
 
 /** A drawing may style itself, and nothing around it. */
 function confineStyle(element: Element): void {
@@ -96,9 +101,12 @@ function confineStyle(element: Element): void {
   }
   const sheet = new CSSStyleSheet()
   sheet.replaceSync(element.textContent ?? '')
-  const rules = [...sheet.cssRules].flatMap(rule => (rule instanceof CSSStyleRule ? `${rule.selectorText} { ${cleanStyle(rule.style)} }` : []))
+  const rules = [...sheet.cssRules].flatMap(rule =>
+    rule instanceof CSSStyleRule ? `${rule.selectorText} { ${cleanStyle(rule.style)} }` : [],
+  )
   element.textContent = `@scope { ${rules.join(' ')} }`
-  // The rules hold inside the parent of their element. One that is there already must stay: the walk would meet it again and again.
+  // The rules hold inside the parent of their element. One that is there already must stay: the walk would meet it
+  // again and again.
   if (element.parentNode !== drawing) drawing.prepend(element)
 }
 
@@ -125,6 +133,8 @@ purifier.addHook('afterSanitizeAttributes', element => {
 })
 
 const escapeUnknownTags = (html: string): string =>
-  html.replace(/<(\/?)([a-z][^\s/>]*)/gi, (tag, slash, name) => (attributesOf.has(name.toLowerCase()) ? tag : `&lt;${slash}${name}`))
+  html.replace(/<(\/?)([a-z][^\s/>]*)/gi, (tag, slash, name) =>
+    attributesOf.has(name.toLowerCase()) ? tag : `&lt;${slash}${name}`,
+  )
 
 export const sanitizeHtml = (html: string): string => purifier.sanitize(escapeUnknownTags(html))

@@ -33,13 +33,20 @@ function* placesIn(root: Node, lineNames: readonly string[]): Generator<Place> {
   yield* walk(root)
 }
 
-const plainText = (root: Node): string => Array.from(placesIn(root, ['div', 'p']), ({ character }) => character).join('')
+const plainText = (root: Node): string =>
+  Array.from(placesIn(root, ['div', 'p']), ({ character }) => character).join('')
 
-export const getPlainTextValueOfContentEditableElement = ({ element, trim = false }: { element: Node; trim?: boolean }): string =>
-  trim ? plainText(element).trim() : plainText(element)
+export const getPlainTextValueOfContentEditableElement = ({
+  element,
+  trim = false,
+}: {
+  element: Node
+  trim?: boolean
+}): string => (trim ? plainText(element).trim() : plainText(element))
 
 type TextField = HTMLInputElement | HTMLTextAreaElement
-const isTextField = (element: Element): element is TextField => element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement
+const isTextField = (element: Element): element is TextField =>
+  element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement
 
 /** The other kinds of inputs keep it to themselves. */
 const typesWithCaret = ['text', 'search', 'password', 'tel', 'url']
@@ -69,7 +76,13 @@ export function getCaretPositionInContentEditableElement(element: Element): numb
 }
 
 /** Where the caret stands in the text from which the shown text was rendered, `**bold** text` for instance. */
-export function getCaretPositionInRawTextForElement({ element, rawText }: { element: Element; rawText: string }): number {
+export function getCaretPositionInRawTextForElement({
+  element,
+  rawText,
+}: {
+  element: Element
+  rawText: string
+}): number {
   const caret = getCaretPositionInElement(element)
   const shown = plainText(element)
   let [rawPosition, shownPosition] = [0, 0]

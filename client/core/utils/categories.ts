@@ -2,7 +2,7 @@
 import { produce } from 'immer'
 import type { Category, ListElement } from '#contract/lists'
 import { getColorForNewCategory } from '#shared/formats/colors'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { text } from '../text/texts'
 
 interface NewCategory {
@@ -13,7 +13,11 @@ interface NewCategory {
 }
 
 /** Answers with the category as it was saved. */
-export async function createCategoryForListElement({ listElement, name = text('KANBAN_VIEW.CHANGE_POSITION_CONTROL.CATEGORY'), save }: NewCategory) {
+export async function createCategoryForListElement({
+  listElement,
+  name = text('KANBAN_VIEW.CHANGE_POSITION_CONTROL.CATEGORY'),
+  save,
+}: NewCategory) {
   const uuid = createUUID()
   const changed = produce(listElement, ({ elementData }) => {
     const categories = elementData?.predefinedCategories

@@ -1,6 +1,6 @@
 /** Formulas name fields by their uuids. People read the names of the fields instead. */
 import type { ListElement } from '#contract/lists'
-import { elementcategoriesByName } from '#shared/element-categories'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
 
 const uuid = '[\\da-f]{8}-[\\da-f]{4}-4[\\da-f]{3}-[89abAB][\\da-f]{3}-[\\da-f]{12}'
 /** `sum(reference:field)`, a value over the entries that a field refers to, or a field by itself. */
@@ -13,7 +13,11 @@ interface Formula {
   loadElements: (listId: number) => Promise<readonly ListElement[]>
 }
 
-export async function getReadableFormulaString({ formulaWithIds, listElements, loadElements }: Formula): Promise<string> {
+export async function getReadableFormulaString({
+  formulaWithIds,
+  listElements,
+  loadElements,
+}: Formula): Promise<string> {
   async function write([whole, operation, reference, far]: RegExpMatchArray): Promise<string> {
     if (!operation) return bracket(elementIn(listElements, whole).name)
     const referring = elementIn(listElements, reference)

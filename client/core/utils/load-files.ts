@@ -1,7 +1,8 @@
 /** Scripts and styles from elsewhere, for services that offer nothing better. */
 import { device } from '../device'
 
-export const loadScript = (url: string): Promise<void> => arrive(Object.assign(document.createElement('script'), { src: url, async: true }), document)
+export const loadScript = (url: string): Promise<void> =>
+  arrive(Object.assign(document.createElement('script'), { src: url, async: true }), document)
 
 export const loadStylesheetIntoDocument = ({ url, doc }: { url: string; doc: Document }): Promise<void> =>
   arrive(Object.assign(doc.createElement('link'), { rel: 'stylesheet', href: url }), doc)

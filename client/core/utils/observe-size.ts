@@ -18,7 +18,12 @@ export const observeSize =
     const observer = new ResizeObserver(([entry]) => {
       const [content, border] = [entry?.contentBoxSize[0], entry?.borderBoxSize[0]]
       if (!content || !border) return
-      const size = { width: content.inlineSize, height: content.blockSize, outerWidth: border.inlineSize, outerHeight: border.blockSize }
+      const size = {
+        width: content.inlineSize,
+        height: content.blockSize,
+        outerWidth: border.inlineSize,
+        outerHeight: border.blockSize,
+      }
       for (const [name, value] of Object.entries(size)) sizes[`${name as keyof Size}$`]?.setValue(value)
       onSizeChanged?.(size)
     })

@@ -12,13 +12,19 @@ test('text is copied where the browser keeps its clipboard to itself, and the fo
   const copied = vi.fn()
   const place = show(<button onClick={() => void copyToClipboard('a link').then(copied)}>copy</button>)
   let text: string | undefined
-  document.addEventListener('copy', () => (text = (document.activeElement as HTMLTextAreaElement).value), { once: true })
+  document.addEventListener('copy', () => (text = (document.activeElement as HTMLTextAreaElement).value), {
+    once: true,
+  })
   await userEvent.click(place.firstElementChild as Element)
   await vi.waitFor(() => expect(copied).toHaveBeenCalled())
   expect([text, document.activeElement]).toEqual(['a link', place.firstElementChild])
   const create = vi.fn()
   await copyToClipboardWithToast('', { create })
-  expect(create).toHaveBeenCalledExactlyOnceWith({ type: 'error', message: 'COPY_TO_CLIPBOARD_FAILED', showOkayButton: true })
+  expect(create).toHaveBeenCalledExactlyOnceWith({
+    type: 'error',
+    message: 'COPY_TO_CLIPBOARD_FAILED',
+    showOkayButton: true,
+  })
 })
 
 test.each([
@@ -56,7 +62,12 @@ test('a moving number ends on its target, even one that has moved', async () => 
 
 test.each([
   ['its answer is taken from the right origin', location.origin, 'answer', { resolved: 'answer' }],
-  ['an answer from elsewhere is refused', 'https://elsewhere.example', 'answer', { rejected: 'Event origin did not match' }],
+  [
+    'an answer from elsewhere is refused',
+    'https://elsewhere.example',
+    'answer',
+    { rejected: 'Event origin did not match' },
+  ],
   ['closing it ends the wait', location.origin, undefined, { rejected: 'Popup has been closed.' }],
 ])('a window beside the page: %s', async (_case, origin, answer, expected) => {
   let popup: Window | null = null

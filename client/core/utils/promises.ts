@@ -1,20 +1,28 @@
 /** One thing after the other, not too long, and once more if it fails. For all at once there is `Promise.all`. */
 
 /** The next call waits for the result of the one before; a failure ends the run. */
-export async function reduceSeries<T, R>(items: readonly T[], fn: (result: R, item: T, index: number) => R | Promise<R>, initial: R): Promise<R> {
+export async function reduceSeries<T, R>(
+  items: readonly T[],
+  fn: (result: R, item: T, index: number) => R | Promise<R>,
+  initial: R,
+): Promise<R> {
   let result = initial
   for (const [index, item] of items.entries()) result = await fn(result, item, index)
   return result
 }
 
-export async function mapSeries<T, R>(items: readonly T[], fn: (item: T, index: number) => R | Promise<R>): Promise<R[]> {
+export async function mapSeries<T, R>(
+  items: readonly T[],
+  fn: (item: T, index: number) => R | Promise<R>,
+): Promise<R[]> {
   const results: R[] = []
   for (const [index, item] of items.entries()) results.push(await fn(item, index))
   return results
 }
 
 /** Answers with the result of the last step. */
-export const waterfall = async (steps: readonly (() => unknown)[]): Promise<unknown> => (await mapSeries(steps, step => step())).at(-1)
+export const waterfall = async (steps: readonly (() => unknown)[]): Promise<unknown> =>
+  (await mapSeries(steps, step => step())).at(-1)
 
 export async function timeout<T>(promise: Promise<T>, milliseconds: number): Promise<T> {
   let timer: ReturnType<typeof setTimeout> | undefined

@@ -18,7 +18,12 @@ interface IntoView {
 }
 
 /** Scrolls no further than needed. Of what is larger than its container, the end shows. */
-export function scrollIntoView({ element, container = element.closest('[tavrik-ui-scrollpane]'), animationDuration = 0, axis = 'y' }: IntoView): void {
+export function scrollIntoView({
+  element,
+  container = element.closest('[tavrik-ui-scrollpane]'),
+  animationDuration = 0,
+  axis = 'y',
+}: IntoView): void {
   if (!container) return
   const { start, end, size, position } = axes[axis]
   const [inner, outer] = [element.getBoundingClientRect(), container.getBoundingClientRect()]
@@ -28,8 +33,13 @@ export function scrollIntoView({ element, container = element.closest('[tavrik-u
   if (distance) scrollTo(container, position, container[position] + distance, animationDuration)
 }
 
-export const scrollDown = ({ element, animationDuration = 0 }: { element: Element; animationDuration?: number }): void =>
-  scrollTo(element, 'scrollTop', element.scrollHeight - element.clientHeight, animationDuration)
+export const scrollDown = ({
+  element,
+  animationDuration = 0,
+}: {
+  element: Element
+  animationDuration?: number
+}): void => scrollTo(element, 'scrollTop', element.scrollHeight - element.clientHeight, animationDuration)
 
 function scrollTo(container: Element, position: 'scrollLeft' | 'scrollTop', target: number, duration: number): void {
   const set = (value: number) => {

@@ -24,7 +24,10 @@ export interface Point {
 export const tweenTranslate = (given: Tween<Point>): Promise<void> =>
   run(given, (from, to, progress) => ({ x: between(from.x, to.x, progress), y: between(from.y, to.y, progress) }))
 
-function run<T>({ from, to, duration = 100, onTick }: Tween<T>, valueAt: (from: T, to: T, progress: number) => T): Promise<void> {
+function run<T>(
+  { from, to, duration = 100, onTick }: Tween<T>,
+  valueAt: (from: T, to: T, progress: number) => T,
+): Promise<void> {
   const now = (value: Moving<T>) => (typeof value === 'function' ? (value as () => T)() : value)
   const length = userPrefersReducedMotion() ? 0 : duration
   const began = Number(document.timeline.currentTime)

@@ -1,7 +1,7 @@
 import 'temporal-polyfill/global'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ListElement } from '#contract/lists'
-import { elementcategoriesByName } from '#shared/element-categories'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { graphIntervals } from '#shared/formats/aggregations'
 import { categoryColors } from '#shared/formats/colors'
 import { createCategoryForListElement } from './categories'
@@ -52,7 +52,10 @@ test('a failing call is repeated as often as asked, and the last failure is told
 
 test('a loop is stopped until it has been quiet, refused calls included', async () => {
   const warned = vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const [guard, sameKey] = [EndlessLoopPrevention({ key: 'grid', max: 2 }), EndlessLoopPrevention({ key: 'grid', max: 2 })]
+  const [guard, sameKey] = [
+    EndlessLoopPrevention({ key: 'grid', max: 2 }),
+    EndlessLoopPrevention({ key: 'grid', max: 2 }),
+  ]
   const save = vi.fn()
   guard(save)
   sameKey(save)
@@ -101,21 +104,40 @@ test('a formula is written with the names of its fields, those of referenced ent
   const listElements = [
     field(1, 'Price'),
     field(2, 'Due date'),
-    field(3, 'Parts', { elementcategory: elementcategoriesByName.References.id, elementData: { childList: { id: 7 } } }),
+    field(3, 'Parts', {
+      elementcategory: elementcategoriesByName.References.id,
+      elementData: { childList: { id: 7 } },
+    }),
     field(4, 'Subtasks'),
   ]
   const loadElements = async (listId: number) => (listId === 7 ? [field(5, 'Cost')] : listElements)
   const formulaWithIds = `${uuid(1)} * ${uuid(2)} + sum(${uuid(3)}:${uuid(5)}) - sum(${uuid(4)}:${uuid(1)}) + ${uuid(1)}`
   const readable = await getReadableFormulaString({ formulaWithIds, listElements, loadElements })
   expect(readable).toBe('Price * {Due date} + sum({Parts:Cost}) - sum({Subtasks:Price}) + Price')
-  await expect(getReadableFormulaString({ formulaWithIds: uuid(9), listElements, loadElements })).rejects.toThrow(uuid(9))
+  await expect(getReadableFormulaString({ formulaWithIds: uuid(9), listElements, loadElements })).rejects.toThrow(
+    uuid(9),
+  )
 })
 
 test('a new category stands behind the others, with the next colour, and comes back as it was saved', async () => {
-  const categories = Array.from({ length: categoryColors.length + 1 }, (_, index) => ({ uuid: `${index}`, name: `${index}`, colorHex: '#000' }))
-  const listElement: ListElement = { uuid: 'a', listId: 1, name: 'Stage', elementcategory: 1, elementData: { predefinedCategories: categories } }
+  const categories = Array.from({ length: categoryColors.length + 1 }, (_, index) => ({
+    uuid: `${index}`,
+    name: `${index}`,
+    colorHex: '#000',
+  }))
+  const listElement: ListElement = {
+    uuid: 'a',
+    listId: 1,
+    name: 'Stage',
+    elementcategory: 1,
+    elementData: { predefinedCategories: categories },
+  }
   const save = async (changed: ListElement) => structuredClone(changed)
   const category = await createCategoryForListElement({ listElement, name: 'Review', save })
-  expect(category).toMatchObject({ name: 'Review', colorHex: categoryColors[1]?.colorHex, uuid: expect.stringMatching(/^[\da-f-]{36}$/) })
+  expect(category).toMatchObject({
+    name: 'Review',
+    colorHex: categoryColors[1]?.colorHex,
+    uuid: expect.stringMatching(/^[\da-f-]{36}$/),
+  })
   expect(listElement.elementData?.predefinedCategories).toHaveLength(categories.length)
 })

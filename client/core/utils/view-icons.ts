@@ -1,6 +1,6 @@
 /** How a saved view looks in menus, tabs and the navigation, by its type. */
 import { userAddons } from '#shared/formats/addons'
-import { type ViewType, viewTypes } from '#shared/view-types'
+import { type ViewType, viewTypes } from '#shared/views/view-types'
 
 const icons: { readonly [Name in keyof typeof viewTypes]: string } = {
   TABLE: 'ti ti-mode-table',
@@ -43,7 +43,9 @@ const colors: { readonly [Name in keyof typeof viewTypes]?: string } = {
   USER_ALL: '#9b5c1c',
 }
 
-const byType = (values: { readonly [Name in keyof typeof viewTypes]?: string }): ReadonlyMap<number, string | undefined> =>
+const byType = (
+  values: { readonly [Name in keyof typeof viewTypes]?: string },
+): ReadonlyMap<number, string | undefined> =>
   new Map(Object.entries(viewTypes).map(([name, type]) => [type, values[name as keyof typeof viewTypes]]))
 const [iconsByType, colorsByType] = [byType(icons), byType(colors)]
 

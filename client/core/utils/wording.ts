@@ -1,5 +1,5 @@
 /** Texts that follow from records and states. */
-import { getEnrichmentSummary } from '#shared/enrichment-summary'
+import { getEnrichmentSummary } from '#shared/activities/enrichment-summary'
 import { getListEntryNameForList as nameOfEntries } from '#shared/text/names'
 import { text } from '../text/texts'
 

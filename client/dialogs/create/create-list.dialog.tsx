@@ -1,6 +1,15 @@
 import { ObservableValue, peek, text } from '#client/core'
 import { pathOfWorkspace } from '#client/lists'
-import { CheckboxRow, DialogToggle, defineDialog, FormErrorMessage, ListRow, ListSection, ResourceIcon, selectDialog } from '#client/ui'
+import {
+  CheckboxRow,
+  DialogToggle,
+  defineDialog,
+  FormErrorMessage,
+  ListRow,
+  ListSection,
+  ResourceIcon,
+  selectDialog,
+} from '#client/ui'
 import type { PayloadOf } from '#contract/define'
 import type { List, Workspace } from '#contract/lists'
 import { belowItsRow, PlaceRow } from '../place-row'
@@ -13,81 +22,101 @@ interface CreateListInput {
   listPrototype: Partial<Omit<PayloadOf<'CREATE_LIST'>, 'workspaceId'>> & { resourceType: string }
 }
 
-export const CreateListDialog = defineDialog<CreateListInput, List>('CreateListDialog', { size: 'small', isWizard: true }, (props, scope, $dialog) => {
-  const [dialogs, selection] = [scope.service('TavrikUiDialogService'), scope.service('SelectedOrganizationService')]
-  const { allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
-  const prototype = peek(props.listPrototype$)
-  const canFollow = scope.service('appConfig').get('supportsListSubscriptions')
-  const subscribeToList$ = ObservableValue(canFollow)
+export const CreateListDialog = defineDialog<CreateListInput, List>(
+  'CreateListDialog',
+  { size: 'small', isWizard: true },
+  (props, scope, $dialog) => {
+    const [dialogs, selection] = [scope.service('TavrikUiDialogService'), scope.service('SelectedOrganizationService')]
+    const { allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
+    const prototype = peek(props.listPrototype$)
+    const canFollow = scope.service('appConfig').get('supportsListSubscriptions')
+    const subscribeToList$ = ObservableValue(canFollow)
 
-  const getFolders = selection.getWorkspacesInWhichWeCanCreateLists
-  const proposed$ = scope.ComputedObservableValue(() => getFolders().find(({ id }) => id === props.workspace$.getValue()?.id) ?? getFolders()[0])
-  const chosen$ = ObservableValue<Workspace | undefined>(undefined)
-  const selectedWorkspace$ = scope.ComputedObservableValue(() => chosen$.getValue() ?? proposed$.getValue())
-  const noFolder$ = scope.ComputedObservableValue(() => (selectedWorkspace$.getValue() ? undefined : text('CREATE.FOLDER_MISSING')))
+    const getFolders = selection.getWorkspacesInWhichWeCanCreateLists
+    const proposed$ = scope.ComputedObservableValue(
+      () => getFolders().find(({ id }) => id === props.workspace$.getValue()?.id) ?? getFolders()[0],
+    )
+    const chosen$ = ObservableValue<Workspace | undefined>(undefined)
+    const selectedWorkspace$ = scope.ComputedObservableValue(() => chosen$.getValue() ?? proposed$.getValue())
+    const noFolder$ = scope.ComputedObservableValue(() =>
+      selectedWorkspace$.getValue() ? undefined : text('CREATE.FOLDER_MISSING'),
+    )
 
-  const drawPage = creating<'CREATE_LIST'>(scope, $dialog, {
-    name: prototype.name,
-    getAction(values) {
-      const id = peek(selectedWorkspace$)?.id
-      return id === undefined
-        ? undefined
-        : scope
-            .service('TavrikStore')
-            .workspace({ id })
-            .createList({ ...prototype, ...values })
-    },
-    async onCreated({ uuid, name, workspaceId }) {
-      reveal(scope, peek(selectedWorkspace$)?.organizationId, workspaceId)
-      if (!peek(subscribeToList$)) return
-      const tell = () => scope.service('ToastService').error(text('CREATE.NOT_FOLLOWED', { name }), { message: text('CREATE.LIST_IS_THERE') })
-      await scope.service('SubscriptionModelService').createListSubscriptionForMe(uuid).catch(tell)
-    },
-  })
-
-  const makeFolderDialog = () =>
-    dialogs.createDialog('CreateWorkspaceDialog', { workspacePrototype: { resourceType: 'folder', organizationId: peek(selection.selectedOrganizationId$) } })
-  const makePicker = () =>
-    selectDialog(
-      dialogs,
-      {
-        title: text('CREATE.FOLDER'),
-        options: getFolders(),
-        initialOption: peek(selectedWorkspace$),
-        key: 'uuid',
-        displayKey: 'name',
-        getSubTitleForOption: ({ parentWorkspaceId }) => pathOfWorkspace(peek(allWorkspacesById$)[parentWorkspaceId ?? Number.NaN], peek(allWorkspacesById$)),
-        drawIconForOption: folder => <ResourceIcon resource={folder} resourceType="workspace" size="bare" />,
-        createButtonText: text('CREATE.NEW_FOLDER'),
-        createOption: () => makeFolderDialog().open(),
+    const drawPage = creating<'CREATE_LIST'>(scope, $dialog, {
+      name: prototype.name,
+      getAction(values) {
+        const id = peek(selectedWorkspace$)?.id
+        return id === undefined
+          ? undefined
+          : scope
+              .service('TavrikStore')
+              .workspace({ id })
+              .createList({ ...prototype, ...values })
       },
-      belowItsRow,
-    )
+      async onCreated({ uuid, name, workspaceId }) {
+        reveal(scope, peek(selectedWorkspace$)?.organizationId, workspaceId)
+        if (!peek(subscribeToList$)) return
+        const tell = () =>
+          scope
+            .service('ToastService')
+            .error(text('CREATE.NOT_FOLLOWED', { name }), { message: text('CREATE.LIST_IS_THERE') })
+        await scope.service('SubscriptionModelService').createListSubscriptionForMe(uuid).catch(tell)
+      },
+    })
 
-  return () => {
-    const folder = selectedWorkspace$.getValue()
-    const values = scope.service('AppRules').getTranslateValues({ list: { name: '', ...prototype } })
-    return drawPage(
-      text('CREATE_LIST', { ...values }),
-      <>
-        <ListSection>
-          {!folder && (
-            <DialogToggle opens={makeFolderDialog} onResult={made => chosen$.setValue(made)}>
-              <ListRow tag="button" kind="action" icon="folder-plus" title={text('CREATE.NEW_FOLDER')} subTitle={text('CREATE.LISTS_LIE_IN_FOLDERS')} />
-            </DialogToggle>
-          )}
-          {folder && props.showWorkspaces$.getValue() && (
-            <DialogToggle opens={makePicker} onResult={picked => chosen$.setValue(picked)}>
-              <PlaceRow tag="button" title={text('CREATE.FOLDER')} place={folder.name} opens="dropdown" />
-            </DialogToggle>
-          )}
-          {canFollow && <CheckboxRow title={text('CREATE.FOLLOW')} value$={subscribeToList$} />}
-        </ListSection>
-        <FormErrorMessage message$={noFolder$} />
-      </>,
-    )
-  }
-})
+    const makeFolderDialog = () =>
+      dialogs.createDialog('CreateWorkspaceDialog', {
+        workspacePrototype: { resourceType: 'folder', organizationId: peek(selection.selectedOrganizationId$) },
+      })
+    const makePicker = () =>
+      selectDialog(
+        dialogs,
+        {
+          title: text('CREATE.FOLDER'),
+          options: getFolders(),
+          initialOption: peek(selectedWorkspace$),
+          key: 'uuid',
+          displayKey: 'name',
+          getSubTitleForOption: ({ parentWorkspaceId }) =>
+            pathOfWorkspace(peek(allWorkspacesById$)[parentWorkspaceId ?? Number.NaN], peek(allWorkspacesById$)),
+          drawIconForOption: folder => <ResourceIcon resource={folder} resourceType="workspace" size="bare" />,
+          createButtonText: text('CREATE.NEW_FOLDER'),
+          createOption: () => makeFolderDialog().open(),
+        },
+        belowItsRow,
+      )
+
+    return () => {
+      const folder = selectedWorkspace$.getValue()
+      const values = scope.service('AppRules').getTranslateValues({ list: { name: '', ...prototype } })
+      return drawPage(
+        text('CREATE_LIST', { ...values }),
+        <>
+          <ListSection>
+            {!folder && (
+              <DialogToggle opens={makeFolderDialog} onResult={made => chosen$.setValue(made)}>
+                <ListRow
+                  tag="button"
+                  kind="action"
+                  icon="folder-plus"
+                  title={text('CREATE.NEW_FOLDER')}
+                  subTitle={text('CREATE.LISTS_LIE_IN_FOLDERS')}
+                />
+              </DialogToggle>
+            )}
+            {folder && props.showWorkspaces$.getValue() && (
+              <DialogToggle opens={makePicker} onResult={picked => chosen$.setValue(picked)}>
+                <PlaceRow tag="button" title={text('CREATE.FOLDER')} place={folder.name} opens="dropdown" />
+              </DialogToggle>
+            )}
+            {canFollow && <CheckboxRow title={text('CREATE.FOLLOW')} value$={subscribeToList$} />}
+          </ListSection>
+          <FormErrorMessage message$={noFolder$} />
+        </>,
+      )
+    }
+  },
+)
 
 declare module '#client/ui' {
   interface Dialogs {

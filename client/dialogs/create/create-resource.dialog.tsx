@@ -13,7 +13,9 @@ export const CreateResourceDialog = defineDialog<{ workspace?: Workspace | null 
     const options$ = scope.ComputedObservableValue(() => {
       const query = query$.getValue().trim().toLowerCase()
       const options = getCreationOptions(scope, workspace$.getValue() ?? null)
-      return options.filter(({ title, description }) => [title, description].some(words => words.toLowerCase().includes(query)))
+      return options.filter(({ title, description }) =>
+        [title, description].some(words => words.toLowerCase().includes(query)),
+      )
     })
     /** A double click opens one page. */
     let choosing: Promise<void> | undefined
@@ -32,12 +34,18 @@ export const CreateResourceDialog = defineDialog<{ workspace?: Workspace | null 
               {!options.length && <NothingFound onClear={() => query$.setValue('')} />}
               <div>
                 {options.map(option => (
-                  <button key={option.title} type="button" class="tavrik-create-resource__option" onClick={() => choose(option)}>
+                  <button
+                    key={option.title}
+                    type="button"
+                    class="tavrik-create-resource__option"
+                    onClick={() => choose(option)}
+                  >
                     <span class="tavrik-create-resource__image">
                       <PlaceholderImage {...option.image} />
                     </span>
                     <span>
-                      <span class="tavrik-create-resource__title">{option.title}</span> <span class="ui-muted">{option.description}</span>
+                      <span class="tavrik-create-resource__title">{option.title}</span>{' '}
+                      <span class="ui-muted">{option.description}</span>
                     </span>
                   </button>
                 ))}

@@ -20,10 +20,12 @@ export const CreateWorkspaceDialog = defineDialog<CreateWorkspaceInput, Workspac
     const { hasPermissionsInResource } = scope.service('UserAccessService')
     const organizationId$ = ObservableValue(parentWorkspaceId === null ? organizationId : undefined)
     const getOrganization = () => organizationsById$.getValue()[organizationId$.getValue() ?? Number.NaN]
-    const getParent = () => scope.service('WorkspacesAndListsLiveCache').allWorkspacesById$.getValue()[parentWorkspaceId ?? Number.NaN]
+    const getParent = () =>
+      scope.service('WorkspacesAndListsLiveCache').allWorkspacesById$.getValue()[parentWorkspaceId ?? Number.NaN]
 
     const mayCreateIn = (organization: { id: number } | undefined) =>
-      organization !== undefined && hasPermissionsInResource({ organizationId: organization.id, permissions: ['createWorkspaceInOrganization'] })
+      organization !== undefined &&
+      hasPermissionsInResource({ organizationId: organization.id, permissions: ['createWorkspaceInOrganization'] })
     const isPermitted = () =>
       parentWorkspaceId === null
         ? mayCreateIn(getOrganization())
@@ -62,7 +64,9 @@ export const CreateWorkspaceDialog = defineDialog<CreateWorkspaceInput, Workspac
       const row = { title: text('ORGANIZATION'), place: getOrganization()?.name ?? text('NO_SELECTION') }
       // Whoever may make nothing in the given one would be stuck without the choice.
       const isFixed =
-        organizationId === peek(organizationId$) && isPermitted() && !scope.service('appConfig').get('SelectedOrganizationService.alwaysShowAllResources')
+        organizationId === peek(organizationId$) &&
+        isPermitted() &&
+        !scope.service('appConfig').get('SelectedOrganizationService.alwaysShowAllResources')
       return isFixed ? (
         <PlaceRow {...row} />
       ) : (

@@ -1,11 +1,13 @@
-/** What the dialogs that make a list or a workspace have in common: a name, one request, and what to say when it fails. */
+/**
+ * What the dialogs that make a list or a workspace have in common: a name, one request, and what to say when it fails.
+ */
 import type { ComponentChildren } from 'preact'
 import { ObservableValue, peek, type Scope, text } from '#client/core'
 import { describeError } from '#client/shell'
 import { DialogContent, type DialogHandle, DialogHeader, Form, makeForm, Notice, TextField } from '#client/ui'
 import type { ActionName, ActionObject, ResultOf } from '#contract/define'
-import { TavrikError } from '#shared/errors'
-import { createUUID } from '#shared/random'
+import { TavrikError } from '#shared/errors/errors'
+import { createUUID } from '#shared/utils/random'
 
 interface Creation<Name extends ActionName> {
   name: string | undefined
@@ -14,7 +16,11 @@ interface Creation<Name extends ActionName> {
   onCreated(record: ResultOf<Name>): unknown
 }
 
-export function creating<Name extends ActionName>(scope: Scope, $dialog: DialogHandle<ResultOf<Name>>, { name = '', getAction, onCreated }: Creation<Name>) {
+export function creating<Name extends ActionName>(
+  scope: Scope,
+  $dialog: DialogHandle<ResultOf<Name>>,
+  { name = '', getAction, onCreated }: Creation<Name>,
+) {
   const store = scope.service('TavrikStore')
   const name$ = ObservableValue(name)
   const failure$ = ObservableValue<TavrikError | undefined>(undefined)
@@ -55,7 +61,9 @@ export function creating<Name extends ActionName>(scope: Scope, $dialog: DialogH
                 {text('CREATE.OFFLINE')}
               </Notice>
             )}
-            {isOnline && failure && <Notice kind="error">{text('CREATE.FAILED', { why: describeError(failure) })}</Notice>}
+            {isOnline && failure && (
+              <Notice kind="error">{text('CREATE.FAILED', { why: describeError(failure) })}</Notice>
+            )}
           </Form>
         </DialogContent>
       </>

@@ -13,7 +13,11 @@ export interface CreationOption {
 }
 
 export function getCreationOptions(scope: Scope, parent: Workspace | null): CreationOption[] {
-  const [dialogs, urls, { get }] = [scope.service('TavrikUiDialogService'), scope.service('TavrikUrlService'), scope.service('appConfig')]
+  const [dialogs, urls, { get }] = [
+    scope.service('TavrikUiDialogService'),
+    scope.service('TavrikUrlService'),
+    scope.service('appConfig'),
+  ]
   const { selectedOrganizationId$ } = scope.service('SelectedOrganizationService')
 
   const ofList = (resourceType: string, description: TextKey): CreationOption => ({
@@ -21,7 +25,11 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
     description: text(description),
     image: { resourceType: 'list', listType: resourceType },
     async onSelect(how) {
-      const list = await dialogs.show('CreateListDialog', { workspace: parent, showWorkspaces: true, listPrototype: { resourceType } }, how)
+      const list = await dialogs.show(
+        'CreateListDialog',
+        { workspace: parent, showWorkspaces: true, listPrototype: { resourceType } },
+        how,
+      )
       if (list) void urls.goToResourceState({ list })
     },
   })
@@ -31,7 +39,11 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
     image: { resourceType: 'workspace', workspaceType: resourceType },
     async onSelect(how) {
       const place = parent ? { parentWorkspaceId: parent.id } : { organizationId: peek(selectedOrganizationId$) }
-      const workspace = await dialogs.show('CreateWorkspaceDialog', { workspacePrototype: { resourceType, ...place } }, how)
+      const workspace = await dialogs.show(
+        'CreateWorkspaceDialog',
+        { workspacePrototype: { resourceType, ...place } },
+        how,
+      )
       if (workspace) void urls.goToResourceState({ workspace })
     },
   })
@@ -41,6 +53,8 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
     get('supportsTaskLists') && ofList('taskList', 'CREATE_TASKLIST_SUBTITLE'),
     get('supportsDatabases') && ofList('database', 'CREATE_DATABASE_SUBTITLE'),
     get('supportsFolders') && ofWorkspace('folder', 'CREATE_FOLDER_SUBTITLE'),
-    get('supportsDocuments') && scope.service('Elements').has('tavrik-document') && ofWorkspace('document', 'CREATE_DOCUMENT_SUBTITLE'),
+    get('supportsDocuments') &&
+      scope.service('Elements').has('tavrik-document') &&
+      ofWorkspace('document', 'CREATE_DOCUMENT_SUBTITLE'),
   ].filter(option => option !== false)
 }

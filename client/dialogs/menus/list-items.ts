@@ -7,24 +7,59 @@ import type { List } from '#contract/lists'
 export type MoreItems = () => MenuItems | undefined
 
 /** What this person can do to a list. */
-export function getListItems(scope: Scope, list: List, { more = [], hasOutput }: { more: MenuItems | undefined; hasOutput: boolean }): MenuItems {
+export function getListItems(
+  scope: Scope,
+  list: List,
+  { more = [], hasOutput }: { more: MenuItems | undefined; hasOutput: boolean },
+): MenuItems {
   const [actions, dialogs] = [scope.service('ListActionsService'), scope.service('TavrikUiDialogService')]
   const { canUpdate, canMove, canClone, canRead, canArchive, canDelete } = rightsOnList(scope, list)
   const isDisabled = !scope.service('TavrikStore').isOnline$.getValue()
   const output: MenuItems = [
-    { title: text('EMAIL_LIST'), icon: 'mail', isDisabled, onPress: () => actions.sendAsEmailWithCurrentFilterAndOrder({ list }) },
-    { title: text('PRINT_LIST'), icon: 'printer', isDisabled, onPress: () => actions.printWithCurrentFilterAndOrder({ list }) },
+    {
+      title: text('EMAIL_LIST'),
+      icon: 'mail',
+      isDisabled,
+      onPress: () => actions.sendAsEmailWithCurrentFilterAndOrder({ list }),
+    },
+    {
+      title: text('PRINT_LIST'),
+      icon: 'printer',
+      isDisabled,
+      onPress: () => actions.printWithCurrentFilterAndOrder({ list }),
+    },
   ]
   return [
     canUpdate && { title: text('PLACE_MENU.RENAME'), icon: 'pencil', onPress: () => actions.renameList(list) },
-    canUpdate && { title: text('PLACE_MENU.SETTINGS'), icon: 'settings', onPress: () => dialogs.show('ListDialog', { listId: list.id }) },
+    canUpdate && {
+      title: text('PLACE_MENU.SETTINGS'),
+      icon: 'settings',
+      onPress: () => dialogs.show('ListDialog', { listId: list.id }),
+    },
     canMove && { title: text('PLACE_MENU.MOVE'), icon: 'arrow-move-right', onPress: () => actions.moveList(list) },
-    canClone && { title: text('DETAILS_VIEW.ACTIONS.DUPLICATE'), icon: 'copy', isDisabled, onPress: () => actions.cloneList(list) },
+    canClone && {
+      title: text('DETAILS_VIEW.ACTIONS.DUPLICATE'),
+      icon: 'copy',
+      isDisabled,
+      onPress: () => actions.cloneList(list),
+    },
     'line',
     ...more,
     ...(hasOutput && canRead ? output : []),
     'line',
-    canArchive && { title: text('BUTTONS.DEPRECATE'), icon: 'archive', isDanger: true, isDisabled, onPress: () => actions.deprecateList(list) },
-    canDelete && { title: text('BUTTONS.DELETE'), icon: 'trash', isDanger: true, isDisabled, onPress: () => actions.deleteList(list) },
+    canArchive && {
+      title: text('BUTTONS.DEPRECATE'),
+      icon: 'archive',
+      isDanger: true,
+      isDisabled,
+      onPress: () => actions.deprecateList(list),
+    },
+    canDelete && {
+      title: text('BUTTONS.DELETE'),
+      icon: 'trash',
+      isDanger: true,
+      isDisabled,
+      onPress: () => actions.deleteList(list),
+    },
   ]
 }

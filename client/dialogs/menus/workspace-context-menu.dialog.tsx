@@ -17,18 +17,46 @@ export const WorkspaceContextMenuDialog = defineDialog<{ workspace$: Observable<
       const isDisabled = !scope.service('TavrikStore').isOnline$.getValue()
       const hasArchive = canCreate && scope.service('appConfig').get('WorkspaceDialog.showArchive')
       return [
-        canCreate && { title: text('PLACE_MENU.CREATE'), icon: 'plus', onPress: () => show('CreateResourceDialog', { workspace }) },
-        canUpdate && { title: text('PLACE_MENU.RENAME'), icon: 'pencil', onPress: () => actions.renameWorkspace(workspace) },
-        canUpdate && { title: text('PLACE_MENU.SETTINGS'), icon: 'settings', onPress: () => show('WorkspaceDialog', { workspace }) },
-        canMove && { title: text('PLACE_MENU.MOVE'), icon: 'arrow-move-right', onPress: () => actions.moveWorkspace(workspace) },
-        hasArchive && { title: text('PLACES.OPEN_ARCHIVE'), icon: 'history', onPress: () => show('WorkspaceArchiveDialog', { workspace }) },
+        canCreate && {
+          title: text('PLACE_MENU.CREATE'),
+          icon: 'plus',
+          onPress: () => show('CreateResourceDialog', { workspace }),
+        },
+        canUpdate && {
+          title: text('PLACE_MENU.RENAME'),
+          icon: 'pencil',
+          onPress: () => actions.renameWorkspace(workspace),
+        },
+        canUpdate && {
+          title: text('PLACE_MENU.SETTINGS'),
+          icon: 'settings',
+          onPress: () => show('WorkspaceDialog', { workspace }),
+        },
+        canMove && {
+          title: text('PLACE_MENU.MOVE'),
+          icon: 'arrow-move-right',
+          onPress: () => actions.moveWorkspace(workspace),
+        },
+        hasArchive && {
+          title: text('PLACES.OPEN_ARCHIVE'),
+          icon: 'history',
+          onPress: () => show('WorkspaceArchiveDialog', { workspace }),
+        },
         'line',
         ...(moreItems() ?? []),
         'line',
-        canArchive && { title: text('BUTTONS.DEPRECATE'), icon: 'archive', isDanger: true, isDisabled, onPress: () => actions.deprecateWorkspace(workspace) },
+        canArchive && {
+          title: text('BUTTONS.DEPRECATE'),
+          icon: 'archive',
+          isDanger: true,
+          isDisabled,
+          onPress: () => actions.deprecateWorkspace(workspace),
+        },
       ]
     }
-    return () => <PlaceMenu name={scope.service('SharedAppLogic').getWorkspaceName(workspace$.getValue())} items={items} />
+    return () => (
+      <PlaceMenu name={scope.service('SharedAppLogic').getWorkspaceName(workspace$.getValue())} items={items} />
+    )
   },
 )
 

@@ -12,7 +12,9 @@ export const ListDialog = defineDialog<{ list$?: Observable<List>; listId?: numb
     const [store, actions] = [scope.service('TavrikStore'), scope.service('ListActionsService')]
     const id = (peek(props.list$)?.id ?? peek(props.listId$)) as number
     return placeSettings<List>(scope, $dialog, {
-      place$: scope.ComputedObservableValue(() => scope.service('WorkspacesAndListsLiveCache').allListsById$.getValue()[id]),
+      place$: scope.ComputedObservableValue(
+        () => scope.service('WorkspacesAndListsLiveCache').allListsById$.getValue()[id],
+      ),
       resourceType: 'list',
       describe: list => ({
         ...rightsOnList(scope, list),

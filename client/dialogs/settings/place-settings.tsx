@@ -1,7 +1,16 @@
 /** Name, folder and icon of a list or a workspace. Each is saved by itself. */
 import { type Observable, type Scope, text } from '#client/core'
 import { pathOfWorkspace } from '#client/lists'
-import { DialogContent, type DialogHandle, DialogHeader, List, ListRow, ListSection, ResourceIconSettings, SavedTextRow } from '#client/ui'
+import {
+  DialogContent,
+  type DialogHandle,
+  DialogHeader,
+  List,
+  ListRow,
+  ListSection,
+  ResourceIconSettings,
+  SavedTextRow,
+} from '#client/ui'
 import type { List as ListRecord, Workspace } from '#contract/lists'
 import { PlaceRow } from '../place-row'
 
@@ -9,7 +18,14 @@ interface Settings<Place> {
   /** Nothing once it is archived, or no longer shared: the dialog goes with it. */
   place$: Observable<Place | undefined>
   resourceType: 'list' | 'workspace'
-  describe(place: Place): { title: string; archiveTitle: string; folderId: number | null; canUpdate: boolean; canMove: boolean; canArchive: boolean }
+  describe(place: Place): {
+    title: string
+    archiveTitle: string
+    folderId: number | null
+    canUpdate: boolean
+    canMove: boolean
+    canArchive: boolean
+  }
   rename(place: Place, name: string): Promise<unknown>
   move(place: Place): unknown
   archive(place: Place): unknown
@@ -18,7 +34,11 @@ interface Settings<Place> {
 /** In milliseconds. What is moved is missing for a moment. */
 const grace = 300
 
-export function placeSettings<Place extends ListRecord | Workspace>(scope: Scope, $dialog: DialogHandle, settings: Settings<Place>) {
+export function placeSettings<Place extends ListRecord | Workspace>(
+  scope: Scope,
+  $dialog: DialogHandle,
+  settings: Settings<Place>,
+) {
   const { place$, resourceType, describe, rename, move, archive } = settings
   const { allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
   let last: Place | undefined

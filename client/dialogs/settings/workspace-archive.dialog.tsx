@@ -1,11 +1,23 @@
 import { orderBy } from 'es-toolkit'
 import { peek, text } from '#client/core'
 import { pathOfWorkspace } from '#client/lists'
-import { Button, DialogContent, DialogHeader, defineDialog, Empty, ListRow, ListSection, Loaded, load, ResourceIcon } from '#client/ui'
+import {
+  Button,
+  DialogContent,
+  DialogHeader,
+  defineDialog,
+  Empty,
+  ListRow,
+  ListSection,
+  Loaded,
+  load,
+  ResourceIcon,
+} from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 
-type Archived = { kind: 'list'; record: List; folderId: number } | { kind: 'workspace'; record: Workspace; folderId: number | null }
+type Archived =
+  { kind: 'list'; record: List; folderId: number } | { kind: 'workspace'; record: Workspace; folderId: number | null }
 
 /** What was archived in a workspace, and can be restored by this person. Without one: everywhere. */
 export const WorkspaceArchiveDialog = defineDialog<{ workspace?: Workspace }>(
@@ -18,7 +30,10 @@ export const WorkspaceArchiveDialog = defineDialog<{ workspace?: Workspace }>(
 
     const archive = load(scope, [store.isOnline$], async isOnline => {
       if (!isOnline) throw new TavrikError('NOT_AVAILABLE_OFFLINE')
-      const [ofLists, ofWorkspaces] = await Promise.all([scope.service('ListModelService').getDeprecatedLists(), store.workspaces().loadDeprecated()])
+      const [ofLists, ofWorkspaces] = await Promise.all([
+        scope.service('ListModelService').getDeprecatedLists(),
+        store.workspaces().loadDeprecated(),
+      ])
       const all = [
         ...ofLists.map((record): Archived => ({ kind: 'list', record, folderId: record.workspaceId })),
         ...ofWorkspaces.map((record): Archived => ({ kind: 'workspace', record, folderId: record.parentWorkspaceId })),
@@ -32,12 +47,16 @@ export const WorkspaceArchiveDialog = defineDialog<{ workspace?: Workspace }>(
     // What comes back may bring into reach what was archived in it before.
     scope.own(cache.onChange(archive.reload))
 
-    const restore = ({ kind, record }: Archived) => (kind === 'list' ? lists.restoreList(record) : workspaces.restoreWorkspace(record))
+    const restore = ({ kind, record }: Archived) =>
+      kind === 'list' ? lists.restoreList(record) : workspaces.restoreWorkspace(record)
 
     function drawRow(archived: Archived) {
       const { kind, record, folderId } = archived
       const [known, { name }] = [cache.allWorkspacesById$.getValue(), record]
-      const facts = [!within && pathOfWorkspace(known[folderId ?? Number.NaN], known), scope.service('FormatService').dateLocaleHumanized(record.deprecated_at)]
+      const facts = [
+        !within && pathOfWorkspace(known[folderId ?? Number.NaN], known),
+        scope.service('FormatService').dateLocaleHumanized(record.deprecated_at),
+      ]
       return (
         <ListRow
           key={record.uuid}
@@ -54,7 +73,10 @@ export const WorkspaceArchiveDialog = defineDialog<{ workspace?: Workspace }>(
                   onPress={() => lists.deleteList(record).then(archive.reload)}
                 />
               )}
-              <Button aria-label={text('PLACE_ARCHIVE.RESTORE_NAMED', { name })} onPress={() => restore(archived).then(archive.reload)}>
+              <Button
+                aria-label={text('PLACE_ARCHIVE.RESTORE_NAMED', { name })}
+                onPress={() => restore(archived).then(archive.reload)}
+              >
                 {text('PLACE_ARCHIVE.RESTORE')}
               </Button>
             </>
@@ -67,7 +89,12 @@ export const WorkspaceArchiveDialog = defineDialog<{ workspace?: Workspace }>(
       <>
         <DialogHeader title={within ? text('PLACE_ARCHIVE.OF', { name: within.name }) : text('PLACE_ARCHIVE.TITLE')} />
         <DialogContent>
-          <Loaded of={archive} empty={<Empty icon="archive" title={text('PLACE_ARCHIVE.EMPTY.TITLE')} text={text('PLACE_ARCHIVE.EMPTY.TEXT')} />}>
+          <Loaded
+            of={archive}
+            empty={
+              <Empty icon="archive" title={text('PLACE_ARCHIVE.EMPTY.TITLE')} text={text('PLACE_ARCHIVE.EMPTY.TEXT')} />
+            }
+          >
             {all => <ListSection>{all.map(drawRow)}</ListSection>}
           </Loaded>
         </DialogContent>

@@ -12,7 +12,9 @@ export const WorkspaceDialog = defineDialog<{ workspace: Workspace }>(
     const [store, actions] = [scope.service('TavrikStore'), scope.service('WorkspaceActionsService')]
     const { id = Number.NaN, resourceType: workspaceType } = peek(workspace$)
     return placeSettings<Workspace>(scope, $dialog, {
-      place$: scope.ComputedObservableValue(() => scope.service('WorkspacesAndListsLiveCache').allWorkspacesById$.getValue()[id]),
+      place$: scope.ComputedObservableValue(
+        () => scope.service('WorkspacesAndListsLiveCache').allWorkspacesById$.getValue()[id],
+      ),
       resourceType: 'workspace',
       describe: workspace => ({
         ...rightsOnWorkspace(scope, workspace),

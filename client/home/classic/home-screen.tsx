@@ -14,7 +14,10 @@ const mostRecent = tavrikIsOnMobilePhone ? 3 : undefined
 
 /** The lists that were opened last, and every folder of the selected organization with its lists. */
 export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
-  const [selection, cache] = [scope.service('SelectedOrganizationService'), scope.service('WorkspacesAndListsLiveCache')]
+  const [selection, cache] = [
+    scope.service('SelectedOrganizationService'),
+    scope.service('WorkspacesAndListsLiveCache'),
+  ]
   const [dialogs, urls] = [scope.service('TavrikUiDialogService'), scope.service('TavrikUrlService')]
   const { currentUser$, isGuest } = scope.service('AuthenticationService')
   const homeScreens = scope.service('HomeScreenService')
@@ -23,13 +26,19 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
   const elsewhere$ = followElsewhere(scope)
   const children$ = scope.ComputedObservableValue(() => childrenByParent(selection.workspaces$.getValue()))
   const hasFolders$ = scope.ComputedObservableValue(() => findFolders(selection.workspaces$.getValue(), '').length > 0)
-  const greeting$ = scope.ComputedObservableValue(() => text(greetingAt(new Date().getHours()), { user: currentUser$.getValue()?.fullname ?? 'Guest' }))
+  const greeting$ = scope.ComputedObservableValue(() =>
+    text(greetingAt(new Date().getHours()), { user: currentUser$.getValue()?.fullname ?? 'Guest' }),
+  )
 
   const isLoading$ = scope.ComputedObservableValue(
     // Until the organizations are known, the folders of all of them would show for a moment.
-    () => selection.isLoading$.getValue() && (!hasFolders$.getValue() || selection.selectedOrganizationId$.getValue() === undefined),
+    () =>
+      selection.isLoading$.getValue() &&
+      (!hasFolders$.getValue() || selection.selectedOrganizationId$.getValue() === undefined),
   )
-  const found$ = scope.ComputedObservableValue(() => (isLoading$.getValue() ? [] : findFolders(selection.workspaces$.getValue(), searchQuery$.getValue())))
+  const found$ = scope.ComputedObservableValue(() =>
+    isLoading$.getValue() ? [] : findFolders(selection.workspaces$.getValue(), searchQuery$.getValue()),
+  )
   const folders$ = inPortions(scope, found$, () => peek(selection.recentLists$).slice(0, mostRecent).length)
   const state$ = scope.ComputedObservableValue((): Loading<readonly Workspace[]> => {
     const error = cache.failure$.getValue()
@@ -41,8 +50,10 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
   scope.own(selection.selectedOrganizationId$.onChange(() => searchQuery$.setValue('')))
 
   const wantedId = peek(urls.state$).params.scrollDownToWorkspaceById
-  const scrollToWanted = () => scope.after(0, () => document.getElementById(sectionIdOf(wantedId))?.scrollIntoView({ block: 'nearest' }))
-  if (wantedId) scope.own(ObservableValue.when(folders$, shown => shown.some(({ id }) => id === Number(wantedId)), scrollToWanted))
+  const scrollToWanted = () =>
+    scope.after(0, () => document.getElementById(sectionIdOf(wantedId))?.scrollIntoView({ block: 'nearest' }))
+  if (wantedId)
+    scope.own(ObservableValue.when(folders$, shown => shown.some(({ id }) => id === Number(wantedId)), scrollToWanted))
 
   const create = () => dialogs.show('CreateResourceDialog')
   async function createFolder(): Promise<void> {
@@ -59,7 +70,11 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
         <Section title={text('HOME.RECENT')}>
           <div class={cardsClass}>
             {lists.map(list => (
-              <ListBadge key={list.uuid} list={list} subtitle={selection.workspacesById$.getValue()[list.workspaceId]?.name} />
+              <ListBadge
+                key={list.uuid}
+                list={list}
+                subtitle={selection.workspacesById$.getValue()[list.workspaceId]?.name}
+              />
             ))}
           </div>
         </Section>
@@ -103,7 +118,11 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
     const name = selection.selectedOrganization$.getValue()?.name ?? ''
     const isAllElsewhere = elsewhere$.getValue().length > 0
     return (
-      <Empty image={image} title={isAllElsewhere ? text('HOME.EMPTY.TITLE_HERE', { name }) : text('HOME.EMPTY.TITLE')} text={text('HOME.EMPTY.TEXT')}>
+      <Empty
+        image={image}
+        title={isAllElsewhere ? text('HOME.EMPTY.TITLE_HERE', { name }) : text('HOME.EMPTY.TITLE')}
+        text={text('HOME.EMPTY.TEXT')}
+      >
         <Button kind="primary" icon="plus" onPress={createFolder}>
           {text('HOME.EMPTY.CREATE')}
         </Button>
@@ -137,12 +156,22 @@ export const HomeScreen = component('tavrikClassicHomeScreen', (_, scope) => {
       </p>
     )
     return (
-      <Frame name="home" query$={searchQuery$} searchLabel={hasFolders ? text('HOME.SEARCH') : undefined} tools={tools} lead={greeting}>
+      <Frame
+        name="home"
+        query$={searchQuery$}
+        searchLabel={hasFolders ? text('HOME.SEARCH') : undefined}
+        tools={tools}
+        lead={greeting}
+      >
         {!hasFolders && others}
         <Loaded
           of={folders}
           skeleton={<SkeletonSections />}
-          nothingFound={hasFolders && <NothingFound text={text('HOME.NOTHING_FOUND', { query })} onClear={() => searchQuery$.setValue('')} />}
+          nothingFound={
+            hasFolders && (
+              <NothingFound text={text('HOME.NOTHING_FOUND', { query })} onClear={() => searchQuery$.setValue('')} />
+            )
+          }
           empty={drawEmpty()}
         >
           {drawFolders}

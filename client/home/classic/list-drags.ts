@@ -12,13 +12,19 @@ export type ListDrags = DragSet<List, number>
 /** Behind the anchor; without one, first. The store says what fails. */
 export function reorder(scope: Scope, { id, workspaceId }: List, anchor: List | undefined): Promise<unknown> {
   const store = scope.service('TavrikStore')
-  return Promise.allSettled([store.dispatch(store.workspace({ id: workspaceId }).reorderLists({ toSortId: id as number, beforeAnchorId: anchor?.id ?? -1 }))])
+  return Promise.allSettled([
+    store.dispatch(
+      store.workspace({ id: workspaceId }).reorderLists({ toSortId: id as number, beforeAnchorId: anchor?.id ?? -1 }),
+    ),
+  ])
 }
 
 export function makeListDrags(scope: Scope): ListDrags {
   const { allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
   const canReorderIn = (id: number) =>
-    scope.service('UserAccessService').hasPermissionsInResource({ workspaceId: id, permissions: ['reorderListsInWorkspace'] })
+    scope
+      .service('UserAccessService')
+      .hasPermissionsInResource({ workspaceId: id, permissions: ['reorderListsInWorkspace'] })
   const drags = dragSet<List, number>(scope, {
     isWhole: true,
     direction: 'grid',
@@ -27,7 +33,9 @@ export function makeListDrags(scope: Scope): ListDrags {
     accepts: (list, to) => canReorderIn(to) && rightsOnList(scope, list).canLeave,
     onDrop({ item, before, from, to }) {
       const target = peek(allWorkspacesById$)[to]
-      return from === to ? reorder(scope, item, before) : target && scope.service('ListActionsService').moveListToWorkspace(item, target, before?.id ?? -1)
+      return from === to
+        ? reorder(scope, item, before)
+        : target && scope.service('ListActionsService').moveListToWorkspace(item, target, before?.id ?? -1)
     },
   })
   let release: Stop | undefined
@@ -40,7 +48,10 @@ export function makeListDrags(scope: Scope): ListDrags {
   return drags
 }
 
-/** No folder shrinks while a card is held: those below it would slip away under the pointer, and the card would jump back and forth. */
+/**
+ * No folder shrinks while a card is held: those below it would slip away under the pointer, and the card would jump
+ * back and forth.
+ */
 function keepHeights(): Stop {
   const zones = [...document.querySelectorAll<HTMLElement>(`.${dropzoneClass}`)]
   function keep(): void {

@@ -1,8 +1,8 @@
 import { component, type Observable, type Scope, text } from '#client/core'
 import { PlaceCard } from '#client/lists'
-import { OrganizationTile } from '#client/organizations'
+import { OrganizationTile } from '#client/ui'
 import type { Organization } from '#contract/organizations'
-import { isWorkspaceSomeKindOfFolder } from '#shared/resource-types'
+import { isWorkspaceSomeKindOfFolder } from '#shared/lists/resource-types'
 import { cardsClass, Section } from '../frame'
 
 export interface Elsewhere {
@@ -15,7 +15,9 @@ export function followElsewhere(scope: Scope): Observable<readonly Elsewhere[]> 
   const { selectableOrganizations$, workspacesById$ } = scope.service('SelectedOrganizationService')
   const { workspaces$ } = scope.service('WorkspacesAndListsLiveCache')
   return scope.ComputedObservableValue(() => {
-    const hidden = workspaces$.getValue().filter(each => isWorkspaceSomeKindOfFolder(each) && !workspacesById$.getValue()[each.id as number])
+    const hidden = workspaces$
+      .getValue()
+      .filter(each => isWorkspaceSomeKindOfFolder(each) && !workspacesById$.getValue()[each.id as number])
     return selectableOrganizations$.getValue().flatMap(organization => {
       const folders = hidden.filter(({ organizationId }) => organizationId === organization.id)
       return folders.length ? { organization, listCount: folders.flatMap(({ lists = [] }) => lists).length } : []
@@ -24,26 +26,32 @@ export function followElsewhere(scope: Scope): Observable<readonly Elsewhere[]> 
 }
 
 /** What colleagues share lies in their organization: nobody is to take it for missing. */
-export const OtherOrganizations = component<{ elsewhere$: Observable<readonly Elsewhere[]> }>('tavrikHomeOtherOrganizations', ({ elsewhere$ }, scope) => {
-  const select = (id: number) => (event: MouseEvent) => {
-    event.preventDefault()
-    ;(event.currentTarget as Element).closest('.tavrik-workspaces')?.scrollTo(0, 0)
-    scope.service('SelectedOrganizationService').setSelectedOrganizationId(id)
-  }
-  return () =>
-    elsewhere$.getValue().length > 0 && (
-      <Section title={text('HOME.ELSEWHERE')}>
-        <div class={cardsClass}>
-          {elsewhere$.getValue().map(({ organization, listCount }) => (
-            <PlaceCard
-              key={organization.id}
-              name={organization.name}
-              subtitle={text('LIST_COUNT', { count: listCount, listType: 'any' })}
-              tile={<OrganizationTile organization={organization} size="l" />}
-              link={{ href: scope.service('TavrikUrlService').getHref({ name: 'index' }), onClick: select(organization.id) }}
-            />
-          ))}
-        </div>
-      </Section>
-    )
-})
+export const OtherOrganizations = component<{ elsewhere$: Observable<readonly Elsewhere[]> }>(
+  'tavrikHomeOtherOrganizations',
+  ({ elsewhere$ }, scope) => {
+    const select = (id: number) => (event: MouseEvent) => {
+      event.preventDefault()
+      ;(event.currentTarget as Element).closest('.tavrik-workspaces')?.scrollTo(0, 0)
+      scope.service('SelectedOrganizationService').setSelectedOrganizationId(id)
+    }
+    return () =>
+      elsewhere$.getValue().length > 0 && (
+        <Section title={text('HOME.ELSEWHERE')}>
+          <div class={cardsClass}>
+            {elsewhere$.getValue().map(({ organization, listCount }) => (
+              <PlaceCard
+                key={organization.id}
+                name={organization.name}
+                subtitle={text('LIST_COUNT', { count: listCount, listType: 'any' })}
+                tile={<OrganizationTile organization={organization} size="l" />}
+                link={{
+                  href: scope.service('TavrikUrlService').getHref({ name: 'index' }),
+                  onClick: select(organization.id),
+                }}
+              />
+            ))}
+          </div>
+        </Section>
+      )
+  },
+)

@@ -1,4 +1,4 @@
-import { giveWayToScreen, type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
+import { afterPaint, type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
 import type { Workspace } from '#contract/lists'
 
 /** In pixels, about as `frame.css` lays them out. A wrong guess only has some cards come a moment later. */
@@ -7,15 +7,23 @@ function guessHeight(cards: number): number {
   const columns = Math.max(1, Math.floor(Math.min(about.widest, innerWidth - about.beside) / about.card.width))
   return cards && about.heading + Math.ceil(cards / columns) * about.card.height
 }
-/** In milliseconds, after the first step. Whoever opens one of the first lists is not to wait for the drawing of the others. */
+/**
+ * In milliseconds, after the first step. Whoever opens one of the first lists is not to wait for the drawing of the
+ * others.
+ */
 const pause = 100
 const countCards = ({ lists = [] }: Workspace) => lists.length + 1
 
 /**
- * The same folders, from the top down, a screen full at a time: hundreds of cards in one step would hold up the page, and the
+ * The same folders, from the top down, a screen full at a time: hundreds of cards in one step would hold up the page,
+ * and the
  * first ones with it. What is drawn already costs nothing.
  */
-export function inPortions(scope: Scope, all$: Observable<readonly Workspace[]>, countCardsAbove: () => number): Observable<readonly Workspace[]> {
+export function inPortions(
+  scope: Scope,
+  all$: Observable<readonly Workspace[]>,
+  countCardsAbove: () => number,
+): Observable<readonly Workspace[]> {
   const shown$ = ObservableValue<readonly Workspace[]>([])
   const { primaryScrollTop$ } = scope.service('PrimaryScrollerService')
   let stopWaiting: Stop | undefined
@@ -31,7 +39,7 @@ export function inPortions(scope: Scope, all$: Observable<readonly Workspace[]>,
       return isFull
     })
     shown$.setValue(end < 0 ? all : all.slice(0, end))
-    if (end >= 0) stopWaiting = scope.after(drawn.size ? 0 : pause, () => (stopWaiting = giveWayToScreen(scope, step)))
+    if (end >= 0) stopWaiting = scope.after(drawn.size ? 0 : pause, () => (stopWaiting = afterPaint(scope, step)))
   }
   scope.own(all$.stream(step))
   // Whoever scrolls, or comes back to where he had scrolled, needs what lies below.

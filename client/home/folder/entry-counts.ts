@@ -3,7 +3,10 @@ import { type Observable, ObservableValue, peek, type Scope } from '#client/core
 /** By list: absent while it is being counted, null when that failed. */
 export type EntryCounts = ReadonlyMap<number, number | null>
 
-/** Each list is counted once. One that failed is asked again with the next change of the lists, and when the connection is back. */
+/**
+ * Each list is counted once. One that failed is asked again with the next change of the lists, and when the connection
+ * is back.
+ */
 export function followEntryCounts(scope: Scope, listIds$: Observable<readonly number[]>): Observable<EntryCounts> {
   const store = scope.service('TavrikStore')
   const counts$ = ObservableValue<EntryCounts>(new Map())

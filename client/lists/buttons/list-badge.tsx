@@ -19,7 +19,11 @@ export const ListBadge = component<ListBadgeProps>('tavrikListBadge', (props, sc
   const leftId = tavrikIsOnMobilePhone && scope.service('TavrikHistoryService').getLastStateParams().listShortId
 
   const moreItems = (): MenuItems => [
-    !tavrikIsOnMobile && { title: text('NAVIGATION.OPEN_IN_NEW_TAB'), icon: 'external-link', onPress: () => urls.openInNewTab(urls.getHref(getTarget())) },
+    !tavrikIsOnMobile && {
+      title: text('NAVIGATION.OPEN_IN_NEW_TAB'),
+      icon: 'external-link',
+      onPress: () => urls.openInNewTab(urls.getHref(getTarget())),
+    },
     ...(props.moreItems() ?? []),
   ]
   function tellOfImport(event: MouseEvent): void {
@@ -31,7 +35,10 @@ export const ListBadge = component<ListBadgeProps>('tavrikListBadge', (props, sc
     const list = list$.getValue()
     return (
       <PlaceCard
-        class={classes('tavrik-list-badge', leftId === list.shortId && 'tavrik-navigation__highlighted-row-during-mobile-transition')}
+        class={classes(
+          'tavrik-list-badge',
+          leftId === list.shortId && 'tavrik-navigation__highlighted-row-during-mobile-transition',
+        )}
         attributes={{ 'list-id': list.id, 'workspace-id': list.workspaceId }}
         name={list.name}
         subtitle={
@@ -40,7 +47,11 @@ export const ListBadge = component<ListBadgeProps>('tavrikListBadge', (props, sc
             : (props.subtitle$.getValue() ?? (list.description || text('LIST', { listType: list.resourceType })))
         }
         tile={<ResourceIcon resource={list} resourceType="list" size="l" />}
-        mark={scope.service('TavrikNewListsService').isListNew(list) && <span class="tavrik-place-card__new">{text('PLACES.NEW')}</span>}
+        mark={
+          scope.service('TavrikNewListsService').isListNew(list) && (
+            <span class="tavrik-place-card__new">{text('PLACES.NEW')}</span>
+          )
+        }
         link={list.isBuilding ? { href: '#', onClick: tellOfImport } : stateLink(scope, getTarget())}
         hasMenu={!scope.service('AuthenticationService').isGuest()}
         makeMenu={() => dialogs.createDialog('ListContextMenuDialog', { list$, moreItems })}

@@ -17,40 +17,48 @@ interface PlaceCardProps {
 }
 
 /** Leads to a list, a workspace or a file. Its menu opens by its button, a right click or a finger that rests on it. */
-export const PlaceCard = component<PlaceCardProps>('tavrikPlaceCard', ({ name$, subtitle$, tile$, mark$, link$, hasMenu$, makeMenu, class$, attributes$ }) => {
-  const isOpen$ = ObservableValue(false)
-  function openMenu(event: MouseEvent): void {
-    // With Shift the browser's own menu comes.
-    if (!hasMenu$.getValue() || event.shiftKey) return
-    event.preventDefault()
-    isOpen$.setValue(true)
-  }
-  return () => {
-    const [name, subtitle, link] = [name$.getValue(), subtitle$.getValue(), link$.getValue()]
-    return (
-      <div class={classes('tavrik-place-card ui-card', class$.getValue())} {...attributes$.getValue()}>
-        <a {...link} href={link.href} class="tavrik-place-card__link" draggable={false} onContextMenu={openMenu}>
-          {tile$.getValue()}
-          <span class="tavrik-place-card__words">
-            <span class="tavrik-place-card__name">
-              <span class="ui-truncate" dir="auto">
-                {name}
+export const PlaceCard = component<PlaceCardProps>(
+  'tavrikPlaceCard',
+  ({ name$, subtitle$, tile$, mark$, link$, hasMenu$, makeMenu, class$, attributes$ }) => {
+    const isOpen$ = ObservableValue(false)
+    function openMenu(event: MouseEvent): void {
+      // With Shift the browser's own menu comes.
+      if (!hasMenu$.getValue() || event.shiftKey) return
+      event.preventDefault()
+      isOpen$.setValue(true)
+    }
+    return () => {
+      const [name, subtitle, link] = [name$.getValue(), subtitle$.getValue(), link$.getValue()]
+      return (
+        <div class={classes('tavrik-place-card ui-card', class$.getValue())} {...attributes$.getValue()}>
+          <a {...link} href={link.href} class="tavrik-place-card__link" draggable={false} onContextMenu={openMenu}>
+            {tile$.getValue()}
+            <span class="tavrik-place-card__words">
+              <span class="tavrik-place-card__name">
+                <span class="ui-truncate" dir="auto">
+                  {name}
+                </span>{' '}
+                {mark$.getValue()}
               </span>{' '}
-              {mark$.getValue()}
-            </span>{' '}
-            {subtitle && (
-              <span class="tavrik-place-card__subtitle ui-truncate" dir="auto">
-                {subtitle}
-              </span>
-            )}
-          </span>
-        </a>
-        {hasMenu$.getValue() && (
-          <DialogToggle opens={() => makeMenu() ?? null} isOpen$={isOpen$}>
-            <Button class="tavrik-place-card__more" kind="quiet" icon="dots" aria-label={text('PLACES.MORE', { name })} />
-          </DialogToggle>
-        )}
-      </div>
-    )
-  }
-})
+              {subtitle && (
+                <span class="tavrik-place-card__subtitle ui-truncate" dir="auto">
+                  {subtitle}
+                </span>
+              )}
+            </span>
+          </a>
+          {hasMenu$.getValue() && (
+            <DialogToggle opens={() => makeMenu() ?? null} isOpen$={isOpen$}>
+              <Button
+                class="tavrik-place-card__more"
+                kind="quiet"
+                icon="dots"
+                aria-label={text('PLACES.MORE', { name })}
+              />
+            </DialogToggle>
+          )}
+        </div>
+      )
+    }
+  },
+)

@@ -1,4 +1,7 @@
-/** `TavrikRecentListsService`: the lists that the person opened last, newest first. They lie in his settings, so every device knows them. */
+/**
+ * `TavrikRecentListsService`: the lists that the person opened last, newest first. They lie in his settings, so every
+ * device knows them.
+ */
 import { uniq } from 'es-toolkit'
 import { type Needs, peek, Scope } from '#client/core'
 import type { List } from '#contract/lists'
@@ -13,9 +16,15 @@ declare module '#client/core' {
 
 const mostKept = 10
 
-export function makeRecentListsService({ AuthenticationService, WorkspacesAndListsLiveCache }: Needs<'AuthenticationService' | 'WorkspacesAndListsLiveCache'>) {
+export function makeRecentListsService({
+  AuthenticationService,
+  WorkspacesAndListsLiveCache,
+}: Needs<'AuthenticationService' | 'WorkspacesAndListsLiveCache'>) {
   const scope = new Scope('TavrikRecentListsService')
-  const shortIds$ = scope.ComputedObservableValue(() => AuthenticationService.getUserSettings().recentListShortIds ?? [], { distinctUntilChanged: true })
+  const shortIds$ = scope.ComputedObservableValue(
+    () => AuthenticationService.getUserSettings().recentListShortIds ?? [],
+    { distinctUntilChanged: true },
+  )
   return {
     /** One that this app does not show, or that is archived, keeps its place in the settings. */
     recentLists$: scope.ComputedObservableValue((): readonly List[] => {
@@ -26,7 +35,10 @@ export function makeRecentListsService({ AuthenticationService, WorkspacesAndLis
       const before = peek(shortIds$)
       if (!shortId || before[0] === shortId) return
       // It is nobody's work: neither a waiting change to be told of, nor a failure to be asked about.
-      await AuthenticationService.updateUserSettings({ recentListShortIds: uniq([shortId, ...before]).slice(0, mostKept) }, { failSilently: true })
+      await AuthenticationService.updateUserSettings(
+        { recentListShortIds: uniq([shortId, ...before]).slice(0, mostKept) },
+        { failSilently: true },
+      )
     },
   }
 }

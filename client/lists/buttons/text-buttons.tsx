@@ -3,19 +3,22 @@ import { component, type Observable, peek, text } from '#client/core'
 import { describeError } from '#client/shell'
 import { Button, DialogToggle, load, MenuToggle, tip } from '#client/ui'
 import type { List } from '#contract/lists'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 
 type OfList = { list$: Observable<List> }
 
 export const ListSubscriptionTextbutton = component<OfList>('tavrikListSubscriptionTextbutton', ({ list$ }, scope) => {
-  if (!scope.service('appConfig').get('supportsListSubscriptions') || scope.service('AuthenticationService').isGuest()) return () => null
+  if (!scope.service('appConfig').get('supportsListSubscriptions') || scope.service('AuthenticationService').isGuest())
+    return () => null
   const model = scope.service('SubscriptionModelService')
   const uuid$ = scope.ComputedObservableValue(() => list$.getValue().uuid)
   const subscription = load(scope, [uuid$], model.getListSubscriptionForMe)
   scope.own(scope.service('ApplicationEventBus').on('socket::push::subscriptions', subscription.reload))
 
   const tell = (error: unknown) =>
-    scope.service('ToastService').error(text('PLACES.STILL_SUBSCRIBED', { list: peek(list$).name }), { message: describeError(TavrikError.from(error)) })
+    scope.service('ToastService').error(text('PLACES.STILL_SUBSCRIBED', { list: peek(list$).name }), {
+      message: describeError(TavrikError.from(error)),
+    })
   const unsubscribe = () => model.deleteListSubscriptionForMe(peek(uuid$)).then(subscription.reload, tell)
 
   return () => {
@@ -26,7 +29,11 @@ export const ListSubscriptionTextbutton = component<OfList>('tavrikListSubscript
         heading={text('LIST_UNSUBSCRIBE_DROPDOWN.HEADING')}
         items={() => [{ title: text('PLACES.UNSUBSCRIBE'), icon: 'bell-off', onPress: unsubscribe }]}
       >
-        <Button kind="quiet" icon="bell" {...tip(text('LIST_UNSUBSCRIBE_DROPDOWN.IS_SUBSCRIBED', { list: list$.getValue().name }))}>
+        <Button
+          kind="quiet"
+          icon="bell"
+          {...tip(text('LIST_UNSUBSCRIBE_DROPDOWN.IS_SUBSCRIBED', { list: list$.getValue().name }))}
+        >
           {text('SUBSCRIBED')}
         </Button>
       </MenuToggle>

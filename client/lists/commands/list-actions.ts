@@ -5,7 +5,7 @@
 import { type Injector, peek, text } from '#client/core'
 import { isConfirmed } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
-import type { AppType } from '#shared/apps'
+import type { AppType } from '#shared/apps/apps'
 import { makeListOutput } from './list-output'
 import { findTargetsForList } from './places'
 import { makeSteps } from './steps'
@@ -19,13 +19,21 @@ declare module '#client/core' {
 }
 
 export function makeListActions(injector: Injector) {
-  const [store, confirms, toasts] = [injector.get('TavrikStore'), injector.get('TavrikConfirmService'), injector.get('ToastService')]
-  const { carryOut, requireConnection, askForName, askForFolder, confirmMove, tellArchived, leaveIfOpen } = makeSteps(injector)
+  const [store, confirms, toasts] = [
+    injector.get('TavrikStore'),
+    injector.get('TavrikConfirmService'),
+    injector.get('ToastService'),
+  ]
+  const { carryOut, requireConnection, askForName, askForFolder, confirmMove, tellArchived, leaveIfOpen } =
+    makeSteps(injector)
   const actionsOf = ({ id }: List) => store.list({ id: id as number })
   const named = (list: List) => ({ ...injector.get('AppRules').getTranslateValues({ list }) })
 
   async function moveListToWorkspace(list: List, target: Workspace, beforeAnchorId?: number): Promise<boolean> {
-    const isWanted = await confirmMove(text('MOVE_LIST', named(list)), text('MOVE_LIST_CONFIRMATION', { list: list.name, targetWorkspace: target.name }))
+    const isWanted = await confirmMove(
+      text('MOVE_LIST', named(list)),
+      text('MOVE_LIST_CONFIRMATION', { list: list.name, targetWorkspace: target.name }),
+    )
     return isWanted && carryOut(actionsOf(list).moveToWorkspace({ workspaceId: target.id as number, beforeAnchorId }))
   }
 
@@ -52,21 +60,34 @@ export function makeListActions(injector: Injector) {
     },
 
     async moveList(list: List): Promise<boolean> {
-      const target = await askForFolder(text('LIST_SETTINGS_DIALOG.ACTIONS.MOVE_TO_WORKSPACE'), findTargetsForList(injector, list))
+      const target = await askForFolder(
+        text('LIST_SETTINGS_DIALOG.ACTIONS.MOVE_TO_WORKSPACE'),
+        findTargetsForList(injector, list),
+      )
       return target ? moveListToWorkspace(list, target) : false
     },
 
     /** The copy lies in the same folder. */
     async cloneList(list: List): Promise<boolean> {
       const [verb, { name, workspaceId }] = [text('DETAILS_VIEW.ACTIONS.DUPLICATE'), list]
-      if (!requireConnection() || !(await confirms.confirmAsBoolean({ title: verb, text: text('CLONE_RESOURCE_CONFIRMATION', { name }), okButtonText: verb })))
+      if (
+        !requireConnection() ||
+        !(await confirms.confirmAsBoolean({
+          title: verb,
+          text: text('CLONE_RESOURCE_CONFIRMATION', { name }),
+          okButtonText: verb,
+        }))
+      )
         return false
-      const cloning = carryOut(actionsOf(list).clone({ workspaceId, name: text('DEFAULT_NAME_FOR_CLONED_RESOURCE', { name }) }))
+      const cloning = carryOut(
+        actionsOf(list).clone({ workspaceId, name: text('DEFAULT_NAME_FOR_CLONED_RESOURCE', { name }) }),
+      )
       return toasts.createSpinner(cloning, { title: text('PLACES.DUPLICATING', { name }) })
     },
 
     async deprecateList(list: List): Promise<boolean> {
-      if (!requireConnection() || !(await isConfirmed(confirms.confirmDeprecateList(list))) || !(await archive(list))) return false
+      if (!requireConnection() || !(await isConfirmed(confirms.confirmDeprecateList(list))) || !(await archive(list)))
+        return false
       tellArchived(text('LIST_DEPRECATED_SUCCESSFULLY', named(list)), {
         undo: () => restoreList(list),
         openArchive: () => openArchiveOf(list),
@@ -77,7 +98,8 @@ export function makeListActions(injector: Injector) {
     /** For good. Only what is archived can be deleted. */
     async deleteList(list: List): Promise<boolean> {
       if (!requireConnection() || !(await isConfirmed(confirms.confirmDeleteList(list)))) return false
-      const isDone = (Boolean(list.deprecated_at) || (await archive(list))) && (await carryOut(actionsOf(list).delete()))
+      const isDone =
+        (Boolean(list.deprecated_at) || (await archive(list))) && (await carryOut(actionsOf(list).delete()))
       if (isDone) toasts.success(text('LIST_DELETED_SUCCESSFULLY', named(list)))
       return isDone
     },
@@ -85,7 +107,10 @@ export function makeListActions(injector: Injector) {
     async transferListAppOwnership({ app, list }: { app: { type: AppType }; list: List }): Promise<boolean> {
       const isWanted = await confirms.confirmAsBoolean({
         title: text('UNIVERSE.TRANSFER_APP_OWNERSHIP'),
-        text: text('UNIVERSE.TRANSFER_APP_OWNERSHIP_MESSAGE', { resource: list.name, app: injector.get('SharedAppLogic').getAppShortName(app.type) }),
+        text: text('UNIVERSE.TRANSFER_APP_OWNERSHIP_MESSAGE', {
+          resource: list.name,
+          app: injector.get('SharedAppLogic').getAppShortName(app.type),
+        }),
         okButtonText: text('BUTTONS.TRANSFER'),
       })
       return isWanted && carryOut(actionsOf(list).transferAppOwnership({ targetAppType: app.type }))

@@ -2,7 +2,7 @@
 import { type Injector, peek, type TextKey, text } from '#client/core'
 import { describeError } from '#client/shell'
 import type { List } from '#contract/lists'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { type Selection, type ShownView, selectionOfView, simpleExportOf } from './simple-export'
 
 type OfList = { list: List }
@@ -28,18 +28,30 @@ export function makeListOutput(injector: Injector) {
   }
 
   /** Nothing when it failed, or when people stopped waiting. */
-  async function fetchExport(list: List, selection: Selection | Promise<Selection>, exportFormat: 'plain' | 'pdf', title: TextKey): Promise<unknown> {
+  async function fetchExport(
+    list: List,
+    selection: Selection | Promise<Selection>,
+    exportFormat: 'plain' | 'pdf',
+    title: TextKey,
+  ): Promise<unknown> {
     const ask = async () =>
-      injector
-        .get('ListModelService')
-        .exportListSimple({ listAllId: list.id as number, exportFormat, ...simpleExportOf(await selection, await withFields(list)) })
+      injector.get('ListModelService').exportListSimple({
+        listAllId: list.id as number,
+        exportFormat,
+        ...simpleExportOf(await selection, await withFields(list)),
+      })
     const outcome = ask().then(
       exported => ({ exported, error: undefined }),
       error => ({ exported: undefined, error: TavrikError.from(error) }),
     )
-    const waiting = injector.get('TavrikConfirmService').cancelableSpinner({ title: text(title), minTime, promise: outcome })
+    const waiting = injector
+      .get('TavrikConfirmService')
+      .cancelableSpinner({ title: text(title), minTime, promise: outcome })
     const { exported, error } = (await waiting.catch(() => undefined)) ?? {}
-    if (error) injector.get('ToastService').error(text('PLACES.NOT_EXPORTED', { list: list.name }), { message: describeError(error) })
+    if (error)
+      injector
+        .get('ToastService')
+        .error(text('PLACES.NOT_EXPORTED', { list: list.name }), { message: describeError(error) })
     return exported
   }
 
@@ -72,7 +84,9 @@ let address = ''
 async function printFile(file: File, injector: Injector): Promise<void> {
   const files = injector.get('DeviceShell')?.files
   if (files?.print) {
-    const base64 = btoa(Array.from(new Uint8Array(await file.arrayBuffer()), byte => String.fromCharCode(byte)).join(''))
+    const base64 = btoa(
+      Array.from(new Uint8Array(await file.arrayBuffer()), byte => String.fromCharCode(byte)).join(''),
+    )
     return files.print({ base64, jobName: file.name })
   }
   URL.revokeObjectURL(address)

@@ -6,7 +6,11 @@ import type { WorkspaceActionsService } from './workspace-actions'
 
 type Commands = Record<string, (...given: never[]) => Promise<boolean>>
 
-function loadedLater<Service extends Commands>(names: readonly (keyof Service)[], injector: Injector, open: () => Promise<(injector: Injector) => Service>) {
+function loadedLater<Service extends Commands>(
+  names: readonly (keyof Service)[],
+  injector: Injector,
+  open: () => Promise<(injector: Injector) => Service>,
+) {
   const later =
     (name: keyof Service) =>
     async (...given: never[]) =>
@@ -15,17 +19,36 @@ function loadedLater<Service extends Commands>(names: readonly (keyof Service)[]
 }
 
 const ofLists = [
-  ...['renameList', 'moveList', 'moveListToWorkspace', 'cloneList', 'deprecateList', 'restoreList', 'deleteList', 'transferListAppOwnership'],
+  ...[
+    'renameList',
+    'moveList',
+    'moveListToWorkspace',
+    'cloneList',
+    'deprecateList',
+    'restoreList',
+    'deleteList',
+    'transferListAppOwnership',
+  ],
   ...['sendAsEmail', 'sendAsEmailWithCurrentFilterAndOrder', 'print', 'printWithCurrentFilterAndOrder'],
 ] as (keyof ListActionsService)[]
-const ofWorkspaces = ['renameWorkspace', 'moveWorkspace', 'moveWorkspaceTo', 'deprecateWorkspace', 'restoreWorkspace'] as const
+const ofWorkspaces = [
+  'renameWorkspace',
+  'moveWorkspace',
+  'moveWorkspaceTo',
+  'deprecateWorkspace',
+  'restoreWorkspace',
+] as const
 
 export default module('mobrin.list')
   .factory('ListActionsService', ['Injector'], ({ Injector }) =>
-    loadedLater<ListActionsService>(ofLists, Injector, () => import('./list-actions').then(file => file.makeListActions)),
+    loadedLater<ListActionsService>(ofLists, Injector, () =>
+      import('./list-actions').then(file => file.makeListActions),
+    ),
   )
   .factory('WorkspaceActionsService', ['Injector'], ({ Injector }) =>
-    loadedLater<WorkspaceActionsService>(ofWorkspaces, Injector, () => import('./workspace-actions').then(file => file.makeWorkspaceActions)),
+    loadedLater<WorkspaceActionsService>(ofWorkspaces, Injector, () =>
+      import('./workspace-actions').then(file => file.makeWorkspaceActions),
+    ),
   )
 
 declare module '#client/core' {

@@ -1,13 +1,17 @@
 /** Where lists and workspaces lie, and where they can go. */
 import type { Injector } from '#client/core'
 import type { List, Workspace } from '#contract/lists'
+import { isWorkspaceFolder, isWorkspacePrivateChat } from '#shared/lists/resource-types'
 import { findBranch } from '#shared/places/tree'
-import { isWorkspaceFolder, isWorkspacePrivateChat } from '#shared/resource-types'
 
 /** "Studio / Clients". Parents come from outside: the walk ends also in a circle. */
-export function pathOfWorkspace(workspace: Workspace | undefined, known: Readonly<Partial<Record<number, Workspace>>>): string {
+export function pathOfWorkspace(
+  workspace: Workspace | undefined,
+  known: Readonly<Partial<Record<number, Workspace>>>,
+): string {
   const path: Workspace[] = []
-  for (let each = workspace; each && !path.includes(each); each = known[each.parentWorkspaceId ?? Number.NaN]) path.unshift(each)
+  for (let each = workspace; each && !path.includes(each); each = known[each.parentWorkspaceId ?? Number.NaN])
+    path.unshift(each)
   return path.map(({ name }) => name).join(' / ')
 }
 
@@ -24,6 +28,9 @@ export function findTargetsForWorkspace(injector: Injector, workspace: Workspace
   const branch = findBranch(cache.allWorkspaces$.getValue(), workspace.id as number)
   const folders = cache
     .getWorkspacesWithPermissions({ permissions: ['moveWorkspaceToAnotherWorkspace', 'createWorkspaceInWorkspace'] })
-    .filter(folder => isWorkspaceFolder(folder) && !branch.has(folder.id as number) && folder.id !== workspace.parentWorkspaceId)
+    .filter(
+      folder =>
+        isWorkspaceFolder(folder) && !branch.has(folder.id as number) && folder.id !== workspace.parentWorkspaceId,
+    )
   return workspace.parentWorkspaceId ? [null, ...folders] : folders
 }

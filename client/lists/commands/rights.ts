@@ -1,12 +1,13 @@
 /** Which commands are offered to this person. The server has the last word. A drawing that asks follows the answers. */
 import { type Injector, type Scope, ServicesContext } from '#client/core'
 import type { List, Workspace } from '#contract/lists'
-import { isWorkspaceFolder } from '#shared/resource-types'
-import type { Permission } from '#shared/roles'
+import { isWorkspaceFolder } from '#shared/lists/resource-types'
+import type { Permission } from '#shared/people/roles'
 import { findTargetsForList, findTargetsForWorkspace } from './places'
 
 const holds = (scope: Scope, place: { listId?: number } | { workspaceId?: number }) => (permission: Permission) =>
-  Object.values(place)[0] !== undefined && scope.service('UserAccessService').hasPermissionsInResource({ ...place, permissions: [permission] })
+  Object.values(place)[0] !== undefined &&
+  scope.service('UserAccessService').hasPermissionsInResource({ ...place, permissions: [permission] })
 const injectorOf = (scope: Scope) => scope.find(ServicesContext) as Injector
 
 export function rightsOnList(scope: Scope, list: List) {

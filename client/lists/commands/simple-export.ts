@@ -1,12 +1,18 @@
 /** What of a list goes into a mail or onto paper, and in which order. Reads no store and no screen. */
 import type { List, ListElement } from '#contract/lists'
 import { filterTermModi } from '#shared/constants/data-model/filters'
-import { isElementAssignments, isElementDueDate, isElementFiles, isElementNotes, isElementTitle } from '#shared/elements'
+import {
+  isElementAssignments,
+  isElementDueDate,
+  isElementFiles,
+  isElementNotes,
+  isElementTitle,
+} from '#shared/elements/elements'
 import type { FilterTree } from '#shared/filters/filter-tree'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
-import { isListSomeKindOfTaskList } from '#shared/resource-types'
-import { getTaskData } from '#shared/tasks'
-import { viewTypes } from '#shared/view-types'
+import { isListSomeKindOfTaskList } from '#shared/lists/resource-types'
+import { getTaskData } from '#shared/tasks/tasks'
+import { viewTypes } from '#shared/views/view-types'
 
 interface Order {
   column?: string
@@ -31,7 +37,10 @@ function withoutDone(withFields: WithFields, baseTree?: FilterTree): FilterTree 
   const [elementId, doneId] = [tasks?.listElement.id, tasks?.done?.id]
   if (elementId === undefined || doneId === undefined) return undefined
   const { term, filterTree } = makeFilterTreeBuilder(withFields)
-  return filterTree({ terms: [term({ elementId, modus: filterTermModi.EQUALS, negated: true, value: [doneId] })], baseTree })
+  return filterTree({
+    terms: [term({ elementId, modus: filterTermModi.EQUALS, negated: true, value: [doneId] })],
+    baseTree,
+  })
 }
 
 /** As people see it in this view. A list of tasks shows the open ones first. */
@@ -44,7 +53,8 @@ export function selectionOfView({ type, settings }: ShownView, withFields: WithF
   }
 }
 
-const isIncluded = (element: ListElement) => [isElementTitle, isElementNotes, isElementDueDate, isElementAssignments, isElementFiles].some(is => is(element))
+const isIncluded = (element: ListElement) =>
+  [isElementTitle, isElementNotes, isElementDueDate, isElementAssignments, isElementFiles].some(is => is(element))
 
 export const simpleExportOf = ({ filterTree, orderBy }: Selection, withFields: WithFields) => ({
   filter: filterTree ?? withoutDone(withFields),

@@ -9,7 +9,11 @@ import { pathOfWorkspace } from './places'
 const decidingTime = 8000
 
 export function makeSteps(injector: Injector) {
-  const [store, confirms, toasts] = [injector.get('TavrikStore'), injector.get('TavrikConfirmService'), injector.get('ToastService')]
+  const [store, confirms, toasts] = [
+    injector.get('TavrikStore'),
+    injector.get('TavrikConfirmService'),
+    injector.get('ToastService'),
+  ]
   const dialogs = injector.get('TavrikUiDialogService')
 
   return {
@@ -23,7 +27,11 @@ export function makeSteps(injector: Injector) {
     /** For what only the server can do. Left in the queue it would show nothing now, and surprise later. */
     requireConnection(): boolean {
       const isOnline = peek(store.isOnline$)
-      if (!isOnline) toasts.error(text('CONNECTION.OFFLINE'), { message: text('PLACES.NEEDS_CONNECTION'), uniqueKey: 'tavrik-needs-connection' })
+      if (!isOnline)
+        toasts.error(text('CONNECTION.OFFLINE'), {
+          message: text('PLACES.NEEDS_CONNECTION'),
+          uniqueKey: 'tavrik-needs-connection',
+        })
       return isOnline
     },
 
@@ -42,7 +50,8 @@ export function makeSteps(injector: Injector) {
         getKeyForOption: ({ folder }) => folder?.uuid ?? 'top',
         getTitleForOption: ({ folder }) => folder?.name ?? text('PLACES.TOP_LEVEL'),
         getSubTitleForOption: ({ folder }) => folder && pathOfWorkspace(known[folder.parentWorkspaceId], known),
-        drawIconForOption: ({ folder }) => (folder ? <ResourceIcon resource={folder} resourceType="workspace" size="bare" /> : <Icon name="home" />),
+        drawIconForOption: ({ folder }) =>
+          folder ? <ResourceIcon resource={folder} resourceType="workspace" size="bare" /> : <Icon name="home" />,
         noOptionsMessage: text('PLACES.NO_OTHER_FOLDER'),
         submitOnSelect: true,
       })
@@ -51,7 +60,12 @@ export function makeSteps(injector: Injector) {
 
     /** Who sees it may change with the place, so a move is asked about. */
     confirmMove: (title: string, question?: string): Promise<boolean> =>
-      confirms.confirmAsBoolean({ title, text: question, okButtonText: text('BUTTONS.MOVE'), okButtonClass: 'tavrik-button--primary' }),
+      confirms.confirmAsBoolean({
+        title,
+        text: question,
+        okButtonText: text('BUTTONS.MOVE'),
+        okButtonClass: 'tavrik-button--primary',
+      }),
 
     tellArchived(title: string, { undo, openArchive }: { undo(): unknown; openArchive(): unknown }): void {
       toasts.create({

@@ -1,4 +1,6 @@
-/** `WorkspaceActionsService`: what is done to a whole workspace. Each answers whether it was done, as those on lists do. */
+/**
+ * `WorkspaceActionsService`: what is done to a whole workspace. Each answers whether it was done, as those on lists do.
+ */
 import { type Injector, peek, text } from '#client/core'
 import { isConfirmed } from '#client/ui'
 import type { Workspace } from '#contract/lists'
@@ -15,19 +17,31 @@ declare module '#client/core' {
 }
 
 export function makeWorkspaceActions(injector: Injector) {
-  const { carryOut, requireConnection, askForName, askForFolder, confirmMove, tellArchived, leaveIfOpen } = makeSteps(injector)
+  const { carryOut, requireConnection, askForName, askForFolder, confirmMove, tellArchived, leaveIfOpen } =
+    makeSteps(injector)
   const cache = injector.get('WorkspacesAndListsLiveCache')
   const actionsOf = ({ id }: Workspace) => injector.get('TavrikStore').workspace({ id: id as number })
   const named = (workspace: Workspace) => ({ ...injector.get('AppRules').getTranslateValues({ workspace }) })
 
   /** Without a parent: to the top level. */
-  async function moveWorkspaceTo(workspace: Workspace, parent: Workspace | null, beforeAnchorId?: number): Promise<boolean> {
+  async function moveWorkspaceTo(
+    workspace: Workspace,
+    parent: Workspace | null,
+    beforeAnchorId?: number,
+  ): Promise<boolean> {
     const isWanted = await (parent
-      ? confirmMove(text('MOVE_WORKSPACE', named(workspace)), text('MOVE_LIST_CONFIRMATION', { list: workspace.name, targetWorkspace: parent.name }))
+      ? confirmMove(
+          text('MOVE_WORKSPACE', named(workspace)),
+          text('MOVE_LIST_CONFIRMATION', { list: workspace.name, targetWorkspace: parent.name }),
+        )
       : confirmMove(text('MOVE_WORKSPACE_TO_TOP_LEVEL_CONFIRMATION', named(workspace))))
-    return isWanted && carryOut(actionsOf(workspace).moveToWorkspace({ parentWorkspaceId: parent?.id ?? null, beforeAnchorId }))
+    return (
+      isWanted &&
+      carryOut(actionsOf(workspace).moveToWorkspace({ parentWorkspaceId: parent?.id ?? null, beforeAnchorId }))
+    )
   }
-  const restoreWorkspace = async (workspace: Workspace): Promise<boolean> => requireConnection() && carryOut(actionsOf(workspace).restore())
+  const restoreWorkspace = async (workspace: Workspace): Promise<boolean> =>
+    requireConnection() && carryOut(actionsOf(workspace).restore())
 
   return {
     moveWorkspaceTo,
@@ -39,12 +53,19 @@ export function makeWorkspaceActions(injector: Injector) {
     },
 
     async moveWorkspace(workspace: Workspace): Promise<boolean> {
-      const parent = await askForFolder(text('LIST_SETTINGS_DIALOG.ACTIONS.MOVE_TO_WORKSPACE'), findTargetsForWorkspace(injector, workspace))
+      const parent = await askForFolder(
+        text('LIST_SETTINGS_DIALOG.ACTIONS.MOVE_TO_WORKSPACE'),
+        findTargetsForWorkspace(injector, workspace),
+      )
       return parent !== undefined && moveWorkspaceTo(workspace, parent)
     },
 
     async deprecateWorkspace(workspace: Workspace): Promise<boolean> {
-      if (!requireConnection() || !(await isConfirmed(injector.get('TavrikConfirmService').confirmDeprecateWorkspace(workspace)))) return false
+      if (
+        !requireConnection() ||
+        !(await isConfirmed(injector.get('TavrikConfirmService').confirmDeprecateWorkspace(workspace)))
+      )
+        return false
       // Afterwards nobody knows any more what lay in it.
       const branch = findBranch(peek(cache.allWorkspaces$), workspace.id as number)
       if (!(await carryOut(actionsOf(workspace).deprecate()))) return false

@@ -1,9 +1,12 @@
-/** `ListElementGenerator`: new fields with the defaults of their type, and the first field of a type for whatever needs one. */
+/**
+ * `ListElementGenerator`: new fields with the defaults of their type, and the first field of a type for whatever needs
+ * one.
+ */
 import { type Needs, text } from '#client/core'
 import type { List, ListElement } from '#contract/lists'
-import type { Elementcategory, FieldTypeName } from '#shared/element-categories'
-import { TavrikError } from '#shared/errors'
-import { createUUID } from '#shared/random'
+import type { Elementcategory, FieldTypeName } from '#shared/elements/element-categories'
+import { TavrikError } from '#shared/errors/errors'
+import { createUUID } from '#shared/utils/random'
 
 export type ListElementGenerator = ReturnType<typeof makeListElementGenerator>
 
@@ -27,7 +30,10 @@ interface InList {
 }
 
 const defaultsOf = ({ businessDataDefaults, elementDataDefaults }: Elementcategory) =>
-  structuredClone({ businessData: businessDataDefaults, elementData: elementDataDefaults }) as Pick<ListElement, 'businessData' | 'elementData'>
+  structuredClone({ businessData: businessDataDefaults, elementData: elementDataDefaults }) as Pick<
+    ListElement,
+    'businessData' | 'elementData'
+  >
 
 export function makeListElementGenerator({ TavrikStore }: Needs<'TavrikStore'>) {
   /** A dialog proposes it and hands it back: then nobody has chosen a name. */
@@ -48,7 +54,9 @@ export function makeListElementGenerator({ TavrikStore }: Needs<'TavrikStore'>) 
       const present = (await elements.load()).find(({ elementcategory }) => elementcategory === type.id)
       if (present) return present
       await TavrikStore.currentUser().checkPermissions({ listId, permissions: ['createListElements'] })
-      return TavrikStore.dispatch(elements.create({ elementcategory: type.id, name: text(type.translateId), ...defaultsOf(type) }))
+      return TavrikStore.dispatch(
+        elements.create({ elementcategory: type.id, name: text(type.translateId), ...defaultsOf(type) }),
+      )
     }
 
   return {
@@ -65,7 +73,8 @@ export function makeListElementGenerator({ TavrikStore }: Needs<'TavrikStore'>) 
         ...(description !== undefined && { description }),
       }
     },
-    setDefaultValuesOfListElementForEC: <Field extends object>(element: Field, type: Elementcategory) => Object.assign(element, defaultsOf(type)),
+    setDefaultValuesOfListElementForEC: <Field extends object>(element: Field, type: Elementcategory) =>
+      Object.assign(element, defaultsOf(type)),
     getOrCreateFileElementForList: getOrCreate('Files'),
     getOrCreateCategoriesElementForList: getOrCreate('Categories'),
     getOrCreatePersonElementForList: getOrCreate('Persons'),

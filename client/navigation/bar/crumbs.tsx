@@ -11,7 +11,10 @@ interface Crumb {
 
 /** The first is the organization or home. It is empty at home, and for whoever may see nothing but the open list. */
 export function followPath(scope: Scope): Observable<readonly Crumb[]> {
-  const [{ workspace$, list$ }, urls] = [scope.service('NavigationBarParameterService'), scope.service('TavrikUrlService')]
+  const [{ workspace$, list$ }, urls] = [
+    scope.service('NavigationBarParameterService'),
+    scope.service('TavrikUrlService'),
+  ]
   const { allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
   const { organizationsById$ } = scope.service('TavrikOrganizationService')
   const selection = scope.service('SelectedOrganizationService')
@@ -23,13 +26,22 @@ export function followPath(scope: Scope): Observable<readonly Crumb[]> {
     const [workspace, target] = [workspace$.getValue(), { name: 'index' }]
     const selected = selection.isAllOrganizationsEnabled() ? undefined : selection.selectedOrganization$.getValue()
     const organization = workspace ? organizationsById$.getValue()[workspace.organizationId ?? Number.NaN] : selected
-    return organization ? { key: 'organization', title: organization.name, target } : { key: 'home', title: text('NAVIGATION.HOME'), target }
+    return organization
+      ? { key: 'organization', title: organization.name, target }
+      : { key: 'home', title: text('NAVIGATION.HOME'), target }
   }
 
   return scope.ComputedObservableValue(() => {
     if (isGuest() || !getUiVisibilityMap().workspaceLists || /^index(\.|$)/.test(urls.state$.getValue().name)) return []
     const above = findWorkspacesAbove(workspace$.getValue(), list$.getValue(), allWorkspacesById$.getValue())
-    return [findTop(), ...above.map(workspace => ({ key: workspace.uuid, title: getWorkspaceName(workspace), target: urls.getResourceState({ workspace }) }))]
+    return [
+      findTop(),
+      ...above.map(workspace => ({
+        key: workspace.uuid,
+        title: getWorkspaceName(workspace),
+        target: urls.getResourceState({ workspace }),
+      })),
+    ]
   })
 }
 
@@ -51,7 +63,9 @@ export const Path = component<PathProps>('tavrikNavigationBarPath', ({ path$, mo
       <>
         {folded.length > 0 && (
           <>
-            <MenuToggle items={() => folded.map(({ title, target }) => ({ title, onPress: () => void urls.goToState(target) }))}>
+            <MenuToggle
+              items={() => folded.map(({ title, target }) => ({ title, onPress: () => void urls.goToState(target) }))}
+            >
               <Button kind="quiet" size="s" icon="dots" label={text('NAVIGATION.WHOLE_PATH')} />
             </MenuToggle>
             {slash}
@@ -78,7 +92,11 @@ export const WayBack = component<Pick<PathProps, 'path$'>>('tavrikNavigationBarB
     const above = path.length > 1 && !isFromHome ? path.at(-1) : undefined
     return (
       path.length > 0 && (
-        <a {...stateLink(scope, above?.target ?? { name: 'index' }, { class: 'tavrik-navigation-bar__back ui-button ui-button--quiet' })}>
+        <a
+          {...stateLink(scope, above?.target ?? { name: 'index' }, {
+            class: 'tavrik-navigation-bar__back ui-button ui-button--quiet',
+          })}
+        >
           <Icon name="chevron-left" size="l" />
           <span class="ui-truncate" dir="auto">
             {above?.title ?? text('NAVIGATION.HOME')}

@@ -1,5 +1,6 @@
 /**
- * The head of a screen's sheet: where one is, and below that what the screen puts there. It follows what the states have
+ * The head of a screen's sheet: where one is, and below that what the screen puts there. It follows what the states
+ * have
  * told `NavigationBarParameterService`, so a screen says nothing about itself:
  *
  *     <main class="ui-sheet">
@@ -46,73 +47,88 @@ interface NavigationBarProps {
   children?: ComponentChildren
 }
 
-export const NavigationBar = component<NavigationBarProps>('tavrikNavigationBar', ({ title$, hasLine$, children$ }, scope) => {
-  const { getParams, list$, workspace$, view$ } = scope.service('NavigationBarParameterService')
-  const { getUiVisibilityMap } = scope.service('UiVisibilityService')
-  const portals = portalsOf(scope)
-  const path$ = followPath(scope)
-  const width$ = ObservableValue(Number.POSITIVE_INFINITY)
-  const measures = directive(observeSize({ width$ }))
-  const narrowerThan$ = scope.ComputedObservableValue(() => [800, 400].filter(limit => width$.getValue() < limit), { distinctUntilChanged: true })
+export const NavigationBar = component<NavigationBarProps>(
+  'tavrikNavigationBar',
+  ({ title$, hasLine$, children$ }, scope) => {
+    const { getParams, list$, workspace$, view$ } = scope.service('NavigationBarParameterService')
+    const { getUiVisibilityMap } = scope.service('UiVisibilityService')
+    const portals = portalsOf(scope)
+    const path$ = followPath(scope)
+    const width$ = ObservableValue(Number.POSITIVE_INFINITY)
+    const measures = directive(observeSize({ width$ }))
+    const narrowerThan$ = scope.ComputedObservableValue(() => [800, 400].filter(limit => width$.getValue() < limit), {
+      distinctUntilChanged: true,
+    })
 
-  const { primaryScrollTop$, pretendPrimaryScrollerIsActive$ } = scope.service('PrimaryScrollerService')
-  // On iOS a pane at rest keeps one pixel from its edge.
-  const isScrolled$ = scope.ComputedObservableValue(
-    () => pretendPrimaryScrollerIsActive$.getValue() || primaryScrollTop$.getValue() > Number(tavrikIsOnMobile && device.isIOS),
-  )
-
-  function drawIcon() {
-    const [list, workspace] = [list$.getValue(), workspace$.getValue()]
-    return <ResourceIcon resource={list ?? workspace} resourceType={list ? 'list' : 'workspace'} />
-  }
-  const drawTitle = () => (
-    <h1 class="ui-bar__title ui-truncate" dir="auto">
-      {title$.getValue() ?? list$.getValue()?.name ?? getParams().title}
-    </h1>
-  )
-  const drawPath = () => (tavrikIsOnMobilePhone ? <WayBack path$={path$} /> : <Path path$={path$} most={narrowerThan$.getValue().length ? 1 : 2} />)
-
-  return () => {
-    const hasSecondLine = portals.isFilled(regions.tabSelection) || portals.isFilled(regions.viewSpecific)
-    return (
-      <header
-        ref={measures}
-        class={classes(
-          'tavrik-navigation-bar-container',
-          ...narrowerThan$.getValue().map(limit => `tavrik-navigation-bar-container--width-is-less-than-${limit}`),
-          view$.getValue() !== null && 'tavrik-navigation-bar-container--view-state',
-          isScrolled$.getValue() && 'tavrik-navigation-bar-container--primary-scroller-is-active',
-          (hasLine$.getValue() || isScrolled$.getValue()) && 'ui-bar--line',
-        )}
-      >
-        {getUiVisibilityMap().listName && (
-          <div class="tavrik-navigation-bar__first-line ui-bar">
-            {!tavrikIsOnMobilePhone && drawIcon()}
-            <div class="tavrik-navigation-bar__place">
-              <TavPortalHost name={regions.path}>{drawPath}</TavPortalHost>
-              <TavPortalHost name={regions.title}>{drawTitle}</TavPortalHost>
-            </div>
-            <div class="tavrik-navigation-bar__tools">
-              {children$.getValue()}
-              <TavPortalHost name={regions.resourceSpecific} />
-              <LastButton />
-            </div>
-          </div>
-        )}
-        <div class="tavrik-navigation-bar__second-line ui-bar" hidden={!hasSecondLine}>
-          <TavPortalHost name={regions.tabSelection} />
-          <TavPortalHost name={regions.viewSpecific} />
-        </div>
-      </header>
+    const { primaryScrollTop$, pretendPrimaryScrollerIsActive$ } = scope.service('PrimaryScrollerService')
+    // On iOS a pane at rest keeps one pixel from its edge.
+    const isScrolled$ = scope.ComputedObservableValue(
+      () =>
+        pretendPrimaryScrollerIsActive$.getValue() ||
+        primaryScrollTop$.getValue() > Number(tavrikIsOnMobile && device.isIOS),
     )
-  }
-})
+
+    function drawIcon() {
+      const [list, workspace] = [list$.getValue(), workspace$.getValue()]
+      return <ResourceIcon resource={list ?? workspace} resourceType={list ? 'list' : 'workspace'} />
+    }
+    const drawTitle = () => (
+      <h1 class="ui-bar__title ui-truncate" dir="auto">
+        {title$.getValue() ?? list$.getValue()?.name ?? getParams().title}
+      </h1>
+    )
+    const drawPath = () =>
+      tavrikIsOnMobilePhone ? (
+        <WayBack path$={path$} />
+      ) : (
+        <Path path$={path$} most={narrowerThan$.getValue().length ? 1 : 2} />
+      )
+
+    return () => {
+      const hasSecondLine = portals.isFilled(regions.tabSelection) || portals.isFilled(regions.viewSpecific)
+      return (
+        <header
+          ref={measures}
+          class={classes(
+            'tavrik-navigation-bar-container',
+            ...narrowerThan$.getValue().map(limit => `tavrik-navigation-bar-container--width-is-less-than-${limit}`),
+            view$.getValue() !== null && 'tavrik-navigation-bar-container--view-state',
+            isScrolled$.getValue() && 'tavrik-navigation-bar-container--primary-scroller-is-active',
+            (hasLine$.getValue() || isScrolled$.getValue()) && 'ui-bar--line',
+          )}
+        >
+          {getUiVisibilityMap().listName && (
+            <div class="tavrik-navigation-bar__first-line ui-bar">
+              {!tavrikIsOnMobilePhone && drawIcon()}
+              <div class="tavrik-navigation-bar__place">
+                <TavPortalHost name={regions.path}>{drawPath}</TavPortalHost>
+                <TavPortalHost name={regions.title}>{drawTitle}</TavPortalHost>
+              </div>
+              <div class="tavrik-navigation-bar__tools">
+                {children$.getValue()}
+                <TavPortalHost name={regions.resourceSpecific} />
+                <LastButton />
+              </div>
+            </div>
+          )}
+          <div class="tavrik-navigation-bar__second-line ui-bar" hidden={!hasSecondLine}>
+            <TavPortalHost name={regions.tabSelection} />
+            <TavPortalHost name={regions.viewSpecific} />
+          </div>
+        </header>
+      )
+    }
+  },
+)
 
 /** The menu of what is open; for a guest, the way in. */
 const LastButton = component('tavrikNavigationBarLastButton', (_, scope) => {
   const { list$, workspace$ } = scope.service('NavigationBarParameterService')
   const [{ isGuest }, urls] = [scope.service('AuthenticationService'), scope.service('TavrikUrlService')]
-  const [ofList, ofWorkspace] = [findDialog(scope, 'ListContextMenuDialog'), findDialog(scope, 'WorkspaceContextMenuDialog')]
+  const [ofList, ofWorkspace] = [
+    findDialog(scope, 'ListContextMenuDialog'),
+    findDialog(scope, 'WorkspaceContextMenuDialog'),
+  ]
   const signIn = () => urls.openInNewTab(urls.convertToNonPublicHref(urls.getAbsolutePathOfState('login')))
 
   return () => {
@@ -120,7 +136,9 @@ const LastButton = component('tavrikNavigationBarLastButton', (_, scope) => {
     const [list, workspace] = [list$.getValue(), workspace$.getValue()]
     const opens = list
       ? ofList && (() => ofList({ list$: keepingLast<List>(scope, list$, list) }))
-      : workspace && ofWorkspace && (() => ofWorkspace({ workspace$: keepingLast<Workspace>(scope, workspace$, workspace) }))
+      : workspace &&
+        ofWorkspace &&
+        (() => ofWorkspace({ workspace$: keepingLast<Workspace>(scope, workspace$, workspace) }))
     return (
       opens && (
         <DialogToggle opens={opens}>
@@ -132,7 +150,11 @@ const LastButton = component('tavrikNavigationBarLastButton', (_, scope) => {
 })
 
 /** What a menu opens may outlast the screen, and still means this record. */
-const keepingLast = <T extends { uuid: string }>(scope: Scope, present$: Observable<T | null>, first: T): Observable<T> =>
+const keepingLast = <T extends { uuid: string }>(
+  scope: Scope,
+  present$: Observable<T | null>,
+  first: T,
+): Observable<T> =>
   scope.ComputedObservableValue(() => {
     const present = present$.getValue()
     return present?.uuid === first.uuid ? present : first

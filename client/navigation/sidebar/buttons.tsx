@@ -7,18 +7,27 @@ import { findDialog } from '../offered-dialogs'
 export const CreateButton = component<{ children?: VNode }>('tavrikNavigationCreateButton', ({ children$ }, scope) => {
   const create = findDialog(scope, 'CreateResourceDialog')
   return () =>
-    create && <DialogToggle opens={() => create({})}>{children$.getValue() ?? <Button kind="quiet" icon="plus" label={text('BUTTONS.CREATE')} />}</DialogToggle>
+    create && (
+      <DialogToggle opens={() => create({})}>
+        {children$.getValue() ?? <Button kind="quiet" icon="plus" label={text('BUTTONS.CREATE')} />}
+      </DialogToggle>
+    )
 })
 
 /** Opens the navigation where it is not docked, or what a product has in its place. */
-export const NavigationDialogToggle = component<{ children: VNode }>('tavrikNavigationDialogToggle', ({ children$ }, scope) => {
-  const { isOpen$ } = scope.service('NavigationDialogService')
-  const opens = () => scope.service('appConfig').getInContext('NavigationDialog')?.() ?? scope.service('TavrikUiDialogService').createDialog('NavigationDialog')
-  // Else the next toggle would open it at once.
-  scope.own(() => isOpen$.setValue(false))
-  return () => (
-    <DialogToggle opens={opens} isOpen$={isOpen$}>
-      {children$.getValue()}
-    </DialogToggle>
-  )
-})
+export const NavigationDialogToggle = component<{ children: VNode }>(
+  'tavrikNavigationDialogToggle',
+  ({ children$ }, scope) => {
+    const { isOpen$ } = scope.service('NavigationDialogService')
+    const opens = () =>
+      scope.service('appConfig').getInContext('NavigationDialog')?.() ??
+      scope.service('TavrikUiDialogService').createDialog('NavigationDialog')
+    // Else the next toggle would open it at once.
+    scope.own(() => isOpen$.setValue(false))
+    return () => (
+      <DialogToggle opens={opens} isOpen$={isOpen$}>
+        {children$.getValue()}
+      </DialogToggle>
+    )
+  },
+)

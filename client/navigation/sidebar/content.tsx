@@ -1,8 +1,7 @@
 /** The navigation itself, the same in the sidebar and in the dialog. */
 import './sidebar.css'
 import { component, stateLink, type TextKey, tavrikIsOnMobilePhone, text } from '#client/core'
-import { OrganizationTile } from '#client/organizations'
-import { DialogToggle, Icon, type IconName } from '#client/ui'
+import { DialogToggle, Icon, type IconName, OrganizationTile } from '#client/ui'
 import { isInTree } from '../tree/nodes'
 import { ResourceTree } from '../tree/resource-tree'
 
@@ -38,13 +37,20 @@ export const NavigationContent = component('tavrikNavigation', (_, scope) => {
 /** Names the organization whose workspaces are shown, and leads to the others. */
 export const OrganizationButton = component('tavrikNavigationOrganization', (_, scope) => {
   const { selectedOrganization$, selectedOrganizationDisplayName$ } = scope.service('SelectedOrganizationService')
-  const opens = () => scope.service('TavrikUiDialogService').createDialog('OrganizationSelectionDialog', {}, { mode: 'dropdown', showDropdownArrow: false })
+  const opens = () =>
+    scope
+      .service('TavrikUiDialogService')
+      .createDialog('OrganizationSelectionDialog', {}, { mode: 'dropdown', showDropdownArrow: false })
   return () => {
     const [organization, name] = [selectedOrganization$.getValue(), selectedOrganizationDisplayName$.getValue()]
     if (!organization) return <span class="ui-push" />
     return (
       <DialogToggle opens={opens}>
-        <button type="button" class="tavrik-navigation__organization ui-nav-row" aria-label={text('NAVIGATION.CHANGE_ORGANIZATION', { name })}>
+        <button
+          type="button"
+          class="tavrik-navigation__organization ui-nav-row"
+          aria-label={text('NAVIGATION.CHANGE_ORGANIZATION', { name })}
+        >
           <OrganizationTile organization={organization} size="s" />
           <span class="ui-truncate ui-strong" dir="auto">
             {name}
@@ -61,8 +67,12 @@ const OtherOrganizations = component('tavrikNavigationOtherOrganizations', (_, s
   const selection = scope.service('SelectedOrganizationService')
   const { workspaces$ } = scope.service('WorkspacesAndListsLiveCache')
   return () => {
-    const workedIn = new Set(workspaces$.getValue().flatMap(workspace => (isInTree(workspace) ? workspace.organizationId : [])))
-    const others = selection.selectableOrganizations$.getValue().filter(({ id }) => workedIn.has(id) && id !== selection.selectedOrganizationId$.getValue())
+    const workedIn = new Set(
+      workspaces$.getValue().flatMap(workspace => (isInTree(workspace) ? workspace.organizationId : [])),
+    )
+    const others = selection.selectableOrganizations$
+      .getValue()
+      .filter(({ id }) => workedIn.has(id) && id !== selection.selectedOrganizationId$.getValue())
     if (!others.length || selection.isAllOrganizationsEnabled()) return null
     return (
       <>

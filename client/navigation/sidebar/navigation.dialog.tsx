@@ -23,7 +23,14 @@ export const NavigationDialog = defineDialog(
       <div class="tavrik-navigation-dialog__content">
         <div class="ui-sidebar__head">
           <OrganizationButton />
-          {canDock$.getValue() && <Button kind="quiet" icon="layout-sidebar-left-expand" label={text('NAVIGATION.DOCK')} onPress={() => void dock()} />}
+          {canDock$.getValue() && (
+            <Button
+              kind="quiet"
+              icon="layout-sidebar-left-expand"
+              label={text('NAVIGATION.DOCK')}
+              onPress={() => void dock()}
+            />
+          )}
           <Button kind="quiet" icon="x" label={text('UI.DIALOG.CLOSE')} onPress={() => void $dialog.cancel()} />
         </div>
         <NavigationContent />

@@ -26,7 +26,14 @@ export const NavigationSidebar = component('tavrikNavigationSidebar', (_, scope)
     isFocusLost = false
     return undefined
   })
-  scope.own(isDocked$.onChange(() => (isFocusLost = Boolean(document.activeElement?.closest('.tavrik-navigation-sidebar, .tavrik-navigation-dialog')))))
+  scope.own(
+    isDocked$.onChange(
+      () =>
+        (isFocusLost = Boolean(
+          document.activeElement?.closest('.tavrik-navigation-sidebar, .tavrik-navigation-dialog'),
+        )),
+    ),
+  )
 
   const drawWhole = () => (
     <>
@@ -44,7 +51,12 @@ export const NavigationSidebar = component('tavrikNavigationSidebar', (_, scope)
       <NavigationContent />
       <div class="ui-sidebar__foot">
         <AccountMenu showsName />
-        <Button kind="quiet" icon="settings" label={text('ACCOUNT.MENU.SETTINGS')} onPress={() => openProfileDialog()} />
+        <Button
+          kind="quiet"
+          icon="settings"
+          label={text('ACCOUNT.MENU.SETTINGS')}
+          onPress={() => openProfileDialog()}
+        />
       </div>
     </>
   )
@@ -59,14 +71,21 @@ export const NavigationSidebar = component('tavrikNavigationSidebar', (_, scope)
         {...stateLink(
           scope,
           { name: 'index' },
-          { class: 'ui-button ui-button--quiet ui-button--icon', activeClass: 'tavrik-navigation-sidebar__button--active' },
+          {
+            class: 'ui-button ui-button--quiet ui-button--icon',
+            activeClass: 'tavrik-navigation-sidebar__button--active',
+          },
         )}
         {...tip(text('NAVIGATION.HOME'))}
       >
         <Icon name="home" label={text('NAVIGATION.HOME')} />
       </a>
       <CreateButton />
-      <div class="tavrik-navigation-sidebar__empty-space" aria-hidden="true" onClick={() => isOpen$.setValue(!peek(isOpen$))} />
+      <div
+        class="tavrik-navigation-sidebar__empty-space"
+        aria-hidden="true"
+        onClick={() => isOpen$.setValue(!peek(isOpen$))}
+      />
       <div class="ui-sidebar__foot">
         <AccountMenu />
       </div>

@@ -5,7 +5,13 @@ import { buildTree, liesIn, type Nested, shownNodes, type TreeNode } from './nod
 const names: string[] = []
 const idOf = (name: string) => names.push(name)
 const workspace = (name: string, workspaces: Nested[] = [], lists: string[] = [], resourceType = 'folder') =>
-  ({ id: idOf(name), name, resourceType, workspaces, lists: lists.map((name, sortOrder) => ({ id: idOf(name), name, sortOrder })) }) as unknown as Nested
+  ({
+    id: idOf(name),
+    name,
+    resourceType,
+    workspaces,
+    lists: lists.map((name, sortOrder) => ({ id: idOf(name), name, sortOrder })),
+  }) as unknown as Nested
 
 // Capitals are workspaces, the others lists.
 const tree = buildTree([
@@ -17,7 +23,8 @@ const tree = buildTree([
 ])
 const node = (name: string) => [...tree.byKey.values()].find(({ resource }) => resource.name === name) as TreeNode
 const say = (target: DropTarget | null | undefined) =>
-  target && `${names[(target.parentWorkspaceId ?? 0) - 1] ?? 'top'}: ${target.beforeAnchorId < 0 ? 'first' : `after ${names[target.beforeAnchorId - 1]}`}`
+  target &&
+  `${names[(target.parentWorkspaceId ?? 0) - 1] ?? 'top'}: ${target.beforeAnchorId < 0 ? 'first' : `after ${names[target.beforeAnchorId - 1]}`}`
 
 test.each([
   ['B', 'A', 16, 'top: after A'],
@@ -45,7 +52,12 @@ test.each([
   expect(say(findDropTarget(tree, node(dragged), over ? node(over) : undefined, sideways))).toBe(expected)
 })
 
-const arrows = { '↑': { y: -1, forwards: 0 }, '↓': { y: 1, forwards: 0 }, '←': { y: 0, forwards: -1 }, '→': { y: 0, forwards: 1 } }
+const arrows = {
+  '↑': { y: -1, forwards: 0 },
+  '↓': { y: 1, forwards: 0 },
+  '←': { y: 0, forwards: -1 },
+  '→': { y: 0, forwards: 1 },
+}
 
 test.each([
   ['a', '↓', '', 'A: after b'],
@@ -66,7 +78,10 @@ test.each([
   const moved = node(name)
   const rows = shownNodes(tree.top, ({ id }) => names[id - 1] !== closed).filter(row => !liesIn(row, moved))
   const slots = findSlots(tree, rows, moved)
-  const reached = [...keys].reduce((slot, key) => stepFrom(slot, slots, arrows[key as '↑']), slotOf(tree, rows, moved, placeOf(tree, moved)))
+  const reached = [...keys].reduce(
+    (slot, key) => stepFrom(slot, slots, arrows[key as '↑']),
+    slotOf(tree, rows, moved, placeOf(tree, moved)),
+  )
   expect(say(reached)).toBe(expected)
 })
 
@@ -78,5 +93,7 @@ test.each([
   ['B', { up: 'top: first', down: 'top: after Doc', in: 'A: after A2' }],
   ['Board', { up: 'top: after Doc' }],
 ])('the menu of %s offers %o', (name, expected) => {
-  expect(Object.fromEntries(Object.entries(findSteps(tree, node(name))).map(([way, target]) => [way, say(target)]))).toEqual(expected)
+  expect(
+    Object.fromEntries(Object.entries(findSteps(tree, node(name))).map(([way, target]) => [way, say(target)])),
+  ).toEqual(expected)
 })

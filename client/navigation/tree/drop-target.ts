@@ -1,6 +1,6 @@
 /** Where a row of the tree goes: under a pointer, by the arrows, or from its menu. Reads no page and no store. */
 import { clamp } from 'es-toolkit'
-import { isWorkspaceFolder } from '#shared/resource-types'
+import { isWorkspaceFolder } from '#shared/lists/resource-types'
 import { isDocument, keyOf, liesIn, type Tree, type TreeNode } from './nodes'
 
 export interface DropTarget {
@@ -14,9 +14,16 @@ export const first = -1
 /** In pixels: so far the pointer goes sideways for each level. */
 const wayPerLevel = 34
 
-const firstIn = (parent: TreeNode | undefined): DropTarget => ({ parentWorkspaceId: parent?.id ?? null, beforeAnchorId: first })
-const behind = (anchor: TreeNode): DropTarget => ({ parentWorkspaceId: anchor.parent?.id ?? null, beforeAnchorId: anchor.id })
-export const parentOf = (tree: Tree, { parentWorkspaceId }: DropTarget) => tree.byKey.get(keyOf('workspace', parentWorkspaceId))
+const firstIn = (parent: TreeNode | undefined): DropTarget => ({
+  parentWorkspaceId: parent?.id ?? null,
+  beforeAnchorId: first,
+})
+const behind = (anchor: TreeNode): DropTarget => ({
+  parentWorkspaceId: anchor.parent?.id ?? null,
+  beforeAnchorId: anchor.id,
+})
+export const parentOf = (tree: Tree, { parentWorkspaceId }: DropTarget) =>
+  tree.byKey.get(keyOf('workspace', parentWorkspaceId))
 
 /** Those among which it would stand there, itself included where it does now. */
 const peersIn = (tree: Tree, parent: TreeNode | undefined, moved: TreeNode) =>
@@ -44,8 +51,14 @@ function canHold(parent: TreeNode | undefined, moved: TreeNode): boolean {
 }
 
 /** `sideways`: how far the pointer has gone since the drag began, in the direction in which people read. */
-export function findDropTarget(tree: Tree, dragged: TreeNode, over: TreeNode | undefined, sideways: number): DropTarget | null {
-  const target = dragged.resourceType === 'list' ? ofList(tree, dragged, over) : ofWorkspace(tree, dragged, over, sideways)
+export function findDropTarget(
+  tree: Tree,
+  dragged: TreeNode,
+  over: TreeNode | undefined,
+  sideways: number,
+): DropTarget | null {
+  const target =
+    dragged.resourceType === 'list' ? ofList(tree, dragged, over) : ofWorkspace(tree, dragged, over, sideways)
   return target && canHold(parentOf(tree, target), dragged) ? target : null
 }
 
@@ -57,7 +70,8 @@ function ofList(tree: Tree, dragged: TreeNode, over: TreeNode | undefined): Drop
 
 function ofWorkspace(tree: Tree, dragged: TreeNode, over: TreeNode | undefined, sideways: number): DropTarget | null {
   if (!over) return firstIn(undefined)
-  const isOverHolder = over.resourceType === 'workspace' && (isWorkspaceFolder(over.resource) || (isDocument(over) && isDocument(dragged)))
+  const isOverHolder =
+    over.resourceType === 'workspace' && (isWorkspaceFolder(over.resource) || (isDocument(over) && isDocument(dragged)))
   if (over.resourceType === 'workspace' && !isOverHolder) return null
   const deepest = isOverHolder && over !== dragged ? over.depth + 1 : over.depth
   const depth = clamp(dragged.depth + Math.round(sideways / wayPerLevel), 0, deepest)
@@ -82,8 +96,16 @@ export function slotOf(tree: Tree, rows: readonly TreeNode[], moved: TreeNode, t
   const endOf = (node: TreeNode | undefined) => (node ? rows.findLastIndex(row => liesIn(row, node)) : -1)
   const anchor = tree.byKey.get(keyOf(moved.resourceType, target.beforeAnchorId))
   // The first list stands behind the last workspace.
-  const before = anchor ?? (moved.resourceType === 'list' ? parent?.children.findLast(({ resourceType }) => resourceType === 'workspace') : undefined)
-  return { ...target, after: Math.max(endOf(before), parent ? rows.indexOf(parent) : -1), depth: parent ? parent.depth + 1 : 0 }
+  const before =
+    anchor ??
+    (moved.resourceType === 'list'
+      ? parent?.children.findLast(({ resourceType }) => resourceType === 'workspace')
+      : undefined)
+  return {
+    ...target,
+    after: Math.max(endOf(before), parent ? rows.indexOf(parent) : -1),
+    depth: parent ? parent.depth + 1 : 0,
+  }
 }
 
 /** Every place that the arrows can lead to, from top to bottom. A closed workspace has one. */
@@ -99,7 +121,8 @@ export function stepFrom(slot: Slot, slots: readonly Slot[], { y, forwards }: { 
   const ahead = slots.filter(({ after, depth }) =>
     y ? Math.sign(after - slot.after) === y : after === slot.after && Math.sign(depth - slot.depth) === forwards,
   )
-  const distance = (name: 'after' | 'depth', one: Slot, other: Slot) => Math.abs(one[name] - slot[name]) - Math.abs(other[name] - slot[name])
+  const distance = (name: 'after' | 'depth', one: Slot, other: Slot) =>
+    Math.abs(one[name] - slot[name]) - Math.abs(other[name] - slot[name])
   return ahead.toSorted((one, other) => distance('after', one, other) || distance('depth', one, other))[0] ?? slot
 }
 
@@ -109,7 +132,9 @@ export function countAt(tree: Tree, moved: TreeNode, target: DropTarget): { plac
   return { place: others.findIndex(({ id }) => id === target.beforeAnchorId) + 2, count: others.length + 1 }
 }
 
-/** One step each way, where there is one: in goes to the end of the workspace above it, out to beside the one around it. */
+/**
+ * One step each way, where there is one: in goes to the end of the workspace above it, out to beside the one around it.
+ */
 export function findSteps(tree: Tree, node: TreeNode): Record<'up' | 'down' | 'in' | 'out', DropTarget | undefined> {
   const [peers, all] = [peersIn(tree, node.parent, node), node.parent?.children ?? tree.top]
   const [before, next] = [peers[peers.indexOf(node) - 1], peers[peers.indexOf(node) + 1]]

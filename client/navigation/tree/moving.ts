@@ -1,8 +1,8 @@
 /** Carries out a move in the tree, whichever way it was asked for, and offers to take it back. */
 import { type Observable, peek, type Scope, text } from '#client/core'
 import type { Toast } from '#client/ui'
+import type { Permission } from '#shared/people/roles'
 import { withTopWorkspace } from '#shared/places/order'
-import type { Permission } from '#shared/roles'
 import { type DropTarget, isSameTarget, parentOf, placeOf } from './drop-target'
 import type { Tree, TreeNode } from './nodes'
 
@@ -16,25 +16,37 @@ export function makeMoving(scope: Scope, tree$: Observable<Tree>) {
 
   /** As the server will decide. The order at the top is everybody's own. */
   function isAllowed({ resourceType, id, parent }: TreeNode, { parentWorkspaceId: workspaceId }: DropTarget): boolean {
-    const mayThere = (permission: Permission) => workspaceId === null || hasPermissionsInResource({ workspaceId, permissions: [permission] })
+    const mayThere = (permission: Permission) =>
+      workspaceId === null || hasPermissionsInResource({ workspaceId, permissions: [permission] })
     if (workspaceId === (parent?.id ?? null)) return mayThere('reorderListsInWorkspace')
     return resourceType === 'list'
-      ? hasPermissionsInResource({ listId: id, permissions: ['moveListToAnotherWorkspace'] }) && mayThere('createListsInWorkspace')
-      : hasPermissionsInResource({ workspaceId: id, permissions: ['moveWorkspaceToAnotherWorkspace'] }) && mayThere('createWorkspaceInWorkspace')
+      ? hasPermissionsInResource({ listId: id, permissions: ['moveListToAnotherWorkspace'] }) &&
+          mayThere('createListsInWorkspace')
+      : hasPermissionsInResource({ workspaceId: id, permissions: ['moveWorkspaceToAnotherWorkspace'] }) &&
+          mayThere('createWorkspaceInWorkspace')
   }
 
-  async function carryOut({ resourceType, id }: TreeNode, from: DropTarget, to: DropTarget, topIds: readonly number[]): Promise<unknown> {
+  async function carryOut(
+    { resourceType, id }: TreeNode,
+    from: DropTarget,
+    to: DropTarget,
+    topIds: readonly number[],
+  ): Promise<unknown> {
     const { parentWorkspaceId, beforeAnchorId } = to
     const isLeaving = parentWorkspaceId !== from.parentWorkspaceId
     const moveWorkspace = () => store.dispatch(store.workspace({ id }).moveToWorkspace(to))
     if (parentWorkspaceId === null) {
       // Also before a move: an anchor that the stored order doesn't name yet would be missed.
-      await cache.reorderTopLevelWorkspaces(withTopWorkspace(topIds, id, beforeAnchorId), { addToUndoStack: !isLeaving })
+      await cache.reorderTopLevelWorkspaces(withTopWorkspace(topIds, id, beforeAnchorId), {
+        addToUndoStack: !isLeaving,
+      })
       return isLeaving && moveWorkspace()
     }
     if (!isLeaving) {
       const [parent, order] = [store.workspace({ id: parentWorkspaceId }), { toSortId: id, beforeAnchorId }]
-      return resourceType === 'list' ? store.dispatch(parent.reorderLists(order)) : store.dispatch(parent.reorderWorkspaces(order))
+      return resourceType === 'list'
+        ? store.dispatch(parent.reorderLists(order))
+        : store.dispatch(parent.reorderWorkspaces(order))
     }
     collapse.openWorkspace({ id: parentWorkspaceId })
     if (resourceType === 'workspace') return moveWorkspace()
@@ -47,10 +59,16 @@ export function makeMoving(scope: Scope, tree$: Observable<Tree>) {
     const [from, topIds] = [placeOf(tree, node), tree.top.map(({ id }) => id)]
     if (isSameTarget(from, to)) return
     await carryOut(node, from, to, topIds)
-    const [{ name }, place] = [node.resource, to.parentWorkspaceId === from.parentWorkspaceId ? undefined : parentOf(tree, to)?.resource.name]
-    const title = place === undefined ? text('NAVIGATION.MOVED', { name }) : text('NAVIGATION.MOVED_TO', { name, place })
+    const [{ name }, place] = [
+      node.resource,
+      to.parentWorkspaceId === from.parentWorkspaceId ? undefined : parentOf(tree, to)?.resource.name,
+    ]
+    const title =
+      place === undefined ? text('NAVIGATION.MOVED', { name }) : text('NAVIGATION.MOVED_TO', { name, place })
     offer?.dismiss()
-    offer = toasts.success(title, { action: { title: text('BUTTONS.UNDO'), onPress: () => void carryOut(node, to, from, topIds) } })
+    offer = toasts.success(title, {
+      action: { title: text('BUTTONS.UNDO'), onPress: () => void carryOut(node, to, from, topIds) },
+    })
   }
 
   return { isAllowed, move }

@@ -1,7 +1,15 @@
-/** The workspaces and lists of one organization as a tree, and the rows that show of it. In a workspace its workspaces stand before its lists. */
+/**
+ * The workspaces and lists of one organization as a tree, and the rows that show of it. In a workspace its workspaces
+ * stand before its lists.
+ */
 import type { List, Workspace } from '#contract/lists'
+import {
+  isWorkspaceChat,
+  isWorkspaceDocument,
+  isWorkspaceNotebook,
+  isWorkspaceSomeKindOfFolder,
+} from '#shared/lists/resource-types'
 import { inOrder } from '#shared/places/order'
-import { isWorkspaceChat, isWorkspaceDocument, isWorkspaceNotebook, isWorkspaceSomeKindOfFolder } from '#shared/resource-types'
 
 export type Nested = Workspace & { workspaces: readonly Nested[] }
 export type Resource = { resourceType: 'workspace'; resource: Workspace } | { resourceType: 'list'; resource: List }
@@ -21,7 +29,8 @@ export interface Tree {
 }
 
 /** Chats and notebooks have places of their own. */
-export const isInTree = (workspace: Workspace): boolean => !isWorkspaceChat(workspace) && !isWorkspaceNotebook(workspace)
+export const isInTree = (workspace: Workspace): boolean =>
+  !isWorkspaceChat(workspace) && !isWorkspaceNotebook(workspace)
 
 export const keyOf = (resourceType: string, id: number | string | null): string => `${resourceType}-${id}`
 
@@ -29,7 +38,14 @@ export function buildTree(workspaces: readonly Nested[]): Tree {
   const byKey = new Map<string, TreeNode>()
   function add(given: Resource, parent: TreeNode | undefined, children: readonly TreeNode[] = []): TreeNode {
     const id = given.resource.id as number
-    const node = { ...given, key: keyOf(given.resourceType, id), id, depth: parent ? parent.depth + 1 : 0, parent, children }
+    const node = {
+      ...given,
+      key: keyOf(given.resourceType, id),
+      id,
+      depth: parent ? parent.depth + 1 : 0,
+      parent,
+      children,
+    }
     byKey.set(node.key, node)
     return node
   }
@@ -43,13 +59,19 @@ export function buildTree(workspaces: readonly Nested[]): Tree {
   return { top: workspaces.map(workspace => addWorkspace(workspace)), byKey }
 }
 
-export const isFolder = (node: Resource): boolean => node.resourceType === 'workspace' && isWorkspaceSomeKindOfFolder(node.resource)
-export const isDocument = (node: Resource): boolean => node.resourceType === 'workspace' && isWorkspaceDocument(node.resource)
-export const isCollapsible = (node: TreeNode): boolean => node.children.length > 0 && (isFolder(node) || isDocument(node))
+export const isFolder = (node: Resource): boolean =>
+  node.resourceType === 'workspace' && isWorkspaceSomeKindOfFolder(node.resource)
+export const isDocument = (node: Resource): boolean =>
+  node.resourceType === 'workspace' && isWorkspaceDocument(node.resource)
+export const isCollapsible = (node: TreeNode): boolean =>
+  node.children.length > 0 && (isFolder(node) || isDocument(node))
 
 /** From top to bottom, without what lies in closed workspaces. */
 export function shownNodes(nodes: readonly TreeNode[], isOpen: (workspace: { id: number }) => boolean): TreeNode[] {
-  return nodes.flatMap(node => (isCollapsible(node) && !isOpen(node) ? node : [node, ...shownNodes(node.children, isOpen)]))
+  return nodes.flatMap(node =>
+    isCollapsible(node) && !isOpen(node) ? node : [node, ...shownNodes(node.children, isOpen)],
+  )
 }
 
-export const liesIn = (node: TreeNode | undefined, around: TreeNode): boolean => node !== undefined && (node === around || liesIn(node.parent, around))
+export const liesIn = (node: TreeNode | undefined, around: TreeNode): boolean =>
+  node !== undefined && (node === around || liesIn(node.parent, around))

@@ -19,7 +19,10 @@ export const ResourceTree = component('tavrikNavigationResourceTreeSection', (_,
 
   const sections$ = scope.ComputedObservableValue((): Section[] => {
     const top = cache.buildNestedWorkspaces(workspaces$.getValue().filter(isInTree))
-    const organizations = sortBy(Object.values(organizationsById$.getValue()), [({ id }) => Number(id !== selectedOrganizationId$.getValue()), 'name'])
+    const organizations = sortBy(Object.values(organizationsById$.getValue()), [
+      ({ id }) => Number(id !== selectedOrganizationId$.getValue()),
+      'name',
+    ])
     return organizations
       .map(({ id, name }) => ({ id, name, workspaces: top.filter(({ organizationId }) => organizationId === id) }))
       .filter(({ workspaces }) => workspaces.length)

@@ -10,6 +10,7 @@ export const rowAttributes = ({ resourceType, id }: Named) => ({
   'resource-id': id,
 })
 
-export const keyOfRow = (row: Element): string => keyOf(row.getAttribute('resource-type') ?? '', row.getAttribute('resource-id'))
+export const keyOfRow = (row: Element): string =>
+  keyOf(row.getAttribute('resource-type') ?? '', row.getAttribute('resource-id'))
 export const findRow = (area: Element, node: Named | undefined): HTMLElement | null =>
   node ? area.querySelector(`[resource-type=${node.resourceType}][resource-id="${node.id}"]`) : null

@@ -18,11 +18,19 @@ export function createRowMenu(scope: Scope, tree$: Observable<Tree>, opened: Tre
     const step = (target: DropTarget | undefined, icon: IconName, title: string) =>
       target && isAllowed(node, target) && { title, icon, onPress: () => void move(node, target) }
     return [
-      { title: text('NAVIGATION.OPEN_IN_NEW_TAB'), icon: 'external-link', onPress: () => scope.service('TavrikUrlService').openInNewTab(href) },
+      {
+        title: text('NAVIGATION.OPEN_IN_NEW_TAB'),
+        icon: 'external-link',
+        onPress: () => scope.service('TavrikUrlService').openInNewTab(href),
+      },
       'line',
       step(steps.up, 'arrow-up', text('NAVIGATION.MOVE_UP')),
       step(steps.down, 'arrow-down', text('NAVIGATION.MOVE_DOWN')),
-      step(steps.in, 'indent-increase', text('NAVIGATION.MOVE_IN', { name: (steps.in && parentOf(tree, steps.in))?.resource.name ?? '' })),
+      step(
+        steps.in,
+        'indent-increase',
+        text('NAVIGATION.MOVE_IN', { name: (steps.in && parentOf(tree, steps.in))?.resource.name ?? '' }),
+      ),
       step(steps.out, 'indent-decrease', text('NAVIGATION.MOVE_OUT', { name: node.parent?.resource.name ?? '' })),
     ]
   }
@@ -31,6 +39,11 @@ export function createRowMenu(scope: Scope, tree$: Observable<Tree>, opened: Tre
   const whole =
     opened.resourceType === 'list'
       ? findDialog(scope, 'ListContextMenuDialog')?.({ list$: resource$ as Observable<List>, moreItems: items })
-      : findDialog(scope, 'WorkspaceContextMenuDialog')?.({ workspace$: resource$ as Observable<Workspace>, moreItems: items })
-  return whole ?? scope.service('TavrikUiDialogService').createDialog(MenuDialog, { items, heading: opened.resource.name })
+      : findDialog(
+          scope,
+          'WorkspaceContextMenuDialog',
+        )?.({ workspace$: resource$ as Observable<Workspace>, moreItems: items })
+  return (
+    whole ?? scope.service('TavrikUiDialogService').createDialog(MenuDialog, { items, heading: opened.resource.name })
+  )
 }

@@ -1,11 +1,23 @@
 /**
- * Rearranges one tree by mouse, finger or keys. A line between the rows shows where the row will go, and by its start how deep.
+ * Rearranges one tree by mouse, finger or keys. A line between the rows shows where the row will go, and by its start
+ * how deep.
  * The rows stay where they are until the drop, so nothing shifts under the pointer.
  */
 import './tree-dragging.css'
 import { type Observable, type Point, peek, type Scope, type Stop, text } from '#client/core'
 import { type Drag, type DragHandlers, dragging, followWithCopy, scrollAtEdges } from '#client/ui'
-import { countAt, type DropTarget, findDropTarget, findSlots, isSameTarget, parentOf, placeOf, type Slot, slotOf, stepFrom } from './drop-target'
+import {
+  countAt,
+  type DropTarget,
+  findDropTarget,
+  findSlots,
+  isSameTarget,
+  parentOf,
+  placeOf,
+  type Slot,
+  slotOf,
+  stepFrom,
+} from './drop-target'
 import { makeMoving } from './moving'
 import { isCollapsible, liesIn, shownNodes, type Tree, type TreeNode } from './nodes'
 import { findRow, keyOfRow, rowSelector } from './row-elements'
@@ -26,7 +38,8 @@ export function dragRows(scope: Scope, area: HTMLElement, tree$: Observable<Tree
     const key = keyOfRow(drag.element)
     const lifted = peek(tree$).byKey.get(key)
     if (!lifted) return undefined
-    const copy = drag.by === 'keys' ? undefined : followWithCopy(drag, { class: 'tavrik-navigation-tree-drag-and-drop-mirror' })
+    const copy =
+      drag.by === 'keys' ? undefined : followWithCopy(drag, { class: 'tavrik-navigation-tree-drag-and-drop-mirror' })
     const direction = getComputedStyle(area).direction === 'rtl' ? -1 : 1
     scrollAtEdges(drag, { direction: 'y' })
     drag.element.dataset.dragSlot = copy ? 'empty' : 'lifted'
@@ -59,7 +72,12 @@ export function dragRows(scope: Scope, area: HTMLElement, tree$: Observable<Tree
       mark(marking, above ?? area, above ? marks.beforeAnchor : marks.firstIndex)
       if (parent !== dragged.parent) mark(marking, findRow(area, parent), marks.parent)
       if (drag.by === 'keys') (above ?? area.firstElementChild)?.scrollIntoView({ block: 'nearest' })
-      drag.tell(text('UI.DRAG.PLACE_IN', { name: parent?.resource.name ?? text('NAVIGATION.WORKSPACES'), ...countAt(tree, dragged, slot) }))
+      drag.tell(
+        text('UI.DRAG.PLACE_IN', {
+          name: parent?.resource.name ?? text('NAVIGATION.WORKSPACES'),
+          ...countAt(tree, dragged, slot),
+        }),
+      )
     }
 
     function findNodeAt(tree: Tree, { x, y }: Point): TreeNode | undefined {
@@ -76,7 +94,9 @@ export function dragRows(scope: Scope, area: HTMLElement, tree$: Observable<Tree
       onStep: step =>
         withPresent((tree, dragged, rows) => {
           const home = placeOf(tree, dragged)
-          const slots = findSlots(tree, rows, dragged).filter(slot => isSameTarget(slot, home) || isAllowed(dragged, slot))
+          const slots = findSlots(tree, rows, dragged).filter(
+            slot => isSameTarget(slot, home) || isAllowed(dragged, slot),
+          )
           aim(tree, dragged, rows, stepFrom(slotOf(tree, rows, dragged, target ?? home), slots, step))
         }),
       onDrop() {
@@ -89,7 +109,10 @@ export function dragRows(scope: Scope, area: HTMLElement, tree$: Observable<Tree
     }
   }
 
-  return dragging(scope, { draggable: pressed => (pressed.closest('button') ? null : pressed.closest<HTMLElement>(rowSelector)), start })(area)
+  return dragging(scope, {
+    draggable: pressed => (pressed.closest('button') ? null : pressed.closest<HTMLElement>(rowSelector)),
+    start,
+  })(area)
 }
 
 function mark(scope: Scope, element: Element | null, className: string): void {

@@ -13,10 +13,19 @@ export function makeTreeKeys({ NavigationCollapseService: collapse }: Needs<'Nav
     typed = { word: (timeStamp - typed.at < typingPause ? typed.word : '') + key.toLowerCase(), at: timeStamp }
     // A first letter leads on to the next name; further ones may stay on this.
     const from = rows.indexOf(node) + Number(typed.word.length === 1)
-    return [...rows.slice(from), ...rows.slice(0, from)].find(({ resource }) => resource.name.toLowerCase().startsWith(typed.word)) ?? node
+    return (
+      [...rows.slice(from), ...rows.slice(0, from)].find(({ resource }) =>
+        resource.name.toLowerCase().startsWith(typed.word),
+      ) ?? node
+    )
   }
 
-  return (event: KeyboardEvent, node: TreeNode, rows: readonly TreeNode[], isRightToLeft: boolean): TreeNode | undefined => {
+  return (
+    event: KeyboardEvent,
+    node: TreeNode,
+    rows: readonly TreeNode[],
+    isRightToLeft: boolean,
+  ): TreeNode | undefined => {
     if (event.ctrlKey || event.metaKey || event.altKey) return undefined
     const index = rows.indexOf(node)
     const [inwards, outwards] = isRightToLeft ? ['ArrowLeft', 'ArrowRight'] : ['ArrowRight', 'ArrowLeft']

@@ -1,4 +1,13 @@
-import { component, type Observable, ObservableValue, peek, stateLink, tavrikIsOnMobile, tavrikIsOnTouchScreen, text } from '#client/core'
+import {
+  component,
+  type Observable,
+  ObservableValue,
+  peek,
+  stateLink,
+  tavrikIsOnMobile,
+  tavrikIsOnTouchScreen,
+  text,
+} from '#client/core'
 import { Button, classes, Icon, ResourceIcon } from '#client/ui'
 import { findDialog } from '../offered-dialogs'
 import { isFolder, type Resource } from './nodes'
@@ -22,13 +31,22 @@ interface TreeRowProps {
   onMenu: (button: HTMLElement, href: string) => void
 }
 
-/** There they show only under pointer or focus, so a row makes them when one of these first comes: they are half of its cost. */
+/**
+ * There they show only under pointer or focus, so a row makes them when one of these first comes: they are half of its
+ * cost.
+ */
 const hidesButtons = matchMedia('(hover: hover)').matches && !tavrikIsOnTouchScreen
 
 /** A link to a list or workspace. A press on a control inside it is none on the link. */
 export const TreeRow = component<TreeRowProps>('tavrikNavigationTreeRow', (props, scope) => {
-  const [urls, names, appConfig] = [scope.service('TavrikUrlService'), scope.service('SharedAppLogic'), scope.service('appConfig')]
-  const row$: Observable<Row> = scope.ComputedObservableValue(() => props.row$.getValue(), { distinctUntilChanged: true })
+  const [urls, names, appConfig] = [
+    scope.service('TavrikUrlService'),
+    scope.service('SharedAppLogic'),
+    scope.service('appConfig'),
+  ]
+  const row$: Observable<Row> = scope.ComputedObservableValue(() => props.row$.getValue(), {
+    distinctUntilChanged: true,
+  })
   const targetOf = ({ resourceType, resource }: Row) => urls.getResourceState({ [resourceType]: resource })
   // Each step of the router makes every target anew, and few of them differ.
   const target$ = scope.ComputedObservableValue(() => targetOf(row$.getValue()), { distinctUntilChanged: true })
@@ -45,11 +63,18 @@ export const TreeRow = component<TreeRowProps>('tavrikNavigationTreeRow', (props
   }
   function open(event: MouseEvent): void {
     const row = peek(row$)
-    const building = row.resourceType === 'list' && row.resource.isBuilding && findDialog(scope, 'ListImportInProgressDialog')?.({ list: row.resource })
+    const building =
+      row.resourceType === 'list' &&
+      row.resource.isBuilding &&
+      findDialog(scope, 'ListImportInProgressDialog')?.({ list: row.resource })
     if (building && !event.defaultPrevented) {
       event.preventDefault()
       void building.open()
-    } else if (row.resourceType === 'workspace' && !appConfig.get('tavrikNestedNavigationWorkspaces.openWorkspaceState')) toggle(event)
+    } else if (
+      row.resourceType === 'workspace' &&
+      !appConfig.get('tavrikNestedNavigationWorkspaces.openWorkspaceState')
+    )
+      toggle(event)
     else stateLink(scope, targetOf(row), { options: { reload: true } }).onClick(event)
   }
   function openMenu(event: MouseEvent): void {
@@ -79,11 +104,16 @@ export const TreeRow = component<TreeRowProps>('tavrikNavigationTreeRow', (props
   }
 
   function drawButtons(row: Row, name: string) {
-    const canCreate = create && isFolder(row) && hasPermissionsInResource({ workspaceId: row.id, permissions: ['createListsInWorkspace'] })
+    const canCreate =
+      create &&
+      isFolder(row) &&
+      hasPermissionsInResource({ workspaceId: row.id, permissions: ['createListsInWorkspace'] })
     const tool = { kind: 'quiet', size: 's', tabIndex: row.isTabStop ? 0 : -1 } as const
     return (
       <span class="tavrik-navigation-tree__actions">
-        {canCreate && <Button {...tool} icon="plus" label={text('NAVIGATION.CREATE_IN', { name })} onPress={createInside} />}
+        {canCreate && (
+          <Button {...tool} icon="plus" label={text('NAVIGATION.CREATE_IN', { name })} onPress={createInside} />
+        )}
         <Button {...tool} icon="dots" label={text('NAVIGATION.MORE')} aria-haspopup="menu" onPress={openMenu} />
       </span>
     )

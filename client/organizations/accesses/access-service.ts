@@ -1,4 +1,7 @@
-/** `AccessService`: the members of a list or workspace, kept current for `scope.setupObservableValue`, and said in one line. */
+/**
+ * `AccessService`: the members of a list or workspace, kept current for `scope.setupObservableValue`, and said in one
+ * line.
+ */
 import { type Needs, type Observable, ObservableValue, type Stop } from '#client/core'
 import type { Access } from '#contract/accesses'
 import { getSummaryForAccessCounts } from './summaries'
@@ -71,14 +74,27 @@ export function makeAccessService({ TavrikStore }: Needs<'TavrikStore'>) {
   const ofList =
     <T>(what: string, getModel: (list: { listId: number }) => Model<T>) =>
     ({ listId$, listId, ...options }: OfList) =>
-      makeSetup({ what, id$: listId$ ?? ObservableValue(listId), open: id => [getModel({ listId: id }), TavrikStore.list({ id })] }, options)
+      makeSetup(
+        {
+          what,
+          id$: listId$ ?? ObservableValue(listId),
+          open: id => [getModel({ listId: id }), TavrikStore.list({ id })],
+        },
+        options,
+      )
 
-  const mayRead = (workspaceId: number) => TavrikStore.currentUser().hasPermissions({ workspaceId, permissions: ['getWorkspaceAccesses'] })
+  const mayRead = (workspaceId: number) =>
+    TavrikStore.currentUser().hasPermissions({ workspaceId, permissions: ['getWorkspaceAccesses'] })
   const ofWorkspace =
     <T>(what: string, getModel: (workspace: { workspaceId: number }) => Model<T>) =>
     ({ workspaceId$, workspaceId, ...options }: OfWorkspace) =>
       makeSetup(
-        { what, mayRead, id$: workspaceId$ ?? ObservableValue(workspaceId), open: id => [getModel({ workspaceId: id }), TavrikStore.workspace({ id })] },
+        {
+          what,
+          mayRead,
+          id$: workspaceId$ ?? ObservableValue(workspaceId),
+          open: id => [getModel({ workspaceId: id }), TavrikStore.workspace({ id })],
+        },
         options,
       )
 

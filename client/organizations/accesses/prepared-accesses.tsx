@@ -1,8 +1,11 @@
-/** Collects who is to get access to a list or workspace that is still being made. The dialog around it makes the accesses afterwards. */
+/**
+ * Collects who is to get access to a list or workspace that is still being made. The dialog around it makes the
+ * accesses afterwards.
+ */
 import { component, type Observable, type ObservableValue, peek, text } from '#client/core'
 import { Avatar, Button, type DialogName, DialogToggle, ListRow, ListSection, pathOfDialog } from '#client/ui'
 import type { User } from '#contract/users'
-import { roles } from '#shared/roles'
+import { roles } from '#shared/people/roles'
 
 export interface PreparedAccess {
   /** The same person has the same one. */
@@ -12,8 +15,13 @@ export interface PreparedAccess {
 }
 
 /** Whoever is there already keeps his place. */
-export function withPreparedAccess(prepared: readonly PreparedAccess[], { user, invite }: Omit<PreparedAccess, 'key'>): readonly PreparedAccess[] {
-  const added = user ? { key: `user_${user.id}`, user } : invite && { key: `invite_${invite.email.toLowerCase()}`, invite }
+export function withPreparedAccess(
+  prepared: readonly PreparedAccess[],
+  { user, invite }: Omit<PreparedAccess, 'key'>,
+): readonly PreparedAccess[] {
+  const added = user
+    ? { key: `user_${user.id}`, user }
+    : invite && { key: `invite_${invite.email.toLowerCase()}`, invite }
   if (!added) return prepared
   const at = prepared.findIndex(({ key }) => key === added.key)
   return at < 0 ? [...prepared, added] : prepared.with(at, added)
@@ -35,7 +43,9 @@ export const PreparedAccesses = component<PreparedAccessesProps>('tavrikPrepared
   const { currentUser$ } = scope.service('AuthenticationService')
 
   function makePicker() {
-    const disabledUserIds = [peek(currentUser$), ...peek(preparedAccesses$).map(({ user }) => user)].flatMap(user => user?.id ?? [])
+    const disabledUserIds = [peek(currentUser$), ...peek(preparedAccesses$).map(({ user }) => user)].flatMap(
+      user => user?.id ?? [],
+    )
     const input = { title: text('ADD_MEMBER'), organizationId: peek(organizationId$), disabledUserIds }
     return scope.service('TavrikUiDialogService').createDialog(picker as DialogName, input as never)
   }
@@ -43,9 +53,11 @@ export const PreparedAccesses = component<PreparedAccessesProps>('tavrikPrepared
   const remove = (key: string) => preparedAccesses$.setValue(peek(preparedAccesses$).filter(each => each.key !== key))
 
   return () => {
-    const [owner, admin] = (resource$.getValue() === 'LIST' ? [roles.listOwner, roles.listAdmin] : [roles.workspaceOwner, roles.workspaceAdmin]).map(
-      ({ translateId }) => text(translateId, translateValues$.getValue()),
-    )
+    const [owner, admin] = (
+      resource$.getValue() === 'LIST'
+        ? [roles.listOwner, roles.listAdmin]
+        : [roles.workspaceOwner, roles.workspaceAdmin]
+    ).map(({ translateId }) => text(translateId, translateValues$.getValue()))
     const ownName = currentUser$.getValue()?.fullname ?? ''
     return (
       <ListSection>
@@ -58,7 +70,15 @@ export const PreparedAccesses = component<PreparedAccessesProps>('tavrikPrepared
               left={<Avatar name={name} size="m" isDecoration />}
               title={name}
               subTitle={invite?.email ?? admin}
-              right={<Button kind="quiet" size="s" icon="x" label={text('PREPARED_ACCESSES.REMOVE', { name })} onPress={() => remove(key)} />}
+              right={
+                <Button
+                  kind="quiet"
+                  size="s"
+                  icon="x"
+                  label={text('PREPARED_ACCESSES.REMOVE', { name })}
+                  onPress={() => remove(key)}
+                />
+              }
             />
           )
         })}

@@ -1,8 +1,16 @@
 import './organization-selection.css'
 import { peek, tavrikIsOnMobilePhone, text } from '#client/core'
-import { Avatar, Button, defineDialog, ListRow, pathOfDialog, ScrollPane, SwitchRow } from '#client/ui'
+import {
+  Avatar,
+  Button,
+  defineDialog,
+  ListRow,
+  OrganizationTile,
+  pathOfDialog,
+  ScrollPane,
+  SwitchRow,
+} from '#client/ui'
 import type { Organization } from '#contract/organizations'
-import { OrganizationTile } from './organization-tile'
 
 /** The screens for administrators come together: this one stands for all of them. */
 const hasAdministration = () => Boolean(pathOfDialog('OrganizationGroupDialog'))
@@ -21,7 +29,10 @@ export const OrganizationSelectionDialog = defineDialog(
     function findOrganizationOfPage(): number | null | undefined {
       const { workspace$, list$, view$ } = scope.service('NavigationBarParameterService')
       const workspaceId = peek(list$)?.workspaceId ?? (peek(view$) as { workspaceId?: number } | null)?.workspaceId
-      return (peek(workspace$) ?? peek(scope.service('WorkspacesAndListsLiveCache').allWorkspacesById$)[workspaceId ?? Number.NaN])?.organizationId
+      return (
+        peek(workspace$) ??
+        peek(scope.service('WorkspacesAndListsLiveCache').allWorkspacesById$)[workspaceId ?? Number.NaN]
+      )?.organizationId
     }
 
     function choose({ id }: Organization): void {

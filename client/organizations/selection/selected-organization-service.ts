@@ -1,13 +1,14 @@
 /**
- * `SelectedOrganizationService`: the one organization whose workspaces the navigation shows. The choice stays on the device, also
+ * `SelectedOrganizationService`: the one organization whose workspaces the navigation shows. The choice stays on the
+ * device, also
  * while its organization can't be chosen: the person's own stands in for so long.
  */
 import { sortBy } from 'es-toolkit'
 import { type Needs, peek, Scope, text } from '#client/core'
 import type { List, Workspace } from '#contract/lists'
 import type { Organization } from '#contract/organizations'
-import { isWorkspacePrivateChat } from '#shared/resource-types'
-import type { Permission } from '#shared/roles'
+import { isWorkspacePrivateChat } from '#shared/lists/resource-types'
+import type { Permission } from '#shared/people/roles'
 import { countMembers, nameRole } from '../service/facts'
 
 export type SelectedOrganizationService = ReturnType<typeof makeSelectedOrganizationService>
@@ -23,16 +24,30 @@ interface Selection {
   showAll?: boolean
 }
 
-export const selectedOrganizationNeeds = ['TavrikOrganizationService', 'WorkspacesAndListsLiveCache', 'AuthenticationService', 'appConfig', 'Injector'] as const
+export const selectedOrganizationNeeds = [
+  'TavrikOrganizationService',
+  'WorkspacesAndListsLiveCache',
+  'AuthenticationService',
+  'appConfig',
+  'Injector',
+] as const
 
 export function makeSelectedOrganizationService(needed: Needs<(typeof selectedOrganizationNeeds)[number]>) {
-  const { TavrikOrganizationService: organizations, WorkspacesAndListsLiveCache: cache, AuthenticationService, appConfig } = needed
+  const {
+    TavrikOrganizationService: organizations,
+    WorkspacesAndListsLiveCache: cache,
+    AuthenticationService,
+    appConfig,
+  } = needed
   const { organizationsById$, primaryOrganizationId$ } = organizations
   const scope = new Scope('SelectedOrganizationService')
   const derive = <T>(compute: () => T) => scope.ComputedObservableValue(compute)
 
   // Older versions stored the id alone.
-  const stored$ = scope.PersistedObservableValue<Selection | number | null>({ key: 'tavrik-selected-organization', value: null })
+  const stored$ = scope.PersistedObservableValue<Selection | number | null>({
+    key: 'tavrik-selected-organization',
+    value: null,
+  })
   const selection$ = derive((): Selection => {
     const stored = stored$.getValue()
     return typeof stored === 'number' ? { organizationId: stored } : (stored ?? {})
@@ -45,12 +60,19 @@ export function makeSelectedOrganizationService(needed: Needs<(typeof selectedOr
     return Boolean(before && registered && Date.parse(registered) < Date.parse(before))
   }
   const isAllOrganizationsEnabled = (): boolean =>
-    appConfig.get('SelectedOrganizationService.alwaysShowAllResources') || (isLegacyMode() && selection$.getValue().showAll === true)
+    appConfig.get('SelectedOrganizationService.alwaysShowAllResources') ||
+    (isLegacyMode() && selection$.getValue().showAll === true)
 
   const selectableOrganizations$ = derive(() => {
     const primaryId = primaryOrganizationId$.getValue()
-    const workedIn = new Set(cache.workspaces$.getValue().flatMap(workspace => (isWorkspacePrivateChat(workspace) ? [] : workspace.organizationId)))
-    const selectable = Object.values(organizationsById$.getValue()).filter(({ id, role }) => id === primaryId || role || workedIn.has(id))
+    const workedIn = new Set(
+      cache.workspaces$
+        .getValue()
+        .flatMap(workspace => (isWorkspacePrivateChat(workspace) ? [] : workspace.organizationId)),
+    )
+    const selectable = Object.values(organizationsById$.getValue()).filter(
+      ({ id, role }) => id === primaryId || role || workedIn.has(id),
+    )
     return sortBy(selectable, [({ id }) => Number(id !== primaryId), 'id'])
   })
   const selectedOrganizationId$ = derive(() => {
@@ -58,14 +80,20 @@ export function makeSelectedOrganizationService(needed: Needs<(typeof selectedOr
     const chosen = Number.isFinite(organizationId) ? selectable.find(({ id }) => id === organizationId) : selectable[0]
     return chosen?.id ?? primaryOrganizationId$.getValue()
   })
-  const selectedOrganization$ = derive(() => organizationsById$.getValue()[selectedOrganizationId$.getValue() ?? Number.NaN])
+  const selectedOrganization$ = derive(
+    () => organizationsById$.getValue()[selectedOrganizationId$.getValue() ?? Number.NaN],
+  )
 
   function keepSelected(workspaces: readonly Workspace[]): readonly Workspace[] {
     const id = selectedOrganizationId$.getValue()
-    return id === undefined || isAllOrganizationsEnabled() ? workspaces : workspaces.filter(({ organizationId }) => organizationId === id)
+    return id === undefined || isAllOrganizationsEnabled()
+      ? workspaces
+      : workspaces.filter(({ organizationId }) => organizationId === id)
   }
   const workspaces$ = derive(() => keepSelected(cache.workspaces$.getValue()))
-  const workspacesById$ = derive((): Readonly<Record<number, Workspace>> => Object.fromEntries(workspaces$.getValue().map(each => [each.id, each])))
+  const workspacesById$ = derive(
+    (): Readonly<Record<number, Workspace>> => Object.fromEntries(workspaces$.getValue().map(each => [each.id, each])),
+  )
 
   return {
     isLegacyMode,
@@ -82,7 +110,9 @@ export function makeSelectedOrganizationService(needed: Needs<(typeof selectedOr
     selectedOrganizationDisplayName$: derive(() => {
       const name = selectedOrganization$.getValue()?.name
       if (name === undefined) return ''
-      return isLegacyMode() && isAllOrganizationsEnabled() ? `${name} (+${selectableOrganizations$.getValue().length - 1})` : name
+      return isLegacyMode() && isAllOrganizationsEnabled()
+        ? `${name} (+${selectableOrganizations$.getValue().length - 1})`
+        : name
     }),
     isLoading$: derive(() => cache.isLoading$.getValue() || organizations.isLoading$.getValue()),
 
@@ -94,10 +124,14 @@ export function makeSelectedOrganizationService(needed: Needs<(typeof selectedOr
       return recent.filter(({ workspaceId }) => workspacesById$.getValue()[workspaceId])
     }),
     async getWorkspacesWithLists() {
-      const [workspaces] = await Promise.all([cache.getWorkspacesWithLists(), organizations.getOrganizationOfCurrentUser()])
+      const [workspaces] = await Promise.all([
+        cache.getWorkspacesWithLists(),
+        organizations.getOrganizationOfCurrentUser(),
+      ])
       return keepSelected(workspaces)
     },
-    getWorkspacesWithPermissions: (params: { permissions?: readonly Permission[] }) => keepSelected(cache.getWorkspacesWithPermissions(params)),
+    getWorkspacesWithPermissions: (params: { permissions?: readonly Permission[] }) =>
+      keepSelected(cache.getWorkspacesWithPermissions(params)),
     getWorkspacesInWhichWeCanCreateLists: () => keepSelected(cache.getWorkspacesInWhichWeCanCreateLists()),
     getOrganizationInfos(organization: Organization | null | undefined): string {
       if (!organization) return ''

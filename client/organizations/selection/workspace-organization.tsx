@@ -6,7 +6,9 @@ export const WorkspaceOrganization = component<{ workspaceId$: Observable<number
   ({ workspaceId$ }, scope) => {
     const { allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
     const { organizationsById$ } = scope.service('TavrikOrganizationService')
-    const organizationId$ = scope.ComputedObservableValue(() => allWorkspacesById$.getValue()[workspaceId$.getValue() ?? Number.NaN]?.organizationId)
+    const organizationId$ = scope.ComputedObservableValue(
+      () => allWorkspacesById$.getValue()[workspaceId$.getValue() ?? Number.NaN]?.organizationId,
+    )
     return () => {
       const organizations = organizationsById$.getValue()
       const organization = organizations[organizationId$.getValue() ?? Number.NaN]

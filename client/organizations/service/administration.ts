@@ -1,8 +1,11 @@
-/** What administrators ask of the server directly. It needs a connection; the store hears of the outcome as everybody does. */
+/**
+ * What administrators ask of the server directly. It needs a connection; the store hears of the outcome as everybody
+ * does.
+ */
 import { type Needs, text } from '#client/core'
 import type { BodyOf } from '#contract/define'
 import type { OrganizationSettings } from '#contract/organizations'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 
 type In<Values = object> = { organizationId: number } & Values
 type OfMember = In<{ userId: number }>
@@ -12,18 +15,24 @@ export function makeAdministration({ HttpService: http, Injector }: Needs<'HttpS
   const toasts = () => Injector.get('ToastService')
   const sayingFailure = <T>(asked: Promise<T>): Promise<T> =>
     asked.catch(error => {
-      const message = (error instanceof TavrikError && error.message) || new TavrikError('UNKNOWN_ERROR').toRecord().description
+      const message =
+        (error instanceof TavrikError && error.message) || new TavrikError('UNKNOWN_ERROR').toRecord().description
       toasts().create({ type: 'error', message, showOkayButton: true })
       throw error
     })
-  const removeFromResources = (address: OfMember & { appType?: string }) => http.ask('DELETE organizations/:organizationId/members/:userId/accesses', address)
+  const removeFromResources = (address: OfMember & { appType?: string }) =>
+    http.ask('DELETE organizations/:organizationId/members/:userId/accesses', address)
 
   return {
     addUserToOrganization: ({ organizationId, ...member }: In<BodyOf<'POST organizations/:organizationId/members'>>) =>
       sayingFailure(http.ask('POST organizations/:organizationId/members', member, { organizationId })),
-    inviteUserToOrganization: ({ organizationId, ...invited }: In<BodyOf<'POST organizations/:organizationId/members/invites'>>) =>
+    inviteUserToOrganization: ({
+      organizationId,
+      ...invited
+    }: In<BodyOf<'POST organizations/:organizationId/members/invites'>>) =>
       sayingFailure(http.ask('POST organizations/:organizationId/members/invites', invited, { organizationId })),
-    removeUserFromOrganization: (address: OfMember) => sayingFailure(http.ask('DELETE organizations/:organizationId/members/:userId', address)),
+    removeUserFromOrganization: (address: OfMember) =>
+      sayingFailure(http.ask('DELETE organizations/:organizationId/members/:userId', address)),
     async acquireUser({ organizationId, userUUID }: In<{ userUUID: string }>): Promise<null> {
       await sayingFailure(http.ask('POST organizations/:organizationId/acquisition', { userUUID }, { organizationId }))
       toasts()
@@ -34,12 +43,18 @@ export function makeAdministration({ HttpService: http, Injector }: Needs<'HttpS
 
     updateSettings: ({ organizationId, settings }: In<{ settings: OrganizationSettings }>) =>
       http.ask('PUT organizations/:organizationId/settings', { settings }, { organizationId }),
-    updatePermissions: ({ organizationId, permissions }: In<{ permissions: BodyOf<'PUT organizations/:organizationId/permissions'> }>) =>
+    updatePermissions: ({
+      organizationId,
+      permissions,
+    }: In<{ permissions: BodyOf<'PUT organizations/:organizationId/permissions'> }>) =>
       http.ask('PUT organizations/:organizationId/permissions', permissions, { organizationId }),
-    installAppForUser: (address: OfApp) => http.ask('PUT organizations/:organizationId/users/:userId/apps/:appType', address),
-    uninstallAppForUser: (address: OfApp) => http.ask('DELETE organizations/:organizationId/users/:userId/apps/:appType', address),
+    installAppForUser: (address: OfApp) =>
+      http.ask('PUT organizations/:organizationId/users/:userId/apps/:appType', address),
+    uninstallAppForUser: (address: OfApp) =>
+      http.ask('DELETE organizations/:organizationId/users/:userId/apps/:appType', address),
     removeUserFromResourcesOfApp: (address: OfApp) => removeFromResources(address),
-    removeUserFromResourcesOfAllApps: ({ organizationId, userId }: OfMember) => removeFromResources({ organizationId, userId }),
+    removeUserFromResourcesOfAllApps: ({ organizationId, userId }: OfMember) =>
+      removeFromResources({ organizationId, userId }),
     importOrganizationUsers: ({ organizationId, users }: In<{ users: { name: string; email: string }[] }>) =>
       http.ask('POST organizations/:organizationId/users/import', { users }, { organizationId }),
   }

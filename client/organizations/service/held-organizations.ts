@@ -1,16 +1,26 @@
-/** Keeps the organizations of whoever is signed in, as the store tells them. Only the answer to the last question counts. */
+/**
+ * Keeps the organizations of whoever is signed in, as the store tells them. Only the answer to the last question
+ * counts.
+ */
 import { type Needs, ObservableValue, peek, type Scope } from '#client/core'
 import type { Organization, OrganizationsContainer } from '#contract/organizations'
-import { findRole, type Role } from '#shared/roles'
+import { findRole, type Role } from '#shared/people/roles'
 
 /** Without a role the person is a guest there. */
 export type HeldOrganization = Organization & { role?: Role }
 export type OrganizationsById = Readonly<Record<number, HeldOrganization>>
 
-export function holdOrganizations(scope: Scope, { TavrikStore, AuthenticationService }: Needs<'TavrikStore' | 'AuthenticationService'>) {
-  const container$ = ObservableValue.withOptions<OrganizationsContainer | undefined>(undefined, { distinctUntilChanged: true })
+export function holdOrganizations(
+  scope: Scope,
+  { TavrikStore, AuthenticationService }: Needs<'TavrikStore' | 'AuthenticationService'>,
+) {
+  const container$ = ObservableValue.withOptions<OrganizationsContainer | undefined>(undefined, {
+    distinctUntilChanged: true,
+  })
   const isLoading$ = ObservableValue.withOptions(true, { distinctUntilChanged: true })
-  const userId$ = scope.ComputedObservableValue(() => (AuthenticationService.isAuthenticated() ? AuthenticationService.getCurrentUserId() : undefined))
+  const userId$ = scope.ComputedObservableValue(() =>
+    AuthenticationService.isAuthenticated() ? AuthenticationService.getCurrentUserId() : undefined,
+  )
   let current: Promise<void>
 
   function reload(): void {
@@ -35,7 +45,10 @@ export function holdOrganizations(scope: Scope, { TavrikStore, AuthenticationSer
   })
 
   const organizationsById$ = scope.ComputedObservableValue(
-    (): OrganizationsById => Object.fromEntries((container$.getValue()?.organizations ?? []).map(each => [each.id, { ...each, role: findRole(each.roleId) }])),
+    (): OrganizationsById =>
+      Object.fromEntries(
+        (container$.getValue()?.organizations ?? []).map(each => [each.id, { ...each, role: findRole(each.roleId) }]),
+      ),
   )
   return {
     organizationsById$,

@@ -17,14 +17,23 @@ declare module '#client/core' {
 
 type In = { organizationId: number }
 
-export const organizationNeeds = ['TavrikStore', 'AuthenticationService', 'WorkspacesAndListsLiveCache', 'HttpService', 'Injector', 'globals'] as const
+export const organizationNeeds = [
+  'TavrikStore',
+  'AuthenticationService',
+  'WorkspacesAndListsLiveCache',
+  'HttpService',
+  'Injector',
+  'globals',
+] as const
 
 export function makeOrganizationService(needed: Needs<(typeof organizationNeeds)[number]>) {
   const { TavrikStore, WorkspacesAndListsLiveCache: cache, Injector } = needed
   const scope = new Scope('TavrikOrganizationService')
   const { whenLoaded, ...held } = holdOrganizations(scope, needed)
   const { organizationsById$, primaryOrganizationId$ } = held
-  const organizationOfCurrentUser$ = scope.ComputedObservableValue(() => organizationsById$.getValue()[primaryOrganizationId$.getValue() ?? Number.NaN])
+  const organizationOfCurrentUser$ = scope.ComputedObservableValue(
+    () => organizationsById$.getValue()[primaryOrganizationId$.getValue() ?? Number.NaN],
+  )
 
   const getOrganization = ({ organizationId }: { organizationId: number | null | undefined }) =>
     whenLoaded().then(() => peek(organizationsById$)[organizationId ?? Number.NaN])
@@ -38,7 +47,10 @@ export function makeOrganizationService(needed: Needs<(typeof organizationNeeds)
   const openOrganizationSettingsDialog = (input: In & { initialTab?: string }) =>
     Injector.get('TavrikUiDialogService').show('UserSettingsDialog', input as never)
 
-  async function getOrganizationGroupDialog({ organizationId, groupId }: In & { groupId: number }): Promise<Dialog<unknown> | null> {
+  async function getOrganizationGroupDialog({
+    organizationId,
+    groupId,
+  }: In & { groupId: number }): Promise<Dialog<unknown> | null> {
     const organization = peek(organizationsById$)[organizationId]
     if (!organization) {
       console.error('Organization not found', organizationId)
@@ -50,7 +62,11 @@ export function makeOrganizationService(needed: Needs<(typeof organizationNeeds)
       console.error('Group not found', organizationId, groupId)
       return null
     }
-    const input = { resources$: ObservableValue(resources), group$: ObservableValue(group), organization$: ObservableValue(organization) }
+    const input = {
+      resources$: ObservableValue(resources),
+      group$: ObservableValue(group),
+      organization$: ObservableValue(organization),
+    }
     return Injector.get('TavrikUiDialogService').createDialog('OrganizationGroupDialog' as DialogName, input as never)
   }
 
@@ -85,7 +101,8 @@ export function makeOrganizationService(needed: Needs<(typeof organizationNeeds)
     },
     canCurrentUserManageOrganization: ({ organizationId }: In) =>
       TavrikStore.currentUser().hasPermissions({ organizationId, permissions: ['updateOrganization'] }),
-    doesCurrentUserOwnOrganization: async ({ id }: Pick<Organization, 'id'>) => (await getOrganization({ organizationId: id }))?.roleId === 'organizationOwner',
+    doesCurrentUserOwnOrganization: async ({ id }: Pick<Organization, 'id'>) =>
+      (await getOrganization({ organizationId: id }))?.roleId === 'organizationOwner',
 
     openOrganizationSettingsDialog,
     async openPrimaryOrganizationSettingsDialog({ initialTab }: { initialTab?: string } = {}) {

@@ -3,8 +3,11 @@ import { backgroundRoles, backgroundTypes } from '#shared/constants/data-model/b
 
 const platformTypes = ['ADMIN_COLOR', 'ADMIN_IMAGE', 'ADMIN_TEXTURE', 'ADMIN_THEMES'] as const
 
-/** What counts as chosen while a person has chosen nothing. A list has no such thing: without one it shows the person's. */
-export const isDefaultFor = (owner: 'user' | 'list', { role }: Background): boolean => owner === 'user' && role === backgroundRoles.USERDEFAULT
+/**
+ * What counts as chosen while a person has chosen nothing. A list has no such thing: without one it shows the person's.
+ */
+export const isDefaultFor = (owner: 'user' | 'list', { role }: Background): boolean =>
+  owner === 'user' && role === backgroundRoles.USERDEFAULT
 
 /** The platform's backgrounds in the order in which they are offered, and the owner's own pictures. */
 export function groupBackgrounds(all: readonly Background[], owner: 'user' | 'list') {
@@ -14,5 +17,8 @@ export function groupBackgrounds(all: readonly Background[], owner: 'user' | 'li
     { id: 'DEFAULT' as const, backgrounds: all.filter(background => isDefaultFor(owner, background)) },
     ...platformTypes.map(id => ({ id, backgrounds: ofType(id) })),
   ]
-  return { groups: groups.filter(({ backgrounds }) => backgrounds.length), own: ofType(owner === 'user' ? 'USER_IMAGE' : 'LIST_IMAGE') }
+  return {
+    groups: groups.filter(({ backgrounds }) => backgrounds.length),
+    own: ofType(owner === 'user' ? 'USER_IMAGE' : 'LIST_IMAGE'),
+  }
 }

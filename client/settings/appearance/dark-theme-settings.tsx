@@ -10,7 +10,10 @@ const choices = [
   { dark: true, title: 'APPEARANCE.DARK', icon: 'moon' },
 ] as const
 
-/** Light or dark, for this kind of device. A choice here is one for the bare desk: a background may bring a theme of its own. */
+/**
+ * Light or dark, for this kind of device. A choice here is one for the bare desk: a background may bring a theme of its
+ * own.
+ */
 export const DarkThemeSettings = component('tavrikDarkThemeSettings', (_, scope) => {
   const backgrounds = scope.service('BackgroundsService')
   const { settings$, activeBackground$, updateUserBackgroundSettings } = backgrounds
@@ -34,13 +37,15 @@ export const DarkThemeSettings = component('tavrikDarkThemeSettings', (_, scope)
     return (
       <ListSection footer={text('APPEARANCE.HINT')}>
         <ChoiceRow title={text('APPEARANCE.THEME')} value={text(chosen$.getValue().title)} items={items} />
-        {backgrounds.areTransparentThemesSupported() && Boolean(settings$.getValue().backgroundId) && !hasOwnColors() && (
-          <SwitchRow
-            title={text('BACKGROUNDS.TRANSPARENT')}
-            value={settings$.getValue().transparent ?? Boolean(active && isTransparentBackground(active))}
-            onChange={transparent => updateUserBackgroundSettings({ transparent })}
-          />
-        )}
+        {backgrounds.areTransparentThemesSupported() &&
+          Boolean(settings$.getValue().backgroundId) &&
+          !hasOwnColors() && (
+            <SwitchRow
+              title={text('BACKGROUNDS.TRANSPARENT')}
+              value={settings$.getValue().transparent ?? Boolean(active && isTransparentBackground(active))}
+              onChange={transparent => updateUserBackgroundSettings({ transparent })}
+            />
+          )}
       </ListSection>
     )
   }

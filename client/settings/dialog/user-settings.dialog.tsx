@@ -14,7 +14,8 @@ export const UserSettingsDialog = defineDialog<{ initialTab?: UserSettingTab }>(
   { useAsMaster: true, isForm: false, size: 'large' },
   ({ initialTab$ }, scope, $dialog) => {
     const dialogs = scope.service('TavrikUiDialogService')
-    const opens = (tab: UserSettingTab) => dialogs.createDialog(TavrikUserSettingTabs[tab].dialog, {}, { containerKey: $dialog.containerKey })
+    const opens = (tab: UserSettingTab) =>
+      dialogs.createDialog(TavrikUserSettingTabs[tab].dialog, {}, { containerKey: $dialog.containerKey })
     const tabs = Object.keys(TavrikUserSettingTabs) as UserSettingTab[]
     const wanted = tabs.find(tab => tab === peek(initialTab$))
     if (wanted && !$dialog.isMaster) scope.after(0, () => void opens(wanted).open())

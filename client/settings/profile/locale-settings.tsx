@@ -4,22 +4,33 @@ import { ListSection } from '#client/ui'
 import { formatDateTime } from '#shared/dates/display'
 import { dateFormats, startOfTheWeekValues, timeFormats } from '#shared/formats/dates'
 import { decimalFormats, getLocaleForDecimalFormat } from '#shared/formats/numbers'
-import type { GeneralSettings } from '#shared/settings'
+import type { GeneralSettings } from '#shared/settings/settings'
 import { ChoiceRow } from '../choice-row'
 
 type Option<Value> = readonly [value: Value, title: string]
 
 /** The language, and how dates and numbers are written. Each format is shown by a sample. */
 export const ProfileLocaleSettings = component('tavrikProfileLocaleSettings', (_, scope) => {
-  const [{ getSelectedLanguage }, { getUserSettings, updateUserSettings }] = [scope.service('TavrikLanguageService'), scope.service('AuthenticationService')]
+  const [{ getSelectedLanguage }, { getUserSettings, updateUserSettings }] = [
+    scope.service('TavrikLanguageService'),
+    scope.service('AuthenticationService'),
+  ]
   const thisHour = Temporal.Now.zonedDateTimeISO().with({ minute: 0 })
   const samples = <Format extends string>(formats: Record<string, Format>) =>
     Object.values(formats).map((format): Option<Format> => [format, formatDateTime(thisHour, format)])
-  const numbers = Object.values(decimalFormats).map(format => [format, (123456.789).toLocaleString(getLocaleForDecimalFormat(format))] as const)
+  const numbers = Object.values(decimalFormats).map(
+    format => [format, (123456.789).toLocaleString(getLocaleForDecimalFormat(format))] as const,
+  )
   const days = () =>
-    (['MONDAY', 'SUNDAY', 'SATURDAY'] as const).map(day => [startOfTheWeekValues[day].id, text(`PROFILE.SETTINGS.START_OF_WEEK.${day}`)] as const)
+    (['MONDAY', 'SUNDAY', 'SATURDAY'] as const).map(
+      day => [startOfTheWeekValues[day].id, text(`PROFILE.SETTINGS.START_OF_WEEK.${day}`)] as const,
+    )
 
-  function row<Key extends keyof GeneralSettings>(key: Key, title: TextKey, options: readonly Option<GeneralSettings[Key]>[]) {
+  function row<Key extends keyof GeneralSettings>(
+    key: Key,
+    title: TextKey,
+    options: readonly Option<GeneralSettings[Key]>[],
+  ) {
     const stored = getUserSettings()[key]
     const [selected, shown = ''] = options.find(([value]) => value === stored) ?? options[0] ?? []
     const items = () =>
@@ -33,7 +44,11 @@ export const ProfileLocaleSettings = component('tavrikProfileLocaleSettings', (_
 
   return () => (
     <ListSection>
-      <ChoiceRow title={text('PROFILE.SETTINGS.LANGUAGE.TITLE')} value={getSelectedLanguage().name} items={() => languageItems(scope)} />
+      <ChoiceRow
+        title={text('PROFILE.SETTINGS.LANGUAGE.TITLE')}
+        value={getSelectedLanguage().name}
+        items={() => languageItems(scope)}
+      />
       {row('dateFormat', 'PROFILE.SETTINGS.DATE_FORMAT.TITLE', samples(dateFormats))}
       {row('timeFormat', 'PROFILE.SETTINGS.TIME_FORMAT.TITLE', samples(timeFormats))}
       {row('startOfTheWeek', 'PROFILE.SETTINGS.START_OF_WEEK.TITLE', days())}

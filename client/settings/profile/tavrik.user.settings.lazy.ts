@@ -4,7 +4,11 @@ import type formatTexts from '#localization/en/settings.formats.json'
 import type texts from '#localization/en/settings.profile.json'
 import { makeProfileSettingsService } from './profile-settings-service'
 
-export default module('tavrik.user.settings').factory('ProfileSettingsService', ['TavrikStore'], makeProfileSettingsService)
+export default module('tavrik.user.settings').factory(
+  'ProfileSettingsService',
+  ['TavrikStore'],
+  makeProfileSettingsService,
+)
 
 declare module '#client/core' {
   interface Texts extends SettingsTexts {}

@@ -11,9 +11,13 @@ declare module '#client/shell' {
 
 test('areas give defaults, and the product has the last word whatever the order of files', () => {
   const steps = [
-    configure('forms', config => config.assign({ supportsChats: true, 'TavrikUiDialogService.defaultDockSettings': { chat: 1 } })),
+    configure('forms', config =>
+      config.assign({ supportsChats: true, 'TavrikUiDialogService.defaultDockSettings': { chat: 1 } }),
+    ),
     configure('base', config => config.set('supportsWebhooks', false)),
-    configure(config => config.assign({ supportsChats: false, 'TavrikUiDialogService.defaultDockSettings': { list: 1 } })),
+    configure(config =>
+      config.assign({ supportsChats: false, 'TavrikUiDialogService.defaultDockSettings': { list: 1 } }),
+    ),
   ]
   const config = makeAppConfig('forms', steps, new Application())
   expect(config.get('supportsChats')).toBe(true)
@@ -28,12 +32,17 @@ test('a hook gets services and the context, runs anew for each question, and can
   const application = new Application().provide('Elements', new Map())
   const share = configure(config => config.setInContext('canListBeOpened', ['Elements'], ask))
   const config = makeAppConfig('base', [share], application)
-  expect([config.getInContext('canListBeOpened', { list: { isLocked: true } }), config.getInContext('canListBeOpened', { list: { isLocked: false } })]).toEqual(
-    [false, true],
-  )
+  expect([
+    config.getInContext('canListBeOpened', { list: { isLocked: true } }),
+    config.getInContext('canListBeOpened', { list: { isLocked: false } }),
+  ]).toEqual([false, true])
   expect(ask).toHaveBeenCalledTimes(2)
   expect(config.getInContext('firstScreen')).toBeNull()
-  const withoutHook = makeAppConfig('base', [share, configure('base', taken => taken.setInContext('canListBeOpened', null))], application)
+  const withoutHook = makeAppConfig(
+    'base',
+    [share, configure('base', taken => taken.setInContext('canListBeOpened', null))],
+    application,
+  )
   expect(withoutHook.getInContext('canListBeOpened', { list: { isLocked: false } })).toBeNull()
 })
 

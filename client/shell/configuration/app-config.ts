@@ -11,7 +11,7 @@
  * Those for one product run after all others, so they win.
  */
 import type { Injector, Needs, ServiceName } from '#client/core'
-import type { AppType } from '#shared/apps'
+import type { AppType } from '#shared/apps/apps'
 import type { ElementName } from './elements'
 import { baseFlags, defaultFlags, type Flags } from './flags'
 
@@ -76,7 +76,11 @@ interface Injected {
   run(services: object, context: unknown): unknown
 }
 
-export function makeAppConfig(appType: AppType, configurations: readonly Configuration[], injector: Injector): AppConfig & LateAnswers {
+export function makeAppConfig(
+  appType: AppType,
+  configurations: readonly Configuration[],
+  injector: Injector,
+): AppConfig & LateAnswers {
   const flags: Flags = { ...defaultFlags }
   /** Null where an answer was taken away. */
   type Answers = Map<string, Injected | null>
@@ -88,14 +92,18 @@ export function makeAppConfig(appType: AppType, configurations: readonly Configu
         flags[name] = value
       },
       assign: given => Object.assign(flags, given),
-      setInContext: (name: string, needs: readonly ServiceName[] | null, run?: unknown) => answers.set(name, needs && { needs, run: run as Injected['run'] }),
-      transformComponent: (name, needs, transform) => transforms.set(name, { needs, run: transform as Injected['run'] }),
+      setInContext: (name: string, needs: readonly ServiceName[] | null, run?: unknown) =>
+        answers.set(name, needs && { needs, run: run as Injected['run'] }),
+      transformComponent: (name, needs, transform) =>
+        transforms.set(name, { needs, run: transform as Injected['run'] }),
     }
-    for (const wanted of [undefined, appType]) for (const { step, appType: own } of products) if (own === wanted) step(provider)
+    for (const wanted of [undefined, appType])
+      for (const { step, appType: own } of products) if (own === wanted) step(provider)
   }
   read([configure('base', config => config.assign(baseFlags)), ...configurations], hooks)
 
-  const run = (found: Injected, context: unknown) => found.run(Object.fromEntries(found.needs.map(name => [name, injector.get(name)])), context)
+  const run = (found: Injected, context: unknown) =>
+    found.run(Object.fromEntries(found.needs.map(name => [name, injector.get(name)])), context)
   return {
     addUsualAnswers: answers => read(answers, usualHooks),
     get: name => flags[name],

@@ -1,6 +1,8 @@
 import { defineElements } from './elements'
 
-const appElements = defineElements({ 'tavrik-install-app-banner': () => import('./install-app-banner').then(file => file.InstallAppBanner) })
+const appElements = defineElements({
+  'tavrik-install-app-banner': () => import('./install-app-banner').then(file => file.InstallAppBanner),
+})
 export default appElements
 
 declare module '#client/shell' {

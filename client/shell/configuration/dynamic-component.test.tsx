@@ -11,7 +11,9 @@ const elements = new Map(['tavrik-footer', 'tavrik-navigation'].map(name => [nam
 
 test('a part of the page is shown, replaced or left out, and a slow choice never takes the place of a newer one', async () => {
   const answers: ((name: ElementName | null) => void)[] = []
-  const config = configure(config => config.transformComponent('tavrik-footer', [], () => new Promise(resolve => answers.push(resolve))))
+  const config = configure(config =>
+    config.transformComponent('tavrik-footer', [], () => new Promise(resolve => answers.push(resolve))),
+  )
   const application = new Application().provide('Elements', elements)
   application.provide('appConfig', makeAppConfig('base', [config], application))
   const changed$ = ObservableValue(0)

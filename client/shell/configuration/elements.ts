@@ -2,7 +2,8 @@
  * Components that are chosen by name while the page runs: parts of the page that a product may replace, and what a
  * value decides. An area names its own in a file `<area>.elements.ts`; each is loaded when it is first shown.
  *
- *     const chatElements = defineElements({ 'tavrik-docked-chats': () => import('./docked/docked-chats').then(file => file.DockedChats) })
+ *     const chatElements = defineElements({ 'tavrik-docked-chats': () => import('./docked/docked-chats').then(file =>
+ * file.DockedChats) })
  *     export default chatElements
  *     declare module '#client/shell' { interface Elements extends ChatElements {} }
  *     type ChatElements = typeof chatElements
@@ -26,7 +27,11 @@ export interface Elements {
   'tavrik-base-app-settings': Open
 }
 export type ElementName = keyof Elements & string
-export type AttributesOf<Name extends ElementName> = Elements[Name] extends () => Promise<FunctionComponent<infer Props>> ? Props : never
+export type AttributesOf<Name extends ElementName> = Elements[Name] extends () => Promise<
+  FunctionComponent<infer Props>
+>
+  ? Props
+  : never
 
 export const defineElements = <const E extends Partial<Record<`tavrik-${string}`, Open>>>(elements: E): E => elements
 

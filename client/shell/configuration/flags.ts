@@ -1,5 +1,5 @@
 /** What products can have and leave out. A feature that is switched off is absent, not disabled. */
-import { type ListViewType, viewTypes } from '#shared/view-types'
+import { type ListViewType, viewTypes } from '#shared/views/view-types'
 
 /** Where no product says otherwise. A dot in a name is part of it. */
 const defaults = {

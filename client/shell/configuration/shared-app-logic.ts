@@ -1,10 +1,18 @@
-/** `SharedAppLogic`: what the apps of the suite are called, what records are called in them, and the installation of this one. */
+/**
+ * `SharedAppLogic`: what the apps of the suite are called, what records are called in them, and the installation of
+ * this one.
+ */
 import { snakeCase } from 'es-toolkit'
 import { type Needs, type TextKey, text } from '#client/core'
 import type { List, Workspace } from '#contract/lists'
-import { findApp } from '#shared/apps'
+import { findApp } from '#shared/apps/apps'
+import {
+  isWorkspaceChat,
+  isWorkspaceDocument,
+  isWorkspaceNotebook,
+  isWorkspacePrivateChat,
+} from '#shared/lists/resource-types'
 import { getPrivateChatUsers } from '#shared/places/tree'
-import { isWorkspaceChat, isWorkspaceDocument, isWorkspaceNotebook, isWorkspacePrivateChat } from '#shared/resource-types'
 
 export type SharedAppLogic = ReturnType<typeof makeSharedAppLogic>
 
@@ -23,13 +31,25 @@ function getAppDescription(appType: string): string {
   return description === key ? '' : description
 }
 
-export function makeSharedAppLogic({ globals: { appType }, appConfig, AuthenticationService }: Needs<'globals' | 'appConfig' | 'AuthenticationService'>) {
-  const getPrivateChatUser = (workspace: Workspace) => getPrivateChatUsers(workspace).find(({ id }) => id !== AuthenticationService.getCurrentUserId())
+export function makeSharedAppLogic({
+  globals: { appType },
+  appConfig,
+  AuthenticationService,
+}: Needs<'globals' | 'appConfig' | 'AuthenticationService'>) {
+  const getPrivateChatUser = (workspace: Workspace) =>
+    getPrivateChatUsers(workspace).find(({ id }) => id !== AuthenticationService.getCurrentUserId())
   /** A state inside another one asks at the same moment as that one. */
   let installing: Promise<unknown> | undefined
 
   return {
-    ...{ getAppName, getAppShortName, getAppDescription, getAppIconClassNames, getPrivateChatUser, isWorkspaceNotebook },
+    ...{
+      getAppName,
+      getAppShortName,
+      getAppDescription,
+      getAppIconClassNames,
+      getPrivateChatUser,
+      isWorkspaceNotebook,
+    },
     getCurrentAppName: () => getAppName(appType),
     getCurrentAppShortName: () => getAppShortName(appType),
     getCurrentAppDescription: () => getAppDescription(appType),
@@ -38,12 +58,15 @@ export function makeSharedAppLogic({ globals: { appType }, appConfig, Authentica
     /** A chat between two is named after the other one. */
     getWorkspaceName(workspace: Workspace | null | undefined): string {
       if (!workspace) return text('ERRORS.NOT_FOUND.NAME')
-      return isWorkspacePrivateChat(workspace) ? (getPrivateChatUser(workspace)?.fullname ?? text('STORE.USER_NOT_CACHED')) : workspace.name
+      return isWorkspacePrivateChat(workspace)
+        ? (getPrivateChatUser(workspace)?.fullname ?? text('STORE.USER_NOT_CACHED'))
+        : workspace.name
     },
     getListName: (list: Pick<List, 'name'> | null | undefined): string => list?.name ?? text('ERRORS.NOT_FOUND.NAME'),
     canWorkspaceBeRenamed: (workspace: Workspace): boolean => !isWorkspacePrivateChat(workspace),
     /** Whether it can be cloned. */
-    canWorkspaceBeConed: (workspace: Workspace): boolean => !isWorkspaceChat(workspace) && !isWorkspaceDocument(workspace),
+    canWorkspaceBeConed: (workspace: Workspace): boolean =>
+      !isWorkspaceChat(workspace) && !isWorkspaceDocument(workspace),
 
     installApp(): Promise<unknown> {
       installing ??= Promise.resolve(appConfig.getInContext('installApp')?.()).finally(() => {

@@ -7,7 +7,12 @@ import type { Stop } from '#client/core'
 type Soon<T> = T | Promise<T>
 
 export interface DesktopShell {
-  readonly is?: { readonly macos?: boolean; readonly windows?: boolean; readonly development?: boolean; readonly windowsStore?: boolean }
+  readonly is?: {
+    readonly macos?: boolean
+    readonly windows?: boolean
+    readonly development?: boolean
+    readonly windowsStore?: boolean
+  }
   readonly version?: string
   getAppVersion?(): Soon<string>
 
@@ -20,7 +25,10 @@ export interface DesktopShell {
   readonly fullscreen?: { isFullScreen(): Soon<boolean>; onChange(listener: () => void): Stop }
   getCurrentWindow?(): DesktopWindow | undefined
 
-  /** Waits for the result of a sign-in elsewhere, and answers with the address that it must be sent to. `data` is then shown. */
+  /**
+   * Waits for the result of a sign-in elsewhere, and answers with the address that it must be sent to. `data` is then
+   * shown.
+   */
   startOAuthServer?(options: { data: string }): Promise<string>
   clearStorageData?(options?: object): Soon<unknown>
   /** `mailto:` gives the name of the mail program; nothing when no app takes such addresses. */
@@ -58,5 +66,7 @@ declare module '#client/core' {
 declare global {
   var tavrikDesktopShell: DesktopShell | undefined
   /** What apps set that are older than the object above. */
-  var tavrikLegacyDesktopShell: { isThere?: unknown; isFromWindowsStore?: unknown; version?: string; download?: DesktopShell['download'] } | undefined
+  var tavrikLegacyDesktopShell:
+    | { isThere?: unknown; isFromWindowsStore?: unknown; version?: string; download?: DesktopShell['download'] }
+    | undefined
 }

@@ -29,7 +29,10 @@ export function makeVirtualDesktop(system: 'macos' | 'windows' = 'macos') {
     download: async url => seen.opened.push(url),
     menu: { setMenu: items => see({ menu: items }) },
     dock: { setMenu: items => see({ dockMenu: items }), setBadgeCount: count => see({ badge: count }) },
-    icon: { setOverlayIconFromDataURL: (image, description) => see({ overlay: image === null ? null : { image, description } }) },
+    icon: {
+      setOverlayIconFromDataURL: (image, description) =>
+        see({ overlay: image === null ? null : { image, description } }),
+    },
   } satisfies DesktopShell
   return {
     shell,

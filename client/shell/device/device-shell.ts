@@ -114,7 +114,13 @@ export interface DeviceLiveUpdate {
 
 /** Files lie under addresses that only the device knows. What is not there rejects with NOT_FOUND. */
 export interface DeviceFiles {
-  readonly folders: { cache: string; externalCache?: string; documents?: string; externalData?: string; temporary: string }
+  readonly folders: {
+    cache: string
+    externalCache?: string
+    documents?: string
+    externalData?: string
+    temporary: string
+  }
   find(address: string): Promise<DeviceEntry>
   open?(address: string, mimetype: string): Promise<void>
   choose?(accept: string): Promise<{ address: string; name: string; mimetype: string } | undefined>
@@ -134,7 +140,9 @@ export interface DeviceEntry {
 
 export interface DeviceMedia {
   takePicture(options: { source: 'camera' | 'library'; onlyImages: boolean; quality: number }): Promise<string>
-  captureVideo?(options: { limit: number }): Promise<{ address: string; name: string; mimetype: string; size: number }[]>
+  captureVideo?(options: {
+    limit: number
+  }): Promise<{ address: string; name: string; mimetype: string; size: number }[]>
 }
 
 export interface DeviceAudio {
@@ -158,6 +166,13 @@ export interface DeviceShortcuts {
 }
 
 export interface DeviceCookies {
-  set(cookie: { url: string; name: string; value: string; domain: string; secure: boolean; sameSite: 'None' | 'Lax' | 'Strict' }): Promise<void>
+  set(cookie: {
+    url: string
+    name: string
+    value: string
+    domain: string
+    secure: boolean
+    sameSite: 'None' | 'Lax' | 'Strict'
+  }): Promise<void>
   clear(): Promise<void>
 }

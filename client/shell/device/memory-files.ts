@@ -1,9 +1,14 @@
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import type { DeviceEntry, DeviceFiles } from './device-shell'
 
 /** The folders of a device, in memory. An address is `memory:` and the path. */
 export function makeMemoryFiles(): DeviceFiles {
-  const folders = { cache: 'memory:/cache', documents: 'memory:/documents', externalData: 'memory:/external', temporary: 'memory:/temporary' }
+  const folders = {
+    cache: 'memory:/cache',
+    documents: 'memory:/documents',
+    externalData: 'memory:/external',
+    temporary: 'memory:/temporary',
+  }
   const kept = new Map<string, File | 'folder'>(Object.values(folders).map(address => [address, 'folder']))
 
   const find = (address: string): DeviceEntry => {
@@ -29,7 +34,8 @@ export function makeMemoryFiles(): DeviceFiles {
         kept.set(address, new File([content], address.slice(address.lastIndexOf('/') + 1), { type: content.type }))
       },
       async remove() {
-        for (const other of [...kept.keys()]) if (other === address || other.startsWith(`${address}/`)) kept.delete(other)
+        for (const other of [...kept.keys()])
+          if (other === address || other.startsWith(`${address}/`)) kept.delete(other)
       },
     }
   }

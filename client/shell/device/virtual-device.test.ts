@@ -23,7 +23,10 @@ test('a push is heard at once in the foreground, and waits in the tray otherwise
   device.receivePush({ id: 1 })
   device.pause()
   device.receivePush({ id: 2 })
-  expect([heard.mock.calls, device.seen.tray]).toEqual([[[{ isForeground: true, data: { id: 1 } }]], [{ isForeground: false, data: { id: 2 } }]])
+  expect([heard.mock.calls, device.seen.tray]).toEqual([
+    [[{ isForeground: true, data: { id: 1 } }]],
+    [{ isForeground: false, data: { id: 2 } }],
+  ])
 })
 
 test('full screen is followed, also through the window of an older shell', async () => {
@@ -35,7 +38,10 @@ test('full screen is followed, also through the window of an older shell', async
   const listeners = new Map<string, () => void>()
   let isFullScreen = false
   const older$ = followFullScreen({
-    getCurrentWindow: () => ({ isFullScreen: () => isFullScreen, on: (event, listener) => void listeners.set(event, listener) }),
+    getCurrentWindow: () => ({
+      isFullScreen: () => isFullScreen,
+      on: (event, listener) => void listeners.set(event, listener),
+    }),
   })
   isFullScreen = true
   listeners.get('enter-full-screen')?.()

@@ -14,9 +14,17 @@ export type VirtualDevice = ReturnType<typeof makeVirtualDevice>
 
 export function makeVirtualDevice(platform: DeviceShell['platform'] = 'android') {
   const isPaused$ = ObservableValue(false)
-  const [resumed, keyboardShows, keyboardHid] = [TavrikChangeCallbackMixin(), TavrikChangeCallbackMixin(), TavrikChangeCallbackMixin()]
+  const [resumed, keyboardShows, keyboardHid] = [
+    TavrikChangeCallbackMixin(),
+    TavrikChangeCallbackMixin(),
+    TavrikChangeCallbackMixin(),
+  ]
   const backPressed = TavrikChangeCallbackMixin<Event>()
-  const [openedUrl, shortcutPressed, gotToken] = [TavrikChangeCallbackMixin<string>(), TavrikChangeCallbackMixin<string>(), TavrikChangeCallbackMixin<string>()]
+  const [openedUrl, shortcutPressed, gotToken] = [
+    TavrikChangeCallbackMixin<string>(),
+    TavrikChangeCallbackMixin<string>(),
+    TavrikChangeCallbackMixin<string>(),
+  ]
   const openedLink = TavrikChangeCallbackMixin<DeviceLink>()
   const gotPush = TavrikChangeCallbackMixin<PushNotification>()
 
@@ -44,7 +52,11 @@ export function makeVirtualDevice(platform: DeviceShell['platform'] = 'android')
     onResume: resumed.onChange,
     onBackButton: backPressed.onChange,
     exitApp: () => see({ isOpen: false }),
-    keyboard: { onBeforeShow: keyboardShows.onChange, onAfterHide: keyboardHid.onChange, setStyle: style => see({ keyboard: style }) },
+    keyboard: {
+      onBeforeShow: keyboardShows.onChange,
+      onAfterHide: keyboardHid.onChange,
+      setStyle: style => see({ keyboard: style }),
+    },
     statusBar: {
       getHeight: async () => 24,
       setOverlay: isOverPage => see({ statusBar: { ...seen.statusBar, isOverPage } }),
@@ -52,7 +64,12 @@ export function makeVirtualDevice(platform: DeviceShell['platform'] = 'android')
       setTextStyle: text => see({ statusBar: { ...seen.statusBar, text } }),
       setColor: color => see({ statusBar: { ...seen.statusBar, color } }),
     },
-    browser: { hasTabs: async () => true, openTab: async url => void open(url, '_blank'), closeTab: () => {}, openOutside: url => void open(url, '_blank') },
+    browser: {
+      hasTabs: async () => true,
+      openTab: async url => void open(url, '_blank'),
+      closeTab: () => {},
+      openOutside: url => void open(url, '_blank'),
+    },
     links: { onOpenUrl: openedUrl.onChange, onUniversalLink: openedLink.onChange },
     push: {
       isEnabled: async () => true,
@@ -68,8 +85,15 @@ export function makeVirtualDevice(platform: DeviceShell['platform'] = 'android')
       },
     },
     files: makeMemoryFiles(),
-    shortcuts: { isSupported: async () => true, set: async shortcuts => see({ shortcuts }), onPress: shortcutPressed.onChange },
-    cookies: { set: async ({ name, value }) => void seen.cookies.set(name, value), clear: async () => seen.cookies.clear() },
+    shortcuts: {
+      isSupported: async () => true,
+      set: async shortcuts => see({ shortcuts }),
+      onPress: shortcutPressed.onChange,
+    },
+    cookies: {
+      set: async ({ name, value }) => void seen.cookies.set(name, value),
+      clear: async () => seen.cookies.clear(),
+    },
     power: { keepAwake: async () => see({ isAwake: true }), allowSleep: async () => see({ isAwake: false }) },
     share: async options => void seen.shared.push(options),
   }

@@ -12,7 +12,10 @@ interface ActionFailedInput {
   details: Partial<ActionErrorDetails>
 }
 
-/** Closes by its two buttons alone: a key or a click that was meant for something else must not decide about somebody's work. */
+/**
+ * Closes by its two buttons alone: a key or a click that was meant for something else must not decide about somebody's
+ * work.
+ */
 export const ActionFailedDialog = defineDialog<ActionFailedInput, Decision>(
   'ActionFailedDialog',
   { mode: 'alert', size: 'small', showHeader: false, swipeToDismiss: false, title: () => text('ACTION_FAILED.TITLE') },

@@ -1,9 +1,10 @@
 /** Errors in the person's language, as far as there are words for them. */
 import { type TextKey, text } from '#client/core'
 import type { ActionErrorDetails } from '#contract/store'
-import { type ErrorKey, errorKeyOf, TavrikError } from '#shared/errors'
+import { type ErrorKey, errorKeyOf, TavrikError } from '#shared/errors/errors'
 
-export const nameError = (error: TavrikError): string => (error.nameTranslateId ? text(error.nameTranslateId) : error.name)
+export const nameError = (error: TavrikError): string =>
+  error.nameTranslateId ? text(error.nameTranslateId) : error.name
 export const describeError = (error: TavrikError): string =>
   error.descriptionTranslateId ? text(error.descriptionTranslateId) : error.description || error.message
 
@@ -36,7 +37,10 @@ const speakForThemselves: readonly ErrorKey[] = [
 ]
 
 /** Title and text of the dialog for an error after which a screen can't go on. */
-export function wordError(error: TavrikError, { isOnline, address }: { isOnline: boolean; address: string }): { title: string; text: string } {
+export function wordError(
+  error: TavrikError,
+  { isOnline, address }: { isOnline: boolean; address: string },
+): { title: string; text: string } {
   if (speakForThemselves.includes(error.key)) return { title: nameError(error), text: describeError(error) }
   if (error.key === 'FORBIDDEN') return { title: nameError(error), text: text('ERRORS.FORBIDDEN.DESCRIPTION') }
   const title = text('ERRORS.UNKNOWN_ERROR.NAME')
@@ -45,7 +49,9 @@ export function wordError(error: TavrikError, { isOnline, address }: { isOnline:
     NOT_FOUND: isOnline ? 'ERROR_DIALOG.NOT_FOUND' : 'ERROR_DIALOG.NOT_FOUND_OFFLINE',
     UNAUTHENTICATED: 'ERROR_DIALOG.UNAUTHENTICATED',
     // Its description is the short id of the list.
-    LIST_IS_UPGRADING: address.includes(`c/${error.description}`) ? 'ERROR_DIALOG.LIST_IS_UPGRADING' : 'ERROR_DIALOG.OTHER_LIST_IS_UPGRADING',
+    LIST_IS_UPGRADING: address.includes(`c/${error.description}`)
+      ? 'ERROR_DIALOG.LIST_IS_UPGRADING'
+      : 'ERROR_DIALOG.OTHER_LIST_IS_UPGRADING',
   }
   return { title, text: text(sentences[error.key] ?? 'ERRORS.UNKNOWN_ERROR.DESCRIPTION') }
 }

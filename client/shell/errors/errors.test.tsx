@@ -5,7 +5,7 @@ import modelTexts from '#localization/en/model.errors.json'
 import refusals from '#localization/en/refusals.json'
 import texts from '#localization/en/shell.errors.json'
 import storeTexts from '#localization/en/store.json'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { getTranslatedErrorMessage, wordError } from './error-words'
 import { findStatus, findTyped, nameChange } from './queued-changes'
 import { wordWorkerError } from './worker-errors'
@@ -20,7 +20,9 @@ test.each([
   [upgrading, { address: '/c/y8/plans' }, 'references another collection'],
   [new TavrikError('LIST_IS_DEPRECATED'), {}, 'has been archived'],
   [new TavrikError('TIMEOUT', 'at line 7 of the server'), {}, modelTexts['ERRORS.UNKNOWN_ERROR.DESCRIPTION']],
-])('%s with %o reads "%s"', (error, surroundings, words) => expect(wordError(error, { isOnline: true, address: '/', ...surroundings }).text).toContain(words))
+])('%s with %o reads "%s"', (error, surroundings, words) =>
+  expect(wordError(error, { isOnline: true, address: '/', ...surroundings }).text).toContain(words),
+)
 
 test.each([
   [
@@ -52,9 +54,17 @@ test.each([
 
 test.each([
   ['INDEXED_DB_INVALID_STATE', {}, 'Close all windows'],
-  ['DOCUMENT_SYNC_ERROR', { error: { description: 'Too long.' }, incomingMessage: { data: { workspaceId: 5 } } }, 'the document "Notes": Too long.'],
+  [
+    'DOCUMENT_SYNC_ERROR',
+    { error: { description: 'Too long.' }, incomingMessage: { data: { workspaceId: 5 } } },
+    'the document "Notes": Too long.',
+  ],
   ['SOCKET_ERROR', { name: 'Error', message: 'No room' }, 'No room'],
 ] as const)('%s of the store is told', (type, data, words) => {
-  const toast = wordWorkerError(type, data, { isApp: false, isUsingSharedWorker: true, findWorkspaceName: id => (id === 5 ? 'Notes' : undefined) })
+  const toast = wordWorkerError(type, data, {
+    isApp: false,
+    isUsingSharedWorker: true,
+    findWorkspaceName: id => (id === 5 ? 'Notes' : undefined),
+  })
   expect(toast?.message).toContain(words)
 })

@@ -1,8 +1,10 @@
-/** A change that the server has refused stays until the person tries again or drops it. He is asked about one at a time. */
+/**
+ * A change that the server has refused stays until the person tries again or drops it. He is asked about one at a time.
+ */
 import { type Needs, text } from '#client/core'
 import type { Dialog } from '#client/ui'
 import type { QueuedAction } from '#contract/store'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import type { Decision } from './action-failed.dialog'
 import { describeError } from './error-words'
 
@@ -10,13 +12,24 @@ import { describeError } from './error-words'
 export const isForTheShell = ({ error, manualErrorHandling, missingSecrets }: QueuedAction): boolean =>
   Boolean(error && (!manualErrorHandling || missingSecrets))
 
-export const dropOrSayWhy = ({ TavrikStore, Injector }: Needs<'TavrikStore' | 'Injector'>, uuid: string): Promise<unknown> =>
+export const dropOrSayWhy = (
+  { TavrikStore, Injector }: Needs<'TavrikStore' | 'Injector'>,
+  uuid: string,
+): Promise<unknown> =>
   TavrikStore.dropAction({ uuid }).catch(error =>
-    Injector.get('ToastService').error(text('ACTION_FAILED.NOT_DROPPED'), { message: describeError(TavrikError.from(error)) }),
+    Injector.get('ToastService').error(text('ACTION_FAILED.NOT_DROPPED'), {
+      message: describeError(TavrikError.from(error)),
+    }),
   )
 
-export const carryOut = (needed: Needs<'TavrikStore' | 'Injector'>, uuid: string, decision: Decision): Promise<unknown> =>
-  decision.is === 'drop' ? dropOrSayWhy(needed, uuid) : needed.TavrikStore.retryAction({ uuid, secrets: decision.secrets })
+export const carryOut = (
+  needed: Needs<'TavrikStore' | 'Injector'>,
+  uuid: string,
+  decision: Decision,
+): Promise<unknown> =>
+  decision.is === 'drop'
+    ? dropOrSayWhy(needed, uuid)
+    : needed.TavrikStore.retryAction({ uuid, secrets: decision.secrets })
 
 export function askAboutFailedActions(needed: Needs<'TavrikStore' | 'Injector'>): void {
   const { TavrikStore, Injector } = needed

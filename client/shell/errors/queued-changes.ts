@@ -3,7 +3,11 @@ import { type TextKey, text } from '#client/core'
 import type { QueuedAction } from '#contract/store'
 
 /** Nothing for one that failed: its error says more. */
-export function findStatus(action: QueuedAction, queue: readonly QueuedAction[], isOnline: boolean): TextKey | undefined {
+export function findStatus(
+  action: QueuedAction,
+  queue: readonly QueuedAction[],
+  isOnline: boolean,
+): TextKey | undefined {
   if (action.transactionId) return 'TRANSACTION_IS_PENDING'
   if (action.error) return undefined
   const next = queue.find(({ priority = 0, error }) => priority === (action.priority ?? 0) && !error)
@@ -11,7 +15,8 @@ export function findStatus(action: QueuedAction, queue: readonly QueuedAction[],
 }
 
 /** Of those that an action’s name holds, the first here is what it is about. */
-const subjects = /COMMENT|FILE|IMAGE|VIEW|FILTER|ELEMENT|ACCESS|REMINDER|SETTINGS|BACKGROUND|CURRENT_USER|ENTRIES|ENTRY|WORKSPACE|LIST/g
+const subjects =
+  /COMMENT|FILE|IMAGE|VIEW|FILTER|ELEMENT|ACCESS|REMINDER|SETTINGS|BACKGROUND|CURRENT_USER|ENTRIES|ENTRY|WORKSPACE|LIST/g
 const verbs = /^(CREATE|DEPRECATE|RESTORE|DELETE|MOVE|REORDER|UPLOAD)/
 
 /** "Entry changed". */
@@ -23,12 +28,23 @@ export function nameChange({ action }: Pick<QueuedAction, 'action'>): string {
 
 /** What the person typed, by which he knows the change. */
 export function findTyped({ payload }: Pick<QueuedAction, 'payload'>): string {
-  const isTyped = ([key, value]: [string, unknown]) => /(^name|^fullname|^message|_text|_link|_number)$/.test(key) && value !== null
+  const isTyped = ([key, value]: [string, unknown]) =>
+    /(^name|^fullname|^message|_text|_link|_number)$/.test(key) && value !== null
   return String(Object.entries(payload ?? {}).find(isTyped)?.[1] ?? '')
 }
 
 /** The store keeps secrets out of the queue, so none stands in here. */
-export function writeSupportMail({ app, queue, connection, fullname }: { app: string; queue: readonly object[]; connection: object; fullname: string }) {
+export function writeSupportMail({
+  app,
+  queue,
+  connection,
+  fullname,
+}: {
+  app: string
+  queue: readonly object[]
+  connection: object
+  fullname: string
+}) {
   const body = [
     'Dear Tavrik Support Team,',
     `I am experiencing an issue with unsychronized changes in ${app}.`,

@@ -12,7 +12,8 @@ export default module('tavrik.errors', { requires: ['tavrik.localization', 'tavr
       const toast = wordWorkerError(workerErrorType, data, {
         isApp: globals.isMobileApp || tavrikIsInsideDesktopShell,
         isUsingSharedWorker: TavrikStore.isUsingSharedWorker(),
-        findWorkspaceName: id => Injector.get('WorkspacesAndListsLiveCache').allWorkspacesById$.getValue()[id ?? Number.NaN]?.name,
+        findWorkspaceName: id =>
+          Injector.get('WorkspacesAndListsLiveCache').allWorkspacesById$.getValue()[id ?? Number.NaN]?.name,
       })
       if (toast) Injector.get('ToastService').create(toast)
     })

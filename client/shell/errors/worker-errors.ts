@@ -53,5 +53,9 @@ const toasts: Record<WorkerErrorType, (data: Told, surroundings: Surroundings) =
 }
 
 /** Nothing for a kind that this page does not know: the store may be of a newer build. */
-export const wordWorkerError = (type: WorkerErrorType, data: unknown, surroundings: Surroundings): ToastOptions | undefined =>
+export const wordWorkerError = (
+  type: WorkerErrorType,
+  data: unknown,
+  surroundings: Surroundings,
+): ToastOptions | undefined =>
   Object.hasOwn(toasts, type) ? { type: 'error', ...toasts[type]((data ?? {}) as Told, surroundings) } : undefined

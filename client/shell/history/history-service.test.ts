@@ -14,9 +14,14 @@ test.each([
   const router = createRouter(memoryLocationPlugin)
   router.stateService.defaultErrorHandler(() => {})
   let isFailing = true
-  for (const name of ['index', 'login', 'register', 'error', 'logout']) router.stateRegistry.register({ name, url: `/${name}` })
+  for (const name of ['index', 'login', 'register', 'error', 'logout'])
+    router.stateRegistry.register({ name, url: `/${name}` })
   router.stateRegistry.register({ name: 'list', url: '/list?id' })
-  router.stateRegistry.register({ name: 'failing', url: '/failing?id', onEnter: () => (isFailing ? Promise.reject() : undefined) })
+  router.stateRegistry.register({
+    name: 'failing',
+    url: '/failing?id',
+    onEnter: () => (isFailing ? Promise.reject() : undefined),
+  })
   const history = makeHistoryService({ TavrikRouter: router })
   history.init()
 

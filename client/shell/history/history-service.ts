@@ -1,4 +1,6 @@
-/** `TavrikHistoryService`: the one place where somebody was before, for whatever interrupted him to send him back there. */
+/**
+ * `TavrikHistoryService`: the one place where somebody was before, for whatever interrupted him to send him back there.
+ */
 import type { RawParams, StateDeclaration, StateOrName, TransitionOptions } from '@uirouter/core'
 import type { Needs, Stop } from '#client/core'
 
@@ -22,7 +24,9 @@ declare module '#client/core' {
 const neverReturnedTo =
   /^(login|ssoLogin|logout|register|verifyEmail|passwordreset(Init|Finish)|organizationInvite|accountHasBeenDeleted|error|browserNotSupported)$/
 
-export function makeHistoryService({ TavrikRouter: { stateService, transitionService } }: Needs<'TavrikRouter'>): TavrikHistoryService {
+export function makeHistoryService({
+  TavrikRouter: { stateService, transitionService },
+}: Needs<'TavrikRouter'>): TavrikHistoryService {
   let last: { state: StateOrName; params: RawParams } | undefined
   let isSetByHand = false
   let stops: Stop[] = []
@@ -54,7 +58,8 @@ export function makeHistoryService({ TavrikRouter: { stateService, transitionSer
       isSetByHand = true
     },
     goBackToLastState({ forceReload = false, stateFnOptions } = {}) {
-      const { state, params } = last && !neverReturnedTo.test(nameOf(last.state)) ? last : { state: 'index', params: {} }
+      const { state, params } =
+        last && !neverReturnedTo.test(nameOf(last.state)) ? last : { state: 'index', params: {} }
       if (!forceReload) return void stateService.go(state, params, stateFnOptions)
       history.pushState(null, '', stateService.href(state, params, stateFnOptions))
       location.reload()

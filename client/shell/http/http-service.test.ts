@@ -32,7 +32,10 @@ test.each([
 
 test('pretending to be offline concerns the public interface only', async () => {
   const { http, send } = start({ pretendToBeOffline: true })
-  await expect(http.fetch('/api/v1/lists')).rejects.toMatchObject({ key: 'NOT_AVAILABLE_OFFLINE', message: 'Network request failed' })
+  await expect(http.fetch('/api/v1/lists')).rejects.toMatchObject({
+    key: 'NOT_AVAILABLE_OFFLINE',
+    message: 'Network request failed',
+  })
   await http.fetch('/api/internal/lists')
   expect(send).toHaveBeenCalledOnce()
 })
@@ -45,5 +48,7 @@ test.each([
 ])('%s reaches the caller, and everybody where it concerns all', async (key, body, status, opened) => {
   const { http, dialogs } = start({}, () => answer(body, status))
   await expect(http.ask('PUT users/me', { fullname: 'Mara' })).rejects.toMatchObject({ key })
-  expect(Object.entries(dialogs).flatMap(([name, open]) => (open.mock.calls.length ? name : []))).toEqual(opened ? [opened] : [])
+  expect(Object.entries(dialogs).flatMap(([name, open]) => (open.mock.calls.length ? name : []))).toEqual(
+    opened ? [opened] : [],
+  )
 })

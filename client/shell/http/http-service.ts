@@ -3,7 +3,7 @@
  * Whatever holds for all of them is a hook here, so that nobody writes addresses, tokens or error dialogs by hand.
  */
 import { type AnswerOf, type AskArguments, askedFor, type RequestName } from '#contract/define'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 
 export interface HttpRequest {
   url: string
@@ -18,7 +18,9 @@ export type RequestHook = (request: HttpRequest) => void
 export type FailureHook = (error: TavrikError, request: HttpRequest) => void
 
 export interface HttpService {
-  /** `http.ask('POST release-notes/events', { event })` answers with the parsed body, or rejects with a `TavrikError`. */
+  /**
+   * `http.ask('POST release-notes/events', { event })` answers with the parsed body, or rejects with a `TavrikError`.
+   */
   ask<Name extends RequestName>(request: Name, ...given: AskArguments<Name>): Promise<AnswerOf<Name>>
   /** For files, and for requests that can be given up. Rejects as `ask` does. */
   fetch(url: string, options?: RequestInit): Promise<Response>
@@ -37,7 +39,11 @@ interface HttpSettings {
   send?: typeof fetch
 }
 
-export function makeHttpService({ requestHooks, failureHooks, send = (...given) => fetch(...given) }: HttpSettings): HttpService {
+export function makeHttpService({
+  requestHooks,
+  failureHooks,
+  send = (...given) => fetch(...given),
+}: HttpSettings): HttpService {
   const http: HttpService = {
     async ask(name, ...given) {
       // The descriptions of all requests: only pages that ask for themselves need them.
@@ -65,9 +71,11 @@ export function makeHttpService({ requestHooks, failureHooks, send = (...given) 
 function written(body: unknown): Pick<RequestInit, 'body' | 'headers'> {
   if (body === undefined) return {}
   const fields = Object.entries(body as object)
-  if (!fields.some(([, value]) => value instanceof Blob)) return { body: JSON.stringify(body), headers: { 'Content-Type': 'application/json' } }
+  if (!fields.some(([, value]) => value instanceof Blob))
+    return { body: JSON.stringify(body), headers: { 'Content-Type': 'application/json' } }
   const form = new FormData()
-  for (const [name, value] of fields) if (value !== undefined) form.set(name, value instanceof Blob ? value : String(value))
+  for (const [name, value] of fields)
+    if (value !== undefined) form.set(name, value instanceof Blob ? value : String(value))
   return { body: form }
 }
 

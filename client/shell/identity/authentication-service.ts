@@ -1,6 +1,7 @@
 /**
  * `AuthenticationService`: the one holder of the signed-in person on the page, with his settings.
- * Three levels: a guest is nobody, with or without a token; authenticated is whoever holds a token, also for the password
+ * Three levels: a guest is nobody, with or without a token; authenticated is whoever holds a token, also for the
+ * password
  * of one list; registered is a person with an account. Whatever is read here inside a drawing is followed by it.
  */
 import type { ComponentProps } from 'preact'
@@ -8,7 +9,7 @@ import { getLanguage, type Needs, type Observable, ObservableValue, peek, Scope,
 import type { Dialog, Dialogs } from '#client/ui'
 import type { CommandParamsOf, CommandResultOf } from '#contract/define'
 import type { User } from '#contract/users'
-import { getLocalizedUserSettings } from '#shared/settings'
+import { getLocalizedUserSettings } from '#shared/settings/settings'
 import { isPublicHost, readCookie } from '../sign-in'
 import { holdUser } from './held-user'
 import { findNextState, findStateName, leaveForSignIn } from './next-state'
@@ -52,7 +53,8 @@ export interface AuthenticationService extends UserSettingsService {
   verifyEmail(params: CommandParamsOf<'verifyEmail'>): Promise<User>
   changePassword(passwords: CommandParamsOf<'changePassword'>): Promise<User>
   /**
-   * As a person signs out: he is asked first when changes are not sent yet. Then the page loads anew, with the sign-in screen
+   * As a person signs out: he is asked first when changes are not sent yet. Then the page loads anew, with the sign-in
+   * screen
    * or with the present address. Settles only when he has chosen to stay.
    */
   signOut(given?: { staysHere?: boolean }): Promise<void>
@@ -60,7 +62,9 @@ export interface AuthenticationService extends UserSettingsService {
   logout(): Promise<null>
   logoutOtherDevices(): Promise<null>
   sanitizeNextState(value: string | null | undefined): string | null
-  /** `nextState`: an address of this page, or the name of a state. Without one it is where he was last, else the start. */
+  /**
+   * `nextState`: an address of this page, or the name of a state. Without one it is where he was last, else the start.
+   */
   getStateAfterLogin(nextState?: string | null): { state: string; params: object }
   onAfterLogin(given?: { nextState?: string | null }): Promise<void>
   /** A guest gets the few settings that he has. */
@@ -119,7 +123,9 @@ export function makeAuthenticationService(needed: Needs<(typeof authenticationNe
     const { getLastState, getLastStateParams } = Injector.get('TavrikHistoryService')
     const last = getLastState()
     const state = typeof last === 'string' ? last : last?.name
-    return state ? { state, params: getLastStateParams() } : { state: findNextState(TavrikRouter, '/')?.name ?? 'index', params: {} }
+    return state
+      ? { state, params: getLastStateParams() }
+      : { state: findNextState(TavrikRouter, '/')?.name ?? 'index', params: {} }
   }
 
   async function onAfterLogin({ nextState }: { nextState?: string | null } = {}): Promise<void> {
@@ -135,7 +141,9 @@ export function makeAuthenticationService(needed: Needs<(typeof authenticationNe
   }
 
   let profileDialog: Dialog | undefined
-  async function openProfileDialog(input: Parameters<AuthenticationService['openProfileDialog']>[0] = {}): Promise<void> {
+  async function openProfileDialog(
+    input: Parameters<AuthenticationService['openProfileDialog']>[0] = {},
+  ): Promise<void> {
     await profileDialog?.cancel()
     const name = peek(user$) ? 'UserSettingsDialog' : 'GuestSettingsDialog'
     profileDialog = await Injector.get('tavrikLazyLoad').makeDialog('tavrik.user.settings', name)(input)
@@ -173,7 +181,8 @@ export function makeAuthenticationService(needed: Needs<(typeof authenticationNe
     requestCurrentUser,
     updateCurrentUser: held.update,
     getCurrentUserId: () => user$.getValue()?.id,
-    isCurrentAppInstalled: () => user$.getValue()?.appInstances?.some(({ appType }) => appType === globals.appType) ?? false,
+    isCurrentAppInstalled: () =>
+      user$.getValue()?.appInstances?.some(({ appType }) => appType === globals.appType) ?? false,
     getFullname: user => user?.fullname ?? text('ORGANIZATION_GUEST'),
     getInitials: user => user?.initials ?? 'GU',
     onChange: callback => ObservableValue.onChange([user$, settings.userSettings$], () => callback()),
@@ -213,6 +222,7 @@ export function makeAuthenticationService(needed: Needs<(typeof authenticationNe
     getStateAfterLogin,
     onAfterLogin,
     // People may leave the dialog; what broke must not go unheard.
-    openProfileDialog: input => void openProfileDialog(input).catch(reason => reason instanceof Error && console.error(reason)),
+    openProfileDialog: input =>
+      void openProfileDialog(input).catch(reason => reason instanceof Error && console.error(reason)),
   }
 }

@@ -5,9 +5,10 @@
  */
 import { type Needs, ObservableValue, peek } from '#client/core'
 import type { User } from '#contract/users'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 
-export type OutsideChange = { is: 'signed-out' } | { is: 'signed-in'; user: User } | { is: 'other-user'; user: User; previous: User }
+export type OutsideChange =
+  { is: 'signed-out' } | { is: 'signed-in'; user: User } | { is: 'other-user'; user: User; previous: User }
 
 interface Surroundings extends Needs<'TavrikStore'> {
   /** Published lists are shown to everybody alike. */
@@ -19,7 +20,8 @@ interface Surroundings extends Needs<'TavrikStore'> {
 }
 
 /** The server knows nobody by this token. Who has only given the password of a list holds one, and is nobody. */
-export const isRefusal = (error: unknown): boolean => ['UNAUTHENTICATED', 'SESSION_EXPIRED', 'FORBIDDEN'].includes(TavrikError.from(error).key)
+export const isRefusal = (error: unknown): boolean =>
+  ['UNAUTHENTICATED', 'SESSION_EXPIRED', 'FORBIDDEN'].includes(TavrikError.from(error).key)
 
 export type HeldUser = ReturnType<typeof holdUser>
 

@@ -8,7 +8,10 @@ export function findStateName({ stateRegistry }: UIRouter, value: string | null 
 }
 
 /** `nextState` is an address of this page or the name of a state. Nothing else leads anywhere. */
-export function findNextState(router: UIRouter, nextState: string | null | undefined): { name: string; params: RawParams } | undefined {
+export function findNextState(
+  router: UIRouter,
+  nextState: string | null | undefined,
+): { name: string; params: RawParams } | undefined {
   if (nextState?.startsWith('/') && !/^.[/\\]/.test(nextState)) {
     const { pathname, searchParams } = new URL(nextState, 'https://tavrik.invalid')
     const found = router.urlService.match({ path: pathname, search: Object.fromEntries(searchParams), hash: '' })

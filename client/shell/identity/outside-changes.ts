@@ -9,7 +9,11 @@ import { leaveForSignIn } from './next-state'
 /** A field that is left has made its change by then, or makes none. */
 const longestCommit = 2000
 
-export function makeOutsideAlerts({ TavrikStore, TavrikRouter, Injector }: Needs<'TavrikStore' | 'TavrikRouter' | 'Injector'>) {
+export function makeOutsideAlerts({
+  TavrikStore,
+  TavrikRouter,
+  Injector,
+}: Needs<'TavrikStore' | 'TavrikRouter' | 'Injector'>) {
   let isOpen = false
   const alert = (title: string, message: string, okButtonText: string) =>
     Injector.get('TavrikConfirmService')
@@ -46,7 +50,8 @@ export function makeOutsideAlerts({ TavrikStore, TavrikRouter, Injector }: Needs
   async function say(change: OutsideChange): Promise<void> {
     if (change.is === 'signed-out') return signedOut()
     const goOn = text('AUTHENTICATION_DIALOGS.CONTINUE_AS_USER', { user: change.user.fullname })
-    if (change.is === 'signed-in') await alert(text('AUTHENTICATION_DIALOGS.LOGGED_IN'), text('AUTHENTICATION_DIALOGS.LOGGED_IN_MESSAGE'), goOn)
+    if (change.is === 'signed-in')
+      await alert(text('AUTHENTICATION_DIALOGS.LOGGED_IN'), text('AUTHENTICATION_DIALOGS.LOGGED_IN_MESSAGE'), goOn)
     else {
       const message = text('AUTHENTICATION_DIALOGS.USER_CHANGED_MESSAGE', { previousUser: change.previous.fullname })
       await alert(text('AUTHENTICATION_DIALOGS.USER_CHANGED'), message, goOn)

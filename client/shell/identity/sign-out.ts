@@ -2,7 +2,10 @@ import { type Needs, text } from '#client/core'
 import { isByPerson } from '../errors/follow-queue'
 
 /** Whoever would go without his unsent changes is told how many they are. */
-export async function isSignOutConfirmed({ TavrikStore, Injector }: Needs<'TavrikStore' | 'Injector'>): Promise<boolean> {
+export async function isSignOutConfirmed({
+  TavrikStore,
+  Injector,
+}: Needs<'TavrikStore' | 'Injector'>): Promise<boolean> {
   const count = TavrikStore.getQueue().filter(isByPerson).length
   if (!count) return true
   await Injector.get('TavrikLanguageService').isReady()

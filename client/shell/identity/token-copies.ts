@@ -13,19 +13,25 @@ type Needed = Needs<'TavrikStore' | 'globals' | 'appConfig' | 'LocalStorageServi
 
 export function keepTokenCopies({ token$, user$, isChanging }: HeldUser, needed: Needed): void {
   const { TavrikStore, globals, appConfig, LocalStorageService, TavrikGlobalEventService } = needed
-  const onFocus = (step: () => void) => TavrikGlobalEventService.documentHasFocus$.onChange(hasFocus => hasFocus && step())
+  const onFocus = (step: () => void) =>
+    TavrikGlobalEventService.documentHasFocus$.onChange(hasFocus => hasFocus && step())
 
   if (globals.isMobileApp) {
-    token$.onChange(token => (token ? LocalStorageService.setItem(spareTokenKey, token) : LocalStorageService.removeItem(spareTokenKey)))
+    token$.onChange(token =>
+      token ? LocalStorageService.setItem(spareTokenKey, token) : LocalStorageService.removeItem(spareTokenKey),
+    )
   } else if (isPublicHost()) return
   else if (host.isInsideAnIframe) {
-    if (appConfig.get('supportsMSTeamsIntegration')) token$.stream(token => writeCookie(token, { sameSite: 'None', isSecure: true }))
+    if (appConfig.get('supportsMSTeamsIntegration'))
+      token$.stream(token => writeCookie(token, { sameSite: 'None', isSecure: true }))
   } else if (host.isInsideDesktopShell) {
-    const write = () => writeCookie(peek(token$), { sameSite: 'Strict', isSecure: globals.environment !== 'development' })
+    const write = () =>
+      writeCookie(peek(token$), { sameSite: 'Strict', isSecure: globals.environment !== 'development' })
     token$.stream(write)
     onFocus(write)
   } else if (globals.serverUrl === location.origin) {
-    // The server writes it where it hands out the token, but not for one that came another way, nor while nobody reaches it.
+    // The server writes it where it hands out the token, but not for one that came another way, nor while nobody
+    // reaches it.
     token$.onChange(token => writeCookie(token))
     if (isLocalAddress(location.hostname)) return
     const check = () => {

@@ -21,7 +21,10 @@ async function open() {
   const service = makeUserAccessService({
     TavrikStore: { accesses: () => ({ load: async () => accesses, subscribe: () => {} }) },
     AuthenticationService: { isAuthenticated$, isAuthenticated: () => isAuthenticated$.getValue() },
-    WorkspacesAndListsLiveCache: { allWorkspacesById$: ObservableValue(workspaces), allListsById$: ObservableValue(lists) },
+    WorkspacesAndListsLiveCache: {
+      allWorkspacesById$: ObservableValue(workspaces),
+      allListsById$: ObservableValue(lists),
+    },
   } as never)
   await expect.poll(() => service.getRoleInWorkspace({ workspaceId: 1 })).not.toBeNull()
   return { service, isAuthenticated$ }
@@ -35,7 +38,9 @@ test.each([
   ['is not found in a circle', { listId: 14 }, undefined],
   ['is none in an unknown list', { listId: 99 }, undefined],
   ['in an organization is none in a workspace', { workspaceId: 3, organizationId: 3 }, undefined],
-])('a role %s', async (_case, place, roleId) => expect((await open()).service.getRoleInResource(place)?.id).toBe(roleId))
+])('a role %s', async (_case, place, roleId) =>
+  expect((await open()).service.getRoleInResource(place)?.id).toBe(roleId),
+)
 
 test('nothing is allowed once the token is gone', async () => {
   const { service, isAuthenticated$ } = await open()

@@ -1,7 +1,10 @@
-/** `UserAccessService`: which role the person has where, answered at once from the accesses that were loaded last. A drawing follows it. */
+/**
+ * `UserAccessService`: which role the person has where, answered at once from the accesses that were loaded last. A
+ * drawing follows it.
+ */
 import { type Needs, ObservableValue } from '#client/core'
 import { resourceVisibilityTypes } from '#shared/constants/data-model/access'
-import { findRole, hasPermissions, type Permission, type Role } from '#shared/roles'
+import { findRole, hasPermissions, type Permission, type Role } from '#shared/people/roles'
 
 interface Place {
   listId?: number | null
@@ -18,7 +21,11 @@ declare module '#client/core' {
 
 export const userAccessNeeds = ['TavrikStore', 'AuthenticationService', 'WorkspacesAndListsLiveCache'] as const
 
-export function makeUserAccessService({ TavrikStore, AuthenticationService, WorkspacesAndListsLiveCache: cache }: Needs<(typeof userAccessNeeds)[number]>) {
+export function makeUserAccessService({
+  TavrikStore,
+  AuthenticationService,
+  WorkspacesAndListsLiveCache: cache,
+}: Needs<(typeof userAccessNeeds)[number]>) {
   const roleIds$ = ObservableValue<ReadonlyMap<string, string>>(new Map())
   let latest = 0
 
@@ -31,13 +38,17 @@ export function makeUserAccessService({ TavrikStore, AuthenticationService, Work
           .catch(() => undefined)
       : []
     if (accesses && turn === latest)
-      roleIds$.setValue(new Map(accesses.map(({ resourceType, resourceId, roleId }) => [`${resourceType} ${resourceId}`, roleId])))
+      roleIds$.setValue(
+        new Map(accesses.map(({ resourceType, resourceId, roleId }) => [`${resourceType} ${resourceId}`, roleId])),
+      )
   }
   TavrikStore.accesses().subscribe(reload)
   AuthenticationService.isAuthenticated$.stream(() => void reload())
 
-  const ownRole = (resourceType: string, id: Place['listId']): Role | null => findRole(roleIds$.getValue().get(`${resourceType} ${id}`)) ?? null
-  const inherits = (place: { visibility?: number } | undefined) => place?.visibility === resourceVisibilityTypes.INCLUDE_PARENT_ACCESSES
+  const ownRole = (resourceType: string, id: Place['listId']): Role | null =>
+    findRole(roleIds$.getValue().get(`${resourceType} ${id}`)) ?? null
+  const inherits = (place: { visibility?: number } | undefined) =>
+    place?.visibility === resourceVisibilityTypes.INCLUDE_PARENT_ACCESSES
 
   const getRoleInOrganization = ({ organizationId }: Place): Role | null => ownRole('Organization', organizationId)
 
@@ -71,7 +82,11 @@ export function makeUserAccessService({ TavrikStore, AuthenticationService, Work
     getRoleInWorkspace,
     getRoleInList,
     getRoleInResource,
-    hasPermissionsInResource: ({ permissions, operator, ...place }: Place & { permissions: readonly Permission[]; operator?: 'and' | 'or' }): boolean =>
+    hasPermissionsInResource: ({
+      permissions,
+      operator,
+      ...place
+    }: Place & { permissions: readonly Permission[]; operator?: 'and' | 'or' }): boolean =>
       hasPermissions(getRoleInResource(place)?.id, permissions, operator),
   }
 }

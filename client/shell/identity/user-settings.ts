@@ -1,9 +1,17 @@
-/** What the person has chosen, filled with what the app and the language suggest. A guest's choices last as long as the tab. */
+/**
+ * What the person has chosen, filled with what the app and the language suggest. A guest's choices last as long as the
+ * tab.
+ */
 import { getLanguage, type Needs, type Observable, peek, type Scope } from '#client/core'
 import type { User } from '#contract/users'
-import { getLocalizedUserSettings, getUserSettingsForAppWithDefaults, type StoredSettings, type UserSettings } from '#shared/settings'
+import {
+  getLocalizedUserSettings,
+  getUserSettingsForAppWithDefaults,
+  type StoredSettings,
+  type UserSettings,
+} from '#shared/settings/settings'
 
-declare module '#shared/settings' {
+declare module '#shared/settings/settings' {
   interface UserSettings {
     /** Which parts of the navigation are unfolded. */
     navigationContentVisibility?: Record<string, boolean>
@@ -28,7 +36,11 @@ export function makeUserSettings(
   user$: Observable<User | null>,
   { TavrikStore, SessionStorageService, globals }: Needs<'TavrikStore' | 'SessionStorageService' | 'globals'>,
 ) {
-  const ofGuest$ = scope.PersistedObservableValue<StoredSettings>({ key: 'tavrik-guest-user-settings', value: {}, storage: SessionStorageService })
+  const ofGuest$ = scope.PersistedObservableValue<StoredSettings>({
+    key: 'tavrik-guest-user-settings',
+    value: {},
+    storage: SessionStorageService,
+  })
   const userSettings$: Observable<UserSettings> = scope.ComputedObservableValue(
     () => {
       const user = user$.getValue()
@@ -41,12 +53,17 @@ export function makeUserSettings(
 
   /** Merged by top-level key. */
   async function updateUserSettings(settings: StoredSettings, options?: DispatchOptions): Promise<User | null> {
-    if (peek(user$)) return TavrikStore.dispatch(TavrikStore.currentUser().updateSettings(settings), { addToUndoStack: false, ...options })
+    if (peek(user$))
+      return TavrikStore.dispatch(TavrikStore.currentUser().updateSettings(settings), {
+        addToUndoStack: false,
+        ...options,
+      })
     ofGuest$.setValue({ ...peek(ofGuest$), ...settings })
     return null
   }
 
-  const isNavigationContentVisible = (key: string): boolean => userSettings$.getValue().navigationContentVisibility?.[key] ?? true
+  const isNavigationContentVisible = (key: string): boolean =>
+    userSettings$.getValue().navigationContentVisibility?.[key] ?? true
 
   return {
     userSettings$,
@@ -55,7 +72,12 @@ export function makeUserSettings(
     updateUserSettings,
     isNavigationContentVisible,
     toggleNavigationContentVisible: (key: string) =>
-      updateUserSettings({ navigationContentVisibility: { ...peek(userSettings$).navigationContentVisibility, [key]: !isNavigationContentVisible(key) } }),
+      updateUserSettings({
+        navigationContentVisibility: {
+          ...peek(userSettings$).navigationContentVisibility,
+          [key]: !isNavigationContentVisible(key),
+        },
+      }),
 
     getTimezone: (): string => user$.getValue()?.timezone ?? deviceTimezone(),
     /** Without a name that is known, the device's zone. */

@@ -9,10 +9,18 @@ declare module '#client/core' {
 }
 
 /** Everything inside the scope writes and reads dates and numbers as the person does. */
-export function offerFormats(scope: Scope, { userSettings$, currentUser$ }: Needs<'AuthenticationService'>['AuthenticationService']): void {
+export function offerFormats(
+  scope: Scope,
+  { userSettings$, currentUser$ }: Needs<'AuthenticationService'>['AuthenticationService'],
+): void {
   const dateSettings$ = scope.ComputedObservableValue(
     [userSettings$, currentUser$],
-    ({ dateFormat, timeFormat, startOfTheWeek }, user) => ({ dateFormat, timeFormat, startOfTheWeek, timezone: user?.timezone }),
+    ({ dateFormat, timeFormat, startOfTheWeek }, user) => ({
+      dateFormat,
+      timeFormat,
+      startOfTheWeek,
+      timezone: user?.timezone,
+    }),
     { distinctUntilChanged: true },
   )
   scope.offer(DateSettingsContext, dateSettings$)

@@ -1,7 +1,10 @@
 import { component, type Scope, text } from '#client/core'
 import { Button, type MenuItems, MenuToggle } from '#client/ui'
 
-/** The languages to choose from, for a menu. A choice shows at once; what the server refuses is asked about as every change is. */
+/**
+ * The languages to choose from, for a menu. A choice shows at once; what the server refuses is asked about as every
+ * change is.
+ */
 export function languageItems(scope: Scope): MenuItems {
   const { availableLanguages, getSelectedLanguage, chooseLanguage } = scope.service('TavrikLanguageService')
   const toasts = scope.service('ToastService')
@@ -12,7 +15,11 @@ export function languageItems(scope: Scope): MenuItems {
         uniqueKey: 'tavrik-profile-settings--language-change-failed',
       }),
     )
-  return availableLanguages.map(({ key, name }) => ({ title: name, isSelected: key === getSelectedLanguage().key, onPress: () => void choose(key) }))
+  return availableLanguages.map(({ key, name }) => ({
+    title: name,
+    isSelected: key === getSelectedLanguage().key,
+    onPress: () => void choose(key),
+  }))
 }
 
 export const LanguagePicker = component('tavrikLanguagePicker', (_, scope) => {

@@ -1,5 +1,15 @@
-/** `TavrikLanguageService`: keeps the language of the page in step with the person's settings. Nothing is loaded anew for that. */
-import { getLanguage, type Needs, type Observable, ObservableValue, type Stop, TavrikChangeCallbackMixin } from '#client/core'
+/**
+ * `TavrikLanguageService`: keeps the language of the page in step with the person's settings. Nothing is loaded anew
+ * for that.
+ */
+import {
+  getLanguage,
+  type Needs,
+  type Observable,
+  ObservableValue,
+  type Stop,
+  TavrikChangeCallbackMixin,
+} from '#client/core'
 import { getLanguageForTag, type LanguageKey, languages } from '#shared/formats/languages'
 import { isTranslated, lastLanguageKey, loadWordings } from './wordings'
 
@@ -56,7 +66,8 @@ export function makeLanguageService({
     await updateUserSettings({ language })
   }
 
-  const follow = (language = getLanguage()) => selectLanguage(language).catch(error => console.error(`The texts of ${language} did not load`, error))
+  const follow = (language = getLanguage()) =>
+    selectLanguage(language).catch(error => console.error(`The texts of ${language} did not load`, error))
   const ready = requestCurrentUser().then(async () => {
     userSettings$.onChange(({ language }, before) => language !== before?.language && follow(language))
     await follow(userSettings$.getValue().language)

@@ -9,7 +9,9 @@ export const isTranslated = (language: string): boolean => Object.hasOwn(files, 
 
 /** The one in which this browser showed the app last, else the first that it asks for and that is there. */
 export const chooseFirstLanguage = (): LanguageKey =>
-  getLanguageForTag(findLastLanguage() ?? navigator.languages.find(tag => isTranslated(tag.slice(0, 2).toLowerCase())) ?? 'en')
+  getLanguageForTag(
+    findLastLanguage() ?? navigator.languages.find(tag => isTranslated(tag.slice(0, 2).toLowerCase())) ?? 'en',
+  )
 
 function findLastLanguage(): string | null {
   try {
@@ -22,7 +24,10 @@ function findLastLanguage(): string | null {
 /** Until then a language comes with the texts of the entrance alone. */
 let areAreasWanted = false
 
-/** Answers with the step that shows them. A language without texts of its own reads English ones, with its own dates and numbers. */
+/**
+ * Answers with the step that shows them. A language without texts of its own reads English ones, with its own dates and
+ * numbers.
+ */
 export async function loadWordings(language: LanguageKey, withAreas = false): Promise<() => void> {
   areAreasWanted ||= withAreas
   const { entrance, areas } = files[isTranslated(language) ? language : 'en'] as (typeof files)[string]

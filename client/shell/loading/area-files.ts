@@ -5,5 +5,9 @@ import type { MakeAccessors } from '#client/store'
 export { addAreaIcons } from '#client/ui'
 export { answersOfAreas } from '../configuration/hooks/of-areas'
 
-export const modules = Object.values(import.meta.glob<Module>('/client/**/*.module.ts', { eager: true, import: 'default' }))
-export const areaAccessors = Object.values(import.meta.glob<MakeAccessors>('/client/store/*.accessors.ts', { eager: true, import: 'default' }))
+export const modules = Object.values(
+  import.meta.glob<Module>('/client/**/*.module.ts', { eager: true, import: 'default' }),
+)
+export const areaAccessors = Object.values(
+  import.meta.glob<MakeAccessors>('/client/store/*.accessors.ts', { eager: true, import: 'default' }),
+)

@@ -1,5 +1,6 @@
 /**
- * The page starts in two steps. The entrance is all that the account screens need. The areas, with their modules, accessors,
+ * The page starts in two steps. The entrance is all that the account screens need. The areas, with their modules,
+ * accessors,
  * texts and icons, come before any other screen opens: so nothing but the entrance has to know of the two.
  */
 import { type Application, type Observable, ObservableValue } from '#client/core'
@@ -22,12 +23,19 @@ declare module '#client/core' {
 
 export const fetchAreas = () => import('./area-files')
 
-export function makeAreas(application: Application, { setAccessors }: Awaited<ReturnType<typeof openStore>>, { addUsualAnswers }: LateAnswers): Areas {
+export function makeAreas(
+  application: Application,
+  { setAccessors }: Awaited<ReturnType<typeof openStore>>,
+  { addUsualAnswers }: LateAnswers,
+): Areas {
   const areThere$ = ObservableValue(false)
   let adding: Promise<void> | undefined
 
   async function add(): Promise<void> {
-    const [{ modules, areaAccessors, addAreaIcons, answersOfAreas }] = await Promise.all([fetchAreas(), loadAreaWordings()])
+    const [{ modules, areaAccessors, addAreaIcons, answersOfAreas }] = await Promise.all([
+      fetchAreas(),
+      loadAreaWordings(),
+    ])
     setAccessors(areaAccessors)
     addAreaIcons()
     addUsualAnswers(answersOfAreas)

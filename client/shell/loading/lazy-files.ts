@@ -6,4 +6,6 @@ import type { LazyModules } from './lazy-load'
 const files = Object.entries(import.meta.glob<Module>('/client/**/*.lazy.ts', { import: 'default' }))
 const nameOf = ([path]: readonly [string, unknown]) => path.replace(/^.*\/|\.lazy\.ts$/g, '')
 
-export const lazyModules: LazyModules = new Map(Object.entries(groupBy(files, nameOf)).map(([name, shares]) => [name, shares.map(([, open]) => open)]))
+export const lazyModules: LazyModules = new Map(
+  Object.entries(groupBy(files, nameOf)).map(([name, shares]) => [name, shares.map(([, open]) => open)]),
+)

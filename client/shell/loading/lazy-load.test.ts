@@ -14,7 +14,9 @@ beforeEach(() => {
 function start(requires: Record<string, readonly string[]>, open = async (made: Module) => made) {
   const ran: string[] = []
   const application = new Application()
-    .provide('ApplicationEventBus', { emit: (_name: string, event: Event) => listeners.forEach(listen => void listen(event)) } as never)
+    .provide('ApplicationEventBus', {
+      emit: (_name: string, event: Event) => listeners.forEach(listen => void listen(event)),
+    } as never)
     .provide('ErrorDialogService', { openErrorDialog } as never)
     .provide('Elements', new Map())
   const lazyModules: LazyModules = new Map(

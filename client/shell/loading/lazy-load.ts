@@ -1,20 +1,28 @@
 /**
  * `tavrikLazyLoad`: the one way into the modules that are not there from the start.
- * A script that did not come most browsers ask for again only when the page loads anew: the error that is shown offers that.
+ * A script that did not come most browsers ask for again only when the page loads anew: the error that is shown offers
+ * that.
  */
 import type { Application, Module, ServiceName, Services } from '#client/core'
 import type { Dialog, DialogComponent, DialogName, Dialogs } from '#client/ui'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { copyStyleSheets } from './style-sheets'
 
 export type LazyModules = ReadonlyMap<string, readonly (() => Promise<Module>)[]>
 
 /** Opens nothing yet: the caller does, or a toggle. */
-type DialogMaker<D> = D extends DialogComponent<infer Input, infer Result> ? (input: Input) => Promise<Dialog<Result>> : never
+type DialogMaker<D> =
+  D extends DialogComponent<infer Input, infer Result> ? (input: Input) => Promise<Dialog<Result>> : never
 
 export interface TavrikLazyLoad {
-  /** Loads modules and what they require, and hands out services: `const { EmojiService } = await load('tavrik.emojiPicker', ['EmojiService'])`. */
-  load<const Name extends ServiceName = never>(oneOrMoreModules: string | readonly string[], toInject?: readonly Name[]): Promise<Pick<Services, Name>>
+  /**
+   * Loads modules and what they require, and hands out services: `const { EmojiService } = await
+   * load('tavrik.emojiPicker', ['EmojiService'])`.
+   */
+  load<const Name extends ServiceName = never>(
+    oneOrMoreModules: string | readonly string[],
+    toInject?: readonly Name[],
+  ): Promise<Pick<Services, Name>>
   /** Loads modules and gives their styles to another document, such as that of a print frame. */
   loadIntoDocument(target: { doc: Document; modules: readonly string[] }): Promise<void>
   /** For a dialog whose services lie in a lazy module. */

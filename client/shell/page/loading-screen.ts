@@ -5,7 +5,10 @@ import { RejectType, type UIRouter } from '@uirouter/core'
 export const whenFirstScreenIsThere = ({ transitionService }: UIRouter): Promise<void> =>
   new Promise(resolve => {
     // A step that gives way to another, such as one to the sign-in, is not the end.
-    const stops = [transitionService.onSuccess({}, end), transitionService.onError({}, step => step.error().type !== RejectType.SUPERSEDED && end())]
+    const stops = [
+      transitionService.onSuccess({}, end),
+      transitionService.onError({}, step => step.error().type !== RejectType.SUPERSEDED && end()),
+    ]
     function end() {
       for (const stop of stops) stop()
       resolve()

@@ -38,6 +38,11 @@ export function blankCopy(): Copy {
     if (inner) element.append(inner)
     return element
   }
-  const classNames = ['tavrik-navigation-bar', 'tavrik-navigation-bar-background', 'tavrik-navigation-bar-container', 'tavrik-inner-app-container']
+  const classNames = [
+    'tavrik-navigation-bar',
+    'tavrik-navigation-bar-background',
+    'tavrik-navigation-bar-container',
+    'tavrik-inner-app-container',
+  ]
   return copyOf(classNames.reduce(nest, undefined) as HTMLElement)
 }

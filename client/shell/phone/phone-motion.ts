@@ -4,7 +4,9 @@ import { type Needs, Scope } from '#client/core'
 import { slideBetweenStates } from './slides'
 import { swipeBackHome } from './swipe-back'
 
-type Needed = Needs<'TavrikRouter' | 'MobileStateTransitionService' | 'appConfig' | 'TavrikUiDialogService' | 'TavrikGlobalEventService'>
+type Needed = Needs<
+  'TavrikRouter' | 'MobileStateTransitionService' | 'appConfig' | 'TavrikUiDialogService' | 'TavrikGlobalEventService'
+>
 
 export function movePhoneScreens(needed: Needed): void {
   const container = document.querySelector<HTMLElement>('.tavrik-mobile-transition-container')
@@ -14,7 +16,12 @@ export function movePhoneScreens(needed: Needed): void {
   }
   const scope = new Scope('phone motion')
   const { isTransitionInProgress, isSwipeGestureInProgress } = needed.MobileStateTransitionService
-  scope.createEffect(() => document.body.classList.toggle('tavrik-mobile-transition-in-progress', isTransitionInProgress() || isSwipeGestureInProgress()))
+  scope.createEffect(() =>
+    document.body.classList.toggle(
+      'tavrik-mobile-transition-in-progress',
+      isTransitionInProgress() || isSwipeGestureInProgress(),
+    ),
+  )
   slideBetweenStates(scope, container, needed)
   swipeBackHome(scope, container, needed)
 }

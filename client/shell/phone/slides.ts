@@ -42,7 +42,13 @@ export function slideBetweenStates(page: Scope, container: HTMLElement, needed: 
       element.classList.add(`tavrik-mobile-transition--${ways[slide].incoming}`)
       incoming.show(ways[slide].incomingStands, outgoing.element)
       scope.own(() => element.remove())
-      scope.own(TavrikGlobalEventService.onAnimationEnd({ element, eventFilter: ({ target }) => target === element, callback: () => scope.end() }))
+      scope.own(
+        TavrikGlobalEventService.onAnimationEnd({
+          element,
+          eventFilter: ({ target }) => target === element,
+          callback: () => scope.end(),
+        }),
+      )
       scope.after(longestMotion, () => scope.end())
     })
   }
@@ -51,5 +57,7 @@ export function slideBetweenStates(page: Scope, container: HTMLElement, needed: 
   page.own(transitionService.onBefore({}, cover) as Stop)
   page.own(transitionService.onSuccess({}, transition => finish(getAnimation?.(transition)?.slide)) as Stop)
   // One that is redirected goes on under the same cover.
-  page.own(transitionService.onError({}, transition => void (transition.error().redirected || finish(undefined))) as Stop)
+  page.own(
+    transitionService.onError({}, transition => void (transition.error().redirected || finish(undefined))) as Stop,
+  )
 }

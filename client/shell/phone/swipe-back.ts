@@ -4,16 +4,29 @@ import type { Needs, Scope, Stop } from '#client/core'
 import { blankCopy, type Copy, copyOf } from './copies'
 import { longestMotion } from './slides'
 
-/** In pixels: where the finger has to land, how far it may stray up or down, and how far it has to go before the screen follows. */
+/**
+ * In pixels: where the finger has to land, how far it may stray up or down, and how far it has to go before the screen
+ * follows.
+ */
 const [edge, stray, slack] = [20, 15, 10]
 /** Of the width: let go beyond it, the screen goes. */
 const farEnough = 0.8
 const letGo = 'transform 150ms ease, clip-path 150ms ease'
 
-type Needed = Needs<'TavrikRouter' | 'MobileStateTransitionService' | 'TavrikUiDialogService' | 'TavrikGlobalEventService'>
+type Needed = Needs<
+  'TavrikRouter' | 'MobileStateTransitionService' | 'TavrikUiDialogService' | 'TavrikGlobalEventService'
+>
 
-/** Until the finger is lifted, or the system takes it for itself. A move that `onMove` answers with true scrolls nothing. */
-function followFinger(scope: Scope, target: EventTarget, onMove: (touch: Touch) => boolean, onEnd: (liftedAt: Touch | undefined) => void = () => {}): void {
+/**
+ * Until the finger is lifted, or the system takes it for itself. A move that `onMove` answers with true scrolls
+ * nothing.
+ */
+function followFinger(
+  scope: Scope,
+  target: EventTarget,
+  onMove: (touch: Touch) => boolean,
+  onEnd: (liftedAt: Touch | undefined) => void = () => {},
+): void {
   function move(event: TouchEvent): void {
     const [touch] = event.touches
     if (touch && onMove(touch) && event.cancelable) event.preventDefault()
@@ -28,7 +41,12 @@ function followFinger(scope: Scope, target: EventTarget, onMove: (touch: Touch) 
 }
 
 export function swipeBackHome(page: Scope, container: HTMLElement, needed: Needed): void {
-  const { TavrikRouter: router, MobileStateTransitionService: motion, TavrikUiDialogService, TavrikGlobalEventService } = needed
+  const {
+    TavrikRouter: router,
+    MobileStateTransitionService: motion,
+    TavrikUiDialogService,
+    TavrikGlobalEventService,
+  } = needed
   /** Home as it was left. */
   let home: Copy | undefined
   const keepHome = () => {
@@ -43,7 +61,10 @@ export function swipeBackHome(page: Scope, container: HTMLElement, needed: Neede
     function place(distance: number): void {
       const hidden = clamp(1 - distance / width, 0, 1)
       front.element.style.transform = `translateX(${distance}px)`
-      Object.assign(back.element.style, { transform: `translateX(${-33 * hidden}%)`, clipPath: `inset(0 ${67 * hidden}% 0 0)` })
+      Object.assign(back.element.style, {
+        transform: `translateX(${-33 * hidden}%)`,
+        clipPath: `inset(0 ${67 * hidden}% 0 0)`,
+      })
     }
     front.element.classList.add('tavrik-mobile-transition--elevate')
     place(0)
@@ -70,8 +91,14 @@ export function swipeBackHome(page: Scope, container: HTMLElement, needed: Neede
 
   function watch({ touches, target }: TouchEvent): void {
     const [start] = touches
-    if (!start || !target || touches.length > 1 || start.clientX >= edge || router.globals.current.name === 'index') return
-    if (TavrikUiDialogService.areThereOpenDialogs() || motion.isSwipeGestureInProgress() || motion.isTransitionInProgress()) return
+    if (!start || !target || touches.length > 1 || start.clientX >= edge || router.globals.current.name === 'index')
+      return
+    if (
+      TavrikUiDialogService.areThereOpenDialogs() ||
+      motion.isSwipeGestureInProgress() ||
+      motion.isTransitionInProgress()
+    )
+      return
     const detection = page.child('mobilePhoneSwipeGestureDetection')
     // A touch stays with the element on which it began, also when that leaves the page.
     followFinger(detection, target, ({ clientX, clientY }) => {

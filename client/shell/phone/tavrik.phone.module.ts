@@ -3,7 +3,11 @@ import { makeTransitionService } from './transition-service'
 
 export default module('tavrik.phone', { requires: ['tavrik.ui'] })
   .factory('MobileStateTransitionService', ['ApplicationEventBus'], makeTransitionService)
-  .run(['TavrikRouter', 'MobileStateTransitionService', 'appConfig', 'TavrikUiDialogService', 'TavrikGlobalEventService'], needed => {
-    // The page stands by the time the file is there. Without it screens change at once.
-    if (tavrikIsOnMobilePhone) import('./phone-motion').then(({ movePhoneScreens }) => movePhoneScreens(needed), console.error)
-  })
+  .run(
+    ['TavrikRouter', 'MobileStateTransitionService', 'appConfig', 'TavrikUiDialogService', 'TavrikGlobalEventService'],
+    needed => {
+      // The page stands by the time the file is there. Without it screens change at once.
+      if (tavrikIsOnMobilePhone)
+        import('./phone-motion').then(({ movePhoneScreens }) => movePhoneScreens(needed), console.error)
+    },
+  )

@@ -33,10 +33,13 @@ export function writeBodyClasses({ classList }: Element, { globals, desktopShell
   }
   classList.add(...Object.entries(facts).flatMap(([className, holds]) => (holds ? className : [])))
   if (tavrikIsInsideDesktopShell) {
-    followFullScreen(desktopShell).stream(isFullScreen => void classList.toggle('tavrik-desktop-shell--fullscreen', isFullScreen))
+    followFullScreen(desktopShell).stream(
+      isFullScreen => void classList.toggle('tavrik-desktop-shell--fullscreen', isFullScreen),
+    )
   }
   router.transitionService.onSuccess({}, transition => {
-    for (const [className, pattern] of Object.entries(stateClasses)) classList.toggle(className, pattern.test(transition.to().name ?? ''))
+    for (const [className, pattern] of Object.entries(stateClasses))
+      classList.toggle(className, pattern.test(transition.to().name ?? ''))
   })
 }
 

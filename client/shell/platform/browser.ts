@@ -1,6 +1,8 @@
 /** Which browser shows the page, for style sheets that have to go round its faults. Code asks for abilities instead. */
 
-/** The first that fits counts: most browsers also name those that they descend from. The version stands behind the name. */
+/**
+ * The first that fits counts: most browsers also name those that they descend from. The version stands behind the name.
+ */
 const browsers: readonly (readonly [name: string, mark: RegExp])[] = [
   ['opera', /\b(?:OPR|Opera|OPiOS)\/([\d.]+)/],
   ['samsungBrowser', /\bSamsungBrowser\/([\d.]+)/],

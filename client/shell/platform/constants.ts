@@ -1,7 +1,10 @@
 /** In which host the page runs, worked out once. What kind of device it is, `#client/core` knows. */
 import type { DesktopShell } from '../desktop/desktop-shell'
 
-type Page = Pick<typeof globalThis, 'tavrikDesktopShell' | 'tavrikLegacyDesktopShell' | 'tavrikIsInLegacyBrowser' | 'self' | 'top'>
+type Page = Pick<
+  typeof globalThis,
+  'tavrikDesktopShell' | 'tavrikLegacyDesktopShell' | 'tavrikIsInLegacyBrowser' | 'self' | 'top'
+>
 
 export function detectHost(page: Page) {
   const shell: DesktopShell = page.tavrikDesktopShell ?? {}

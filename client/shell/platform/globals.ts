@@ -1,16 +1,25 @@
 /**
  * The settings of this build. They never change while the page lives.
- * One build serves everywhere: whoever hosts it writes what is different there into the page, as JSON in the element `tavrik-globals`.
+ * One build serves everywhere: whoever hosts it writes what is different there into the page, as JSON in the element
+ * `tavrik-globals`.
  */
 import type { FilePickerSettings } from '#client/ui'
-import { type AppType, apps, type LegacyAppType, legacyApps } from '#shared/apps'
-import { validateParameters } from '#shared/validate'
+import { type AppType, apps, type LegacyAppType, legacyApps } from '#shared/apps/apps'
+import { validateParameters } from '#shared/utils/validate'
 
 const environments = ['production', 'staging', 'development']
-const webAddress = { type: 'string', default: '', customCheck: (url: string) => url === '' || /^https?:\/\//.test(url) } as const
+const webAddress = {
+  type: 'string',
+  default: '',
+  customCheck: (url: string) => url === '' || /^https?:\/\//.test(url),
+} as const
 const described = {
   version: { type: 'string', default: import.meta.env.TAVRIK_VERSION },
-  environment: { type: 'string', default: import.meta.env.DEV ? 'development' : 'production', customCheck: (name: string) => environments.includes(name) },
+  environment: {
+    type: 'string',
+    default: import.meta.env.DEV ? 'development' : 'production',
+    customCheck: (name: string) => environments.includes(name),
+  },
   serverUrl: webAddress,
   marketingUrl: webAddress,
   captchaScriptUrl: webAddress,
@@ -21,7 +30,11 @@ const described = {
   isMobileApp: { type: 'boolean', default: false },
   pretendToBeOffline: { type: 'boolean', default: false },
   appType: { type: 'string', default: 'base', customCheck: (type: string) => Object.hasOwn(apps, type) },
-  legacyAppType: { type: ['string', 'null'], default: null, customCheck: (type: string | null) => type === null || Object.hasOwn(legacyApps, type) },
+  legacyAppType: {
+    type: ['string', 'null'],
+    default: null,
+    customCheck: (type: string | null) => type === null || Object.hasOwn(legacyApps, type),
+  },
   filePickers: { type: 'object', default: {} },
 } as const
 
@@ -66,5 +79,9 @@ export function readGlobals(page: Document = document): Globals {
   const written = page.getElementById('tavrik-globals')?.textContent?.trim() || '{}'
   const { serverUrl, marketingUrl, ...settings } = validateParameters(JSON.parse(written), described)
   const trimmed = (url: string) => url.replace(/\/+$/, '')
-  return { ...settings, serverUrl: trimmed(serverUrl || location.origin), marketingUrl: trimmed(marketingUrl) } as Globals
+  return {
+    ...settings,
+    serverUrl: trimmed(serverUrl || location.origin),
+    marketingUrl: trimmed(marketingUrl),
+  } as Globals
 }

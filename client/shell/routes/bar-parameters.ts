@@ -1,11 +1,12 @@
 /**
- * `NavigationBarParameterService`: what is open, as the states say when they are entered. List and workspace are always the
+ * `NavigationBarParameterService`: what is open, as the states say when they are entered. List and workspace are always
+ * the
  * present records: a list that is moved brings its new workspace. A drawing that asks follows the answer.
  */
 import { type Needs, ObservableValue, peek, Scope, type Stop, tavrikIsOnMobilePhone } from '#client/core'
 import type { List, Workspace } from '#contract/lists'
 import type { SavedView } from '#contract/views'
-import { apps } from '#shared/apps'
+import { apps } from '#shared/apps/apps'
 import { readTitle, type Title } from './title-service'
 
 export interface NavigationBarParameters {
@@ -25,15 +26,39 @@ declare module '#client/core' {
 }
 
 const withoutBar = [
-  ...['', 'globalAddEntry', 'msteams', 'msteams-unsupported', 'oauthAuthorization', 'admin', 'error', 'templates', 'browserNotSupported'],
-  ...['login', 'ssoLogin', 'logout', 'register', 'verifyEmail', 'passwordresetInit', 'passwordresetFinish', 'accountHasBeenDeleted'],
+  ...[
+    '',
+    'globalAddEntry',
+    'msteams',
+    'msteams-unsupported',
+    'oauthAuthorization',
+    'admin',
+    'error',
+    'templates',
+    'browserNotSupported',
+  ],
+  ...[
+    'login',
+    'ssoLogin',
+    'logout',
+    'register',
+    'verifyEmail',
+    'passwordresetInit',
+    'passwordresetFinish',
+    'accountHasBeenDeleted',
+  ],
   'authenticate-password-protected-access',
   ...(tavrikIsOnMobilePhone ? [] : ['userDashboard']),
 ]
 
 export const barParameterNeeds = ['WorkspacesAndListsLiveCache', 'TavrikUrlService', 'TavrikStore', 'globals'] as const
 
-export function makeBarParameters({ WorkspacesAndListsLiveCache: cache, TavrikUrlService, TavrikStore, globals }: Needs<(typeof barParameterNeeds)[number]>) {
+export function makeBarParameters({
+  WorkspacesAndListsLiveCache: cache,
+  TavrikUrlService,
+  TavrikStore,
+  globals,
+}: Needs<(typeof barParameterNeeds)[number]>) {
   const scope = new Scope('NavigationBarParameterService')
   const given$ = ObservableValue<Given>({})
   const list$ = scope.ComputedObservableValue(() => {
@@ -42,7 +67,11 @@ export function makeBarParameters({ WorkspacesAndListsLiveCache: cache, TavrikUr
   })
   const workspace$ = scope.ComputedObservableValue(() => {
     const { workspace } = given$.getValue()
-    return cache.allWorkspacesById$.getValue()[list$.getValue()?.workspaceId ?? workspace?.id ?? Number.NaN] ?? workspace ?? null
+    return (
+      cache.allWorkspacesById$.getValue()[list$.getValue()?.workspaceId ?? workspace?.id ?? Number.NaN] ??
+      workspace ??
+      null
+    )
   })
   const params$ = scope.ComputedObservableValue((): NavigationBarParameters => {
     const { title, view, isUserView = false } = given$.getValue()
@@ -59,7 +88,8 @@ export function makeBarParameters({ WorkspacesAndListsLiveCache: cache, TavrikUr
     const { view, selectedList } = given
     if (view?.onChange) following.own(view.onChange(() => renew({})))
     // Of a list that is only shared by a link the cache knows nothing.
-    if (selectedList?.id) following.own(TavrikStore.list({ id: selectedList.id }).subscribe(list => list && renew({ selectedList: list })))
+    if (selectedList?.id)
+      following.own(TavrikStore.list({ id: selectedList.id }).subscribe(list => list && renew({ selectedList: list })))
     return peek(params$)
   }
 
@@ -71,6 +101,8 @@ export function makeBarParameters({ WorkspacesAndListsLiveCache: cache, TavrikUr
     workspace$,
     list$,
     view$: scope.ComputedObservableValue(() => given$.getValue().view ?? null),
-    showNavigationBarContainer$: scope.ComputedObservableValue(() => !withoutBar.includes(TavrikUrlService.state$.getValue().name.split('.')[0] ?? '')),
+    showNavigationBarContainer$: scope.ComputedObservableValue(
+      () => !withoutBar.includes(TavrikUrlService.state$.getValue().name.split('.')[0] ?? ''),
+    ),
   }
 }

@@ -16,36 +16,44 @@ const onExit = 'globalView:onExit'
 
 export const entryBeside: StateScreen = {
   redirectTo: ({ service, params: { listShortId, entryAllId } }) =>
-    service('appConfig').getInContext('EntryDetailsDialog') ? null : { state: 'list.entry', params: { listShortId, entryAllId } },
+    service('appConfig').getInContext('EntryDetailsDialog')
+      ? null
+      : { state: 'list.entry', params: { listShortId, entryAllId } },
   resolve: {
-    initialList: ({ service, params }) => service('WorkspacesAndListsLiveCache').getList(findParamsOf(params.listShortId)),
+    initialList: ({ service, params }) =>
+      service('WorkspacesAndListsLiveCache').getList(findParamsOf(params.listShortId)),
     initialListEntry: after(['initialList'], ({ service, params }, { initialList }) =>
-      service('TavrikStore').entries({ listId: initialList.id }).loadEntryUsingAllId({ listEntryAllId: params.entryAllId }),
+      service('TavrikStore')
+        .entries({ listId: initialList.id })
+        .loadEntryUsingAllId({ listEntryAllId: params.entryAllId }),
     ),
   },
-  onEnter: after(['initialList', 'initialListEntry'], ({ service }, { initialList: list, initialListEntry: listEntry }) => {
-    const bus = service('ApplicationEventBus')
-    let isLeft = false
-    let dialog: Dialog<unknown> | undefined
-    async function show(): Promise<void> {
-      dialog = await service('appConfig').getInContext('EntryDetailsDialog')?.({ list, listEntry })
-      // People may be at the next entry by now.
-      if (isLeft) return
-      await dialog?.open({
-        dockableAs: 'entryDetails',
-        preferredDockMode: 'outerRight',
-        // It goes when this state is left, not with the change of state that brings it.
-        shouldCloseOnStateChange: () => false,
-        onClosingAnimationComplete: () => isLeft || service('TavrikUrlService').leaveEntryStateIfNeeded(),
-      })
-    }
-    // It ends by being closed; and where it can't be made, the screen beside it is of use all the same.
-    void Promise.allSettled([show()])
-    bus.emit('tavrik-entry-opened', { list, listEntry })
-    return () => {
-      isLeft = true
-      bus.emit('tavrik-entry-closed')
-      void dialog?.cancel(onExit)
-    }
-  }),
+  onEnter: after(
+    ['initialList', 'initialListEntry'],
+    ({ service }, { initialList: list, initialListEntry: listEntry }) => {
+      const bus = service('ApplicationEventBus')
+      let isLeft = false
+      let dialog: Dialog<unknown> | undefined
+      async function show(): Promise<void> {
+        dialog = await service('appConfig').getInContext('EntryDetailsDialog')?.({ list, listEntry })
+        // People may be at the next entry by now.
+        if (isLeft) return
+        await dialog?.open({
+          dockableAs: 'entryDetails',
+          preferredDockMode: 'outerRight',
+          // It goes when this state is left, not with the change of state that brings it.
+          shouldCloseOnStateChange: () => false,
+          onClosingAnimationComplete: () => isLeft || service('TavrikUrlService').leaveEntryStateIfNeeded(),
+        })
+      }
+      // It ends by being closed; and where it can't be made, the screen beside it is of use all the same.
+      void Promise.allSettled([show()])
+      bus.emit('tavrik-entry-opened', { list, listEntry })
+      return () => {
+        isLeft = true
+        bus.emit('tavrik-entry-closed')
+        void dialog?.cancel(onExit)
+      }
+    },
+  ),
 }

@@ -1,7 +1,10 @@
-/** In the place of a screen that could not be opened. Comes with the page itself, since a missing file is one of the reasons. */
+/**
+ * In the place of a screen that could not be opened. Comes with the page itself, since a missing file is one of the
+ * reasons.
+ */
 import { component, peek, type TextKey, text } from '#client/core'
 import { Button, Empty, type IconName } from '#client/ui'
-import { type ErrorKey, TavrikError, TavrikErrorCodes } from '#shared/errors'
+import { type ErrorKey, TavrikError, TavrikErrorCodes } from '#shared/errors/errors'
 import { describeError, nameError } from '../errors/error-words'
 
 export interface Failure {
@@ -33,12 +36,14 @@ export const ErrorPage = component<{ failure: Failure }>('tavrikErrorPage', ({ f
   const error = TavrikError.from(given)
   const canHelp = tryAgain && (error.key === 'NOT_AVAILABLE_OFFLINE' || TavrikErrorCodes[error.key].statusCode >= 500)
   const isGuest = scope.service('AuthenticationService').isGuest()
-  if (tryAgain && error.key === 'NOT_AVAILABLE_OFFLINE') scope.own(scope.service('TavrikStore').onReconnectSucceeded(tryAgain))
+  if (tryAgain && error.key === 'NOT_AVAILABLE_OFFLINE')
+    scope.own(scope.service('TavrikStore').onReconnectSucceeded(tryAgain))
 
   function signIn(): void {
     const params = { nextState: scope.service('TavrikRouter').urlService.url() }
     // Nobody signs in where published content is served.
-    if (urls.isPublicSubdomain()) urls.openInNewTab(urls.convertToNonPublicHref(urls.getAbsolutePathOfState('login', params)))
+    if (urls.isPublicSubdomain())
+      urls.openInNewTab(urls.convertToNonPublicHref(urls.getAbsolutePathOfState('login', params)))
     else void urls.goToState({ name: 'login', params })
   }
 
@@ -50,7 +55,10 @@ export const ErrorPage = component<{ failure: Failure }>('tavrikErrorPage', ({ f
             {text('UI.LOADED.TRY_AGAIN')}
           </Button>
         )}
-        <Button kind={canHelp ? undefined : 'primary'} onPress={isGuest ? signIn : () => void urls.goToState({ name: 'index' })}>
+        <Button
+          kind={canHelp ? undefined : 'primary'}
+          onPress={isGuest ? signIn : () => void urls.goToState({ name: 'index' })}
+        >
           {text(isGuest ? 'ROUTES.SIGN_IN' : 'ROUTES.GO_HOME')}
         </Button>
       </Empty>

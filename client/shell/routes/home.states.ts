@@ -8,12 +8,17 @@ import { startScreenState } from './start-screen'
 import { after, defineStates, type StateContext } from './states'
 
 const { forbidIfGuest } = resolvePartials
-const wayIn = ({ service }: StateContext) => (service('appConfig').get('supportsInvitingNewUsers') === false ? 'login' : 'register')
+const wayIn = ({ service }: StateContext) =>
+  service('appConfig').get('supportsInvitingNewUsers') === false ? 'login' : 'register'
 const homeTitle = () => text('NAVIGATION.HOME')
 
-/** In milliseconds. From the device the places come sooner, and home is drawn once, with them; else it opens and says that they are coming. */
+/**
+ * In milliseconds. From the device the places come sooner, and home is drawn once, with them; else it opens and says
+ * that they are coming.
+ */
 const patience = 150
-const waitForPlaces = ({ service }: StateContext) => timeout(service('SelectedOrganizationService').getWorkspacesWithLists(), patience).catch(() => {})
+const waitForPlaces = ({ service }: StateContext) =>
+  timeout(service('SelectedOrganizationService').getWorkspacesWithLists(), patience).catch(() => {})
 
 export default defineStates(
   { ...homeStates, ...errorStates },
@@ -23,7 +28,10 @@ export default defineStates(
       redirectTo: after(['isAuthenticated', 'authenticatedUser'], (context, { isAuthenticated, authenticatedUser }) => {
         if (!isAuthenticated) return wayIn(context)
         const { service } = context
-        const chosen = authenticatedUser && (service('AuthenticationService').getUserSettings().startScreen ?? service('appConfig').getInContext('startScreen'))
+        const chosen =
+          authenticatedUser &&
+          (service('AuthenticationService').getUserSettings().startScreen ??
+            service('appConfig').getInContext('startScreen'))
         const target = startScreenState(chosen)
         return target && service('TavrikUrlService').hasState(target.state) ? target : 'index'
       }),
@@ -36,13 +44,17 @@ export default defineStates(
         return 'tavrik-user-dashboard' as const
       }),
       params: { scrollDownToWorkspaceById: { value: null, inherit: false, dynamic: true } },
-      redirectTo: after(['isAuthenticated'], (context, { isAuthenticated }) => (isAuthenticated || tavrikIsOnMobilePhone ? null : wayIn(context))),
+      redirectTo: after(['isAuthenticated'], (context, { isAuthenticated }) =>
+        isAuthenticated || tavrikIsOnMobilePhone ? null : wayIn(context),
+      ),
       resolve: { placesOrPatienceEnded: waitForPlaces },
       leadsTo: ['list'],
       title: homeTitle,
       onEnter: ({ service }) => void service('NavigationBarParameterService').setParams({ title: homeTitle }),
     },
-    'index.entry': tavrikIsOnMobilePhone ? { redirectTo: ({ params }) => ({ state: 'list.entry', params }) } : entryBeside,
+    'index.entry': tavrikIsOnMobilePhone
+      ? { redirectTo: ({ params }) => ({ state: 'list.entry', params }) }
+      : entryBeside,
     userDashboard: { element: 'tavrik-user-dashboard', resolve: forbidIfGuest },
     forms: { element: 'tavrik-forms-home-screen', resolve: forbidIfGuest },
     globalAddEntry: { element: 'tavrik-global-add-entry', resolve: forbidIfGuest },

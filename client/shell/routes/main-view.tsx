@@ -2,7 +2,7 @@
 import './main-view.css'
 import { RejectType, type Transition, type UIRouter } from '@uirouter/core'
 import { component, type Injector, RouterView, type Scope, type Stop } from '#client/core'
-import { type ErrorKey, TavrikError } from '#shared/errors'
+import { type ErrorKey, TavrikError } from '#shared/errors/errors'
 
 export const MainView = component('tavrikMainView', () => () => <RouterView />)
 
@@ -21,23 +21,30 @@ export function showFailedStates(scope: Scope, router: UIRouter, injector: Injec
     const address = stateService.href(name, params, { inherit: false })
     const isFirst = !globals.current.name || globals.current.name === 'error'
 
-    const isStranger = !injector.get('AuthenticationService').isAuthenticated() && !injector.get('TavrikUrlService').isPublicSubdomain()
+    const isStranger =
+      !injector.get('AuthenticationService').isAuthenticated() && !injector.get('TavrikUrlService').isPublicSubdomain()
     if (isStranger && helpedBySigningIn.includes(error.key) && name !== 'login') {
       injector.get('TavrikHistoryService').setLastState(name, params)
       // In the address too: signing in may lead through a mail or another site.
-      stateService.go('login', { nextState: address.replace(/^#!?/, '') }, { location: isFirst ? 'replace' : true, inherit: false })
+      stateService.go(
+        'login',
+        { nextState: address.replace(/^#!?/, '') },
+        { location: isFirst ? 'replace' : true, inherit: false },
+      )
       return
     }
 
     console.error(`The state ${name} could not be entered`, detail)
     if (name === 'error') return
     const tryAgain = () => {
-      if (error.key !== 'UNKNOWN_ERROR') return void stateService.go(name, params, { location: isFirst ? 'replace' : true })
+      if (error.key !== 'UNKNOWN_ERROR')
+        return void stateService.go(name, params, { location: isFirst ? 'replace' : true })
       // Browsers remember until the page goes that a script did not come, and ask for it no more.
       history.replaceState(null, '', address)
       location.reload()
     }
-    // The address stays, so that loading it anew helps too. A screen that is shown stays: there may be unsaved text in it.
+    // The address stays, so that loading it anew helps too. A screen that is shown stays: there may be unsaved text in
+    // it.
     if (isFirst) stateService.go('error', { error, tryAgain }, { location: false, reload: true })
     else void injector.get('ErrorDialogService').openErrorDialog({ error, onTryAgain: tryAgain })
   }

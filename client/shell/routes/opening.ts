@@ -2,7 +2,7 @@
 import { type Observable, ObservableValue, Scope, type Stop, text } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { List, Workspace } from '#contract/lists'
-import { isWorkspacePrivateChat } from '#shared/resource-types'
+import { isWorkspacePrivateChat } from '#shared/lists/resource-types'
 import type { StateContext } from './states'
 
 /** Where the address asks for the chat of what it opens. */
@@ -28,14 +28,22 @@ export const chatWishOf = ({ openChat, activity }: StateContext['params']): Chat
 })
 
 /** An address names a record by its short id, or by its uuid while it has none. */
-export const findParamsOf = (allId: string): { uuid: string } | { shortId: string } => (/^[\da-f-]{36}$/i.test(allId) ? { uuid: allId } : { shortId: allId })
+export const findParamsOf = (allId: string): { uuid: string } | { shortId: string } =>
+  /^[\da-f-]{36}$/i.test(allId) ? { uuid: allId } : { shortId: allId }
 
-/** The navigation shows one organization: that of what was opened, as soon as it is known. One that this person is not in changes nothing. */
+/**
+ * The navigation shows one organization: that of what was opened, as soon as it is known. One that this person is not
+ * in changes nothing.
+ */
 export function selectOrganizationOf({ service }: StateContext, workspace: Workspace | undefined): Stop {
   const organizationId = workspace?.organizationId
   if (!organizationId || isWorkspacePrivateChat(workspace)) return () => {}
   const select = () => service('SelectedOrganizationService').setSelectedOrganizationId(organizationId)
-  return ObservableValue.when(service('TavrikOrganizationService').organizationsById$, known => known[organizationId], select)
+  return ObservableValue.when(
+    service('TavrikOrganizationService').organizationsById$,
+    known => known[organizationId],
+    select,
+  )
 }
 
 /** In milliseconds. What is moved is missing for a moment, and whoever archives it leads on by himself. */
@@ -47,10 +55,19 @@ export function leaveWhenGone({ service }: StateContext, findHeld: () => { name:
   const name$: Observable<string | undefined> = scope.ComputedObservableValue(() => findHeld()?.name)
   const leave = (name: string) => {
     // Whoever was signed out is told so, and finds his way back here.
-    if (findHeld() || !service('AuthenticationService').isAuthenticated() || service('AuthenticationService').isInterrupted()) return
+    if (
+      findHeld() ||
+      !service('AuthenticationService').isAuthenticated() ||
+      service('AuthenticationService').isInterrupted()
+    )
+      return
     void service('TavrikUrlService').goToState({ name: 'index', options: { location: 'replace' } })
     service('ToastService').create({ title: text('ROUTES.GONE', { name }), timeout: 6000 })
   }
-  scope.own(name$.onChange((name, before) => name === undefined && before !== undefined && scope.after(grace, () => leave(before))))
+  scope.own(
+    name$.onChange(
+      (name, before) => name === undefined && before !== undefined && scope.after(grace, () => leave(before)),
+    ),
+  )
   return () => scope.end()
 }

@@ -6,7 +6,9 @@ import { after, type NamedState, type Resolves } from './states'
 
 function start(states: NamedState[], resolves: Resolves = {}, load = async () => ({})) {
   const router = createRouter(memoryLocationPlugin)
-  const application = new Application().provide('tavrikLazyLoad', { load } as never).provide('Elements', new Map([['a', async () => () => null]]))
+  const application = new Application()
+    .provide('tavrikLazyLoad', { load } as never)
+    .provide('Elements', new Map([['a', async () => () => null]]))
   registerStates(router, application, { states, resolves, elements: application.get('Elements') })
   router.stateService.defaultErrorHandler(() => {})
   return { router, go: (state: string, params = {}) => router.stateService.go(state, params) }
@@ -29,7 +31,9 @@ test('a state waits for its module, for what every state knows, and for what its
     module: 'tavrik.list',
     resolve: {
       list: ({ service, params }) => `list ${params.listId} of ${service('Elements').size}`,
-      entries: after(['list', 'authenticatedUser'], (_, { list, authenticatedUser }) => log.push(`entries of ${list} for ${authenticatedUser}`)),
+      entries: after(['list', 'authenticatedUser'], (_, { list, authenticatedUser }) =>
+        log.push(`entries of ${list} for ${authenticatedUser}`),
+      ),
     },
     onEnter: after(['list'], ({ state }, { list }) => {
       log.push(`${state} shows ${list}`)
@@ -39,7 +43,14 @@ test('a state waits for its module, for what every state knows, and for what its
   const { go } = start([list, { name: 'home', url: '/' }], standard, loadModule)
   await go('list', { listId: 7 })
   await go('home')
-  expect(log).toEqual(['ready for Mara', 'module', 'entries of list 7 of 1 for Mara', 'list shows list 7 of 1', 'ready for Mara', 'left'])
+  expect(log).toEqual([
+    'ready for Mara',
+    'module',
+    'entries of list 7 of 1 for Mara',
+    'list shows list 7 of 1',
+    'ready for Mara',
+    'left',
+  ])
 })
 
 test('a step that is given up half way leaves the open screen as it was', async () => {
@@ -59,7 +70,12 @@ test('a step that is given up half way leaves the open screen as it was', async 
 
 test('redirects are given as they stand or worked out, and an address that nobody has leads to the start', async () => {
   const { router, go } = start([
-    { name: 'start', url: '/', redirectTo: after(['isGuest'], (_, { isGuest }) => (isGuest ? 'login' : null)), resolve: { isGuest: async () => true } },
+    {
+      name: 'start',
+      url: '/',
+      redirectTo: after(['isGuest'], (_, { isGuest }) => (isGuest ? 'login' : null)),
+      resolve: { isGuest: async () => true },
+    },
     { name: 'login', url: '/login' },
     { name: 'oldList', url: '/l/:id', redirectTo: ({ params }) => ({ state: 'list', params: { listId: params.id } }) },
     { name: 'list', url: '/lists/:listId' },

@@ -1,7 +1,7 @@
 /** Brings the areas' states to the router: each waits for its modules, its view and what every state has to know. */
 import type { StateDeclaration, Transition, UIRouter } from '@uirouter/core'
 import type { Injector, Stop } from '#client/core'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import type { ElementRegistry } from '../configuration/elements'
 import type { Later, NamedState, Resolves, StateContext } from './states'
 
@@ -18,9 +18,12 @@ export const arrivalPriority = 10_000
 export function registerStates(router: UIRouter, injector: Injector, { states, elements, resolves }: Found): void {
   // The router leaves out the states inside a missing one too.
   const present = states.filter(({ element }) => typeof element !== 'string' || elements.has(element))
-  const declared = new Map(present.map(state => [state.name, declare(state, injector, elements, state.isLastResort ? {} : resolves)]))
+  const declared = new Map(
+    present.map(state => [state.name, declare(state, injector, elements, state.isLastResort ? {} : resolves)]),
+  )
   for (const { declaration } of declared.values()) router.stateRegistry.register(declaration)
-  // Not in the router's own hooks for that: a step can be given up after them, and the screen that stays would be left without its effects.
+  // Not in the router's own hooks for that: a step can be given up after them, and the screen that stays would be left
+  // without its effects.
   const change = (transition: Transition) => {
     for (const { name = '' } of transition.exiting()) declared.get(name)?.exit()
     for (const { name = '' } of transition.entering()) declared.get(name)?.enter(transition)
@@ -32,8 +35,14 @@ export function registerStates(router: UIRouter, injector: Injector, { states, e
 }
 
 /** Before all else of a step to any screen but those of the entrance. */
-export function waitForAreas({ transitionService }: UIRouter, { states }: Found, addAreas: () => Promise<void> | undefined): void {
-  const without = new Set(states.flatMap(({ name, isEntrance, isLastResort }) => (isEntrance || isLastResort ? name : [])))
+export function waitForAreas(
+  { transitionService }: UIRouter,
+  { states }: Found,
+  addAreas: () => Promise<void> | undefined,
+): void {
+  const without = new Set(
+    states.flatMap(({ name, isEntrance, isLastResort }) => (isEntrance || isLastResort ? name : [])),
+  )
   // The router's own hooks, which resolve and redirect, have at most 1000.
   transitionService.onStart({ to: state => !without.has(state?.name ?? '') }, addAreas, { priority: 2000 })
 }
@@ -74,10 +83,15 @@ function declare(state: NamedState, injector: Injector, elements: ElementRegistr
   const modules = `$modules of ${name}`
   const load = { after: [], step: ({ service }: StateContext) => module && service('tavrikLazyLoad').load(module) }
   // What every state has to know lies in no lazy module, so only the state's own resolves wait for those.
-  const own = Object.entries({ ...resolve, ...standard }).map(([token, step]) => resolved(token, asLater(step), token in standard ? [] : [modules]))
+  const own = Object.entries({ ...resolve, ...standard }).map(([token, step]) =>
+    resolved(token, asLater(step), token in standard ? [] : [modules]),
+  )
   const redirect = isStep(redirectTo) ? asLater(redirectTo) : redirectTo && { after: [], step: () => redirectTo }
   const { after = [], step: getTitle } = title ? asLater(title) : {}
-  const showTitle: Later<void> = { after, step: (...given) => getTitle && injector.get('TavrikTitleService').setTitle(() => getTitle(...given)) }
+  const showTitle: Later<void> = {
+    after,
+    step: (...given) => getTitle && injector.get('TavrikTitleService').setTitle(() => getTitle(...given)),
+  }
   const declaration: StateDeclaration = {
     name,
     url,
@@ -110,7 +124,10 @@ function declare(state: NamedState, injector: Injector, elements: ElementRegistr
   }
 }
 
-const isStep = (thing: NamedState['redirectTo']): thing is Exclude<NamedState['redirectTo'], string | { state: string } | undefined> =>
+const isStep = (
+  thing: NamedState['redirectTo'],
+): thing is Exclude<NamedState['redirectTo'], string | { state: string } | undefined> =>
   typeof thing === 'function' || (typeof thing === 'object' && 'step' in thing)
 
-const named = (names: readonly string[], values: readonly unknown[]) => Object.fromEntries(names.map((name, index) => [name, values[index]]))
+const named = (names: readonly string[], values: readonly unknown[]) =>
+  Object.fromEntries(names.map((name, index) => [name, values[index]]))

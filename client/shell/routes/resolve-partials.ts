@@ -1,4 +1,4 @@
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { after, type StateContext } from './states'
 
 /** What many states ask before they open: `resolve: { ...resolvePartials.forbidIfGuest }`. */

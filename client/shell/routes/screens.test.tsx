@@ -1,11 +1,22 @@
-/** The states whose screens other areas bring, with router and dialogs as the page has them, and small screens in their place. */
+/**
+ * The states whose screens other areas bring, with router and dialogs as the page has them, and small screens in their
+ * place.
+ */
 import { memoryLocationPlugin } from '@uirouter/core'
 import { expect, test, vi } from 'vitest'
-import { applicationScope, component, createRouter, ObservableValue, peek, RouterContext, RouterView } from '#client/core'
+import {
+  applicationScope,
+  component,
+  createRouter,
+  ObservableValue,
+  peek,
+  RouterContext,
+  RouterView,
+} from '#client/core'
 import { DockColumn, defineDialog } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
-import { TavrikError } from '#shared/errors'
-import { viewTypes } from '#shared/view-types'
+import { TavrikError } from '#shared/errors/errors'
+import { viewTypes } from '#shared/views/view-types'
 import { makeUrlService } from '../../core/addresses/url-service'
 import { pageServices, show } from '../../core/testing'
 import { makeHomeScreenService } from '../../home/home-screen-service'
@@ -23,15 +34,27 @@ const workspaces = ['folder', 'document', 'groupChat', 'viewContainer'].map((res
   ...{ name: resourceType, resourceType },
 }))
 const aView = (uuid: string, type: number) => ({ uuid, name: uuid, type })
-const [week, board, survey] = [aView('week', viewTypes.USER_CALENDAR), aView('board', viewTypes.USER_KANBAN), aView('survey', viewTypes.FORM)]
+const [week, board, survey] = [
+  aView('week', viewTypes.USER_CALENDAR),
+  aView('board', viewTypes.USER_KANBAN),
+  aView('survey', viewTypes.FORM),
+]
 const found = async <T,>(record: T | undefined): Promise<T> => record ?? Promise.reject(new TavrikError('NOT_FOUND'))
-const loadUsingAllId = ({ viewAllId }: { viewAllId: string }) => found([week, board].find(({ uuid }) => uuid === viewAllId))
+const loadUsingAllId = ({ viewAllId }: { viewAllId: string }) =>
+  found([week, board].find(({ uuid }) => uuid === viewAllId))
 
-const Details = defineDialog<{ listEntry: ListEntry }>('Details', { title: 'Details', isForm: false }, ({ listEntry$ }, _, $dialog) => () => (
-  <button type="button" data-entry={listEntry$.getValue().uuid} onClick={() => $dialog.cancel()} />
-))
-const openEntries = () => [...document.querySelectorAll<HTMLElement>('[data-entry]')].map(({ dataset }) => dataset.entry)
-const screens = 'home-screen user-dashboard form chat document empty-dashboard workspace-state-explorer user-calendar-view user-kanban-view'.split(' ')
+const Details = defineDialog<{ listEntry: ListEntry }>(
+  'Details',
+  { title: 'Details', isForm: false },
+  ({ listEntry$ }, _, $dialog) =>
+    () => <button type="button" data-entry={listEntry$.getValue().uuid} onClick={() => $dialog.cancel()} />,
+)
+const openEntries = () =>
+  [...document.querySelectorAll<HTMLElement>('[data-entry]')].map(({ dataset }) => dataset.entry)
+const screens =
+  'home-screen user-dashboard form chat document empty-dashboard workspace-state-explorer user-calendar-view user-kanban-view'.split(
+    ' ',
+  )
 
 function open({ isGuest = false, listView = survey, without = '' } = {}) {
   const router = createRouter(memoryLocationPlugin)
@@ -43,7 +66,9 @@ function open({ isGuest = false, listView = survey, without = '' } = {}) {
     shown.push({ name: peek(name$), given: peek(given$) })
     return () => null
   })
-  const elements = new Map(screens.filter(name => name !== without).map(name => [`tavrik-${name}`, async () => aScreen(name)]))
+  const elements = new Map(
+    screens.filter(name => name !== without).map(name => [`tavrik-${name}`, async () => aScreen(name)]),
+  )
   /** What the making of an entry's details waits for. */
   const delays: Record<string, Promise<unknown>> = {}
   async function makeDetails({ listEntry }: { listEntry: ListEntry }) {
@@ -79,7 +104,9 @@ function open({ isGuest = false, listView = survey, without = '' } = {}) {
     TavrikStore: {
       list: () => ({ subscribe: () => () => {} }),
       elements: () => ({ load: async () => [] }),
-      entries: () => ({ loadEntryUsingAllId: async ({ listEntryAllId }: { listEntryAllId: string }) => ({ uuid: listEntryAllId }) }),
+      entries: () => ({
+        loadEntryUsingAllId: async ({ listEntryAllId }: { listEntryAllId: string }) => ({ uuid: listEntryAllId }),
+      }),
       listViews: () => ({ loadPreferred: async () => listView }),
       workspaceViews: () => ({ loadUsingAllId, loadPreferred: async () => week }),
       userViews: () => ({ loadUsingAllId }),
@@ -95,7 +122,11 @@ function open({ isGuest = false, listView = survey, without = '' } = {}) {
   application.provide('NavigationBarParameterService', bar).provide('HomeScreenService', homeScreens)
 
   const resolves = { isAuthenticated: () => true, authenticatedUser: () => (isGuest ? null : {}) }
-  registerStates(router, application, { states: [...homeStates, ...listStates, ...workspaceStates], elements, resolves })
+  registerStates(router, application, {
+    states: [...homeStates, ...listStates, ...workspaceStates],
+    elements,
+    resolves,
+  })
   router.stateService.defaultErrorHandler(() => {})
   const scope = applicationScope(application)
   scope.offer(RouterContext, router)
@@ -105,7 +136,8 @@ function open({ isGuest = false, listView = survey, without = '' } = {}) {
   const told: string[] = []
   application.get('ApplicationEventBus').on('tavrik-entry-opened', ({ listEntry }) => void told.push(listEntry.uuid))
   application.get('ApplicationEventBus').on('tavrik-entry-closed', () => void told.push('closed'))
-  const openEntry = (entryAllId: string) => urls.goToEntryState({ listShortId: list.shortId, entryAllId, relativeToCurrentState: true })
+  const openEntry = (entryAllId: string) =>
+    urls.goToEntryState({ listShortId: list.shortId, entryAllId, relativeToCurrentState: true })
   const shows = (...names: string[]) => expect.poll(() => shown.map(({ name }) => name)).toEqual(names)
   return { urls, bar, homeScreens, shown, shows, told, delays, openEntry }
 }
@@ -132,7 +164,9 @@ test.each([
   ['a personal view for a guest', '/u/board', { isGuest: true }, 'UNAUTHENTICATED'],
   ['a kind of view that this app lacks', '/u/board', { without: 'user-kanban-view' }, 'FEATURE_NOT_SUPPORTED_BY_APP'],
   ['the form of a list that has none', '/f/rebrand', { listView: aView('table', viewTypes.TABLE) }, 'NOT_FOUND'],
-])('%s is refused', (_case, address, given, key) => expect(open(given).urls.openInAppUrl(address)).rejects.toMatchObject({ detail: { key } }))
+])('%s is refused', (_case, address, given, key) =>
+  expect(open(given).urls.openInAppUrl(address)).rejects.toMatchObject({ detail: { key } }),
+)
 
 test.each([
   ['{"hours":3}', { hours: 3 }],
@@ -140,7 +174,9 @@ test.each([
   ['[3]', {}],
 ])('a link fills %s into a form as %j', async (json, values) => {
   const { urls, shown, shows } = open()
-  await urls.openInAppUrl(`/f/rebrand/any-name?entry=${encodeURIComponent('{"from":"fair"}')}&entryDefaults=${encodeURIComponent(json)}`)
+  await urls.openInAppUrl(
+    `/f/rebrand/any-name?entry=${encodeURIComponent('{"from":"fair"}')}&entryDefaults=${encodeURIComponent(json)}`,
+  )
   await shows('form')
   expect([shown[0]?.given.entryDefaults, shown[0]?.given.entryOverwrites]).toEqual([values, { from: 'fair' }])
 })

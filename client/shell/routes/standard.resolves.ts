@@ -14,7 +14,9 @@ export default defineResolves({
   isAuthenticated: ({ service }) => service('AuthenticationService').checkAuthenticated(),
   authenticatedUser: after(['isAuthenticated'], ({ service }) => service('AuthenticationService').requestCurrentUser()),
   ensureAppIsInstalled: after(['authenticatedUser'], ({ service }, { authenticatedUser }) =>
-    !authenticatedUser || service('AuthenticationService').isCurrentAppInstalled() ? null : service('SharedAppLogic').installApp(),
+    !authenticatedUser || service('AuthenticationService').isCurrentAppInstalled()
+      ? null
+      : service('SharedAppLogic').installApp(),
   ),
   /** Without a database nothing that people write could be kept. */
   forbidIfBrowserNotSupported({ transition }) {

@@ -9,8 +9,10 @@
  *         module: 'tavrik.list',
  *         view: () => import('./list-page').then(file => file.ListPage),
  *         resolve: {
- *           list: ({ service, params }) => service('WorkspacesAndListsLiveCache').getList(findParamsOf(params.listShortId)),
- *           entries: after(['list'], ({ service }, { list }) => service('TavrikStore').entries({ listId: list.id }).load()),
+ *           list: ({ service, params }) =>
+ * service('WorkspacesAndListsLiveCache').getList(findParamsOf(params.listShortId)),
+ *           entries: after(['list'], ({ service }, { list }) => service('TavrikStore').entries({ listId: list.id
+ * }).load()),
  *         },
  *       },
  *     })
@@ -41,7 +43,10 @@ export interface Later<T> {
   step: (context: StateContext, resolved: Resolved<string>) => T
 }
 /** For a step that needs what others resolve, of this state or one around it. All others run side by side. */
-export const after = <const Name extends string, T>(names: readonly Name[], step: (context: StateContext, resolved: Resolved<Name>) => T): Later<T> => ({
+export const after = <const Name extends string, T>(
+  names: readonly Name[],
+  step: (context: StateContext, resolved: Resolved<Name>) => T,
+): Later<T> => ({
   after: names,
   step,
 })
@@ -55,13 +60,17 @@ export interface StateScreen {
   /** Gets what is resolved as props. A state without one changes the address beside the view that is shown. */
   view?: () => Promise<FunctionComponent<never>>
   /**
-   * Instead of `view`: the name under which another area offers it in its `….elements.ts`. While none does, the state does not exist;
+   * Instead of `view`: the name under which another area offers it in its `….elements.ts`. While none does, the state
+   * does not exist;
    * where a step works the name out, it ends as not supported.
    */
   element?: ScreenName | Later<ScreenName>
   /** For a screen that some people have in place of the usual one, which is the one that is fetched ahead. */
   otherElement?: Later<Promise<ScreenName | undefined>>
-  /** The states that most people go to from here. Where their files lie on the device, a page that opens here reads them too. */
+  /**
+   * The states that most people go to from here. Where their files lie on the device, a page that opens here reads them
+   * too.
+   */
   leadsTo?: readonly StateName[]
   /** Of the window. Asked again whenever what it read changes. */
   title?: Step<string> | Later<string>
@@ -71,11 +80,16 @@ export interface StateScreen {
   isEntrance?: true
   resolve?: Readonly<Record<string, Step<unknown> | Later<unknown>>>
   /**
-   * Parameters beside those in the address, or more about those. A change of a `dynamic` one does not enter the state anew.
+   * Parameters beside those in the address, or more about those. A change of a `dynamic` one does not enter the state
+   * anew.
    * Say `inherit` beside a `value`: alone, the router takes the whole description for the default.
    */
   params?: Readonly<Record<string, ParamDeclaration>>
-  redirectTo?: string | { state: string; params?: object } | Step<Target | Promise<Target>> | Later<Target | Promise<Target>>
+  redirectTo?:
+    | string
+    | { state: string; params?: object }
+    | Step<Target | Promise<Target>>
+    | Later<Target | Promise<Target>>
   /** What it returns runs when the state is left. */
   onEnter?: Step<MaybeStop> | Later<MaybeStop>
 }
@@ -86,8 +100,15 @@ export interface NamedState extends StateScreen {
 }
 
 /** A state that is described and gets no screen anywhere does not exist. */
-export const defineStates = <S extends { [Name in StateName]?: { url: string } }>(described: S, screens: { [Name in keyof S]?: StateScreen }): NamedState[] =>
-  Object.entries(screens as Record<string, StateScreen>).map(([name, screen]) => ({ name, url: described[name as StateName]?.url, ...screen }))
+export const defineStates = <S extends { [Name in StateName]?: { url: string } }>(
+  described: S,
+  screens: { [Name in keyof S]?: StateScreen },
+): NamedState[] =>
+  Object.entries(screens as Record<string, StateScreen>).map(([name, screen]) => ({
+    name,
+    url: described[name as StateName]?.url,
+    ...screen,
+  }))
 
 export type Resolves = Readonly<Record<string, Step<unknown> | Later<unknown>>>
 /** For every state: `export default defineResolves({ authenticatedUser: after(['isAuthenticated'], …) })` */

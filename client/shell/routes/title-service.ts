@@ -3,7 +3,8 @@ import { ObservableValue, Scope } from '#client/core'
 
 /** A function is asked again whenever what it read changes: the language, a name. */
 export type Title = string | (() => string | undefined)
-export const readTitle = (title: Title | undefined): string | undefined => (typeof title === 'function' ? title() : title)
+export const readTitle = (title: Title | undefined): string | undefined =>
+  typeof title === 'function' ? title() : title
 
 export interface TavrikTitleService {
   /** Without a text: what the page is called by itself. */

@@ -1,8 +1,15 @@
-/** `UiVisibilityService`: the parts of a list's screen that a published link, or the page around the frame, leaves out. */
+/**
+ * `UiVisibilityService`: the parts of a list's screen that a published link, or the page around the frame, leaves out.
+ */
 import { mapValues } from 'es-toolkit'
 import { ObservableValue } from '#client/core'
 
-const uiElements = { filters: 'filters', views: 'views', workspaceLists: 'workspaceLists', listName: 'listName' } as const
+const uiElements = {
+  filters: 'filters',
+  views: 'views',
+  workspaceLists: 'workspaceLists',
+  listName: 'listName',
+} as const
 export type UiVisibilityService = ReturnType<typeof makeUiVisibilityService>
 
 declare module '#client/core' {
@@ -18,7 +25,8 @@ export function makeUiVisibilityService() {
     getUiElements: () => uiElements,
     getHiddenUiElements: () => hidden$.getValue(),
     /** The names come from links: those of no part are dropped. */
-    setHiddenUiElements: (names: readonly string[]) => hidden$.setValue(names.filter(name => Object.hasOwn(uiElements, name))),
+    setHiddenUiElements: (names: readonly string[]) =>
+      hidden$.setValue(names.filter(name => Object.hasOwn(uiElements, name))),
     /** True for what is shown. */
     getUiVisibilityMap: () => mapValues(uiElements, name => !hidden$.getValue().includes(name)),
     onChange: (callback: () => void) => hidden$.onChange(() => callback()),

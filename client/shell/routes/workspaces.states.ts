@@ -4,8 +4,8 @@ import { Scope, text } from '#client/core'
 import type { Workspace } from '#contract/lists'
 import { personalStates, workspaceStates } from '#contract/states'
 import type { SavedView } from '#contract/views'
-import { isWorkspaceChat, isWorkspaceDocument, isWorkspaceViewContainer } from '#shared/resource-types'
-import { userViewModi } from '#shared/view-types'
+import { isWorkspaceChat, isWorkspaceDocument, isWorkspaceViewContainer } from '#shared/lists/resource-types'
+import { userViewModi } from '#shared/views/view-types'
 import { entryBeside } from './entry-beside'
 import { chatWishOf, findParamsOf, leaveWhenGone, selectOrganizationOf } from './opening'
 import { resolvePartials } from './resolve-partials'
@@ -29,7 +29,8 @@ const findHeld = ({ service }: StateContext, { uuid }: Workspace) =>
   service('WorkspacesAndListsLiveCache')
     .allWorkspaces$.getValue()
     .find(each => each.uuid === uuid)
-const nameOf = (context: StateContext, workspace: Workspace) => context.service('SharedAppLogic').getWorkspaceName(findHeld(context, workspace) ?? workspace)
+const nameOf = (context: StateContext, workspace: Workspace) =>
+  context.service('SharedAppLogic').getWorkspaceName(findHeld(context, workspace) ?? workspace)
 const inboxTitle = () => text('ROUTES.INBOX')
 
 export default defineStates(
@@ -37,11 +38,13 @@ export default defineStates(
   {
     workspace: {
       resolve: {
-        initialWorkspace: ({ service, params }) => service('WorkspacesAndListsLiveCache').getWorkspace(findParamsOf(params.workspaceShortId)),
+        initialWorkspace: ({ service, params }) =>
+          service('WorkspacesAndListsLiveCache').getWorkspace(findParamsOf(params.workspaceShortId)),
         /** Where chats can't be docked, that of a document takes its place. */
         isFullscreenChatState: after(['initialWorkspace'], ({ service, params }, { initialWorkspace }) => {
           const { get, getInContext } = service('appConfig')
-          const hasNoRoom = isWorkspaceDocument(initialWorkspace) && get('supportsChats') && !getInContext('canChatsBeDocked')
+          const hasNoRoom =
+            isWorkspaceDocument(initialWorkspace) && get('supportsChats') && !getInContext('canChatsBeDocked')
           return isWorkspaceChat(initialWorkspace) || (hasNoRoom && chatWishOf(params).openChat)
         }),
         initialView: after(['initialWorkspace'], ({ service, params }, { initialWorkspace }) => {
@@ -54,20 +57,30 @@ export default defineStates(
           })
         }),
       },
-      element: after(['initialWorkspace', 'isFullscreenChatState', 'initialView'], (_, { initialWorkspace, isFullscreenChatState, initialView }) =>
-        elementOfWorkspace(initialWorkspace, isFullscreenChatState, initialView),
+      element: after(
+        ['initialWorkspace', 'isFullscreenChatState', 'initialView'],
+        (_, { initialWorkspace, isFullscreenChatState, initialView }) =>
+          elementOfWorkspace(initialWorkspace, isFullscreenChatState, initialView),
       ),
       title: after(['initialWorkspace'], (context, { initialWorkspace }) => nameOf(context, initialWorkspace)),
-      onEnter: after(['initialWorkspace', 'initialView'], (context, { initialWorkspace: workspace, initialView: view }) => {
-        const { service, params } = context
-        service('NavigationBarParameterService').setParams({ title: () => nameOf(context, workspace), workspace, view })
-        if (view) void service('TavrikStore').setLastUsedWorkspaceView({ workspaceId: workspace.id, viewUuid: view.uuid })
-        service('ApplicationEventBus').emit('tavrik-workspace-opened', { workspace, ...chatWishOf(params) })
-        const scope = new Scope('workspace state')
-        scope.own(selectOrganizationOf(context, workspace))
-        scope.own(leaveWhenGone(context, () => findHeld(context, workspace)))
-        return () => scope.end()
-      }),
+      onEnter: after(
+        ['initialWorkspace', 'initialView'],
+        (context, { initialWorkspace: workspace, initialView: view }) => {
+          const { service, params } = context
+          service('NavigationBarParameterService').setParams({
+            title: () => nameOf(context, workspace),
+            workspace,
+            view,
+          })
+          if (view)
+            void service('TavrikStore').setLastUsedWorkspaceView({ workspaceId: workspace.id, viewUuid: view.uuid })
+          service('ApplicationEventBus').emit('tavrik-workspace-opened', { workspace, ...chatWishOf(params) })
+          const scope = new Scope('workspace state')
+          scope.own(selectOrganizationOf(context, workspace))
+          scope.own(leaveWhenGone(context, () => findHeld(context, workspace)))
+          return () => scope.end()
+        },
+      ),
     },
     'workspace.entry': entryBeside,
 
@@ -76,7 +89,9 @@ export default defineStates(
       params: { filter: { value: null, dynamic: true, inherit: true } },
       resolve: {
         ...resolvePartials.forbidIfGuest,
-        initialView: after(['forbidIfGuest'], ({ service, params }) => service('TavrikStore').userViews().loadUsingAllId({ viewAllId: params.viewAllId })),
+        initialView: after(['forbidIfGuest'], ({ service, params }) =>
+          service('TavrikStore').userViews().loadUsingAllId({ viewAllId: params.viewAllId }),
+        ),
       },
       element: after(['initialView'], (_, { initialView }) => elementOfView(initialView)),
       title: after(['initialView'], (_, { initialView }) => initialView.name),

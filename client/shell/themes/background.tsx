@@ -4,11 +4,16 @@ import { getBackgroundStyles } from './looks'
 
 /** Lies behind all screens. On phones a sheet covers everything, so there only the theme shows. */
 export const PageBackground = component('tavrikBackground', (_, scope) => {
-  const [{ activeBackground$ }, { getAbsolutePath }] = [scope.service('BackgroundsService'), scope.service('TavrikUrlService')]
+  const [{ activeBackground$ }, { getAbsolutePath }] = [
+    scope.service('BackgroundsService'),
+    scope.service('TavrikUrlService'),
+  ]
   return () => {
     const background = activeBackground$.getValue()
     // The platform's usual colours are those of the desk itself.
     const isOwn = background && (background.fileId || (background.colorHex && !background.resourceRole))
-    return isOwn && !tavrikIsOnMobilePhone ? <div class="tavrik-background" style={getBackgroundStyles(background, getAbsolutePath)} /> : null
+    return isOwn && !tavrikIsOnMobilePhone ? (
+      <div class="tavrik-background" style={getBackgroundStyles(background, getAbsolutePath)} />
+    ) : null
   }
 })

@@ -1,14 +1,30 @@
 /**
- * `BackgroundsService`: which background lies behind the screens, and which theme goes with it. An open list with one of its
+ * `BackgroundsService`: which background lies behind the screens, and which theme goes with it. An open list with one
+ * of its
  * own decides, else what the person has chosen for this kind of device.
  * Always true: light and dark follow a choice at once, also where no background can be fetched.
  */
-import { type Needs, type Observable, ObservableValue, peek, Scope, tavrikIsOnMobile, tavrikIsOnMobilePhone, tavrikIsOnTablet } from '#client/core'
+import {
+  type Needs,
+  type Observable,
+  ObservableValue,
+  peek,
+  Scope,
+  tavrikIsOnMobile,
+  tavrikIsOnMobilePhone,
+  tavrikIsOnTablet,
+} from '#client/core'
 import type { Background } from '#contract/backgrounds'
 import type { BodyOf } from '#contract/define'
 import { type BackgroundTheme, backgroundStyles, backgroundTypes } from '#shared/constants/data-model/backgrounds'
-import { TavrikError } from '#shared/errors'
-import { type BackgroundSettings, getThemeFromSettings, isDarkBackground, mergeBackgroundWithSettings, withoutTransparency } from './looks'
+import { TavrikError } from '#shared/errors/errors'
+import {
+  type BackgroundSettings,
+  getThemeFromSettings,
+  isDarkBackground,
+  mergeBackgroundWithSettings,
+  withoutTransparency,
+} from './looks'
 
 type NewBackground = BodyOf<'POST backgrounds/users/:userId'>
 
@@ -53,7 +69,15 @@ const bareDesk = (theme: BackgroundTheme): Background => ({
   type: backgroundTypes.ADMIN_COLOR,
   style: backgroundStyles.COVER,
   theme,
-  ...{ colorHex: null, fileId: null, previewFileShortId: null, role: null, resourceRole: null, userId: null, listId: null },
+  ...{
+    colorHex: null,
+    fileId: null,
+    previewFileShortId: null,
+    role: null,
+    resourceRole: null,
+    userId: null,
+    listId: null,
+  },
 })
 
 export const backgroundsNeeds = ['AuthenticationService', 'TavrikStore', 'HttpService', 'appConfig'] as const
@@ -61,7 +85,8 @@ export const backgroundsNeeds = ['AuthenticationService', 'TavrikStore', 'HttpSe
 export function makeBackgroundsService(needed: Needs<(typeof backgroundsNeeds)[number]>): BackgroundsService {
   const { AuthenticationService: authentication, TavrikStore, HttpService, appConfig } = needed
   const scope = new Scope('backgrounds')
-  const canBeTransparent = !tavrikIsOnMobilePhone && CSS.supports('(backdrop-filter: blur(1px)) or (-webkit-backdrop-filter: blur(1px))')
+  const canBeTransparent =
+    !tavrikIsOnMobilePhone && CSS.supports('(backdrop-filter: blur(1px)) or (-webkit-backdrop-filter: blur(1px))')
   const isTransparentByDefault = appConfig.getInContext('BackgroundsService.transparentByDefault') ?? false
 
   const darkDevice = matchMedia('(prefers-color-scheme: dark)')
@@ -69,13 +94,19 @@ export function makeBackgroundsService(needed: Needs<(typeof backgroundsNeeds)[n
   scope.listen(darkDevice, 'change', () => isDarkMode$.setValue(darkDevice.matches))
 
   const active$ = ObservableValue.withOptions<Background | null>(null, { distinctUntilChanged: true })
-  const show = (background: Background) => active$.setValue(canBeTransparent ? background : withoutTransparency(background))
+  const show = (background: Background) =>
+    active$.setValue(canBeTransparent ? background : withoutTransparency(background))
   const settings$ = scope.ComputedObservableValue<BackgroundSettings>(
-    () => Reflect.get(authentication.getUserSettings(), settingsKey) ?? { backgroundId: Reflect.get(authentication.currentUser ?? {}, 'backgroundId') ?? null },
+    () =>
+      Reflect.get(authentication.getUserSettings(), settingsKey) ?? {
+        backgroundId: Reflect.get(authentication.currentUser ?? {}, 'backgroundId') ?? null,
+      },
     { distinctUntilChanged: true },
   )
   const ofList$ = ObservableValue<number | null>(null)
-  /** As the server answered a change that was made here; null for one that was deleted. The store hears of that later. */
+  /**
+   * As the server answered a change that was made here; null for one that was deleted. The store hears of that later.
+   */
   const changed = new Map<number, Background | null>()
   let latest = 0
 
@@ -89,7 +120,10 @@ export function makeBackgroundsService(needed: Needs<(typeof backgroundsNeeds)[n
     const { backgroundId, dark, transparent } = { ...peek(settings$), ...given }
     const settings = { deviceType, backgroundId, dark, transparent }
     if (authentication.isGuest()) return authentication.updateUserSettings({ [settingsKey]: settings })
-    return TavrikStore.dispatch(TavrikStore.currentUser().updateBackground(settings), { addToUndoStack: false, failSilently })
+    return TavrikStore.dispatch(TavrikStore.currentUser().updateBackground(settings), {
+      addToUndoStack: false,
+      failSilently,
+    })
   }
 
   async function findChosen(settings: BackgroundSettings): Promise<Background | undefined> {
@@ -116,11 +150,14 @@ export function makeBackgroundsService(needed: Needs<(typeof backgroundsNeeds)[n
     if (usual && run === latest) show({ ...usual, theme })
   }
   const refresh = () => void update().catch(error => console.error('The background could not be shown', error))
-  void authentication.requestCurrentUser().then(() => ObservableValue.stream([settings$, ofList$, isDarkMode$], refresh))
+  void authentication
+    .requestCurrentUser()
+    .then(() => ObservableValue.stream([settings$, ofList$, isDarkMode$], refresh))
 
   return {
     activeBackground$: active$.readOnly(),
-    isActiveBackgroundDark: () => isDarkBackground(active$.getValue() ?? bareDesk(getThemeFromSettings({ dark: isDarkMode$.getValue() }))),
+    isActiveBackgroundDark: () =>
+      isDarkBackground(active$.getValue() ?? bareDesk(getThemeFromSettings({ dark: isDarkMode$.getValue() }))),
     isDarkMode: () => isDarkMode$.getValue(),
     areTransparentThemesSupported: () => canBeTransparent,
     settings$,
@@ -138,8 +175,10 @@ export function makeBackgroundsService(needed: Needs<(typeof backgroundsNeeds)[n
       refresh()
       return null
     },
-    createUserBackground: ({ background }) => HttpService.ask('POST backgrounds/users/:userId', background, { userId: authentication.getCurrentUserId() ?? 0 }),
-    createListBackground: ({ listId, background }) => HttpService.ask('POST backgrounds/lists/:listAllId', background, { listAllId: listId }),
+    createUserBackground: ({ background }) =>
+      HttpService.ask('POST backgrounds/users/:userId', background, { userId: authentication.getCurrentUserId() ?? 0 }),
+    createListBackground: ({ listId, background }) =>
+      HttpService.ask('POST backgrounds/lists/:listAllId', background, { listAllId: listId }),
     previewAdminBackground: show,
   }
 }

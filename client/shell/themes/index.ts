@@ -1,2 +1,8 @@
 export type { BackgroundsService } from './backgrounds-service'
-export { type BackgroundSettings, getBackgroundPreviewStyles, getThemeFromSettings, isDarkBackground, isTransparentBackground } from './looks'
+export {
+  type BackgroundSettings,
+  getBackgroundPreviewStyles,
+  getThemeFromSettings,
+  isDarkBackground,
+  isTransparentBackground,
+} from './looks'

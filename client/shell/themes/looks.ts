@@ -1,9 +1,17 @@
 /** Which theme and which styles follow from a background and from what the person has chosen. Reads nothing else. */
 import type { Background } from '#contract/backgrounds'
 import { filePath } from '#contract/files'
-import { type BackgroundTheme, backgroundStyles, backgroundThemes, backgroundTypes } from '#shared/constants/data-model/backgrounds'
+import {
+  type BackgroundTheme,
+  backgroundStyles,
+  backgroundThemes,
+  backgroundTypes,
+} from '#shared/constants/data-model/backgrounds'
 
-/** Of one kind of device. Without `backgroundId` it is the platform's; without `dark` the background or the device decides. */
+/**
+ * Of one kind of device. Without `backgroundId` it is the platform's; without `dark` the background or the device
+ * decides.
+ */
 export interface BackgroundSettings {
   backgroundId?: number | null
   dark?: boolean | null
@@ -24,7 +32,8 @@ export const themeClasses: Readonly<Record<BackgroundTheme, string>> = {
 }
 
 export const isDarkBackground = ({ theme }: Themed): boolean => theme === DARK || theme === DARK_TRANSPARENT
-export const isTransparentBackground = ({ theme }: Themed): boolean => theme === LIGHT_TRANSPARENT || theme === DARK_TRANSPARENT
+export const isTransparentBackground = ({ theme }: Themed): boolean =>
+  theme === LIGHT_TRANSPARENT || theme === DARK_TRANSPARENT
 
 export function getThemeFromSettings({ dark, transparent }: BackgroundSettings): BackgroundTheme {
   if (transparent) return dark ? DARK_TRANSPARENT : LIGHT_TRANSPARENT
@@ -32,26 +41,50 @@ export function getThemeFromSettings({ dark, transparent }: BackgroundSettings):
 }
 
 /** A theme of the platform is shown as it is made. */
-export function mergeBackgroundWithSettings(background: Background, { dark, transparent }: BackgroundSettings, isTransparentByDefault: boolean): Background {
+export function mergeBackgroundWithSettings(
+  background: Background,
+  { dark, transparent }: BackgroundSettings,
+  isTransparentByDefault: boolean,
+): Background {
   if (background.type === backgroundTypes.ADMIN_THEMES) return background
-  return { ...background, theme: getThemeFromSettings({ dark: dark ?? isDarkBackground(background), transparent: transparent ?? isTransparentByDefault }) }
+  return {
+    ...background,
+    theme: getThemeFromSettings({
+      dark: dark ?? isDarkBackground(background),
+      transparent: transparent ?? isTransparentByDefault,
+    }),
+  }
 }
 
 export const withoutTransparency = (background: Background): Background =>
-  isTransparentBackground(background) ? { ...background, theme: isDarkBackground(background) ? DARK : LIGHT } : background
+  isTransparentBackground(background)
+    ? { ...background, theme: isDarkBackground(background) ? DARK : LIGHT }
+    : background
 
 type ToAddress = (path: string) => string
 type Styles = Record<string, string | undefined>
 
-export function getBackgroundStyles({ colorHex, fileId, style }: Background, toAddress: ToAddress, scaled = ''): Styles {
+export function getBackgroundStyles(
+  { colorHex, fileId, style }: Background,
+  toAddress: ToAddress,
+  scaled = '',
+): Styles {
   const laid =
-    style === backgroundStyles.TILE ? { backgroundSize: 'auto', backgroundRepeat: 'repeat' } : { backgroundSize: 'cover', backgroundPosition: 'center' }
-  return { backgroundColor: colorHex ?? undefined, ...(fileId && { ...laid, backgroundImage: `url("${toAddress(filePath(fileId) + scaled)}")` }) }
+    style === backgroundStyles.TILE
+      ? { backgroundSize: 'auto', backgroundRepeat: 'repeat' }
+      : { backgroundSize: 'cover', backgroundPosition: 'center' }
+  return {
+    backgroundColor: colorHex ?? undefined,
+    ...(fileId && { ...laid, backgroundImage: `url("${toAddress(filePath(fileId) + scaled)}")` }),
+  }
 }
 
 /** For the tile by which it is chosen. */
 export function getBackgroundPreviewStyles(background: Background, toAddress: ToAddress): Styles {
   const [small, fileId] = ['/convert?w=120&h=80', background.previewFileShortId]
   if (!fileId) return getBackgroundStyles(background, toAddress, small)
-  return { ...getBackgroundStyles({ ...background, fileId, style: backgroundStyles.COVER }, toAddress, small), backgroundSize: 'contain' }
+  return {
+    ...getBackgroundStyles({ ...background, fileId, style: backgroundStyles.COVER }, toAddress, small),
+    backgroundSize: 'contain',
+  }
 }

@@ -10,7 +10,10 @@ const lookEvery = 3_600_000
 export async function followBuilds(onNewerBuild: () => void): Promise<void> {
   const { serviceWorker, locks } = navigator
   if (!serviceWorker) return
-  const { pathname: ownScript } = new URL(document.querySelector<HTMLScriptElement>('script[src]')?.src ?? '', location.href)
+  const { pathname: ownScript } = new URL(
+    document.querySelector<HTMLScriptElement>('script[src]')?.src ?? '',
+    location.href,
+  )
   void locks.request(buildLock + ownScript, { mode: 'shared' }, () => new Promise(() => {}))
 
   // The worker may have changed while the page was loading, so it is asked at once too.

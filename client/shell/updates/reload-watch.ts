@@ -5,7 +5,9 @@ interface Step {
   name: string | undefined
   listShortId: string | undefined
 }
-/** A new version comes with any step. A page that has only rested for long waits for one that changes the whole screen. */
+/**
+ * A new version comes with any step. A page that has only rested for long waits for one that changes the whole screen.
+ */
 export type Reason = 'new version' | 'long rest'
 
 export function isMomentToReload(reason: Reason, from: Step, to: Step): boolean {
@@ -14,11 +16,18 @@ export function isMomentToReload(reason: Reason, from: Step, to: Step): boolean 
 }
 
 /** `canLeave` is asked at each step: while it says no, the step is an ordinary one and the watch stays. */
-export function watchForReload(router: UIRouter, canLeave: () => boolean, load = (address: string) => location.assign(address)) {
+export function watchForReload(
+  router: UIRouter,
+  canLeave: () => boolean,
+  load = (address: string) => location.assign(address),
+) {
   let reason: Reason | undefined
   router.transitionService.onBefore({}, transition => {
     if (!reason || transition.ignored() || transition.dynamic()) return undefined
-    const step = (end: 'from' | 'to') => ({ name: transition[end]().name, listShortId: transition.params(end).listShortId })
+    const step = (end: 'from' | 'to') => ({
+      name: transition[end]().name,
+      listShortId: transition.params(end).listShortId,
+    })
     const address = router.stateService.href(transition.to(), transition.params(), { inherit: false, lossy: false })
     if (!address || !isMomentToReload(reason, step('from'), step('to')) || !canLeave()) return undefined
     load(address)

@@ -10,7 +10,10 @@ declare const self: ServiceWorkerGlobalScope
 self.addEventListener('install', event => event.waitUntil(keepBuild().then(() => self.skipWaiting())))
 self.addEventListener('activate', event => event.waitUntil(dropUnusedBuilds()))
 /** Pages say which script they began with. */
-self.addEventListener('message', event => event.data !== firstScript && event.source?.postMessage('there is a newer build'))
+self.addEventListener(
+  'message',
+  event => event.data !== firstScript && event.source?.postMessage('there is a newer build'),
+)
 self.addEventListener('fetch', event => {
   const { request } = event
   const { origin, pathname } = new URL(request.url)
@@ -38,14 +41,18 @@ async function keepPage(): Promise<void> {
   // The server may have the next build already. The browser soon finds the worker of that one.
   if (!html.includes(firstScript)) throw new Error('The page belongs to another build')
   const cache = await caches.open(version)
-  // From here the files of the first screens cost no connection, so this copy asks for them together with its first script,
+  // From here the files of the first screens cost no connection, so this copy asks for them together with its first
+  // script,
   // and paints nothing before that has run.
-  const eager = html.replace(/<template id="tavrik-first-screens">(.*?)<\/template>/s, '$1').replace('<script type="module"', '$& blocking="render"')
+  const eager = html
+    .replace(/<template id="tavrik-first-screens">(.*?)<\/template>/s, '$1')
+    .replace('<script type="module"', '$& blocking="render"')
   const headers = [...page.headers].filter(([name]) => name !== 'content-length' && name !== 'content-encoding')
   await cache.put('/', new Response(eager, { headers }))
 }
 
-const kept = async (file: string, request: Request, where?: MultiCacheQueryOptions) => (await caches.match(file, where)) ?? fetch(request)
+const kept = async (file: string, request: Request, where?: MultiCacheQueryOptions) =>
+  (await caches.match(file, where)) ?? fetch(request)
 
 async function dropUnusedBuilds(): Promise<void> {
   const { held = [] } = await navigator.locks.query()

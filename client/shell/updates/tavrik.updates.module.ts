@@ -1,7 +1,7 @@
 import { module, type Needs, text } from '#client/core'
 import type texts from '#localization/en/shell.updates.json'
-import { apps } from '#shared/apps'
-import { isQuotaExceededError } from '#shared/quota-exceeded'
+import { apps } from '#shared/apps/apps'
+import { isQuotaExceededError } from '#shared/errors/quota-exceeded'
 import { noSpaceLeft } from '../errors/worker-errors'
 import { whenFirstScreenIsThere } from '../page/loading-screen'
 import { tavrikIsInsideDesktopShell } from '../platform/constants'
@@ -13,10 +13,23 @@ import { hasUnsavedText, noteTyping } from './unsaved-text'
 const greetingKey = 'tavrik-show-new-version-toast'
 const longRest = 6 * 3_600_000
 
-const needs = ['globals', 'TavrikRouter', 'TavrikStore', 'TavrikGlobalEventService', 'LocalStorageService', 'TavrikLanguageService', 'Injector'] as const
+const needs = [
+  'globals',
+  'TavrikRouter',
+  'TavrikStore',
+  'TavrikGlobalEventService',
+  'LocalStorageService',
+  'TavrikLanguageService',
+  'Injector',
+] as const
 type Needed = Needs<(typeof needs)[number]>
 
-async function greetNewVersion({ globals, LocalStorageService, TavrikLanguageService, Injector }: Needed): Promise<void> {
+async function greetNewVersion({
+  globals,
+  LocalStorageService,
+  TavrikLanguageService,
+  Injector,
+}: Needed): Promise<void> {
   if (LocalStorageService.getItem(greetingKey) !== 'yes') return
   LocalStorageService.removeItem(greetingKey)
   await TavrikLanguageService.isReady()
@@ -33,10 +46,20 @@ async function greetNewVersion({ globals, LocalStorageService, TavrikLanguageSer
   })
 }
 
-function keepPageFresh({ TavrikRouter, TavrikStore, TavrikGlobalEventService, LocalStorageService, Injector }: Needed): void {
+function keepPageFresh({
+  TavrikRouter,
+  TavrikStore,
+  TavrikGlobalEventService,
+  LocalStorageService,
+  Injector,
+}: Needed): void {
   // The queue outlives the page; a form that waits for its answer, and a transaction that is still open, do not.
-  const isWaitedFor = () => TavrikStore.getQueue().some(action => action.waitForServerResponse || (action.transactionId && !action.committed))
-  const reloadOnNextStep = watchForReload(TavrikRouter, () => !hasUnsavedText() && !isWaitedFor() && TavrikStore.isOnline())
+  const isWaitedFor = () =>
+    TavrikStore.getQueue().some(action => action.waitForServerResponse || (action.transactionId && !action.committed))
+  const reloadOnNextStep = watchForReload(
+    TavrikRouter,
+    () => !hasUnsavedText() && !isWaitedFor() && TavrikStore.isOnline(),
+  )
 
   let hiddenAt: number | undefined
   TavrikGlobalEventService.documentIsVisible$.onChange(isVisible => {
@@ -67,7 +90,8 @@ export default module('tavrik.updates', { requires: ['tavrik.localization', 'tav
   void greetNewVersion(needed)
   keepPageFresh(needed)
   // A check that fails shows nothing.
-  if (tavrikIsInsideDesktopShell) import('./desktop-version').then(file => file.offerNewerDesktopApp(needed)).catch(() => {})
+  if (tavrikIsInsideDesktopShell)
+    import('./desktop-version').then(file => file.offerNewerDesktopApp(needed)).catch(() => {})
 })
 
 declare module '#client/core' {

@@ -1,5 +1,6 @@
 /**
- * Whether loading the page anew could cost somebody a word. No form has to say so itself: every field counts that was typed
+ * Whether loading the page anew could cost somebody a word. No form has to say so itself: every field counts that was
+ * typed
  * into and still stands there with text in it.
  */
 const typedInto = new Set<HTMLElement>()
@@ -7,9 +8,14 @@ const typedInto = new Set<HTMLElement>()
 const textOf = (field: HTMLElement) => ('value' in field ? String(field.value) : (field.textContent ?? ''))
 
 export function noteTyping({ target }: Event): void {
-  if (!(target instanceof HTMLElement) || target.matches('[type=checkbox], [type=radio], [type=range], [type=search], select')) return
+  if (
+    !(target instanceof HTMLElement) ||
+    target.matches('[type=checkbox], [type=radio], [type=range], [type=search], select')
+  )
+    return
   for (const field of typedInto) if (!field.isConnected) typedInto.delete(field)
   typedInto.add(target)
 }
 
-export const hasUnsavedText = (): boolean => [...typedInto].some(field => field.isConnected && textOf(field).trim() !== '')
+export const hasUnsavedText = (): boolean =>
+  [...typedInto].some(field => field.isConnected && textOf(field).trim() !== '')

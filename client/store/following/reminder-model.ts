@@ -1,4 +1,6 @@
-/** The person's reminders and default reminders, as the server has them. Single reminders are changed through the store. */
+/**
+ * The person's reminders and default reminders, as the server has them. Single reminders are changed through the store.
+ */
 import type { OverdueReminders, Reminder, ReminderTemplate } from '#contract/reminders'
 import type { Asking } from './subscription-model'
 
@@ -15,8 +17,10 @@ export const makeReminderModelService = ({ HttpService: http }: Asking) => ({
   deleteRemindersForMe: (options: Narrowed) => http.ask('DELETE users/me/reminders', options),
   markRemindersAsDoneForMe: () => http.ask('PUT users/me/reminders', { markAsDone: true }),
   getReminderTemplatesForMe: (options: Narrowed = {}) => http.ask('GET users/me/reminders/templates', options),
-  addReminderTemplateForMe: (reminderTemplate: ReminderTemplate, options: { createReminderForExisting?: boolean } = {}) =>
-    http.ask('POST users/me/reminders/templates', { ...options, reminderTemplate }),
+  addReminderTemplateForMe: (
+    reminderTemplate: ReminderTemplate,
+    options: { createReminderForExisting?: boolean } = {},
+  ) => http.ask('POST users/me/reminders/templates', { ...options, reminderTemplate }),
   updateReminderTemplate: (reminderTemplate: ReminderTemplate) =>
     http.ask('PUT reminders/templates/:uuid', { reminderTemplate }, { uuid: reminderTemplate.uuid }),
   removeReminderTemplate: (uuid: string) => http.ask('DELETE reminders/templates/:uuid', { uuid }),

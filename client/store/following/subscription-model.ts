@@ -14,12 +14,18 @@ export function makeSubscriptionModelService({ HttpService: http }: Asking) {
     getListSubscriptionForMe: (listAllId: AllId) => http.ask(`GET ${ofList}`, { listAllId }),
     createListSubscriptionForMe: (listAllId: AllId) => http.ask(`POST ${ofList}`, {}, { listAllId }),
     deleteListSubscriptionForMe: (listAllId: AllId) => http.ask(`DELETE ${ofList}`, { listAllId }),
-    getFilterSubscriptionForMe: (listAllId: AllId, filterAllId: AllId) => http.ask(`GET ${ofFilter}`, { listAllId, filterAllId }),
-    createFilterSubscriptionForMe: (listAllId: AllId, filterAllId: AllId) => http.ask(`POST ${ofFilter}`, {}, { listAllId, filterAllId }),
-    deleteFilterSubscriptionForMe: (listAllId: AllId, filterAllId: AllId) => http.ask(`DELETE ${ofFilter}`, { listAllId, filterAllId }),
-    getEntrySubscriptionForMe: (listAllId: AllId, entryAllId: AllId) => http.ask(`GET ${ofEntry}`, { listAllId, entryAllId }),
-    createEntrySubscriptionForMe: (listAllId: AllId, entryAllId: AllId) => http.ask(`POST ${ofEntry}`, {}, { listAllId, entryAllId }),
-    deleteEntrySubscriptionForMe: (listAllId: AllId, entryAllId: AllId) => http.ask(`DELETE ${ofEntry}`, { listAllId, entryAllId }),
+    getFilterSubscriptionForMe: (listAllId: AllId, filterAllId: AllId) =>
+      http.ask(`GET ${ofFilter}`, { listAllId, filterAllId }),
+    createFilterSubscriptionForMe: (listAllId: AllId, filterAllId: AllId) =>
+      http.ask(`POST ${ofFilter}`, {}, { listAllId, filterAllId }),
+    deleteFilterSubscriptionForMe: (listAllId: AllId, filterAllId: AllId) =>
+      http.ask(`DELETE ${ofFilter}`, { listAllId, filterAllId }),
+    getEntrySubscriptionForMe: (listAllId: AllId, entryAllId: AllId) =>
+      http.ask(`GET ${ofEntry}`, { listAllId, entryAllId }),
+    createEntrySubscriptionForMe: (listAllId: AllId, entryAllId: AllId) =>
+      http.ask(`POST ${ofEntry}`, {}, { listAllId, entryAllId }),
+    deleteEntrySubscriptionForMe: (listAllId: AllId, entryAllId: AllId) =>
+      http.ask(`DELETE ${ofEntry}`, { listAllId, entryAllId }),
   }
   const needingList = Object.entries(ofLists).map(([name, ask]) => [
     name,
@@ -29,7 +35,10 @@ export function makeSubscriptionModelService({ HttpService: http }: Asking) {
       throw new Error(`SubscriptionModelService::${name} Error: listAllId is required`)
     },
   ])
-  return { getSubscriptionsForMe: () => http.ask('GET users/me/subscriptions'), ...(Object.fromEntries(needingList) as typeof ofLists) }
+  return {
+    getSubscriptionsForMe: () => http.ask('GET users/me/subscriptions'),
+    ...(Object.fromEntries(needingList) as typeof ofLists),
+  }
 }
 
 declare module '#client/core' {

@@ -1,4 +1,7 @@
-/** What becomes of the held workspaces when one of them, or a list, comes, changes or goes. What a change leaves alone is shared. */
+/**
+ * What becomes of the held workspaces when one of them, or a list, comes, changes or goes. What a change leaves alone
+ * is shared.
+ */
 import type { List, Workspace } from '#contract/lists'
 
 export type Change = (held: readonly Workspace[]) => readonly Workspace[]
@@ -16,7 +19,9 @@ export const removeWorkspace =
     held.filter(each => each.uuid !== uuid)
 
 const without = (workspace: Workspace, { uuid }: List): Workspace =>
-  workspace.lists?.some(list => list.uuid === uuid) ? { ...workspace, lists: workspace.lists.filter(list => list.uuid !== uuid) } : workspace
+  workspace.lists?.some(list => list.uuid === uuid)
+    ? { ...workspace, lists: workspace.lists.filter(list => list.uuid !== uuid) }
+    : workspace
 
 export const removeList =
   (list: List): Change =>
@@ -30,6 +35,7 @@ export const putList =
     removeList(list)(held).map(workspace => {
       if (workspace.id !== list.workspaceId) return workspace
       const others = workspace.lists ?? []
-      if (beforeAnchorId < 0) return { ...workspace, lists: [list, ...others].sort((one, other) => one.sortOrder - other.sortOrder) }
+      if (beforeAnchorId < 0)
+        return { ...workspace, lists: [list, ...others].sort((one, other) => one.sortOrder - other.sortOrder) }
       return { ...workspace, lists: others.toSpliced(others.findIndex(({ id }) => id === beforeAnchorId) + 1, 0, list) }
     })

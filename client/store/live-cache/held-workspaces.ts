@@ -4,13 +4,17 @@
  */
 import { batch, type Needs, ObservableValue, peek, type Scope } from '#client/core'
 import type { List, Workspace } from '#contract/lists'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { type Change, putList, putWorkspace, removeList, removeWorkspace } from './changes'
 import type { ById } from './workspace-tree'
 
 export function holdWorkspaces(
   scope: Scope,
-  { TavrikStore, AuthenticationService, ApplicationEventBus }: Needs<'TavrikStore' | 'AuthenticationService' | 'ApplicationEventBus'>,
+  {
+    TavrikStore,
+    AuthenticationService,
+    ApplicationEventBus,
+  }: Needs<'TavrikStore' | 'AuthenticationService' | 'ApplicationEventBus'>,
 ) {
   const workspaces$ = ObservableValue.withOptions<readonly Workspace[]>([], { distinctUntilChanged: true })
   /** By workspace. Absent until they are known. */
@@ -18,7 +22,9 @@ export function holdWorkspaces(
   const isLoading$ = ObservableValue(false)
   const failure$ = ObservableValue<TavrikError | undefined>(undefined)
   // Whoever has only the password of one list holds a token too, but has no workspaces.
-  const userId$ = scope.ComputedObservableValue(() => (AuthenticationService.isAuthenticated() ? AuthenticationService.getCurrentUserId() : undefined))
+  const userId$ = scope.ComputedObservableValue(() =>
+    AuthenticationService.isAuthenticated() ? AuthenticationService.getCurrentUserId() : undefined,
+  )
   /** The changes since the load that runs began; another array is another load. */
   let missed: Change[] | undefined
   let rolesQuestion = 0
@@ -27,7 +33,8 @@ export function holdWorkspaces(
     const question = ++rolesQuestion
     const accesses = peek(userId$) === undefined ? [] : await TavrikStore.accesses().load()
     const ofWorkspaces = accesses.filter(({ resourceType }) => resourceType === 'Workspace')
-    if (question === rolesQuestion) roles$.setValue(Object.fromEntries(ofWorkspaces.map(({ resourceId, roleId }) => [resourceId, roleId])))
+    if (question === rolesQuestion)
+      roles$.setValue(Object.fromEntries(ofWorkspaces.map(({ resourceId, roleId }) => [resourceId, roleId])))
   }
 
   async function loadWorkspaces(own: Change[]): Promise<void> {
@@ -39,7 +46,9 @@ export function holdWorkspaces(
     const own: Change[] = []
     missed = own
     isLoading$.setValue(peek(userId$) !== undefined)
-    const [failed] = (await Promise.allSettled([loadWorkspaces(own), loadRoles()])).filter(outcome => outcome.status === 'rejected')
+    const [failed] = (await Promise.allSettled([loadWorkspaces(own), loadRoles()])).filter(
+      outcome => outcome.status === 'rejected',
+    )
     if (missed !== own) return
     missed = undefined
     if (failed) console.error('WorkspacesAndListsLiveCache: Initial load failed', failed.reason)
@@ -61,7 +70,8 @@ export function holdWorkspaces(
   }
 
   function follow(): void {
-    const takeList = ({ list, beforeAnchorId }: { list: List; beforeAnchorId?: number }) => apply(putList(list, beforeAnchorId))
+    const takeList = ({ list, beforeAnchorId }: { list: List; beforeAnchorId?: number }) =>
+      apply(putList(list, beforeAnchorId))
     const { on } = ApplicationEventBus
     on('tavrik-workspace-added', workspace => apply(putWorkspace(workspace)))
     on('tavrik-workspace-changed', workspace => apply(putWorkspace(workspace)))
@@ -97,5 +107,14 @@ export function holdWorkspaces(
     if (awaited !== current) await whenLoaded()
   }
 
-  return { workspaces$, roles$, userId$, isLoading$: isLoading$.readOnly(), failure$: failure$.readOnly(), initialLoad, reload, whenLoaded }
+  return {
+    workspaces$,
+    roles$,
+    userId$,
+    isLoading$: isLoading$.readOnly(),
+    failure$: failure$.readOnly(),
+    initialLoad,
+    reload,
+    whenLoaded,
+  }
 }

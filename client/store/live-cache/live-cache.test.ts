@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { ObservableValue } from '#client/core'
 import type { List, Workspace } from '#contract/lists'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { makeAppRules } from '../../core/app-rules'
 import { makeApplicationEventBus } from '../../core/events/application-events'
 import { makeLiveCache } from './live-cache'
@@ -11,7 +11,15 @@ const aList = (id: number, workspaceId: number, values: Partial<List> = {}): Lis
   ...values,
 })
 const aFolder = (id: number, values: Partial<Workspace> = {}): Workspace => ({
-  ...{ id, uuid: `w${id}`, name: `Folder ${id}`, resourceType: 'folder', parentWorkspaceId: null, visibility: 0, lists: [] },
+  ...{
+    id,
+    uuid: `w${id}`,
+    name: `Folder ${id}`,
+    resourceType: 'folder',
+    parentWorkspaceId: null,
+    visibility: 0,
+    lists: [],
+  },
   ...values,
 })
 const ids = (records: readonly { id?: number }[] = []) => records.map(({ id }) => id)
@@ -22,7 +30,11 @@ function open(workspaces: Workspace[], roles: Record<number, string> = {}) {
   const settings$ = ObservableValue<{ sortedWorkspaceIds?: number[] }>({})
   const bus = makeApplicationEventBus()
   const answers = { workspaces: async () => workspaces, list: vi.fn(async (id: number) => aList(id, 99)) }
-  const accesses = Object.entries(roles).map(([id, roleId]) => ({ resourceType: 'Workspace', resourceId: Number(id), roleId }))
+  const accesses = Object.entries(roles).map(([id, roleId]) => ({
+    resourceType: 'Workspace',
+    resourceId: Number(id),
+    roleId,
+  }))
   const cache = makeLiveCache({
     ApplicationEventBus: bus,
     AppRules: makeAppRules({ globals: { appType: 'base' } } as never),
@@ -50,7 +62,12 @@ function open(workspaces: Workspace[], roles: Record<number, string> = {}) {
 }
 
 test('workspaces stand in the order of the person, then by kind, name and age', async () => {
-  const named = [aFolder(5, { name: 'Gamma' }), aFolder(7, { name: 'alpha' }), aFolder(3, { name: 'Alpha' }), aFolder(6, { name: 'beta' })]
+  const named = [
+    aFolder(5, { name: 'Gamma' }),
+    aFolder(7, { name: 'alpha' }),
+    aFolder(3, { name: 'Alpha' }),
+    aFolder(6, { name: 'beta' }),
+  ]
   const { cache, settings$ } = open([...named, aFolder(9, { name: 'zeta', resourceType: 'viewContainer' })])
   expect(ids(await cache.getWorkspacesWithLists())).toEqual([9, 3, 7, 6, 5])
   settings$.setValue({ sortedWorkspaceIds: [3, 5, 4] })
@@ -60,7 +77,10 @@ test('workspaces stand in the order of the person, then by kind, name and age', 
 })
 
 test('lists follow what is told of them, and the same told twice disturbs nobody', async () => {
-  const { cache, emit } = open([aFolder(1, { lists: [aList(10, 1), aList(11, 1)] }), aFolder(2, { lists: [aList(20, 2)] })])
+  const { cache, emit } = open([
+    aFolder(1, { lists: [aList(10, 1), aList(11, 1)] }),
+    aFolder(2, { lists: [aList(20, 2)] }),
+  ])
   await cache.initialLoad
   const heard = vi.fn()
   cache.onChange(heard)
@@ -120,11 +140,17 @@ test.each([
 })
 
 test('folders are nested, and a list is named by its path', async () => {
-  const inner = [aFolder(2, { parentWorkspaceId: 1, sortOrder: 2, lists: [aList(20, 2)] }), aFolder(3, { parentWorkspaceId: 1, sortOrder: 1 })]
+  const inner = [
+    aFolder(2, { parentWorkspaceId: 1, sortOrder: 2, lists: [aList(20, 2)] }),
+    aFolder(3, { parentWorkspaceId: 1, sortOrder: 1 }),
+  ]
   const { cache } = open([aFolder(1), ...inner, aFolder(4, { parentWorkspaceId: 77 })])
   const tree = cache.buildNestedWorkspaces(await cache.getWorkspacesWithLists())
   expect(tree.map(({ id, workspaces }) => [id, ...ids(workspaces)])).toEqual([[1, 3, 2], [4]])
-  expect([20, 21].map(listId => cache.stringifyResourcePathForList({ listId }))).toEqual(['Folder 1 / Folder 2 / List 20', ''])
+  expect([20, 21].map(listId => cache.stringifyResourcePathForList({ listId }))).toEqual([
+    'Folder 1 / Folder 2 / List 20',
+    '',
+  ])
 })
 
 test('the server is asked for what is not held, and only what is public is kept', async () => {

@@ -1,14 +1,16 @@
 /**
- * `WorkspacesAndListsLiveCache`: the workspaces that this person sees, each with its lists, always current and in his own order.
- * Members that begin with "all" hold those of every app, the others what this app shows. What it lacks it asks the server for.
+ * `WorkspacesAndListsLiveCache`: the workspaces that this person sees, each with its lists, always current and in his
+ * own order.
+ * Members that begin with "all" hold those of every app, the others what this app shows. What it lacks it asks the
+ * server for.
  * A drawing that reads one of them, or calls what answers at once, follows it.
  */
 import { sortBy, unionBy, uniq } from 'es-toolkit'
 import { type Needs, type Observable, peek, Scope } from '#client/core'
 import type { List, Workspace } from '#contract/lists'
-import { TavrikError } from '#shared/errors'
-import { isWorkspaceFolder } from '#shared/resource-types'
-import { hasPermissions, type Permission } from '#shared/roles'
+import { TavrikError } from '#shared/errors/errors'
+import { isWorkspaceFolder } from '#shared/lists/resource-types'
+import { hasPermissions, type Permission } from '#shared/people/roles'
 import { holdWorkspaces } from './held-workspaces'
 import { buildNestedWorkspaces, byId, getSortCriteriaForWorkspaces, lineageOf, withDescendants } from './workspace-tree'
 
@@ -29,20 +31,36 @@ interface FindParams {
 const identifierOf = ({ id, uuid, shortId }: FindParams) => id ?? uuid ?? shortId
 const matching = (wanted: FindParams) => (record: FindParams) =>
   (['id', 'uuid', 'shortId'] as const).every(name => wanted[name] === undefined || wanted[name] === record[name])
-const listsOf = (workspaces: readonly Workspace[]): readonly List[] => workspaces.flatMap(({ lists }) => lists?.filter(Boolean) ?? [])
+const listsOf = (workspaces: readonly Workspace[]): readonly List[] =>
+  workspaces.flatMap(({ lists }) => lists?.filter(Boolean) ?? [])
 const byUuid = ({ uuid }: { uuid: string }) => uuid
 
-export const liveCacheNeeds = ['TavrikStore', 'AuthenticationService', 'ApplicationEventBus', 'AppRules', 'ListModelService', 'WorkspaceModelService'] as const
+export const liveCacheNeeds = [
+  'TavrikStore',
+  'AuthenticationService',
+  'ApplicationEventBus',
+  'AppRules',
+  'ListModelService',
+  'WorkspaceModelService',
+] as const
 
 export function makeLiveCache(needed: Needs<(typeof liveCacheNeeds)[number]>) {
   const { TavrikStore, AuthenticationService, AppRules, ListModelService, WorkspaceModelService } = needed
   const scope = new Scope('WorkspacesAndListsLiveCache')
   const held = holdWorkspaces(scope, needed)
-  const derive = <From, To>(source$: Observable<From>, compute: (value: From) => To) => scope.ComputedObservableValue(() => compute(source$.getValue()))
+  const derive = <From, To>(source$: Observable<From>, compute: (value: From) => To) =>
+    scope.ComputedObservableValue(() => compute(source$.getValue()))
 
-  const sortedIds$ = scope.ComputedObservableValue(() => AuthenticationService.getUserSettings().sortedWorkspaceIds, { distinctUntilChanged: true })
-  const allWorkspaces$: Observable<readonly Workspace[]> = derive(held.workspaces$, all => sortBy(all, getSortCriteriaForWorkspaces(sortedIds$.getValue())))
-  const workspaces$ = derive(allWorkspaces$, workspaces => AppRules.filterWorkspacesWithListsForApp({ workspaces }) as readonly Workspace[])
+  const sortedIds$ = scope.ComputedObservableValue(() => AuthenticationService.getUserSettings().sortedWorkspaceIds, {
+    distinctUntilChanged: true,
+  })
+  const allWorkspaces$: Observable<readonly Workspace[]> = derive(held.workspaces$, all =>
+    sortBy(all, getSortCriteriaForWorkspaces(sortedIds$.getValue())),
+  )
+  const workspaces$ = derive(
+    allWorkspaces$,
+    workspaces => AppRules.filterWorkspacesWithListsForApp({ workspaces }) as readonly Workspace[],
+  )
   const [allLists$, lists$] = [derive(allWorkspaces$, listsOf), derive(workspaces$, listsOf)]
   const [allWorkspacesById$, workspacesById$] = [derive(allWorkspaces$, byId), derive(workspaces$, byId)]
   const [allListsById$, listsById$] = [derive(allLists$, byId), derive(lists$, byId)]
@@ -65,13 +83,17 @@ export function makeLiveCache(needed: Needs<(typeof liveCacheNeeds)[number]>) {
     const loaded = await WorkspaceModelService.getWorkspace(identifier)
     const workspace = { ...loaded, lists: await WorkspaceModelService.getListsForWorkspace(loaded.id ?? identifier) }
     keepPublic(workspace.lists)
-    if (workspace.lists.some(({ isPublic }) => isPublic)) publicWorkspaces = unionBy([workspace], publicWorkspaces, byUuid)
+    if (workspace.lists.some(({ isPublic }) => isPublic))
+      publicWorkspaces = unionBy([workspace], publicWorkspaces, byUuid)
     return workspace
   }
 
   function getList(findParams: FindParams, options?: { loadIfNotInCache?: true; forceReload?: boolean }): Promise<List>
   function getList(findParams: FindParams, options: { loadIfNotInCache: boolean }): Promise<List | undefined>
-  async function getList(findParams: FindParams, { loadIfNotInCache = true, forceReload = false } = {}): Promise<List | undefined> {
+  async function getList(
+    findParams: FindParams,
+    { loadIfNotInCache = true, forceReload = false } = {},
+  ): Promise<List | undefined> {
     const identifier = identifierOf(findParams)
     if (identifier === undefined) throw new TavrikError('NOT_FOUND')
     if (!forceReload) {
@@ -87,8 +109,15 @@ export function makeLiveCache(needed: Needs<(typeof liveCacheNeeds)[number]>) {
 
   const getWorkspacesWithLists = () => held.whenLoaded().then(() => peek(workspaces$))
 
-  /** A role holds for what lies in its workspace too. Until the roles are known nothing is left out: the server has the last word. */
-  function getWorkspacesWithPermissions({ permissions = [] }: { permissions?: readonly Permission[] } = {}): readonly Workspace[] {
+  /**
+   * A role holds for what lies in its workspace too. Until the roles are known nothing is left out: the server has the
+   * last word.
+   */
+  function getWorkspacesWithPermissions({
+    permissions = [],
+  }: {
+    permissions?: readonly Permission[]
+  } = {}): readonly Workspace[] {
     const [roles, known] = [held.roles$.getValue(), workspacesById$.getValue()]
     if (!roles) return workspaces$.getValue()
     const roleIn = (workspace: Workspace) =>
@@ -98,7 +127,8 @@ export function makeLiveCache(needed: Needs<(typeof liveCacheNeeds)[number]>) {
     return workspaces$.getValue().filter(workspace => hasPermissions(roleIn(workspace), permissions))
   }
 
-  const getOrganizationIdForWorkspace = ({ workspaceId }: { workspaceId: number }) => workspacesById$.getValue()[workspaceId]?.organizationId
+  const getOrganizationIdForWorkspace = ({ workspaceId }: { workspaceId: number }) =>
+    workspacesById$.getValue()[workspaceId]?.organizationId
 
   return {
     initialLoad: held.initialLoad,
@@ -106,7 +136,16 @@ export function makeLiveCache(needed: Needs<(typeof liveCacheNeeds)[number]>) {
     /** Why the last load failed. What is held may then be less than there is, and `reload` asks again. */
     failure$: held.failure$,
     reload: held.reload,
-    ...{ allWorkspaces$, allWorkspacesById$, allLists$, allListsById$, workspaces$, workspacesById$, lists$, listsById$ },
+    ...{
+      allWorkspaces$,
+      allWorkspacesById$,
+      allLists$,
+      allListsById$,
+      workspaces$,
+      workspacesById$,
+      lists$,
+      listsById$,
+    },
     onChange: (observer: (workspaces: readonly Workspace[]) => void) => allWorkspaces$.onChange(observer),
 
     getWorkspace,
@@ -116,7 +155,8 @@ export function makeLiveCache(needed: Needs<(typeof liveCacheNeeds)[number]>) {
       return unionBy(listsOf(await getWorkspacesWithLists()), includePublicLists ? publicLists : [], byUuid)
     },
     getWorkspacesWithPermissions,
-    getWorkspacesInWhichWeCanCreateLists: () => getWorkspacesWithPermissions({ permissions: ['createListsInWorkspace'] }).filter(isWorkspaceFolder),
+    getWorkspacesInWhichWeCanCreateLists: () =>
+      getWorkspacesWithPermissions({ permissions: ['createListsInWorkspace'] }).filter(isWorkspaceFolder),
     getOrganizationIdForWorkspace,
     getOrganizationIdForList({ listId }: { listId: number }): number | null | undefined {
       const list = listsById$.getValue()[listId]
@@ -142,7 +182,9 @@ export function makeLiveCache(needed: Needs<(typeof liveCacheNeeds)[number]>) {
     },
     /** Those that are not named keep their order, behind the named ones. */
     reorderTopLevelWorkspaces(first: readonly number[], { addToUndoStack = true } = {}) {
-      const sortedWorkspaceIds = uniq([...first, ...(peek(sortedIds$) ?? [])]).filter(id => peek(allWorkspacesById$)[id])
+      const sortedWorkspaceIds = uniq([...first, ...(peek(sortedIds$) ?? [])]).filter(
+        id => peek(allWorkspacesById$)[id],
+      )
       return AuthenticationService.updateUserSettings({ sortedWorkspaceIds }, { addToUndoStack })
     },
   }

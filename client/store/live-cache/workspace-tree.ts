@@ -1,7 +1,10 @@
-/** The order of workspaces, and how they lie in each other. Parents come from outside: every walk ends, also in a circle. */
+/**
+ * The order of workspaces, and how they lie in each other. Parents come from outside: every walk ends, also in a
+ * circle.
+ */
 import { groupBy, sortBy } from 'es-toolkit'
 import type { Workspace } from '#contract/lists'
-import { isWorkspaceFolder, isWorkspaceViewContainer } from '#shared/resource-types'
+import { isWorkspaceFolder, isWorkspaceViewContainer } from '#shared/lists/resource-types'
 
 export type ById<T> = Readonly<Partial<Record<number, T>>>
 export type NestedWorkspace<W extends Workspace = Workspace> = W & { workspaces: NestedWorkspace<W>[] }
@@ -13,7 +16,9 @@ export const byId = <T extends { id?: number }>(records: readonly T[]): ById<T> 
 const idOf = ({ id }: Workspace) => id ?? Number.POSITIVE_INFINITY
 
 /** Each decides between those that the ones before it find equal: the person's own order, kind, name, age. */
-export function getSortCriteriaForWorkspaces(sortedIds?: readonly number[] | null): ((workspace: Workspace) => number | string)[] {
+export function getSortCriteriaForWorkspaces(
+  sortedIds?: readonly number[] | null,
+): ((workspace: Workspace) => number | string)[] {
   const places = new Map(sortedIds?.map((id, place) => [id, place]))
   return [
     workspace => places.get(idOf(workspace)) ?? Number.POSITIVE_INFINITY,
@@ -26,7 +31,8 @@ export function getSortCriteriaForWorkspaces(sortedIds?: readonly number[] | nul
 /** The workspace, its parent, and so on as far as they are known. */
 export function lineageOf(workspace: Workspace | undefined, known: ById<Workspace>): Workspace[] {
   const lineage: Workspace[] = []
-  for (let each = workspace; each && !lineage.includes(each); each = known[each.parentWorkspaceId ?? Number.NaN]) lineage.push(each)
+  for (let each = workspace; each && !lineage.includes(each); each = known[each.parentWorkspaceId ?? Number.NaN])
+    lineage.push(each)
   return lineage
 }
 
@@ -36,7 +42,10 @@ const byParent = <W extends Workspace>(workspaces: readonly W[]): Partial<Record
 /** Each is followed at once by what lies in it. */
 export function withDescendants(top: Workspace, workspaces: readonly Workspace[]): Workspace[] {
   const children = byParent(workspaces)
-  const descend = (workspace: Workspace): Workspace[] => [workspace, ...(children[idOf(workspace)] ?? []).filter(child => child !== top).flatMap(descend)]
+  const descend = (workspace: Workspace): Workspace[] => [
+    workspace,
+    ...(children[idOf(workspace)] ?? []).filter(child => child !== top).flatMap(descend),
+  ]
   return descend(top)
 }
 
@@ -45,7 +54,10 @@ export function buildNestedWorkspaces<W extends Workspace>(workspaces: readonly 
   const [known, children] = [byId(workspaces), byParent(workspaces)]
   const nest = (workspace: W): NestedWorkspace<W> => ({
     ...workspace,
-    workspaces: sortBy(children[idOf(workspace)] ?? [], [({ sortOrder }) => sortOrder ?? Number.POSITIVE_INFINITY, idOf]).map(nest),
+    workspaces: sortBy(children[idOf(workspace)] ?? [], [
+      ({ sortOrder }) => sortOrder ?? Number.POSITIVE_INFINITY,
+      idOf,
+    ]).map(nest),
   })
   return workspaces.filter(({ parentWorkspaceId }) => !known[parentWorkspaceId ?? Number.NaN]).map(nest)
 }

@@ -2,7 +2,8 @@
 import type { Needs } from '#client/core'
 import { type AllId, askedFor } from '#contract/define'
 
-type ExportName = 'GET lists/:listAllId/export' | 'GET lists/:listAllId/simple-export' | 'GET workspaces/:workspaceAllId/export'
+type ExportName =
+  'GET lists/:listAllId/export' | 'GET lists/:listAllId/simple-export' | 'GET workspaces/:workspaceAllId/export'
 
 export async function fetchExport(
   http: Needs<'HttpService'>['HttpService'],

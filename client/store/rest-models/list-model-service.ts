@@ -5,7 +5,7 @@ import { checked } from '#contract/check'
 import type { AllId, BodyOf } from '#contract/define'
 import { listExport, simpleListExport } from '#contract/list-exchange'
 import { type List, listFields } from '#contract/lists'
-import type { ParametersOf } from '#shared/validate'
+import type { ParametersOf } from '#shared/utils/validate'
 import { fetchExport } from './exports'
 
 const allId = { type: ['string', 'number'] } as const
@@ -17,7 +17,8 @@ const described = {
   simpleExport: { listAllId: allId, ...simpleListExport },
 } as const
 type Given<Name extends keyof typeof described> = ParametersOf<(typeof described)[Name]>
-type Import<Source extends 'wunderlist' | 'csv' | 'csv/preview'> = BodyOf<`POST workspaces/:workspaceAllId/lists/import/${Source}`>
+type Import<Source extends 'wunderlist' | 'csv' | 'csv/preview'> =
+  BodyOf<`POST workspaces/:workspaceAllId/lists/import/${Source}`>
 type Update = BodyOf<'PUT lists/:listAllId'>
 
 export function makeListModelService({ HttpService: http }: Needs<'HttpService'>) {
@@ -26,11 +27,13 @@ export function makeListModelService({ HttpService: http }: Needs<'HttpService'>
 
   return {
     getList: (listAllId: AllId) => http.ask('GET lists/:listAllId', { listAllId }),
-    getCollapsedListPermission: ({ id }: List) => http.ask('GET lists/:listAllId/collapsedListPermission', { listAllId: id as number }),
+    getCollapsedListPermission: ({ id }: List) =>
+      http.ask('GET lists/:listAllId/collapsedListPermission', { listAllId: id as number }),
     getDeprecatedLists: async (): Promise<List[]> => Object.values(await http.ask('GET users/me/deprecated-lists')),
     updateList: (listAllId: AllId, update: Update) =>
       http.ask('PUT lists/:listAllId', pick(update, Object.keys(listFields) as (keyof Update)[]), { listAllId }),
-    changeVisibility: (listAllId: AllId, visibility: number) => http.ask('PUT lists/:listAllId/visibility', { visibility }, { listAllId }),
+    changeVisibility: (listAllId: AllId, visibility: number) =>
+      http.ask('PUT lists/:listAllId/visibility', { visibility }, { listAllId }),
 
     getInvitesForList: (listAllId: AllId) => http.ask('GET lists/:listAllId/invites', { listAllId }),
     createInviteForList: (listAllId: AllId, invite: BodyOf<'POST lists/:listAllId/invites'>) =>
@@ -38,9 +41,13 @@ export function makeListModelService({ HttpService: http }: Needs<'HttpService'>
 
     cloneListTemplate(given: Given<'template'>) {
       const { listAllId, workspaceAllId, payload } = checked(given, described.template)
-      return http.ask('POST clone/template/list/:listAllId/workspace/:workspaceAllId', payload, { listAllId, workspaceAllId })
+      return http.ask('POST clone/template/list/:listAllId/workspace/:workspaceAllId', payload, {
+        listAllId,
+        workspaceAllId,
+      })
     },
-    getLastTargetList: (given: Given<'list'>) => http.ask('GET lists/:listAllId/lastTargetList', checked(given, described.list)),
+    getLastTargetList: (given: Given<'list'>) =>
+      http.ask('GET lists/:listAllId/lastTargetList', checked(given, described.list)),
     getListElementMapSuggestions(given: Given<'pair'>) {
       const { sourceListAllId: listAllId, targetListAllId } = checked(given, described.pair)
       return http.ask('GET lists/:listAllId/elementMappingSuggestions/:targetListAllId', { listAllId, targetListAllId })
@@ -53,7 +60,8 @@ export function makeListModelService({ HttpService: http }: Needs<'HttpService'>
     importAsana: importFrom('asana'),
     importMSTodoFolders: importFrom('mstodo'),
     importMSTodoGroups: (options: object) => http.ask('POST workspaces/import/mstodo', options),
-    importCsv: (workspaceAllId: AllId, options: Import<'csv'>) => http.ask('POST workspaces/:workspaceAllId/lists/import/csv', options, { workspaceAllId }),
+    importCsv: (workspaceAllId: AllId, options: Import<'csv'>) =>
+      http.ask('POST workspaces/:workspaceAllId/lists/import/csv', options, { workspaceAllId }),
     previewCsv: (workspaceAllId: AllId, options: Import<'csv/preview'>) =>
       http.ask('POST workspaces/:workspaceAllId/lists/import/csv/preview', options, { workspaceAllId }),
 
@@ -61,12 +69,16 @@ export function makeListModelService({ HttpService: http }: Needs<'HttpService'>
     exportList(given: Given<'export'>): Promise<unknown> {
       const { listId, orderBy, ...values } = checked(given, described.export)
       const query = { ...values, orderBy: orderBy && JSON.stringify(orderBy) }
-      return fetchExport(http, 'GET lists/:listAllId/export', { listAllId: listId }, query, { asBytes: values.exportFormat === 'pdf' })
+      return fetchExport(http, 'GET lists/:listAllId/export', { listAllId: listId }, query, {
+        asBytes: values.exportFormat === 'pdf',
+      })
     },
     /** As "pdf" it answers with the bytes, as "plain" with one text. */
     exportListSimple(given: Given<'simpleExport'>): Promise<unknown> {
       const { listAllId, ...values } = checked(given, described.simpleExport)
-      const answer = fetchExport(http, 'GET lists/:listAllId/simple-export', { listAllId }, values, { asBytes: values.exportFormat === 'pdf' })
+      const answer = fetchExport(http, 'GET lists/:listAllId/simple-export', { listAllId }, values, {
+        asBytes: values.exportFormat === 'pdf',
+      })
       return values.exportFormat === 'plain' ? answer.then(exported => (exported as { plain: string }).plain) : answer
     },
   }

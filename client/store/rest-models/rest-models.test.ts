@@ -18,9 +18,23 @@ function open() {
 test('an export names lists key by key, its order as one text, and fills in what was not said', async () => {
   const { lists, sent } = open()
   const orderBy = [{ elementId: 3 }, { elementId: 5 }]
-  await lists.exportList({ listId: 7, exportFormat: 'csv', dateFormat: 'iso', elementOrder: [3, 5], hiddenElements: [], orderBy })
+  await lists.exportList({
+    listId: 7,
+    exportFormat: 'csv',
+    dateFormat: 'iso',
+    elementOrder: [3, 5],
+    hiddenElements: [],
+    orderBy,
+  })
   expect(sent).toEqual([
-    expect.arrayContaining(['/api/v1/lists/7/export', 'elementOrder=3', 'elementOrder=5', `orderBy=${JSON.stringify(orderBy)}`, 'delimiter=,', 'quoted=false']),
+    expect.arrayContaining([
+      '/api/v1/lists/7/export',
+      'elementOrder=3',
+      'elementOrder=5',
+      `orderBy=${JSON.stringify(orderBy)}`,
+      'delimiter=,',
+      'quoted=false',
+    ]),
   ])
   expect(String(sent)).not.toMatch(/hiddenElements|listId|filter/)
   expect(() => lists.exportList({ listId: 7, exportFormat: 'csv' } as never)).toThrow('dateFormat')
@@ -31,7 +45,9 @@ test.each([
   ['pdf', expect.any(ArrayBuffer)],
   ['plain', 'Milk'],
   ['html', { plain: 'Milk' }],
-])('the simple export as %s', async (exportFormat, expected) => expect(await open().lists.exportListSimple({ listAllId: 7, exportFormat })).toEqual(expected))
+])('the simple export as %s', async (exportFormat, expected) =>
+  expect(await open().lists.exportListSimple({ listAllId: 7, exportFormat })).toEqual(expected),
+)
 
 test('an update sends only what people change of a list', async () => {
   const { lists, sent } = open()

@@ -4,7 +4,7 @@ import { checked } from '#contract/check'
 import type { AllId, BodyOf } from '#contract/define'
 import { workspaceExport } from '#contract/list-exchange'
 import { optionalFlag } from '#contract/place-values'
-import type { ParametersOf } from '#shared/validate'
+import type { ParametersOf } from '#shared/utils/validate'
 import { fetchExport } from './exports'
 
 const allId = { type: ['string', 'number'] } as const
@@ -15,7 +15,8 @@ export const makeWorkspaceModelService = ({ HttpService: http }: Needs<'HttpServ
   getWorkspacesWithListsForMe: () => http.ask('GET users/me/workspacesWithLists'),
   getWorkspace: (workspaceAllId: AllId) => http.ask('GET workspaces/:workspaceAllId', { workspaceAllId }),
   getListsForWorkspace: (workspaceAllId: AllId) => http.ask('GET workspaces/:workspaceAllId/lists', { workspaceAllId }),
-  getDeprecatedListsForWorkspace: (workspaceAllId: AllId) => http.ask('GET workspaces/:workspaceAllId/deprecated-lists', { workspaceAllId }),
+  getDeprecatedListsForWorkspace: (workspaceAllId: AllId) =>
+    http.ask('GET workspaces/:workspaceAllId/deprecated-lists', { workspaceAllId }),
   createWorkspaceForMe: (workspace: BodyOf<'POST workspaces'>) => http.ask('POST workspaces', workspace),
   createInviteForWorkspace: (workspaceAllId: AllId, invite: BodyOf<'POST workspaces/:workspaceAllId/invites'>) =>
     http.ask('POST workspaces/:workspaceAllId/invites', invite, { workspaceAllId }),
@@ -24,7 +25,11 @@ export const makeWorkspaceModelService = ({ HttpService: http }: Needs<'HttpServ
   cloneAllListsOfWorkspaceToExistingWorkspace(given: ParametersOf<typeof template>) {
     const { sourceWorkspaceAllId: workspaceAllId, targetWorkspaceAllId, cloneEntries } = checked(given, template)
     const address = { workspaceAllId, targetWorkspaceAllId }
-    return http.ask('POST clone/template/source-workspace/:workspaceAllId/target-workspace/:targetWorkspaceAllId', { cloneEntries }, address)
+    return http.ask(
+      'POST clone/template/source-workspace/:workspaceAllId/target-workspace/:targetWorkspaceAllId',
+      { cloneEntries },
+      address,
+    )
   },
   exportWorkspace(given: ParametersOf<typeof exported>): Promise<unknown> {
     const { workspaceId, ...values } = checked(given, exported)

@@ -9,7 +9,11 @@ afterEach(() => void vi.useRealTimers())
 async function play(open: 'list' | 'kept list' | 'workspace' | 'kept workspace', steps: string): Promise<string[]> {
   const isKept = open.startsWith('kept')
   const asked: string[] = []
-  const [losses, reconnects, outdated] = [TavrikChangeCallbackMixin(), TavrikChangeCallbackMixin(), TavrikChangeCallbackMixin<{ listId: number }>()]
+  const [losses, reconnects, outdated] = [
+    TavrikChangeCallbackMixin(),
+    TavrikChangeCallbackMixin(),
+    TavrikChangeCallbackMixin<{ listId: number }>(),
+  ]
   const checks = TavrikChangeCallbackMixin<{ onLine: boolean }>()
   const isPaused$ = ObservableValue(false)
   let answer = async () => {}
@@ -23,10 +27,17 @@ async function play(open: 'list' | 'kept list' | 'workspace' | 'kept workspace',
     isWorkspaceAvailableOffline: async () => isKept,
     triggerListSynchronization: () => note('list'),
     triggerWorkspaceSynchronization: () => note('workspace'),
-    updateRecentlyChangedResourcesOfList: ({ fromDate }: { fromDate: string }) => note(`since ${Date.parse(fromDate) / 1000}`),
+    updateRecentlyChangedResourcesOfList: ({ fromDate }: { fromDate: string }) =>
+      note(`since ${Date.parse(fromDate) / 1000}`),
   }
-  const ApplicationEventBus = { on: (name: string, listener: () => void) => (name.includes('entries') ? outdated.onChange(listener) : () => {}) }
-  const start = makeAutoSynchronizationLogic({ TavrikStore, ApplicationEventBus, mobileAppIsPaused$: isPaused$ } as never)
+  const ApplicationEventBus = {
+    on: (name: string, listener: () => void) => (name.includes('entries') ? outdated.onChange(listener) : () => {}),
+  }
+  const start = makeAutoSynchronizationLogic({
+    TavrikStore,
+    ApplicationEventBus,
+    mobileAppIsPaused$: isPaused$,
+  } as never)
   const stop = start({ workspace: { id: 3 }, list: open.endsWith('list') ? { id: 7 } : undefined })
 
   const answerBy = (next: typeof answer) => () => {
@@ -60,9 +71,19 @@ test.each([
   ['a loss while it catches up', 'list', 'slow lost 1 back 1 lost 9 back', ['1: since 0', '71: since 2']],
   ['a catch-up that fails', 'list', 'failing lost 1 back 70 working lost back', ['1: since 0', '71: since 0']],
   ['a burst of changes', 'list', '1 changed changed 1 changed changed changed', ['1: since 0', '3: since 1']],
-  ['an update that fails', 'list', '1 failing changed 5 working changed 5 changed', ['1: since 0', '6: since 0', '11: since 6']],
+  [
+    'an update that fails',
+    'list',
+    '1 failing changed 5 working changed 5 changed',
+    ['1: since 0', '6: since 0', '11: since 6'],
+  ],
   ['an update that is lost', 'list', '1 failing changed 5 working answers 5 answers', ['1: since 0', '6: since 0']],
-  ['stopped while runs wait', 'list', 'lost back changed 1 lost back changed stop lost back changed', ['0: since 0', '0: since 0']],
+  [
+    'stopped while runs wait',
+    'list',
+    'lost back changed 1 lost back changed stop lost back changed',
+    ['0: since 0', '0: since 0'],
+  ],
   ['a copy is synchronised', 'kept list', 'changed lost 1 back', ['0: list', '1: list']],
   ['a workspace too', 'kept workspace', 'lost 1 back', ['0: workspace', '1: workspace']],
   ['a workspace without a copy', 'workspace', 'changed lost 1 back', []],

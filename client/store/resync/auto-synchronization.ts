@@ -1,6 +1,8 @@
 /**
- * Keeps one open list or workspace up to date after a lost connection or a pause of the phone app, and a list also whenever the
- * store hears that it has changed. What is kept on this device is synchronised; of other lists what has changed is fetched.
+ * Keeps one open list or workspace up to date after a lost connection or a pause of the phone app, and a list also
+ * whenever the
+ * store hears that it has changed. What is kept on this device is synchronised; of other lists what has changed is
+ * fetched.
  * A failure is told to nobody: the next run asks from the same moment.
  */
 import { debounce, throttle } from 'es-toolkit'
@@ -27,7 +29,11 @@ const ignore = () => {}
 
 type Needed = Needs<'TavrikStore' | 'ApplicationEventBus' | 'mobileAppIsPaused$'>
 
-export function makeAutoSynchronizationLogic({ TavrikStore, ApplicationEventBus, mobileAppIsPaused$ }: Needed): AutoSynchronizationLogic {
+export function makeAutoSynchronizationLogic({
+  TavrikStore,
+  ApplicationEventBus,
+  mobileAppIsPaused$,
+}: Needed): AutoSynchronizationLogic {
   function followConnection(scope: Scope, catchUp: (fromDate: string) => Promise<unknown>): void {
     let disconnectedAt: string | undefined
     function run() {
@@ -57,7 +63,9 @@ export function makeAutoSynchronizationLogic({ TavrikStore, ApplicationEventBus,
       .then(record => record && TavrikStore.triggerListSynchronization(list))
       .catch(ignore)
     followConnection(scope, async since =>
-      (await TavrikStore.isListAvailableOffline(list)) ? TavrikStore.triggerListSynchronization(list) : fetchChanges(since),
+      (await TavrikStore.isListAvailableOffline(list))
+        ? TavrikStore.triggerListSynchronization(list)
+        : fetchChanges(since),
     )
 
     let updatedTo = now()
@@ -78,7 +86,8 @@ export function makeAutoSynchronizationLogic({ TavrikStore, ApplicationEventBus,
     // A request can get lost while the socket stays, and the next change may be long in coming.
     scope.own(TavrikStore.onConnectionChanged(({ onLine }) => onLine && hasFailed && noteOutdated(list)))
     function noteOutdated(outdated: { listId: number }) {
-      if (outdated.listId === listId) TavrikStore.isListAvailableOffline(list).then(isKept => isKept || scope.isEnded || update(), ignore)
+      if (outdated.listId === listId)
+        TavrikStore.isListAvailableOffline(list).then(isKept => isKept || scope.isEnded || update(), ignore)
     }
     scope.own(ApplicationEventBus.on('tavrik-entries-might-be-outdated', noteOutdated))
     scope.own(ApplicationEventBus.on('tavrik-elements-might-be-outdated', noteOutdated))
@@ -86,7 +95,9 @@ export function makeAutoSynchronizationLogic({ TavrikStore, ApplicationEventBus,
 
   function followWorkspace(scope: Scope, workspaceId: number): void {
     const workspace = { workspaceId }
-    const synchronize = async () => (await TavrikStore.isWorkspaceAvailableOffline(workspace)) && TavrikStore.triggerWorkspaceSynchronization(workspace)
+    const synchronize = async () =>
+      (await TavrikStore.isWorkspaceAvailableOffline(workspace)) &&
+      TavrikStore.triggerWorkspaceSynchronization(workspace)
     synchronize().catch(ignore)
     followConnection(scope, synchronize)
   }

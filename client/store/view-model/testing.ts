@@ -24,7 +24,10 @@ export function fakeViews({ isGuest = false, permissions = ['updateListViews'] }
       listView: accessor,
       workspaceView: accessor,
       userView: accessor,
-      currentUser: () => ({ hasPermissions: async (question: { permissions: string[] }) => question.permissions.every(each => permissions.includes(each)) }),
+      currentUser: () => ({
+        hasPermissions: async (question: { permissions: string[] }) =>
+          question.permissions.every(each => permissions.includes(each)),
+      }),
       async dispatch(payload: object) {
         if (faults.save) throw faults.save
         sent.push(payload)

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { peek } from '#client/core'
-import { elementcategoriesByName } from '#shared/element-categories'
-import { viewTypes } from '#shared/view-types'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { viewTypes } from '#shared/views/view-types'
 import { fakeViews } from './testing'
 
 const record = { uuid: 'view', name: 'Table', type: viewTypes.TABLE, userId: 2, settings: { frozen: 1 } }
@@ -48,7 +48,8 @@ test('it follows the store while somebody listens, and keeps the settings that a
   const { orderBy } = view.getSettings()
   const listener = vi.fn()
   const stop = view.onChange(listener)
-  for (const tell of subscribers) tell({ ...ofList, name: 'Wide', settings: { orderBy: [{ column: 'a' }], title: { width: '9px' } } })
+  for (const tell of subscribers)
+    tell({ ...ofList, name: 'Wide', settings: { orderBy: [{ column: 'a' }], title: { width: '9px' } } })
   view.setWidthOfElement(title, '9px')
   expect([view.name, view.getWidthOfElement(title), listener.mock.calls.length]).toEqual(['Wide', '9px', 1])
   expect(peek(view.settings$).orderBy).toBe(orderBy)
@@ -66,12 +67,19 @@ test('a timeline begins with titles and subentries alone', () => {
 test('a view across lists reads the keys of older clients', () => {
   const term = (elementKey: string, ...filterCategories: string[]) => ({ elementKey, filterCategories })
   const settingsWith = (stage: string, categories: string[], due: string) => ({
-    filterTree: { AND: { TERMS: [{ elementId: 3, filterCategories: [7] }], OR: { TERMS: [term(stage, ...categories)] } } },
+    filterTree: {
+      AND: { TERMS: [{ elementId: 3, filterCategories: [7] }], OR: { TERMS: [term(stage, ...categories)] } },
+    },
     orderBy: [{ elementKey: due, direction: 'ASC' }],
     groupByElementKeys: [stage, 'created_at'],
     colorByElementKey: stage,
     heading: 'title',
   })
-  const view = new (fakeViews().ViewModel)({ ...record, settings: settingsWith('first-categories-element', ['base:done', 'Later', 'name:Soon'], 'dueDate') })
-  expect(view.getSettings()).toEqual(settingsWith('role:stage', ['role:done', 'name:Later', 'name:Soon'], 'role:dueDate'))
+  const view = new (fakeViews().ViewModel)({
+    ...record,
+    settings: settingsWith('first-categories-element', ['base:done', 'Later', 'name:Soon'], 'dueDate'),
+  })
+  expect(view.getSettings()).toEqual(
+    settingsWith('role:stage', ['role:done', 'name:Later', 'name:Soon'], 'role:dueDate'),
+  )
 })

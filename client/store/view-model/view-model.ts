@@ -1,16 +1,25 @@
 /**
- * A saved view while it is open. What people change of it shows at once and stays here until `save`; whoever may not save can
- * still arrange it for as long as he looks. While anybody listens it follows the stored view, whose changes replace unsaved ones.
+ * A saved view while it is open. What people change of it shows at once and stays here until `save`; whoever may not
+ * save can
+ * still arrange it for as long as he looks. While anybody listens it follows the stored view, whose changes replace
+ * unsaved ones.
  */
 import { cloneDeep, isEqual, pick, toMerged } from 'es-toolkit'
-import { getIconClassNamesForViewType, type Needs, type Observable, ObservableValue, peek, type Stop } from '#client/core'
+import {
+  getIconClassNamesForViewType,
+  type Needs,
+  type Observable,
+  ObservableValue,
+  peek,
+  type Stop,
+} from '#client/core'
 import type { ActionObject } from '#contract/define'
 import type { ListElement } from '#contract/lists'
 import type { SavedView } from '#contract/views'
-import { ChangeCallbackMixin } from '#shared/callbacks'
-import { elementcategoriesByName } from '#shared/element-categories'
-import { type ViewType, viewTypes } from '#shared/view-types'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { ChangeCallbackMixin } from '#shared/utils/callbacks'
 import { normalizeViewSettings } from '#shared/views/former-keys'
+import { type ViewType, viewTypes } from '#shared/views/view-types'
 
 /** Settings of the whole view by their names, those of single fields by the fields' uuids. */
 export type ViewSettings = Readonly<Record<string, unknown>>
@@ -79,8 +88,13 @@ export class View {
     const given = cloneDeep(values.settings ?? {})
     const settings = Number.isFinite(values.listId) ? given : normalizeViewSettings(given)
     // Its own change comes back from the store: nothing is to be drawn or sorted anew for that.
-    const kept = Object.entries(settings).map(([name, value]) => [name, isEqual(value, this.settings?.[name]) ? this.settings?.[name] : value])
-    Object.assign(this, values, { settings: isEqual(settings, this.settings) ? this.settings : Object.fromEntries(kept) })
+    const kept = Object.entries(settings).map(([name, value]) => [
+      name,
+      isEqual(value, this.settings?.[name]) ? this.settings?.[name] : value,
+    ])
+    Object.assign(this, values, {
+      settings: isEqual(settings, this.settings) ? this.settings : Object.fromEntries(kept),
+    })
     this.iconClassNames = getIconClassNamesForViewType(this.type)
     this.lastSavedValues = this.#copySavable()
   }
@@ -98,7 +112,9 @@ export class View {
     const { TavrikStore } = this.#services
     const { listId, workspaceId, uuid } = this
     if (Number.isFinite(listId)) return TavrikStore.listView({ listId: listId as number, uuid })
-    return Number.isFinite(workspaceId) ? TavrikStore.workspaceView({ workspaceId: workspaceId as number, uuid }) : TavrikStore.userView({ uuid })
+    return Number.isFinite(workspaceId)
+      ? TavrikStore.workspaceView({ workspaceId: workspaceId as number, uuid })
+      : TavrikStore.userView({ uuid })
   }
 
   getSettings(): ViewSettings {
@@ -117,7 +133,8 @@ export class View {
   }
   /** A field that the view does not know yet gets its entry by this. */
   getElementConfig(element: Field, defaultConfig?: ElementConfig): ElementConfig {
-    if (!this.#findConfig(element)) defaultConfig ? this.setElementConfig(element, defaultConfig) : this.setDefaultElementConfig(element)
+    if (!this.#findConfig(element))
+      defaultConfig ? this.setElementConfig(element, defaultConfig) : this.setDefaultElementConfig(element)
     return this.#findConfig(element) as ElementConfig
   }
   setElementConfig(element: Field, options: ElementConfig): void {
@@ -125,7 +142,8 @@ export class View {
   }
   /** A timeline needs its room for the bars. */
   setDefaultElementConfig({ uuid, isPrimary, elementcategory }: Field): void {
-    const isVisible = this.type !== viewTypes.GANTT || isPrimary || elementcategory === elementcategoriesByName.Subentries.id
+    const isVisible =
+      this.type !== viewTypes.GANTT || isPrimary || elementcategory === elementcategoriesByName.Subentries.id
     this.extendSettings({ [uuid]: { isHidden: !isVisible } })
   }
   getVisibleElements<Element extends Field>(elements: readonly Element[]): Element[] {
@@ -149,15 +167,19 @@ export class View {
     const { listId, workspaceId, userId } = this
     if (userId === AuthenticationService.getCurrentUserId()) return true
     const { hasPermissions } = TavrikStore.currentUser()
-    if (listId === undefined) return workspaceId === undefined || hasPermissions({ workspaceId, permissions: ['updateWorkspaceViews'] })
+    if (listId === undefined)
+      return workspaceId === undefined || hasPermissions({ workspaceId, permissions: ['updateWorkspaceViews'] })
     const list = peek(WorkspacesAndListsLiveCache.allListsById$)[listId]
-    return list !== undefined && hasPermissions({ listId, workspaceId: list.workspaceId, permissions: ['updateListViews'] })
+    return (
+      list !== undefined && hasPermissions({ listId, workspaceId: list.workspaceId, permissions: ['updateListViews'] })
+    )
   }
 
   /** Sends what has changed, if this person may. What was refused or has failed still counts as unsaved. */
   async save(): Promise<this> {
     const values = this.#copySavable()
-    if (this.#services.AuthenticationService.isGuest() || isEqual(values, this.#beingSent ?? this.lastSavedValues)) return this
+    if (this.#services.AuthenticationService.isGuest() || isEqual(values, this.#beingSent ?? this.lastSavedValues))
+      return this
     this.#beingSent = values
     try {
       // A later save has taken over while the answer was awaited: the older values must not be sent behind it.

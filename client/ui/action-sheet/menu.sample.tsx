@@ -14,7 +14,11 @@ const Roles = component('sampleRoles', () => {
     { title: 'Can read' },
   ]
   const items = () => [
-    ...roles.map(role => ({ ...role, isSelected: role.title === role$.getValue(), onPress: () => role$.setValue(role.title) })),
+    ...roles.map(role => ({
+      ...role,
+      isSelected: role.title === role$.getValue(),
+      onPress: () => role$.setValue(role.title),
+    })),
     'line' as const,
     { title: 'Limit tasks and fields', hasMore: true },
   ]

@@ -67,9 +67,13 @@ export const MenuDialog = defineDialog<MenuProps>(
       const shown = withoutLooseLines(items())
       return (
         <div class="tavrik-ui-menu">
-          {device.isPhone && heading$.getValue() && <header class="tavrik-ui-menu__heading">{heading$.getValue()}</header>}
+          {device.isPhone && heading$.getValue() && (
+            <header class="tavrik-ui-menu__heading">{heading$.getValue()}</header>
+          )}
           <div class="tavrik-ui-menu__items" role="menu" ref={moves}>
-            {shown.map((item, index) => (item === 'line' ? <hr key={index} /> : <Item key={item.title} {...item} onPress={() => press(item)} />))}
+            {shown.map((item, index) =>
+              item === 'line' ? <hr key={index} /> : <Item key={item.title} {...item} onPress={() => press(item)} />,
+            )}
           </div>
           {device.isPhone && <CancelItem onPress={() => void $dialog.cancel()} />}
         </div>
@@ -80,11 +84,24 @@ export const MenuDialog = defineDialog<MenuProps>(
 
 function withoutLooseLines(items: MenuItems): readonly (MenuItem | 'line')[] {
   const present = items.filter(item => item !== null && item !== undefined && item !== false)
-  const parts = (index: number) => index > 0 && present[index - 1] !== 'line' && present.slice(index).some(item => item !== 'line')
+  const parts = (index: number) =>
+    index > 0 && present[index - 1] !== 'line' && present.slice(index).some(item => item !== 'line')
   return present.filter((item, index) => item !== 'line' || parts(index))
 }
 
-function Item({ title, onPress, icon, color, subtitle, value, keys, isSelected, isDisabled, isDanger, hasMore }: MenuItem) {
+function Item({
+  title,
+  onPress,
+  icon,
+  color,
+  subtitle,
+  value,
+  keys,
+  isSelected,
+  isDisabled,
+  isDanger,
+  hasMore,
+}: MenuItem) {
   return (
     <button
       type="button"
@@ -123,17 +140,25 @@ interface MenuToggleProps extends MenuProps {
 }
 
 /**
- *     <MenuToggle items={() => [{ title: text('RENAME'), icon: 'pencil', onPress: rename }, 'line', canArchive && archiveItem]}>
+ *     <MenuToggle items={() => [{ title: text('RENAME'), icon: 'pencil', onPress: rename }, 'line', canArchive &&
+ * archiveItem]}>
  *       <Button icon="dots" label={text('MORE')} />
  *     </MenuToggle>
  */
-export const MenuToggle = component<MenuToggleProps>('tavrikUiMenuToggle', ({ items, heading$, children$, isContextMenu$, isAtEnd$ }, scope) => {
-  const dialogs = scope.service('TavrikUiDialogService')
-  const opens = () =>
-    dialogs.createDialog(MenuDialog, { items, heading: heading$.getValue() }, isAtEnd$.getValue() ? { preferredDropdownPositionX: 'left' } : {})
-  return () => (
-    <DialogToggle opens={opens} on={isContextMenu$.getValue() ? 'pointer' : 'press'}>
-      {children$.getValue()}
-    </DialogToggle>
-  )
-})
+export const MenuToggle = component<MenuToggleProps>(
+  'tavrikUiMenuToggle',
+  ({ items, heading$, children$, isContextMenu$, isAtEnd$ }, scope) => {
+    const dialogs = scope.service('TavrikUiDialogService')
+    const opens = () =>
+      dialogs.createDialog(
+        MenuDialog,
+        { items, heading: heading$.getValue() },
+        isAtEnd$.getValue() ? { preferredDropdownPositionX: 'left' } : {},
+      )
+    return () => (
+      <DialogToggle opens={opens} on={isContextMenu$.getValue() ? 'pointer' : 'press'}>
+        {children$.getValue()}
+      </DialogToggle>
+    )
+  },
+)

@@ -21,7 +21,9 @@ export function moveByKeys(menu: HTMLElement): Stop {
     typedAt = event.timeStamp
     // The same letter again goes on to the next word with it.
     const from = typed.length > 1 ? present : present + 1
-    return [...items.slice(from), ...items.slice(0, from)].find(item => item.textContent?.trim().toLowerCase().startsWith(typed))
+    return [...items.slice(from), ...items.slice(0, from)].find(item =>
+      item.textContent?.trim().toLowerCase().startsWith(typed),
+    )
   }
   const move = (event: KeyboardEvent) => {
     const next = findNext(event, getItems())

@@ -82,13 +82,18 @@ test('Escape and leaving the text close the menu, and take nothing', async () =>
 test('a click chooses, and the text keeps its focus', async () => {
   const { element, chosen } = await start()
   await press('@')
-  await userEvent.click([...document.querySelectorAll('[role=option]')].find(({ textContent }) => textContent === 'Tom') as Element)
+  await userEvent.click(
+    [...document.querySelectorAll('[role=option]')].find(({ textContent }) => textContent === 'Tom') as Element,
+  )
   expect(chosen).toHaveBeenCalledWith('Tom', false)
   expect(document.activeElement).toBe(element)
 })
 
 test('the first suggestions are shown, markup made safe, and the menu scrolls with the text', async () => {
-  const many = Array.from({ length: 30 }, (_, key): Suggestion => ({ key, titleHtml: `<b>${key}</b><img src="x:" onerror="alert(1)">`, onSelect() {} }))
+  const many = Array.from(
+    { length: 30 },
+    (_, key): Suggestion => ({ key, titleHtml: `<b>${key}</b><img src="x:" onerror="alert(1)">`, onSelect() {} }),
+  )
   const scrollTop$ = ObservableValue(40)
   await start({ getSuggestions: ({ text }) => (text ? many : []), scrollTop$ })
   await press('a')

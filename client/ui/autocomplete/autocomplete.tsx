@@ -68,13 +68,19 @@ export function makeAutocomplete(scope: Scope, options: AutocompleteOptions): Au
     document.body.append(host)
     menu.own(() => host.remove())
     findPlace()
-    mount(menu, host, <SuggestionMenu id={id} suggestions$={suggestions$} selected$={selected$} place$={place$} onChoose={choose} />)
+    mount(
+      menu,
+      host,
+      <SuggestionMenu id={id} suggestions$={suggestions$} selected$={selected$} place$={place$} onChoose={choose} />,
+    )
     nameSelectedOption(menu)
     // Before the text hears them, which would take Enter for a new line.
     menu.listen(window, 'keydown', press, { capture: true })
     if (scrollTop$ && !tavrikIsOnMobilePhone) {
       const start = peek(scrollTop$)
-      menu.own(scrollTop$.onChange(now => place$.setValue({ ...peek(place$), transform: `translateY(${start - now}px)` })))
+      menu.own(
+        scrollTop$.onChange(now => place$.setValue({ ...peek(place$), transform: `translateY(${start - now}px)` })),
+      )
     }
     tell(true)
   }
@@ -161,8 +167,14 @@ const spare = 15
 const leastHeight = 150
 
 /** Below the caret, or above where too little room is left; never beyond the end of the line. */
-export function besideCaret({ left, top }: { left: number; top: number }, app: { width: number; height: number }): Place {
+export function besideCaret(
+  { left, top }: { left: number; top: number },
+  app: { width: number; height: number },
+): Place {
   const overhang = Math.max(0, left + menuWidth + spare - app.width)
   const isBelow = top + leastHeight < app.height
-  return { left: `${left - overhang}px`, ...(isBelow ? { top: `${top + 20}px` } : { bottom: `${app.height - top + 5}px` }) }
+  return {
+    left: `${left - overhang}px`,
+    ...(isBelow ? { top: `${top + 20}px` } : { bottom: `${app.height - top + 5}px` }),
+  }
 }

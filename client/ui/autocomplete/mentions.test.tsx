@@ -32,7 +32,8 @@ async function start(maySeeWorkspace = true) {
   await drawn()
   return { field, picture: page.querySelector('p') as Element }
 }
-const offered = () => [...document.querySelectorAll('[role=option]')].map(({ textContent }) => textContent?.split('@')[1])
+const offered = () =>
+  [...document.querySelectorAll('[role=option]')].map(({ textContent }) => textContent?.split('@')[1])
 
 test.each([
   ['@', 1, ''],
@@ -44,15 +45,18 @@ test.each([
 test.each([
   [true, ['all', 'mara', 'jonas', 'priya']],
   [false, ['all', 'mara', 'jonas']],
-])('everybody is offered once (may see the workspace: %s), and the choice takes the place of what was typed', async (maySee, names) => {
-  const { field } = await start(maySee)
-  await userEvent.keyboard('Hi @')
-  await expect.poll(offered).toEqual(names)
-  await userEvent.keyboard('WEB')
-  await expect.poll(offered).toEqual(['jonas'])
-  await userEvent.keyboard('{Enter}')
-  await expect.poll(() => field.textContent).toBe('Hi @jonas ')
-})
+])(
+  'everybody is offered once (may see the workspace: %s), and the choice takes the place of what was typed',
+  async (maySee, names) => {
+    const { field } = await start(maySee)
+    await userEvent.keyboard('Hi @')
+    await expect.poll(offered).toEqual(names)
+    await userEvent.keyboard('WEB')
+    await expect.poll(offered).toEqual(['jonas'])
+    await userEvent.keyboard('{Enter}')
+    await expect.poll(() => field.textContent).toBe('Hi @jonas ')
+  },
+)
 
 test('a picture that is dropped on the text mentions its person, unless Escape came first', async () => {
   const { field, picture } = await start()

@@ -1,4 +1,7 @@
-/** In comments and messages, an @ offers the people who are there, and a picture dropped on the text mentions its person. */
+/**
+ * In comments and messages, an @ offers the people who are there, and a picture dropped on the text mentions its
+ * person.
+ */
 import { once, uniqBy } from 'es-toolkit'
 import {
   anyStringMatches,
@@ -23,7 +26,10 @@ interface Mentions extends Pick<AutocompleteOptions, 'getMobileOffsetBottomAncho
 
 type Mentionable = Pick<User, 'username' | 'fullname'>
 
-/** What follows the @ in whose word the caret stands, and where it begins. An @ inside a word, as in an address, begins none. */
+/**
+ * What follows the @ in whose word the caret stands, and where it begins. An @ inside a word, as in an address, begins
+ * none.
+ */
 export function mentionAt(written: string, caret: number): { query: string; start: number } | undefined {
   const all = [...written.matchAll(/(?<=(?:^|\s)@)\S*/g)].map(({ 0: query, index: start }) => ({ query, start }))
   return all.find(({ query, start }) => start <= caret && caret <= start + query.length)
@@ -37,15 +43,21 @@ async function loadPeople(scope: Scope, { list, workspace }: Mentions): Promise<
     (await store.currentUser().hasPermissions({ workspaceId, permissions: ['getWorkspaceAccesses'] }))
       ? store.workspaceUsers({ workspaceId }).load({ includeParentAccesses: true })
       : []
-  const parts = await Promise.allSettled([listId ? store.listUsers({ listId }).load() : [], workspaceId ? ofWorkspace(workspaceId) : []])
-  for (const part of parts) if (part.status === 'rejected') console.error('Users could not be loaded', { listId, workspaceId }, part.reason)
+  const parts = await Promise.allSettled([
+    listId ? store.listUsers({ listId }).load() : [],
+    workspaceId ? ofWorkspace(workspaceId) : [],
+  ])
+  for (const part of parts)
+    if (part.status === 'rejected') console.error('Users could not be loaded', { listId, workspaceId }, part.reason)
   return uniqBy(
     parts.flatMap(part => (part.status === 'fulfilled' ? part.value : [])),
     ({ id }) => id,
   )
 }
 
-/** For an editable element: `directive(mentions(scope, { list }))`. The people are loaded when it first gets the focus. */
+/**
+ * For an editable element: `directive(mentions(scope, { list }))`. The people are loaded when it first gets the focus.
+ */
 export const mentions =
   (scope: Scope, options: Mentions) =>
   (element: HTMLElement): Stop => {
@@ -74,7 +86,11 @@ export const mentions =
           },
         }))
     }
-    makeAutocomplete(life, { element, getSuggestions, getMobileOffsetBottomAnchor: options.getMobileOffsetBottomAnchor })
+    makeAutocomplete(life, {
+      element,
+      getSuggestions,
+      getMobileOffsetBottomAnchor: options.getMobileOffsetBottomAnchor,
+    })
 
     function append({ username }: Mentionable): void {
       element.focus()

@@ -28,42 +28,53 @@ interface SuggestionMenuProps {
 }
 
 /** The focus stays in the text, which names the selected suggestion. */
-export const SuggestionMenu = component<SuggestionMenuProps>('tavrikUiAutocompleteMenu', ({ id$, suggestions$, selected$, place$, onChoose }, scope) => {
-  const keepsFocus = directive((menu: HTMLElement) => scope.listen(menu, 'mousedown', event => event.preventDefault()))
-  const showRow = (row: HTMLElement | null) => row?.scrollIntoView({ block: 'nearest' })
-  return () => (
-    <div ref={keepsFocus} id={id$.getValue()} role="listbox" class="tavrik-ui-autocomplete ui-menu ui-scroll" style={place$.getValue()}>
-      {suggestions$.getValue().map((suggestion, index) => {
-        const { key, title, titleHtml, subtitle, subtitleHtml, user, iconClassNames } = suggestion
-        const icon = iconOf(iconClassNames)
-        const isSelected = index === selected$.getValue()
-        return (
-          // biome-ignore lint/a11y/useFocusableInteractive: the focus stays in the text
-          // biome-ignore lint/a11y/useKeyWithClickEvents: the text hears the keys
-          <div
-            key={key}
-            ref={isSelected ? showRow : undefined}
-            id={`${id$.getValue()}-${index}`}
-            role="option"
-            aria-selected={isSelected}
-            class="ui-menu__item"
-            title={title}
-            onClick={() => onChoose(suggestion)}
-          >
-            {icon ? <Icon name={icon} /> : user && <Avatar {...user} size="m" isDecoration />}
-            <span class="tavrik-ui-autocomplete__text">
-              <span class="tavrik-one-line-ellipsis ui-truncate" dir="auto">
-                {titleHtml === undefined ? title : <Html html={titleHtml} isInline />}
-              </span>
-              {(subtitleHtml ?? subtitle) && (
-                <span class="tavrik-ui-autocomplete__subtitle ui-truncate" dir="auto">
-                  {subtitleHtml === undefined ? subtitle : <Html html={subtitleHtml} isInline />}
+export const SuggestionMenu = component<SuggestionMenuProps>(
+  'tavrikUiAutocompleteMenu',
+  ({ id$, suggestions$, selected$, place$, onChoose }, scope) => {
+    const keepsFocus = directive((menu: HTMLElement) =>
+      scope.listen(menu, 'mousedown', event => event.preventDefault()),
+    )
+    const showRow = (row: HTMLElement | null) => row?.scrollIntoView({ block: 'nearest' })
+    return () => (
+      <div
+        ref={keepsFocus}
+        id={id$.getValue()}
+        role="listbox"
+        class="tavrik-ui-autocomplete ui-menu ui-scroll"
+        style={place$.getValue()}
+      >
+        {suggestions$.getValue().map((suggestion, index) => {
+          const { key, title, titleHtml, subtitle, subtitleHtml, user, iconClassNames } = suggestion
+          const icon = iconOf(iconClassNames)
+          const isSelected = index === selected$.getValue()
+          return (
+            // biome-ignore lint/a11y/useFocusableInteractive: the focus stays in the text
+            // biome-ignore lint/a11y/useKeyWithClickEvents: the text hears the keys
+            <div
+              key={key}
+              ref={isSelected ? showRow : undefined}
+              id={`${id$.getValue()}-${index}`}
+              role="option"
+              aria-selected={isSelected}
+              class="ui-menu__item"
+              title={title}
+              onClick={() => onChoose(suggestion)}
+            >
+              {icon ? <Icon name={icon} /> : user && <Avatar {...user} size="m" isDecoration />}
+              <span class="tavrik-ui-autocomplete__text">
+                <span class="tavrik-one-line-ellipsis ui-truncate" dir="auto">
+                  {titleHtml === undefined ? title : <Html html={titleHtml} isInline />}
                 </span>
-              )}
-            </span>
-          </div>
-        )
-      })}
-    </div>
-  )
-})
+                {(subtitleHtml ?? subtitle) && (
+                  <span class="tavrik-ui-autocomplete__subtitle ui-truncate" dir="auto">
+                    {subtitleHtml === undefined ? subtitle : <Html html={subtitleHtml} isInline />}
+                  </span>
+                )}
+              </span>
+            </div>
+          )
+        })}
+      </div>
+    )
+  },
+)

@@ -9,7 +9,9 @@ const places = [
   ['Rebrand', 'ti ti-collection-two-ios'],
   ['Label system for 250 g bags', undefined],
 ] as const
-const path$ = ObservableValue(places.map(([title, iconClassNames]) => ({ key: title, title, iconClassNames, onClick: () => {} })))
+const path$ = ObservableValue(
+  places.map(([title, iconClassNames]) => ({ key: title, title, iconClassNames, onClick: () => {} })),
+)
 const Sample = () => <Breadcrumb path$={path$} pathTitle$={ObservableValue('Path')} />
 
 export const states = {

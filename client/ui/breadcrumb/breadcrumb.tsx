@@ -39,7 +39,13 @@ export const Breadcrumb = component<BreadcrumbProps>('tavrikUiBreadcrumb', ({ pa
     const opens = () =>
       selectDialog(
         dialogs,
-        { options: hidden, key: 'key', displayKey: 'title', getIconClassNamesForOption: ({ iconClassNames }) => iconClassNames, title: pathTitle$.getValue() },
+        {
+          options: hidden,
+          key: 'key',
+          displayKey: 'title',
+          getIconClassNamesForOption: ({ iconClassNames }) => iconClassNames,
+          title: pathTitle$.getValue(),
+        },
         { mode: 'dropdown', preferredDropdownPositionX: 'right' },
       )
     return (

@@ -13,7 +13,10 @@ export interface PathEntry {
 const widthOf = ({ title, iconClassNames }: PathEntry): number => 8 * lengthOf(title) + 16 + (iconClassNames ? 20 : 0)
 
 /** The first entry and as many of the last ones as fit. Those between them are hidden. */
-export function shortenPath(path: readonly PathEntry[], width: number): { first?: PathEntry; hidden: readonly PathEntry[]; last: readonly PathEntry[] } {
+export function shortenPath(
+  path: readonly PathEntry[],
+  width: number,
+): { first?: PathEntry; hidden: readonly PathEntry[]; last: readonly PathEntry[] } {
   const [first, ...others] = path
   let rest = width - (first ? widthOf(first) : 0)
   let start = others.length

@@ -58,13 +58,25 @@ export const ConfirmDialog = defineDialog<ConfirmOptions, true | string | number
     })
 
     const drawInput = () => {
-      const named = { label: options.title$.getValue(), placeholder: options.inputPlaceholder$.getValue(), autofocus: { onMobile: true, selectText: true } }
+      const named = {
+        label: options.title$.getValue(),
+        placeholder: options.inputPlaceholder$.getValue(),
+        autofocus: { onMobile: true, selectText: true },
+      }
       if (isNumber) return <NumberInput value$={typed$ as ObservableValue<number | null>} {...named} />
-      return <Input value$={typed$ as ObservableValue<string>} type={options.inputType$.getValue() as InputProps['type']} {...named} />
+      return (
+        <Input
+          value$={typed$ as ObservableValue<string>}
+          type={options.inputType$.getValue() as InputProps['type']}
+          {...named}
+        />
+      )
     }
     const drawButtons = () => {
-      const okay = (options.showOkayButton$.getValue() ?? true) && (options.okButtonText$.getValue() ?? text('BUTTONS.OK'))
-      const cancel = options.showCancelButton$.getValue() && (options.cancelButtonText$.getValue() ?? text('BUTTONS.CANCEL'))
+      const okay =
+        (options.showOkayButton$.getValue() ?? true) && (options.okButtonText$.getValue() ?? text('BUTTONS.OK'))
+      const cancel =
+        options.showCancelButton$.getValue() && (options.cancelButtonText$.getValue() ?? text('BUTTONS.CANCEL'))
       const isLong = cancel && lengthOf(`${okay || ''}${cancel}`) > longestRow
       return (
         <DialogFooter class={`tavrik-ui-confirm-dialog__footer--${isLong ? 'column' : 'row'}`}>
@@ -90,7 +102,11 @@ export const ConfirmDialog = defineDialog<ConfirmOptions, true | string | number
       )
     }
     return () => {
-      const [title, question, isWaiting] = [options.title$.getValue(), options.text$.getValue(), options.showSpinner$.getValue()]
+      const [title, question, isWaiting] = [
+        options.title$.getValue(),
+        options.text$.getValue(),
+        options.showSpinner$.getValue(),
+      ]
       return (
         <>
           <DialogContent class="tavrik-ui-confirm-dialog">

@@ -9,7 +9,7 @@
 import { delay } from 'es-toolkit'
 import { type Needs, text } from '#client/core'
 import type { List, ListElement, Workspace } from '#contract/lists'
-import { getTranslateValues, type TranslateValues } from '#shared/app-rules'
+import { getTranslateValues, type TranslateValues } from '#shared/apps/app-rules'
 import type { Dialog } from '../dialog/dialog'
 import { findService } from '../dialog/find-service'
 import { ConfirmDialog, type ConfirmOptions } from './confirm-dialog'
@@ -59,7 +59,10 @@ export const isConfirmed = (question: Promise<unknown>): Promise<boolean> =>
     },
   )
 
-export function makeConfirmService({ TavrikUiDialogService, Injector }: Needs<'TavrikUiDialogService' | 'Injector'>): ConfirmService {
+export function makeConfirmService({
+  TavrikUiDialogService,
+  Injector,
+}: Needs<'TavrikUiDialogService' | 'Injector'>): ConfirmService {
   /** Its answer is true, or what was typed where there is something to type. */
   const prepare = <Answer>(options: ConfirmOptions) => {
     const title = () => options.title$?.getValue() ?? options.title ?? options.text$?.getValue() ?? options.text ?? ''
@@ -68,10 +71,17 @@ export function makeConfirmService({ TavrikUiDialogService, Injector }: Needs<'T
   const getConfirmDialog = (options: ConfirmOptions) => prepare<true>({ showCancelButton: true, ...options })
   const getAlertDialog = (options: ConfirmOptions) => prepare<true>({ ...options, showCancelButton: false })
   const confirm = (options: ConfirmOptions) => getConfirmDialog(options).open()
-  const confirmDelete = ({ okButtonText = text('BUTTONS.DELETE'), okButtonClass = 'tavrik-button--danger', ...options }: ConfirmOptions) =>
-    confirm({ ...options, okButtonText, okButtonClass, showCancelButton: true })
+  const confirmDelete = ({
+    okButtonText = text('BUTTONS.DELETE'),
+    okButtonClass = 'tavrik-button--danger',
+    ...options
+  }: ConfirmOptions) => confirm({ ...options, okButtonText, okButtonClass, showCancelButton: true })
 
-  async function cancelableSpinner<T>({ promise, minTime = 0, ...options }: ConfirmOptions & { promise: Promise<T>; minTime?: number }): Promise<T> {
+  async function cancelableSpinner<T>({
+    promise,
+    minTime = 0,
+    ...options
+  }: ConfirmOptions & { promise: Promise<T>; minTime?: number }): Promise<T> {
     const isDone = promise.then(
       () => true,
       () => true,
@@ -87,9 +97,14 @@ export function makeConfirmService({ TavrikUiDialogService, Injector }: Needs<'T
 
   /** The words for this kind of workspace or list, as the app calls them. */
   const named = (record: Parameters<typeof getTranslateValues>[0]) =>
-    getTranslateValues({ ...record, appType: findService(Injector, 'globals')?.appType }) as TranslateValues & Record<string, string>
+    getTranslateValues({ ...record, appType: findService(Injector, 'globals')?.appType }) as TranslateValues &
+      Record<string, string>
   const confirmTo = (act: Act, values: Record<string, string>, okButtonText?: string) =>
-    confirmDelete({ title: text(`CONFIRM_DELETION.${act}.TITLE`, values), text: text(`CONFIRM_DELETION.${act}.TEXT`, values), okButtonText })
+    confirmDelete({
+      title: text(`CONFIRM_DELETION.${act}.TITLE`, values),
+      text: text(`CONFIRM_DELETION.${act}.TEXT`, values),
+      okButtonText,
+    })
 
   return {
     getConfirmDialog,
@@ -99,7 +114,8 @@ export function makeConfirmService({ TavrikUiDialogService, Injector }: Needs<'T
     cancelableSpinner,
     confirmAsBoolean: options => isConfirmed(confirm(options)),
     alert: options => getAlertDialog(options).open(),
-    prompt: (options: ConfirmOptions) => prepare<never>({ ...options, showInput: true, showOkayButton: true, showCancelButton: true }).open(),
+    prompt: (options: ConfirmOptions) =>
+      prepare<never>({ ...options, showInput: true, showOkayButton: true, showCancelButton: true }).open(),
 
     confirmUnsavedChanges: () =>
       confirm({
@@ -108,14 +124,20 @@ export function makeConfirmService({ TavrikUiDialogService, Injector }: Needs<'T
         okButtonText: text('BUTTONS.SAVE'),
         cancelButtonText: text('BUTTONS.DISCARD'),
       }),
-    confirmDeprecateWorkspace: workspace => confirmTo('DEPRECATE_WORKSPACE', named({ workspace }), text('BUTTONS.DEPRECATE')),
+    confirmDeprecateWorkspace: workspace =>
+      confirmTo('DEPRECATE_WORKSPACE', named({ workspace }), text('BUTTONS.DEPRECATE')),
     confirmDeleteList: list => confirmTo('DELETE_LIST', named({ list })),
     confirmDeprecateList: list => confirmTo('DEPRECATE_LIST', named({ list }), text('BUTTONS.DEPRECATE')),
     confirmDeleteElement: element => confirmTo('DELETE_ELEMENT', { element: element.name }),
-    confirmDeprecateElement: element => confirmTo('DEPRECATE_ELEMENT', { element: element.name }, text('BUTTONS.DEPRECATE')),
+    confirmDeprecateElement: element =>
+      confirmTo('DEPRECATE_ELEMENT', { element: element.name }, text('BUTTONS.DEPRECATE')),
     confirmDeprecateListEntries: ({ entryNamePlural }) => {
       const title = text('DEPRECATE_ENTRIES', { entryName: entryNamePlural })
-      return confirmDelete({ title, text: text('LIST_ENTRIES.CONFIRM_DEPRECATION', { entryNamePlural }), okButtonText: title })
+      return confirmDelete({
+        title,
+        text: text('LIST_ENTRIES.CONFIRM_DEPRECATION', { entryNamePlural }),
+        okButtonText: title,
+      })
     },
   }
 }

@@ -37,12 +37,38 @@ export const states = {
   'Before going on': () => (
     <div class="ui-line">
       <Ask asks={questions => questions.confirmUnsavedChanges()}>Leave a form</Ask>
-      <Ask asks={questions => questions.alert({ text: 'Your browser has no access to the microphone. Allow it in its settings.' })}>Only to be read</Ask>
-      <Ask asks={questions => questions.prompt({ title: 'Name of the filter', okButtonText: 'Save filter', inputPlaceholder: 'Due this week' })}>
+      <Ask
+        asks={questions =>
+          questions.alert({ text: 'Your browser has no access to the microphone. Allow it in its settings.' })
+        }
+      >
+        Only to be read
+      </Ask>
+      <Ask
+        asks={questions =>
+          questions.prompt({
+            title: 'Name of the filter',
+            okButtonText: 'Save filter',
+            inputPlaceholder: 'Due this week',
+          })
+        }
+      >
         To be typed
       </Ask>
-      <Ask asks={questions => questions.prompt({ title: 'How many columns?', inputType: 'number', inputValue: 5, inputMinValue: 2 })}>A number</Ask>
-      <Ask asks={questions => questions.cancelableSpinner({ title: 'Preparing 12 files', promise: work() }).catch(() => {})}>Under way</Ask>
+      <Ask
+        asks={questions =>
+          questions.prompt({ title: 'How many columns?', inputType: 'number', inputValue: 5, inputMinValue: 2 })
+        }
+      >
+        A number
+      </Ask>
+      <Ask
+        asks={questions =>
+          questions.cancelableSpinner({ title: 'Preparing 12 files', promise: work() }).catch(() => {})
+        }
+      >
+        Under way
+      </Ask>
     </div>
   ),
 }

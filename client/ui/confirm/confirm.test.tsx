@@ -21,21 +21,48 @@ const settled = async () => {
 const box = () => document.querySelector<HTMLElement>('[role=alertdialog]')
 const buttons = () => [...document.querySelectorAll('[role=alertdialog] button')].map(({ textContent }) => textContent)
 const press = async (name: string) => {
-  await userEvent.click([...document.querySelectorAll('button')].find(({ textContent }) => textContent === name) as HTMLElement)
+  await userEvent.click(
+    [...document.querySelectorAll('button')].find(({ textContent }) => textContent === name) as HTMLElement,
+  )
   await settled()
 }
 
 const list = { name: 'Rebrand', resourceType: 'taskList', itemName: null, itemNamePlural: null }
 test.each<[string, (questions: ConfirmService) => Promise<unknown>, string | undefined, string[]]>([
   ['confirm', questions => questions.confirm({ title: 'Go?' }), 'Go?', ['Cancel', 'OK']],
-  ['confirm, as its caller wants it', questions => questions.confirm({ title: 'Go?', showCancelButton: false, okButtonText: 'Go' }), 'Go?', ['Go']],
+  [
+    'confirm, as its caller wants it',
+    questions => questions.confirm({ title: 'Go?', showCancelButton: false, okButtonText: 'Go' }),
+    'Go?',
+    ['Go'],
+  ],
   ['alert', questions => questions.alert({ title: 'Look', showCancelButton: true }), 'Look', ['OK']],
-  ['confirmDelete', questions => questions.confirmDelete({ title: 'Sure?', showCancelButton: false }), 'Sure?', ['Cancel', 'Delete']],
+  [
+    'confirmDelete',
+    questions => questions.confirmDelete({ title: 'Sure?', showCancelButton: false }),
+    'Sure?',
+    ['Cancel', 'Delete'],
+  ],
   ['a form with changes', questions => questions.confirmUnsavedChanges(), 'Save your changes?', ['Discard', 'Save']],
-  ['a workspace', questions => questions.confirmDeprecateWorkspace({ name: 'Studio', resourceType: 'folder' }), 'Archive “Studio”?', ['Cancel', 'Archive']],
+  [
+    'a workspace',
+    questions => questions.confirmDeprecateWorkspace({ name: 'Studio', resourceType: 'folder' }),
+    'Archive “Studio”?',
+    ['Cancel', 'Archive'],
+  ],
   ['a list', questions => questions.confirmDeprecateList(list), 'Archive “Rebrand”?', ['Cancel', 'Archive']],
-  ['a field', questions => questions.confirmDeleteElement({ name: 'Due' }), 'Delete the field “Due”?', ['Cancel', 'Delete']],
-  ['entries', questions => questions.confirmDeprecateListEntries({ entryNamePlural: 'Cars' }), 'Archive Cars', ['Cancel', 'Archive Cars']],
+  [
+    'a field',
+    questions => questions.confirmDeleteElement({ name: 'Due' }),
+    'Delete the field “Due”?',
+    ['Cancel', 'Delete'],
+  ],
+  [
+    'entries',
+    questions => questions.confirmDeprecateListEntries({ entryNamePlural: 'Cars' }),
+    'Archive Cars',
+    ['Cancel', 'Archive Cars'],
+  ],
 ])('%s: the right words, and true for the last button', async (_, ask, title, labels) => {
   const answer = ask(start())
   await settled()
@@ -50,7 +77,8 @@ test('a question waits for its answer, whatever happens beside it; Escape says n
   const dialog = questions.getConfirmDialog({ title: 'Archive?' })
   const answer = dialog.open()
   await settled()
-  for (const reason of [reasonsToCloseDialog.clickOutside, reasonsToCloseDialog.stateChange]) await dialog.cancel(reason)
+  for (const reason of [reasonsToCloseDialog.clickOutside, reasonsToCloseDialog.stateChange])
+    await dialog.cancel(reason)
   await settled()
   expect(box()).not.toBe(null)
   await userEvent.keyboard('{Escape}')
@@ -71,7 +99,9 @@ test.each([
   ['Everything that was typed so far is lost', '', 'row'],
 ])('the buttons %s and %s stand in a %s', async (okButtonText, cancelButtonText, layout) => {
   const questions = start()
-  void isConfirmed(cancelButtonText ? questions.confirm({ okButtonText, cancelButtonText }) : questions.alert({ okButtonText }))
+  void isConfirmed(
+    cancelButtonText ? questions.confirm({ okButtonText, cancelButtonText }) : questions.alert({ okButtonText }),
+  )
   await settled()
   expect(box()?.querySelector('footer')?.className).toContain(`tavrik-ui-confirm-dialog__footer--${layout}`)
 })

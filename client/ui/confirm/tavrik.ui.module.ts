@@ -2,7 +2,11 @@ import { module } from '#client/core'
 import type texts from '#localization/en/ui.confirm.json'
 import { makeConfirmService } from './confirm-service'
 
-export default module('tavrik.ui').factory('TavrikConfirmService', ['TavrikUiDialogService', 'Injector'], makeConfirmService)
+export default module('tavrik.ui').factory(
+  'TavrikConfirmService',
+  ['TavrikUiDialogService', 'Injector'],
+  makeConfirmService,
+)
 
 declare module '#client/core' {
   interface Texts extends ConfirmTexts {}

@@ -6,7 +6,10 @@ import type { ObservableValue } from '#client/core'
  * somebody else, such as the store, it is a plain value: `<Switch value={user.isOpen} onChange={save} />`.
  */
 export type Bound<T> = ({ value$: ObservableValue<T>; value?: never } | { value: T; value$?: never }) & {
-  /** Hears of every change that the person makes. When it answers false or fails, at once or later, the control goes back. */
+  /**
+   * Hears of every change that the person makes. When it answers false or fails, at once or later, the control goes
+   * back.
+   */
   onChange?: (value: T) => unknown
 }
 

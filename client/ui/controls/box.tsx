@@ -43,7 +43,11 @@ export const Checkbox = component<BoundInside<boolean> & CheckboxProps>('tavrikU
   <Beside words={props.children$.getValue()}>
     <input
       type="checkbox"
-      class={classes('tavrik-ui-checkbox ui-check', props.isTask$.getValue() && 'ui-check--task', props.isMilestone$.getValue() && 'ui-check--milestone')}
+      class={classes(
+        'tavrik-ui-checkbox ui-check',
+        props.isTask$.getValue() && 'ui-check--task',
+        props.isMilestone$.getValue() && 'ui-check--milestone',
+      )}
       checked={props.value$.getValue()}
       indeterminate={Boolean(props.isMixed$.getValue())}
       {...attributesOf(props)}

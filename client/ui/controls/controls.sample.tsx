@@ -8,7 +8,13 @@ import { Slider } from './slider'
 
 export const title = 'Switches, checkboxes and sliders'
 
-const [isOff$, isOn$, size$, lower$, upper$] = [ObservableValue(false), ObservableValue(true), ObservableValue(20), ObservableValue(10), ObservableValue(90)]
+const [isOff$, isOn$, size$, lower$, upper$] = [
+  ObservableValue(false),
+  ObservableValue(true),
+  ObservableValue(20),
+  ObservableValue(10),
+  ObservableValue(90),
+]
 const color$ = ObservableValue<string | undefined>('#fa8b1d')
 const access$ = ObservableValue('team')
 

@@ -18,14 +18,21 @@ interface RadiosProps {
 }
 
 /** One value out of a few that are all in sight; the arrow keys move between them. */
-export const Radios = component<BoundInside<unknown> & RadiosProps>('tavrikUiRadios', ({ value$, onChange, label$, children$ }, scope) => {
-  scope.offer(GroupContext, { name: `tavrik-ui-radio-${++groups}`, value$, choose: value => change({ value$, onChange }, value) })
-  return () => (
-    <div role="radiogroup" class="ui-choices" aria-label={label$.getValue()}>
-      {children$.getValue()}
-    </div>
-  )
-}) as unknown as <T>(props: Bound<T> & RadiosProps) => VNode
+export const Radios = component<BoundInside<unknown> & RadiosProps>(
+  'tavrikUiRadios',
+  ({ value$, onChange, label$, children$ }, scope) => {
+    scope.offer(GroupContext, {
+      name: `tavrik-ui-radio-${++groups}`,
+      value$,
+      choose: value => change({ value$, onChange }, value),
+    })
+    return () => (
+      <div role="radiogroup" class="ui-choices" aria-label={label$.getValue()}>
+        {children$.getValue()}
+      </div>
+    )
+  },
+) as unknown as <T>(props: Bound<T> & RadiosProps) => VNode
 
 interface RadioProps extends BoxProps {
   /** The group's value while this one is chosen. */

@@ -23,7 +23,11 @@ interface SliderProps extends TrackProps {
 /** One value on a track from `min` to `max`, which is 1 unless given. */
 export const Slider = component<BoundInside<number> & SliderProps>('tavrikUiSlider', props => {
   const { value$, label$, min$, max$, isInteger$, isReadOnly$, isActive$, onRelease } = props
-  const scale = (): Scale => ({ min: min$.getValue() ?? 0, max: max$.getValue() ?? 1, isInteger: isInteger$.getValue() })
+  const scale = (): Scale => ({
+    min: min$.getValue() ?? 0,
+    max: max$.getValue() ?? 1,
+    isInteger: isInteger$.getValue(),
+  })
   const press = (event: PointerEvent) => {
     if (event.button === 0) isActive$.setValue(true)
   }

@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser'
 import { applicationScope, ObservableValue, setTexts } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import texts from '#localization/en/ui.json'
-import type { TaskData } from '#shared/tasks'
+import type { TaskData } from '#shared/tasks/tasks'
 import { drawn, pageServices, show } from '../../core/testing'
 import { TaskCheckbox } from './task-checkbox'
 
@@ -15,18 +15,27 @@ const taskData = {
   done: { id: done, name: 'Done' },
   dependencyElement: { uuid: 'waits' },
 } as unknown as TaskData
-const entry = (stage: number[], more: object = {}) => ({ listId: 1, uuid: 'e', 'stage-1_categories': stage, ...more }) as unknown as ListEntry
+const entry = (stage: number[], more: object = {}) =>
+  ({ listId: 1, uuid: 'e', 'stage-1_categories': stage, ...more }) as unknown as ListEntry
 const after = (...stages: number[]) => ({ waits_references_sort: stages.map(stage => entry([stage])) })
 
 /** A store that takes every action in at once. */
 function open(present: ListEntry, props: { reorderOnCheck?: boolean } = {}) {
   setTexts(texts)
   const entry$ = ObservableValue(present)
-  const dispatch = vi.fn(async ({ payload }: { payload: object }) => entry$.setValue({ ...entry$.getValue(), ...payload }))
+  const dispatch = vi.fn(async ({ payload }: { payload: object }) =>
+    entry$.setValue({ ...entry$.getValue(), ...payload }),
+  )
   const [onBlocked, onChange] = [vi.fn(), vi.fn()]
   const application = pageServices().provide('TavrikStore', { dispatch } as never)
   const place = show(
-    <TaskCheckbox entry$={entry$} taskData$={ObservableValue(taskData)} onBlocked={onBlocked} onChange={onChange} {...props} />,
+    <TaskCheckbox
+      entry$={entry$}
+      taskData$={ObservableValue(taskData)}
+      onBlocked={onBlocked}
+      onChange={onChange}
+      {...props}
+    />,
     applicationScope(application),
   )
   const box = () => place.querySelector('input')
@@ -46,14 +55,21 @@ test.each([
 test('ticking off changes the stage, and tells of it', async () => {
   const { dispatch, onChange, box, press } = open(entry([todo]))
   await press()
-  expect(dispatch.mock.calls[0]?.[0]).toEqual({ action: 'UPDATE_LIST_ENTRY', identifiers: { listId: 1, uuid: 'e' }, payload: { 'stage-1_categories': [done] } })
+  expect(dispatch.mock.calls[0]?.[0]).toEqual({
+    action: 'UPDATE_LIST_ENTRY',
+    identifiers: { listId: 1, uuid: 'e' },
+    payload: { 'stage-1_categories': [done] },
+  })
   expect([box()?.checked, onChange.mock.calls]).toEqual([true, [[true]]])
 })
 
 test('where entries are grouped by stage, one that is opened again goes to the end of its group', async () => {
   const { dispatch, press } = open(entry([done]), { reorderOnCheck: true })
   await press()
-  expect(dispatch.mock.calls[0]?.[0]).toMatchObject({ action: 'REORDER_LIST_ENTRY', payload: { valuesX: [todo], elementIdX: 3, shouldBeLastInGroup: true } })
+  expect(dispatch.mock.calls[0]?.[0]).toMatchObject({
+    action: 'REORDER_LIST_ENTRY',
+    payload: { valuesX: [todo], elementIdX: 3, shouldBeLastInGroup: true },
+  })
 })
 
 test('a task that waits for another says so and stays open, until that one is done', async () => {

@@ -1,7 +1,7 @@
 import { component, getListEntryNameForList, isVirtualOccurrence, type Observable, text } from '#client/core'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
-import type { TaskData } from '#shared/tasks'
+import type { TaskData } from '#shared/tasks/tasks'
 import { Button } from '../button/button'
 import { Checkbox } from './box'
 import { taskStateOf } from './task'
@@ -22,14 +22,17 @@ interface TaskCheckboxProps {
 /** Completes an entry of a task list, or opens it again. One that waits for others shows that instead. */
 export const TaskCheckbox = component<TaskCheckboxProps>('tavrikUiTaskCheckbox', (props, scope) => {
   const { entry$, taskData$, list$, reorderOnCheck$, onChange, onBlocked } = props
-  const state$ = scope.ComputedObservableValue(() => taskStateOf(entry$.getValue(), taskData$.getValue()), { distinctUntilChanged: true })
+  const state$ = scope.ComputedObservableValue(() => taskStateOf(entry$.getValue(), taskData$.getValue()), {
+    distinctUntilChanged: true,
+  })
   const isDone$ = scope.ComputedObservableValue(() => state$.getValue().isDone)
   scope.own(isDone$.onChange(isDone => onChange(isDone)))
 
   const toggle = (willBeDone: boolean) => {
     const entry = entry$.getValue()
     // A repetition that nobody has touched yet is no entry of its own.
-    if (isVirtualOccurrence(entry) || scope.service('TavrikGlobalEventService').didCursorMoveDuringLastClick()) return false
+    if (isVirtualOccurrence(entry) || scope.service('TavrikGlobalEventService').didCursorMoveDuringLastClick())
+      return false
     const { listElement, listElementKey, todo, done } = taskData$.getValue()
     const stage = [(willBeDone ? done : todo)?.id as number]
     const identifiers = { listId: entry.listId, uuid: entry.uuid }
@@ -40,12 +43,26 @@ export const TaskCheckbox = component<TaskCheckboxProps>('tavrikUiTaskCheckbox',
       return store.dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers, payload: values })
     }
     // What is opened again goes to the end of its group, where it is in nobody's way.
-    const payload = { valuesX: stage, elementIdX: listElement.id, beforeAnchorUuid: null, shouldBeLastInGroup: !willBeDone }
+    const payload = {
+      valuesX: stage,
+      elementIdX: listElement.id,
+      beforeAnchorUuid: null,
+      shouldBeLastInGroup: !willBeDone,
+    }
     return store.dispatch({ action: 'REORDER_LIST_ENTRY', identifiers, payload })
   }
   const drawBlocked = (count: number) => {
     const reason = text('DEPENDENCIES.PENDING_PREVIOUS_DEPENDENCIES', { count })
-    return <Button class="tavrik-ui-task-checkbox ui-check-blocked" kind="quiet" size="s" icon="hourglass" label={reason} onPress={() => onBlocked(reason)} />
+    return (
+      <Button
+        class="tavrik-ui-task-checkbox ui-check-blocked"
+        kind="quiet"
+        size="s"
+        icon="hourglass"
+        label={reason}
+        onPress={() => onBlocked(reason)}
+      />
+    )
   }
 
   return () => {
@@ -53,7 +70,19 @@ export const TaskCheckbox = component<TaskCheckboxProps>('tavrikUiTaskCheckbox',
     if (openDependencies) return drawBlocked(openDependencies)
     const { todo, done } = taskData$.getValue()
     const todoOrDoneCategoryName = ((isDone ? todo : done)?.name ?? '').toLowerCase()
-    const title = text('LIST_ENTRIES.MARK_ENTRY_AS', { entryName: getListEntryNameForList({ list: list$.getValue() }), todoOrDoneCategoryName })
-    return <Checkbox isTask isMilestone={isMilestone} label={title} value={isDone} isReadOnly={props.isReadOnly$.getValue()} onChange={toggle} />
+    const title = text('LIST_ENTRIES.MARK_ENTRY_AS', {
+      entryName: getListEntryNameForList({ list: list$.getValue() }),
+      todoOrDoneCategoryName,
+    })
+    return (
+      <Checkbox
+        isTask
+        isMilestone={isMilestone}
+        label={title}
+        value={isDone}
+        isReadOnly={props.isReadOnly$.getValue()}
+        onChange={toggle}
+      />
+    )
   }
 })

@@ -1,5 +1,5 @@
 import type { ListEntry } from '#contract/entries'
-import { isDone, type TaskData } from '#shared/tasks'
+import { isDone, type TaskData } from '#shared/tasks/tasks'
 
 /** What a task list's checkbox shows of an entry. */
 export interface TaskState {

@@ -43,7 +43,9 @@ export const TavrikUiColorSelectDialog = defineDialog<ColorSelectInput, string |
     return () => (
       <div role="toolbar" class="ui-swatches" aria-label={text('UI.COLOR.CHOOSE')} onKeyDown={moveInGrid}>
         {nullable$.getValue() && draw(null)}
-        {categoryColors.filter(({ showOnlyInExtendedPicker }) => !showOnlyInExtendedPicker || extendedPicker$.getValue()).map(({ colorHex }) => draw(colorHex))}
+        {categoryColors
+          .filter(({ showOnlyInExtendedPicker }) => !showOnlyInExtendedPicker || extendedPicker$.getValue())
+          .map(({ colorHex }) => draw(colorHex))}
       </div>
     )
   },

@@ -15,7 +15,11 @@ test.each([
 ])('the place of a value: %s', (_case, value, scale, ratio) => expect(ratioOf(value, scale)).toBe(ratio))
 
 test('an arrow key goes by one, on short tracks by a hundredth', () => {
-  expect([keyStep({ min: 0, max: 40 }), keyStep({ min: 0, max: 1 }), keyStep({ min: 0, max: 1, isInteger: true })]).toEqual([1, 0.01, 1])
+  expect([
+    keyStep({ min: 0, max: 40 }),
+    keyStep({ min: 0, max: 1 }),
+    keyStep({ min: 0, max: 1, isInteger: true }),
+  ]).toEqual([1, 0.01, 1])
 })
 
 test.each([

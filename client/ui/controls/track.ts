@@ -29,10 +29,15 @@ export const keyStep = ({ min, max, isInteger }: Scale): number => (isInteger ||
 export type Knob = 'lower' | 'upper'
 
 /** The knob that a press means: the nearer one, and of two that are equally near the lower. */
-export const knobAt = (ratio: number, lower: number, upper: number): Knob => (Math.abs(ratio - lower) <= Math.abs(ratio - upper) ? 'lower' : 'upper')
+export const knobAt = (ratio: number, lower: number, upper: number): Knob =>
+  Math.abs(ratio - lower) <= Math.abs(ratio - upper) ? 'lower' : 'upper'
 
 /** Knobs don't pass each other: the hand takes over the other one, and this position sets nothing yet. */
-export function moveKnob(knob: Knob, value: number, { lower, upper }: Record<Knob, number>): { knob: Knob; value?: number } {
+export function moveKnob(
+  knob: Knob,
+  value: number,
+  { lower, upper }: Record<Knob, number>,
+): { knob: Knob; value?: number } {
   const isBeyond = knob === 'lower' ? value > upper : value < lower
   return isBeyond ? { knob: knob === 'lower' ? 'upper' : 'lower' } : { knob, value }
 }

@@ -1,13 +1,23 @@
 import 'temporal-polyfill/global'
 import { expect, test } from 'vitest'
 import { type DateFormat, type StartOfTheWeek, startOfTheWeekValues } from '#shared/formats/dates'
-import { daysBetween, findCoveredDays, isWithin, pickDay, pickDays, type RangeSelectionMode, weeksOf, yearsAround } from './calendar-logic'
+import {
+  daysBetween,
+  findCoveredDays,
+  isWithin,
+  pickDay,
+  pickDays,
+  type RangeSelectionMode,
+  weeksOf,
+  yearsAround,
+} from './calendar-logic'
 import { readTypedDate, readTypedTime } from './read-date'
 
 const { MONDAY, SUNDAY, SATURDAY } = startOfTheWeekValues
 const day = (text: string) => Temporal.PlainDate.from(text)
 const at = (text: string) => Temporal.ZonedDateTime.from(`${text}[Europe/Berlin]`)
-const write = (date: Temporal.ZonedDateTime | null) => date?.toPlainDateTime().toString({ smallestUnit: 'minute' }) ?? null
+const write = (date: Temporal.ZonedDateTime | null) =>
+  date?.toPlainDateTime().toString({ smallestUnit: 'minute' }) ?? null
 
 test.each<[string, StartOfTheWeek, string, string, number[]]>([
   ['2021-02', MONDAY, '2021-02-01', '2021-02-28', [5, 6, 7, 8]],
@@ -25,7 +35,12 @@ test.each<[string, StartOfTheWeek, string, string, number[]]>([
 
 test('limits count as days, whatever their time', () => {
   const limits = { minDate: at('2026-03-10T23:00'), maxDate: at('2026-03-20T00:30') }
-  expect(['09', '10', '20', '21'].map(each => isWithin(day(`2026-03-${each}`), limits))).toEqual([false, true, true, false])
+  expect(['09', '10', '20', '21'].map(each => isWithin(day(`2026-03-${each}`), limits))).toEqual([
+    false,
+    true,
+    true,
+    false,
+  ])
   expect(daysBetween(day('2026-03-25'), day('2026-03-02'), limits).map(String)).toEqual(['2026-03-10', '2026-03-20'])
 })
 
@@ -38,18 +53,51 @@ test.each<[string, [string | null, string | null], RangeSelectionMode, string, [
     '2026-03-12',
     ['2026-03-12T14:30', '2026-03-15T14:30'],
   ],
-  ['across a clock change too', ['2026-03-20T14:30', '2026-03-21T10:00'], 'selectStartDate', '2026-03-29', ['2026-03-29T14:30', '2026-03-30T10:00']],
-  ['an earlier start leaves the end', ['2026-03-05T14:30', '2026-03-08T14:30'], 'selectStartDate', '2026-03-08', ['2026-03-08T14:30', '2026-03-08T14:30']],
-  ['an end may lie before the start', ['2026-03-05T14:30', '2026-03-08T16:00'], 'selectEndDate', '2026-03-01', ['2026-03-05T14:30', '2026-03-01T16:00']],
+  [
+    'across a clock change too',
+    ['2026-03-20T14:30', '2026-03-21T10:00'],
+    'selectStartDate',
+    '2026-03-29',
+    ['2026-03-29T14:30', '2026-03-30T10:00'],
+  ],
+  [
+    'an earlier start leaves the end',
+    ['2026-03-05T14:30', '2026-03-08T14:30'],
+    'selectStartDate',
+    '2026-03-08',
+    ['2026-03-08T14:30', '2026-03-08T14:30'],
+  ],
+  [
+    'an end may lie before the start',
+    ['2026-03-05T14:30', '2026-03-08T16:00'],
+    'selectEndDate',
+    '2026-03-01',
+    ['2026-03-05T14:30', '2026-03-01T16:00'],
+  ],
   ['a new date has the time of now', [null, null], 'selectStartDate', '2026-03-12', ['2026-03-12T09:15', null]],
-  ['a new start behind its end moves it', [null, '2026-03-08T16:00'], 'selectStartDate', '2026-03-12', ['2026-03-12T09:15', '2026-03-12T16:00']],
+  [
+    'a new start behind its end moves it',
+    [null, '2026-03-08T16:00'],
+    'selectStartDate',
+    '2026-03-12',
+    ['2026-03-12T09:15', '2026-03-12T16:00'],
+  ],
 ])('%s', (_, [start, end], mode, picked, expected) => {
-  const { startDate, endDate } = pickDay({ startDate: start ? at(start) : null, endDate: end ? at(end) : null }, day(picked), mode, now)
+  const { startDate, endDate } = pickDay(
+    { startDate: start ? at(start) : null, endDate: end ? at(end) : null },
+    day(picked),
+    mode,
+    now,
+  )
   expect([write(startDate), write(endDate)]).toEqual(expected)
 })
 
 test('a range that is drawn keeps the times, and gives new dates their first moment', () => {
-  const { startDate, endDate } = pickDays({ startDate: at('2026-01-01T14:30'), endDate: null }, [day('2026-03-14'), day('2026-03-20')], 'Europe/Berlin')
+  const { startDate, endDate } = pickDays(
+    { startDate: at('2026-01-01T14:30'), endDate: null },
+    [day('2026-03-14'), day('2026-03-20')],
+    'Europe/Berlin',
+  )
   expect([write(startDate), write(endDate)]).toEqual(['2026-03-14T14:30', '2026-03-20T00:00'])
 })
 
@@ -60,7 +108,11 @@ test.each<[RangeSelectionMode, string | null, string[] | null]>([
   ['selectStartDate', '2026-03-02', ['2026-03-02', '2026-03-08']],
   ['selectStartDate', '2026-03-06', ['2026-03-05', '2026-03-08']],
 ])('with %s and the pointer at %s the range covers %o', (mode, hovered, expected) => {
-  const covered = findCoveredDays({ startDate: at('2026-03-05T14:30'), endDate: at('2026-03-08T14:30') }, mode, hovered ? day(hovered) : null)
+  const covered = findCoveredDays(
+    { startDate: at('2026-03-05T14:30'), endDate: at('2026-03-08T14:30') },
+    mode,
+    hovered ? day(hovered) : null,
+  )
   expect(covered?.map(String) ?? null).toEqual(expected)
 })
 
@@ -81,7 +133,9 @@ test.each<[string, DateFormat, string | undefined]>([
   ['31.02.2026', 'DD.MM.YYYY', undefined],
   ['13', 'DD.MM.YYYY', undefined],
   ['soon', 'DD.MM.YYYY', undefined],
-])('"%s" in the format %s is %s', (typed, format, expected) => expect(readTypedDate(typed, format, day('2031-06-01'))?.toString()).toBe(expected))
+])('"%s" in the format %s is %s', (typed, format, expected) =>
+  expect(readTypedDate(typed, format, day('2031-06-01'))?.toString()).toBe(expected),
+)
 
 test.each([
   ['14:30', 14, 30],
@@ -94,4 +148,6 @@ test.each([
   ['12:75', undefined, undefined],
   ['13 pm', undefined, undefined],
   ['noon', undefined, undefined],
-])('the time "%s" is %s:%s', (typed, hour, minute) => expect(readTypedTime(typed)).toEqual(hour === undefined ? undefined : { hour, minute }))
+])('the time "%s" is %s:%s', (typed, hour, minute) =>
+  expect(readTypedTime(typed)).toEqual(hour === undefined ? undefined : { hour, minute }),
+)

@@ -14,7 +14,8 @@ export interface Limits {
 }
 
 const dayOf = (date: Temporal.PlainDate | DateTime): Temporal.PlainDate => Temporal.PlainDate.from(date)
-const isBefore = (one: Temporal.PlainDate, other: Temporal.PlainDate): boolean => Temporal.PlainDate.compare(one, other) < 0
+const isBefore = (one: Temporal.PlainDate, other: Temporal.PlainDate): boolean =>
+  Temporal.PlainDate.compare(one, other) < 0
 
 /** The limits themselves can be chosen, whatever their time of day. */
 export const isWithin = (day: Temporal.PlainDate, { minDate, maxDate }: Limits): boolean =>
@@ -36,16 +37,21 @@ export function weeksOf(month: Temporal.PlainYearMonth, { isoWeekday }: StartOfT
   })
 }
 
-/** Where weeks begin on Monday, the first one of a year is that with four of its days; elsewhere that with the first of January. */
+/**
+ * Where weeks begin on Monday, the first one of a year is that with four of its days; elsewhere that with the first of
+ * January.
+ */
 function numberOf(days: readonly Temporal.PlainDate[], isoWeekday: number): number {
   const [monday, sunday] = [days[0], days[6]] as [Temporal.PlainDate, Temporal.PlainDate]
   return isoWeekday === 1 ? (monday.weekOfYear ?? 0) : Math.ceil(sunday.dayOfYear / 7)
 }
 
 /** Twelve, as they stand together on a page. */
-export const yearsAround = (year: number): number[] => Array.from({ length: 12 }, (_, index) => year - (year % 12) + index)
+export const yearsAround = (year: number): number[] =>
+  Array.from({ length: 12 }, (_, index) => year - (year % 12) + index)
 
-export const moveTo = (date: DateTime, { year, month, day }: Temporal.PlainDate): DateTime => date.with({ year, month, day })
+export const moveTo = (date: DateTime, { year, month, day }: Temporal.PlainDate): DateTime =>
+  date.with({ year, month, day })
 
 export interface Chosen {
   startDate: DateTime | null
@@ -54,15 +60,27 @@ export interface Chosen {
 export type Days = readonly [first: Temporal.PlainDate, last: Temporal.PlainDate]
 
 /** What the range covers, or would cover after a click on the day below the pointer. */
-export function findCoveredDays({ startDate, endDate }: Chosen, mode: RangeSelectionMode, hovered: Temporal.PlainDate | null): Days | null {
+export function findCoveredDays(
+  { startDate, endDate }: Chosen,
+  mode: RangeSelectionMode,
+  hovered: Temporal.PlainDate | null,
+): Days | null {
   let [first, last] = [startDate && dayOf(startDate), endDate && dayOf(endDate)]
   if (hovered && mode === 'selectEndDate' && (!last || isBefore(last, hovered))) last = hovered
   if (hovered && mode === 'selectStartDate' && (!first || isBefore(hovered, first))) first = hovered
   return first && last && !isBefore(last, first) ? [first, last] : null
 }
 
-/** A start behind the end takes the end along, so that the range keeps its length. An end before the start is left to be mended. */
-export function pickDay({ startDate, endDate }: Chosen, day: Temporal.PlainDate, mode: RangeSelectionMode, now: DateTime): Chosen {
+/**
+ * A start behind the end takes the end along, so that the range keeps its length. An end before the start is left to be
+ * mended.
+ */
+export function pickDay(
+  { startDate, endDate }: Chosen,
+  day: Temporal.PlainDate,
+  mode: RangeSelectionMode,
+  now: DateTime,
+): Chosen {
   if (mode === 'selectEndDate') return { startDate, endDate: moveTo(endDate ?? now, day) }
   const moved = moveTo(startDate ?? now, day)
   if (!endDate || Temporal.ZonedDateTime.compare(moved, endDate) <= 0) return { startDate: moved, endDate }
@@ -73,11 +91,15 @@ export function pickDay({ startDate, endDate }: Chosen, day: Temporal.PlainDate,
 /** From one day to another, in either direction, as far as the limits allow. */
 export function daysBetween(one: Temporal.PlainDate, other: Temporal.PlainDate, { minDate, maxDate }: Limits): Days {
   const [first, last] = isBefore(other, one) ? [other, one] : [one, other]
-  return [minDate && isBefore(first, dayOf(minDate)) ? dayOf(minDate) : first, maxDate && isBefore(dayOf(maxDate), last) ? dayOf(maxDate) : last]
+  return [
+    minDate && isBefore(first, dayOf(minDate)) ? dayOf(minDate) : first,
+    maxDate && isBefore(dayOf(maxDate), last) ? dayOf(maxDate) : last,
+  ]
 }
 
 /** A new date begins with its day. */
 export function pickDays({ startDate, endDate }: Chosen, [first, last]: Days, zone: string): Chosen {
-  const move = (date: DateTime | null, day: Temporal.PlainDate) => (date ? moveTo(date, day) : day.toZonedDateTime(zone))
+  const move = (date: DateTime | null, day: Temporal.PlainDate) =>
+    date ? moveTo(date, day) : day.toZonedDateTime(zone)
   return { startDate: move(startDate, first), endDate: move(endDate, last) }
 }

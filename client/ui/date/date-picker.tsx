@@ -3,7 +3,16 @@ import { component, getLanguage, ObservableValue, peek, text } from '#client/cor
 import { getStartOfTheWeek } from '#shared/formats/dates'
 import { Button } from '../button/button'
 import { classes } from '../styles/classes'
-import { type DateTime, findCoveredDays, isWithin, type Limits, pickDay, pickDays, type RangeSelectionMode, yearsAround } from './calendar-logic'
+import {
+  type DateTime,
+  findCoveredDays,
+  isWithin,
+  type Limits,
+  pickDay,
+  pickDays,
+  type RangeSelectionMode,
+  yearsAround,
+} from './calendar-logic'
 import { dateSettingsOf, nowFor } from './date-settings'
 import { DayGrid } from './day-grid'
 
@@ -45,7 +54,8 @@ export const DatePicker = component<DatePickerProps>('tavrikDatePicker', (props,
     if (isRange()) endDate$.setValue(endDate)
   }
   const pick = (day: Temporal.PlainDate) => set(pickDay(getChosen(), day, getMode(), nowFor(scope)))
-  const write = (options: Intl.DateTimeFormatOptions, date = shown$.getValue()) => date.toLocaleString(getLanguage(), options)
+  const write = (options: Intl.DateTimeFormatOptions, date = shown$.getValue()) =>
+    date.toLocaleString(getLanguage(), options)
 
   const titleOf = {
     day: () => write({ month: 'long', year: 'numeric' }),
@@ -53,7 +63,11 @@ export const DatePicker = component<DatePickerProps>('tavrikDatePicker', (props,
     year: () => [yearsAround(shown$.getValue().year)].map(years => `${years[0]} – ${years[11]}`).join(),
   }
   /** Months or years, from which one comes to a finer page. */
-  const drawDozen = (names: readonly string[], isSelected: (index: number) => boolean | undefined, onPress: (index: number) => void) => (
+  const drawDozen = (
+    names: readonly string[],
+    isSelected: (index: number) => boolean | undefined,
+    onPress: (index: number) => void,
+  ) => (
     <div class="tavrik-date-picker__dozen">
       {names.map((name, index) => (
         <button key={name} type="button" aria-pressed={Boolean(isSelected(index))} onClick={() => onPress(index)}>
@@ -70,7 +84,9 @@ export const DatePicker = component<DatePickerProps>('tavrikDatePicker', (props,
         startOfTheWeek={getStartOfTheWeek(dateSettingsOf(scope).startOfTheWeek)}
         limits={limits}
         isRangeSelection={isRange()}
-        selected={[startDate$.getValue(), isRange() && endDate$.getValue()].flatMap(date => (date ? [date.toPlainDate()] : []))}
+        selected={[startDate$.getValue(), isRange() && endDate$.getValue()].flatMap(date =>
+          date ? [date.toPlainDate()] : [],
+        )}
         covered={hovered => findCoveredDays(getChosen(), getMode(), hovered)}
         onPick={pick}
         onPickDays={days => set(pickDays(getChosen(), days, nowFor(scope).timeZoneId))}
@@ -78,7 +94,9 @@ export const DatePicker = component<DatePickerProps>('tavrikDatePicker', (props,
     ),
     month: () => {
       const shown = shown$.getValue()
-      const months = Array.from({ length: 12 }, (_, index) => write({ month: 'long' }, shown.with({ day: 1, month: index + 1 })))
+      const months = Array.from({ length: 12 }, (_, index) =>
+        write({ month: 'long' }, shown.with({ day: 1, month: index + 1 })),
+      )
       const edited = getEdited()
       return drawDozen(
         months,
@@ -112,7 +130,12 @@ export const DatePicker = component<DatePickerProps>('tavrikDatePicker', (props,
     return (
       <div class={classes('tavrik-date-picker', `tavrik-date-picker--${page}`)}>
         <div class="tavrik-date-picker__head">
-          <Button kind="quiet" class="tavrik-date-picker__title" aria-live="polite" onPress={() => page$.setValue(coarser[page] ?? finestPage)}>
+          <Button
+            kind="quiet"
+            class="tavrik-date-picker__title"
+            aria-live="polite"
+            onPress={() => page$.setValue(coarser[page] ?? finestPage)}
+          >
             {titleOf[page]()}
           </Button>
           {isWithin(today, limits) && (

@@ -1,7 +1,7 @@
 import { defineContext, getLanguage, type Observable, type Scope } from '#client/core'
 import { getUniversalDateTime } from '#shared/dates/zones'
 import type { DateFormat, StartOfTheWeek, TimeFormat } from '#shared/formats/dates'
-import { getLocalizedUserSettings, getUserSettingsWithDefaults } from '#shared/settings'
+import { getLocalizedUserSettings, getUserSettingsWithDefaults } from '#shared/settings/settings'
 
 export interface DateSettings {
   dateFormat: DateFormat
@@ -11,10 +11,13 @@ export interface DateSettings {
   timezone?: string | null
 }
 
-/** How the person at the screen writes dates. Whoever knows their settings offers it; until then the language decides. */
+/**
+ * How the person at the screen writes dates. Whoever knows their settings offers it; until then the language decides.
+ */
 export const DateSettingsContext = defineContext<Observable<DateSettings>>('date settings')
 
 export const dateSettingsOf = (scope: Scope): DateSettings =>
   scope.find(DateSettingsContext)?.getValue() ?? getUserSettingsWithDefaults(getLocalizedUserSettings(getLanguage()))
 
-export const nowFor = (scope: Scope): Temporal.ZonedDateTime => getUniversalDateTime({ timezone: dateSettingsOf(scope).timezone })()
+export const nowFor = (scope: Scope): Temporal.ZonedDateTime =>
+  getUniversalDateTime({ timezone: dateSettingsOf(scope).timezone })()

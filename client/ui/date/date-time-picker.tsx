@@ -11,7 +11,10 @@ interface DateTimePickerProps extends Limits {
   startDate$: ObservableValue<DateTime | null>
   /** With it people may add an end. */
   endDate$?: ObservableValue<DateTime | null>
-  /** With it they may add a duration: a number, a blank and a unit. Null becomes the one that was last used on this device. */
+  /**
+   * With it they may add a duration: a number, a blank and a unit. Null becomes the one that was last used on this
+   * device.
+   */
   duration$?: ObservableValue<string | null>
   isTimeSelection$?: ObservableValue<boolean>
   isRangeSelection$?: ObservableValue<boolean>
@@ -25,7 +28,16 @@ const lastDurationKey = 'tavrikUiDateTimePicker:last-duration'
 
 /** A date with all that belongs to it: typed above, chosen in the calendar below. */
 export const DateTimePicker = component<DateTimePickerProps>('tavrikUiDateTimePicker', (props, scope) => {
-  const { startDate$, endDate$, duration$, isTimeSelection$, isRangeSelection$, isDurationSelection$, required$, showDatePicker$ } = props
+  const {
+    startDate$,
+    endDate$,
+    duration$,
+    isTimeSelection$,
+    isRangeSelection$,
+    isDurationSelection$,
+    required$,
+    showDatePicker$,
+  } = props
   const form = scope.find(FormContext)
   const selectionMode$ = ObservableValue<RangeSelectionMode>('selectStartDate')
   const [canHaveEnd, canHaveDuration] = [peek(endDate$) !== undefined, peek(duration$) !== undefined]
@@ -93,12 +105,20 @@ export const DateTimePicker = component<DateTimePickerProps>('tavrikUiDateTimePi
         )}
         <div class="tavrik-ui-date-time-picker__offers">
           {canHaveEnd && !hasDuration && (
-            <Button kind="quiet" icon={isRange ? 'x' : 'plus'} onPress={isRange ? removeEnd : () => isRangeSelection$.setValue(true)}>
+            <Button
+              kind="quiet"
+              icon={isRange ? 'x' : 'plus'}
+              onPress={isRange ? removeEnd : () => isRangeSelection$.setValue(true)}
+            >
               {text(isRange ? 'UI.DATE.REMOVE_END' : 'UI.DATE.ADD_END')}
             </Button>
           )}
           {canHaveDuration && !isRange && (
-            <Button kind="quiet" icon={hasDuration ? 'x' : 'plus'} onPress={() => isDurationSelection$.setValue(!hasDuration)}>
+            <Button
+              kind="quiet"
+              icon={hasDuration ? 'x' : 'plus'}
+              onPress={() => isDurationSelection$.setValue(!hasDuration)}
+            >
               {text(hasDuration ? 'UI.DATE.REMOVE_DURATION' : 'UI.DATE.ADD_DURATION')}
             </Button>
           )}

@@ -15,7 +15,9 @@ const InDialog = component('sampleDatePickerDialog', (_, scope) => {
   const dialogs = scope.service('TavrikUiDialogService')
   const selectedDate$ = ObservableValue<DateTime>(on('2026-03-19'))
   return (): VNode => (
-    <DialogToggle opens={() => dialogs.createDialog('TavrikUiDatePickerDialog', { selectedDate$ }, { mode: 'dropdown' })}>
+    <DialogToggle
+      opens={() => dialogs.createDialog('TavrikUiDatePickerDialog', { selectedDate$ }, { mode: 'dropdown' })}
+    >
       <Button icon="calendar">{selectedDate$.getValue().toPlainDate().toString()}</Button>
     </DialogToggle>
   )
@@ -37,9 +39,17 @@ export const states = {
   'A date with all that belongs to it': () => <Due />,
   'A range': () => <Trip />,
   'A day within limits': () => (
-    <DatePicker startDate$={ObservableValue<DateTime | null>(on('2026-03-19'))} minDate={on('2026-03-05')} maxDate={on('2026-03-27')} />
+    <DatePicker
+      startDate$={ObservableValue<DateTime | null>(on('2026-03-19'))}
+      minDate={on('2026-03-05')}
+      maxDate={on('2026-03-27')}
+    />
   ),
-  'A month': () => <DatePicker startDate$={ObservableValue<DateTime | null>(on('2026-03-19'))} pickerSelectionMode="month" />,
-  'Typed only': () => <DateTimeInput label="Start" value$={ObservableValue<DateTime | null>(null)} showLabel showTime />,
+  'A month': () => (
+    <DatePicker startDate$={ObservableValue<DateTime | null>(on('2026-03-19'))} pickerSelectionMode="month" />
+  ),
+  'Typed only': () => (
+    <DateTimeInput label="Start" value$={ObservableValue<DateTime | null>(null)} showLabel showTime />
+  ),
   'Beside a control': () => <InDialog />,
 }

@@ -21,7 +21,10 @@ function startKit() {
   return { scope: applicationScope(application), dialogs: application.get('TavrikUiDialogService') }
 }
 const dayButton = (day: string) => document.querySelector(`[data-day="${day}"] button`) as HTMLElement
-const button = (name: string) => [...document.querySelectorAll('button')].find(each => each.textContent === name || each.ariaLabel === name) as HTMLElement
+const button = (name: string) =>
+  [...document.querySelectorAll('button')].find(
+    each => each.textContent === name || each.ariaLabel === name,
+  ) as HTMLElement
 const field = (name: string) => document.querySelector(`[aria-label="${name}"]`) as HTMLInputElement
 const settled = async () => {
   await painted()
@@ -30,8 +33,15 @@ const settled = async () => {
 
 function openRange(start: string, end: string, mode: RangeSelectionMode = 'selectStartDate') {
   const { scope } = startKit()
-  const [startDate$, endDate$, selectionMode$] = [ObservableValue<DateTime | null>(at(start)), ObservableValue<DateTime | null>(at(end)), ObservableValue(mode)]
-  show(<DatePicker startDate$={startDate$} endDate$={endDate$} selectionMode$={selectionMode$} isRangeSelection />, scope)
+  const [startDate$, endDate$, selectionMode$] = [
+    ObservableValue<DateTime | null>(at(start)),
+    ObservableValue<DateTime | null>(at(end)),
+    ObservableValue(mode),
+  ]
+  show(
+    <DatePicker startDate$={startDate$} endDate$={endDate$} selectionMode$={selectionMode$} isRangeSelection />,
+    scope,
+  )
   return { range: () => [write(startDate$.getValue()), write(endDate$.getValue())] }
 }
 
@@ -102,7 +112,11 @@ test('what is typed counts at once, keeps the other half, and stays to be mended
   await userEvent.fill(field('Due, time'), '12:75')
   await userEvent.click(field('Due, date'))
   await settled()
-  expect([field('Due, time').value, field('Due, time').ariaInvalid, write(value$.getValue())]).toEqual(['12:75', 'true', '2026-04-02T09:05'])
+  expect([field('Due, time').value, field('Due, time').ariaInvalid, write(value$.getValue())]).toEqual([
+    '12:75',
+    'true',
+    '2026-04-02T09:05',
+  ])
   await userEvent.fill(field('Due, date'), '')
   expect(value$.getValue()).toBe(null)
 })
@@ -110,16 +124,31 @@ test('what is typed counts at once, keeps the other half, and stays to be mended
 test.each<[string, object, string | null, string | null, boolean, string | null]>([
   ['nothing', {}, null, null, false, 'A value is missing'],
   ['a range without an end', {}, '2026-03-05T14:30', null, true, 'A value is missing'],
-  ['a range that ends before it starts', {}, '2026-03-05T14:30', '2026-03-04T14:30', true, 'The end lies before the start'],
+  [
+    'a range that ends before it starts',
+    {},
+    '2026-03-05T14:30',
+    '2026-03-04T14:30',
+    true,
+    'The end lies before the start',
+  ],
   ['the same, where no date is needed', { required: false }, '2026-03-05T14:30', '2026-03-04T14:30', true, null],
   ['a date', {}, '2026-03-05T14:30', null, false, null],
 ])('a form with %s', async (_, more, start, end, isRange, message) => {
   const { scope } = startKit()
   const form = makeForm(scope)
-  const [startDate$, endDate$] = [start, end].map(date => ObservableValue<DateTime | null>(date ? at(date) : null)) as [never, never]
+  const [startDate$, endDate$] = [start, end].map(date => ObservableValue<DateTime | null>(date ? at(date) : null)) as [
+    never,
+    never,
+  ]
   show(
     <Form of={form}>
-      <DateTimePicker startDate$={startDate$} endDate$={endDate$} isRangeSelection$={ObservableValue(isRange)} {...more} />
+      <DateTimePicker
+        startDate$={startDate$}
+        endDate$={endDate$}
+        isRangeSelection$={ObservableValue(isRange)}
+        {...more}
+      />
     </Form>,
     scope,
   )
@@ -150,7 +179,9 @@ test('an end begins where the start is; a duration is the last one used on this 
   await settled()
   await userEvent.click(button('days'))
   await expect.poll(() => document.querySelectorAll('[role=option]')).toHaveLength(6)
-  await userEvent.click([...document.querySelectorAll('[role=option]')].find(({ textContent }) => textContent === 'weeks') as Element)
+  await userEvent.click(
+    [...document.querySelectorAll('[role=option]')].find(({ textContent }) => textContent === 'weeks') as Element,
+  )
   await expect.poll(() => first$.getValue()).toBe('2 week')
   show(<DateTimePicker startDate$={startDate$} duration$={second$} />, scope)
   expect(second$.getValue()).toBe('2 week')

@@ -35,7 +35,9 @@ export const DayGrid = component<DayGridProps>('tavrikDayGrid', (props, scope) =
 
   /** All that is the same wherever the pointer is: writing dates takes longer than a frame has time for. */
   const month$ = scope.ComputedObservableValue(() => shown$.getValue().toPlainYearMonth().toString())
-  const page$ = scope.ComputedObservableValue(() => writeMonth(Temporal.PlainYearMonth.from(month$.getValue()), startOfTheWeek$.getValue(), getLanguage()))
+  const page$ = scope.ComputedObservableValue(() =>
+    writeMonth(Temporal.PlainYearMonth.from(month$.getValue()), startOfTheWeek$.getValue(), getLanguage()),
+  )
 
   const draws = directive(
     rangeDrawing(scope, {
@@ -108,7 +110,11 @@ export const DayGrid = component<DayGridProps>('tavrikDayGrid', (props, scope) =
         <tbody>
           {weeks.map(({ number, days }) => (
             <tr key={days[0]?.iso}>
-              <th scope="row" aria-label={text('CALENDAR_WEEK', { week: number })} {...tip(text('CALENDAR_WEEK', { week: number }))}>
+              <th
+                scope="row"
+                aria-label={text('CALENDAR_WEEK', { week: number })}
+                {...tip(text('CALENDAR_WEEK', { week: number }))}
+              >
                 {number}
               </th>
               {days.map(drawDay)}
@@ -128,14 +134,19 @@ interface WrittenDay {
 }
 
 function writeMonth(month: Temporal.PlainYearMonth, start: StartOfTheWeek, language: string) {
-  const writer = (options: Intl.DateTimeFormatOptions) => new Intl.DateTimeFormat(language, { ...options, timeZone: 'UTC' })
+  const writer = (options: Intl.DateTimeFormatOptions) =>
+    new Intl.DateTimeFormat(language, { ...options, timeZone: 'UTC' })
   const [full, long, short] = [writer({ dateStyle: 'full' }), writer({ weekday: 'long' }), writer({ weekday: 'short' })]
   const write = (day: Day): WrittenDay => {
     const iso = day.toString()
     return { day, iso, name: full.format(Date.parse(iso)), isOutside: day.month !== month.month }
   }
   const weeks = weeksOf(month, start).map(({ number, days }) => ({ number, days: days.map(write) }))
-  const weekdays = weeks[0]?.days.map(({ iso }) => ({ short: short.format(Date.parse(iso)).slice(0, 2), long: long.format(Date.parse(iso)) })) ?? []
+  const weekdays =
+    weeks[0]?.days.map(({ iso }) => ({
+      short: short.format(Date.parse(iso)).slice(0, 2),
+      long: long.format(Date.parse(iso)),
+    })) ?? []
   return { weeks, weekdays }
 }
 

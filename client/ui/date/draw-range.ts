@@ -11,7 +11,10 @@ interface Drawing {
   onEnd: (days: Days) => void
 }
 
-/** Lets people draw a range over the days of a grid, by mouse or finger: from the day where they press to that where they let go. */
+/**
+ * Lets people draw a range over the days of a grid, by mouse or finger: from the day where they press to that where
+ * they let go.
+ */
 export const rangeDrawing =
   (scope: Scope, { isOn, onMove, onEnd }: Drawing) =>
   (grid: HTMLElement): Stop => {
@@ -22,7 +25,14 @@ export const rangeDrawing =
     }
     life.listen<PointerEvent>(grid, 'pointerdown', press => {
       const origin = dayAt(press)
-      if (!isOn() || !press.isPrimary || press.button !== 0 || !origin || (press.target as Element).closest(':disabled')) return
+      if (
+        !isOn() ||
+        !press.isPrimary ||
+        press.button !== 0 ||
+        !origin ||
+        (press.target as Element).closest(':disabled')
+      )
+        return
       const drag = life.child('drag')
       let days: Days | null | undefined
       listenDuringPress<PointerEvent>(drag, window, 'pointermove', move => {

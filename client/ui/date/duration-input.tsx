@@ -8,43 +8,53 @@ import { selectDialog } from '../select/select-dialogs'
 const units = ['minute', 'hour', 'day', 'week', 'month', 'year'] as const
 type Unit = (typeof units)[number]
 
-const nameOf = (unit: Unit, number: number) => text(`DATE_AND_TIME.DURATION_UNITS.${unit.toUpperCase()}${number > 1 ? 'S' : ''}` as TextKey)
+const nameOf = (unit: Unit, number: number) =>
+  text(`DATE_AND_TIME.DURATION_UNITS.${unit.toUpperCase()}${number > 1 ? 'S' : ''}` as TextKey)
 
 /** A length of time, stored as "2 weeks" would be: "2 week". */
-export const DurationInput = component<{ duration$: ObservableValue<string | null> }>('tavrikDurationInput', ({ duration$ }, scope) => {
-  const dialogs = scope.service('TavrikUiDialogService')
-  const parts$ = scope.ComputedObservableValue(() => {
-    const [number = 1, unit] = splitDurationString(duration$.getValue()) ?? []
-    return { number, unit: units.find(each => each === unit) }
-  })
-  const typed$ = ObservableValue(String(peek(parts$).number))
-  const read = () => Number.parseInt(typed$.getValue(), 10)
-  const write = () => typed$.setValue(String(peek(parts$).number))
-  scope.own(parts$.onChange(({ number }) => number !== read() && write()))
+export const DurationInput = component<{ duration$: ObservableValue<string | null> }>(
+  'tavrikDurationInput',
+  ({ duration$ }, scope) => {
+    const dialogs = scope.service('TavrikUiDialogService')
+    const parts$ = scope.ComputedObservableValue(() => {
+      const [number = 1, unit] = splitDurationString(duration$.getValue()) ?? []
+      return { number, unit: units.find(each => each === unit) }
+    })
+    const typed$ = ObservableValue(String(peek(parts$).number))
+    const read = () => Number.parseInt(typed$.getValue(), 10)
+    const write = () => typed$.setValue(String(peek(parts$).number))
+    scope.own(parts$.onChange(({ number }) => number !== read() && write()))
 
-  const type = () => {
-    const { unit } = peek(parts$)
-    if (unit && read() >= 1) duration$.setValue(`${read()} ${unit}`)
-  }
-  const chooseUnit = () => {
-    const { number, unit } = peek(parts$)
-    const getTitleForOption = (option: Unit) => nameOf(option, number)
-    const title = text('REMINDERS.OFFSET_CONTROL.UNIT_PLACEHOLDER')
-    return selectDialog<Unit>(
-      dialogs,
-      { options: units, getKeyForOption: option => option, getTitleForOption, initialOption: unit, title },
-      { mode: 'dropdown' },
-    )
-  }
-  return () => {
-    const { number, unit } = parts$.getValue()
-    return (
-      <>
-        <Input value$={typed$} label={text('UI.DATE.DURATION')} attributes={{ inputMode: 'numeric', autocomplete: 'off' }} onChange={type} onCommit={write} />
-        <DialogToggle opens={chooseUnit} onResult={chosen => duration$.setValue(`${number} ${chosen}`)}>
-          <Button size="l">{unit ? nameOf(unit, number) : text('REMINDERS.OFFSET_CONTROL.UNIT_PLACEHOLDER')}</Button>
-        </DialogToggle>
-      </>
-    )
-  }
-})
+    const type = () => {
+      const { unit } = peek(parts$)
+      if (unit && read() >= 1) duration$.setValue(`${read()} ${unit}`)
+    }
+    const chooseUnit = () => {
+      const { number, unit } = peek(parts$)
+      const getTitleForOption = (option: Unit) => nameOf(option, number)
+      const title = text('REMINDERS.OFFSET_CONTROL.UNIT_PLACEHOLDER')
+      return selectDialog<Unit>(
+        dialogs,
+        { options: units, getKeyForOption: option => option, getTitleForOption, initialOption: unit, title },
+        { mode: 'dropdown' },
+      )
+    }
+    return () => {
+      const { number, unit } = parts$.getValue()
+      return (
+        <>
+          <Input
+            value$={typed$}
+            label={text('UI.DATE.DURATION')}
+            attributes={{ inputMode: 'numeric', autocomplete: 'off' }}
+            onChange={type}
+            onCommit={write}
+          />
+          <DialogToggle opens={chooseUnit} onResult={chosen => duration$.setValue(`${number} ${chosen}`)}>
+            <Button size="l">{unit ? nameOf(unit, number) : text('REMINDERS.OFFSET_CONTROL.UNIT_PLACEHOLDER')}</Button>
+          </DialogToggle>
+        </>
+      )
+    }
+  },
+)

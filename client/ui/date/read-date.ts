@@ -1,8 +1,14 @@
-/** Dates and times as people type them: in their own order, without the zeros, the year or the marks that nobody needs. */
+/**
+ * Dates and times as people type them: in their own order, without the zeros, the year or the marks that nobody needs.
+ */
 import type { DateFormat } from '#shared/formats/dates'
 
 /** Undefined for what is no date. A year that is left out is that of `today`. */
-export function readTypedDate(typed: string, dateFormat: DateFormat, today: Temporal.PlainDate): Temporal.PlainDate | undefined {
+export function readTypedDate(
+  typed: string,
+  dateFormat: DateFormat,
+  today: Temporal.PlainDate,
+): Temporal.PlainDate | undefined {
   const numbers = typed.match(/\d+/g) ?? []
   // A year stands first in one order only, whatever the settings say.
   const order = numbers[0]?.length === 4 ? ['YYYY', 'MM', 'DD'] : dateFormat.split(/\W/)
@@ -11,7 +17,10 @@ export function readTypedDate(typed: string, dateFormat: DateFormat, today: Temp
   const numberOf = (part: string) => Number(numbers[parts.indexOf(part)])
   const year = parts.includes('YYYY') ? numberOf('YYYY') : today.year
   try {
-    return Temporal.PlainDate.from({ year: year < 100 ? 2000 + year : year, month: numberOf('MM'), day: numberOf('DD') }, { overflow: 'reject' })
+    return Temporal.PlainDate.from(
+      { year: year < 100 ? 2000 + year : year, month: numberOf('MM'), day: numberOf('DD') },
+      { overflow: 'reject' },
+    )
   } catch {
     return undefined
   }

@@ -19,7 +19,10 @@ export const TavrikUiDatePickerDialog = defineDialog<DatePickerInput, { date: Da
     $dialog.setCloseHandler(({ resolve }) => resolve({ date: selectedDate$.getValue() }))
     return () => (
       <div class="tavrik-ui-date-picker-dialog_row">
-        <DatePicker startDate$={selectedDate$ as ObservableValue<DateTime | null>} pickerSelectionMode={pickerSelectionMode$.getValue()} />
+        <DatePicker
+          startDate$={selectedDate$ as ObservableValue<DateTime | null>}
+          pickerSelectionMode={pickerSelectionMode$.getValue()}
+        />
       </div>
     )
   },

@@ -1,4 +1,6 @@
-/** What makes open dialogs ask their pages to close, besides their own buttons: keys, clicks elsewhere, another screen. */
+/**
+ * What makes open dialogs ask their pages to close, besides their own buttons: keys, clicks elsewhere, another screen.
+ */
 import { device, type Injector, peek, type Scope, type Stop } from '#client/core'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import type { DialogContainer } from './container'
@@ -18,7 +20,10 @@ export function listenForKeys(container: DialogContainer): void {
   }
   const takeOrGiveBack = () => {
     if (container.isFloating)
-      events.requestExclusiveKeyListenerAccess(name, event => !container.isOver && !(event instanceof KeyboardEvent && isGlobalShortcut(event)))
+      events.requestExclusiveKeyListenerAccess(
+        name,
+        event => !container.isOver && !(event instanceof KeyboardEvent && isGlobalShortcut(event)),
+      )
     else events.releaseExclusiveKeyListenerAccess(name)
   }
   scope.own(mode$.stream(takeOrGiveBack))
@@ -37,7 +42,9 @@ export function listenForKeys(container: DialogContainer): void {
   })
 }
 
-/** To the page below, and from the first one out. The phone app tells of the button itself, browsers through a watcher. */
+/**
+ * To the page below, and from the first one out. The phone app tells of the button itself, browsers through a watcher.
+ */
 export function followBackButton(container: DialogContainer): void {
   const { scope, pages } = container
   const isFront = () => container.isFloating && !container.isOver
@@ -89,7 +96,8 @@ export function closeOnClickOutside(scope: Scope, getOpen: () => readonly Dialog
         const { box, pages, base } = container
         // Selecting text may end outside of the dialog in which it began.
         if (pages.isYoung || !box || path.includes(box) || pressed.includes(box)) continue
-        if (container === front ? !isOnToggle(container, path) : closesInsidePage(container, event)) void pages.cancel(base, reasonsToCloseDialog.clickOutside)
+        if (container === front ? !isOnToggle(container, path) : closesInsidePage(container, event))
+          void pages.cancel(base, reasonsToCloseDialog.clickOutside)
       }
     },
     inCapture,
@@ -110,7 +118,8 @@ function closesInsidePage(container: DialogContainer, event: Event): boolean {
 export function closeOnNavigation(scope: Scope, injector: Injector, getOpen: () => readonly DialogContainer[]): void {
   const close = ({ base, pages, isFloating, docked$ }: DialogContainer) => {
     const goesWithScreen = isFloating || peek(docked$)
-    if (goesWithScreen && base.options.shouldCloseOnStateChange()) void pages.cancel(base, reasonsToCloseDialog.stateChange)
+    if (goesWithScreen && base.options.shouldCloseOnStateChange())
+      void pages.cancel(base, reasonsToCloseDialog.stateChange)
   }
   const stop = findService(injector, 'TavrikRouter')?.transitionService.onStart({}, transition => {
     const open = getOpen()

@@ -3,7 +3,16 @@
  * when the last page is closed; when that is, the pages decide among themselves.
  */
 import { delay } from 'es-toolkit'
-import { defineContext, type Observable, ObservableValue, Portals, PortalsContext, peek, type Scope, type Services } from '#client/core'
+import {
+  defineContext,
+  type Observable,
+  ObservableValue,
+  Portals,
+  PortalsContext,
+  peek,
+  type Scope,
+  type Services,
+} from '#client/core'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import type { DockSettings } from '../dock/dock-settings'
 import type { DialogMode } from './dialog'
@@ -117,7 +126,9 @@ export class DialogContainer {
     const { containerKey, recyclableAs } = base.options
     this.#bases.add(base)
     this.#deregister()
-    this.#deregister = this.scope.own(this.#dialogs.registerDialogContainerController({ id: base.id, containerKey, recyclableAs, controller: this }))
+    this.#deregister = this.scope.own(
+      this.#dialogs.registerDialogContainerController({ id: base.id, containerKey, recyclableAs, controller: this }),
+    )
   }
 
   #place(): void {
@@ -139,7 +150,8 @@ export class DialogContainer {
     }
     if (isOtherColumn) this.#events.triggerResize()
     // From now on it is back whenever its toggle is.
-    if (anchor && this.dockableAs && !next.isOpen) this.#dialogs.updateDockSettings({ key: this.dockableAs, isOpen: true })
+    if (anchor && this.dockableAs && !next.isOpen)
+      this.#dialogs.updateDockSettings({ key: this.dockableAs, isOpen: true })
   }
 
   #moveBehind(anchor: Element | null): void {
@@ -163,7 +175,8 @@ export class DialogContainer {
     this.scope.end()
     for (const { options } of closed) options.onClosingAnimationComplete(reasonToClose)
     if (isInline) this.#events.triggerResize()
-    if (dockableAs && reasonsOfPeople.includes(reasonToClose)) this.#dialogs.updateDockSettings({ key: dockableAs, isOpen: false })
+    if (dockableAs && reasonsOfPeople.includes(reasonToClose))
+      this.#dialogs.updateDockSettings({ key: dockableAs, isOpen: false })
   }
 }
 

@@ -6,7 +6,10 @@ export const followPageHeight =
   ({ pages, mode$, scope }: DialogContainer) =>
   (details: HTMLElement): Stop => {
     const events = scope.service('TavrikGlobalEventService')
-    const isFixed = () => pages.masterDialog$.getValue() || mode$.getValue() === 'inline' || (mode$.getValue() === 'modal' && device.isPhone)
+    const isFixed = () =>
+      pages.masterDialog$.getValue() ||
+      mode$.getValue() === 'inline' ||
+      (mode$.getValue() === 'modal' && device.isPhone)
 
     const glide = async (from: number) => {
       await new Promise(requestAnimationFrame)
@@ -15,7 +18,11 @@ export const followPageHeight =
       details.style.height = `${from}px`
       details.getBoundingClientRect() // or the browser never sees where it begins
       details.style.height = `${to}px`
-      await events.awaitTransitionEnd({ element: details, eventFilter: event => event.target === details, maxTransitionTime: 500 })
+      await events.awaitTransitionEnd({
+        element: details,
+        eventFilter: event => event.target === details,
+        maxTransitionTime: 500,
+      })
       details.style.height = ''
     }
     return pages.detailsDialogs$.onChange(({ length }) => {

@@ -1,4 +1,7 @@
-/** Finds the file of a dialog by its name: `rename-list.dialog.tsx` holds `RenameListDialog`. It is loaded when it is first opened. */
+/**
+ * Finds the file of a dialog by its name: `rename-list.dialog.tsx` holds `RenameListDialog`. It is loaded when it is
+ * first opened.
+ */
 import type { AnyDialog } from './dialog'
 
 const lettersOf = (name: string) =>
@@ -6,7 +9,12 @@ const lettersOf = (name: string) =>
     .replace(/\W/g, '')
     .toLowerCase()
     .replace(/dialog$/, '')
-const paths = new Map(Object.keys(import.meta.glob('/client/**/*.dialog.tsx')).map(path => [lettersOf(path.replace(/^.*\/|\.tsx$/g, '')), path]))
+const paths = new Map(
+  Object.keys(import.meta.glob('/client/**/*.dialog.tsx')).map(path => [
+    lettersOf(path.replace(/^.*\/|\.tsx$/g, '')),
+    path,
+  ]),
+)
 
 export const pathOfDialog = (name: string): string | undefined => paths.get(lettersOf(name))
 

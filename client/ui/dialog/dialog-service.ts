@@ -28,7 +28,12 @@ declare module '#client/core' {
 
 type Needed = Needs<'Injector' | 'TavrikGlobalEventService' | 'DimensionsService' | 'LocalStorageService'>
 
-export function makeDialogService({ Injector, TavrikGlobalEventService, DimensionsService, LocalStorageService }: Needed): DialogService {
+export function makeDialogService({
+  Injector,
+  TavrikGlobalEventService,
+  DimensionsService,
+  LocalStorageService,
+}: Needed): DialogService {
   const { registry, getOpen, findByKey } = makeDialogRegistry()
   const getContainers = () => getOpen().map(({ controller }) => controller)
   // Dialogs outlive the screens that open them, so they belong to the page.
@@ -43,10 +48,15 @@ export function makeDialogService({ Injector, TavrikGlobalEventService, Dimensio
   }
 
   /** Of the options, the first that are given count most. */
-  async function open(dialog: DialogName | AnyDialog, input: unknown, ...given: (DialogOptions | undefined)[]): Promise<OpenDialog> {
+  async function open(
+    dialog: DialogName | AnyDialog,
+    input: unknown,
+    ...given: (DialogOptions | undefined)[]
+  ): Promise<OpenDialog> {
     const Page: AnyDialog = typeof dialog === 'string' ? await loadDialog(dialog) : dialog
     // A page that joins an open dialog is shown as that one is.
-    const { mode, toggleElement, inlineContainer }: DialogOptions = findByKey(given[0]?.containerKey)?.base.options ?? {}
+    const { mode, toggleElement, inlineContainer }: DialogOptions =
+      findByKey(given[0]?.containerKey)?.base.options ?? {}
     const options = fillOptions({ mode, toggleElement, inlineContainer }, ...given, Page.options)
     if (options.toggleElement === null) throw new Error('toggleElement could not be found.')
     // Without room for both, the master is simply the first page and its details the next one.
@@ -54,7 +64,9 @@ export function makeDialogService({ Injector, TavrikGlobalEventService, Dimensio
     const opened = new OpenDialog(Page, ((await input) ?? {}) as object, options)
 
     const joined = findByKey(options.containerKey)
-    const recycled = getOpen().find(({ recyclableAs }) => recyclableAs && recyclableAs === options.recyclableAs)?.controller
+    const recycled = getOpen().find(
+      ({ recyclableAs }) => recyclableAs && recyclableAs === options.recyclableAs,
+    )?.controller
     if (joined) await joined.join(opened)
     else if (recycled) await recycled.recycle(opened)
     else openContainer(opened, scope.child('dialog'))
@@ -92,7 +104,8 @@ export function makeDialogService({ Injector, TavrikGlobalEventService, Dimensio
     isFramed: self !== top,
     defaults: appConfig?.get('TavrikUiDialogService.defaultDockSettings'),
     middleware: appConfig?.get('TavrikUiDialogService.dockSettingsMiddleware'),
-    countDocked: dockMode => getContainers().filter(({ dockableAs }) => docks.getDockSettingsForKey(dockableAs).dockMode === dockMode).length,
+    countDocked: dockMode =>
+      getContainers().filter(({ dockableAs }) => docks.getDockSettingsForKey(dockableAs).dockMode === dockMode).length,
     onResized: () => TavrikGlobalEventService.triggerResize(),
   })
 
@@ -105,7 +118,9 @@ export function makeDialogService({ Injector, TavrikGlobalEventService, Dimensio
       return result.catch(() => undefined) as never
     },
     getAnchorForDockedDialog: ({ dockMode, sortOrder }) =>
-      document.querySelector(`tavrik-ui-dockable-dialogs-container[dock-mode=${dockMode}] [sort-order-anchor="${sortOrder}"]`),
+      document.querySelector(
+        `tavrik-ui-dockable-dialogs-container[dock-mode=${dockMode}] [sort-order-anchor="${sortOrder}"]`,
+      ),
     isThereEnoughSpaceForMasterAndDetails,
   }
 }

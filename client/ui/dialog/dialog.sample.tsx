@@ -24,28 +24,38 @@ const Rename = defineDialog<{ name: string }, string>('sampleRename', ({ name$ }
   )
 })
 
-const Question = defineDialog('sampleQuestion', { mode: 'alert', size: 'small', showHeader: false, title: 'Archive “Rebrand”?' }, (_, __, $dialog) => () => (
-  <>
-    <DialogContent>
-      <h2 class="tavrik-ui-dialog__question">Archive “Rebrand”?</h2>
-      <p class="ui-secondary">Its 15 tasks leave all views and calendars. You can restore the list from the archive of Kestrel Coffee.</p>
-    </DialogContent>
-    <DialogFooter>
-      <Button size="l" onPress={() => void $dialog.cancel()}>
-        Keep it
-      </Button>
-      <Button size="l" kind="danger" onPress={() => void $dialog.submit()}>
-        Archive list
-      </Button>
-    </DialogFooter>
-  </>
-))
+const Question = defineDialog(
+  'sampleQuestion',
+  { mode: 'alert', size: 'small', showHeader: false, title: 'Archive “Rebrand”?' },
+  (_, __, $dialog) => () => (
+    <>
+      <DialogContent>
+        <h2 class="tavrik-ui-dialog__question">Archive “Rebrand”?</h2>
+        <p class="ui-secondary">
+          Its 15 tasks leave all views and calendars. You can restore the list from the archive of Kestrel Coffee.
+        </p>
+      </DialogContent>
+      <DialogFooter>
+        <Button size="l" onPress={() => void $dialog.cancel()}>
+          Keep it
+        </Button>
+        <Button size="l" kind="danger" onPress={() => void $dialog.submit()}>
+          Archive list
+        </Button>
+      </DialogFooter>
+    </>
+  ),
+)
 
 const Work = () => (
   <DialogContent>
     <List>
       <ListSection header="Work" footer="Guests see only the entries they are assigned to.">
-        <SwitchRow title="Entries can be completed" subTitle="Shows a round checkbox in every view" value$={ObservableValue(true)} />
+        <SwitchRow
+          title="Entries can be completed"
+          subTitle="Shows a round checkbox in every view"
+          value$={ObservableValue(true)}
+        />
         <ListRow title="First view" right="Table" opens="dropdown" onPress={() => {}} />
       </ListSection>
       <ListSection>
@@ -117,15 +127,24 @@ export const states = {
   ),
   'Beside its control': () => (
     <div class="ui-line">
-      <Opener opens={({ createDialog }) => createDialog(Rename, { name: 'Rebrand' }, { mode: 'dropdown' })}>A form</Opener>
-      <Opener opens={({ createDialog }) => createDialog(General, {}, { mode: 'dropdown', size: 'medium' })}>A long list</Opener>
+      <Opener opens={({ createDialog }) => createDialog(Rename, { name: 'Rebrand' }, { mode: 'dropdown' })}>
+        A form
+      </Opener>
+      <Opener opens={({ createDialog }) => createDialog(General, {}, { mode: 'dropdown', size: 'medium' })}>
+        A long list
+      </Opener>
     </div>
   ),
-  'From the side': () => <Opener opens={({ createDialog }) => createDialog(General, {}, { mode: 'overlay' })}>A panel</Opener>,
+  'From the side': () => (
+    <Opener opens={({ createDialog }) => createDialog(General, {}, { mode: 'overlay' })}>A panel</Opener>
+  ),
   'Docked beside the page': () => (
     <div style="display: flex; height: 320px; gap: 8px">
       <div style="flex: 1">
-        <Opener dockableAs="sample" opens={({ createDialog }) => createDialog(General, {}, { mode: 'overlay', preferredDockMode: 'outerRight' })}>
+        <Opener
+          dockableAs="sample"
+          opens={({ createDialog }) => createDialog(General, {}, { mode: 'overlay', preferredDockMode: 'outerRight' })}
+        >
           Can be docked
         </Opener>
       </div>

@@ -18,7 +18,11 @@ const Rename = defineDialog<{ name: string }, string>('Rename', ({ name$ }, _, $
     <>
       <DialogHeader title="Rename" submit="Save" />
       <DialogContent>
-        <input aria-label="Name" value={typed$.getValue()} onInput={event => typed$.setValue(event.currentTarget.value)} />
+        <input
+          aria-label="Name"
+          value={typed$.getValue()}
+          onInput={event => typed$.setValue(event.currentTarget.value)}
+        />
       </DialogContent>
     </>
   )
@@ -32,7 +36,10 @@ function start(services = pageServices()) {
 }
 
 const boxes = () => [...document.querySelectorAll<HTMLElement>('.tavrik-ui-dialog')]
-const button = (name: string) => [...document.querySelectorAll('button')].find(each => each.textContent === name || each.ariaLabel === name) as HTMLElement
+const button = (name: string) =>
+  [...document.querySelectorAll('button')].find(
+    each => each.textContent === name || each.ariaLabel === name,
+  ) as HTMLElement
 const name = () => document.querySelector('[aria-label=Name]') as HTMLInputElement
 /** The keyboard changes hands, and what is closed goes, only after the present event. */
 const settled = async () => {
@@ -108,7 +115,9 @@ test('a dropdown opens beside its toggle, where there is room; a click outside c
   const { scope, dialogs } = start()
   const Menus = component('menus', () => () => (
     <div style="position: fixed; inset: auto 10px 10px auto">
-      <DialogToggle opens={() => dialogs.createDialog(Rename, { name: 'Outer' }, { mode: 'dropdown', showHeader: false })}>
+      <DialogToggle
+        opens={() => dialogs.createDialog(Rename, { name: 'Outer' }, { mode: 'dropdown', showHeader: false })}
+      >
         <Button>Outer</Button>
       </DialogToggle>
     </div>
@@ -141,7 +150,14 @@ test('a dropdown opens beside its toggle, where there is room; a click outside c
 test('an action of a menu runs with the focus back at the toggle, so that it returns there from the next dialog', async () => {
   const { scope, dialogs } = start()
   const rename = vi.fn(() => void dialogs.show(Rename, { name: 'Rebrand' }))
-  const items = () => [{ title: 'Open' }, false as const, 'line' as const, { title: 'Rename', onPress: rename }, 'line' as const, 'line' as const]
+  const items = () => [
+    { title: 'Open' },
+    false as const,
+    'line' as const,
+    { title: 'Rename', onPress: rename },
+    'line' as const,
+    'line' as const,
+  ]
   show(
     <MenuToggle items={items}>
       <Button>More</Button>
@@ -217,7 +233,8 @@ test('a hundred dialogs later nothing is left of them', async () => {
   }
   expect(count()).toBe(before)
   expect(dialogs.areThereOpenDialogs()).toBe(false)
-  const onPage = ({ mock }: typeof added | typeof removed) => mock.contexts.filter(target => target === window || target === document).length
+  const onPage = ({ mock }: typeof added | typeof removed) =>
+    mock.contexts.filter(target => target === window || target === document).length
   expect(onPage(added)).toBe(onPage(removed))
   vi.restoreAllMocks()
 })

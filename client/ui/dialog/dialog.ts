@@ -1,9 +1,11 @@
 /**
  * Dialogs as the rest of the client sees them: how one is defined, opened and closed.
  *
- * A dialog is one file. `client/lists/rename-list.dialog.tsx` holds `RenameListDialog`, and is loaded when it is first opened:
+ * A dialog is one file. `client/lists/rename-list.dialog.tsx` holds `RenameListDialog`, and is loaded when it is first
+ * opened:
  *
- *     export const RenameListDialog = defineDialog<{ list: List }, string>('RenameListDialog', ({ list$ }, scope, $dialog) => {
+ *     export const RenameListDialog = defineDialog<{ list: List }, string>('RenameListDialog', ({ list$ }, scope,
+ * $dialog) => {
  *       const name$ = ObservableValue(list$.getValue().name)
  *       $dialog.onSubmit(resolve => resolve(name$.getValue()))
  *       return () => (
@@ -86,7 +88,9 @@ export interface DialogOptions {
   onClosingAnimationComplete?: (reasonToClose?: string) => void
 }
 
-/** What a page decides about each time that it is asked to close. Calling neither `resolve` nor `reject` keeps it open. */
+/**
+ * What a page decides about each time that it is asked to close. Calling neither `resolve` nor `reject` keeps it open.
+ */
 export interface CloseRequest<Result> {
   readonly reasonToClose: string | undefined
   readonly isSubmit: boolean
@@ -112,7 +116,10 @@ export interface DialogHandle<Result = null> {
   /** Why a dialog is asked to close. Callers may give reasons of their own. */
   readonly reasonsToClose: typeof reasonsToCloseDialog
 
-  /** The usual way to a result: called when people submit. Not calling `resolve` keeps the dialog open; cancelling always closes it. */
+  /**
+   * The usual way to a result: called when people submit. Not calling `resolve` keeps the dialog open; cancelling
+   * always closes it.
+   */
   onSubmit(answer: (resolve: (result: Result) => void, reasonToClose?: string) => unknown): void
   /** Submits with this result, whatever `onSubmit` would answer. */
   finish(result: Result): Promise<void>
@@ -147,8 +154,10 @@ export type DialogComponent<Input, Result> = FunctionComponent<Input> & {
 export type AnyDialog = DialogComponent<any, any>
 
 type DefinitionOf<D extends DialogName | AnyDialog> = D extends DialogName ? Dialogs[D] : D
-export type ResultOf<D extends DialogName | AnyDialog> = DefinitionOf<D> extends DialogComponent<never, infer Result> ? Result : never
-type InputOf<D extends DialogName | AnyDialog> = DefinitionOf<D> extends DialogComponent<infer Input, unknown> ? Input : never
+export type ResultOf<D extends DialogName | AnyDialog> =
+  DefinitionOf<D> extends DialogComponent<never, infer Result> ? Result : never
+type InputOf<D extends DialogName | AnyDialog> =
+  DefinitionOf<D> extends DialogComponent<infer Input, unknown> ? Input : never
 /** The input, and what this opening wants to have otherwise. An input that is still on its way delays the opening. */
 export type Given<D extends DialogName | AnyDialog> =
   Record<never, never> extends InputOf<D>
@@ -158,7 +167,8 @@ export type Given<D extends DialogName | AnyDialog> =
 export const DialogHandleContext = defineContext<DialogHandle<never>>('dialog handle')
 
 /** The dialog around a component, for what is used inside and outside of dialogs. */
-export const dialogAround = (scope: Scope): DialogHandle<unknown> | undefined => scope.find(DialogHandleContext) as DialogHandle<unknown> | undefined
+export const dialogAround = (scope: Scope): DialogHandle<unknown> | undefined =>
+  scope.find(DialogHandleContext) as DialogHandle<unknown> | undefined
 
 type SetUpDialog<Input, Result> = (props: Live<Input>, scope: Scope, $dialog: DialogHandle<Result>) => Draw
 
@@ -167,6 +177,8 @@ export function defineDialog<Input extends object = object, Result = null>(
   ...given: [SetUpDialog<Input, Result>] | [DialogOptions, SetUpDialog<Input, Result>]
 ): DialogComponent<Input, Result> {
   const [options, setUp] = given.length === 2 ? given : [{}, given[0]]
-  const Page = component<Input>(name, (props, scope) => setUp(props, scope, dialogAround(scope) as DialogHandle<Result>))
+  const Page = component<Input>(name, (props, scope) =>
+    setUp(props, scope, dialogAround(scope) as DialogHandle<Result>),
+  )
   return Object.assign(Page, { options })
 }

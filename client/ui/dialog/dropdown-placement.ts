@@ -43,14 +43,23 @@ export function placeDropdown(
   page: Pick<Box, 'width' | 'height'>,
   wishes: DropdownWishes,
 ): DropdownPlacement {
-  const { coverUpToggleElement: coversToggle, forcePreferredPosition, preferredDropdownPositionX, preferredDropdownPositionY } = wishes
+  const {
+    coverUpToggleElement: coversToggle,
+    forcePreferredPosition,
+    preferredDropdownPositionX,
+    preferredDropdownPositionY,
+  } = wishes
   const hasArrow = wishes.showDropdownArrow && !coversToggle
   const gap = coversToggle ? 0 : hasArrow ? 15 : margin
   const toggleRight = toggle.left + toggle.width
   const toggleBottom = toggle.top + toggle.height
 
-  const prefersRight = preferredDropdownPositionX ? preferredDropdownPositionX === 'right' : toggle.left < page.width / 2
-  const prefersDown = preferredDropdownPositionY ? preferredDropdownPositionY === 'bottom' : toggle.top < page.height / 2
+  const prefersRight = preferredDropdownPositionX
+    ? preferredDropdownPositionX === 'right'
+    : toggle.left < page.width / 2
+  const prefersDown = preferredDropdownPositionY
+    ? preferredDropdownPositionY === 'bottom'
+    : toggle.top < page.height / 2
   const opensRight = choose(prefersRight, page.width - toggle.left, toggle.left, size.width, forcePreferredPosition)
   const opensDown = choose(prefersDown, page.height - toggleBottom, toggle.top, size.height, forcePreferredPosition)
 
@@ -63,7 +72,9 @@ export function placeDropdown(
     opensDown,
     hasArrow,
     ...(opensRight ? { left: Math.max(margin, toggle.left) } : { right: page.width - Math.max(toggleRight, margin) }),
-    ...(opensDown ? { top: (coversToggle ? toggle.top : toggleBottom) + gap } : { bottom: page.height - (coversToggle ? toggleBottom : toggle.top) + gap }),
+    ...(opensDown
+      ? { top: (coversToggle ? toggle.top : toggleBottom) + gap }
+      : { bottom: page.height - (coversToggle ? toggleBottom : toggle.top) + gap }),
     maxHeight: Math.min(opensDown ? roomDown : roomUp, wishes.maxHeightInDropdownMode ?? Number.POSITIVE_INFINITY),
     maxWidth: Math.min(opensRight ? roomRight : roomLeft, wishes.maxWidthInDropdownMode ?? Number.POSITIVE_INFINITY),
     ...(coversToggle && { minHeight: toggle.height, minWidth: toggle.width }),
@@ -71,7 +82,13 @@ export function placeDropdown(
 }
 
 /** Whether it opens towards the end of the page (right or down). Only that side can be forced. */
-function choose(prefersEnd: boolean, roomAtEnd: number, roomAtStart: number, needed: number, isForced = false): boolean {
+function choose(
+  prefersEnd: boolean,
+  roomAtEnd: number,
+  roomAtStart: number,
+  needed: number,
+  isForced = false,
+): boolean {
   if (prefersEnd) return isForced || roomAtEnd > needed || roomAtStart <= roomAtEnd
   return roomAtStart <= needed && roomAtEnd > roomAtStart
 }

@@ -36,7 +36,8 @@ function repositionDropdown(options: FilledOptions, box: HTMLElement): string {
   const toggle = (options.toggleElement as Element).getBoundingClientRect()
 
   const { opensRight, opensDown, hasArrow, ...lengths } = placeDropdown(toggle, size, { width, height }, options)
-  for (const name of ['left', 'right', 'top', 'bottom', 'maxHeight', 'maxWidth', 'minHeight', 'minWidth'] as const) style[name] = pixels(lengths[name])
+  for (const name of ['left', 'right', 'top', 'bottom', 'maxHeight', 'maxWidth', 'minHeight', 'minWidth'] as const)
+    style[name] = pixels(lengths[name])
   if (!hasArrow) return ''
   return `tavrik-ui-dialog--has-arrow tavrik-ui-dialog--arrow-${opensDown ? 'top' : 'bottom'} tavrik-ui-dialog--arrow-${opensRight ? 'left' : 'right'}`
 }

@@ -28,7 +28,10 @@ export function makeHandle(container: DialogContainer, dialog: OpenDialog): Dial
     reasonsToClose: reasonsToCloseDialog,
 
     setCloseHandler,
-    onSubmit: answer => setCloseHandler(({ isSubmit, resolve, reject, reasonToClose }) => (isSubmit ? answer(resolve, reasonToClose) : reject())),
+    onSubmit: answer =>
+      setCloseHandler(({ isSubmit, resolve, reject, reasonToClose }) =>
+        isSubmit ? answer(resolve, reasonToClose) : reject(),
+      ),
     finish: result => pages.finish(dialog, result),
     submit: reasonToClose => pages.submit(dialog, reasonToClose),
     cancel: reasonToClose => pages.cancel(dialog, reasonToClose),
@@ -37,7 +40,8 @@ export function makeHandle(container: DialogContainer, dialog: OpenDialog): Dial
     dock: () => standIn(base.options.preferredDockMode),
     undock: () => standIn('none'),
     updateScrollbar: () => {
-      for (const pane of container.element.querySelectorAll('[tavrik-ui-scrollpane]')) pane.dispatchEvent(new Event('tavrik-ui-scrollpane-update'))
+      for (const pane of container.element.querySelectorAll('[tavrik-ui-scrollpane]'))
+        pane.dispatchEvent(new Event('tavrik-ui-scrollpane-update'))
     },
   }
 }

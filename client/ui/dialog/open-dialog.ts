@@ -1,6 +1,6 @@
 /** One opening of a dialog: its options with every default filled in, and the promise of its result. */
 import { ObservableValue } from '#client/core'
-import { ValidationError } from '#shared/validate'
+import { ValidationError } from '#shared/utils/validate'
 import type { AnyDialog, CloseHandler, DialogOptions } from './dialog'
 
 const nothing = () => {}
@@ -28,11 +28,14 @@ const defaults = {
   onClosingAnimationComplete: nothing,
 } satisfies DialogOptions
 
-export type FilledOptions = DialogOptions & Required<Pick<DialogOptions, keyof typeof defaults | 'isForm' | 'containerKey'>>
+export type FilledOptions = DialogOptions &
+  Required<Pick<DialogOptions, keyof typeof defaults | 'isForm' | 'containerKey'>>
 
 /** The first that gives an option decides. */
 export function fillOptions(...given: readonly (DialogOptions | undefined)[]): FilledOptions {
-  const named = given.toReversed().map(options => Object.fromEntries(Object.entries(options ?? {}).filter(([, value]) => value !== undefined)))
+  const named = given
+    .toReversed()
+    .map(options => Object.fromEntries(Object.entries(options ?? {}).filter(([, value]) => value !== undefined)))
   const options: DialogOptions = Object.assign({}, defaults, ...named)
   options.isForm ??= options.mode === 'modal'
   options.containerKey ??= `tavrik-dialog-${newNumber()}`

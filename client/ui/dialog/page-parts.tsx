@@ -19,38 +19,57 @@ interface DialogHeaderProps {
 }
 
 /** Stands anywhere in a page. The dialog shows it above all pages, while this one is on show. */
-export const DialogHeader = component<DialogHeaderProps>('tavrikUiDialogHeader', ({ title$, submit$, cancel$, back$ }, scope) => {
-  const container = scope.find(DialogContainerContext)
-  const $dialog = dialogAround(scope)
-  if (!container || !$dialog) throw new Error('A DialogHeader stands outside of a dialog')
-  const { currentDialog$, masterDialog$, inProgress$ } = container.pages
-  const isMaster$ = scope.ComputedObservableValue(() => masterDialog$.getValue()?.id === $dialog.id)
-  const isOnShow$ = scope.ComputedObservableValue(() => isMaster$.getValue() || currentDialog$.getValue()?.id === $dialog.id)
-
-  const submit = (word: string) => (
-    <Button kind="primary" isBusy={inProgress$.getValue() === 'submit'} onPress={() => void $dialog.submit(reasonsToCloseDialog.submitButtonClicked)}>
-      {word}
-    </Button>
-  )
-  const cancel = (word: string) => (
-    <Button kind="quiet" onPress={() => void $dialog.cancel(reasonsToCloseDialog.cancelButtonClicked)}>
-      {word}
-    </Button>
-  )
-  const fill = (slot: Slot, content$: Observable<ComponentChildren>, button?: (word: string) => ComponentChildren) => {
-    const content = content$.getValue()
-    return content && <TavPortal to={placeOf(slot)}>{() => (button && typeof content === 'string' ? button(content) : content)}</TavPortal>
-  }
-  return () =>
-    isOnShow$.getValue() && (
-      <>
-        {fill(isMaster$.getValue() ? 'title--master' : 'title--details', title$)}
-        {fill('submit-button', submit$, submit)}
-        {fill('cancel-button', cancel$, cancel)}
-        {fill('back-button', back$)}
-      </>
+export const DialogHeader = component<DialogHeaderProps>(
+  'tavrikUiDialogHeader',
+  ({ title$, submit$, cancel$, back$ }, scope) => {
+    const container = scope.find(DialogContainerContext)
+    const $dialog = dialogAround(scope)
+    if (!container || !$dialog) throw new Error('A DialogHeader stands outside of a dialog')
+    const { currentDialog$, masterDialog$, inProgress$ } = container.pages
+    const isMaster$ = scope.ComputedObservableValue(() => masterDialog$.getValue()?.id === $dialog.id)
+    const isOnShow$ = scope.ComputedObservableValue(
+      () => isMaster$.getValue() || currentDialog$.getValue()?.id === $dialog.id,
     )
-})
+
+    const submit = (word: string) => (
+      <Button
+        kind="primary"
+        isBusy={inProgress$.getValue() === 'submit'}
+        onPress={() => void $dialog.submit(reasonsToCloseDialog.submitButtonClicked)}
+      >
+        {word}
+      </Button>
+    )
+    const cancel = (word: string) => (
+      <Button kind="quiet" onPress={() => void $dialog.cancel(reasonsToCloseDialog.cancelButtonClicked)}>
+        {word}
+      </Button>
+    )
+    const fill = (
+      slot: Slot,
+      content$: Observable<ComponentChildren>,
+      button?: (word: string) => ComponentChildren,
+    ) => {
+      const content = content$.getValue()
+      return (
+        content && (
+          <TavPortal to={placeOf(slot)}>
+            {() => (button && typeof content === 'string' ? button(content) : content)}
+          </TavPortal>
+        )
+      )
+    }
+    return () =>
+      isOnShow$.getValue() && (
+        <>
+          {fill(isMaster$.getValue() ? 'title--master' : 'title--details', title$)}
+          {fill('submit-button', submit$, submit)}
+          {fill('cancel-button', cancel$, cancel)}
+          {fill('back-button', back$)}
+        </>
+      )
+  },
+)
 
 interface PartProps {
   children: ComponentChildren
@@ -65,4 +84,6 @@ export const DialogContent = ({ children, class: added }: PartProps) => (
 )
 
 /** Buttons that belong to what stands above them, not to the whole dialog: those are in its head. */
-export const DialogFooter = ({ children, class: added }: PartProps) => <footer class={classes('tavrik-ui-dialog__footer', added)}>{children}</footer>
+export const DialogFooter = ({ children, class: added }: PartProps) => (
+  <footer class={classes('tavrik-ui-dialog__footer', added)}>{children}</footer>
+)

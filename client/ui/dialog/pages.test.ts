@@ -86,7 +86,10 @@ test('the last page of a wizard answers for all, and they go at once', async () 
 })
 
 test('details give way to others once they are saved, and take the master along when they are left', async () => {
-  const { pages, dialogs, ends, shown, onLastClosed, settled } = await open({ useAsMaster: true }, { useAsDetails: true })
+  const { pages, dialogs, ends, shown, onLastClosed, settled } = await open(
+    { useAsMaster: true },
+    { useAsDetails: true },
+  )
   let save = () => {}
   dialogs[1].closeHandler = ({ resolve, reasonToClose }) =>
     new Promise<void>(done => {

@@ -34,7 +34,11 @@ export class DialogPages {
   #asked: OpenDialog | undefined
   #sweep: Stop | undefined
 
-  constructor(scope: Scope, base: OpenDialog, onLastClosed: (closed: readonly OpenDialog[], reasonToClose?: string) => void) {
+  constructor(
+    scope: Scope,
+    base: OpenDialog,
+    onLastClosed: (closed: readonly OpenDialog[], reasonToClose?: string) => void,
+  ) {
     this.#scope = scope
     this.#onLastClosed = onLastClosed
     this.#all$ = ObservableValue<readonly OpenDialog[]>([base])
@@ -88,7 +92,8 @@ export class DialogPages {
   /** Answers with this result, without asking the page itself. */
   async finish(dialog: OpenDialog, result: unknown): Promise<void> {
     const reasonToClose = reasonsToCloseDialog.submitButtonClicked
-    if (await this.#cancelAll(this.#above(dialog), reasonToClose)) this.#close(dialog, () => this.#resolve(dialog, result, 'submit'), reasonToClose)
+    if (await this.#cancelAll(this.#above(dialog), reasonToClose))
+      this.#close(dialog, () => this.#resolve(dialog, result, 'submit'), reasonToClose)
   }
 
   /** The pages above go first. One that stays open, such as over unsaved changes, keeps those below it. */
@@ -133,7 +138,8 @@ export class DialogPages {
 
   #close(dialog: OpenDialog, settle: () => void, reasonToClose?: string): void {
     if (dialog.isClosed) return
-    // Whoever waits for the result may want to close another page with it: by then this one is not in progress any more.
+    // Whoever waits for the result may want to close another page with it: by then this one is not in progress any
+    // more.
     if (this.#asked === dialog) this.inProgress$.setValue(undefined)
     settle()
     this.#sweep ??= this.#scope.after(0, () => this.#takeAwayClosed(reasonToClose))

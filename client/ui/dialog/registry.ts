@@ -29,7 +29,8 @@ export function makeDialogRegistry() {
   /** Without those that are on their way out. */
   const getOpen = () => peek(containers$).filter(({ controller }) => !controller.isOver)
   const findByKey = (key: string | undefined) => getOpen().find(({ containerKey }) => containerKey === key)?.controller
-  const cancel = ({ pages, base }: DialogContainer, operation: string) => pages.cancel(base, `TavrikUiDialogService.${operation}`)
+  const cancel = ({ pages, base }: DialogContainer, operation: string) =>
+    pages.cancel(base, `TavrikUiDialogService.${operation}`)
 
   const registry: DialogRegistry = {
     openDialogContainers$: containers$.readOnly(),
@@ -37,14 +38,16 @@ export function makeDialogRegistry() {
       containers$.setValue([...peek(containers$), container])
       return () => containers$.setValue(peek(containers$).filter(other => other !== container))
     },
-    isDialogContainerOnTopOfTheStack: controller => getOpen().findLast(({ controller }) => controller.isFloating)?.controller === controller,
+    isDialogContainerOnTopOfTheStack: controller =>
+      getOpen().findLast(({ controller }) => controller.isFloating)?.controller === controller,
     areThereOpenDialogs: () => containers$.getValue().length > 0,
     async closeAllDialogs() {
       for (const { controller } of peek(containers$)) await cancel(controller, 'closeAllDialogs')
     },
     async closeDialogByContainerKey({ containerKey, closeWhenDocked = true }) {
       const controller = findByKey(containerKey)
-      if (controller && (closeWhenDocked || !peek(controller.docked$))) await cancel(controller, 'closeDialogByContainerKey')
+      if (controller && (closeWhenDocked || !peek(controller.docked$)))
+        await cancel(controller, 'closeDialogByContainerKey')
     },
   }
   return { registry, getOpen, findByKey }

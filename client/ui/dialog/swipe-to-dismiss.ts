@@ -11,7 +11,8 @@ export const dismissBySwipe =
   (container: DialogContainer) =>
   (window: HTMLElement): Stop | undefined => {
     const { dialogConfig, base, pages, scope } = container
-    if (!tavrikIsOnTouchScreen || !dialogConfig.options.swipeToDismiss || globalThis.window.top !== globalThis.window) return undefined
+    if (!tavrikIsOnTouchScreen || !dialogConfig.options.swipeToDismiss || globalThis.window.top !== globalThis.window)
+      return undefined
     let start: number | undefined
     let moved = 0
 
@@ -44,7 +45,11 @@ export const dismissBySwipe =
   }
 
 function isInScrolledPane(element: Element): boolean {
-  for (let pane = element.closest('[tavrik-ui-scrollpane]'); pane; pane = pane.parentElement?.closest('[tavrik-ui-scrollpane]') ?? null) {
+  for (
+    let pane = element.closest('[tavrik-ui-scrollpane]');
+    pane;
+    pane = pane.parentElement?.closest('[tavrik-ui-scrollpane]') ?? null
+  ) {
     if (pane.scrollTop > 0) return true
   }
   return false

@@ -5,7 +5,11 @@ import { makeDimensionsService } from './dimensions'
 
 export default module('tavrik.ui', { requires: ['tavgular'] })
   .factory('DimensionsService', ['ApplicationEventBus'], makeDimensionsService)
-  .factory('TavrikUiDialogService', ['Injector', 'TavrikGlobalEventService', 'DimensionsService', 'LocalStorageService'], makeDialogService)
+  .factory(
+    'TavrikUiDialogService',
+    ['Injector', 'TavrikGlobalEventService', 'DimensionsService', 'LocalStorageService'],
+    makeDialogService,
+  )
 
 declare module '#client/core' {
   interface Texts extends DialogTexts {}

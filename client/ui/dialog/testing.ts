@@ -1,4 +1,7 @@
-/** For tests that open dialogs: `withDialogs(pageServices())` has the services of the kit, and closes what is open at the end. */
+/**
+ * For tests that open dialogs: `withDialogs(pageServices())` has the services of the kit, and closes what is open at
+ * the end.
+ */
 import { onTestFinished } from 'vitest'
 import type { Application } from '#client/core'
 import keys from '../keys/tavrik.ui.module'
@@ -7,7 +10,8 @@ import dialogs from './tavrik.ui.module'
 export function withDialogs(application: Application): Application {
   application.add([dialogs, keys])
   onTestFinished(() => {
-    for (const { controller } of application.get('TavrikUiDialogService').openDialogContainers$.getValue()) controller.scope.end()
+    for (const { controller } of application.get('TavrikUiDialogService').openDialogContainers$.getValue())
+      controller.scope.end()
   })
   return application
 }

@@ -5,7 +5,10 @@ import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { type Dialog, dialogAround } from './dialog'
 
 interface DialogToggleProps<Result> {
-  /** Asked at every opening: `() => dialogs.createDialog('DueDateDialog', { entry$ }, { mode: 'dropdown' })`. Null opens nothing. */
+  /**
+   * Asked at every opening: `() => dialogs.createDialog('DueDateDialog', { entry$ }, { mode: 'dropdown' })`. Null opens
+   * nothing.
+   */
   opens: () => Dialog<Result> | null | Promise<Dialog<Result> | null>
   /** One element, or a component that hands its `ref` on to one, as `Button` does. */
   children: VNode
@@ -15,7 +18,10 @@ interface DialogToggleProps<Result> {
   isDisabled?: boolean
   /** `pointer` is a menu for the right click, at the pointer. With `none` it opens by `isOpen$` alone. */
   on?: 'press' | 'pointer' | 'none'
-  /** The dialog stands beside the master page, and stays when the control is pressed again. Inside a master page it always does. */
+  /**
+   * The dialog stands beside the master page, and stays when the control is pressed again. Inside a master page it
+   * always does.
+   */
   useAsDetails?: boolean
   /** Where there is room for both, those details are there from the start. */
   isInitialDetails?: boolean
@@ -51,7 +57,14 @@ export const DialogToggle = component<DialogToggleProps<unknown>>('tavrikUiDialo
     const place = isAtPointer ? ({ mode: 'dropdown', showDropdownArrow: false } as const) : {}
     tell(true)
     try {
-      onResult(await dialog.open({ ...place, toggleElement: anchor, dockableAs: peek(dockableAs$), useAsDetails: isDetails() || undefined }))
+      onResult(
+        await dialog.open({
+          ...place,
+          toggleElement: anchor,
+          dockableAs: peek(dockableAs$),
+          useAsDetails: isDetails() || undefined,
+        }),
+      )
     } catch (reason) {
       // People may leave; what broke must not go unheard.
       if (reason instanceof Error) throw reason
@@ -73,7 +86,13 @@ export const DialogToggle = component<DialogToggleProps<unknown>>('tavrikUiDialo
     const target = event.target as Element
     // A click made by a key has no way to go.
     const isEndOfDrag = event.type === 'click' && event.detail > 0 && events.didCursorMoveDuringLastClick()
-    if (event.defaultPrevented || isEndOfDrag || target.closest(`[${marks.ignore}]`) || target.closest(`[${marks.toggle}]`) !== control) return
+    if (
+      event.defaultPrevented ||
+      isEndOfDrag ||
+      target.closest(`[${marks.ignore}]`) ||
+      target.closest(`[${marks.toggle}]`) !== control
+    )
+      return
     if (event.type === 'contextmenu') event.preventDefault()
     if (!dialog) open()
     else if (!isDetails()) close()
@@ -98,7 +117,8 @@ export const DialogToggle = component<DialogToggleProps<unknown>>('tavrikUiDialo
   scope.own(isOpen$.onChange(isOpen => (isOpen ? open() : close())))
   scope.own(() => {
     // What an action sheet opened stays when the sheet goes.
-    if (!control?.closest('.tavrik-ui-action-sheet-window')) void dialog?.cancel(reasonsToCloseDialog.toggleButtonDestroyed)
+    if (!control?.closest('.tavrik-ui-action-sheet-window'))
+      void dialog?.cancel(reasonsToCloseDialog.toggleButtonDestroyed)
   })
 
   const isHidden$ = scope.ComputedObservableValue(() => {

@@ -23,9 +23,17 @@ export function headerOf({ pages, mode$, docked$ }: DialogContainer, scope: Scop
   /** What a dialog without a head is called, for people who can't see it. */
   const label = () => {
     const { title, toggleElement } = (pages.currentDialog$.getValue() ?? pages.masterDialog$.getValue())?.options ?? {}
-    return (typeof title === 'function' ? title() : title) || toggleElement?.ariaLabel || toggleElement?.textContent || undefined
+    return (
+      (typeof title === 'function' ? title() : title) ||
+      toggleElement?.ariaLabel ||
+      toggleElement?.textContent ||
+      undefined
+    )
   }
-  /** Dropdowns go with a click beside them, for which phones leave little room; what is part of a screen goes with the screen. */
+  /**
+   * Dropdowns go with a click beside them, for which phones leave little room; what is part of a screen goes with the
+   * screen.
+   */
   const needsCross = () => {
     const mode = mode$.getValue()
     if (mode === 'inline') return docked$.getValue()
@@ -33,7 +41,12 @@ export function headerOf({ pages, mode$, docked$ }: DialogContainer, scope: Scop
   }
   const isShown$ = scope.ComputedObservableValue(() => {
     const page = pages.currentDialog$.getValue() ?? pages.masterDialog$.getValue()
-    const hasContent = needsCross() || title() || pages.previousDialog$.getValue() || isFilled('submit-button') || isFilled('cancel-button')
+    const hasContent =
+      needsCross() ||
+      title() ||
+      pages.previousDialog$.getValue() ||
+      isFilled('submit-button') ||
+      isFilled('cancel-button')
     return Boolean(page?.isHeaderVisible$.getValue() && hasContent)
   })
   return { isFilled, title, label, masterTitle, needsCross, isShown$ }
@@ -45,46 +58,58 @@ interface WindowHeaderProps {
   titleId: string
 }
 
-export const WindowHeader = component<WindowHeaderProps>('tavrikUiDialogWindowHeader', ({ container$, header$, titleId$ }) => {
-  const { isFilled, title, masterTitle, needsCross } = header$.getValue()
-  const container = container$.getValue()
-  const { pages } = container
-  const close = () => void pages.cancel(container.base, reasonsToCloseDialog.cancelButtonClicked)
-  const leave = () => {
-    if (isFilled('cancel-button')) return <TavPortalHost name={placeOf('cancel-button')} />
-    if (!needsCross()) return null
-    if (!isFilled('submit-button')) return <Button kind="quiet" icon="x" label={text('UI.DIALOG.CLOSE')} onPress={close} />
-    return (
-      <Button kind="quiet" onPress={close}>
-        {text('BUTTONS.CANCEL')}
-      </Button>
-    )
-  }
-  const goBack = () => {
-    if (isFilled('back-button')) return <TavPortalHost name={placeOf('back-button')} />
-    return <Button kind="quiet" icon="chevron-left" label={text('UI.DIALOG.BACK')} class="tavrik-ui-dialog__back-button" onPress={() => void pages.goBack()} />
-  }
+export const WindowHeader = component<WindowHeaderProps>(
+  'tavrikUiDialogWindowHeader',
+  ({ container$, header$, titleId$ }) => {
+    const { isFilled, title, masterTitle, needsCross } = header$.getValue()
+    const container = container$.getValue()
+    const { pages } = container
+    const close = () => void pages.cancel(container.base, reasonsToCloseDialog.cancelButtonClicked)
+    const leave = () => {
+      if (isFilled('cancel-button')) return <TavPortalHost name={placeOf('cancel-button')} />
+      if (!needsCross()) return null
+      if (!isFilled('submit-button'))
+        return <Button kind="quiet" icon="x" label={text('UI.DIALOG.CLOSE')} onPress={close} />
+      return (
+        <Button kind="quiet" onPress={close}>
+          {text('BUTTONS.CANCEL')}
+        </Button>
+      )
+    }
+    const goBack = () => {
+      if (isFilled('back-button')) return <TavPortalHost name={placeOf('back-button')} />
+      return (
+        <Button
+          kind="quiet"
+          icon="chevron-left"
+          label={text('UI.DIALOG.BACK')}
+          class="tavrik-ui-dialog__back-button"
+          onPress={() => void pages.goBack()}
+        />
+      )
+    }
 
-  return () => {
-    const hasMaster = Boolean(pages.masterDialog$.getValue())
-    const canGoBack = Boolean(pages.previousDialog$.getValue())
-    return (
-      <header class="tavrik-ui-dialog__header">
-        {hasMaster && (
-          <div class="tavrik-ui-dialog__master-header">
-            {leave()}
-            <h2 class="tavrik-ui-dialog__title">{masterTitle()}</h2>
+    return () => {
+      const hasMaster = Boolean(pages.masterDialog$.getValue())
+      const canGoBack = Boolean(pages.previousDialog$.getValue())
+      return (
+        <header class="tavrik-ui-dialog__header">
+          {hasMaster && (
+            <div class="tavrik-ui-dialog__master-header">
+              {leave()}
+              <h2 class="tavrik-ui-dialog__title">{masterTitle()}</h2>
+            </div>
+          )}
+          <div class="tavrik-ui-dialog__header__left">{canGoBack ? goBack() : !hasMaster && leave()}</div>
+          <h2 class="tavrik-ui-dialog__header__center tavrik-ui-dialog__title" id={titleId$.getValue()}>
+            {title()}
+          </h2>
+          <div class="tavrik-ui-dialog__header__right">
+            <DockButtons container={container} />
+            <TavPortalHost name={placeOf('submit-button')} />
           </div>
-        )}
-        <div class="tavrik-ui-dialog__header__left">{canGoBack ? goBack() : !hasMaster && leave()}</div>
-        <h2 class="tavrik-ui-dialog__header__center tavrik-ui-dialog__title" id={titleId$.getValue()}>
-          {title()}
-        </h2>
-        <div class="tavrik-ui-dialog__header__right">
-          <DockButtons container={container} />
-          <TavPortalHost name={placeOf('submit-button')} />
-        </div>
-      </header>
-    )
-  }
-})
+        </header>
+      )
+    }
+  },
+)

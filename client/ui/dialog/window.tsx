@@ -113,30 +113,39 @@ const DialogBox = component<{ container: DialogContainer }>('tavrikUiDialogBox',
   }
 })
 
-const DialogPage = component<{ dialog: OpenDialog; container: DialogContainer }>('tavrikUiDialogPage', ({ dialog$, container$ }, scope) => {
-  const [dialog, container] = [dialog$.getValue(), container$.getValue()]
-  const { Page, input, isScrolled$ } = dialog
-  const { mode$ } = container
-  const { masterDialog$, currentDialog$ } = container.pages
-  scope.offer(DialogHandleContext, makeHandle(container, dialog) as never)
-  scope.own(() => {
-    if (!container.isOver) returnFocus(container.element, dialog.focusedBefore)
-  })
+const DialogPage = component<{ dialog: OpenDialog; container: DialogContainer }>(
+  'tavrikUiDialogPage',
+  ({ dialog$, container$ }, scope) => {
+    const [dialog, container] = [dialog$.getValue(), container$.getValue()]
+    const { Page, input, isScrolled$ } = dialog
+    const { mode$ } = container
+    const { masterDialog$, currentDialog$ } = container.pages
+    scope.offer(DialogHandleContext, makeHandle(container, dialog) as never)
+    scope.own(() => {
+      if (!container.isOver) returnFocus(container.element, dialog.focusedBefore)
+    })
 
-  const opens = directive((page: HTMLElement) => {
-    if (mode$.getValue() !== 'inline' && container.box) focusInto(container.box, page, dialog.options.isForm)
-    return undefined
-  })
-  const noteScrolling = ({ target, currentTarget }: { target: EventTarget | null; currentTarget: HTMLElement }) => {
-    const pane = currentTarget.querySelector('[tavrik-ui-scrollpane]')
-    if (pane === target) isScrolled$.setValue((pane?.scrollTop ?? 0) > 1)
-  }
-  return () => {
-    const isOnShow = dialog === masterDialog$.getValue() || dialog === currentDialog$.getValue()
-    return (
-      <div ref={opens} class="tavrik-ui-dialog__page" dialog-id={dialog.id} inert={!isOnShow} onScrollCapture={noteScrolling}>
-        <Page {...input} />
-      </div>
-    )
-  }
-})
+    const opens = directive((page: HTMLElement) => {
+      if (mode$.getValue() !== 'inline' && container.box) focusInto(container.box, page, dialog.options.isForm)
+      return undefined
+    })
+    const noteScrolling = ({ target, currentTarget }: { target: EventTarget | null; currentTarget: HTMLElement }) => {
+      const pane = currentTarget.querySelector('[tavrik-ui-scrollpane]')
+      if (pane === target) isScrolled$.setValue((pane?.scrollTop ?? 0) > 1)
+    }
+    return () => {
+      const isOnShow = dialog === masterDialog$.getValue() || dialog === currentDialog$.getValue()
+      return (
+        <div
+          ref={opens}
+          class="tavrik-ui-dialog__page"
+          dialog-id={dialog.id}
+          inert={!isOnShow}
+          onScrollCapture={noteScrolling}
+        >
+          <Page {...input} />
+        </div>
+      )
+    }
+  },
+)

@@ -11,9 +11,22 @@ export const DockButtons = component<{ container: DialogContainer }>('tavrikUiDo
     if (!dockableAs || mode === 'modal' || container.pages.previousDialog$.getValue()) return null
     const move = (dockMode: typeof preferredDockMode) => () => dialogs.updateDockSettings({ key: dockableAs, dockMode })
     if (container.docked$.getValue()) {
-      return !alwaysDocked && <Button kind="quiet" icon="window-maximize" label={text('UI.DIALOG.UNDOCK')} onPress={move('none')} />
+      return (
+        !alwaysDocked && (
+          <Button kind="quiet" icon="window-maximize" label={text('UI.DIALOG.UNDOCK')} onPress={move('none')} />
+        )
+      )
     }
     const isOffered = dialogs.enabledDockModes$.getValue().includes(preferredDockMode)
-    return isOffered && <Button kind="quiet" icon="layout-sidebar-right" label={text('UI.DIALOG.DOCK')} onPress={move(preferredDockMode)} />
+    return (
+      isOffered && (
+        <Button
+          kind="quiet"
+          icon="layout-sidebar-right"
+          label={text('UI.DIALOG.DOCK')}
+          onPress={move(preferredDockMode)}
+        />
+      )
+    )
   }
 })

@@ -20,9 +20,16 @@ test.each([
 })
 
 test('closing keeps the place, and what is not offered here floats', () => {
-  expect(withDockChange(column, { key: 'second', isOpen: false }, 2)).toEqual({ ...column, second: { dockMode: 'innerRight', sortOrder: 1, isOpen: false } })
+  expect(withDockChange(column, { key: 'second', isOpen: false }, 2)).toEqual({
+    ...column,
+    second: { dockMode: 'innerRight', sortOrder: 1, isOpen: false },
+  })
   const floating = { dockMode: 'none', sortOrder: 0 }
-  expect(dockSettingsOf('entryDetails', defaultDockTable, dockModes)).toEqual({ dockMode: 'outerRight', isOpen: false, sortOrder: 0 })
+  expect(dockSettingsOf('entryDetails', defaultDockTable, dockModes)).toEqual({
+    dockMode: 'outerRight',
+    isOpen: false,
+    sortOrder: 0,
+  })
   expect(dockSettingsOf('entryDetails', defaultDockTable, [])).toEqual(floating)
   expect(dockSettingsOf(undefined, defaultDockTable, dockModes)).toEqual(floating)
 })

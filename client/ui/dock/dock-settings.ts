@@ -1,4 +1,7 @@
-/** Which dialogs stand beside the page instead of floating over it: in which column, at which place, and whether they are open. */
+/**
+ * Which dialogs stand beside the page instead of floating over it: in which column, at which place, and whether they
+ * are open.
+ */
 
 export const dockModes = ['outerRight', 'innerRight', 'innerLeft', 'outerLeft'] as const
 /** Inner columns stand beside the main view, outer ones at the edge of the window. `none` is floating. */

@@ -67,7 +67,10 @@ test('what people choose is stored once they rest, widths only where they differ
   onTestFinished(() => void vi.useRealTimers())
   const start = (isFramed = false) => {
     const onResized = vi.fn()
-    return { docks: makeDocks({ scope: new Scope('test'), storage: localStorage, isFramed, countDocked: () => 0, onResized }), onResized }
+    return {
+      docks: makeDocks({ scope: new Scope('test'), storage: localStorage, isFramed, countDocked: () => 0, onResized }),
+      onResized,
+    }
   }
   const stored = (key: string) => JSON.parse(localStorage.getItem(key) ?? 'null')
 
@@ -108,7 +111,8 @@ test('an edge follows the pointer within its bounds, and the arrows', async () =
   )
   const place = show(edge, applicationScope(pageServices()))
   const handle = place.firstElementChild as HTMLElement
-  const move = (type: string, clientX: number, target: EventTarget = document) => target.dispatchEvent(new PointerEvent(type, { clientX, bubbles: true }))
+  const move = (type: string, clientX: number, target: EventTarget = document) =>
+    target.dispatchEvent(new PointerEvent(type, { clientX, bubbles: true }))
   move('pointerdown', 200, handle)
   for (const [clientX, size] of [
     [160, 360],

@@ -4,7 +4,16 @@
  */
 import { debounce, toMerged } from 'es-toolkit'
 import { device, type ItemStorage, type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
-import { type DockChange, type DockMode, type DockSettings, type DockTable, defaultDockTable, dockModes, dockSettingsOf, withDockChange } from './dock-settings'
+import {
+  type DockChange,
+  type DockMode,
+  type DockSettings,
+  type DockTable,
+  defaultDockTable,
+  dockModes,
+  dockSettingsOf,
+  withDockChange,
+} from './dock-settings'
 
 type Widths = Readonly<Partial<Record<DockMode, number>>>
 const defaultWidths: Widths = { outerRight: 400, outerLeft: 320, innerLeft: 280, innerRight: 280 }
@@ -43,10 +52,20 @@ interface Needed {
   onResized(): void
 }
 
-export function makeDocks({ scope, storage, isFramed, defaults = {}, middleware, countDocked, onResized }: Needed): Docks {
+export function makeDocks({
+  scope,
+  storage,
+  isFramed,
+  defaults = {},
+  middleware,
+  countDocked,
+  onResized,
+}: Needed): Docks {
   /** Written once a burst of changes is over. */
   const keep = <T>(key: string, value$: Observable<T>, toStored: (value: T) => object) =>
-    scope.own(value$.onChange(debounce((value: T) => storage.setItem(key, JSON.stringify(toStored(value))), restingTime)))
+    scope.own(
+      value$.onChange(debounce((value: T) => storage.setItem(key, JSON.stringify(toStored(value))), restingTime)),
+    )
   const read = <T extends object>(key: string): T => {
     try {
       return JSON.parse(storage.getItem(key) ?? '{}')
@@ -61,14 +80,17 @@ export function makeDocks({ scope, storage, isFramed, defaults = {}, middleware,
 
   const defaultTable: DockTable = toMerged(defaultDockTable, defaults)
   const complete = (table: DockTable): DockTable => ({ ...defaultTable, ...table })
-  const dockSettings$ = ObservableValue.withOptions(complete(isFramed ? {} : read<DockTable>('tavrikDockSettings')), { normalize: middleware })
+  const dockSettings$ = ObservableValue.withOptions(complete(isFramed ? {} : read<DockTable>('tavrikDockSettings')), {
+    normalize: middleware,
+  })
   if (!isFramed) keep('tavrikDockSettings', dockSettings$, table => table)
 
   const widths$ = ObservableValue<Widths>({ ...defaultWidths, ...read<Widths>('tavrikWidthPerDockMode') })
   keep('tavrikWidthPerDockMode', widths$, withoutDefaults)
   scope.own(widths$.onChange(debounce(onResized, restingTime)))
 
-  const getDockSettingsForKey = (key: string | undefined) => dockSettingsOf(key, dockSettings$.getValue(), enabledDockModes$.getValue())
+  const getDockSettingsForKey = (key: string | undefined) =>
+    dockSettingsOf(key, dockSettings$.getValue(), enabledDockModes$.getValue())
   const streamDockSettingsForKey: Docks['streamDockSettingsForKey'] = (key, callback) =>
     ObservableValue.stream([dockSettings$, enabledDockModes$], () => callback(getDockSettingsForKey(key)))
 
@@ -81,8 +103,10 @@ export function makeDocks({ scope, storage, isFramed, defaults = {}, middleware,
 
     getDockSettingsForKey,
     streamDockSettingsForKey,
-    streamIsDockedAndOpenForKey: (key, callback) => streamDockSettingsForKey(key, ({ dockMode, isOpen }) => callback(dockMode !== 'none' && isOpen === true)),
-    updateDockSettings: change => dockSettings$.setValue(withDockChange(peek(dockSettings$), change, countDocked(change.dockMode ?? 'none'))),
+    streamIsDockedAndOpenForKey: (key, callback) =>
+      streamDockSettingsForKey(key, ({ dockMode, isOpen }) => callback(dockMode !== 'none' && isOpen === true)),
+    updateDockSettings: change =>
+      dockSettings$.setValue(withDockChange(peek(dockSettings$), change, countDocked(change.dockMode ?? 'none'))),
     setDockSettings: table => dockSettings$.setValue(complete(table)),
 
     getWidthForDockMode: dockMode => widths$.getValue()[dockMode] ?? 0,
@@ -90,4 +114,5 @@ export function makeDocks({ scope, storage, isFramed, defaults = {}, middleware,
   }
 }
 
-const withoutDefaults = (widths: Widths) => Object.fromEntries(Object.entries(widths).filter(([mode, width]) => defaultWidths[mode as DockMode] !== width))
+const withoutDefaults = (widths: Widths) =>
+  Object.fromEntries(Object.entries(widths).filter(([mode, width]) => defaultWidths[mode as DockMode] !== width))

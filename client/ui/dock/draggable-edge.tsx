@@ -48,7 +48,9 @@ export const DraggableEdge = component<DraggableEdgeProps>('tavrikDraggableEdge'
       document.body.classList.remove('unselectable--forced')
       onResizeEnd()
     })
-    listenDuringPress<MouseEvent>(drag, document, 'pointermove', event => onSizeChanged(Math.min(Math.max(size + gain(event), min), max)))
+    listenDuringPress<MouseEvent>(drag, document, 'pointermove', event =>
+      onSizeChanged(Math.min(Math.max(size + gain(event), min), max)),
+    )
     for (const type of ['pointerup', 'pointercancel']) listenDuringPress(drag, document, type, () => drag?.end())
     onResizeStart()
   }

@@ -6,7 +6,10 @@ export function announce(words: string): void {
     region.textContent = words
     return
   }
-  region = Object.assign(document.createElement('div'), { className: 'tavrik-ui-announcements ui-hidden-text', role: 'alert' })
+  region = Object.assign(document.createElement('div'), {
+    className: 'tavrik-ui-announcements ui-hidden-text',
+    role: 'alert',
+  })
   document.body.append(region)
   region.textContent = words
 }

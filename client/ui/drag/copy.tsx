@@ -23,25 +23,38 @@ export interface Copy {
 }
 
 /** It goes with the drag. A pointer keeps its grip on it. */
-export function followWithCopy({ scope, element, start, point$ }: Drag, { axis, of = element, content, isBare, class: added }: CopyOptions = {}): Copy {
+export function followWithCopy(
+  { scope, element, start, point$ }: Drag,
+  { axis, of = element, content, isBare, class: added }: CopyOptions = {},
+): Copy {
   const { left, top, width, height } = of.getBoundingClientRect()
   const copy = content ? document.createElement('div') : lifeless(of)
   if (content) mount(scope, copy, content)
   copy.className = classes(copy.className, 'tavrik-ui-drag-mirror', isBare && 'tavrik-ui-drag-mirror--bare', added)
   // Long lists place their rows by styles of their own.
-  Object.assign(copy.style, { width: `${width}px`, height: content ? '' : `${height}px`, position: '', inset: '', transform: '' })
+  Object.assign(copy.style, {
+    width: `${width}px`,
+    height: content ? '' : `${height}px`,
+    position: '',
+    inset: '',
+    transform: '',
+  })
   const outermost = inSurroundingsOf(of, copy)
   outermost.inert = true
   document.body.append(outermost)
   scope.own(() => outermost.remove())
-  copy.classList.toggle('tavrik-ui-drag-mirror--grounded', !isBare && getComputedStyle(copy).backgroundColor === 'rgba(0, 0, 0, 0)')
+  copy.classList.toggle(
+    'tavrik-ui-drag-mirror--grounded',
+    !isBare && getComputedStyle(copy).backgroundColor === 'rgba(0, 0, 0, 0)',
+  )
 
   let place: Point = { x: left, y: top }
   const put = (point: Point) => {
     place = point
     copy.style.translate = `${point.x}px ${point.y}px`
   }
-  const follow = ({ x, y }: Point) => put({ x: axis === 'y' ? left : left + x - start.x, y: axis === 'x' ? top : top + y - start.y })
+  const follow = ({ x, y }: Point) =>
+    put({ x: axis === 'y' ? left : left + x - start.x, y: axis === 'x' ? top : top + y - start.y })
   follow(peek(point$))
   scope.own(point$.onChange(follow))
 
@@ -58,15 +71,21 @@ export function followWithCopy({ scope, element, start, point$ }: Drag, { axis, 
 /** Nobody finds it by an id, and a radio button in it takes the choice from no other. */
 function lifeless(element: HTMLElement): HTMLElement {
   const copy = element.cloneNode(true) as HTMLElement
-  for (const part of [copy, ...copy.querySelectorAll('[id], [name]')]) for (const name of ['id', 'name']) part.removeAttribute(name)
+  for (const part of [copy, ...copy.querySelectorAll('[id], [name]')])
+    for (const name of ['id', 'name']) part.removeAttribute(name)
   return copy
 }
 
-/** Boxless stand-ins for all that lies around the element: with their classes, the copy looks the same at the end of the page. */
+/**
+ * Boxless stand-ins for all that lies around the element: with their classes, the copy looks the same at the end of the
+ * page.
+ */
 function inSurroundingsOf(element: HTMLElement, copy: HTMLElement): HTMLElement {
   let inner = copy
   for (let around = element.parentElement; around && around !== document.body; around = around.parentElement) {
-    const standIn = Object.assign(document.createElement('div'), { className: `${around.className} tavrik-ui-drag-and-drop-mirror-container` })
+    const standIn = Object.assign(document.createElement('div'), {
+      className: `${around.className} tavrik-ui-drag-and-drop-mirror-container`,
+    })
     standIn.style.cssText = around.style.cssText
     if (around.dir) standIn.dir = around.dir
     standIn.append(inner)

@@ -1,7 +1,8 @@
 /**
  * Containers between which items are sorted by dragging. `<Sortable>` is one of them; screens that draw their items
  * by themselves, as long lists do, `join` instead.
- * While an item is held, each container's `shown$` is its items as a drop would leave them, and its component draws that.
+ * While an item is held, each container's `shown$` is its items as a drop would leave them, and its component draws
+ * that.
  */
 import { directive, type Observable, ObservableValue, peek, type Scope } from '#client/core'
 import { dragging, handleSelector } from './dragging'
@@ -11,7 +12,10 @@ import { sort } from './sorting'
 export interface DragSet<T, Of = undefined> {
   keyOf(item: T): unknown
   /** The element with the `ref` draws one child for each of `shown$`. It leaves the set when it leaves the page. */
-  join(scope: Scope, container: Joining<T, Of>): { ref: ReturnType<typeof directive<HTMLElement>>; shown$: Observable<readonly T[]> }
+  join(
+    scope: Scope,
+    container: Joining<T, Of>,
+  ): { ref: ReturnType<typeof directive<HTMLElement>>; shown$: Observable<readonly T[]> }
   /** The item that is held. */
   readonly dragged$: Observable<T | undefined>
 }
@@ -20,7 +24,12 @@ const usualKey = (item: unknown): unknown => (item as { uuid?: string }).uuid ??
 
 export function dragSet<T, Of = undefined>(owner: Scope, options: DragSetOptions<T, Of>): DragSet<T, Of> {
   const { keyOf = usualKey, isWhole, moves, inProgressClass } = options
-  const set: SetState<T, Of> = { ...options, keyOf, containers: new Set(), preview$: ObservableValue<Preview<T, Of> | undefined>(undefined) }
+  const set: SetState<T, Of> = {
+    ...options,
+    keyOf,
+    containers: new Set(),
+    preview$: ObservableValue<Preview<T, Of> | undefined>(undefined),
+  }
 
   function shownIn(items$: Joining<T, Of>['items$']): readonly T[] {
     const [items, preview] = [items$.getValue(), set.preview$.getValue()]
@@ -35,7 +44,8 @@ export function dragSet<T, Of = undefined>(owner: Scope, options: DragSetOptions
     const { element, shown$, of$, isDisabled$ } = container
     const childAround = (pressed: Element) => childrenOf(container).find(({ child }) => child.contains(pressed))
     const draggable = (pressed: Element) => {
-      const isOurs = pressed.closest('[tavrik-ui-drag-and-drop]') === element && (isWhole || pressed.closest(handleSelector))
+      const isOurs =
+        pressed.closest('[tavrik-ui-drag-and-drop]') === element && (isWhole || pressed.closest(handleSelector))
       // While the last drop is saved, the order on show is not yet that of the items.
       const found = isOurs && !peek(set.preview$) && !isDisabled$?.getValue() && childAround(pressed)
       const item = found ? peek(shown$)[found.index] : undefined
@@ -43,7 +53,11 @@ export function dragSet<T, Of = undefined>(owner: Scope, options: DragSetOptions
     }
     element.setAttribute('tavrik-ui-drag-and-drop', '')
     set.containers.add(container)
-    const stop = dragging(scope, { draggable, inProgressClass, start: drag => sort(set, container, childAround(drag.element)?.index ?? 0, drag) })(element)
+    const stop = dragging(scope, {
+      draggable,
+      inProgressClass,
+      start: drag => sort(set, container, childAround(drag.element)?.index ?? 0, drag),
+    })(element)
     return () => {
       stop()
       set.containers.delete(container)

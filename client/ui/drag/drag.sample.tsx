@@ -28,10 +28,15 @@ const Card = ({ name }: { name: string }) => (
 )
 
 const Board = component('sampleBoard', (_, scope) => {
-  const columns$ = ObservableValue<Record<string, readonly string[]>>({ 'To do': ['Write the brief', 'Book the room'], Doing: ['Print the signs'], Done: [] })
+  const columns$ = ObservableValue<Record<string, readonly string[]>>({
+    'To do': ['Write the brief', 'Book the room'],
+    Doing: ['Print the signs'],
+    Done: [],
+  })
   const set = dragSet<string, string>(scope, {
     isWhole: true,
-    onDrop: ({ from, source, to, target }) => columns$.setValue({ ...columns$.getValue(), [from]: source, [to]: target }),
+    onDrop: ({ from, source, to, target }) =>
+      columns$.setValue({ ...columns$.getValue(), [from]: source, [to]: target }),
   })
   return () => (
     <div class="ui-board" style="height: 200px">

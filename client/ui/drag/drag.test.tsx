@@ -57,26 +57,41 @@ function board(columns: Columns, options: Partial<DragSetOptions<string, string>
   }
 }
 const isCopyShown = () => document.querySelector('.tavrik-ui-drag-mirror') !== null
-const settled = () => expect.poll(() => document.querySelector('.tavrik-ui-drag-mirror, [data-drag-slot], .tavrik-ui-dragging')).toBeNull()
+const settled = () =>
+  expect.poll(() => document.querySelector('.tavrik-ui-drag-mirror, [data-drag-slot], .tavrik-ui-dragging')).toBeNull()
 const said = () => document.querySelector('.tavrik-ui-announcements')?.textContent
 
-test.each(['mouse', 'finger'] as const)('a %s on the handle shows the new order at once, and the drop tells it', async kind => {
-  const { item, handle, shown, onDrop, find } = board({ left: ['a', 'b', 'c'], right: ['x'] })
-  const pointer = hand(kind)
-  await pointer.down(handle('a'))
-  await pointer.move(middleOf(item('b'), { y: 8 }))
-  await expect.poll(shown).toEqual(['bac', 'x'])
-  expect(find('[data-drag-slot]').textContent).toBe('a')
-  await pointer.move(middleOf(find('#right'), { y: 30 }))
-  await expect.poll(shown).toEqual(['bc', 'xa'])
-  expect(onDrop).not.toHaveBeenCalled()
-  await pointer.up()
-  await settled()
-  expect(onDrop.mock.calls).toEqual([
-    [{ item: 'a', from: 'left', source: ['b', 'c'], sourceIndex: 0, to: 'right', target: ['x', 'a'], targetIndex: 1, before: 'x' }],
-  ])
-  expect(shown()).toEqual(['bc', 'xa'])
-})
+test.each(['mouse', 'finger'] as const)(
+  'a %s on the handle shows the new order at once, and the drop tells it',
+  async kind => {
+    const { item, handle, shown, onDrop, find } = board({ left: ['a', 'b', 'c'], right: ['x'] })
+    const pointer = hand(kind)
+    await pointer.down(handle('a'))
+    await pointer.move(middleOf(item('b'), { y: 8 }))
+    await expect.poll(shown).toEqual(['bac', 'x'])
+    expect(find('[data-drag-slot]').textContent).toBe('a')
+    await pointer.move(middleOf(find('#right'), { y: 30 }))
+    await expect.poll(shown).toEqual(['bc', 'xa'])
+    expect(onDrop).not.toHaveBeenCalled()
+    await pointer.up()
+    await settled()
+    expect(onDrop.mock.calls).toEqual([
+      [
+        {
+          item: 'a',
+          from: 'left',
+          source: ['b', 'c'],
+          sourceIndex: 0,
+          to: 'right',
+          target: ['x', 'a'],
+          targetIndex: 1,
+          before: 'x',
+        },
+      ],
+    ])
+    expect(shown()).toEqual(['bc', 'xa'])
+  },
+)
 
 test('no drag begins beside the handle, within four pixels, or on what may not move', async () => {
   const { item, handle } = board({ left: ['a', 'b'] }, { moves: item => item !== 'b' })
@@ -106,7 +121,11 @@ test('a finger on a whole item scrolls, and drags only after it has rested', asy
   expect(onClick).not.toHaveBeenCalled()
 
   const from = middleOf(item('d'))
-  await Promise.all([touch('touchStart', from), ...[20, 50].map(way => touch('touchMove', { ...from, y: from.y - way })), touch('touchEnd')])
+  await Promise.all([
+    touch('touchStart', from),
+    ...[20, 50].map(way => touch('touchMove', { ...from, y: from.y - way })),
+    touch('touchEnd'),
+  ])
   await expect.poll(() => find('#left').scrollTop).toBeGreaterThan(0)
   expect(shown()).toEqual(['bacdefghij'])
 })
@@ -127,7 +146,9 @@ test('links are dragged as everything else, and a tap that was over before the p
   const first = page.querySelector('a') as Element
 
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  const tap = ['pointerdown', 'pointerup'].map(type => new PointerEvent(type, { pointerType: 'touch', isPrimary: true, bubbles: true }))
+  const tap = ['pointerdown', 'pointerup'].map(
+    type => new PointerEvent(type, { pointerType: 'touch', isPrimary: true, bubbles: true }),
+  )
   await new Promise(requestAnimationFrame)
   for (const event of tap) first.dispatchEvent(event)
   const waiting = vi.getTimerCount()
@@ -146,7 +167,11 @@ type Board = ReturnType<typeof board>
 
 test.each([
   ['Escape', 'mouse', () => userEvent.keyboard('{Escape}')],
-  ['the swipe back', 'mouse', ({ services }: Board) => services.get('ApplicationEventBus').emit('tavrik-swipe-navigation:start')],
+  [
+    'the swipe back',
+    'mouse',
+    ({ services }: Board) => services.get('ApplicationEventBus').emit('tavrik-swipe-navigation:start'),
+  ],
   ['the system taking the touch', 'finger', () => touch('touchCancel').then(() => touch('touchStart', { x: 1, y: 1 }))],
 ] as const)('%s puts it back, and the release neither drops nor clicks', async (_, kind, interrupt) => {
   const page = board({ left: ['a', 'b', 'c'] }, { isWhole: true })

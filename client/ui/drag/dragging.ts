@@ -11,7 +11,8 @@
  *       }
  *     } }))
  *
- * Space lifts what has the focus (with Shift where Space would press it), arrows move, Space or Enter drops, Escape puts back.
+ * Space lifts what has the focus (with Shift where Space would press it), arrows move, Space or Enter drops, Escape
+ * puts back.
  * Always true: no node that a component owns is moved. People see a copy, and the drop changes the data.
  */
 import './drag.css'
@@ -53,7 +54,9 @@ export interface Drag {
 export interface DragHandlers {
   /** The pointer has moved, or what lies under it has scrolled. At most once a frame. */
   onMove?(point: Point): void
-  /** An arrow was pressed. Answer with where that leads the point, to have `onMove` do the rest; or move by yourself. */
+  /**
+   * An arrow was pressed. Answer with where that leads the point, to have `onMove` do the rest; or move by yourself.
+   */
   onStep?(step: Step): Point | undefined
   /** A promise is waited for. Its failure is for the caller or the store to show. */
   onDrop(): unknown
@@ -102,7 +105,11 @@ export const dragging =
       const found = typeof draggable === 'string' ? pressed.closest<HTMLElement>(draggable) : draggable(pressed)
       return found && area.contains(found) ? found : undefined
     }
-    const pointer = DragAndDropEvents(life, { element: area, draggable: pressed => find(pressed) !== undefined, handle: handleSelector })
+    const pointer = DragAndDropEvents(life, {
+      element: area,
+      draggable: pressed => find(pressed) !== undefined,
+      handle: handleSelector,
+    })
     let running: Running | undefined
 
     pointer.on('drag', event => {
@@ -116,7 +123,11 @@ export const dragging =
 
     life.listen<KeyboardEvent>(area, 'keydown', event => {
       const target = event.target as HTMLElement
-      const element = !event.defaultPrevented && !isSomeKindOfInput(target) && isLiftKey(event, target.matches(handleSelector)) && find(target)
+      const element =
+        !event.defaultPrevented &&
+        !isSomeKindOfInput(target) &&
+        isLiftKey(event, target.matches(handleSelector)) &&
+        find(target)
       if (!element) return
       const { left, top, width, height } = element.getBoundingClientRect()
       if (!run(life, options, { element, by: 'keys', start: { x: left + width / 2, y: top + height / 2 } })) return
@@ -175,7 +186,8 @@ function run(outer: Scope, options: Dragging, { element, by, start, pointer }: B
     held.own(pointer.point$.onChange(moveTo))
     held.listen(window, 'scroll', () => (hasMoved = true), { capture: true })
     // Long lists scroll without that event.
-    for (const type of ['wheel', 'tavrik-ui-drag-scroll']) held.listen(window, type, () => (hasMoved = true), { capture: true, passive: true })
+    for (const type of ['wheel', 'tavrik-ui-drag-scroll'])
+      held.listen(window, type, () => (hasMoved = true), { capture: true, passive: true })
   } else {
     announce(text('UI.DRAG.LIFTED'))
     followKeys(held, element, end, step => {
@@ -216,7 +228,8 @@ function tellPage(held: Scope, { element, by, cancel }: Drag, inProgressClass: s
   const marks = [by === 'keys' ? [] : 'tavrik-ui-dragging', inProgressClass ?? []].flat()
   // The element itself may be gone at the end.
   const around = element.parentElement
-  const tellBoards = (when: 'start' | 'end') => by === 'touch' && around?.dispatchEvent(new Event(`tavrik-mobile-drag-and-drop:${when}`, { bubbles: true }))
+  const tellBoards = (when: 'start' | 'end') =>
+    by === 'touch' && around?.dispatchEvent(new Event(`tavrik-mobile-drag-and-drop:${when}`, { bubbles: true }))
   clearTextSelection()
   document.body.classList.add(...marks)
   bus.emit('tavrik-ui-drag-and-drop.drag', element)
@@ -227,6 +240,9 @@ function tellPage(held: Scope, { element, by, cancel }: Drag, inProgressClass: s
     tellBoards('end')
   })
   held.own(bus.on('tavrik-swipe-navigation:start', cancel))
-  const stop = findService(held.service('Injector'), 'TavrikRouter')?.transitionService.onSuccess({}, () => void held.after(0, cancel))
+  const stop = findService(held.service('Injector'), 'TavrikRouter')?.transitionService.onSuccess(
+    {},
+    () => void held.after(0, cancel),
+  )
   held.own(() => stop?.())
 }

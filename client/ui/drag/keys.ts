@@ -15,14 +15,29 @@ const arrows: Partial<Record<string, Pick<Step, 'x' | 'y'>>> = {
   ArrowDown: { x: 0, y: 1 },
 }
 
-export function isLiftKey({ key, shiftKey, ctrlKey, metaKey, altKey, repeat, target }: KeyboardEvent, isOnHandle: boolean): boolean {
+export function isLiftKey(
+  { key, shiftKey, ctrlKey, metaKey, altKey, repeat, target }: KeyboardEvent,
+  isOnHandle: boolean,
+): boolean {
   if (ctrlKey || metaKey || altKey || repeat) return false
   if (isOnHandle) return key === ' ' || key === 'Enter'
-  return key === ' ' && (shiftKey || !(target as Element).matches('button, input, select, summary, [role=button], [role=checkbox], [role=tab]'))
+  return (
+    key === ' ' &&
+    (shiftKey ||
+      !(target as Element).matches('button, input, select, summary, [role=button], [role=checkbox], [role=tab]'))
+  )
 }
 
-/** Hears before everybody else, and lets no key through: the focus may get lost while what is dragged is drawn elsewhere. */
-export function followKeys(scope: Scope, element: Element, end: (isDropped: boolean) => void, onStep: (step: Step) => void): void {
+/**
+ * Hears before everybody else, and lets no key through: the focus may get lost while what is dragged is drawn
+ * elsewhere.
+ */
+export function followKeys(
+  scope: Scope,
+  element: Element,
+  end: (isDropped: boolean) => void,
+  onStep: (step: Step) => void,
+): void {
   const isRightToLeft = getComputedStyle(element).direction === 'rtl'
   const hear = (event: KeyboardEvent) => {
     const arrow = arrows[event.key]

@@ -18,13 +18,17 @@ interface Layout {
   isRightToLeft?: boolean
 }
 
-/** In a line it passes an item at that one's middle, so that items of any size never swap back and forth. In a grid it takes the place of the nearest. */
+/**
+ * In a line it passes an item at that one's middle, so that items of any size never swap back and forth. In a grid it
+ * takes the place of the nearest.
+ */
 export function indexAt(point: Point, { boxes, slot, direction, isRightToLeft }: Layout): number {
   const [nearest] = boxes.toSorted((a, b) => distanceTo(point, a) - distanceTo(point, b))
   if (!nearest) return 0
   const { index, top, right, bottom, left } = nearest
   if (slot !== undefined && (index === slot || direction === 'grid')) return index
-  const isBehind = direction === 'vertical' ? point.y > (top + bottom) / 2 : point.x > (left + right) / 2 !== Boolean(isRightToLeft)
+  const isBehind =
+    direction === 'vertical' ? point.y > (top + bottom) / 2 : point.x > (left + right) / 2 !== Boolean(isRightToLeft)
   return index + Number(isBehind) - Number(slot !== undefined && slot < index)
 }
 

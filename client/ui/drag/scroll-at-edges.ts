@@ -1,4 +1,7 @@
-/** While something is held near the edge of what scrolls, that scrolls: the faster, the further out. Areas around it do too. */
+/**
+ * While something is held near the edge of what scrolls, that scrolls: the faster, the further out. Areas around it do
+ * too.
+ */
 import { type Point, peek, type Stop } from '#client/core'
 import { scrollPositionOf } from '../scroll/scroll-position'
 import type { Drag } from './dragging'
@@ -35,7 +38,10 @@ export function speedAt({ x, y }: Point, { top, right, bottom, left }: Bounds, w
 
 interface EdgeScrolling {
   direction?: Direction
-  /** The areas around this one scroll: the container that was entered last. Without it, those around the dragged element. */
+  /**
+   * The areas around this one scroll: the container that was entered last. Without it, those around the dragged
+   * element.
+   */
   within?: () => Element | null | undefined
 }
 
@@ -76,7 +82,8 @@ function scrollingAround(inner: Element | null, asked: Direction | undefined): S
 const positions = { x: 'scrollLeft', y: 'scrollTop' } as const
 
 function scroll({ element, axes, rest }: Scrolling, point: Point, elapsed: number): void {
-  const own = element === document.scrollingElement ? new DOMRect(0, 0, innerWidth, innerHeight) : element.getBoundingClientRect()
+  const own =
+    element === document.scrollingElement ? new DOMRect(0, 0, innerWidth, innerHeight) : element.getBoundingClientRect()
   const speed = speedAt(point, areas.get(element)?.getBounds?.() ?? own, innerHeight)
   for (const axis of axes) {
     const way = rest[axis] + (speed[axis] * elapsed) / 100

@@ -72,7 +72,12 @@ export interface SetState<T, Of> extends DragSetOptions<T, Of> {
 }
 
 /** The children that show items, each with the index of its item. */
-export function childrenOf<T, Of>({ element, shown$, getOffset, indexOf }: Container<T, Of>): { child: HTMLElement; index: number }[] {
+export function childrenOf<T, Of>({
+  element,
+  shown$,
+  getOffset,
+  indexOf,
+}: Container<T, Of>): { child: HTMLElement; index: number }[] {
   const [offset, count] = [getOffset?.() ?? 0, shown$.getValue().length]
   return ([...element.children] as HTMLElement[])
     .map((child, position) => ({ child, index: indexOf?.(child) ?? position + offset }))

@@ -31,13 +31,21 @@ export function showSlot(drag: Drag, { containers, findSlot, focused }: SlotOpti
     if (!before) return
     for (const animation of gliding.values()) animation.cancel()
     gliding.clear()
-    const ways = [...before].filter(([child]) => child.isConnected).map(([child, from]) => ({ child, from, to: child.getBoundingClientRect() }))
+    const ways = [...before]
+      .filter(([child]) => child.isConnected)
+      .map(([child, from]) => ({ child, from, to: child.getBoundingClientRect() }))
     before = undefined
     if (drag.by === 'keys') marked?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
     if (userPrefersReducedMotion()) return
     for (const { child, from, to } of ways) {
       if (child === marked || (from.x === to.x && from.y === to.y)) continue
-      gliding.set(child, child.animate({ translate: [`${from.x - to.x}px ${from.y - to.y}px`, '0 0'] }, { duration: 180, easing: 'ease-out' }))
+      gliding.set(
+        child,
+        child.animate(
+          { translate: [`${from.x - to.x}px ${from.y - to.y}px`, '0 0'] },
+          { duration: 180, easing: 'ease-out' },
+        ),
+      )
     }
   }
 
@@ -53,7 +61,9 @@ export function showSlot(drag: Drag, { containers, findSlot, focused }: SlotOpti
 
   return {
     beforeMove(): void {
-      before ??= new Map(containers.flatMap(({ children }) => [...children]).map(child => [child, child.getBoundingClientRect()]))
+      before ??= new Map(
+        containers.flatMap(({ children }) => [...children]).map(child => [child, child.getBoundingClientRect()]),
+      )
     },
     /** Where a child belongs, also while it is still on its way there. */
     boxOf(child: Element): Pick<DOMRect, 'top' | 'right' | 'bottom' | 'left'> {

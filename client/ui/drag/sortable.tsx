@@ -22,19 +22,26 @@ type SortableProps<T, Of> = Shared<T> & ((DragSetOptions<T> & { set?: never }) |
 
 type AllProps = Shared<unknown> & { options: DragSetOptions<unknown>; set?: DragSet<unknown, unknown>; of?: unknown }
 
-const Items = component<AllProps>('tavrikUiDragAndDrop', ({ items$, children, after$, class$, label$, isDisabled$, options$, set$, of$ }, scope) => {
-  const own = () => dragSet(scope, { ...peek(options$), onDrop: dropped => peek(options$).onDrop(dropped) }) as DragSet<unknown, unknown>
-  const set = peek(set$) ?? own()
-  const { ref, shown$ } = set.join(scope, { items$, of$, label$, isDisabled$ })
-  return () => (
-    <div ref={ref} class={classes('tavrik-ui-drag-and-drop', class$.getValue())}>
-      {shown$.getValue().map((item, index) => (
-        <Fragment key={set.keyOf(item)}>{children(item, index)}</Fragment>
-      ))}
-      {after$.getValue()}
-    </div>
-  )
-})
+const Items = component<AllProps>(
+  'tavrikUiDragAndDrop',
+  ({ items$, children, after$, class$, label$, isDisabled$, options$, set$, of$ }, scope) => {
+    const own = () =>
+      dragSet(scope, { ...peek(options$), onDrop: dropped => peek(options$).onDrop(dropped) }) as DragSet<
+        unknown,
+        unknown
+      >
+    const set = peek(set$) ?? own()
+    const { ref, shown$ } = set.join(scope, { items$, of$, label$, isDisabled$ })
+    return () => (
+      <div ref={ref} class={classes('tavrik-ui-drag-and-drop', class$.getValue())}>
+        {shown$.getValue().map((item, index) => (
+          <Fragment key={set.keyOf(item)}>{children(item, index)}</Fragment>
+        ))}
+        {after$.getValue()}
+      </div>
+    )
+  },
+)
 
 /**
  * Items whose order people change by dragging:
@@ -49,7 +56,13 @@ export function Sortable<T, Of = undefined>(props: SortableProps<T, Of>): JSX.El
 
 /** Where an item is held. Its name tells those who can't see which one it moves. */
 export const DragHandle = ({ name }: { name: string }) => (
-  <button type="button" class="ui-drag-handle" data-drag-handle aria-label={text('UI.DRAG.MOVE', { name })} aria-description={text('UI.DRAG.HOW')}>
+  <button
+    type="button"
+    class="ui-drag-handle"
+    data-drag-handle
+    aria-label={text('UI.DRAG.MOVE', { name })}
+    aria-description={text('UI.DRAG.HOW')}
+  >
     <Icon name="grip-vertical" />
   </button>
 )

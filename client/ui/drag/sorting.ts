@@ -11,25 +11,35 @@ import { showSlot } from './slot'
 /** In milliseconds: so long after a saved drop its change may take to come back from the store. */
 const wayBack = 300
 
-export function sort<T, Of>(set: SetState<T, Of>, source: Container<T, Of>, sourceIndex: number, drag: Drag): DragHandlers {
+export function sort<T, Of>(
+  set: SetState<T, Of>,
+  source: Container<T, Of>,
+  sourceIndex: number,
+  drag: Drag,
+): DragHandlers {
   const { containers, preview$, keyOf, direction = 'vertical' } = set
   const item = peek(source.shown$)[sourceIndex] as T
   const ofOf = ({ of$ }: Container<T, Of>) => of$?.getValue() as Of
   const isItem = (other: T) => keyOf(other) === keyOf(item)
   const othersIn = ({ items$ }: Container<T, Of>) => peek(items$).filter(other => !isItem(other))
   const isCopy = set.copy?.(item, ofOf(source)) ?? false
-  const accepts = (container: Container<T, Of>) => container === source || set.accepts?.(item, ofOf(container), ofOf(source)) !== false
+  const accepts = (container: Container<T, Of>) =>
+    container === source || set.accepts?.(item, ofOf(container), ofOf(source)) !== false
   const isRightToLeft = getComputedStyle(source.element).direction === 'rtl'
   const held = drag.element.getBoundingClientRect()
   let at = { container: source, index: sourceIndex }
   let isOutside = false
 
   const copy = drag.by === 'keys' ? undefined : followWithCopy(drag, { axis: set.axis })
-  const findSlot = () => childrenOf(at.container).find(({ index }) => isItem(peek(at.container.shown$)[index] as T))?.child
-  const focused = drag.element === document.activeElement ? undefined : set.isWhole ? 'a, button, [tabindex]' : handleSelector
+  const findSlot = () =>
+    childrenOf(at.container).find(({ index }) => isItem(peek(at.container.shown$)[index] as T))?.child
+  const focused =
+    drag.element === document.activeElement ? undefined : set.isWhole ? 'a, button, [tabindex]' : handleSelector
   const slot = showSlot(drag, { containers: [...containers].map(({ element }) => element), findSlot, focused })
-  const boxesOf = (container: Container<T, Of>) => childrenOf(container).map(({ child, index }) => ({ ...slot.boxOf(child), index }))
-  if (set.dragAndDropScrolling !== false) scrollAtEdges(drag, { within: () => at.container.element, direction: set.axis })
+  const boxesOf = (container: Container<T, Of>) =>
+    childrenOf(container).map(({ child, index }) => ({ ...slot.boxOf(child), index }))
+  if (set.dragAndDropScrolling !== false)
+    scrollAtEdges(drag, { within: () => at.container.element, direction: set.axis })
 
   const show = () => preview$.setValue({ item, isCopy, items$: at.container.items$, index: at.index })
   show()
@@ -53,7 +63,9 @@ export function sort<T, Of>(set: SetState<T, Of>, source: Container<T, Of>, sour
     if (!place || direction === 'grid') return point
     const { left, top } = slot.boxOf(place)
     const [x, y] = [held.left + point.x - drag.start.x, held.top + point.y - drag.start.y]
-    return direction === 'vertical' ? { x: point.x, y: y > top ? y + held.height : y } : { x: x > left ? x + held.width : x, y: point.y }
+    return direction === 'vertical'
+      ? { x: point.x, y: y > top ? y + held.height : y }
+      : { x: x > left ? x + held.width : x, y: point.y }
   }
 
   function onMove(point: Point): void {
@@ -80,7 +92,13 @@ export function sort<T, Of>(set: SetState<T, Of>, source: Container<T, Of>, sour
   function beside({ x, y }: Step): Container<T, Of> | undefined {
     const own = at.container.element.getBoundingClientRect()
     const liesThere = ({ left, right, top, bottom }: DOMRect) =>
-      x ? (x > 0 ? left >= own.right - 1 : right <= own.left + 1) : y > 0 ? top >= own.bottom - 1 : bottom <= own.top + 1
+      x
+        ? x > 0
+          ? left >= own.right - 1
+          : right <= own.left + 1
+        : y > 0
+          ? top >= own.bottom - 1
+          : bottom <= own.top + 1
     return [...containers]
       .map(container => ({ container, box: container.element.getBoundingClientRect() }))
       .filter(({ container, box }) => container !== at.container && accepts(container) && liesThere(box))
@@ -89,8 +107,10 @@ export function sort<T, Of>(set: SetState<T, Of>, source: Container<T, Of>, sour
 
   function onStep(step: Step): undefined {
     const along = direction === 'vertical' ? step.y : step.forwards
-    const index = direction === 'grid' && step.y ? indexInNextLine(boxesOf(at.container), at.index, step.y) : at.index + along
-    const canStay = index !== at.index && index >= 0 && index <= othersIn(at.container).length && !(isCopy && at.container === source)
+    const index =
+      direction === 'grid' && step.y ? indexInNextLine(boxesOf(at.container), at.index, step.y) : at.index + along
+    const canStay =
+      index !== at.index && index >= 0 && index <= othersIn(at.container).length && !(isCopy && at.container === source)
     const next = canStay ? at.container : beside(step)
     if (next) goTo(next, canStay ? index : along > 0 ? 0 : along < 0 ? Number.POSITIVE_INFINITY : at.index)
   }
@@ -103,7 +123,16 @@ export function sort<T, Of>(set: SetState<T, Of>, source: Container<T, Of>, sour
     const dropped = isCopy ? structuredClone(item) : item
     const target = (isCopy ? peek(container.items$) : othersIn(container)).toSpliced(targetIndex, 0, dropped)
     const before = target[targetIndex - 1]
-    return set.onDrop({ item: dropped, source: container === source ? target : rest, sourceIndex, target, targetIndex, before, from, to: ofOf(container) })
+    return set.onDrop({
+      item: dropped,
+      source: container === source ? target : rest,
+      sourceIndex,
+      target,
+      targetIndex,
+      before,
+      from,
+      to: ofOf(container),
+    })
   }
 
   let landing: Promise<void> | undefined

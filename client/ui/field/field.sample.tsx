@@ -9,7 +9,12 @@ import { TextAreaField, TextField } from './text-field'
 
 export const title = 'Fields and forms'
 
-const [name$, email$, brief$, hours$] = [ObservableValue('Gift boxes'), ObservableValue('ana@otter'), ObservableValue(''), ObservableValue<number | null>(80)]
+const [name$, email$, brief$, hours$] = [
+  ObservableValue('Gift boxes'),
+  ObservableValue('ana@otter'),
+  ObservableValue(''),
+  ObservableValue<number | null>(80),
+]
 const [empty$, stage$, isCopied$] = [ObservableValue(''), ObservableValue('todo'), ObservableValue(true)]
 const stages = [
   { value: 'todo', title: 'To do' },
@@ -21,7 +26,12 @@ export const states = {
     <div class="ui-form">
       <TextField label="Project name" value$={name$} />
       <TextField label="Client e-mail" type="email" value$={email$} error="This address is not complete" />
-      <TextAreaField label="Brief" value$={brief$} placeholder="What should be different afterwards?" hint="Everyone in the project sees this." />
+      <TextAreaField
+        label="Brief"
+        value$={brief$}
+        placeholder="What should be different afterwards?"
+        hint="Everyone in the project sees this."
+      />
       <Field label="Hours">
         <NumberInput value$={hours$} max={40} />
       </Field>

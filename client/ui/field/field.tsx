@@ -44,7 +44,10 @@ export function fieldState({ label$, error$, isRequired$, showErrors$ }: Live<Om
   return { ...around, isEmpty$, activeErrorMessage$ }
 }
 
-/** A control with its name above, and below it what is wrong or good to know. Any control that asks `fieldAround` fits in. */
+/**
+ * A control with its name above, and below it what is wrong or good to know. Any control that asks `fieldAround` fits
+ * in.
+ */
 export const Field = component<FieldProps & { children: ComponentChildren }>('tavrikUiField', (props, scope) => {
   const { id, noteId, activeErrorMessage$ } = fieldState(props, scope)
   return () => {

@@ -10,7 +10,11 @@ import { TextField } from './text-field'
 
 function open(onSubmit: () => unknown, values = { name: '', hours: 8 as number | null }) {
   setTexts(texts)
-  const [name$, hours$, agreement$] = [ObservableValue(values.name), ObservableValue(values.hours), ObservableValue<string | null>(null)]
+  const [name$, hours$, agreement$] = [
+    ObservableValue(values.name),
+    ObservableValue(values.hours),
+    ObservableValue<string | null>(null),
+  ]
   const page = show(
     <Form onSubmit={onSubmit}>
       <TextField label="Full name" value$={name$} isRequired />
@@ -23,7 +27,9 @@ function open(onSubmit: () => unknown, values = { name: '', hours: 8 as number |
     applicationScope(pageServices()),
   )
   const field = (label: string) =>
-    page.querySelector(`#${[...page.querySelectorAll('label')].find(each => each.textContent === label)?.htmlFor}`) as HTMLInputElement
+    page.querySelector(
+      `#${[...page.querySelectorAll('label')].find(each => each.textContent === label)?.htmlFor}`,
+    ) as HTMLInputElement
   const errors = () => [...page.querySelectorAll('[role=alert]')].map(({ textContent }) => textContent)
   const press = async (keys: string) => {
     await userEvent.keyboard(keys)

@@ -7,7 +7,16 @@
  */
 import './field.css'
 import type { ComponentChildren, TargetedKeyboardEvent } from 'preact'
-import { component, defineContext, type Observable, ObservableValue, peek, type Scope, type Stop, text } from '#client/core'
+import {
+  component,
+  defineContext,
+  type Observable,
+  ObservableValue,
+  peek,
+  type Scope,
+  type Stop,
+  text,
+} from '#client/core'
 import { Button } from '../button/button'
 import { keyOf } from '../input/typing'
 import { Notice } from '../load/notice'
@@ -31,11 +40,16 @@ interface Inside {
   isBusy$: ObservableValue<boolean>
 }
 
-/** For a dialog or page that saves by itself: it hands the form to `<Form of={form}>` and asks `form.check()` before it saves. */
+/**
+ * For a dialog or page that saves by itself: it hands the form to `<Form of={form}>` and asks `form.check()` before it
+ * saves.
+ */
 export function makeForm(scope: Scope): FormController {
   const messages$ = ObservableValue<ReadonlyMap<string, Observable<Message>>>(new Map())
   const showErrors$ = ObservableValue(false)
-  const isValid$ = scope.ComputedObservableValue(() => [...messages$.getValue().values()].every(message$ => !message$.getValue()))
+  const isValid$ = scope.ComputedObservableValue(() =>
+    [...messages$.getValue().values()].every(message$ => !message$.getValue()),
+  )
   const form: FormController & Inside = {
     element: null,
     showErrors$,
@@ -59,7 +73,9 @@ export function makeForm(scope: Scope): FormController {
 function showFirstError(form: HTMLElement | null): void {
   const first = form?.querySelector<HTMLElement>('[aria-invalid=true], .tavrik-form-error-message')
   if (!first) return
-  const field = first.matches('input, textarea, select, button') ? first : first.querySelector<HTMLElement>('input, textarea, select, button')
+  const field = first.matches('input, textarea, select, button')
+    ? first
+    : first.querySelector<HTMLElement>('input, textarea, select, button')
   field?.focus({ preventScroll: true })
   first.scrollIntoView({ block: 'center', behavior: 'smooth' })
 }
@@ -72,63 +88,75 @@ interface FormProps {
   children: ComponentChildren
 }
 
-/** Enter in any of its lines saves, as does a `SubmitButton`. Inside a dialog that saves, it leaves Enter to the dialog. */
-export const Form = ({ onSubmit, ...props }: FormProps) => <FormInside {...props} onSubmit={onSubmit} isSaving={Boolean(onSubmit)} />
+/**
+ * Enter in any of its lines saves, as does a `SubmitButton`. Inside a dialog that saves, it leaves Enter to the dialog.
+ */
+export const Form = ({ onSubmit, ...props }: FormProps) => (
+  <FormInside {...props} onSubmit={onSubmit} isSaving={Boolean(onSubmit)} />
+)
 
-const FormInside = component<FormProps & { isSaving: boolean }>('tavrikForm', ({ of$, onSubmit, isSaving$, children$ }, scope) => {
-  const form = (of$.getValue() ?? makeForm(scope)) as FormController & Inside
-  const hasFailed$ = ObservableValue(false)
-  scope.offer(FormContext, form)
+const FormInside = component<FormProps & { isSaving: boolean }>(
+  'tavrikForm',
+  ({ of$, onSubmit, isSaving$, children$ }, scope) => {
+    const form = (of$.getValue() ?? makeForm(scope)) as FormController & Inside
+    const hasFailed$ = ObservableValue(false)
+    scope.offer(FormContext, form)
 
-  const submit = async () => {
-    if (peek(form.isBusy$) || !form.check()) return
-    form.isBusy$.setValue(true)
-    hasFailed$.setValue(false)
-    try {
-      await onSubmit()
-    } catch (error) {
-      console.error('A form was not saved', error)
-      hasFailed$.setValue(true)
-    } finally {
-      form.isBusy$.setValue(false)
+    const submit = async () => {
+      if (peek(form.isBusy$) || !form.check()) return
+      form.isBusy$.setValue(true)
+      hasFailed$.setValue(false)
+      try {
+        await onSubmit()
+      } catch (error) {
+        console.error('A form was not saved', error)
+        hasFailed$.setValue(true)
+      } finally {
+        form.isBusy$.setValue(false)
+      }
     }
-  }
-  const press = (event: TargetedKeyboardEvent<HTMLFormElement>) => {
-    const isLine = event.target instanceof HTMLInputElement && !['button', 'submit', 'checkbox', 'radio'].includes(event.target.type)
-    if (!isSaving$.getValue() || !isLine || event.defaultPrevented || keyOf(event) !== 'Enter') return
-    event.preventDefault()
-    submit()
-  }
-  const know = (element: HTMLElement | null) => {
-    form.element = element
-  }
+    const press = (event: TargetedKeyboardEvent<HTMLFormElement>) => {
+      const isLine =
+        event.target instanceof HTMLInputElement &&
+        !['button', 'submit', 'checkbox', 'radio'].includes(event.target.type)
+      if (!isSaving$.getValue() || !isLine || event.defaultPrevented || keyOf(event) !== 'Enter') return
+      event.preventDefault()
+      submit()
+    }
+    const know = (element: HTMLElement | null) => {
+      form.element = element
+    }
 
-  return () => (
-    <form
-      class="ui-form"
-      noValidate
-      ref={know}
-      onKeyDown={press}
-      onSubmit={event => {
-        event.preventDefault()
-        if (isSaving$.getValue()) submit()
-      }}
-    >
-      {children$.getValue()}
-      {hasFailed$.getValue() && <Notice kind="error">{text('UI.FORM.NOT_SAVED')}</Notice>}
-    </form>
-  )
-})
+    return () => (
+      <form
+        class="ui-form"
+        noValidate
+        ref={know}
+        onKeyDown={press}
+        onSubmit={event => {
+          event.preventDefault()
+          if (isSaving$.getValue()) submit()
+        }}
+      >
+        {children$.getValue()}
+        {hasFailed$.getValue() && <Notice kind="error">{text('UI.FORM.NOT_SAVED')}</Notice>}
+      </form>
+    )
+  },
+)
 
 /** The one that saves the form around it. While that is under way it turns, and takes no second press. */
-export const SubmitButton = component<{ children: ComponentChildren }>('tavrikUiSubmitButton', ({ children$ }, scope) => {
-  const form = scope.find(FormContext)
-  return () => (
-    <Button type="submit" kind="primary" size="l" isBusy={form?.isBusy$.getValue()}>
-      {children$.getValue()}
-    </Button>
-  )
-})
+export const SubmitButton = component<{ children: ComponentChildren }>(
+  'tavrikUiSubmitButton',
+  ({ children$ }, scope) => {
+    const form = scope.find(FormContext)
+    return () => (
+      <Button type="submit" kind="primary" size="l" isBusy={form?.isBusy$.getValue()}>
+        {children$.getValue()}
+      </Button>
+    )
+  },
+)
 
 interface FormErrorMessageProps {
   message$: Observable<Message>
@@ -136,19 +164,25 @@ interface FormErrorMessageProps {
   children?: ComponentChildren
 }
 
-/** An error that belongs to no single field. Shown when the form shows its errors, and it keeps the form from being saved. */
-export const FormErrorMessage = component<FormErrorMessageProps>('tavrikFormErrorMessage', ({ message$, children$ }, scope) => {
-  const form = scope.find(FormContext)
-  if (!form) throw new Error('A FormErrorMessage stands inside a Form')
-  scope.own(form.registerErrorMessage(`tavrik-form-error-${++count}`, message$))
-  return () => {
-    const message = message$.getValue()
-    if (!form.showErrors$.getValue() || !message) return null
-    return (
-      <div class="tavrik-form-error-message ui-field__error" role="alert">
-        {children$.getValue() ?? message}
-      </div>
-    )
-  }
-})
+/**
+ * An error that belongs to no single field. Shown when the form shows its errors, and it keeps the form from being
+ * saved.
+ */
+export const FormErrorMessage = component<FormErrorMessageProps>(
+  'tavrikFormErrorMessage',
+  ({ message$, children$ }, scope) => {
+    const form = scope.find(FormContext)
+    if (!form) throw new Error('A FormErrorMessage stands inside a Form')
+    scope.own(form.registerErrorMessage(`tavrik-form-error-${++count}`, message$))
+    return () => {
+      const message = message$.getValue()
+      if (!form.showErrors$.getValue() || !message) return null
+      return (
+        <div class="tavrik-form-error-message ui-field__error" role="alert">
+          {children$.getValue() ?? message}
+        </div>
+      )
+    }
+  },
+)
 let count = 0

@@ -25,25 +25,28 @@ function open() {
   return { find, frame, width$ }
 }
 
-test.each(['mouse', 'finger'] as const)('a %s moves it up to the edge and resizes it, never below its first size', async kind => {
-  const { find, frame, width$ } = open()
-  const pointer = hand(kind)
-  await pointer.down(find('h2'))
-  await pointer.move({ x: 2, y: 2 })
-  await pointer.up()
-  await expect.poll(frame).toEqual([0, 0, 240, 200])
-  await pointer.down(find('[aria-label="Resize Call"]'))
-  await pointer.moveBy({ x: 60, y: -60 })
-  await pointer.up()
-  await expect.poll(frame).toEqual([0, 0, 300, 200])
-  expect(width$.getValue()).toBeCloseTo(300, -1)
+test.each(['mouse', 'finger'] as const)(
+  'a %s moves it up to the edge and resizes it, never below its first size',
+  async kind => {
+    const { find, frame, width$ } = open()
+    const pointer = hand(kind)
+    await pointer.down(find('h2'))
+    await pointer.move({ x: 2, y: 2 })
+    await pointer.up()
+    await expect.poll(frame).toEqual([0, 0, 240, 200])
+    await pointer.down(find('[aria-label="Resize Call"]'))
+    await pointer.moveBy({ x: 60, y: -60 })
+    await pointer.up()
+    await expect.poll(frame).toEqual([0, 0, 300, 200])
+    expect(width$.getValue()).toBeCloseTo(300, -1)
 
-  await pointer.tap(find('[aria-label="Full screen"]'))
-  await expect.poll(() => find('section').offsetWidth).toBe(innerWidth)
-  await pointer.tap(find('[aria-label="Leave full screen"]'))
-  await expect.poll(frame).toEqual([0, 0, 300, 200])
-  expect(find('[aria-label=Close]')).toBeNull()
-})
+    await pointer.tap(find('[aria-label="Full screen"]'))
+    await expect.poll(() => find('section').offsetWidth).toBe(innerWidth)
+    await pointer.tap(find('[aria-label="Leave full screen"]'))
+    await expect.poll(frame).toEqual([0, 0, 300, 200])
+    expect(find('[aria-label=Close]')).toBeNull()
+  },
+)
 
 test('keys move it, and Escape takes that back', async () => {
   const { find, frame } = open()
@@ -55,5 +58,10 @@ test('keys move it, and Escape takes that back', async () => {
 })
 
 test('a smaller browser window keeps all of it in sight', () => {
-  expect(fitted({ left: 700, top: 300, width: 500, height: 400 }, { width: 450, height: 600 })).toEqual({ left: 0, top: 200, width: 450, height: 400 })
+  expect(fitted({ left: 700, top: 300, width: 500, height: 400 }, { width: 450, height: 600 })).toEqual({
+    left: 0,
+    top: 200,
+    width: 450,
+    height: 400,
+  })
 })

@@ -62,7 +62,11 @@ const Window = component<FloatableModalProps & { canClose: boolean }>('tavrikFlo
   const drags = directive(dragging(scope, { draggable, start }), element => () => returnFocus(element, focusedBefore))
 
   return () => {
-    const [title, isFullScreen, { top, left, width, height }] = [title$.getValue(), isFullScreen$.getValue(), frame$.getValue()]
+    const [title, isFullScreen, { top, left, width, height }] = [
+      title$.getValue(),
+      isFullScreen$.getValue(),
+      frame$.getValue(),
+    ]
     return (
       <section
         ref={drags}
@@ -82,7 +86,9 @@ const Window = component<FloatableModalProps & { canClose: boolean }>('tavrikFlo
             label={text(isFullScreen ? 'UI.FLOAT.LEAVE_FULL_SCREEN' : 'UI.FLOAT.FULL_SCREEN')}
             onPress={() => isFullScreen$.setValue(!isFullScreen)}
           />
-          {canClose$.getValue() && <Button kind="quiet" icon="x" label={text('UI.FLOAT.CLOSE')} onPress={onCloseButtonClicked} />}
+          {canClose$.getValue() && (
+            <Button kind="quiet" icon="x" label={text('UI.FLOAT.CLOSE')} onPress={onCloseButtonClicked} />
+          )}
         </header>
         <div class="tavrik-floatable-modal__content">{children$.getValue()}</div>
         {!isFullScreen && (
@@ -99,5 +105,10 @@ const Window = component<FloatableModalProps & { canClose: boolean }>('tavrikFlo
   }
 })
 
-/** A window above the page, such as for a meeting, while people go on working below it. They move it, resize it, or give it the whole screen. */
-export const FloatableModal = (props: FloatableModalProps) => <Window {...props} canClose={props.onCloseButtonClicked !== undefined} />
+/**
+ * A window above the page, such as for a meeting, while people go on working below it. They move it, resize it, or give
+ * it the whole screen.
+ */
+export const FloatableModal = (props: FloatableModalProps) => (
+  <Window {...props} canClose={props.onCloseButtonClicked !== undefined} />
+)

@@ -29,4 +29,8 @@ export const resized = (frame: Frame, by: Point, least: Size): Frame => ({
 
 /** All of it in sight. */
 export const fitted = (frame: Frame, room: Size): Frame =>
-  moved({ ...frame, width: Math.min(frame.width, room.width), height: Math.min(frame.height, room.height) }, { x: 0, y: 0 }, room)
+  moved(
+    { ...frame, width: Math.min(frame.width, room.width), height: Math.min(frame.height, room.height) },
+    { x: 0, y: 0 },
+    room,
+  )

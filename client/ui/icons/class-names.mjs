@@ -1,4 +1,5 @@
-// The icon classes that records and shared tables hold, "ti ti-members-o" or "fa fa-plane", and the icons that stand for them.
+// The icon classes that records and shared tables hold, "ti ti-members-o" or "fa fa-plane", and the icons that stand
+// for them.
 // Page and build read this file, and the build runs it as it is.
 
 /** @typedef {import('./names').IconName} IconName */

@@ -2,4 +2,5 @@
 export const iconFiles = 128
 
 /** @param {string} name */
-export const fileOfIcon = name => [...name].reduce((number, letter) => (number * 31 + letter.charCodeAt(0)) % 65_521, 0) % iconFiles
+export const fileOfIcon = name =>
+  [...name].reduce((number, letter) => (number * 31 + letter.charCodeAt(0)) % 65_521, 0) % iconFiles

@@ -59,5 +59,9 @@ const RareIcon = component<IconProps>('tavrikUiRareIcon', ({ name$, size$, color
       () => {}, // Offline: the place stays empty.
     )
   return () =>
-    isHere$.getValue() ? <Icon name={name} size={size$.getValue()} color={color$.getValue()} label={label$.getValue()} /> : <span class="ui-icon" />
+    isHere$.getValue() ? (
+      <Icon name={name} size={size$.getValue()} color={color$.getValue()} label={label$.getValue()} />
+    ) : (
+      <span class="ui-icon" />
+    )
 })

@@ -21,5 +21,7 @@ test.each([
 ])('the build finds %s', (_case, source, icons) => expect(iconsIn(source, readIcons(), 'file.ts')).toEqual(icons))
 
 test('classes without an icon stop the build, and say where they stand', () => {
-  expect(() => iconsIn(`'ti ti-nothing-like-it'`, readIcons(), 'client/some/file.ts')).toThrow('client/some/file.ts: "ti ti-nothing-like-it"')
+  expect(() => iconsIn(`'ti ti-nothing-like-it'`, readIcons(), 'client/some/file.ts')).toThrow(
+    'client/some/file.ts: "ti ti-nothing-like-it"',
+  )
 })

@@ -7,7 +7,10 @@ import { iconOf } from './class-names.mjs'
 /** @typedef {[tag: string, attributes: { d: string, fill?: string }][]} Drawing */
 
 /** @param {string} kind @returns {[name: string, drawing: Drawing][]} */
-const read = kind => Object.entries(JSON.parse(readFileSync(createRequire(import.meta.url).resolve(`@tabler/icons/tabler-nodes-${kind}.json`), 'utf8')))
+const read = kind =>
+  Object.entries(
+    JSON.parse(readFileSync(createRequire(import.meta.url).resolve(`@tabler/icons/tabler-nodes-${kind}.json`), 'utf8')),
+  )
 
 /**
  * By name: the path of the lines, and behind a bar that of the areas filled with colour.
@@ -28,19 +31,38 @@ export function readIcons() {
 const pathOf = drawing => drawing.map(([, { d }]) => d).join('')
 
 /** What suits a list or workspace stands first while nobody searches. */
-const firstCategories = ['Document', 'Buildings', 'Nature', 'Food', 'Map', 'Vehicles', 'Sport', 'Animals', 'Health', 'Weather', 'E-commerce', 'Design']
+const firstCategories = [
+  'Document',
+  'Buildings',
+  'Nature',
+  'Food',
+  'Map',
+  'Vehicles',
+  'Sport',
+  'Animals',
+  'Health',
+  'Weather',
+  'E-commerce',
+  'Design',
+]
 
 /**
- * By name, the words that describe an icon. Left out are those that are crossed out, and those whose classes mean another one.
+ * By name, the words that describe an icon. Left out are those that are crossed out, and those whose classes mean
+ * another one.
  * @returns {Record<string, string>}
  */
 export function readIconWords() {
-  const file = join(dirname(createRequire(import.meta.url).resolve('@tabler/icons/tabler-nodes-outline.json')), 'icons.json')
+  const file = join(
+    dirname(createRequire(import.meta.url).resolve('@tabler/icons/tabler-nodes-outline.json')),
+    'icons.json',
+  )
   /** @type {{ name: string, category: string, tags: unknown[] }[]} */
   const described = Object.values(JSON.parse(readFileSync(file, 'utf8')))
   /** Variants such as "file-plus" come behind all plain ones. @param {{ name: string, category: string }} icon */
   const rankOf = ({ name, category }) => (firstCategories.indexOf(category) + 1 || 50) + (name.includes('-') ? 20 : 0)
-  const offered = described.filter(({ name }) => !name.endsWith('-off') && iconOf(`ti ti-${name}`) === name).sort((a, b) => rankOf(a) - rankOf(b))
+  const offered = described
+    .filter(({ name }) => !name.endsWith('-off') && iconOf(`ti ti-${name}`) === name)
+    .sort((a, b) => rankOf(a) - rankOf(b))
   return Object.fromEntries(
     offered.map(({ name, tags }) => [
       name,

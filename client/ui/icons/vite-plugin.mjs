@@ -1,5 +1,6 @@
 /**
- * Gives the page the drawings of the icons that its sources name, as `virtual:icons` and `virtual:icons/areas`. All others,
+ * Gives the page the drawings of the icons that its sources name, as `virtual:icons` and `virtual:icons/areas`. All
+ * others,
  * which people may have chosen for a list of theirs, stay in small files until one of them is shown.
  */
 import { readdirSync, readFileSync } from 'node:fs'
@@ -12,7 +13,8 @@ const address = 'virtual:icons'
 /** What a search for icons goes by. */
 const words = 'virtual:icon-words'
 /** The sources whose icons are there before those of the areas. */
-const entrance = /^client.(account|shell|ui.(action-sheet|button|confirm|dialog|field|input|load|marks|select|toast))\b(?!.*\.(sample|dialog)\.tsx$)/
+const entrance =
+  /^client.(account|shell|ui.(action-sheet|button|confirm|dialog|field|input|load|marks|select|toast))\b(?!.*\.(sample|dialog)\.tsx$)/
 
 /** @returns {import('vite').Plugin} */
 export function icons() {
@@ -40,8 +42,10 @@ export function icons() {
         const first = firstDrawings()
         return `export default ${JSON.stringify(Object.fromEntries(Object.entries(drawingsIn(sourcesIn(root))).filter(([name]) => !(name in first))))}`
       }
-      if (file === 'others') return `export default [${Array.from({ length: iconFiles }, (_, number) => `() => import('${address}/icons-${number}')`)}]`
-      if (file) return `export default ${JSON.stringify(Object.fromEntries([...all].filter(([name]) => file === `icons-${fileOfIcon(name)}`)))}`
+      if (file === 'others')
+        return `export default [${Array.from({ length: iconFiles }, (_, number) => `() => import('${address}/icons-${number}')`)}]`
+      if (file)
+        return `export default ${JSON.stringify(Object.fromEntries([...all].filter(([name]) => file === `icons-${fileOfIcon(name)}`)))}`
       return `export const icons = ${JSON.stringify(firstDrawings())}`
     },
   }
@@ -56,7 +60,8 @@ export function iconsIn(source, all, file) {
   const words = [...source.matchAll(/(['"])([a-z][a-z\d-]*)\1/g)].map(([, , word = '']) => word)
   const classes = [...source.matchAll(/\b(?:ti ti|fa fa)-[\w-]*\w/g)].map(([classNames]) => {
     const name = iconOf(classNames) ?? ''
-    if (!all.has(name)) throw new Error(`${file}: "${classNames}" has no icon. client/ui/icons/class-names.mjs says which one draws it.`)
+    if (!all.has(name))
+      throw new Error(`${file}: "${classNames}" has no icon. client/ui/icons/class-names.mjs says which one draws it.`)
     return name
   })
   return [...words.filter(word => all.has(word)), ...classes]

@@ -1,4 +1,5 @@
-// `node client/ui/icons/write-names.mjs`: writes the names of all icons for the type checker, after the icon package was renewed.
+// `node client/ui/icons/write-names.mjs`: writes the names of all icons for the type checker, after the icon package
+// was renewed.
 import { writeFileSync } from 'node:fs'
 import { readIcons } from './read-icons.mjs'
 

@@ -35,14 +35,18 @@ const ofWorkspaces: Record<WorkspaceResourceType, string> = {
   folder: 'ti ti-folder-closed',
 }
 
-export const getIconClassNamesForListType = (type?: string): string => ofLists[type as ListResourceType] ?? ofLists.database
-export const getIconClassNamesForWorkspaceType = (type?: string): string => ofWorkspaces[type as WorkspaceResourceType] ?? ofWorkspaces.folder
+export const getIconClassNamesForListType = (type?: string): string =>
+  ofLists[type as ListResourceType] ?? ofLists.database
+export const getIconClassNamesForWorkspaceType = (type?: string): string =>
+  ofWorkspaces[type as WorkspaceResourceType] ?? ofWorkspaces.folder
 export const getDefaultIconClassNamesForOrganization = (): string => 'ti ti-organization-o'
 
-export const getIconClassNamesForList = (list: IconOwner): string => list.iconClassNames || getIconClassNamesForListType(list.resourceType)
+export const getIconClassNamesForList = (list: IconOwner): string =>
+  list.iconClassNames || getIconClassNamesForListType(list.resourceType)
 export const getIconClassNamesForWorkspace = (workspace: IconOwner): string =>
   workspace.iconClassNames || getIconClassNamesForWorkspaceType(workspace.resourceType)
-export const getIconClassNamesForOrganization = (organization: IconOwner): string => organization.iconClassNames || getDefaultIconClassNamesForOrganization()
+export const getIconClassNamesForOrganization = (organization: IconOwner): string =>
+  organization.iconClassNames || getDefaultIconClassNamesForOrganization()
 
 export const iconClassNamesByKind: Record<OwnerKind, (owner: IconOwner) => string> = {
   list: getIconClassNamesForList,

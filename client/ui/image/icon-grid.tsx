@@ -15,7 +15,13 @@ interface IconGridProps<T> {
 }
 
 /** Icons to choose from. Tab comes to one of them, the arrows to the others. */
-export function IconGrid<T extends { id: string; name: string; classNames: string }>({ label, icons, isSelected, onPress, children }: IconGridProps<T>) {
+export function IconGrid<T extends { id: string; name: string; classNames: string }>({
+  label,
+  icons,
+  isSelected,
+  onPress,
+  children,
+}: IconGridProps<T>) {
   const selected = icons.find(isSelected)
   return (
     <div role="toolbar" class="ui-icon-grid" aria-label={label} onKeyDown={moveInGrid}>

@@ -36,61 +36,83 @@ const DEFAULT_ICON_OPTIONS = {
 } as const
 
 /** The choice of an icon, its colours and pictures. It stores nothing: `ResourceIconSettings` does. */
-export const IconSettings = component<IconSettingsProps>('tavrikIconSettings', ({ resource$, resourceType$, onChange, hasPictures$, onPicture }, scope) => {
-  const dialogs = scope.service('TavrikUiDialogService')
-  const getOwn = () => resource$.getValue().iconClassNames?.trim() || null
-  const selectIcon = ({ id, classNames }: FoundIcon) => {
-    const iconClassNames = id === 'NONE' ? null : classNames
-    if (iconClassNames !== getOwn()) onChange({ iconClassNames })
-  }
-  function getIcons(): FoundIcon[] {
-    const [own, usual] = [getOwn(), iconClassNamesByKind[resourceType$.getValue()]({ resourceType: resource$.getValue().resourceType })]
-    const isCustom = own !== null && !Object.values<string>(DEFAULT_ICON_OPTIONS).includes(own)
-    const offered = { NONE: usual, ...DEFAULT_ICON_OPTIONS, ...(isCustom && { CUSTOM: own }) }
-    return Object.entries(offered).map(([id, classNames]) => ({ id, classNames, name: text(`LIST_SETTINGS_DIALOG.ICONS.${id as keyof typeof offered}`) }))
-  }
-  const isSelected = ({ id, classNames }: FoundIcon) => (id === 'NONE' ? null : classNames) === getOwn()
+export const IconSettings = component<IconSettingsProps>(
+  'tavrikIconSettings',
+  ({ resource$, resourceType$, onChange, hasPictures$, onPicture }, scope) => {
+    const dialogs = scope.service('TavrikUiDialogService')
+    const getOwn = () => resource$.getValue().iconClassNames?.trim() || null
+    const selectIcon = ({ id, classNames }: FoundIcon) => {
+      const iconClassNames = id === 'NONE' ? null : classNames
+      if (iconClassNames !== getOwn()) onChange({ iconClassNames })
+    }
+    function getIcons(): FoundIcon[] {
+      const [own, usual] = [
+        getOwn(),
+        iconClassNamesByKind[resourceType$.getValue()]({ resourceType: resource$.getValue().resourceType }),
+      ]
+      const isCustom = own !== null && !Object.values<string>(DEFAULT_ICON_OPTIONS).includes(own)
+      const offered = { NONE: usual, ...DEFAULT_ICON_OPTIONS, ...(isCustom && { CUSTOM: own }) }
+      return Object.entries(offered).map(([id, classNames]) => ({
+        id,
+        classNames,
+        name: text(`LIST_SETTINGS_DIALOG.ICONS.${id as keyof typeof offered}`),
+      }))
+    }
+    const isSelected = ({ id, classNames }: FoundIcon) => (id === 'NONE' ? null : classNames) === getOwn()
 
-  function drawColour(name: 'iconColor' | 'iconBackgroundColor', title: string) {
-    const selected = resource$.getValue()[name] ?? null
-    const opens = () => dialogs.createDialog('TavrikUiColorSelectDialog', { selected, nullable: true, extendedPicker: true })
-    return (
-      <DialogToggle opens={opens} onResult={colour => colour !== selected && onChange({ [name]: colour })}>
-        <ListRow
-          tag="button"
-          title={title}
-          opens="dropdown"
-          right={selected ? <span class="ui-icon-colour" style={{ background: selected }} /> : text('DEFAULT')}
-        />
-      </DialogToggle>
-    )
-  }
-  return () => {
-    const [resource, more] = [resource$.getValue(), text('UI.ICON.MORE')]
-    return (
-      <ListSection header={text('UI.ICON.TITLE')}>
-        <div class="ui-row tavrik-icon-settings__icons">
-          <ResourceIcon resource={resource} resourceType={resourceType$.getValue()} size="xl" />
-          <IconGrid label={text('UI.ICON.TITLE')} icons={getIcons()} isSelected={isSelected} onPress={selectIcon}>
-            <DialogToggle opens={() => dialogs.createDialog('ResourceIconSearchDialog', { selected: getOwn() })} onResult={selectIcon}>
-              <button type="button" aria-label={more} {...tip(more)}>
-                <Icon name="dots" size="l" />
-              </button>
-            </DialogToggle>
-          </IconGrid>
-        </div>
-        {drawColour('iconColor', text('UI.ICON.COLOR'))}
-        {drawColour('iconBackgroundColor', text('UI.ICON.BACKGROUND'))}
-        {hasPictures$.getValue() && (
-          <>
-            <PictureRow title={text('UI.ICON.IMAGE')} fileId={resource.imageId} onPicture={file => onPicture('image', file)} />
-            <PictureRow title={text('UI.ICON.COVER')} fileId={resource.coverImageId} onPicture={file => onPicture('coverImage', file)} />
-          </>
-        )}
-      </ListSection>
-    )
-  }
-})
+    function drawColour(name: 'iconColor' | 'iconBackgroundColor', title: string) {
+      const selected = resource$.getValue()[name] ?? null
+      const opens = () =>
+        dialogs.createDialog('TavrikUiColorSelectDialog', { selected, nullable: true, extendedPicker: true })
+      return (
+        <DialogToggle opens={opens} onResult={colour => colour !== selected && onChange({ [name]: colour })}>
+          <ListRow
+            tag="button"
+            title={title}
+            opens="dropdown"
+            right={selected ? <span class="ui-icon-colour" style={{ background: selected }} /> : text('DEFAULT')}
+          />
+        </DialogToggle>
+      )
+    }
+    return () => {
+      const [resource, more] = [resource$.getValue(), text('UI.ICON.MORE')]
+      return (
+        <ListSection header={text('UI.ICON.TITLE')}>
+          <div class="ui-row tavrik-icon-settings__icons">
+            <ResourceIcon resource={resource} resourceType={resourceType$.getValue()} size="xl" />
+            <IconGrid label={text('UI.ICON.TITLE')} icons={getIcons()} isSelected={isSelected} onPress={selectIcon}>
+              <DialogToggle
+                opens={() => dialogs.createDialog('ResourceIconSearchDialog', { selected: getOwn() })}
+                onResult={selectIcon}
+              >
+                <button type="button" aria-label={more} {...tip(more)}>
+                  <Icon name="dots" size="l" />
+                </button>
+              </DialogToggle>
+            </IconGrid>
+          </div>
+          {drawColour('iconColor', text('UI.ICON.COLOR'))}
+          {drawColour('iconBackgroundColor', text('UI.ICON.BACKGROUND'))}
+          {hasPictures$.getValue() && (
+            <>
+              <PictureRow
+                title={text('UI.ICON.IMAGE')}
+                fileId={resource.imageId}
+                onPicture={file => onPicture('image', file)}
+              />
+              <PictureRow
+                title={text('UI.ICON.COVER')}
+                fileId={resource.coverImageId}
+                onPicture={file => onPicture('coverImage', file)}
+              />
+            </>
+          )}
+        </ListSection>
+      )
+    }
+  },
+)
 
 interface PictureRowProps {
   title: string
@@ -113,7 +135,14 @@ const PictureRow = component<PictureRowProps>('tavrikIconSettingsPicture', ({ ti
     const actions = (
       <>
         {fileId && src && <img class="tavrik-icon-settings__picture" src={src} alt="" />}
-        {fileId && <Button kind="quiet" icon="trash" label={text('UI.PICKED.REMOVE', { name: title })} onPress={() => change(null)} />}
+        {fileId && (
+          <Button
+            kind="quiet"
+            icon="trash"
+            label={text('UI.PICKED.REMOVE', { name: title })}
+            onPress={() => change(null)}
+          />
+        )}
         <FileInput accept="image/*" isBusy={isBusy$.getValue()} onChange={([file]) => file && change(file)}>
           {text(fileId ? 'UI.ICON.REPLACE' : 'UI.ICON.UPLOAD')}
         </FileInput>

@@ -8,7 +8,12 @@ export const title = 'Icons of lists and workspaces'
 const rebrand = { name: 'Rebrand', iconClassNames: 'ti ti-color-swatch', iconColor: 'orange' }
 
 const Settings = component('sampleIconSettings', () => {
-  const list$ = ObservableValue<IconOwner>({ name: 'Time off', resourceType: 'taskList', iconClassNames: 'fa fa-plane', iconColor: '#007aff' })
+  const list$ = ObservableValue<IconOwner>({
+    name: 'Time off',
+    resourceType: 'taskList',
+    iconClassNames: 'fa fa-plane',
+    iconColor: '#007aff',
+  })
   return () => (
     <IconSettings
       resource={list$.getValue()}

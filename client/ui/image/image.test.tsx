@@ -12,7 +12,8 @@ import { ResourceIconSettings } from './resource-icon-settings'
 
 function start(store?: object) {
   setTexts(texts)
-  const fetch = async (src: string) => (src.startsWith('/7/convert?w=') ? new Response('') : Promise.reject(new Error('Gone')))
+  const fetch = async (src: string) =>
+    src.startsWith('/7/convert?w=') ? new Response('') : Promise.reject(new Error('Gone'))
   const application = withDialogs(withKit(pageServices()))
     .provide('HttpService', { fetch } as never)
     .provide('TavrikUrlService', { fileUrl: ({ fileId }: { fileId: number }) => `/${fileId}` } as never)
@@ -41,9 +42,17 @@ test('a search puts the plain name first and finds by meaning', async () => {
 
 test('the settings store one change at a time, and none where nothing changes', async () => {
   const list$ = ObservableValue<IconOwner & { id: number }>({ id: 3, name: 'Trips' })
-  const dispatch = vi.fn((change: object) => ('file' in change ? new Promise(() => {}) : list$.setValue({ ...list$.getValue(), ...change })))
-  const store = { dispatch, list: () => ({ update: (values: object) => values, uploadImage: (payload: object) => payload }) }
-  const page = show(<Drawn draw={() => <ResourceIconSettings resource={list$.getValue()} resourceType="list" />} />, start(store))
+  const dispatch = vi.fn((change: object) =>
+    'file' in change ? new Promise(() => {}) : list$.setValue({ ...list$.getValue(), ...change }),
+  )
+  const store = {
+    dispatch,
+    list: () => ({ update: (values: object) => values, uploadImage: (payload: object) => payload }),
+  }
+  const page = show(
+    <Drawn draw={() => <ResourceIconSettings resource={list$.getValue()} resourceType="list" />} />,
+    start(store),
+  )
   for (const name of ['Default', 'Holiday', 'Holiday', 'More icons']) await userEvent.click(named(name))
   await expect.poll(() => document.activeElement).toBe(await vi.waitUntil(() => named('Search'), 20_000))
   await userEvent.keyboard('anchor')
@@ -52,6 +61,11 @@ test('the settings store one change at a time, and none where nothing changes', 
   await expect.poll(() => named('Your own choice')?.ariaPressed).toBe('true')
 
   const file = new File(['x'], 'a.png')
-  for (const _ of ['first', 'while that runs']) await userEvent.upload(page.querySelector('[type=file]') as Element, file)
-  expect(dispatch.mock.calls.flat()).toEqual([{ iconClassNames: 'fa fa-plane' }, { iconClassNames: 'ti ti-anchor' }, { file: expect.any(File) }])
+  for (const _ of ['first', 'while that runs'])
+    await userEvent.upload(page.querySelector('[type=file]') as Element, file)
+  expect(dispatch.mock.calls.flat()).toEqual([
+    { iconClassNames: 'fa fa-plane' },
+    { iconClassNames: 'ti ti-anchor' },
+    { file: expect.any(File) },
+  ])
 })

@@ -8,6 +8,7 @@ export {
   type IconOwner,
 } from './default-icons'
 export { type IconChange, IconSettings } from './icon-settings'
+export { OrganizationTile } from './organization-tile'
 export { ResourceIcon } from './resource-icon'
 export { ResourceIconSettings } from './resource-icon-settings'
 export type { SrcPool } from './src-pool'

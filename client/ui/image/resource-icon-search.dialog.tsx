@@ -1,5 +1,5 @@
 import { directive, getIconClassNamesForViewType, ObservableValue, peek, text } from '#client/core'
-import { viewTypes } from '#shared/view-types'
+import { viewTypes } from '#shared/views/view-types'
 import { defineDialog } from '../dialog/dialog'
 import { DialogContent, DialogHeader } from '../dialog/page-parts'
 import { iconOf } from '../icons/class-names.mjs'
@@ -25,7 +25,11 @@ const views = [
   'FILES',
 ] as const
 const viewIcons = (): FoundIcon[] =>
-  views.map(view => ({ id: `USER_${view}`, name: text(`USER_VIEW_NAMES.USER_${view}`), classNames: getIconClassNamesForViewType(viewTypes[`USER_${view}`]) }))
+  views.map(view => ({
+    id: `USER_${view}`,
+    name: text(`USER_VIEW_NAMES.USER_${view}`),
+    classNames: getIconClassNamesForViewType(viewTypes[`USER_${view}`]),
+  }))
 
 /** So many more are drawn whenever the end comes into view. */
 const page = 160
@@ -45,18 +49,28 @@ export const ResourceIconSearchDialog = defineDialog<{ selected?: string | null 
     const choose = (icon: FoundIcon) => void $dialog.finish(icon)
     const isSelected = ({ classNames }: FoundIcon) => iconOf(classNames) === iconOf(selected$.getValue())
     const asksForMore = directive((end: HTMLElement) => {
-      const observer = new IntersectionObserver(seen => seen.at(-1)?.isIntersecting && count$.setValue(peek(count$) + page))
+      const observer = new IntersectionObserver(
+        seen => seen.at(-1)?.isIntersecting && count$.setValue(peek(count$) + page),
+      )
       observer.observe(end)
       return () => observer.disconnect()
     })
     function drawIcons(all: IconWords) {
       const [query, count] = [query$.getValue().trim(), count$.getValue()]
       const found = findIcons(all, query)
-      if (!found.length) return <Empty icon="search-off" title={text('UI.NOTHING_FOUND.TITLE')} text={text('UI.ICON.IN_ENGLISH')} />
+      if (!found.length)
+        return <Empty icon="search-off" title={text('UI.NOTHING_FOUND.TITLE')} text={text('UI.ICON.IN_ENGLISH')} />
       return (
         <>
-          {!query && <IconGrid label={text('UI.ICON.OF_VIEWS')} icons={viewIcons()} isSelected={isSelected} onPress={choose} />}
-          <IconGrid label={text('UI.ICON.FOUND', { count: found.length })} icons={found.slice(0, count)} isSelected={isSelected} onPress={choose} />
+          {!query && (
+            <IconGrid label={text('UI.ICON.OF_VIEWS')} icons={viewIcons()} isSelected={isSelected} onPress={choose} />
+          )}
+          <IconGrid
+            label={text('UI.ICON.FOUND', { count: found.length })}
+            icons={found.slice(0, count)}
+            isSelected={isSelected}
+            onPress={choose}
+          />
           {count < found.length && <div key={count} ref={asksForMore} class="tavrik-icon-search__end" />}
         </>
       )

@@ -13,17 +13,28 @@ const builders = {
 } as const
 
 /** A section of the settings of a list, workspace or organization. Every choice is stored at once. */
-export const ResourceIconSettings = component<ResourceIconSettingsProps>('tavrikResourceIconSettings', ({ resource$, resourceType$ }, scope) => {
-  const store = scope.service('TavrikStore')
-  // All three offer the same builders for this.
-  const accessor = () => store[peek(resourceType$) as 'list']({ id: peek(resource$).id as number })
-  const change = (values: IconChange) => void store.dispatch(accessor().update(values))
-  const changePicture = (which: Picture, file: File | null) => {
-    const [upload, remove] = builders[which]
-    return file ? store.dispatch(accessor()[upload]({ file })) : store.dispatch(accessor()[remove]())
-  }
-  return () => {
-    const resource = resource$.getValue()
-    return <IconSettings resource={resource} resourceType={resourceType$.getValue()} onChange={change} hasPictures onPicture={changePicture} />
-  }
-})
+export const ResourceIconSettings = component<ResourceIconSettingsProps>(
+  'tavrikResourceIconSettings',
+  ({ resource$, resourceType$ }, scope) => {
+    const store = scope.service('TavrikStore')
+    // All three offer the same builders for this.
+    const accessor = () => store[peek(resourceType$) as 'list']({ id: peek(resource$).id as number })
+    const change = (values: IconChange) => void store.dispatch(accessor().update(values))
+    const changePicture = (which: Picture, file: File | null) => {
+      const [upload, remove] = builders[which]
+      return file ? store.dispatch(accessor()[upload]({ file })) : store.dispatch(accessor()[remove]())
+    }
+    return () => {
+      const resource = resource$.getValue()
+      return (
+        <IconSettings
+          resource={resource}
+          resourceType={resourceType$.getValue()}
+          onChange={change}
+          hasPictures
+          onPicture={changePicture}
+        />
+      )
+    }
+  },
+)

@@ -18,34 +18,43 @@ interface ResourceIconProps {
 /** One colour alone takes the shades of the palette, which suit every theme. Whoever chose both gets just those. */
 function coloursOf({ iconColor, iconBackgroundColor }: IconOwner, kind: OwnerKind | undefined) {
   const isOrganization = kind === 'organization'
-  const [color, background] = [iconColor || (isOrganization ? '#ffffff' : null), iconBackgroundColor || (isOrganization ? '#a129ff' : null)]
-  return { shade: background ?? color ?? undefined, exact: color && background && color !== background ? { color, background } : undefined }
+  const [color, background] = [
+    iconColor || (isOrganization ? '#ffffff' : null),
+    iconBackgroundColor || (isOrganization ? '#a129ff' : null),
+  ]
+  return {
+    shade: background ?? color ?? undefined,
+    exact: color && background && color !== background ? { color, background } : undefined,
+  }
 }
 
 export const initialsOf = (name = ''): string => [...name.trim()].slice(0, 2).join('')
 
 /** Stands for a list, workspace or organization beside its name: its picture, else its icon, else its initials. */
-export const ResourceIcon = component<ResourceIconProps>('tavrikResourceIcon', ({ resource$, resourceType$, size$, hideIfUnset$ }, scope) => {
-  const imageId$ = scope.ComputedObservableValue(() => resource$.getValue()?.imageId)
-  const src$ = storedImage(scope, imageId$, size$.getValue() === 'xl' ? 75 : 28)
-  return () => {
-    const [resource, kind, size] = [resource$.getValue(), resourceType$.getValue(), size$.getValue()]
-    if (!resource) return null
-    const { iconClassNames, iconColor, iconBackgroundColor, imageId, name } = resource
-    if (hideIfUnset$.getValue() && !(iconClassNames || iconColor || iconBackgroundColor || imageId)) return null
-    const icon = iconOf(kind ? iconClassNamesByKind[kind](resource) : iconClassNames)
-    const src = imageId ? src$.getValue() : undefined
-    const { shade, exact } = coloursOf(resource, kind)
-    if (size === 'bare' && icon && !src) return <Icon name={icon} color={shade} />
-    return (
-      <span
-        class={classes('tavrik-resource-icon ui-tile', size && `ui-tile--${size}`)}
-        data-color={shade ?? 'grey'}
-        style={src ? undefined : exact}
-        aria-hidden="true"
-      >
-        {src ? <img src={src} alt="" draggable={false} /> : icon ? <Icon name={icon} /> : initialsOf(name)}
-      </span>
-    )
-  }
-})
+export const ResourceIcon = component<ResourceIconProps>(
+  'tavrikResourceIcon',
+  ({ resource$, resourceType$, size$, hideIfUnset$ }, scope) => {
+    const imageId$ = scope.ComputedObservableValue(() => resource$.getValue()?.imageId)
+    const src$ = storedImage(scope, imageId$, size$.getValue() === 'xl' ? 75 : 28)
+    return () => {
+      const [resource, kind, size] = [resource$.getValue(), resourceType$.getValue(), size$.getValue()]
+      if (!resource) return null
+      const { iconClassNames, iconColor, iconBackgroundColor, imageId, name } = resource
+      if (hideIfUnset$.getValue() && !(iconClassNames || iconColor || iconBackgroundColor || imageId)) return null
+      const icon = iconOf(kind ? iconClassNamesByKind[kind](resource) : iconClassNames)
+      const src = imageId ? src$.getValue() : undefined
+      const { shade, exact } = coloursOf(resource, kind)
+      if (size === 'bare' && icon && !src) return <Icon name={icon} color={shade} />
+      return (
+        <span
+          class={classes('tavrik-resource-icon ui-tile', size && `ui-tile--${size}`)}
+          data-color={shade ?? 'grey'}
+          style={src ? undefined : exact}
+          aria-hidden="true"
+        >
+          {src ? <img src={src} alt="" draggable={false} /> : icon ? <Icon name={icon} /> : initialsOf(name)}
+        </span>
+      )
+    }
+  },
+)

@@ -4,7 +4,9 @@ import { makeSrcPool } from './src-pool'
 function open() {
   const asked: { src: string; answer(): void; fail(): void }[] = []
   const fetch = (src: string) =>
-    new Promise((resolve, reject) => asked.push({ src, answer: () => resolve(new Response(src)), fail: () => reject(new Error('Down')) }))
+    new Promise((resolve, reject) =>
+      asked.push({ src, answer: () => resolve(new Response(src)), fail: () => reject(new Error('Down')) }),
+    )
   return { asked, pool: makeSrcPool({ HttpService: { fetch }, DeviceShell: undefined } as never) }
 }
 

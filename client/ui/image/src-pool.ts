@@ -1,9 +1,10 @@
 /**
- * `TavrikUiSrcPool`: fetches pictures with the person's token and answers with an address that the page can show at once.
+ * `TavrikUiSrcPool`: fetches pictures with the person's token and answers with an address that the page can show at
+ * once.
  * At most ten are on their way, and important ones overtake. Which hosts see the token is the HTTP service's business.
  */
 import type { Needs } from '#client/core'
-import { validateParameters } from '#shared/validate'
+import { validateParameters } from '#shared/utils/validate'
 
 interface Wanted {
   src: string
@@ -42,7 +43,8 @@ export function makeSrcPool({ HttpService, DeviceShell }: Needs<'HttpService' | 
 
   async function fetchBytes(src: string): Promise<Blob> {
     if (DeviceShell?.files && /^(file|content|cdvfile):/.test(src)) return (await DeviceShell.files.find(src)).getFile()
-    const attempt = async () => (await HttpService.fetch(src, { signal: AbortSignal.timeout(limits.milliseconds) })).blob()
+    const attempt = async () =>
+      (await HttpService.fetch(src, { signal: AbortSignal.timeout(limits.milliseconds) })).blob()
     return attempt().catch(attempt)
   }
 
@@ -68,7 +70,13 @@ export function makeSrcPool({ HttpService, DeviceShell }: Needs<'HttpService' | 
       const result = new Promise<string>((resolve, reject) => {
         const start = () => resolve(run(src, cacheResult))
         if (running < limits.parallel) start()
-        else queue.splice(queue.findLastIndex(other => other.priority >= priority) + 1, 0, { src, priority, start, reject })
+        else
+          queue.splice(queue.findLastIndex(other => other.priority >= priority) + 1, 0, {
+            src,
+            priority,
+            start,
+            reject,
+          })
       })
       if (cacheResult) {
         cache.set(src, result)

@@ -1,1 +1,8 @@
-export { type InlineEdit, type InlineEditEnd, type InlineEditOptions, inlineEdit, inlineEditOf, TavrikInlineEditInterface } from './inline-edit'
+export {
+  type InlineEdit,
+  type InlineEditEnd,
+  type InlineEditOptions,
+  inlineEdit,
+  inlineEditOf,
+  TavrikInlineEditInterface,
+} from './inline-edit'

@@ -6,7 +6,13 @@ import { texts } from '../../catalogue/testing'
 import { drawn, pageServices, painted, show } from '../../core/testing'
 import confirm from '../confirm/tavrik.ui.module'
 import { withDialogs } from '../dialog/testing'
-import { type InlineEdit, type InlineEditOptions, inlineEdit, inlineEditOf, TavrikInlineEditInterface } from './inline-edit'
+import {
+  type InlineEdit,
+  type InlineEditOptions,
+  inlineEdit,
+  inlineEditOf,
+  TavrikInlineEditInterface,
+} from './inline-edit'
 
 const Title = component<{ options: InlineEditOptions; class?: string }>('title', ({ options$, class$ }, scope) => {
   const edits = directive(inlineEdit(scope, options$.getValue()))
@@ -46,14 +52,27 @@ const press = async (...keys: string[]) => {
     await settled()
   }
 }
-const clickOn = (name: string) => userEvent.click([...document.querySelectorAll('button')].find(({ textContent }) => textContent === name) as Element)
+const clickOn = (name: string) =>
+  userEvent.click([...document.querySelectorAll('button')].find(({ textContent }) => textContent === name) as Element)
 
 type Ending = (given: ReturnType<typeof start>) => unknown
 test.each<[string, InlineEditOptions, Ending, string, number?]>([
   ['Enter', {}, () => press('{Enter}'), 'New', 13],
   ['Escape', {}, () => press('{Escape}'), 'Wordmark, round three', 27],
-  ['Escape, and saving after all', { confirmResetOnEscape: true }, () => press('{Escape}').then(() => clickOn('Save')), 'New', 27],
-  ['Escape, and discarding', { confirmResetOnEscape: true }, () => press('{Escape}').then(() => clickOn('Discard')), 'Wordmark, round three', 27],
+  [
+    'Escape, and saving after all',
+    { confirmResetOnEscape: true },
+    () => press('{Escape}').then(() => clickOn('Save')),
+    'New',
+    27,
+  ],
+  [
+    'Escape, and discarding',
+    { confirmResetOnEscape: true },
+    () => press('{Escape}').then(() => clickOn('Discard')),
+    'Wordmark, round three',
+    27,
+  ],
   ['a click elsewhere', {}, () => clickOn('Elsewhere'), 'New'],
   ['code that gives it up', {}, ({ edit }) => edit.abort(), 'Wordmark, round three'],
   ['code that knows better', {}, ({ edit }) => edit.end({ value: 'Better' }), 'Better'],
@@ -75,7 +94,9 @@ test.each<[string, InlineEditOptions, Ending, string, number?]>([
   await finish(given)
   await settled()
   await settled()
-  expect(given.onEditEnd.mock.calls).toEqual([[expect.objectContaining({ newValue, oldValue: 'Wordmark, round three', keyCode })]])
+  expect(given.onEditEnd.mock.calls).toEqual([
+    [expect.objectContaining({ newValue, oldValue: 'Wordmark, round three', keyCode })],
+  ])
   expect(editor()).toBe(null)
   expect(given.title.hidden).toBe(false)
   expect(given.events.isExclusiveKeyListenerAccessRequested()).toBe(false)
@@ -96,7 +117,12 @@ test('a click puts the caret where it was made, unless it ends a drag', async ()
 
 test.each<[string, InlineEditOptions, string | undefined, string | undefined]>([
   ['words that stand for an empty text', {}, TavrikInlineEditInterface.placeholder, ''],
-  ['a text that is shown in another form', { onEditStart: () => ({ value: '**Wordmark**' }) }, undefined, '**Wordmark**'],
+  [
+    'a text that is shown in another form',
+    { onEditStart: () => ({ value: '**Wordmark**' }) },
+    undefined,
+    '**Wordmark**',
+  ],
   ['what nobody may edit', { onEditStart: () => false }, undefined, undefined],
 ])('the editor for %s', (_, options, className, text) => {
   start(options, className).edit.start()
@@ -146,7 +172,9 @@ test('Enter that only ends a composition, or breaks a line, does not end the edi
   const { edit, onEditEnd } = start({ multiline: true })
   edit.start({ selectText: true })
   await settled()
-  editor()?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', keyCode: 229, isComposing: true, bubbles: true }))
+  editor()?.dispatchEvent(
+    new KeyboardEvent('keydown', { key: 'Enter', keyCode: 229, isComposing: true, bubbles: true }),
+  )
   await press('one', '{Shift>}{Enter}{/Shift}', 'two')
   expect(edit.getValue()).toBe('one\ntwo')
   expect(onEditEnd).not.toHaveBeenCalled()

@@ -2,7 +2,8 @@
  * `tavrikInlineEdit`: text that is edited where it stands. An editor with the same look takes the element's place until
  * Enter, Escape or leaving it ends the edit; what was typed then belongs to `onEditEnd`.
  *
- *     const edits = directive(inlineEdit(scope, { onEditEnd: ({ newValue, oldValue }) => newValue !== oldValue && rename(newValue) }))
+ *     const edits = directive(inlineEdit(scope, { onEditEnd: ({ newValue, oldValue }) => newValue !== oldValue &&
+ * rename(newValue) }))
  *     <h2 ref={edits}>{list.name}</h2>
  *
  * The element itself may be drawn again meanwhile. Always true: whatever ends an edit, the element's own end included,
@@ -31,7 +32,11 @@ import { focusedElement, returnFocus } from '../dialog/focus'
 
 /** For whoever lays out what an edit stands in, or marks where it begins. */
 export const TavrikInlineEditInterface = {
-  classes: { inProgress: 'tavrik-inline-edit-in-progress', input: 'tavrik-inline-edit-input', multiline: 'tavrik-inline-edit-multiline' },
+  classes: {
+    inProgress: 'tavrik-inline-edit-in-progress',
+    input: 'tavrik-inline-edit-input',
+    multiline: 'tavrik-inline-edit-multiline',
+  },
   attributes: {
     /** Bears the first of the classes: the element itself or one around it. */
     container: 'tavrik-inline-edit-container',
@@ -94,7 +99,8 @@ export interface InlineEdit {
 
 const edits = new WeakMap<Element, InlineEdit>()
 /** For code that starts or ends the edit of an element that it did not make. */
-export const inlineEditOf = (element: Element | null | undefined): InlineEdit | undefined => (element ? edits.get(element) : undefined)
+export const inlineEditOf = (element: Element | null | undefined): InlineEdit | undefined =>
+  element ? edits.get(element) : undefined
 
 export const inlineEdit =
   (scope: Scope, options: InlineEditOptions) =>
@@ -139,7 +145,8 @@ class Edit implements InlineEdit {
     this.#container = element.closest<HTMLElement>(`[${attributes.container}]`) ?? element
     this.#options = options
     const { on = 'click' } = options
-    for (const type of on === 'none' ? [] : on.split(' ')) this.#scope.listen(element, type, event => this.#startByEvent(event))
+    for (const type of on === 'none' ? [] : on.split(' '))
+      this.#scope.listen(element, type, event => this.#startByEvent(event))
     this.#scope.listen<MouseEvent>(this.#container, 'click', event => this.#startByTrigger(event))
     if (on === 'none') return
     // Where its owner has not said otherwise, as in a list whose arrows lead from row to row.
@@ -154,7 +161,8 @@ class Edit implements InlineEdit {
   }
 
   #startByEvent(event: Event): void {
-    if (this.#isEndOfDrag(event) || (this.#options.ignoreClicksOnLinks && (event.target as Element).closest('a'))) return
+    if (this.#isEndOfDrag(event) || (this.#options.ignoreClicksOnLinks && (event.target as Element).closest('a')))
+      return
     const isCaretInside = !tavrikIsOnMobile && this.#element.contains(getSelection()?.anchorNode ?? null)
     this.start({ caretPosition: isCaretInside ? getCaretPositionInElement(this.#element) : undefined })
   }
@@ -166,7 +174,8 @@ class Edit implements InlineEdit {
   }
 
   /** A click made by a key has no way to go. */
-  #isEndOfDrag = (event: Event) => event instanceof MouseEvent && event.detail > 0 && this.#events.didCursorMoveDuringLastClick()
+  #isEndOfDrag = (event: Event) =>
+    event instanceof MouseEvent && event.detail > 0 && this.#events.didCursorMoveDuringLastClick()
 
   start({ selectText = this.#options.selectTextInitially, caretPosition }: InlineEditStart = {}): void {
     if (this.#session) return
@@ -179,7 +188,8 @@ class Edit implements InlineEdit {
     const editor = this.#open(oldValue)
     placeCaretAtEndOfContentEditableElement(editor)
     if (selectText) selectTextOfContentEditableElement(editor)
-    else if (caretPosition !== undefined && caretPosition < oldValue.length) setCaretPositionInContentEditableElement(editor, caretPosition)
+    else if (caretPosition !== undefined && caretPosition < oldValue.length)
+      setCaretPositionInContentEditableElement(editor, caretPosition)
   }
 
   #readShownText(): string {

@@ -18,7 +18,9 @@ const writable = 'input, textarea, [contenteditable]'
 
 export const wantsFocus = (wish: Autofocus | undefined): boolean =>
   Boolean(wish) &&
-  (tavrikIsOnMobile ? wish !== true && Boolean((wish as AutofocusOptions).onMobile) : wish === true || (wish as AutofocusOptions).onDesktop !== false)
+  (tavrikIsOnMobile
+    ? wish !== true && Boolean((wish as AutofocusOptions).onMobile)
+    : wish === true || (wish as AutofocusOptions).onDesktop !== false)
 
 /** Focuses the element, or the first field in it, when it appears. */
 export function autofocused(scope: Scope, wish: Autofocus | undefined) {

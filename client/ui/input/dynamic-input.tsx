@@ -24,73 +24,77 @@ export interface DynamicInputProps extends Omit<KeyProps, 'resetOnEsc' | 'blurOn
   autofocus?: Autofocus
 }
 
-const DynamicInputInside = component<BoundInside<string> & DynamicInputProps & Heard>('tavrikUiDynamicInput', (props, scope) => {
-  const { value$, onChange, label$, placeholder$, isPlain$, trim$, storageKey$, resetOnEnter$, autofocus$ } = props
-  const field = fieldAround(scope)
-  field?.follow({ isEmpty$: scope.ComputedObservableValue(() => !value$.getValue()) })
-  const keys = fieldKeys(props as never, scope, () => !value$.getValue())
-  const read = ({ value }: HTMLTextAreaElement) => (trim$.getValue() === false ? value : value.trim())
+const DynamicInputInside = component<BoundInside<string> & DynamicInputProps & Heard>(
+  'tavrikUiDynamicInput',
+  (props, scope) => {
+    const { value$, onChange, label$, placeholder$, isPlain$, trim$, storageKey$, resetOnEnter$, autofocus$ } = props
+    const field = fieldAround(scope)
+    field?.follow({ isEmpty$: scope.ComputedObservableValue(() => !value$.getValue()) })
+    const keys = fieldKeys(props as never, scope, () => !value$.getValue())
+    const read = ({ value }: HTMLTextAreaElement) => (trim$.getValue() === false ? value : value.trim())
 
-  const storageKey = storageKey$.getValue()
-  if (storageKey) {
-    const session = scope.service('SessionStorageService')
-    const kept = session.getItem(storageKey)
-    if (kept) value$.setValue(kept)
-    scope.own(value$.onChange(text => session.setItem(storageKey, text)))
-  }
+    const storageKey = storageKey$.getValue()
+    if (storageKey) {
+      const session = scope.service('SessionStorageService')
+      const kept = session.getItem(storageKey)
+      if (kept) value$.setValue(kept)
+      scope.own(value$.onChange(text => session.setItem(storageKey, text)))
+    }
 
-  // Written only when it says something else: a blank at the end, which the trimmed text lacks, stays under the hands.
-  const follow = directive<HTMLTextAreaElement>(element =>
-    value$.stream(text => {
-      if (text !== read(element)) element.value = text ?? ''
-      growWithText(element)
-    }),
-  )
-  const tellBlur = directive<HTMLTextAreaElement>(element => () => {
-    if (document.activeElement === element) props.onBlur(value$.getValue())
-  })
-  const focusAtStart = autofocused(scope, autofocus$.getValue())
-  const appear = directive<HTMLTextAreaElement>(follow, tellBlur, focusAtStart)
+    // Written only when it says something else: a blank at the end, which the trimmed text lacks, stays under the
+    // hands.
+    const follow = directive<HTMLTextAreaElement>(element =>
+      value$.stream(text => {
+        if (text !== read(element)) element.value = text ?? ''
+        growWithText(element)
+      }),
+    )
+    const tellBlur = directive<HTMLTextAreaElement>(element => () => {
+      if (document.activeElement === element) props.onBlur(value$.getValue())
+    })
+    const focusAtStart = autofocused(scope, autofocus$.getValue())
+    const appear = directive<HTMLTextAreaElement>(follow, tellBlur, focusAtStart)
 
-  const press = (event: KeyboardEvent) => {
-    const key = keyOf(event)
-    if (!key || !keys.isHeldFor(event)) return
-    if (key === 'Escape') return props.onEsc(value$.getValue(), event)
-    const breaksLine = event.shiftKey && !tavrikIsOnMobile
-    if (breaksLine) return
-    const resets = resetOnEnter$.getValue()
-    if (resets) event.preventDefault()
-    props.onEnter(value$.getValue(), event)
-    if (resets) scope.after(0, () => value$.setValue(''))
-  }
+    const press = (event: KeyboardEvent) => {
+      const key = keyOf(event)
+      if (!key || !keys.isHeldFor(event)) return
+      if (key === 'Escape') return props.onEsc(value$.getValue(), event)
+      const breaksLine = event.shiftKey && !tavrikIsOnMobile
+      if (breaksLine) return
+      const resets = resetOnEnter$.getValue()
+      if (resets) event.preventDefault()
+      props.onEnter(value$.getValue(), event)
+      if (resets) scope.after(0, () => value$.setValue(''))
+    }
 
-  return () => (
-    <textarea
-      class={classes('tavrik-ui-dynamic-input', !isPlain$.getValue() && 'ui-input')}
-      rows={1}
-      dir="auto"
-      aria-label={label$.getValue()}
-      placeholder={placeholder$.getValue()}
-      autofocus={wantsFocus(autofocus$.getValue())}
-      ref={appear}
-      {...attributesFrom(field)}
-      onInput={event => {
-        value$.setValue(read(event.currentTarget))
-        onChange(value$.getValue())
-        growWithText(event.currentTarget)
-      }}
-      onKeyDown={press}
-      onFocusIn={() => {
-        keys.hold()
-        props.onFocus(value$.getValue())
-      }}
-      onFocusOut={() => {
-        keys.letGo()
-        props.onBlur(value$.getValue())
-      }}
-    />
-  )
-})
+    return () => (
+      <textarea
+        class={classes('tavrik-ui-dynamic-input', !isPlain$.getValue() && 'ui-input')}
+        rows={1}
+        dir="auto"
+        aria-label={label$.getValue()}
+        placeholder={placeholder$.getValue()}
+        autofocus={wantsFocus(autofocus$.getValue())}
+        ref={appear}
+        {...attributesFrom(field)}
+        onInput={event => {
+          value$.setValue(read(event.currentTarget))
+          onChange(value$.getValue())
+          growWithText(event.currentTarget)
+        }}
+        onKeyDown={press}
+        onFocusIn={() => {
+          keys.hold()
+          props.onFocus(value$.getValue())
+        }}
+        onFocusOut={() => {
+          keys.letGo()
+          props.onBlur(value$.getValue())
+        }}
+      />
+    )
+  },
+)
 
 /** Text of any length, in a field that grows with it. Only plain text gets in, whatever is pasted. */
 export function DynamicInput({ onEnterDesktop, ...props }: Bound<string> & DynamicInputProps) {

@@ -7,7 +7,12 @@ import { Select } from './select'
 
 export const title = 'Inputs'
 
-const [text$, query$, password$, note$] = [ObservableValue('Gift boxes'), ObservableValue('lind'), ObservableValue('correct horse'), ObservableValue('')]
+const [text$, query$, password$, note$] = [
+  ObservableValue('Gift boxes'),
+  ObservableValue('lind'),
+  ObservableValue('correct horse'),
+  ObservableValue(''),
+]
 const [budget$, view$] = [ObservableValue<number | null>(4800.5), ObservableValue('table')]
 const views = [
   { value: 'table', title: 'Table' },
@@ -27,6 +32,8 @@ export const states = {
     </NumberInput>
   ),
   'One of a few': () => <Select label="First view" value$={view$} options={views} />,
-  'Text that grows': () => <DynamicInput label="Note" placeholder="What should be different afterwards?" value$={note$} />,
+  'Text that grows': () => (
+    <DynamicInput label="Note" placeholder="What should be different afterwards?" value$={note$} />
+  ),
   Disabled: () => <Input label="Name" value="Gift boxes" isDisabled />,
 }

@@ -76,7 +76,9 @@ test('text that grows: Shift and Enter breaks the line, a blank at the end stays
   const { scope } = pageWithListener()
   const onEnter = vi.fn()
   const value$ = ObservableValue('')
-  const Note = component('note', () => () => <DynamicInput label="Note" value$={value$} onEnter={onEnter} resetOnEnter storageKey="note-test" />)
+  const Note = component('note', () => () => (
+    <DynamicInput label="Note" value$={value$} onEnter={onEnter} resetOnEnter storageKey="note-test" />
+  ))
   const field = await open(<Note />, scope)
   await press('one{Shift>}{Enter}{/Shift}two ')
   expect([field.value, value$.getValue(), onEnter.mock.calls.length]).toEqual(['one\ntwo ', 'one\ntwo', 0])
@@ -86,7 +88,11 @@ test('text that grows: Shift and Enter breaks the line, a blank at the end stays
   field.focus()
   await drawn()
   await press('{Enter}')
-  expect([onEnter.mock.calls[0]?.[0], value$.getValue(), sessionStorage.getItem('note-test')]).toEqual(['one\ntwo', '', ''])
+  expect([onEnter.mock.calls[0]?.[0], value$.getValue(), sessionStorage.getItem('note-test')]).toEqual([
+    'one\ntwo',
+    '',
+    '',
+  ])
 })
 
 test.each([

@@ -31,7 +31,19 @@ export interface InputProps extends KeyProps {
 }
 
 const InputInside = component<BoundInside<string> & InputProps & Heard>('tavrikUiInput', (props, scope) => {
-  const { value$, onChange, type$, label$, placeholder$, icon$, clearable$, isLoading$, isDisabled$, attributes$, children$ } = props
+  const {
+    value$,
+    onChange,
+    type$,
+    label$,
+    placeholder$,
+    icon$,
+    clearable$,
+    isLoading$,
+    isDisabled$,
+    attributes$,
+    children$,
+  } = props
   const field = fieldAround(scope)
   field?.follow({ isEmpty$: scope.ComputedObservableValue(() => !value$.getValue()) })
   const keys = fieldKeys(props, scope, () => !value$.getValue())
@@ -48,7 +60,8 @@ const InputInside = component<BoundInside<string> & InputProps & Heard>('tavrikU
     const { resets, blurs, isHeard, tell } = keys.effectsOf(key)
     const typed = input.value
     if (keys.takes(event)) event.preventDefault()
-    // Emptied only when everybody has heard the key: the dialog around would take it for one that the field has no use for.
+    // Emptied only when everybody has heard the key: the dialog around would take it for one that the field has no use
+    // for.
     if (resets) scope.after(0, () => set(''))
     if (isHeard || blurs) {
       keys.afterKeyUp(() => {
@@ -89,7 +102,13 @@ const InputInside = component<BoundInside<string> & InputProps & Heard>('tavrikU
         />
         {isLoading$.getValue() && <Spinner />}
         {clearable$.getValue() && value && !tavrikIsOnMobile && (
-          <button type="button" class="ui-input__clear" tabIndex={-1} aria-label={text('UI.INPUT.CLEAR')} onClick={() => set('')}>
+          <button
+            type="button"
+            class="ui-input__clear"
+            tabIndex={-1}
+            aria-label={text('UI.INPUT.CLEAR')}
+            onClick={() => set('')}
+          >
             <Icon name="x" />
           </button>
         )}
@@ -100,11 +119,18 @@ const InputInside = component<BoundInside<string> & InputProps & Heard>('tavrikU
 })
 
 /** One line of text. In a form it stands in a `Field`, or comes with one as `TextField`. */
-export const Input = (props: Bound<string> & InputProps) => <InputInside {...(props as BoundInside<string>)} {...heard(props)} />
+export const Input = (props: Bound<string> & InputProps) => (
+  <InputInside {...(props as BoundInside<string>)} {...heard(props)} />
+)
 
 interface SearchFieldProps extends Pick<InputProps, 'placeholder' | 'isLoading' | 'autofocus'> {}
 
-const searches: InputProps['attributes'] = { role: 'searchbox', enterKeyHint: 'search', autocomplete: 'off', spellcheck: false }
+const searches: InputProps['attributes'] = {
+  role: 'searchbox',
+  enterKeyHint: 'search',
+  autocomplete: 'off',
+  spellcheck: false,
+}
 
 /** Escape empties it. Where it is empty already, Escape goes on to the dialog around. */
 export const SearchField = component<BoundInside<string> & SearchFieldProps>(

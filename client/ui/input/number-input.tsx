@@ -4,10 +4,14 @@ import type { BoundControl, BoundInside } from '../controls/bound'
 import { fieldAround } from '../field/field-around'
 import { Input, type InputProps } from './input'
 
-/** How the person at the screen writes decimals. Whoever knows their settings offers it; until then the language decides. */
+/**
+ * How the person at the screen writes decimals. Whoever knows their settings offers it; until then the language
+ * decides.
+ */
 export const DecimalFormatContext = defineContext<Observable<DecimalFormat>>('decimal format')
 
-const decimalFormatOf = (scope: Scope): DecimalFormat => scope.find(DecimalFormatContext)?.getValue() ?? formatOfLanguage(getLanguage())
+const decimalFormatOf = (scope: Scope): DecimalFormat =>
+  scope.find(DecimalFormatContext)?.getValue() ?? formatOfLanguage(getLanguage())
 
 function formatOfLanguage(language: string): DecimalFormat {
   const hasComma = new Intl.NumberFormat(language).format(0.5).includes(',')
@@ -27,7 +31,9 @@ export function readNumber(typed: string, format: DecimalFormat): number | null 
 
 /** As people would type it: without marks between the thousands. */
 export const writeNumber = (number: number | null | undefined, format: DecimalFormat): string =>
-  number === null || number === undefined ? '' : String(number).replace('.', format === decimalFormats.DECIMAL_COMMA ? ',' : '.')
+  number === null || number === undefined
+    ? ''
+    : String(number).replace('.', format === decimalFormats.DECIMAL_COMMA ? ',' : '.')
 
 interface NumberInputProps extends Pick<InputProps, 'label' | 'placeholder' | 'isDisabled' | 'autofocus' | 'children'> {
   min?: number
@@ -36,43 +42,49 @@ interface NumberInputProps extends Pick<InputProps, 'label' | 'placeholder' | 'i
 }
 
 /** A number, read as this person writes decimals. Null while it is empty or says something else. */
-export const NumberInput = component<BoundInside<number | null> & NumberInputProps>('tavrikUiNumberInput', (props, scope) => {
-  const { value$, onChange, min$, max$, onCommit } = props
-  const read = () => readNumber(typed$.getValue(), decimalFormatOf(scope))
-  const write = () => writeNumber(value$.getValue(), decimalFormatOf(scope))
-  const typed$ = ObservableValue(write())
-  scope.own(
-    value$.onChange(number => {
-      if (number !== (read() ?? null)) typed$.setValue(write())
-    }),
-  )
-  fieldAround(scope)?.follow({
-    isEmpty$: scope.ComputedObservableValue(() => !typed$.getValue()),
-    problem$: scope.ComputedObservableValue(() => problemOf(read(), { min: min$.getValue(), max: max$.getValue() })),
-  })
-  return () => (
-    <Input
-      value$={typed$}
-      label={props.label$.getValue()}
-      placeholder={props.placeholder$.getValue()}
-      isDisabled={props.isDisabled$.getValue()}
-      autofocus={props.autofocus$.getValue()}
-      attributes={decimals}
-      onChange={() => {
-        value$.setValue(read() ?? null)
-        onChange(value$.getValue())
-      }}
-      onCommit={() => onCommit(value$.getValue())}
-    >
-      {props.children$.getValue()}
-    </Input>
-  )
-}) as BoundControl<number | null, NumberInputProps>
+export const NumberInput = component<BoundInside<number | null> & NumberInputProps>(
+  'tavrikUiNumberInput',
+  (props, scope) => {
+    const { value$, onChange, min$, max$, onCommit } = props
+    const read = () => readNumber(typed$.getValue(), decimalFormatOf(scope))
+    const write = () => writeNumber(value$.getValue(), decimalFormatOf(scope))
+    const typed$ = ObservableValue(write())
+    scope.own(
+      value$.onChange(number => {
+        if (number !== (read() ?? null)) typed$.setValue(write())
+      }),
+    )
+    fieldAround(scope)?.follow({
+      isEmpty$: scope.ComputedObservableValue(() => !typed$.getValue()),
+      problem$: scope.ComputedObservableValue(() => problemOf(read(), { min: min$.getValue(), max: max$.getValue() })),
+    })
+    return () => (
+      <Input
+        value$={typed$}
+        label={props.label$.getValue()}
+        placeholder={props.placeholder$.getValue()}
+        isDisabled={props.isDisabled$.getValue()}
+        autofocus={props.autofocus$.getValue()}
+        attributes={decimals}
+        onChange={() => {
+          value$.setValue(read() ?? null)
+          onChange(value$.getValue())
+        }}
+        onCommit={() => onCommit(value$.getValue())}
+      >
+        {props.children$.getValue()}
+      </Input>
+    )
+  },
+) as BoundControl<number | null, NumberInputProps>
 
 const decimals: InputProps['attributes'] = { inputMode: 'decimal', autocomplete: 'off' }
 
 /** What is wrong with a number, in words. An empty one is no problem here. */
-export function problemOf(number: number | null | undefined, { min = Number.NEGATIVE_INFINITY, max = Number.POSITIVE_INFINITY }): string | undefined {
+export function problemOf(
+  number: number | null | undefined,
+  { min = Number.NEGATIVE_INFINITY, max = Number.POSITIVE_INFINITY },
+): string | undefined {
   if (number === undefined) return text('UI.FIELD.NOT_A_NUMBER')
   if (number === null) return undefined
   if (number < min) return `${text('AGGREGATION_MODI.MIN')}: ${min}`

@@ -24,7 +24,9 @@ interface SelectProps<T> {
 export const Select = component<BoundInside<unknown> & SelectProps<unknown>>('tavrikUiSelect', (props, scope) => {
   const { value$, options$, label$, placeholder$, isDisabled$ } = props
   const field = fieldAround(scope)
-  const chosen$ = scope.ComputedObservableValue(() => options$.getValue().findIndex(({ value }) => value === value$.getValue()))
+  const chosen$ = scope.ComputedObservableValue(() =>
+    options$.getValue().findIndex(({ value }) => value === value$.getValue()),
+  )
   field?.follow({ isEmpty$: scope.ComputedObservableValue(() => chosen$.getValue() < 0) })
   return () => (
     <span class="ui-input ui-select" aria-invalid={field?.isInvalid$.getValue()}>

@@ -16,7 +16,10 @@ export interface Heard {
   isEnterHeard: boolean
   isEscHeard: boolean
 }
-export const heard = ({ onEnter, onEsc }: KeyProps): Heard => ({ isEnterHeard: Boolean(onEnter), isEscHeard: Boolean(onEsc) })
+export const heard = ({ onEnter, onEsc }: KeyProps): Heard => ({
+  isEnterHeard: Boolean(onEnter),
+  isEscHeard: Boolean(onEsc),
+})
 
 export type Key = 'Enter' | 'Escape'
 
@@ -37,8 +40,18 @@ export function fieldKeys(props: Live<KeyProps & Heard>, scope: Scope, isEmpty: 
   const name = `tavrik-ui-input-${++count}`
   const effectsOf = (key: Key) =>
     key === 'Enter'
-      ? { resets: props.resetOnEnter$.getValue(), blurs: props.blurOnEnter$.getValue(), isHeard: props.isEnterHeard$.getValue(), tell: props.onEnter }
-      : { resets: props.resetOnEsc$.getValue(), blurs: props.blurOnEsc$.getValue(), isHeard: props.isEscHeard$.getValue(), tell: props.onEsc }
+      ? {
+          resets: props.resetOnEnter$.getValue(),
+          blurs: props.blurOnEnter$.getValue(),
+          isHeard: props.isEnterHeard$.getValue(),
+          tell: props.onEnter,
+        }
+      : {
+          resets: props.resetOnEsc$.getValue(),
+          blurs: props.blurOnEsc$.getValue(),
+          isHeard: props.isEscHeard$.getValue(),
+          tell: props.onEsc,
+        }
   const takes = (event: Event): boolean => {
     const key = keyOf(event)
     if (!key) return true

@@ -4,10 +4,12 @@
  *
  *     const navigates = directive(keyboardNavigation(scope))
  *     <div ref={navigates}>
- *       <section tvn-group><button tvn-item>…</button><label tvn-item tvn-delegate-focus>…<input type="text" /></label></section>
+ *       <section tvn-group><button tvn-item>…</button><label tvn-item tvn-delegate-focus>…<input type="text"
+ * /></label></section>
  *     </div>
  *
- * Besides: `tvn-focus-next-on-enter` around a field goes on to the next item, `tvn-autofocus="false"` leaves an item out
+ * Besides: `tvn-focus-next-on-enter` around a field goes on to the next item, `tvn-autofocus="false"` leaves an item
+ * out
  * when the first focus is given.
  */
 import {
@@ -28,7 +30,8 @@ interface NavigationOptions {
 }
 
 const region = 'tavrik-keyboard-navigation'
-const focusable = 'a[href], button, input, textarea, select, details, [tabindex]:not([tabindex="-1"]), [contenteditable]'
+const focusable =
+  'a[href], button, input, textarea, select, details, [tabindex]:not([tabindex="-1"]), [contenteditable]'
 
 /** In milliseconds: items that appear within it are one batch. */
 const batchTime = 100
@@ -39,7 +42,8 @@ export const keyboardNavigation =
     const life = scope.child('keyboard navigation')
     container.setAttribute(region, '')
     const isOurs = (element: Element) => element.closest(`[${region}]`) === container
-    const all = (mark: 'tvn-group' | 'tvn-item') => [...container.querySelectorAll<HTMLElement>(`[${mark}]`)].filter(isOurs)
+    const all = (mark: 'tvn-group' | 'tvn-item') =>
+      [...container.querySelectorAll<HTMLElement>(`[${mark}]`)].filter(isOurs)
     /** The next one or the one before, round and round. */
     const beside = (elements: readonly HTMLElement[], present: Element | null, by: number) =>
       elements.at((elements.indexOf(present as HTMLElement) + by) % elements.length)
@@ -53,7 +57,8 @@ export const keyboardNavigation =
       event.preventDefault()
       if (step.to === 'first') focusItem(all('tvn-item')[0])
       else if (step.to === 'item') focusItem(beside(all('tvn-item'), item, step.by))
-      else if (step.to === 'group') focusItem(firstItemOf(beside(all('tvn-group'), target.closest('[tvn-group]'), step.by)))
+      else if (step.to === 'group')
+        focusItem(firstItemOf(beside(all('tvn-group'), target.closest('[tvn-group]'), step.by)))
       else item?.click()
     })
 
@@ -75,7 +80,8 @@ function stepOf(event: KeyboardEvent, target: HTMLElement): Step | undefined {
   if (event.key === 'Tab') return { to: 'group', by: event.shiftKey ? -1 : 1 }
   if (event.shiftKey || event.ctrlKey || event.metaKey) return undefined
   const isField = isSomeKindOfInput(target)
-  const isAtEnd = (end: number) => !isField || (canGetCaretPositionOfElement(target) && getCaretPositionInElement(target) === end)
+  const isAtEnd = (end: number) =>
+    !isField || (canGetCaretPositionOfElement(target) && getCaretPositionInElement(target) === end)
   switch (event.key) {
     case 'ArrowUp':
     case 'ArrowLeft':
@@ -94,9 +100,12 @@ function stepOf(event: KeyboardEvent, target: HTMLElement): Step | undefined {
 }
 
 const textOf = (field: HTMLElement): string =>
-  field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement ? field.value : getPlainTextValueOfContentEditableElement({ element: field })
+  field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
+    ? field.value
+    : getPlainTextValueOfContentEditableElement({ element: field })
 
-const firstItemOf = (group: HTMLElement | undefined) => (group?.hasAttribute('tvn-item') ? group : group?.querySelector<HTMLElement>('[tvn-item]'))
+const firstItemOf = (group: HTMLElement | undefined) =>
+  group?.hasAttribute('tvn-item') ? group : group?.querySelector<HTMLElement>('[tvn-item]')
 
 function focusItem(item: HTMLElement | null | undefined): void {
   if (!item || item.contains(document.activeElement)) return
@@ -110,7 +119,12 @@ function focusItem(item: HTMLElement | null | undefined): void {
 }
 
 /** Tells which items are new, once no more of them come for a while. */
-function watchItems(scope: Scope, container: HTMLElement, isEndless: boolean, onNew: (isNew: (item: HTMLElement) => boolean) => void): void {
+function watchItems(
+  scope: Scope,
+  container: HTMLElement,
+  isEndless: boolean,
+  onNew: (isNew: (item: HTMLElement) => boolean) => void,
+): void {
   let known = new Set<Element>()
   let giveUp: Stop = () => {}
   const wait = () => {

@@ -7,7 +7,12 @@ import { type Shortcut, shortcutScopes } from './shortcuts'
 function press(keys: string): KeyboardEvent {
   const names = keys.split('+')
   const key = names.at(-1) as string
-  const held = { ctrlKey: names.includes('Ctrl'), metaKey: names.includes('Cmd'), altKey: names.includes('Alt'), shiftKey: names.includes('Shift') }
+  const held = {
+    ctrlKey: names.includes('Ctrl'),
+    metaKey: names.includes('Cmd'),
+    altKey: names.includes('Alt'),
+    shiftKey: names.includes('Shift'),
+  }
   return { key, keyCode: key === 'Space' ? 32 : key.charCodeAt(0), ...held } as KeyboardEvent
 }
 
@@ -23,7 +28,8 @@ test.each([
 ])('%s is %s, and %s on a Mac', (keys, elsewhere, onMac) => {
   const find = (mac: boolean) => {
     const shortcuts: readonly Shortcut[] = scopesFor(shortcutScopes, mac).globalScope.shortcuts
-    return shortcuts.find(({ variants }) => variants.some(variant => eventMatchesShortcutVariant(press(keys), variant)))?.action
+    return shortcuts.find(({ variants }) => variants.some(variant => eventMatchesShortcutVariant(press(keys), variant)))
+      ?.action
   }
   expect([find(false), find(true)]).toEqual([elsewhere, onMac])
 })
@@ -31,7 +37,9 @@ test.each([
 test('a key that is given by its name is the same with Shift, and no two shortcuts of a scope have the same keys', () => {
   expect(eventMatchesShortcutVariant(press('Shift+!'), { key: '!' })).toBe(true)
   for (const { shortcuts } of Object.values(scopesFor(shortcutScopes, true))) {
-    const all = shortcuts.flatMap(({ variants }) => variants.map(variant => getReadableKeysFromVariant(variant).join('+')))
+    const all = shortcuts.flatMap(({ variants }) =>
+      variants.map(variant => getReadableKeysFromVariant(variant).join('+')),
+    )
     expect(all).toEqual([...new Set(all)])
   }
 })

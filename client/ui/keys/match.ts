@@ -7,7 +7,10 @@ import type { Keys, Shortcut, ShortcutScope, Variant } from './shortcuts'
 const isMac = device.isMacOS || (device.isIOS && device.isTablet)
 
 /** Without what belongs to other devices. */
-export function scopesFor<Name extends string>(scopes: Readonly<Record<Name, ShortcutScope>>, mac = isMac): Record<Name, ShortcutScope> {
+export function scopesFor<Name extends string>(
+  scopes: Readonly<Record<Name, ShortcutScope>>,
+  mac = isMac,
+): Record<Name, ShortcutScope> {
   const fits = ({ platform }: Variant) => !platform || platform.mac === mac
   return mapValues(scopes, scope => ({
     ...scope,
@@ -15,13 +18,19 @@ export function scopesFor<Name extends string>(scopes: Readonly<Record<Name, Sho
   }))
 }
 
-export function eventMatchesShortcutVariant(event: KeyboardEvent, { key, keyCode, ctrl = false, meta = false, alt = false, shift = false }: Keys): boolean {
+export function eventMatchesShortcutVariant(
+  event: KeyboardEvent,
+  { key, keyCode, ctrl = false, meta = false, alt = false, shift = false }: Keys,
+): boolean {
   if (event.ctrlKey !== ctrl || event.metaKey !== meta || event.altKey !== alt) return false
   return key === undefined ? event.keyCode === keyCode && event.shiftKey === shift : event.key === key
 }
 
 /** The action's name and the parameters of its keys, if the event is one of these shortcuts. */
-export function findAction(event: KeyboardEvent, shortcuts: readonly Shortcut[]): ({ type: string } & Record<string, unknown>) | undefined {
+export function findAction(
+  event: KeyboardEvent,
+  shortcuts: readonly Shortcut[],
+): ({ type: string } & Record<string, unknown>) | undefined {
   if (event.isComposing) return undefined
   const isTyping = isTextField(event.target)
   for (const { action, worksWhileTyping, variants } of shortcuts) {
@@ -34,11 +43,16 @@ export function findAction(event: KeyboardEvent, shortcuts: readonly Shortcut[])
 
 const isTextField = (target: EventTarget | null): boolean =>
   target instanceof HTMLElement &&
-  (target.isContentEditable || target.matches('textarea, select, input:not([type=checkbox], [type=radio], [type=button], [type=submit], [type=range])'))
+  (target.isContentEditable ||
+    target.matches(
+      'textarea, select, input:not([type=checkbox], [type=radio], [type=button], [type=submit], [type=range])',
+    ))
 
 const keyNames = new Map<number, string>(Object.entries(EventKeyCodes).map(([name, code]) => [code, name]))
 
 export function getReadableKeysFromVariant({ key, keyCode, ctrl, meta, alt, shift }: Keys): string[] {
-  const held = [meta && 'Cmd', ctrl && 'Ctrl', alt && 'Alt', shift && 'Shift'].filter(name => name !== false && name !== undefined)
+  const held = [meta && 'Cmd', ctrl && 'Ctrl', alt && 'Alt', shift && 'Shift'].filter(
+    name => name !== false && name !== undefined,
+  )
   return [...held, key ?? keyNames.get(keyCode ?? 0) ?? 'Unknown']
 }

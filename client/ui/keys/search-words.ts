@@ -1,4 +1,6 @@
-/** Looks for the words of a search one after the other, each behind the last: "add entry" is found in "Add a new entry". */
+/**
+ * Looks for the words of a search one after the other, each behind the last: "add entry" is found in "Add a new entry".
+ */
 export interface Piece {
   string: string
   matches: boolean
@@ -14,10 +16,14 @@ export function findWords(search: string, text: string): Piece[] {
   for (const word of wordsOf(search)) {
     const start = lower.indexOf(word, end)
     if (start < 0) return [{ string: text, matches: false }]
-    pieces.push({ string: text.slice(end, start), matches: false }, { string: text.slice(start, start + word.length), matches: true })
+    pieces.push(
+      { string: text.slice(end, start), matches: false },
+      { string: text.slice(start, start + word.length), matches: true },
+    )
     end = start + word.length
   }
   return [...pieces, { string: text.slice(end), matches: false }].filter(({ string }) => string)
 }
 
-export const hasWords = (search: string, text: string): boolean => findWords(search, text).some(({ matches }) => matches)
+export const hasWords = (search: string, text: string): boolean =>
+  findWords(search, text).some(({ matches }) => matches)

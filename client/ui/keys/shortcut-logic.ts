@@ -7,7 +7,10 @@ interface ShortcutHandling<Name extends ShortcutScopeName> {
   accessId: string
   /** Asked at each key press; null while there are no shortcuts. */
   getScopeName: () => Name | null
-  /** Whether the browser does what it does with these keys, too, is decided here. `DEFAULT` is a key that was kept from others. */
+  /**
+   * Whether the browser does what it does with these keys, too, is decided here. `DEFAULT` is a key that was kept from
+   * others.
+   */
   onShortcut: (action: ShortcutAction<Name> | { type: 'DEFAULT' }, event: KeyboardEvent) => void
   /** False keeps a key from the screens below, although it is no shortcut here. */
   letsThrough?: (event: KeyboardEvent) => boolean
@@ -23,9 +26,13 @@ interface ShortcutHandler {
 /**
  * Hears the shortcuts of one screen, while that holds the keyboard and `scope` lasts:
  *
- *     TavrikShortcutLogic(scope, { accessId: 'kanban-shortcut-scope', getScopeName: () => 'kanbanViewScope', onShortcut }).requestExclusiveKeyAccess()
+ *     TavrikShortcutLogic(scope, { accessId: 'kanban-shortcut-scope', getScopeName: () => 'kanbanViewScope', onShortcut
+ * }).requestExclusiveKeyAccess()
  */
-export function TavrikShortcutLogic<Name extends ShortcutScopeName>(scope: Scope, handling: ShortcutHandling<Name>): ShortcutHandler {
+export function TavrikShortcutLogic<Name extends ShortcutScopeName>(
+  scope: Scope,
+  handling: ShortcutHandling<Name>,
+): ShortcutHandler {
   const { accessId, getScopeName, onShortcut, letsThrough = () => true } = handling
   const events = scope.service('TavrikGlobalEventService')
   const { shortcutsByView } = scope.service('ShortcutService')
@@ -45,7 +52,8 @@ export function TavrikShortcutLogic<Name extends ShortcutScopeName>(scope: Scope
   })
   scope.own(release)
   return {
-    requestExclusiveKeyAccess: () => void events.requestExclusiveKeyListenerAccess(identifier, event => event instanceof KeyboardEvent && find(event)),
+    requestExclusiveKeyAccess: () =>
+      void events.requestExclusiveKeyListenerAccess(identifier, event => event instanceof KeyboardEvent && find(event)),
     releaseExclusiveKeyAccess: release,
     hasKeyListenerAccess: hasAccess,
   }

@@ -24,12 +24,19 @@ declare module '#client/core' {
   }
 }
 
-export function makeShortcutService({ Injector, GlobalShortcutsService }: Needs<'Injector' | 'GlobalShortcutsService'>): ShortcutService {
+export function makeShortcutService({
+  Injector,
+  GlobalShortcutsService,
+}: Needs<'Injector' | 'GlobalShortcutsService'>): ShortcutService {
   const { getGlobalShortcuts } = GlobalShortcutsService
-  const transform = findService(Injector, 'appConfig')?.get('ShortcutService.transformShortcutScopes') ?? (scopes => scopes)
+  const transform =
+    findService(Injector, 'appConfig')?.get('ShortcutService.transformShortcutScopes') ?? (scopes => scopes)
   const { globalScope, ...others } = transform(scopesFor(shortcutScopes))
   const isGlobal = (event: KeyboardEvent, wanted?: GlobalAction) =>
-    getGlobalShortcuts().some(({ action, variants }) => (!wanted || action === wanted) && variants.some(variant => eventMatchesShortcutVariant(event, variant)))
+    getGlobalShortcuts().some(
+      ({ action, variants }) =>
+        (!wanted || action === wanted) && variants.some(variant => eventMatchesShortcutVariant(event, variant)),
+    )
   let opening: Promise<unknown> | undefined
 
   return {

@@ -25,13 +25,17 @@ export const ShortcutsDialog = defineDialog(
     const found = ({ descriptionTranslationId, shortcuts }: ShortcutScope, search: string): readonly Shortcut[] => {
       if (!search.trim() || hasWords(search, text(descriptionTranslationId))) return shortcuts
       return shortcuts.filter(
-        shortcut => hasWords(search, text(shortcut.descriptionTranslationId)) || shortcut.variants.some(variant => hasWords(search, keysOf(variant))),
+        shortcut =>
+          hasWords(search, text(shortcut.descriptionTranslationId)) ||
+          shortcut.variants.some(variant => hasWords(search, keysOf(variant))),
       )
     }
 
     return () => {
       const search = search$.getValue()
-      const sections = scopes.map(each => ({ ...each, shortcuts: found(each, search) })).filter(({ shortcuts }) => shortcuts.length)
+      const sections = scopes
+        .map(each => ({ ...each, shortcuts: found(each, search) }))
+        .filter(({ shortcuts }) => shortcuts.length)
       return (
         <>
           <DialogHeader title={text('USER_NAVIGATION_DROPDOWN.HELP.SHORTCUTS')} />
@@ -39,10 +43,16 @@ export const ShortcutsDialog = defineDialog(
             <SearchField value$={search$} placeholder={text('UI.SHORTCUTS.SEARCH')} autofocus />
           </div>
           <DialogContent>
-            {!sections.length && <NothingFound text={text('UI.SHORTCUTS.NOTHING_FOUND')} onClear={() => search$.setValue('')} />}
+            {!sections.length && (
+              <NothingFound text={text('UI.SHORTCUTS.NOTHING_FOUND')} onClear={() => search$.setValue('')} />
+            )}
             <List>
               {sections.map(({ descriptionTranslationId, shortcuts, isOpen$ }) => (
-                <ListSection key={descriptionTranslationId} header={<Found search={search} in={text(descriptionTranslationId)} />} isOpen$={isOpen$}>
+                <ListSection
+                  key={descriptionTranslationId}
+                  header={<Found search={search} in={text(descriptionTranslationId)} />}
+                  isOpen$={isOpen$}
+                >
                   {shortcuts.map(shortcut => (
                     <ListRow
                       key={shortcut.descriptionTranslationId}
@@ -67,7 +77,15 @@ declare module '#client/ui' {
 }
 
 /** As they are printed on keyboards. */
-const symbols: Record<string, string> = { UpArrow: '↑', DownArrow: '↓', LeftArrow: '←', RightArrow: '→', Tabulator: 'Tab', ESC: 'Esc', Cmd: '⌘' }
+const symbols: Record<string, string> = {
+  UpArrow: '↑',
+  DownArrow: '↓',
+  LeftArrow: '←',
+  RightArrow: '→',
+  Tabulator: 'Tab',
+  ESC: 'Esc',
+  Cmd: '⌘',
+}
 const KeysOf = ({ shortcut: { variants } }: { shortcut: Shortcut }) => {
   const all = variants.map(variant => getReadableKeysFromVariant(variant).map(name => symbols[name] ?? name))
   return (
@@ -80,5 +98,9 @@ const KeysOf = ({ shortcut: { variants } }: { shortcut: Shortcut }) => {
 }
 
 const Found = component<{ search: string; in: string }>('tavrikShortcutFound', ({ search$, in$ }) => () => (
-  <>{findWords(search$.getValue(), in$.getValue()).map(({ string, matches }) => (matches ? <mark>{string}</mark> : string))}</>
+  <>
+    {findWords(search$.getValue(), in$.getValue()).map(({ string, matches }) =>
+      matches ? <mark>{string}</mark> : string,
+    )}
+  </>
 ))

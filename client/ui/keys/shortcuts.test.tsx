@@ -20,7 +20,11 @@ test('a screen hears its own keys, but not those of a text or of a dialog in fro
   const scope = applicationScope(application)
   const hear = vi.fn()
   const place = show(<textarea />, scope)
-  TavrikShortcutLogic(scope, { accessId: 'board', getScopeName: () => 'kanbanViewScope', onShortcut: hear }).requestExclusiveKeyAccess()
+  TavrikShortcutLogic(scope, {
+    accessId: 'board',
+    getScopeName: () => 'kanbanViewScope',
+    onShortcut: hear,
+  }).requestExclusiveKeyAccess()
   await drawn()
 
   await press('{ArrowDown}')

@@ -1,5 +1,6 @@
 /**
- * Every keyboard shortcut. A scope is what one screen listens for; of two shortcuts with the same keys the upper one wins.
+ * Every keyboard shortcut. A scope is what one screen listens for; of two shortcuts with the same keys the upper one
+ * wins.
  * What a variant holds besides its keys, such as `direction`, reaches the screen with the action.
  */
 import { EventKeyCodes as keys, type TextKey } from '#client/core'
@@ -40,11 +41,13 @@ const command = <const V extends readonly Variant[]>(...variants: V) =>
   ])
 
 /** The same keys move the selection, and with Shift extend it. */
-const moving = <const V extends readonly Variant[]>(variants: V) => variants.map((variant: V[number]) => ({ ...variant, extend: false as const }))
+const moving = <const V extends readonly Variant[]>(variants: V) =>
+  variants.map((variant: V[number]) => ({ ...variant, extend: false as const }))
 const extending = <const V extends readonly Variant[]>(variants: V) =>
   variants.map((variant: V[number]) => ({ ...variant, shift: true, extend: true as const }))
 
-const alt = <const V extends readonly Variant[]>(...variants: V) => variants.map((variant: V[number]) => ({ ...variant, alt: true }))
+const alt = <const V extends readonly Variant[]>(...variants: V) =>
+  variants.map((variant: V[number]) => ({ ...variant, alt: true }))
 
 const up = { keyCode: keys.UpArrow, direction: -1, amount: 1 } as const
 const down = { keyCode: keys.DownArrow, direction: 1, amount: 1 } as const
@@ -78,7 +81,11 @@ const movedPixels = 10
 
 const select = { action: 'SELECT', descriptionTranslationId: 'SHORTCUTS.SELECT' } as const
 const extendSelection = { action: 'SELECT', descriptionTranslationId: 'SHORTCUTS.EXTEND_SELECTION' } as const
-const selectAll = { action: 'SELECT_ALL', descriptionTranslationId: 'SHORTCUTS.SELECT_ALL', variants: command({ keyCode: keys.A }) } as const
+const selectAll = {
+  action: 'SELECT_ALL',
+  descriptionTranslationId: 'SHORTCUTS.SELECT_ALL',
+  variants: command({ keyCode: keys.A }),
+} as const
 const reorder = { action: 'REORDER', descriptionTranslationId: 'SHORTCUTS.REORDER' } as const
 const fold = { action: 'FOLD', descriptionTranslationId: 'SHORTCUTS.FOLD' } as const
 
@@ -106,7 +113,11 @@ export const shortcutScopes = defineScopes({
         worksWhileTyping: true,
         variants: command({ keyCode: keys.F }),
       },
-      { action: 'UNDO', descriptionTranslationId: 'RICH_TEXT_EDITOR.BUTTON_BAR.UNDO', variants: command({ keyCode: keys.Z }) },
+      {
+        action: 'UNDO',
+        descriptionTranslationId: 'RICH_TEXT_EDITOR.BUTTON_BAR.UNDO',
+        variants: command({ keyCode: keys.Z }),
+      },
       {
         action: 'REDO',
         descriptionTranslationId: 'RICH_TEXT_EDITOR.BUTTON_BAR.REDO',
@@ -120,7 +131,12 @@ export const shortcutScopes = defineScopes({
   modalScope: {
     descriptionTranslationId: 'SHORTCUTS.SCOPES.DIALOG',
     shortcuts: [
-      { action: 'CLOSE', descriptionTranslationId: 'SHORTCUTS.CLOSE', worksWhileTyping: true, variants: [{ keyCode: keys.ESC }] },
+      {
+        action: 'CLOSE',
+        descriptionTranslationId: 'SHORTCUTS.CLOSE',
+        worksWhileTyping: true,
+        variants: [{ keyCode: keys.ESC }],
+      },
       { action: 'SUBMIT', descriptionTranslationId: 'SHORTCUTS.SUBMIT', variants: [{ keyCode: keys.Enter }] },
       {
         action: 'SUBMIT_MULTILINE',
@@ -136,10 +152,27 @@ export const shortcutScopes = defineScopes({
     shortcuts: [
       selectAll,
       { action: 'CLEAR', descriptionTranslationId: 'SHORTCUTS.CLEAR_SELECTION', variants: [{ keyCode: keys.ESC }] },
-      { action: 'INLINE_EDIT_OR_BULK_ACTION', descriptionTranslationId: 'SHORTCUTS.EDIT', variants: [{ keyCode: keys.F2 }] },
-      { action: 'OPEN_DETAILS_VIEW', descriptionTranslationId: 'SHORTCUTS.OPEN_ENTRY', variants: [{ keyCode: keys.Enter }] },
-      { action: 'DELETE', descriptionTranslationId: 'SHORTCUTS.ARCHIVE', variants: [{ keyCode: keys.Delete }, { keyCode: keys.Backspace }] },
-      { action: 'PRINT_LIST', descriptionTranslationId: 'SHORTCUTS.PRINT', worksWhileTyping: true, variants: command({ keyCode: keys.P }) },
+      {
+        action: 'INLINE_EDIT_OR_BULK_ACTION',
+        descriptionTranslationId: 'SHORTCUTS.EDIT',
+        variants: [{ keyCode: keys.F2 }],
+      },
+      {
+        action: 'OPEN_DETAILS_VIEW',
+        descriptionTranslationId: 'SHORTCUTS.OPEN_ENTRY',
+        variants: [{ keyCode: keys.Enter }],
+      },
+      {
+        action: 'DELETE',
+        descriptionTranslationId: 'SHORTCUTS.ARCHIVE',
+        variants: [{ keyCode: keys.Delete }, { keyCode: keys.Backspace }],
+      },
+      {
+        action: 'PRINT_LIST',
+        descriptionTranslationId: 'SHORTCUTS.PRINT',
+        worksWhileTyping: true,
+        variants: command({ keyCode: keys.P }),
+      },
     ],
   },
   detailsViewPopupOrModalScope: {
@@ -147,7 +180,12 @@ export const shortcutScopes = defineScopes({
     shortcuts: [
       { action: 'SWITCH_ITEM', descriptionTranslationId: 'SHORTCUTS.SWITCH_ENTRY', variants: alt(up, down) },
       { action: 'TOGGLE_MODE', descriptionTranslationId: 'SHORTCUTS.DOCK', variants: alt({ keyCode: keys.M }) },
-      { action: 'PRINT_ENTRY', descriptionTranslationId: 'SHORTCUTS.PRINT', worksWhileTyping: true, variants: command({ keyCode: keys.P }) },
+      {
+        action: 'PRINT_ENTRY',
+        descriptionTranslationId: 'SHORTCUTS.PRINT',
+        worksWhileTyping: true,
+        variants: command({ keyCode: keys.P }),
+      },
     ],
   },
   kanbanViewScope: {
@@ -179,7 +217,11 @@ export const shortcutScopes = defineScopes({
     shortcuts: [
       { ...select, variants: moving(allWays) },
       { ...extendSelection, variants: extending(allWays) },
-      { action: 'START_EDIT', descriptionTranslationId: 'SHORTCUTS.EDIT', variants: [{ keyCode: keys.F2, allowBulkAction: true }] },
+      {
+        action: 'START_EDIT',
+        descriptionTranslationId: 'SHORTCUTS.EDIT',
+        variants: [{ keyCode: keys.F2, allowBulkAction: true }],
+      },
     ],
   },
   hierarchyViewScope: {
@@ -210,7 +252,11 @@ export const shortcutScopes = defineScopes({
           { keyCode: keys.Enter, shift: true, createNew: true, asSibling: true },
         ],
       },
-      { action: 'MOVE_NODE', descriptionTranslationId: 'SHORTCUTS.MOVE_NODE', variants: alt(...allWays).map(variant => ({ ...variant, amount: movedPixels })) },
+      {
+        action: 'MOVE_NODE',
+        descriptionTranslationId: 'SHORTCUTS.MOVE_NODE',
+        variants: alt(...allWays).map(variant => ({ ...variant, amount: movedPixels })),
+      },
       { ...fold, variants: command(back, forward) },
       {
         action: 'ZOOM',
@@ -220,13 +266,21 @@ export const shortcutScopes = defineScopes({
           { key: '-', zoom: 'out' },
         ],
       },
-      { action: 'DELETE_NODE', descriptionTranslationId: 'SHORTCUTS.ARCHIVE', variants: [{ keyCode: keys.Delete }, { keyCode: keys.Backspace }] },
+      {
+        action: 'DELETE_NODE',
+        descriptionTranslationId: 'SHORTCUTS.ARCHIVE',
+        variants: [{ keyCode: keys.Delete }, { keyCode: keys.Backspace }],
+      },
     ],
   },
 })
 
 export type ShortcutScopeName = keyof typeof shortcutScopes
 type ShortcutIn<Name extends ShortcutScopeName> = (typeof shortcutScopes)[Name]['shortcuts'][number]
-type ActionOf<S> = S extends { action: infer Type; variants: readonly (infer V)[] } ? { type: Type } & (V extends unknown ? Omit<V, keyof Keys> : never) : never
-/** What a screen with this scope hears: the action's name as `type`, and the parameters of the keys that were pressed. */
+type ActionOf<S> = S extends { action: infer Type; variants: readonly (infer V)[] }
+  ? { type: Type } & (V extends unknown ? Omit<V, keyof Keys> : never)
+  : never
+/**
+ * What a screen with this scope hears: the action's name as `type`, and the parameters of the keys that were pressed.
+ */
 export type ShortcutAction<Name extends ShortcutScopeName> = ActionOf<ShortcutIn<Name>>

@@ -1,5 +1,5 @@
 import { ObservableValue } from '#client/core'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { Button } from '../button/button'
 import { Empty, NothingFound } from './empty'
 import type { Load, Loading } from './load'
@@ -11,7 +11,11 @@ import { Spinner } from './spinner'
 
 export const title = 'Loading, empty, refused'
 
-const at = (state: Loading<string[]>): Load<string[]> => ({ state$: ObservableValue(state), reload: () => {}, setValue: () => {} })
+const at = (state: Loading<string[]>): Load<string[]> => ({
+  state$: ObservableValue(state),
+  reload: () => {},
+  setValue: () => {},
+})
 const failed = (key: ConstructorParameters<typeof TavrikError>[0]) => at({ at: 'failed', error: new TavrikError(key) })
 
 export const states = {
@@ -54,7 +58,9 @@ export const states = {
       <PlaceholderImage resourceType="notification" />
     </div>
   ),
-  'Nothing found': () => <NothingFound text="6 invoices are hidden by the filter “Unpaid, Otter & Finch”." onClear={() => {}} />,
+  'Nothing found': () => (
+    <NothingFound text="6 invoices are hidden by the filter “Unpaid, Otter & Finch”." onClear={() => {}} />
+  ),
   Failed: () => <Loaded of={failed('UNKNOWN_ERROR')}>{() => null}</Loaded>,
   'Not available offline': () => <Loaded of={failed('NOT_AVAILABLE_OFFLINE')}>{() => null}</Loaded>,
   'No access': () => <Loaded of={failed('UNAUTHENTICATED')}>{() => null}</Loaded>,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { component, ObservableValue, setTexts } from '#client/core'
 import texts from '#localization/en/ui.json'
-import { type ErrorKey, TavrikError } from '#shared/errors'
+import { type ErrorKey, TavrikError } from '#shared/errors/errors'
 import { drawn, show } from '../../core/testing'
 import { Empty } from './empty'
 import { type Load, load } from './load'
@@ -12,13 +12,20 @@ function open({ isFiltered = false } = {}) {
   setTexts(texts)
   const list$ = ObservableValue('a')
   const questions: { list: string; answer: (names: string[]) => void; fail: (key: ErrorKey) => void }[] = []
-  const ask = (list: string) => new Promise<string[]>((answer, reject) => questions.push({ list, answer, fail: key => reject(new TavrikError(key)) }))
+  const ask = (list: string) =>
+    new Promise<string[]>((answer, reject) =>
+      questions.push({ list, answer, fail: key => reject(new TavrikError(key)) }),
+    )
   let names: Load<string[]> | undefined
   const Page = component('page', (_, scope) => {
     const loading = load(scope, [list$], ask)
     names = loading
     return () => (
-      <Loaded of={loading} empty={<Empty title="No tasks yet" />} nothingFound={isFiltered && <Empty title="No task matches" />}>
+      <Loaded
+        of={loading}
+        empty={<Empty title="No tasks yet" />}
+        nothingFound={isFiltered && <Empty title="No task matches" />}
+      >
         {found => found.join()}
       </Loaded>
     )
@@ -29,7 +36,14 @@ function open({ isFiltered = false } = {}) {
     else questions[question]?.answer(answer)
     await drawn()
   }
-  return { place, list$, questions, settle, reload: () => names?.reload(), title: () => place.querySelector('h3')?.textContent }
+  return {
+    place,
+    list$,
+    questions,
+    settle,
+    reload: () => names?.reload(),
+    title: () => place.querySelector('h3')?.textContent,
+  }
 }
 
 test('the answer to an earlier question never appears, and a new question hides the old answer', async () => {

@@ -14,7 +14,10 @@ interface NoticeProps {
 
 const icons = { info: 'info-circle', warning: 'alert-triangle', error: 'alert-circle' } as const
 
-/** A line that says how things stand, above what it speaks of. An error is read out at once, the others when there is time. */
+/**
+ * A line that says how things stand, above what it speaks of. An error is read out at once, the others when there is
+ * time.
+ */
 export const Notice = ({ kind, icon = icons[kind ?? 'info'], children, action }: NoticeProps) => (
   <div class={classes('ui-notice', kind && `ui-notice--${kind}`)} role={kind === 'error' ? 'alert' : 'status'}>
     <Icon name={icon} />

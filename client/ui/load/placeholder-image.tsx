@@ -4,7 +4,8 @@ type Tone = 'quiet' | 'accent' | 'sky' | 'violet' | 'orange' | 'green'
 /** In units of the drawing, which is 240 wide and 140 high. */
 type Bar = [left: number, top: number, width: number, height: number, tone?: Tone]
 
-const each = (count: number, draw: (index: number) => Bar[]): Bar[] => Array.from({ length: count }, (_, index) => draw(index)).flat()
+const each = (count: number, draw: (index: number) => Bar[]): Bar[] =>
+  Array.from({ length: count }, (_, index) => draw(index)).flat()
 const lengths = [92, 118, 74, 104, 86]
 
 /** Each is drawn from the colours of the theme, so it fits every one of them. */
@@ -14,7 +15,10 @@ const drawings = {
     [36, 22 + row * 22, lengths[row] ?? 0, 8],
     [172, 20 + row * 22, 48, 12, row % 2 ? 'violet' : 'sky'],
   ]),
-  board: each(3, column => [[20 + column * 70, 18, 34, 8, 'accent'], ...each(3 - column, card => [[20 + column * 70, 36 + card * 32, 60, 24]])]),
+  board: each(3, column => [
+    [20 + column * 70, 18, 34, 8, 'accent'],
+    ...each(3 - column, card => [[20 + column * 70, 36 + card * 32, 60, 24]]),
+  ]),
   tasks: each(5, row => [
     [20, 20 + row * 22, 12, 12, row < 2 ? 'accent' : 'quiet'],
     [42, 22 + row * 22, lengths[row] ?? 0, 8],
@@ -26,9 +30,14 @@ const drawings = {
   dashboard: [
     [20, 20, 96, 44],
     [124, 20, 96, 44, 'sky'],
-    ...each(6, bar => [[24 + bar * 33, 120 - ((bar * 17) % 40) - 8, 20, ((bar * 17) % 40) + 8, 'accent'] satisfies Bar]),
+    ...each(6, bar => [
+      [24 + bar * 33, 120 - ((bar * 17) % 40) - 8, 20, ((bar * 17) % 40) + 8, 'accent'] satisfies Bar,
+    ]),
   ],
-  document: [[20, 20, 110, 14, 'accent'], ...each(5, line => [[20, 48 + line * 15, 200 - ((line * 37) % 80), 7] satisfies Bar])],
+  document: [
+    [20, 20, 110, 14, 'accent'],
+    ...each(5, line => [[20, 48 + line * 15, 200 - ((line * 37) % 80), 7] satisfies Bar]),
+  ],
   chat: [
     [20, 20, 110, 24],
     [110, 52, 110, 24, 'accent'],
@@ -59,7 +68,11 @@ const byResource = {
   notification: 'feed',
 } as const satisfies Record<string, Drawing>
 const byListType: Partial<Record<string, Drawing>> = { project: 'board', taskList: 'tasks' }
-const byWorkspaceType: Partial<Record<string, Drawing>> = { dashboards: 'dashboard', document: 'document', groupChat: 'chat' }
+const byWorkspaceType: Partial<Record<string, Drawing>> = {
+  dashboards: 'dashboard',
+  document: 'document',
+  groupChat: 'chat',
+}
 
 interface PlaceholderImageProps {
   resourceType: keyof typeof byResource
@@ -69,7 +82,12 @@ interface PlaceholderImageProps {
 
 /** What an empty screen will look like once something is there. */
 export function PlaceholderImage({ resourceType, listType = '', workspaceType = '' }: PlaceholderImageProps) {
-  const special = resourceType === 'list' ? byListType[listType] : resourceType === 'workspace' ? byWorkspaceType[workspaceType] : undefined
+  const special =
+    resourceType === 'list'
+      ? byListType[listType]
+      : resourceType === 'workspace'
+        ? byWorkspaceType[workspaceType]
+        : undefined
   return (
     <svg class="ui-placeholder" viewBox="0 0 240 140" aria-hidden="true">
       {drawings[special ?? byResource[resourceType]].map(([x, y, width, height, tone = 'quiet'], index) => (

@@ -9,7 +9,10 @@ interface SkeletonProps {
 
 /** Has the size and place of the text that it stands for. */
 export const Skeleton = ({ width, height, isRound }: SkeletonProps) => (
-  <span class="ui-skeleton" style={{ width, height: isRound ? width : height, borderRadius: isRound ? '50%' : undefined }} />
+  <span
+    class="ui-skeleton"
+    style={{ width, height: isRound ? width : height, borderRadius: isRound ? '50%' : undefined }}
+  />
 )
 
 /** Text lines end at different places. */

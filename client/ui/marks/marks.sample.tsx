@@ -4,7 +4,8 @@ import { Avatar, People, Person } from './people'
 
 export const title = 'Chips, counts and people'
 
-const colors = 'sky ocean blue navy violet plum purple magenta pink red wine orange yellow lime green mint teal grey'.split(' ')
+const colors =
+  'sky ocean blue navy violet plum purple magenta pink red wine orange yellow lime green mint teal grey'.split(' ')
 const people = ['Mara Lindqvist', 'Jonas Weber', 'Elif Demir', 'Noah Brandt', 'Léa Fournier'].map(name => ({ name }))
 
 export const states = {

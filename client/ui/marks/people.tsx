@@ -23,7 +23,11 @@ interface AvatarProps extends Face {
 export function Avatar({ name, src, color, icon, size, isDecoration }: AvatarProps) {
   const spoken = isDecoration ? { 'aria-hidden': true } : { role: 'img' as const, 'aria-label': name, ...tip(name) }
   return (
-    <span class={classes('ui-avatar', size && `ui-avatar--${size}`)} data-color={src ? undefined : (color ?? colorOf(name))} {...spoken}>
+    <span
+      class={classes('ui-avatar', size && `ui-avatar--${size}`)}
+      data-color={src ? undefined : (color ?? colorOf(name))}
+      {...spoken}
+    >
       {src ? <img src={src} alt="" /> : icon ? <Icon name={icon} /> : initialsOf(name)}
     </span>
   )
@@ -74,7 +78,20 @@ export function initialsOf(name: string): string {
 const letters = new Intl.Segmenter(undefined, { granularity: 'grapheme' })
 const firstLetter = (word: string): string => [...letters.segment(word)][0]?.segment.toUpperCase() ?? ''
 
-const colors = ['violet', 'orange', 'mint', 'blue', 'magenta', 'lime', 'purple', 'ocean', 'red', 'teal', 'yellow', 'pink']
+const colors = [
+  'violet',
+  'orange',
+  'mint',
+  'blue',
+  'magenta',
+  'lime',
+  'purple',
+  'ocean',
+  'red',
+  'teal',
+  'yellow',
+  'pink',
+]
 
 /** The same person has the same colour everywhere, also before anybody stored one. */
 function colorOf(name: string): string | undefined {

@@ -24,7 +24,9 @@ test('a mouse that rests brings a tip, the next one takes its place, and a press
   await vi.waitFor(() => expect(tips()).toEqual(['New taskN']))
   await userEvent.hover(second as Element)
   await vi.waitFor(() => expect(tips()).toEqual(['More']))
-  const [tip, button] = [document.querySelector('.ui-tooltip'), second].map(element => element?.getBoundingClientRect()) as [DOMRect, DOMRect]
+  const [tip, button] = [document.querySelector('.ui-tooltip'), second].map(element =>
+    element?.getBoundingClientRect(),
+  ) as [DOMRect, DOMRect]
   expect([tip.top >= button.bottom, tip.left >= 0]).toEqual([true, true])
   await userEvent.click(second as Element)
   expect(tips()).toEqual([])

@@ -5,7 +5,9 @@
 import './tooltip.css'
 import type { Scope } from '#client/core'
 
-/** `<button {...tip('New task', 'N')}>`: with the keys that do the same. The element needs a name of its own besides. */
+/**
+ * `<button {...tip('New task', 'N')}>`: with the keys that do the same. The element needs a name of its own besides.
+ */
 export const tip = (label: string | undefined, keys?: string) => ({ 'data-tip': label, 'data-tip-keys': keys })
 
 /** In milliseconds. Whoever reads one tip and moves on gets the next one at once. */
@@ -34,7 +36,8 @@ export function showTips(scope: Scope, body: HTMLElement = document.body): void 
     })
   }
   for (const type of ['mouseover', 'focusin']) scope.listen(body, type, offer)
-  for (const type of ['mousedown', 'keydown', 'wheel', 'focusout']) scope.listen(body, type, hide, { capture: true, passive: true })
+  for (const type of ['mousedown', 'keydown', 'wheel', 'focusout'])
+    scope.listen(body, type, hide, { capture: true, passive: true })
   scope.own(hide)
 }
 
@@ -45,7 +48,8 @@ function draw(element: HTMLElement, body: HTMLElement): HTMLElement {
   // Whoever can't see it heard the element's name already.
   tip.ariaHidden = 'true'
   tip.textContent = element.dataset.tip ?? ''
-  if (element.dataset.tipKeys) tip.append(Object.assign(document.createElement('kbd'), { textContent: element.dataset.tipKeys }))
+  if (element.dataset.tipKeys)
+    tip.append(Object.assign(document.createElement('kbd'), { textContent: element.dataset.tipKeys }))
   body.append(tip)
   tip.showPopover()
   place(tip, element.getBoundingClientRect())

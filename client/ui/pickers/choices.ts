@@ -2,7 +2,7 @@
 
 import type { List, Workspace } from '#contract/lists'
 import { resourceVisibilityTypes } from '#shared/constants/data-model/access'
-import { isWorkspacePrivateChat } from '#shared/resource-types'
+import { isWorkspacePrivateChat } from '#shared/lists/resource-types'
 
 export type ResourceOption = { type: 'workspace'; resource: Workspace } | { type: 'list'; resource: List }
 
@@ -19,10 +19,15 @@ export const flatten = (tree: readonly Nested[]): ResourceOption[] =>
     ])
 
 /** The workspaces whose accesses hold for it too, the nearest first. */
-export function inheritsFrom(option: ResourceOption, known: Readonly<Partial<Record<number, Workspace>>>, considerVisibility: boolean): number[] {
+export function inheritsFrom(
+  option: ResourceOption,
+  known: Readonly<Partial<Record<number, Workspace>>>,
+  considerVisibility: boolean,
+): number[] {
   const ids: number[] = []
   let present: List | Workspace | undefined = option.resource
-  let parentId: number | null | undefined = option.type === 'list' ? option.resource.workspaceId : option.resource.parentWorkspaceId
+  let parentId: number | null | undefined =
+    option.type === 'list' ? option.resource.workspaceId : option.resource.parentWorkspaceId
   while (present && parentId && !ids.includes(parentId)) {
     if (considerVisibility && present.visibility === resourceVisibilityTypes.ONLY_DIRECT_ACCESSES) break
     ids.push(parentId)

@@ -13,10 +13,14 @@ const Pickers = component('samplePickers', (_, scope) => {
       <DialogToggle opens={() => dialogs.createDialog('SelectListDialog', ofList)}>
         <Button>One list</Button>
       </DialogToggle>
-      <DialogToggle opens={() => dialogs.createDialog('SelectWorkspaceDialog', { workspaces: places }, { mode: 'dropdown' })}>
+      <DialogToggle
+        opens={() => dialogs.createDialog('SelectWorkspaceDialog', { workspaces: places }, { mode: 'dropdown' })}
+      >
         <Button>One workspace</Button>
       </DialogToggle>
-      <DialogToggle opens={() => dialogs.createDialog('SelectMultipleResourcesDialog', { selectableWorkspaces: places })}>
+      <DialogToggle
+        opens={() => dialogs.createDialog('SelectMultipleResourcesDialog', { selectableWorkspaces: places })}
+      >
         <Button>Several of both</Button>
       </DialogToggle>
     </div>

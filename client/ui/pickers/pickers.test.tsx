@@ -2,7 +2,7 @@ import '../styles/layers.css'
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { ObservableValue, setTexts } from '#client/core'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { texts } from '../../catalogue/testing'
 import { drawn, pageServices } from '../../core/testing'
 import { buildNestedWorkspaces, byId } from '../../store/live-cache/workspace-tree'
@@ -13,9 +13,17 @@ import type { SelectListInput } from './select-list.dialog'
 function start(failure?: TavrikError) {
   setTexts(texts)
   const failure$ = ObservableValue(failure)
-  const cache = { buildNestedWorkspaces, failure$, workspacesById$: ObservableValue(byId(places)), reload: async () => {} }
+  const cache = {
+    buildNestedWorkspaces,
+    failure$,
+    workspacesById$: ObservableValue(byId(places)),
+    reload: async () => {},
+  }
   const getWorkspacesWithLists = async () => (failure$.getValue() ? [] : places)
-  const application = withDialogs(pageServices()).provide('WorkspacesAndListsLiveCache', { ...cache, getWorkspacesWithLists } as never)
+  const application = withDialogs(pageServices()).provide('WorkspacesAndListsLiveCache', {
+    ...cache,
+    getWorkspacesWithLists,
+  } as never)
   return { dialogs: application.get('TavrikUiDialogService'), failure$ }
 }
 const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)]
@@ -41,7 +49,10 @@ test.each<[string, SelectListInput, string, string[]]>([
 
 test('a press chooses a list unless it is disabled, and the way back chooses none', async () => {
   const { dialogs } = start()
-  const dialog = dialogs.createDialog('SelectListDialog', { selectedList: rebrand, isListDisabled: ({ name }) => name === 'Time off' })
+  const dialog = dialogs.createDialog('SelectListDialog', {
+    selectedList: rebrand,
+    isListDisabled: ({ name }) => name === 'Time off',
+  })
   const chosen = dialog.open()
   await opened()
   for (const title of ['Time off', 'Invoices']) option(title).click()
@@ -66,14 +77,19 @@ test('a failed load shows as one, and can be tried again', async () => {
 test.each([
   [true, ['Studio', 'Invoices', 'People', 'Time off']],
   [false, ['Studio', 'Invoices', 'People', 'Time off', 'Salaries']],
-])('a selected workspace covers what lies in it (visibility counts: %s)', async (considerResourceVisibilityForImplicitSelection, covered) => {
-  const chosen = start().dialogs.show('SelectMultipleResourcesDialog', { considerResourceVisibilityForImplicitSelection })
-  await opened()
-  expect(rows()).not.toContain('Mara and Jonas')
-  expect(getComputedStyle(option('Time off')).paddingLeft).toContain('52px')
-  option('Studio').click()
-  await drawn()
-  expect(all('[aria-selected=true]').map(({ textContent }) => textContent)).toEqual(covered)
-  await userEvent.keyboard('{Control>}{Enter}{/Control}')
-  expect(await chosen).toMatchObject([{ type: 'workspace', resource: { id: 2 } }])
-})
+])(
+  'a selected workspace covers what lies in it (visibility counts: %s)',
+  async (considerResourceVisibilityForImplicitSelection, covered) => {
+    const chosen = start().dialogs.show('SelectMultipleResourcesDialog', {
+      considerResourceVisibilityForImplicitSelection,
+    })
+    await opened()
+    expect(rows()).not.toContain('Mara and Jonas')
+    expect(getComputedStyle(option('Time off')).paddingLeft).toContain('52px')
+    option('Studio').click()
+    await drawn()
+    expect(all('[aria-selected=true]').map(({ textContent }) => textContent)).toEqual(covered)
+    await userEvent.keyboard('{Control>}{Enter}{/Control}')
+    expect(await chosen).toMatchObject([{ type: 'workspace', resource: { id: 2 } }])
+  },
+)

@@ -3,7 +3,10 @@ import type { Workspace } from '#contract/lists'
 import { type Load, load } from '../load/load'
 
 /** The given ones, else all that this person sees. A failure shows as one, and Try again asks the store anew. */
-export function loadWorkspaces(scope: Scope, given?: () => readonly Workspace[] | Promise<readonly Workspace[]>): Load<readonly Workspace[]> {
+export function loadWorkspaces(
+  scope: Scope,
+  given?: () => readonly Workspace[] | Promise<readonly Workspace[]>,
+): Load<readonly Workspace[]> {
   return load(scope, async () => {
     if (given) return given()
     const cache = scope.service('WorkspacesAndListsLiveCache')

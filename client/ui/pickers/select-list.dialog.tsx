@@ -35,69 +35,80 @@ interface Option {
 function optionsOf(workspaces: readonly Workspace[], { recentLists = [], listType }: SelectListInput): Option[] {
   const recent = { id: 'recent-lists', title: text('ADD_ENTRY_CONTROL.RECENTLY_SELECTED') }
   const ofWorkspace = ({ uuid, name, lists = [] }: Workspace) =>
-    lists.filter(list => !listType || list.resourceType === listType).map(list => ({ section: { id: uuid, title: name }, list }))
+    lists
+      .filter(list => !listType || list.resourceType === listType)
+      .map(list => ({ section: { id: uuid, title: name }, list }))
   return [...recentLists.map(list => ({ section: recent, list })), ...workspaces.flatMap(ofWorkspace)]
 }
 
 /** One list, by workspace. The first press chooses. */
 export const SelectListDialog = withWholeInput(
-  defineDialog<{ given: SelectListInput }, List | null>('SelectListDialog', { size: 'small', isForm: false }, ({ given$ }, scope, $dialog) => {
-    const given = given$.getValue()
-    const { selectedList = null, listType, offerCreation, nullable } = given
-    const workspaces = loadWorkspaces(scope, given.getWorkspacesWithLists)
-    const title = () => given.dialogTitle ?? text('LOCATION')
-    if (offerCreation && !listType) console.warn('SelectListDialog: offerCreation is only supported if a listType is passed.')
-    const createList = offerCreation && listType && optionalDialog<List>(scope, 'CreateListDialog')
+  defineDialog<{ given: SelectListInput }, List | null>(
+    'SelectListDialog',
+    { size: 'small', isForm: false },
+    ({ given$ }, scope, $dialog) => {
+      const given = given$.getValue()
+      const { selectedList = null, listType, offerCreation, nullable } = given
+      const workspaces = loadWorkspaces(scope, given.getWorkspacesWithLists)
+      const title = () => given.dialogTitle ?? text('LOCATION')
+      if (offerCreation && !listType)
+        console.warn('SelectListDialog: offerCreation is only supported if a listType is passed.')
+      const createList = offerCreation && listType && optionalDialog<List>(scope, 'CreateListDialog')
 
-    $dialog.setCloseHandler(({ isSubmit, reasonToClose, resolve, reject }) => {
-      const isChoice = isSubmit && reasonToClose !== $dialog.reasonsToClose.backButtonClicked && (selectedList || nullable)
-      if (isChoice) resolve(selectedList)
-      else reject()
-    })
+      $dialog.setCloseHandler(({ isSubmit, reasonToClose, resolve, reject }) => {
+        const isChoice =
+          isSubmit && reasonToClose !== $dialog.reasonsToClose.backButtonClicked && (selectedList || nullable)
+        if (isChoice) resolve(selectedList)
+        else reject()
+      })
 
-    function drawOptions(all: readonly Workspace[]) {
-      const options = optionsOf(all, given)
-      const titles = new Map(options.map(({ section }) => [section.id, section.title]))
-      const workspace = all.find(({ id }) => id === selectedList?.workspaceId)
-      const creation = createList && {
-        createButtonText: text('UI.PICKER.CREATE_LIST'),
-        createOption: async () => ({ list: await createList({ showWorkspaces: true, workspace, listPrototype: { resourceType: listType } }) }) as Option,
+      function drawOptions(all: readonly Workspace[]) {
+        const options = optionsOf(all, given)
+        const titles = new Map(options.map(({ section }) => [section.id, section.title]))
+        const workspace = all.find(({ id }) => id === selectedList?.workspaceId)
+        const creation = createList && {
+          createButtonText: text('UI.PICKER.CREATE_LIST'),
+          createOption: async () =>
+            ({
+              list: await createList({ showWorkspaces: true, workspace, listPrototype: { resourceType: listType } }),
+            }) as Option,
+        }
+        const choices: Choices<Option> = {
+          options,
+          getKeyForOption: ({ section, list }) => `${section.id}-${list.uuid}`,
+          getTitleForOption: ({ list }) => list.name,
+          getAlsoFoundBy: ({ section }) => section.title,
+          drawIconForOption: ({ list }) => <ResourceIcon resource={list} resourceType="list" size="bare" />,
+          groupBy: ({ section }) => section.id,
+          getTitleForGroup: id => titles.get(id),
+          isOptionDisabled: ({ list }) => given.isListDisabled?.(list) ?? false,
+          ...creation,
+        }
+        return (
+          <OptionList
+            choices={choices}
+            options={options}
+            label={title()}
+            hasSearch
+            emptyText={text('UI.PICKER.NO_LISTS')}
+            none={nullable ? (given.nullOptionTitle ?? text('NO_SELECTION')) : undefined}
+            isSelected={option => option?.list.uuid === selectedList?.uuid}
+            onPress={option => void $dialog.finish(option?.list ?? null)}
+            onCreate={async () => {
+              const made = await create(choices)
+              if (made) void $dialog.finish(made.list)
+            }}
+          />
+        )
       }
-      const choices: Choices<Option> = {
-        options,
-        getKeyForOption: ({ section, list }) => `${section.id}-${list.uuid}`,
-        getTitleForOption: ({ list }) => list.name,
-        getAlsoFoundBy: ({ section }) => section.title,
-        drawIconForOption: ({ list }) => <ResourceIcon resource={list} resourceType="list" size="bare" />,
-        groupBy: ({ section }) => section.id,
-        getTitleForGroup: id => titles.get(id),
-        isOptionDisabled: ({ list }) => given.isListDisabled?.(list) ?? false,
-        ...creation,
-      }
-      return (
-        <OptionList
-          choices={choices}
-          options={options}
-          label={title()}
-          hasSearch
-          emptyText={text('UI.PICKER.NO_LISTS')}
-          none={nullable ? (given.nullOptionTitle ?? text('NO_SELECTION')) : undefined}
-          isSelected={option => option?.list.uuid === selectedList?.uuid}
-          onPress={option => void $dialog.finish(option?.list ?? null)}
-          onCreate={async () => {
-            const made = await create(choices)
-            if (made) void $dialog.finish(made.list)
-          }}
-        />
+      return () => (
+        <>
+          <DialogHeader title={title()} />
+          <Loaded of={workspaces}>{drawOptions}</Loaded>
+        </>
       )
-    }
-    return () => (
-      <>
-        <DialogHeader title={title()} />
-        <Loaded of={workspaces}>{drawOptions}</Loaded>
-      </>
-    )
-  }),
+    },
+  ),
 )
 
 declare module '#client/ui' {

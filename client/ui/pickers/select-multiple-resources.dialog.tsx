@@ -1,7 +1,7 @@
 import { keyBy } from 'es-toolkit'
 import { text } from '#client/core'
 import type { Workspace } from '#contract/lists'
-import { buildWorkspaceIdToPath } from '#shared/source-filter'
+import { buildWorkspaceIdToPath } from '#shared/filters/source-filter'
 import { defineDialog } from '../dialog/dialog'
 import { ResourceIcon } from '../image/resource-icon'
 import { Loaded } from '../load/loaded'
@@ -28,18 +28,31 @@ export const SelectMultipleResourcesDialog = withWholeInput(
     'SelectMultipleResourcesDialog',
     { ...TavrikUiMultiSelectDialog.options, title: () => text('RESOURCES') },
     ({ given$ }, scope, $dialog) => {
-      const { initialOptions, selectableWorkspaces, organizationId, considerResourceVisibilityForImplicitSelection = true } = given$.getValue()
+      const {
+        initialOptions,
+        selectableWorkspaces,
+        organizationId,
+        considerResourceVisibilityForImplicitSelection = true,
+      } = given$.getValue()
       const { buildNestedWorkspaces, workspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
       const loaded = loadWorkspaces(scope, selectableWorkspaces && (() => selectableWorkspaces))
       // Until there is something to choose.
       $dialog.setCloseHandler(({ reject }) => reject())
 
       function drawOptions(all: readonly Workspace[]) {
-        const offered = selectableWorkspaces ?? all.filter(workspace => organizationId === undefined || workspace.organizationId === organizationId)
+        const offered =
+          selectableWorkspaces ??
+          all.filter(workspace => organizationId === undefined || workspace.organizationId === organizationId)
         const paths = buildWorkspaceIdToPath(offered)
         const lengthOfPath = (id = Number.NaN) => paths.get(id)?.length ?? 1
         const known = { ...keyBy(offered, ({ id = Number.NaN }) => id), ...workspacesById$.getValue() }
-        const isCovered = ({ option, selectedOptions }: { option: ResourceOption; selectedOptions: readonly ResourceOption[] }) =>
+        const isCovered = ({
+          option,
+          selectedOptions,
+        }: {
+          option: ResourceOption
+          selectedOptions: readonly ResourceOption[]
+        }) =>
           inheritsFrom(option, known, considerResourceVisibilityForImplicitSelection).some(id =>
             selectedOptions.some(({ type, resource }) => type === 'workspace' && resource.id === id),
           )
@@ -48,8 +61,12 @@ export const SelectMultipleResourcesDialog = withWholeInput(
             options={flatten(buildNestedWorkspaces(offered))}
             getKeyForOption={({ resource }) => resource.uuid}
             getTitleForOption={({ resource }) => resource.name}
-            drawIconForOption={({ type, resource }) => <ResourceIcon resource={resource} resourceType={type} size="bare" />}
-            getInsetForOption={({ type, resource }) => inset * (type === 'list' ? lengthOfPath(resource.workspaceId) : lengthOfPath(resource.id) - 1)}
+            drawIconForOption={({ type, resource }) => (
+              <ResourceIcon resource={resource} resourceType={type} size="bare" />
+            )}
+            getInsetForOption={({ type, resource }) =>
+              inset * (type === 'list' ? lengthOfPath(resource.workspaceId) : lengthOfPath(resource.id) - 1)
+            }
             isOptionSelectedImplicitly={isCovered}
             titleTranslateId="RESOURCES"
             initialOptions={initialOptions}

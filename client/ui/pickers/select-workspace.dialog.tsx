@@ -28,7 +28,14 @@ export const SelectWorkspaceDialog = withWholeInput(
     'SelectWorkspaceDialog',
     { size: 'small', title: () => text('LOCATION') },
     ({ given$ }, scope, $dialog) => {
-      const { workspaces, workspaceType, initialWorkspace, offerCreation = Boolean(workspaceType), organizationId, nullable } = given$.getValue()
+      const {
+        workspaces,
+        workspaceType,
+        initialWorkspace,
+        offerCreation = Boolean(workspaceType),
+        organizationId,
+        nullable,
+      } = given$.getValue()
       const loaded = loadWorkspaces(scope, workspaces && (() => workspaces))
       if (offerCreation && !workspaceType) console.warn('Can only offer creation when workspace type is passed.')
       const create = offerCreation && workspaceType && optionalDialog<Workspace>(scope, 'CreateWorkspaceDialog')
@@ -38,7 +45,10 @@ export const SelectWorkspaceDialog = withWholeInput(
       function drawOptions(all: readonly Workspace[]) {
         const options = all.filter(({ resourceType }) => !workspaceType || resourceType === workspaceType)
         const initialOption = initialWorkspace ?? options[0]
-        const workspacePrototype = { resourceType: workspaceType, organizationId: organizationId ?? (initialOption ?? all[0])?.organizationId }
+        const workspacePrototype = {
+          resourceType: workspaceType,
+          organizationId: organizationId ?? (initialOption ?? all[0])?.organizationId,
+        }
         return (
           <TavrikUiSelectDialog
             options={options}

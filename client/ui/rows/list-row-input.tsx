@@ -18,52 +18,64 @@ interface FieldRowProps extends FieldProps {
   right?: ComponentChildren
 }
 
-/** A row that is typed into. Its name stands where the value will be, and makes room for it. Any control that fits a `Field` fits in. */
-export const FieldRow = component<FieldRowProps & { children: ComponentChildren }>('tavrikUiListRowInput', (props, scope) => {
-  const { label$, activeLabel$, hint$, icon$, right$, children$ } = props
-  const { id, noteId, isEmpty$, activeErrorMessage$ } = fieldState(props, scope)
-  const isFocused$ = ObservableValue(false)
+/**
+ * A row that is typed into. Its name stands where the value will be, and makes room for it. Any control that fits a
+ * `Field` fits in.
+ */
+export const FieldRow = component<FieldRowProps & { children: ComponentChildren }>(
+  'tavrikUiListRowInput',
+  (props, scope) => {
+    const { label$, activeLabel$, hint$, icon$, right$, children$ } = props
+    const { id, noteId, isEmpty$, activeErrorMessage$ } = fieldState(props, scope)
+    const isFocused$ = ObservableValue(false)
 
-  return () => {
-    const [icon, error, hint] = [icon$.getValue(), activeErrorMessage$.getValue(), hint$.getValue()]
-    const isActive = isFocused$.getValue() || !isEmpty$.getValue()
-    return (
-      <div
-        class={classes(
-          'tavrik-ui-list__row tavrik-ui-list__row-input ui-row ui-row--field',
-          isActive && 'tavrik-ui-list__row-input--active',
-          error && 'ui-row--invalid',
-        )}
-        onFocusIn={() => isFocused$.setValue(true)}
-        onFocusOut={() => isFocused$.setValue(false)}
-      >
-        {icon && <Icon name={icon} />}
-        <div class="ui-row__main">
-          <label class="tavrik-ui-list__row__input-label" for={id}>
-            {(isActive && activeLabel$.getValue()) || label$.getValue()}
-          </label>
-          {children$.getValue()}
-          {(error || hint) && (
-            <span id={noteId} class={error ? 'ui-field__error' : 'ui-field__hint'} role={error ? 'alert' : undefined}>
-              {error || hint}
-            </span>
+    return () => {
+      const [icon, error, hint] = [icon$.getValue(), activeErrorMessage$.getValue(), hint$.getValue()]
+      const isActive = isFocused$.getValue() || !isEmpty$.getValue()
+      return (
+        <div
+          class={classes(
+            'tavrik-ui-list__row tavrik-ui-list__row-input ui-row ui-row--field',
+            isActive && 'tavrik-ui-list__row-input--active',
+            error && 'ui-row--invalid',
           )}
+          onFocusIn={() => isFocused$.setValue(true)}
+          onFocusOut={() => isFocused$.setValue(false)}
+        >
+          {icon && <Icon name={icon} />}
+          <div class="ui-row__main">
+            <label class="tavrik-ui-list__row__input-label" for={id}>
+              {(isActive && activeLabel$.getValue()) || label$.getValue()}
+            </label>
+            {children$.getValue()}
+            {(error || hint) && (
+              <span id={noteId} class={error ? 'ui-field__error' : 'ui-field__hint'} role={error ? 'alert' : undefined}>
+                {error || hint}
+              </span>
+            )}
+          </div>
+          {right$.getValue()}
         </div>
-        {right$.getValue()}
-      </div>
-    )
-  }
-})
+      )
+    }
+  },
+)
 
 type ListRowInputProps = FieldRowProps &
-  Pick<InputProps, 'type' | 'onEnter' | 'onEsc' | 'blurOnEnter' | 'blurOnEsc' | 'onCommit' | 'autofocus'> & { isMultiline?: boolean }
+  Pick<InputProps, 'type' | 'onEnter' | 'onEsc' | 'blurOnEnter' | 'blurOnEsc' | 'onCommit' | 'autofocus'> & {
+    isMultiline?: boolean
+  }
 
 /** A row for text. Numbers, passwords and choices stand in a `FieldRow`. */
 export function ListRowInput({ activeLabel, icon, right, isMultiline, ...props }: Bound<string> & ListRowInputProps) {
   const { field, control } = split(props)
   return (
     <FieldRow {...field} activeLabel={activeLabel} icon={icon} right={right}>
-      {isMultiline ? <DynamicInput isPlain {...(control as Bound<string>)} /> : <Input {...(control as Bound<string>)} />}
+      {isMultiline ? (
+        <DynamicInput isPlain {...(control as Bound<string>)} />
+      ) : (
+        <Input {...(control as Bound<string>)} />
+      )}
     </FieldRow>
   )
 }

@@ -34,7 +34,10 @@ export interface ListRowProps extends Omit<HTMLAttributes<HTMLElement>, 'title' 
   children?: ComponentChildren
 }
 
-/** One line of a section. With `onPress` or `href` all of it can be pressed. Takes `ref` and every ARIA attribute besides. */
+/**
+ * One line of a section. With `onPress` or `href` all of it can be pressed. Takes `ref` and every ARIA attribute
+ * besides.
+ */
 export function ListRow(props: ListRowProps) {
   const {
     title,
@@ -65,7 +68,13 @@ export function ListRow(props: ListRowProps) {
     onClick: onPress,
     ...native,
   }
-  const look = classes('tavrik-ui-list__row', isPressed && 'tavrik-ui-list__row--selectable', 'ui-row', kind && `ui-row--${kind}`, added as string)
+  const look = classes(
+    'tavrik-ui-list__row',
+    isPressed && 'tavrik-ui-list__row--selectable',
+    'ui-row',
+    kind && `ui-row--${kind}`,
+    added as string,
+  )
   const content = (
     <>
       {icon ? <Icon name={icon} /> : left}
@@ -105,16 +114,30 @@ export function ListRow(props: ListRowProps) {
 }
 
 /** Says what a press leads to: a page that slides in, or a list that drops down. */
-export const DisclosureIndicator = ({ mode }: { mode: 'page' | 'dropdown' }) => <Icon name={mode === 'page' ? 'chevron-right' : 'selector'} />
+export const DisclosureIndicator = ({ mode }: { mode: 'page' | 'dropdown' }) => (
+  <Icon name={mode === 'page' ? 'chevron-right' : 'selector'} />
+)
 
 type SwitchRowProps = Bound<boolean> & Pick<ListRowProps, 'title' | 'subTitle' | 'icon' | 'isDisabled'>
 
 /** A setting that takes effect at once. A press anywhere in the row switches it. */
 export const SwitchRow = ({ title, subTitle, icon, isDisabled, ...bound }: SwitchRowProps) => (
-  <ListRow tag="label" title={title} subTitle={subTitle} icon={icon} right={<Switch {...(bound as Bound<boolean>)} isDisabled={isDisabled} />} />
+  <ListRow
+    tag="label"
+    title={title}
+    subTitle={subTitle}
+    icon={icon}
+    right={<Switch {...(bound as Bound<boolean>)} isDisabled={isDisabled} />}
+  />
 )
 
 /** Yes or no in a form that is saved, or one of several to select. */
 export const CheckboxRow = ({ title, subTitle, icon, isDisabled, ...bound }: SwitchRowProps) => (
-  <ListRow tag="label" title={title} subTitle={subTitle} icon={icon} right={<Checkbox {...(bound as Bound<boolean>)} isDisabled={isDisabled} />} />
+  <ListRow
+    tag="label"
+    title={title}
+    subTitle={subTitle}
+    icon={icon}
+    right={<Checkbox {...(bound as Bound<boolean>)} isDisabled={isDisabled} />}
+  />
 )

@@ -19,34 +19,46 @@ interface ListSectionProps {
   children?: ComponentChildren
 }
 
-export const ListSection = component<ListSectionProps>('tavrikUiListSection', ({ header$, action$, footer$, isOpen$, layout$, children$ }) => () => {
-  const [header, footer, isOpen] = [header$.getValue(), footer$.getValue(), isOpen$.getValue()]
-  const [layout, width] = layout$.getValue()?.split('-') ?? []
-  return (
-    <section class={classes('tavrik-ui-list__section ui-section', layout && `ui-section--${layout}`)} style={{ '--section-grid-column-min-width': width }}>
-      {(header || action$.getValue()) && (
-        <div class="ui-section__header">
-          {isOpen === undefined ? (
-            <h3>{header}</h3>
-          ) : (
-            <h3>
-              <button type="button" class="ui-section__toggle" aria-expanded={isOpen} onClick={() => isOpen$.setValue(!isOpen)}>
-                {header}
-                <Icon name={isOpen ? 'chevron-down' : 'chevron-right'} />
-              </button>
-            </h3>
+export const ListSection = component<ListSectionProps>(
+  'tavrikUiListSection',
+  ({ header$, action$, footer$, isOpen$, layout$, children$ }) =>
+    () => {
+      const [header, footer, isOpen] = [header$.getValue(), footer$.getValue(), isOpen$.getValue()]
+      const [layout, width] = layout$.getValue()?.split('-') ?? []
+      return (
+        <section
+          class={classes('tavrik-ui-list__section ui-section', layout && `ui-section--${layout}`)}
+          style={{ '--section-grid-column-min-width': width }}
+        >
+          {(header || action$.getValue()) && (
+            <div class="ui-section__header">
+              {isOpen === undefined ? (
+                <h3>{header}</h3>
+              ) : (
+                <h3>
+                  <button
+                    type="button"
+                    class="ui-section__toggle"
+                    aria-expanded={isOpen}
+                    onClick={() => isOpen$.setValue(!isOpen)}
+                  >
+                    {header}
+                    <Icon name={isOpen ? 'chevron-down' : 'chevron-right'} />
+                  </button>
+                </h3>
+              )}
+              {action$.getValue()}
+            </div>
           )}
-          {action$.getValue()}
-        </div>
-      )}
-      {isOpen !== false && (
-        <div class={classes(isOpen && 'ui-section__fold')} ref={isOpen ? leaving : undefined}>
-          <div>
-            <div class="tavrik-ui-list__rows ui-section__rows">{children$.getValue()}</div>
-            {footer && <p class="ui-section__footer">{footer}</p>}
-          </div>
-        </div>
-      )}
-    </section>
-  )
-})
+          {isOpen !== false && (
+            <div class={classes(isOpen && 'ui-section__fold')} ref={isOpen ? leaving : undefined}>
+              <div>
+                <div class="tavrik-ui-list__rows ui-section__rows">{children$.getValue()}</div>
+                {footer && <p class="ui-section__footer">{footer}</p>}
+              </div>
+            </div>
+          )}
+        </section>
+      )
+    },
+)

@@ -11,7 +11,12 @@ import { SavedTextRow } from './saved-text-row'
 
 export const title = 'Sections and rows'
 
-const [isCompleted$, isColored$, isOpen$, isClosed$] = [ObservableValue(true), ObservableValue(false), ObservableValue(true), ObservableValue(false)]
+const [isCompleted$, isColored$, isOpen$, isClosed$] = [
+  ObservableValue(true),
+  ObservableValue(false),
+  ObservableValue(true),
+  ObservableValue(false),
+]
 const name$ = ObservableValue('Rebrand')
 const view$ = ObservableValue('table')
 const nothing = () => {}
@@ -22,10 +27,17 @@ export const states = {
       <ListSection>
         <ListRow title="Name" right={<Input label="Name" value$={name$} />} />
         <ListRow title="One entry is called" right="Task" opens="page" onPress={nothing} />
-        <ListRow title="First view" right={<Select label="First view" value$={view$} options={[{ value: 'table', title: 'Table' }]} />} />
+        <ListRow
+          title="First view"
+          right={<Select label="First view" value$={view$} options={[{ value: 'table', title: 'Table' }]} />}
+        />
       </ListSection>
       <ListSection header="Work" footer="Guests see only the entries they are assigned to.">
-        <SwitchRow title="Entries can be completed" subTitle="Shows a round checkbox in every view" value$={isCompleted$} />
+        <SwitchRow
+          title="Entries can be completed"
+          subTitle="Shows a round checkbox in every view"
+          value$={isCompleted$}
+        />
         <SwitchRow title="Colour cards by type" value$={isColored$} />
         <CheckboxRow title="Copy the members" value$={isCompleted$} />
         <ListRow title="Who can see this list" right="Kestrel Coffee" opens="dropdown" onPress={nothing} />
@@ -39,7 +51,11 @@ export const states = {
   'Rows to type into': () => (
     <ListSection>
       <ListRowInput label="Name" value$={name$} />
-      <SavedTextRow label="Full name, saved when it is left" value="Mara Lindqvist" onSave={() => Promise.reject(new Error('The server is away'))} />
+      <SavedTextRow
+        label="Full name, saved when it is left"
+        value="Mara Lindqvist"
+        onSave={() => Promise.reject(new Error('The server is away'))}
+      />
       <ListRowInput label="Address" icon="map-pin" value="" hint="Where invoices go" />
       <ListRowInput label="E-mail" type="email" icon="mail" value="ana@otter" error="This address is not complete" />
       <FieldRow label="Hours" right={<Button kind="quiet" icon="calculator" label="Work it out" />}>

@@ -22,7 +22,9 @@ test.each<[string, ListRowProps, string, string | null]>([
 
 test('buttons at the end of a row don’t press the row', async () => {
   const [open, more] = [vi.fn(), vi.fn()]
-  const row = show(<ListRow title="Jonas" onPress={open} actions={<Button icon="dots" label="More" onPress={more} />} />)
+  const row = show(
+    <ListRow title="Jonas" onPress={open} actions={<Button icon="dots" label="More" onPress={more} />} />,
+  )
   await userEvent.click(row.querySelector('[aria-label=More]') as Element)
   expect([open.mock.calls.length, more.mock.calls.length]).toEqual([0, 1])
   expect(row.querySelector('button button')).toBeNull()
@@ -58,7 +60,10 @@ test('the name of a row that is typed into moves up for a value or the focus, an
   const place = show(<ListRowInput label="Your name" activeLabel="Name" value$={name$} isRequired />)
   await drawn()
   const [label, input] = [place.querySelector('label'), place.querySelector('input')] as [HTMLElement, HTMLInputElement]
-  expect([label.textContent, place.querySelector('[role=alert]')?.textContent]).toEqual(['Your name', 'Your name is missing'])
+  expect([label.textContent, place.querySelector('[role=alert]')?.textContent]).toEqual([
+    'Your name',
+    'Your name is missing',
+  ])
   input.focus()
   await drawn()
   expect(label.textContent).toBe('Name')
@@ -80,7 +85,8 @@ test('a text that is saved by itself: what fails stays and can be tried again, E
   const Row = component('row', () => () => <SavedTextRow label="Name" value={name$.getValue()} onSave={save} />)
   const place = show(<Row />)
   const input = place.querySelector('input') as HTMLInputElement
-  const tryAgain = () => [...place.querySelectorAll('button')].find(({ textContent }) => textContent === texts['UI.LOADED.TRY_AGAIN'])
+  const tryAgain = () =>
+    [...place.querySelectorAll('button')].find(({ textContent }) => textContent === texts['UI.LOADED.TRY_AGAIN'])
 
   await userEvent.fill(input, 'Mara Holm ')
   name$.setValue('Mara L.')
@@ -89,7 +95,10 @@ test('a text that is saved by itself: what fails stays and can be tried again, E
   input.blur()
   await drawn()
   await drawn()
-  expect([input.value, place.querySelector('[role=alert]')?.textContent]).toEqual(['Mara Holm', texts['UI.FORM.NOT_SAVED']])
+  expect([input.value, place.querySelector('[role=alert]')?.textContent]).toEqual([
+    'Mara Holm',
+    texts['UI.FORM.NOT_SAVED'],
+  ])
   isAway = false
   tryAgain()?.click()
   await drawn()

@@ -17,7 +17,10 @@ interface SavedTextRowProps extends Pick<InputProps, 'type' | 'autofocus'> {
   onSave: (text: string) => unknown
 }
 
-/** A setting that is saved by itself: Enter or leaving the row saves, Escape takes back. What could not be saved stays, with a button to try again. */
+/**
+ * A setting that is saved by itself: Enter or leaving the row saves, Escape takes back. What could not be saved stays,
+ * with a button to try again.
+ */
 export const SavedTextRow = component<SavedTextRowProps>('tavrikUiSavedTextRow', (props, scope) => {
   const { value$, label$, icon$, hint$, type$, isRequired$, autofocus$, check, onSave } = props
   const typed$ = ObservableValue(peek(value$))

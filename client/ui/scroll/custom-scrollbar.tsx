@@ -1,5 +1,12 @@
 import './custom-scrollbar.css'
-import { component, listenDuringPress, type Observable, type ObservableValue, peek, tavrikIsOnMobile } from '#client/core'
+import {
+  component,
+  listenDuringPress,
+  type Observable,
+  type ObservableValue,
+  peek,
+  tavrikIsOnMobile,
+} from '#client/core'
 import { handleOf, offsetAfterDrag, offsetAtPointer } from './scrollbar-handle'
 
 interface CustomScrollbarProps {
@@ -30,14 +37,18 @@ export const CustomScrollbar = component<CustomScrollbarProps>('tavrikCustomScro
     }
     const start = { at: pointerOf(event), scrollOffset: peek(offset$) }
     const drag = scope.child('drag')
-    listenDuringPress<MouseEvent>(drag, document, 'mousemove', moved => offset$.setValue(offsetAfterDrag(length, peek(canvasSize$), start, pointerOf(moved))))
+    listenDuringPress<MouseEvent>(drag, document, 'mousemove', moved =>
+      offset$.setValue(offsetAfterDrag(length, peek(canvasSize$), start, pointerOf(moved))),
+    )
     listenDuringPress(drag, document, 'mouseup', () => drag.end())
   }
 
   return () => {
     const track = { viewportSize: viewportSize$.getValue(), canvasSize: canvasSize$.getValue() }
     const { size, offset } = handleOf(track, offset$.getValue(), scrollOffsetIsReversed$.getValue())
-    const style = isAcross ? { width: `${size}px`, transform: `translateX(${offset}px)` } : { height: `${size}px`, transform: `translateY(${offset}px)` }
+    const style = isAcross
+      ? { width: `${size}px`, transform: `translateX(${offset}px)` }
+      : { height: `${size}px`, transform: `translateY(${offset}px)` }
     return (
       // The wheel and the keys scroll the same content: this is for the mouse alone.
       <div

@@ -20,13 +20,21 @@ const alongOneAxis = ({ x, y }: Way): Way => (Math.abs(x) > Math.abs(y) ? { x, y
 /** For wheels that count lines: what they say then, and how many pixels a line is. */
 const lines = { deltaMode: 1, height: 10 }
 
-export function wheelWay({ deltaX, deltaY, deltaMode, shiftKey }: Pick<WheelEvent, 'deltaX' | 'deltaY' | 'deltaMode' | 'shiftKey'>): Way {
+export function wheelWay({
+  deltaX,
+  deltaY,
+  deltaMode,
+  shiftKey,
+}: Pick<WheelEvent, 'deltaX' | 'deltaY' | 'deltaMode' | 'shiftKey'>): Way {
   const unit = deltaMode === lines.deltaMode ? lines.height : 1
   const way = { x: deltaX * unit, y: deltaY * unit }
   return alongOneAxis(shiftKey ? { x: way.y, y: way.x } : way)
 }
 
-/** Milliseconds a step; how far it goes at one pixel a millisecond; what is left of the speed after it; and when it ends. */
+/**
+ * Milliseconds a step; how far it goes at one pixel a millisecond; what is left of the speed after it; and when it
+ * ends.
+ */
 const glide = { step: 17, distance: 30, friction: 0.95, end: 0.01 }
 
 export const customScrolling =

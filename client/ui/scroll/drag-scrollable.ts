@@ -23,7 +23,9 @@ export const dragScrollable =
     const hasOwnUse = (pressed: Element) =>
       (only && !pressed.matches(only)) ||
       pressed === document.activeElement ||
-      ['.virtual-scroller-scrollbar-rail-x', '.virtual-scroller-scrollbar-rail-y', ...ignored()].some(selector => pressed.closest(selector))
+      ['.virtual-scroller-scrollbar-rail-x', '.virtual-scroller-scrollbar-rail-y', ...ignored()].some(selector =>
+        pressed.closest(selector),
+      )
 
     life.listen<MouseEvent>(element, 'mousedown', press => {
       if (drag || isRightClick(press) || hasOwnUse(press.target as Element)) return
@@ -41,7 +43,8 @@ export const dragScrollable =
       listenDuringPress<MouseEvent>(drag, document, 'mousemove', event => {
         const [x, y] = [event.clientX - last.clientX, event.clientY - last.clientY]
         last = event
-        isDrag ||= Math.max(Math.abs(event.clientX - press.clientX), Math.abs(event.clientY - press.clientY)) > clickTolerance
+        isDrag ||=
+          Math.max(Math.abs(event.clientX - press.clientX), Math.abs(event.clientY - press.clientY)) > clickTolerance
         position.scrollTop -= y
         position.scrollLeft -= x
       })

@@ -1,5 +1,6 @@
 /**
- * Panes inside each other, such as the columns of a board. The browser itself gives a gesture to one pane at a time, and
+ * Panes inside each other, such as the columns of a board. The browser itself gives a gesture to one pane at a time,
+ * and
  * to the one around it at its edge; here is what it does not do.
  */
 import type { Scope, Stop } from '#client/core'
@@ -17,7 +18,8 @@ export const bubbleScroll =
   (scope: Scope) =>
   (pane: HTMLElement): Stop => {
     const life = scope.child('bubbling scroll')
-    const tell = (name: string, detail?: object) => pane.dispatchEvent(new CustomEvent(`tavrik-scroll-${name}`, { bubbles: true, detail }))
+    const tell = (name: string, detail?: object) =>
+      pane.dispatchEvent(new CustomEvent(`tavrik-scroll-${name}`, { bubbles: true, detail }))
     const last = { x: 0, y: 0 }
     let giveUp: Stop | undefined
     function follow(axis: Axis, position: number): void {
@@ -37,7 +39,10 @@ export const bubbleScroll =
     return () => life.end()
   }
 
-/** Fingers on a touchpad waver: once it scrolls one way inside this element, it doesn't the other way until it has rested. */
+/**
+ * Fingers on a touchpad waver: once it scrolls one way inside this element, it doesn't the other way until it has
+ * rested.
+ */
 export const scrollbarPrefer =
   (scope: Scope, preferred: Axis = 'x') =>
   (element: HTMLElement): Stop => {

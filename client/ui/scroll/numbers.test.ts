@@ -29,4 +29,6 @@ test.each([
   ['more than a column to the left', 400, 3],
   ['80 to the right', -80, 1],
   ['only 40', 40, 2],
-])('a swipe of %s from the third column', (_case, distance, target) => expect(snapTarget(2, distance, 600 + distance, 300)).toBe(target))
+])('a swipe of %s from the third column', (_case, distance, target) =>
+  expect(snapTarget(2, distance, 600 + distance, 300)).toBe(target),
+)

@@ -22,7 +22,10 @@ declare module '#client/core' {
   }
 }
 
-export function makePrimaryScrollerService({ DeviceShell, Injector }: Needs<'DeviceShell' | 'Injector'>): PrimaryScrollerService {
+export function makePrimaryScrollerService({
+  DeviceShell,
+  Injector,
+}: Needs<'DeviceShell' | 'Injector'>): PrimaryScrollerService {
   const scope = new Scope('PrimaryScrollerService')
   const scrollTop$ = ObservableValue(0)
   const dimensions$ = ObservableValue<Dimensions | null>(null)
@@ -61,11 +64,14 @@ export function makePrimaryScrollerService({ DeviceShell, Injector }: Needs<'Dev
         if (present === element) scrollTop$.setValue(element.scrollTop)
         if (rememberAs) remembered.set(rememberAs, element.scrollTop)
       })
-      owner.own(scrollDimensions(owner, element).stream(dimensions => present === element && dimensions$.setValue(dimensions)))
+      owner.own(
+        scrollDimensions(owner, element).stream(dimensions => present === element && dimensions$.setValue(dimensions)),
+      )
       // People tap the status bar of a phone to get back up.
       if (DeviceShell) {
         owner.listen(window, 'statusTap', () => {
-          if (!Injector.get('TavrikUiDialogService').areThereOpenDialogs()) element.scrollTo({ top: 0, behavior: 'smooth' })
+          if (!Injector.get('TavrikUiDialogService').areThereOpenDialogs())
+            element.scrollTo({ top: 0, behavior: 'smooth' })
         })
       }
       owner.own(() => {

@@ -20,7 +20,8 @@ interface ScrollPaneProps {
 
 /** Where content scrolls: the bodies of dialogs, panels, lists. */
 export const ScrollPane = component<ScrollPaneProps>('tavrikUiScrollpane', (props, scope) => {
-  const { children$, class$, axis$, resetOnStateChange$, alwaysShowScrollbars$, noScrollbarOnMobile$, isPrimary$ } = props
+  const { children$, class$, axis$, resetOnStateChange$, alwaysShowScrollbars$, noScrollbarOnMobile$, isPrimary$ } =
+    props
   const scrolls = directive((pane: HTMLElement) => {
     const life = scope.child('pane')
     const isPrimary = isPrimary$.getValue()

@@ -12,7 +12,11 @@ const models = new WeakMap<Element, ScrollPosition>()
 export const scrollPositionOf = (element: Element): ScrollPosition => models.get(element) ?? element
 
 /** Says that these two move the element's content, until the returned end. */
-export function scrolledBy(element: Element, scrollTop$: ObservableValue<number>, scrollLeft$: ObservableValue<number>): Stop {
+export function scrolledBy(
+  element: Element,
+  scrollTop$: ObservableValue<number>,
+  scrollLeft$: ObservableValue<number>,
+): Stop {
   models.set(element, {
     get scrollTop() {
       return peek(scrollTop$)

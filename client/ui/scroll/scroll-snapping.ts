@@ -56,7 +56,10 @@ export const scrollSnapping =
       })
       onSnap?.(cell)
     }
-    const present = (): Cell => ({ rowIndex: Math.floor(position.scrollTop / rowHeight()), columnIndex: Math.floor(position.scrollLeft / columnWidth()) })
+    const present = (): Cell => ({
+      rowIndex: Math.floor(position.scrollTop / rowHeight()),
+      columnIndex: Math.floor(position.scrollLeft / columnWidth()),
+    })
 
     life.listen(board, 'tavrik-mobile-drag-and-drop:start', () => (isDragging = true))
     life.listen(board, 'tavrik-mobile-drag-and-drop:end', () => (isDragging = false))

@@ -7,7 +7,8 @@ import { ScrollPane } from './scroll-pane'
 
 export const title = 'Scrolling'
 
-const rows = (count: number) => Array.from({ length: count }, (_, index) => <ListRow key={index} title={`Entry ${index + 1}`} onPress={() => {}} />)
+const rows = (count: number) =>
+  Array.from({ length: count }, (_, index) => <ListRow key={index} title={`Entry ${index + 1}`} onPress={() => {}} />)
 
 const LongList = component('sampleLongList', (_, scope) => {
   const [height, all] = [200, 44_000]
@@ -17,7 +18,12 @@ const LongList = component('sampleLongList', (_, scope) => {
   return () => (
     <div ref={scrolls} style={`position: relative; height: ${height}px; overflow: hidden`}>
       Entry {Math.floor(scrollTop$.getValue() / 44) + 1} of 1,000
-      <CustomScrollbar axis="y" offset$={scrollTop$} viewportSize$={ObservableValue(height)} canvasSize$={ObservableValue(all)} />
+      <CustomScrollbar
+        axis="y"
+        offset$={scrollTop$}
+        viewportSize$={ObservableValue(height)}
+        canvasSize$={ObservableValue(all)}
+      />
     </div>
   )
 })

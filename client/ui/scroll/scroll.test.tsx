@@ -82,7 +82,11 @@ test('a board is moved by its ground, and the click at the end opens nothing', a
     </div>,
     scope,
   )
-  const [board, card, handle] = [place.firstElementChild, place.querySelector('button'), place.querySelector('i')] as HTMLElement[]
+  const [board, card, handle] = [
+    place.firstElementChild,
+    place.querySelector('button'),
+    place.querySelector('i'),
+  ] as HTMLElement[]
   const mouse = (type: string, target: EventTarget | undefined, clientX: number) =>
     target?.dispatchEvent(new MouseEvent(type, { clientX, bubbles: true, cancelable: true }))
   const drag = (from: HTMLElement | undefined, to: number) => {

@@ -10,7 +10,11 @@ const shortestHandle = 50
 /** Between the track and the edges of what it scrolls. */
 const margins = 4
 
-export function handleOf({ viewportSize, canvasSize }: Track, scrollOffset: number, isReversed = false): { size: number; offset: number } {
+export function handleOf(
+  { viewportSize, canvasSize }: Track,
+  scrollOffset: number,
+  isReversed = false,
+): { size: number; offset: number } {
   const available = viewportSize - margins
   const zoom = viewportSize / canvasSize
   const size = Math.max(Math.min(Math.round(available * zoom), available), shortestHandle)

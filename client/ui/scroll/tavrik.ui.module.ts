@@ -1,4 +1,8 @@
 import { module } from '#client/core'
 import { makePrimaryScrollerService } from './primary-scroller'
 
-export default module('tavrik.ui').factory('PrimaryScrollerService', ['DeviceShell', 'Injector'], makePrimaryScrollerService)
+export default module('tavrik.ui').factory(
+  'PrimaryScrollerService',
+  ['DeviceShell', 'Injector'],
+  makePrimaryScrollerService,
+)

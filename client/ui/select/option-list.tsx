@@ -54,7 +54,20 @@ let count = 0
 
 /** Options in their groups. Typing searches them, arrows and Enter choose, wherever in it the focus is. */
 export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionList', (props, scope) => {
-  const { options$, label$, isMultiple$, hasSearch$, emptyText$, none$, isSelected, isImplied, styleOf, onPress, onCreate, hasCreateIcon$ } = props
+  const {
+    options$,
+    label$,
+    isMultiple$,
+    hasSearch$,
+    emptyText$,
+    none$,
+    isSelected,
+    isImplied,
+    styleOf,
+    onPress,
+    onCreate,
+    hasCreateIcon$,
+  } = props
   const choices = peek(props.choices$)
   const { keyOf, titleOf, matchesQuery, groupsOf } = readerOf(choices)
   const listId = `tavrik-ui-select-${++count}`
@@ -74,10 +87,17 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
     isImplied: isImplied(option),
     press: isByEnter => onPress(option, isByEnter),
   })
-  const none = (title: string): Entry => ({ id: `${listId}--none`, title, isSelected: isSelected(null), press: isByEnter => onPress(null, isByEnter) })
+  const none = (title: string): Entry => ({
+    id: `${listId}--none`,
+    title,
+    isSelected: isSelected(null),
+    press: isByEnter => onPress(null, isByEnter),
+  })
   const creation = (): Entry => ({
     id: `${listId}--create`,
-    title: choices.createOptionButtonTranslateId ? text(choices.createOptionButtonTranslateId) : (choices.createButtonText ?? text('BUTTONS.CREATE')),
+    title: choices.createOptionButtonTranslateId
+      ? text(choices.createOptionButtonTranslateId)
+      : (choices.createButtonText ?? text('BUTTONS.CREATE')),
     icon: hasCreateIcon$.getValue() === false ? undefined : 'plus',
     hasNoBox: true,
     press: onCreate,
@@ -87,15 +107,23 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
     const noneTitle = !query$.getValue() && none$.getValue()
     return [
       ...(noneTitle ? [{ entries: [none(noneTitle)] }] : []),
-      ...groupsOf(found$.getValue()).map(([key, options]) => ({ title: choices.getTitleForGroup?.(key), entries: options.map(entryOf) })),
+      ...groupsOf(found$.getValue()).map(([key, options]) => ({
+        title: choices.getTitleForGroup?.(key),
+        entries: options.map(entryOf),
+      })),
       ...(choices.createOption ? [{ entries: [creation()] }] : []),
     ]
   })
-  const entries$ = scope.ComputedObservableValue(() => groups$.getValue().flatMap(({ entries }) => entries.filter(({ isDisabled }) => !isDisabled)))
+  const entries$ = scope.ComputedObservableValue(() =>
+    groups$.getValue().flatMap(({ entries }) => entries.filter(({ isDisabled }) => !isDisabled)),
+  )
   /** What Enter means: where the arrows are, else the first that a search finds, else the present choice. */
   const active$ = scope.ComputedObservableValue(() => {
     const entries = entries$.getValue()
-    return entries.find(({ id }) => id === reached$.getValue()) ?? (query$.getValue() ? entries[0] : entries.find(({ isSelected }) => isSelected))
+    return (
+      entries.find(({ id }) => id === reached$.getValue()) ??
+      (query$.getValue() ? entries[0] : entries.find(({ isSelected }) => isSelected))
+    )
   })
 
   const show = () => document.getElementById(peek(active$)?.id ?? '')?.scrollIntoView({ block: 'nearest' })
@@ -125,7 +153,12 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
   )
 
   const drawSearch = () => (
-    <div class={classes('tavrik-ui-select__search', !query$.getValue() && options$.getValue().length <= glance && 'tavrik-ui-select__search--unused')}>
+    <div
+      class={classes(
+        'tavrik-ui-select__search',
+        !query$.getValue() && options$.getValue().length <= glance && 'tavrik-ui-select__search--unused',
+      )}
+    >
       <Input
         value$={query$}
         onChange={() => reached$.setValue(undefined)}
@@ -162,13 +195,23 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
             autofocus={!hasSearch}
             aria-activedescendant={activeId}
           >
-            {!found$.getValue().length && <p class="tavrik-ui-select__empty">{query$.getValue() ? text('UI.NOTHING_FOUND.TITLE') : emptyText$.getValue()}</p>}
+            {!found$.getValue().length && (
+              <p class="tavrik-ui-select__empty">
+                {query$.getValue() ? text('UI.NOTHING_FOUND.TITLE') : emptyText$.getValue()}
+              </p>
+            )}
             {groups$.getValue().map(({ title, entries }, index) => (
               // biome-ignore lint/a11y/useSemanticElements: a fieldset has no place among options
               <div key={index} class="tavrik-ui-select__group" role="group" aria-label={title ?? undefined}>
                 {title && <div class="tavrik-ui-select__heading">{title}</div>}
                 {entries.map(entry => (
-                  <Option key={entry.id} {...entry} hasBox={isMultiple && !entry.hasNoBox} isActive={entry.id === activeId} onClick={() => click(entry)} />
+                  <Option
+                    key={entry.id}
+                    {...entry}
+                    hasBox={isMultiple && !entry.hasNoBox}
+                    isActive={entry.id === activeId}
+                    onClick={() => click(entry)}
+                  />
                 ))}
               </div>
             ))}
@@ -185,7 +228,20 @@ interface OptionProps extends Entry {
   onClick: () => void
 }
 
-const Option = ({ id, title, subTitle, icon, left, style, isDisabled, isSelected = false, isImplied = false, hasBox, isActive, onClick }: OptionProps) => (
+const Option = ({
+  id,
+  title,
+  subTitle,
+  icon,
+  left,
+  style,
+  isDisabled,
+  isSelected = false,
+  isImplied = false,
+  hasBox,
+  isActive,
+  onClick,
+}: OptionProps) => (
   // biome-ignore lint/a11y/useFocusableInteractive: the focus stays in the list or its search, which name the active option
   // biome-ignore lint/a11y/useKeyWithClickEvents: they hear the keys as well
   <div

@@ -25,12 +25,16 @@ export type Choices<T> = Identified<T> &
     isOptionDisabled?: (option: T) => boolean
   }
 
-type Identified<T> = { key: keyof T & string; getKeyForOption?: never } | { key?: never; getKeyForOption: (option: T) => unknown }
+type Identified<T> =
+  { key: keyof T & string; getKeyForOption?: never } | { key?: never; getKeyForOption: (option: T) => unknown }
 type Titled<T> =
   | { displayKey: keyof T & string; translateOptions?: boolean; getTitleForOption?: never }
   | { displayKey?: never; translateOptions?: never; getTitleForOption: (option: T) => string }
 
-export const titleOf = ({ title, titleTranslateId }: Pick<Choices<unknown>, 'title' | 'titleTranslateId'>): string | undefined =>
+export const titleOf = ({
+  title,
+  titleTranslateId,
+}: Pick<Choices<unknown>, 'title' | 'titleTranslateId'>): string | undefined =>
   titleTranslateId ? text(titleTranslateId) : title
 
 /** Answers with nothing when people thought better of it. */
@@ -44,7 +48,15 @@ export async function create<T>({ createOption }: Choices<T>): Promise<T | undef
 }
 
 /** Reads options as their caller has described them. */
-export function readerOf<T>({ key, getKeyForOption, displayKey, getTitleForOption, translateOptions, getAlsoFoundBy, groupBy: group }: Choices<T>) {
+export function readerOf<T>({
+  key,
+  getKeyForOption,
+  displayKey,
+  getTitleForOption,
+  translateOptions,
+  getAlsoFoundBy,
+  groupBy: group,
+}: Choices<T>) {
   const fieldOf = (option: T, name: keyof T | undefined) => option[name as keyof T]
   const keyOf = getKeyForOption ?? ((option: T) => fieldOf(option, key))
   const titleOf = (option: T): string => {
@@ -60,6 +72,10 @@ export function readerOf<T>({ key, getKeyForOption, displayKey, getTitleForOptio
       [titleOf(option), getAlsoFoundBy?.(option)].some(words => words?.toLowerCase().includes(query.toLowerCase())),
     /** An object lists its whole numbers first, which is the very order that is wanted. */
     groupsOf: (options: readonly T[]): [group: string, T[]][] =>
-      Object.entries(groupBy(options, option => String((typeof group === 'function' ? group(option) : group && fieldOf(option, group)) ?? null))),
+      Object.entries(
+        groupBy(options, option =>
+          String((typeof group === 'function' ? group(option) : group && fieldOf(option, group)) ?? null),
+        ),
+      ),
   }
 }

@@ -17,7 +17,10 @@ const Choose = component<ChooseProps>('sampleSelect', ({ opens, chosen$ }, scope
   const shown$ = ObservableValue(chosen$.getValue())
   const namesOf = (result: unknown) => [result as { name: string } | null].flat().map(option => option?.name ?? 'None')
   return (): VNode => (
-    <DialogToggle opens={() => opens(dialogs, shown$.getValue())} onResult={result => shown$.setValue(namesOf(result).join(', '))}>
+    <DialogToggle
+      opens={() => opens(dialogs, shown$.getValue())}
+      onResult={result => shown$.setValue(namesOf(result).join(', '))}
+    >
       <Button>{shown$.getValue()}</Button>
     </DialogToggle>
   )
@@ -30,11 +33,13 @@ const views = [
   { name: 'Timeline', icon: 'ti ti-mode-gantt' },
   { name: 'Mind map', icon: 'ti ti-mode-mindmap' },
 ]
-const fields = ['Name', 'Stage', 'Owner', 'Due date', 'Budget', 'Type', 'Waits for', 'Brief', 'Created', 'Changed'].map((name, id) => ({
-  id,
-  name,
-  kind: id < 8 ? 'Own fields' : 'Kept by Tavrik',
-}))
+const fields = ['Name', 'Stage', 'Owner', 'Due date', 'Budget', 'Type', 'Waits for', 'Brief', 'Created', 'Changed'].map(
+  (name, id) => ({
+    id,
+    name,
+    kind: id < 8 ? 'Own fields' : 'Kept by Tavrik',
+  }),
+)
 const resources = [
   { name: 'Kestrel Coffee', depth: 0 },
   { name: 'Rebrand', depth: 1 },
@@ -107,10 +112,20 @@ export const states = {
   ),
   'In front of the page': () => (
     <div class="ui-line">
-      <Choose chosen="Owner" opens={dialogs => selectDialog(dialogs, { ...named, title: 'Field of the template', options: fields })} />
+      <Choose
+        chosen="Owner"
+        opens={dialogs => selectDialog(dialogs, { ...named, title: 'Field of the template', options: fields })}
+      />
       <Choose
         chosen="None"
-        opens={dialogs => multiSelectDialog(dialogs, { ...named, title: 'Fields on a card', options: fields, allowEmptySelection: true })}
+        opens={dialogs =>
+          multiSelectDialog(dialogs, {
+            ...named,
+            title: 'Fields on a card',
+            options: fields,
+            allowEmptySelection: true,
+          })
+        }
       />
     </div>
   ),

@@ -44,7 +44,11 @@ const click = async (title: string) => {
 }
 const outcomeOf = (promise: Promise<unknown>) => promise.catch((reason: unknown) => `left: ${reason}`)
 
-async function chooseOne(more: Partial<SelectInput<Field>>, how: DialogOptions, act: (dialog: { submit(reason?: string): Promise<void> }) => Promise<unknown>) {
+async function chooseOne(
+  more: Partial<SelectInput<Field>>,
+  how: DialogOptions,
+  act: (dialog: { submit(reason?: string): Promise<void> }) => Promise<unknown>,
+) {
   const dialog = selectDialog<Field>(start(), { ...given, ...more } as SelectInput<Field>, how)
   let outcome: unknown = 'open'
   void outcomeOf(dialog.open()).then(result => (outcome = result))
@@ -59,17 +63,47 @@ test.each<[string, Partial<SelectInput<Field>>, DialogOptions, Parameters<typeof
   ['beside a control a click answers', {}, dropdown, () => click('Stage'), stage],
   ['in front of the page it only selects', {}, {}, () => click('Stage'), 'open'],
   ['and the button answers', {}, {}, dialog => click('Stage').then(() => dialog.submit()), stage],
-  ['what is disabled can’t be chosen', { isOptionDisabled: ({ name }) => name === 'Stage' }, dropdown, () => click('Stage'), 'open'],
+  [
+    'what is disabled can’t be chosen',
+    { isOptionDisabled: ({ name }) => name === 'Stage' },
+    dropdown,
+    () => click('Stage'),
+    'open',
+  ],
   ['nothing chosen is no answer', {}, {}, dialog => press('{Enter}').then(() => dialog.submit()), 'open'],
-  ['but the way back is open', {}, {}, dialog => dialog.submit(reasonsToCloseDialog.backButtonClicked), 'left: back button clicked'],
+  [
+    'but the way back is open',
+    {},
+    {},
+    dialog => dialog.submit(reasonsToCloseDialog.backButtonClicked),
+    'left: back button clicked',
+  ],
   ['none may be an answer', { nullable: true, initialOption: owner }, dropdown, () => click('None'), null],
-  ['arrows lead on from the present option', { initialOption: stage }, dropdown, () => press('{ArrowDown}', '{Enter}'), tab],
+  [
+    'arrows lead on from the present option',
+    { initialOption: stage },
+    dropdown,
+    () => press('{ArrowDown}', '{Enter}'),
+    tab,
+  ],
   ['and round the end', { initialOption: owner }, dropdown, () => press('{ArrowDown}', '{Enter}'), label],
-  ['typing finds the first match, however it is written', {}, dropdown, () => press('ab', '{ArrowDown}', '{Enter}'), tab],
+  [
+    'typing finds the first match, however it is written',
+    {},
+    dropdown,
+    () => press('ab', '{ArrowDown}', '{Enter}'),
+    tab,
+  ],
   ['without a search too', { showSearch: false }, dropdown, () => press('{ArrowUp}', '{Enter}'), owner],
   ['Escape leaves', { initialOption: stage }, dropdown, () => press('{Escape}'), 'left: escape key press'],
   ['a new option is chosen at once', creates, {}, () => click('Create'), { id: 9, name: 'New' }],
-  ['unless it was not made', { createOption: () => Promise.reject('cancel button clicked') }, {}, () => click('Create'), 'open'],
+  [
+    'unless it was not made',
+    { createOption: () => Promise.reject('cancel button clicked') },
+    {},
+    () => click('Create'),
+    'open',
+  ],
 ])('one option: %s', async (_, more, how, act, expected) => expect(await chooseOne(more, how, act)).toEqual(expected))
 
 async function chooseSome(
@@ -86,29 +120,57 @@ async function chooseSome(
   return outcome
 }
 test.each<[string, Partial<MultiSelectInput<Field>>, Parameters<typeof chooseSome>[1], unknown]>([
-  ['a click outside takes them, in the order of the clicks', { initialOptions: [tab] }, () => click('Stage').then(() => click('Label')), [tab, stage, label]],
+  [
+    'a click outside takes them, in the order of the clicks',
+    { initialOptions: [tab] },
+    () => click('Stage').then(() => click('Label')),
+    [tab, stage, label],
+  ],
   ['the last one stays', { initialOptions: [tab] }, () => click('TAB'), [tab]],
   ['unless none is allowed', { initialOptions: [tab], allowEmptySelection: true }, () => click('TAB'), []],
   ['none at all is no answer', {}, async () => {}, 'left: click outside'],
-  ['Enter takes the active one, with Ctrl it answers', {}, () => press('ow', '{Enter}', '{Control>}{Enter}{/Control}'), [owner]],
+  [
+    'Enter takes the active one, with Ctrl it answers',
+    {},
+    () => press('ow', '{Enter}', '{Control>}{Enter}{/Control}'),
+    [owner],
+  ],
   ['Escape gives them up', { initialOptions: [tab] }, () => press('{Escape}'), 'left: escape key press'],
-  ['a new option joins them', { ...creates, initialOptions: [tab] }, () => click('Create').then(() => click('Stage')), [tab, { id: 9, name: 'New' }, stage]],
+  [
+    'a new option joins them',
+    { ...creates, initialOptions: [tab] },
+    () => click('Create').then(() => click('Stage')),
+    [tab, { id: 9, name: 'New' }, stage],
+  ],
 ])('several options: %s', async (_, more, act, expected) => expect(await chooseSome(more, act)).toEqual(expected))
 
 test('options are indented like a tree until somebody searches, and always leave room for their words', async () => {
   const indentOf = (title: string) =>
-    Number.parseInt(getComputedStyle(options().find(({ textContent }) => textContent === title) as HTMLElement).paddingLeft, 10)
-  await chooseSome({ getInsetForOption: ({ name }) => (name === 'TAB' ? 20 : 900), allowEmptySelection: true }, async () => {
-    const width = document.querySelector('[role=listbox]')?.clientWidth ?? 0
-    expect([indentOf('TAB'), indentOf('Label')]).toEqual([32, width - 150])
-    await press('tab')
-    expect(indentOf('TAB')).toBe(8)
-  })
+    Number.parseInt(
+      getComputedStyle(options().find(({ textContent }) => textContent === title) as HTMLElement).paddingLeft,
+      10,
+    )
+  await chooseSome(
+    { getInsetForOption: ({ name }) => (name === 'TAB' ? 20 : 900), allowEmptySelection: true },
+    async () => {
+      const width = document.querySelector('[role=listbox]')?.clientWidth ?? 0
+      expect([indentOf('TAB'), indentOf('Label')]).toEqual([32, width - 150])
+      await press('tab')
+      expect(indentOf('TAB')).toBe(8)
+    },
+  )
 })
 
 test('groups with numbers come first, in their order', () => {
-  const { groupsOf } = readerOf<{ of: string | number | null }>({ options: [], key: 'of', displayKey: 'of', groupBy: 'of' })
-  expect(groupsOf([12, 'b', 3, null, 7, 'a', 3].map(of => ({ of }))).map(([group, { length }]) => [group, length])).toEqual([
+  const { groupsOf } = readerOf<{ of: string | number | null }>({
+    options: [],
+    key: 'of',
+    displayKey: 'of',
+    groupBy: 'of',
+  })
+  expect(
+    groupsOf([12, 'b', 3, null, 7, 'a', 3].map(of => ({ of }))).map(([group, { length }]) => [group, length]),
+  ).toEqual([
     ['3', 2],
     ['7', 1],
     ['12', 1],

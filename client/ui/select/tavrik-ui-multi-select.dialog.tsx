@@ -40,7 +40,8 @@ export const TavrikUiMultiSelectDialog = withWholeInput(
       const toggle = (option: Any) => {
         const selected = selected$.getValue()
         if (!isSelected(option)) selected$.setValue([...selected, option])
-        else if (selected.length > 1 || allowEmptySelection) selected$.setValue(selected.filter(other => !isSame(option, other)))
+        else if (selected.length > 1 || allowEmptySelection)
+          selected$.setValue(selected.filter(other => !isSame(option, other)))
       }
 
       return () => (
@@ -54,9 +55,13 @@ export const TavrikUiMultiSelectDialog = withWholeInput(
             hasSearch
             emptyText={text('NO_OPTIONS_TO_SELECT')}
             isSelected={isSelected}
-            isImplied={option => Boolean(isOptionSelectedImplicitly?.({ option, selectedOptions: selected$.getValue() }))}
+            isImplied={option =>
+              Boolean(isOptionSelectedImplicitly?.({ option, selectedOptions: selected$.getValue() }))
+            }
             styleOf={(option, isSearching) =>
-              getInsetForOption && !isSearching ? { paddingInlineStart: `min(${getInsetForOption(option) + 12}px, 100% - 150px)` } : null
+              getInsetForOption && !isSearching
+                ? { paddingInlineStart: `min(${getInsetForOption(option) + 12}px, 100% - 150px)` }
+                : null
             }
             onPress={toggle}
             onCreate={async () => {

@@ -17,31 +17,40 @@ interface SwipeMenuProps {
 }
 
 /** Buttons behind a row, which a swipe uncovers. They are drawn only then. */
-export const SwipeMenu = component<SwipeMenuProps>('tavrikUiSwipeMenu', ({ children$, left$, right$, isEnabled$ }, scope) => {
-  if (!(peek(isEnabled$) ?? tavrikIsOnMobile)) return () => children$.getValue()
-  const contentOf = (side: Side) => (side === 'left' ? left$ : right$).getValue()
-  const panel = { current: null as HTMLDivElement | null }
-  const { swipe$, follow } = makeSwipe(scope, { has: side => Boolean(contentOf(side)), widthOf: () => panel.current?.offsetWidth ?? 130 })
-  const swipes = directive(follow)
-  return () => {
-    const swipe = swipe$.getValue()
-    const moved = swipe.at === 'rest' ? undefined : swipe
-    return (
-      <div
-        ref={swipes}
-        class={classes('tavrik-ui-swipe-menu', moved && `tavrik-ui-swipe-menu-container tavrik-ui-swipe-menu--${moved.at}`)}
-        style={moved && { '--ui-swiped': `${moved.offset}px` }}
-      >
-        <div class="tavrik-ui-swipeable">{children$.getValue()}</div>
-        {moved && (
-          <div ref={panel} class={`tavrik-ui-swipe-menu__${moved.side}`}>
-            {contentOf(moved.side)}
-          </div>
-        )}
-      </div>
-    )
-  }
-})
+export const SwipeMenu = component<SwipeMenuProps>(
+  'tavrikUiSwipeMenu',
+  ({ children$, left$, right$, isEnabled$ }, scope) => {
+    if (!(peek(isEnabled$) ?? tavrikIsOnMobile)) return () => children$.getValue()
+    const contentOf = (side: Side) => (side === 'left' ? left$ : right$).getValue()
+    const panel = { current: null as HTMLDivElement | null }
+    const { swipe$, follow } = makeSwipe(scope, {
+      has: side => Boolean(contentOf(side)),
+      widthOf: () => panel.current?.offsetWidth ?? 130,
+    })
+    const swipes = directive(follow)
+    return () => {
+      const swipe = swipe$.getValue()
+      const moved = swipe.at === 'rest' ? undefined : swipe
+      return (
+        <div
+          ref={swipes}
+          class={classes(
+            'tavrik-ui-swipe-menu',
+            moved && `tavrik-ui-swipe-menu-container tavrik-ui-swipe-menu--${moved.at}`,
+          )}
+          style={moved && { '--ui-swiped': `${moved.offset}px` }}
+        >
+          <div class="tavrik-ui-swipeable">{children$.getValue()}</div>
+          {moved && (
+            <div ref={panel} class={`tavrik-ui-swipe-menu__${moved.side}`}>
+              {contentOf(moved.side)}
+            </div>
+          )}
+        </div>
+      )
+    }
+  },
+)
 
 interface SwipeActionProps {
   children: ComponentChildren
@@ -53,7 +62,12 @@ interface SwipeActionProps {
 }
 
 export const SwipeAction = ({ children, onPress, icon, kind, delay }: SwipeActionProps) => (
-  <button type="button" class={classes('ui-swipe-action', kind && `ui-swipe-action--${kind}`)} swipe-menu-delay-deactivation={delay} onClick={onPress}>
+  <button
+    type="button"
+    class={classes('ui-swipe-action', kind && `ui-swipe-action--${kind}`)}
+    swipe-menu-delay-deactivation={delay}
+    onClick={onPress}
+  >
     {icon && <Icon name={icon} />}
     {children}
   </button>

@@ -16,7 +16,10 @@ const Row = component<{ title: string }>('sampleSwipedRow', ({ title$ }) => {
     <SwipeMenu
       isEnabled
       left={action('Complete', 'Done', { icon: 'check', kind: 'action' })}
-      right={[action('Tomorrow', 'Due tomorrow', { icon: 'calendar' }), action('Remove', 'Removed', { icon: 'trash', kind: 'destructive' })]}
+      right={[
+        action('Tomorrow', 'Due tomorrow', { icon: 'calendar' }),
+        action('Remove', 'Removed', { icon: 'trash', kind: 'destructive' }),
+      ]}
     >
       <ListRow title={title$.getValue()} right={state$.getValue()} />
     </SwipeMenu>

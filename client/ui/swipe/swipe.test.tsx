@@ -42,7 +42,11 @@ test.each([
 type Rows = ReturnType<typeof rows>
 
 test.each([
-  ['a press on its button, which counts', ({ page }: Rows) => hand('finger').tap(page.querySelector('button') as Element), 1],
+  [
+    'a press on its button, which counts',
+    ({ page }: Rows) => hand('finger').tap(page.querySelector('button') as Element),
+    1,
+  ],
   ['a swipe on another row, which does not open', ({ second }: Rows) => swipe(second, { x: 60 }), 0],
   ['a drag that begins', ({ bus, first }: Rows) => bus.emit('tavrik-ui-drag-and-drop.drag', first as HTMLElement), 0],
 ])('an open row closes by %s', async (_, close, presses) => {

@@ -10,7 +10,10 @@ interface Panels {
   widthOf(side: Side): number
 }
 
-/** In pixels: from where on it is a swipe, or meant for scrolling. Then the part of its panel from which on it stays open. */
+/**
+ * In pixels: from where on it is a swipe, or meant for scrolling. Then the part of its panel from which on it stays
+ * open.
+ */
 const [leastWay, scrollingWay, staysOpen] = [5, 10, 0.66]
 /** In milliseconds: the way back, and a little more. */
 const closingTime = 250
@@ -20,9 +23,13 @@ let isOneOpen = false
 const finishing = new WeakMap<Element, Promise<void>>()
 
 /** Settles when the row around this element is at rest: for what a button of its menu begins in the row. */
-export const onSlidingFinished = async (inside: Element): Promise<void> => finishing.get(inside.closest('.tavrik-ui-swipe-menu') ?? inside)
+export const onSlidingFinished = async (inside: Element): Promise<void> =>
+  finishing.get(inside.closest('.tavrik-ui-swipe-menu') ?? inside)
 
-export function makeSwipe(scope: Scope, panels: Panels): { swipe$: Observable<Swipe>; follow(element: HTMLElement): Stop } {
+export function makeSwipe(
+  scope: Scope,
+  panels: Panels,
+): { swipe$: Observable<Swipe>; follow(element: HTMLElement): Stop } {
   const swipe$ = ObservableValue<Swipe>({ at: 'rest' })
   const bus = scope.service('ApplicationEventBus')
   let stage = scope.child('stage')
@@ -32,7 +39,9 @@ export function makeSwipe(scope: Scope, panels: Panels): { swipe$: Observable<Sw
     stage = scope.child(swipe.at)
     swipe$.setValue(swipe)
     if (swipe.at === 'rest') finish()
-    else for (const name of ['tavrik-ui-drag-and-drop.drag', 'tavrik-swipe-navigation:start'] as const) stage.own(bus.on(name, close))
+    else
+      for (const name of ['tavrik-ui-drag-and-drop.drag', 'tavrik-swipe-navigation:start'] as const)
+        stage.own(bus.on(name, close))
   }
   const signOf = (side: Side) => (side === 'left' ? 1 : -1)
   const hear = (type: string, listener: (event: PointerEvent) => void) =>
@@ -74,7 +83,11 @@ export function makeSwipe(scope: Scope, panels: Panels): { swipe$: Observable<Sw
     stage.own(() => (isOneOpen = false))
     listenDuringPress<KeyboardEvent>(stage, window, 'keydown', ({ key }) => key === 'Escape' && close())
     hear('pointerdown', down => {
-      const delay = Number((down.target as Element).closest('[swipe-menu-delay-deactivation]')?.getAttribute('swipe-menu-delay-deactivation') ?? 0)
+      const delay = Number(
+        (down.target as Element)
+          .closest('[swipe-menu-delay-deactivation]')
+          ?.getAttribute('swipe-menu-delay-deactivation') ?? 0,
+      )
       awaitWay(
         down,
         event => slide(side, down.clientX - offset, event),

@@ -18,5 +18,9 @@ export function slideFrom(start: Mark, tab: HTMLElement): void {
   if (matchMedia('(prefers-reduced-motion: reduce)').matches) return
   const { left, width } = tab.getBoundingClientRect()
   const first = { transform: `translateX(${start.left - left}px)`, width: `${start.width}px` }
-  tab.animate([first, { transform: 'none', width: `${width}px` }], { duration: time, easing: 'ease', pseudoElement: '::before' })
+  tab.animate([first, { transform: 'none', width: `${width}px` }], {
+    duration: time,
+    easing: 'ease',
+    pseudoElement: '::before',
+  })
 }

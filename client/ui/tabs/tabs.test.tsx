@@ -15,8 +15,10 @@ function open(onChange?: (key: string) => unknown) {
       ))}
     </Tabs>,
   )
-  const tab = (key: string) => [...place.querySelectorAll('button')].find(({ textContent }) => textContent?.startsWith(key)) as HTMLElement
-  const selected = () => [...place.querySelectorAll('[aria-selected=true]')].map(({ textContent }) => textContent?.at(0)).join()
+  const tab = (key: string) =>
+    [...place.querySelectorAll('button')].find(({ textContent }) => textContent?.startsWith(key)) as HTMLElement
+  const selected = () =>
+    [...place.querySelectorAll('[aria-selected=true]')].map(({ textContent }) => textContent?.at(0)).join()
   return { shown$, tab, selected, sliding: () => place.getAnimations({ subtree: true }) }
 }
 
@@ -54,7 +56,9 @@ test('the mark does not move at first, then slides to the last of several choice
   shown$.setValue('a')
   await drawn()
   await drawn()
-  const starts = sliding().map(({ effect }) => new DOMMatrix((effect as KeyframeEffect).getKeyframes()[0]?.transform as string).m41)
+  const starts = sliding().map(
+    ({ effect }) => new DOMMatrix((effect as KeyframeEffect).getKeyframes()[0]?.transform as string).m41,
+  )
   const share = (starts[0] ?? 0) / (tab('c').offsetLeft - tab('a').offsetLeft)
   expect([starts.length, share > 0.5, share < 0.98]).toEqual([1, true, true])
 })

@@ -22,33 +22,45 @@ interface TabsProps {
   children: ComponentChildren
 }
 
-/** One of several views of the same place. The arrow keys move between its `Tab`s, and the mark slides to the chosen one. */
-export const Tabs = component<BoundInside<Key | undefined> & TabsProps>('tavrikUiTabs', ({ value$, onChange, label$, animate$, children$ }, scope) => {
-  const select = (key: Key) => {
-    if (key !== peek(value$)) change({ value$, onChange }, key)
-  }
-  scope.offer(RowContext, { selected$: value$, select })
+/**
+ * One of several views of the same place. The arrow keys move between its `Tab`s, and the mark slides to the chosen
+ * one.
+ */
+export const Tabs = component<BoundInside<Key | undefined> & TabsProps>(
+  'tavrikUiTabs',
+  ({ value$, onChange, label$, animate$, children$ }, scope) => {
+    const select = (key: Key) => {
+      if (key !== peek(value$)) change({ value$, onChange }, key)
+    }
+    scope.offer(RowContext, { selected$: value$, select })
 
-  const slide = directive<HTMLElement>(row => {
-    let forget: Stop = () => {}
-    return value$.onChange(() => {
-      forget()
-      const before = selectedTab(row)
-      if (!before || animate$.getValue() === false) return
-      // The page still shows the tab before; the new one is chosen there after the next drawing.
-      const start = markOf(before)
-      forget = scope.after(0, () => {
-        const next = selectedTab(row)
-        if (next && next !== before) slideFrom(start, next)
+    const slide = directive<HTMLElement>(row => {
+      let forget: Stop = () => {}
+      return value$.onChange(() => {
+        forget()
+        const before = selectedTab(row)
+        if (!before || animate$.getValue() === false) return
+        // The page still shows the tab before; the new one is chosen there after the next drawing.
+        const start = markOf(before)
+        forget = scope.after(0, () => {
+          const next = selectedTab(row)
+          if (next && next !== before) slideFrom(start, next)
+        })
       })
     })
-  })
-  return () => (
-    <div role="tablist" class="tavrik-ui-tabs ui-tabs" aria-label={label$.getValue()} ref={slide} onKeyDown={moveByKey}>
-      {children$.getValue()}
-    </div>
-  )
-}) as unknown as <K extends Key | undefined>(props: Bound<K> & TabsProps) => VNode
+    return () => (
+      <div
+        role="tablist"
+        class="tavrik-ui-tabs ui-tabs"
+        aria-label={label$.getValue()}
+        ref={slide}
+        onKeyDown={moveByKey}
+      >
+        {children$.getValue()}
+      </div>
+    )
+  },
+) as unknown as <K extends Key | undefined>(props: Bound<K> & TabsProps) => VNode
 
 interface TabProps {
   /** The row's value while this tab is chosen. */

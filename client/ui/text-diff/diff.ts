@@ -11,7 +11,8 @@ export interface Change {
 const mostChanges = 1000
 
 export function diffTexts(before: string, after: string): Change[] {
-  const changes = changesBetween([...before], [...after]) ?? changesBetween(wordsOf(before), wordsOf(after)) ?? [{ same: '', removed: before, added: after }]
+  const changes = changesBetween([...before], [...after]) ??
+    changesBetween(wordsOf(before), wordsOf(after)) ?? [{ same: '', removed: before, added: after }]
   return withoutChance(changes).map(atWordEnds)
 }
 
@@ -47,7 +48,12 @@ function startOn(line: number, reach: Int32Array, middle: number, steps: number)
 }
 
 /** Walks back from the end of both texts, and writes down what each step did. */
-function wayThrough(old: readonly string[], young: readonly string[], rounds: readonly Int32Array[], middle: number): Change[] {
+function wayThrough(
+  old: readonly string[],
+  young: readonly string[],
+  rounds: readonly Int32Array[],
+  middle: number,
+): Change[] {
   const changes: Change[] = [{ same: '', removed: '', added: '' }]
   let [place, line] = [old.length, old.length - young.length]
   for (let steps = rounds.length - 1; steps >= 0; steps--) {
@@ -78,14 +84,20 @@ function withoutChance(changes: readonly Change[]): Change[] {
     kept.push(change)
     for (let last = kept.at(-1), before = kept.at(-2); last && before; last = kept.at(-1), before = kept.at(-2)) {
       if (last.same.length > Math.min(sizeOf(before), sizeOf(last))) break
-      const joined = { same: before.same, removed: before.removed + last.same + last.removed, added: before.added + last.same + last.added }
+      const joined = {
+        same: before.same,
+        removed: before.removed + last.same + last.removed,
+        added: before.added + last.same + last.added,
+      }
       kept.splice(-2, 2, joined)
     }
   }
   return kept
 }
 
-/** "The [cat ]came", not "The c[at c]ame": what was only put in, or only taken away, slides to where words begin or end. */
+/**
+ * "The [cat ]came", not "The c[at c]ame": what was only put in, or only taken away, slides to where words begin or end.
+ */
 function atWordEnds(change: Change, index: number, changes: readonly Change[]): Change {
   const moved = change.removed ? 'removed' : 'added'
   const next = changes[index + 1]

@@ -21,7 +21,9 @@ export function snippetsOf(before: string, after: string, isShort = false): Snip
   let length = 0
   for (const piece of pieces.filter(({ text }) => text)) {
     if (isShort && length > limits.all) return [...snippets, { text: cut, added: false, removed: false }]
-    const text = isShort ? shortened(piece.text, piece.added || piece.removed ? limits.changed : limits.same) : piece.text
+    const text = isShort
+      ? shortened(piece.text, piece.added || piece.removed ? limits.changed : limits.same)
+      : piece.text
     snippets.push({ ...piece, text })
     length += text.length
   }

@@ -8,6 +8,10 @@ const after = 'One label for all nine origins. The origin sets the colour, and t
 export const states = {
   Whole: () => <TextSnippets textBefore={before} textAfter={after} />,
   'Shortened for a feed': () => (
-    <TextSnippets textBefore={`${'Long text that stays. '.repeat(5)}${before}`} textAfter={`${'Long text that stays. '.repeat(5)}${after}`} shorten />
+    <TextSnippets
+      textBefore={`${'Long text that stays. '.repeat(5)}${before}`}
+      textAfter={`${'Long text that stays. '.repeat(5)}${after}`}
+      shorten
+    />
   ),
 }

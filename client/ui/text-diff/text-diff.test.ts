@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { makeRandom } from '#shared/random'
+import { makeRandom } from '#shared/utils/random'
 import { snippetsOf } from './snippets'
 
 /** "a[-b][+c]" */
@@ -39,7 +39,8 @@ test('shortened, a long list of changes breaks off after 1000 letters; whole, it
 
 test('whatever two texts say, both can be read off the pieces', () => {
   const random = makeRandom(7)
-  const someText = () => Array.from({ length: random.below(40) }, () => random.pick(['a', 'b', 'c', ' ', '👍'])).join('')
+  const someText = () =>
+    Array.from({ length: random.below(40) }, () => random.pick(['a', 'b', 'c', ' ', '👍'])).join('')
   for (let round = 0; round < 2000; round++) {
     const [before, after] = [someText(), someText()]
     const snippets = snippetsOf(before, after)

@@ -2,7 +2,8 @@
  * `ToastService`: short notices in a corner of the page, about what has happened or is going on.
  *
  *     ToastService.success(text('LIST.MOVED', { list }), { action: { title: text('BUTTONS.UNDO'), onPress: undo } })
- *     ToastService.error(text('FILE.NOT_UPLOADED', { name }), { message: text('FILE.IS_KEPT'), action: { title: text('BUTTONS.TRY_AGAIN'), onPress: upload } })
+ *     ToastService.error(text('FILE.NOT_UPLOADED', { name }), { message: text('FILE.IS_KEPT'), action: { title:
+ * text('BUTTONS.TRY_AGAIN'), onPress: upload } })
  *
  * `create` is for everything else, such as progress that becomes a result. Keeps the list only: `toasts.tsx` draws it.
  */
@@ -49,7 +50,9 @@ export interface ToastOptions {
   renderOnTop?: boolean
 }
 
-type Fields = Omit<ToastOptions, 'onClick' | 'timeout' | 'renderOnTop'> & { onClick?: ((event: MouseEvent) => void) | undefined }
+type Fields = Omit<ToastOptions, 'onClick' | 'timeout' | 'renderOnTop'> & {
+  onClick?: ((event: MouseEvent) => void) | undefined
+}
 
 /** One toast as it was when it was asked for. Its operations find it in the list, whatever has become of it there. */
 export interface Toast extends Readonly<Fields> {
@@ -73,7 +76,10 @@ export interface ToastService {
   readonly toasts$: Observable<readonly Toast[]>
   /** Goes by itself. With an action, such as Undo, it leaves the time to press it. */
   success(title: string, more?: { message?: string; action?: ToastAction; uniqueKey?: string }): Toast
-  /** The title says what did not work, the message what is safe and, without an action, what to do now. Stays until it is read. */
+  /**
+   * The title says what did not work, the message what is safe and, without an action, what to do now. Stays until it
+   * is read.
+   */
   error(title: string, more: { message: string; action?: ToastAction; uniqueKey?: string }): Toast
   create(options: ToastOptions): Toast
   /** Shows that something is under way until the promise has settled, and settles as it does. */
@@ -107,7 +113,10 @@ export function makeToastService({ TavrikGlobalEventService }: Needs<'TavrikGlob
         const end = () => (isInUse() ? setTimeout(end, timeToLeave) : close(id))
         setTimeout(end, milliseconds)
       },
-      update: changes => toasts$.setValue(peek(toasts$).map(toast => (toast.id === id ? withOperations(id, { ...toast, ...changes }) : toast))),
+      update: changes =>
+        toasts$.setValue(
+          peek(toasts$).map(toast => (toast.id === id ? withOperations(id, { ...toast, ...changes }) : toast)),
+        ),
     }
   }
   const close = (id: string) => find(toast => toast.id === id)?.dismiss()
@@ -159,6 +168,8 @@ const buttonFor = (action: ToastAction | undefined): ToastOptions =>
 /** Time stands still while somebody points at a toast or is there by keyboard: none goes just before it is pressed. */
 function isInUse(): boolean {
   // Where nothing can be pointed at, what was tapped last would count for ever.
-  const inUse = matchMedia('(hover: hover)').matches ? ':is(.ui-toast:hover, .ui-toast :focus-visible)' : '.ui-toast :focus-visible'
+  const inUse = matchMedia('(hover: hover)').matches
+    ? ':is(.ui-toast:hover, .ui-toast :focus-visible)'
+    : '.ui-toast :focus-visible'
   return document.querySelector(inUse) !== null
 }

@@ -20,16 +20,35 @@ export const states = {
   'What has happened': () => (
     <div class="ui-line">
       <Press shows={toasts => toasts.success('Copied')}>Done</Press>
-      <Press shows={toasts => toasts.success('Moved to Packaging', { action: { title: 'Undo', onPress: nothing } })}>Can be undone</Press>
+      <Press shows={toasts => toasts.success('Moved to Packaging', { action: { title: 'Undo', onPress: nothing } })}>
+        Can be undone
+      </Press>
       <Press
-        shows={toasts => toasts.error('Proof.pdf was not uploaded', { message: 'The connection was lost.', action: { title: 'Try again', onPress: nothing } })}
+        shows={toasts =>
+          toasts.error('Proof.pdf was not uploaded', {
+            message: 'The connection was lost.',
+            action: { title: 'Try again', onPress: nothing },
+          })
+        }
       >
         Failed
       </Press>
-      <Press shows={toasts => toasts.create({ type: 'warning', title: 'Two files are too large', message: 'The other five are on their way.' })}>Warning</Press>
+      <Press
+        shows={toasts =>
+          toasts.create({
+            type: 'warning',
+            title: 'Two files are too large',
+            message: 'The other five are on their way.',
+          })
+        }
+      >
+        Warning
+      </Press>
     </div>
   ),
-  'What is going on': () => <Press shows={toasts => toasts.createSpinner(work(), { title: 'Exporting 15 tasks' })}>Under way</Press>,
+  'What is going on': () => (
+    <Press shows={toasts => toasts.createSpinner(work(), { title: 'Exporting 15 tasks' })}>Under way</Press>
+  ),
   'More than one way on': () => (
     <div class="ui-line">
       <Press
@@ -42,13 +61,26 @@ export const states = {
             customButtonText: 'Mark as done',
             showLinkButton: true,
             linkText: 'Open',
-            customDropdown: { iconClass: 'ti ti-time', title: 'Remind me later', options: [{ text: 'In 10 minutes', onClick: nothing }] },
+            customDropdown: {
+              iconClass: 'ti ti-time',
+              title: 'Remind me later',
+              options: [{ text: 'In 10 minutes', onClick: nothing }],
+            },
           })
         }
       >
         Reminder
       </Press>
-      <Press shows={toasts => toasts.create({ title: 'A new version is here', uniqueKey: 'sample-version', showReloadButton: true, showDismissButton: true })}>
+      <Press
+        shows={toasts =>
+          toasts.create({
+            title: 'A new version is here',
+            uniqueKey: 'sample-version',
+            showReloadButton: true,
+            showDismissButton: true,
+          })
+        }
+      >
         New version
       </Press>
     </div>

@@ -34,7 +34,10 @@ function draw(scope: ReturnType<typeof start>['scope']): HTMLElement {
     scope,
   )
 }
-const button = (name: string) => [...document.querySelectorAll('button')].findLast(each => each.textContent === name || each.ariaLabel === name) as HTMLElement
+const button = (name: string) =>
+  [...document.querySelectorAll('button')].findLast(
+    each => each.textContent === name || each.ariaLabel === name,
+  ) as HTMLElement
 
 test('a key allows one toast, which stays as it is; each comes last unless it belongs on top', () => {
   const { toasts, titles } = start()
@@ -57,7 +60,12 @@ test('what is under way becomes its result in the same place, and goes when the 
   toast.update({ title: 'Exported', showSpinner: false })
   toast.update({ type: 'success' })
   toast.setToastTimeout(3000)
-  expect(toasts.toasts$.getValue()[0]).toMatchObject({ id: toast.id, title: 'Exported', showSpinner: false, type: 'success' })
+  expect(toasts.toasts$.getValue()[0]).toMatchObject({
+    id: toast.id,
+    title: 'Exported',
+    showSpinner: false,
+    type: 'success',
+  })
   pass(1999)
   expect(titles()).toEqual(['Exported', 'Other'])
   pass(1)
@@ -106,10 +114,18 @@ test.each<[string, Case, string, number]>([
     if (closes) toast.dismiss()
     if (keeps) event.preventDefault()
   })
-  const toast = toasts.create({ title: 'Moved', showCustomButton: true, customButtonText: 'Undo', onCustomButtonClicked: undo, ...options })
+  const toast = toasts.create({
+    title: 'Moved',
+    showCustomButton: true,
+    customButtonText: 'Undo',
+    onCustomButtonClicked: undo,
+    ...options,
+  })
   await drawn()
   events.didCursorMoveDuringLastClick = () => isDrag
-  document.querySelector(clicked)?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1 }))
+  document
+    .querySelector(clicked)
+    ?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1 }))
   expect(titles()).toHaveLength(left)
   expect(undo).toHaveBeenCalledTimes(clicked.endsWith('button') ? 1 : 0)
 })
@@ -142,7 +158,10 @@ test('a hundred toasts later nothing is left of them', async () => {
   await drawn()
   const before = page.querySelectorAll('*').length
   for (let round = 0; round < 100; round++) {
-    const toast = toasts.create({ title: 'Moved', customDropdown: { iconClass: 'ti ti-time', title: 'Later', options: [] } })
+    const toast = toasts.create({
+      title: 'Moved',
+      customDropdown: { iconClass: 'ti ti-time', title: 'Later', options: [] },
+    })
     await drawn()
     toast.dismiss()
     await drawn()

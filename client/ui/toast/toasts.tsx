@@ -1,5 +1,18 @@
 import './toast.css'
-import { component, directive, leaving, mount, type Needs, type Observable, peek, Scope, ServicesContext, type Stop, TavRepeat, text } from '#client/core'
+import {
+  component,
+  directive,
+  leaving,
+  mount,
+  type Needs,
+  type Observable,
+  peek,
+  Scope,
+  ServicesContext,
+  type Stop,
+  TavRepeat,
+  text,
+} from '#client/core'
 import { MenuDialog } from '../action-sheet/menu'
 import { Button } from '../button/button'
 import { DialogToggle } from '../dialog/toggle'
@@ -25,7 +38,13 @@ export const Toasts = component('tavrikUiToasts', (_, scope) => {
   const way = makeWayByKeys(scope)
   const reachable = directive(way.leadsHere)
   return () => (
-    <section ref={reachable} class="ui-toasts" aria-label={text('TOASTS.TITLE')} aria-live="polite" keep-dialogs-open-on-click>
+    <section
+      ref={reachable}
+      class="ui-toasts"
+      aria-label={text('TOASTS.TITLE')}
+      aria-live="polite"
+      keep-dialogs-open-on-click
+    >
       <div class="ui-toasts__stack">
         <TavRepeat each$={toasts$} by="id">
           {toast$ => <ToastBox toast$={toast$} leadsBack={way.leadsBack} />}
@@ -54,7 +73,11 @@ const ToastBox = component<ToastBoxProps>('tavrikUiToast', ({ toast$, leadsBack 
     const { title, message, showSpinner } = toast
     const type = toast.type && toast.type in icons ? toast.type : undefined
     return (
-      <div ref={appears} class={classes('tavrik-ui-toast ui-toast', type && `tavrik-ui-toast-${type} ui-toast--${type}`)} aria-atomic="true">
+      <div
+        ref={appears}
+        class={classes('tavrik-ui-toast ui-toast', type && `tavrik-ui-toast-${type} ui-toast--${type}`)}
+        aria-atomic="true"
+      >
         {showSpinner ? <Spinner /> : <Icon name={type ? icons[type] : 'info-circle'} size="m" />}
         <div class="ui-toast__main ui-edge" dir="auto">
           {title && <div class="ui-toast__title">{title}</div>}
@@ -67,7 +90,16 @@ const ToastBox = component<ToastBoxProps>('tavrikUiToast', ({ toast$, leadsBack 
 })
 
 function Buttons({ toast }: { toast: Toast }) {
-  const { showLinkButton, showCustomButton, showReloadButton, showOkayButton, customDropdown, showDismissButton, showSpinner, onClick } = toast
+  const {
+    showLinkButton,
+    showCustomButton,
+    showReloadButton,
+    showOkayButton,
+    customDropdown,
+    showDismissButton,
+    showSpinner,
+    onClick,
+  } = toast
   const buttons = [
     showLinkButton && { title: toast.linkText, hint: toast.linkButtonTitle, press: toast.onLinkButtonClicked },
     showCustomButton && {
@@ -76,7 +108,10 @@ function Buttons({ toast }: { toast: Toast }) {
       icon: iconOf(toast.customButtonIcon),
       press: toast.onCustomButtonClicked,
     },
-    showReloadButton && { title: toast.reloadButtonTitle ?? text('TOASTS.RELOAD'), press: toast.onReloadButtonClicked ?? reload },
+    showReloadButton && {
+      title: toast.reloadButtonTitle ?? text('TOASTS.RELOAD'),
+      press: toast.onReloadButtonClicked ?? reload,
+    },
     showOkayButton && { title: toast.okayButtonTitle ?? text('TOASTS.OKAY'), press: toast.onOkayButtonClicked },
   ].filter(button => button !== undefined && button !== false)
   const canClose = showDismissButton || Boolean(onClick)
@@ -122,13 +157,21 @@ function reload(event: MouseEvent, toast: Toast): void {
   location.reload()
 }
 
-const ToastMenu = component<{ dropdown: NonNullable<Toast['customDropdown']> }>('tavrikUiToastMenu', ({ dropdown$ }, scope) => {
-  const dialogs = scope.service('TavrikUiDialogService')
-  const items = () => dropdown$.getValue().options.map(option => ({ title: option.text, onPress: option.onClick }))
-  const windowClassNames = [...(MenuDialog.options.windowClassNames ?? []), 'tavrik-custom-toast-dropdown-window']
-  return () => (
-    <DialogToggle opens={() => dialogs.createDialog(MenuDialog, { items }, { windowClassNames })}>
-      <Button size="s" kind="quiet" icon={iconOf(dropdown$.getValue().iconClass)} label={dropdown$.getValue().title} />
-    </DialogToggle>
-  )
-})
+const ToastMenu = component<{ dropdown: NonNullable<Toast['customDropdown']> }>(
+  'tavrikUiToastMenu',
+  ({ dropdown$ }, scope) => {
+    const dialogs = scope.service('TavrikUiDialogService')
+    const items = () => dropdown$.getValue().options.map(option => ({ title: option.text, onPress: option.onClick }))
+    const windowClassNames = [...(MenuDialog.options.windowClassNames ?? []), 'tavrik-custom-toast-dropdown-window']
+    return () => (
+      <DialogToggle opens={() => dialogs.createDialog(MenuDialog, { items }, { windowClassNames })}>
+        <Button
+          size="s"
+          kind="quiet"
+          icon={iconOf(dropdown$.getValue().iconClass)}
+          label={dropdown$.getValue().title}
+        />
+      </DialogToggle>
+    )
+  },
+)

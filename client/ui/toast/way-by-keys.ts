@@ -12,7 +12,9 @@ export function makeWayByKeys(scope: Scope) {
   return {
     leadsHere: (stack: HTMLElement): Stop =>
       scope.listen<KeyboardEvent>(window, 'keydown', event => {
-        const buttons = [...stack.querySelectorAll('.ui-toast')].reverse().flatMap(toast => [...toast.querySelectorAll('button')])
+        const buttons = [...stack.querySelectorAll('.ui-toast')]
+          .reverse()
+          .flatMap(toast => [...toast.querySelectorAll('button')])
         if (event.key !== 'F6' || !buttons.length) return
         event.preventDefault()
         const present = focusedElement()

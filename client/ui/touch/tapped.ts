@@ -1,12 +1,16 @@
 /**
- * Touch screens have no hover, and pressing shows too little under a finger: what is marked here looks tapped while it is.
+ * Touch screens have no hover, and pressing shows too little under a finger: what is marked here looks tapped while it
+ * is.
  * One set of listeners on the body serves the whole page, and only on phones and tablets.
  */
 import type { Scope } from '#client/core'
 
 const marked = 'tavrik-ui-mobile-tapped-class'
 const tapped = 'tavrik-ui-mobile-tapped'
-/** In milliseconds. A touch that has not moved by then is a tap; a click that comes later than that after it never comes. */
+/**
+ * In milliseconds. A touch that has not moved by then is a tap; a click that comes later than that after it never
+ * comes.
+ */
 const untilTap = 75
 const untilNoClick = 300
 

@@ -1,6 +1,6 @@
 /** Which files a caller takes, and so which sources are worth offering. */
 import { escapeRegExp } from 'es-toolkit'
-import { mimetypeIs } from '#shared/mimetypes'
+import { mimetypeIs } from '#shared/files/mimetypes'
 import { isFileLink, type SelectedFile } from './selected-file'
 
 export interface Wanted {
@@ -19,7 +19,8 @@ export type Rules = ReturnType<typeof rulesOf>
 
 export function rulesOf(wanted: Wanted) {
   const { allowImages = true, allowDrawings = true, allowLinks = true, allowVideos = true, allowAudio = true } = wanted
-  if (wanted.imageOnly && wanted.accept) console.warn('Passing both imageOnly and accept is not supported. Ignoring accept.')
+  if (wanted.imageOnly && wanted.accept)
+    console.warn('Passing both imageOnly and accept is not supported. Ignoring accept.')
   const accept = wanted.imageOnly ? 'image/*' : wanted.accept || undefined
   const written = accept?.split(',').flatMap(pattern => pattern.trim().toLowerCase() || [])
   const patterns = written?.filter(pattern => !pattern.startsWith('.'))
@@ -34,6 +35,7 @@ export function rulesOf(wanted: Wanted) {
     videos: allowVideos && (patterns?.some(mimetypeIs.video) ?? true),
     audio: allowAudio && (patterns?.some(mimetypeIs.audio) ?? true),
     links: allowLinks && !patterns,
-    accepts: (file: SelectedFile): boolean => tests?.some(test => test.test((isFileLink(file) ? file.mimetype : file.type) ?? '')) ?? true,
+    accepts: (file: SelectedFile): boolean =>
+      tests?.some(test => test.test((isFileLink(file) ? file.mimetype : file.type) ?? '')) ?? true,
   }
 }

@@ -9,7 +9,10 @@ interface FileDrop {
   addOverlay?: boolean
 }
 
-/** `directive(fileDragAndDrop(scope, upload, { addOverlay: true }))`: takes files that people bring from outside of the page. */
+/**
+ * `directive(fileDragAndDrop(scope, upload, { addOverlay: true }))`: takes files that people bring from outside of the
+ * page.
+ */
 export const fileDragAndDrop =
   (scope: Scope, onFilesDropped: (files: File[]) => void, { filesDraggedOver$, addOverlay }: FileDrop = {}) =>
   (element: HTMLElement): Stop | undefined => {
@@ -17,7 +20,8 @@ export const fileDragAndDrop =
     const life = scope.child('file drop')
     // A picture of this page that somebody drags by accident also comes as a file.
     const events = life.service('TavrikGlobalEventService')
-    const hasFiles = ({ dataTransfer }: DragEvent) => Boolean(dataTransfer?.types.includes('Files')) && !events.theUserIsDraggingAnElementFromOurOwnSite
+    const hasFiles = ({ dataTransfer }: DragEvent) =>
+      Boolean(dataTransfer?.types.includes('Files')) && !events.theUserIsDraggingAnElementFromOurOwnSite
     const isAcrossEdge = ({ relatedTarget }: DragEvent) => !element.contains(relatedTarget as Node | null)
     let over: Scope | undefined
     const leave = () => over?.end()
@@ -39,7 +43,9 @@ export const fileDragAndDrop =
       const items = [...(event.dataTransfer?.items ?? [])].filter(({ kind }) => kind === 'file')
       const files = dropped.filter(({ size }, index) => size > 0 && !items[index]?.webkitGetAsEntry()?.isDirectory)
       if (files.length < dropped.length) {
-        life.service('ToastService').error(text('FILES.UPLOAD.SOME_FILES_COULD_NOT_BE_UPLOADED'), { message: text('FILES.UPLOAD.EMPTY_FILES_DROP_ERROR') })
+        life.service('ToastService').error(text('FILES.UPLOAD.SOME_FILES_COULD_NOT_BE_UPLOADED'), {
+          message: text('FILES.UPLOAD.EMPTY_FILES_DROP_ERROR'),
+        })
       }
       if (files.length) onFilesDropped(files)
     })

@@ -21,7 +21,14 @@ export const FileInput = component<FileInputProps>('tavrikUiFileInput', props =>
   }
   return () => (
     <>
-      <input ref={input} type="file" hidden accept={accept$.getValue()} multiple={allowMultiple$.getValue()} onChange={take} />
+      <input
+        ref={input}
+        type="file"
+        hidden
+        accept={accept$.getValue()}
+        multiple={allowMultiple$.getValue()}
+        onChange={take}
+      />
       <Button
         kind={kind$.getValue()}
         icon={icon$.getValue()}

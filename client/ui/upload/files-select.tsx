@@ -38,11 +38,17 @@ export const FilesSelect = component<FilesSelectProps>('tavrikUiFilesSelect', (p
   function take(files: readonly SelectedFile[]): void {
     const accepted = files.filter(rules.accepts)
     if (accepted.length) onFilesSelected(accepted)
-    else if (files.length) toasts.error(text('UI.FILES.NOT_ACCEPTED'), { message: text('UI.FILES.USE_FORMATS', { accept: rules.accept ?? '' }) })
+    else if (files.length)
+      toasts.error(text('UI.FILES.NOT_ACCEPTED'), {
+        message: text('UI.FILES.USE_FORMATS', { accept: rules.accept ?? '' }),
+      })
   }
   const ask = ({ selectFiles, title }: Source) =>
     selectFiles().then(take, reason => {
-      if (reason instanceof Error) toasts.error(text('UI.FILES.SOURCE_FAILED', { source: title() }), { message: text('UI.FILES.SOURCE_FAILED_TEXT') })
+      if (reason instanceof Error)
+        toasts.error(text('UI.FILES.SOURCE_FAILED', { source: title() }), {
+          message: text('UI.FILES.SOURCE_FAILED_TEXT'),
+        })
     })
   const takesDrops = directive(fileDragAndDrop(scope, take, { filesDraggedOver$: isOver$ }))
   if (!isInApp) followPastes(scope, take)
@@ -50,7 +56,9 @@ export const FilesSelect = component<FilesSelectProps>('tavrikUiFilesSelect', (p
   return () => (
     <div class="tavrik-ui-files-select" ref={takesDrops}>
       {!isInApp && (
-        <div class={classes('tavrik-ui-files-select__zone', isOver$.getValue() && 'tavrik-ui-files-select__zone--over')}>
+        <div
+          class={classes('tavrik-ui-files-select__zone', isOver$.getValue() && 'tavrik-ui-files-select__zone--over')}
+        >
           <Icon name="cloud-upload" size="l" />
           {!tavrikIsOnMobile && text('UI.FILES.DROP_OR_PASTE')}
           <FileInput accept={rules.accept} allowMultiple={allowMultiple$.getValue()} onChange={take}>
@@ -69,7 +77,10 @@ export const FilesSelect = component<FilesSelectProps>('tavrikUiFilesSelect', (p
   )
 })
 
-/** The newest one that is open takes what is pasted, unless a dialog has come in front of it. Keys stay with those who had them. */
+/**
+ * The newest one that is open takes what is pasted, unless a dialog has come in front of it. Keys stay with those who
+ * had them.
+ */
 function followPastes(scope: Scope, take: (files: File[]) => void): void {
   const events = scope.service('TavrikGlobalEventService')
   const identifier = `tavrik-ui-files-select--${++count}`

@@ -19,33 +19,57 @@ interface GoogleBuilder {
   addView(view: string): GoogleBuilder
   setOAuthToken(token: string): GoogleBuilder
   setDeveloperKey(key: string): GoogleBuilder
-  setCallback(hear: Hear<{ action: string; docs?: { url: string; name: string; sizeBytes?: number; mimeType?: string }[] }>): GoogleBuilder
+  setCallback(
+    hear: Hear<{ action: string; docs?: { url: string; name: string; sizeBytes?: number; mimeType?: string }[] }>,
+  ): GoogleBuilder
   build(): { setVisible(isVisible: boolean): void }
 }
 
 /** What the scripts put on the page, as far as it is used here. */
 interface Scripts {
-  Dropbox: { choose(options: { linkType: string; multiselect: boolean; success: Hear<{ link: string; name: string; bytes: number }[]>; cancel(): void }): void }
+  Dropbox: {
+    choose(options: {
+      linkType: string
+      multiselect: boolean
+      success: Hear<{ link: string; name: string; bytes: number }[]>
+      cancel(): void
+    }): void
+  }
   BoxSelect: new (
     options: object,
-  ) => { success(hear: Hear<{ url: string; name: string; size?: number }[]>): void; cancel(hear: () => void): void; launchPopup(): void }
+  ) => {
+    success(hear: Hear<{ url: string; name: string; size?: number }[]>): void
+    cancel(hear: () => void): void
+    launchPopup(): void
+  }
   gapi: {
     load(modules: string, on: { callback(): void; onerror(): void }): void
     auth: { authorize(options: object, hear: Hear<{ access_token?: string; error?: string } | null>): void }
   }
-  google: { picker: { PickerBuilder: new () => GoogleBuilder; ViewId: { DOCS: string }; Action: { PICKED: string; CANCEL: string } } }
+  google: {
+    picker: {
+      PickerBuilder: new () => GoogleBuilder
+      ViewId: { DOCS: string }
+      Action: { PICKED: string; CANCEL: string }
+    }
+  }
 }
 const page = globalThis as unknown as Scripts
 
 const patience = 15_000
 const loading = new Map<string, Promise<unknown>>()
 
-async function script<Name extends keyof Scripts>(name: Name, src: string, attributes: Record<string, string> = {}): Promise<Scripts[Name]> {
+async function script<Name extends keyof Scripts>(
+  name: Name,
+  src: string,
+  attributes: Record<string, string> = {},
+): Promise<Scripts[Name]> {
   const element = Object.assign(document.createElement('script'), { src })
   const arrive = () =>
     new Promise((resolve, reject) => {
       for (const [attribute, value] of Object.entries(attributes)) element.setAttribute(attribute, value)
-      element.onload = element.onerror = () => (page[name] ? resolve(undefined) : reject(new Error(`${src} could not be loaded`)))
+      element.onload = element.onerror = () =>
+        page[name] ? resolve(undefined) : reject(new Error(`${src} could not be loaded`))
       document.head.append(element)
     })
   if (!page[name] && !loading.has(name)) loading.set(name, withTimeout(arrive, patience))
@@ -65,7 +89,10 @@ export async function selectDropboxFiles({ scriptUrl, appKey }: Of<'dropbox'>): 
     dropbox.choose({
       linkType: 'preview',
       multiselect: false,
-      success: files => resolve(files.map(({ link, name, bytes }) => ({ fileUrl: link, fileName: name, size: bytes, provider: DROPBOX }))),
+      success: files =>
+        resolve(
+          files.map(({ link, name, bytes }) => ({ fileUrl: link, fileName: name, size: bytes, provider: DROPBOX })),
+        ),
       cancel: () => reject(),
     }),
   )
@@ -74,16 +101,25 @@ export async function selectDropboxFiles({ scriptUrl, appKey }: Of<'dropbox'>): 
 export async function selectBoxFiles({ scriptUrl, clientId }: Of<'box'>): Promise<FileLink[]> {
   const picker = new (await script('BoxSelect', scriptUrl))({ clientId, linkType: 'shared', multiselect: false })
   return new Promise((resolve, reject) => {
-    picker.success(files => resolve(files.map(({ url, name, size }) => ({ fileUrl: url, fileName: name, size, provider: BOX }))))
+    picker.success(files =>
+      resolve(files.map(({ url, name, size }) => ({ fileUrl: url, fileName: name, size, provider: BOX }))),
+    )
     picker.cancel(() => reject())
     picker.launchPopup()
   })
 }
 
-export async function selectGoogleDriveFiles({ scriptUrl, clientId, developerKey, scope }: Of<'googleDrive'>): Promise<FileLink[]> {
+export async function selectGoogleDriveFiles({
+  scriptUrl,
+  clientId,
+  developerKey,
+  scope,
+}: Of<'googleDrive'>): Promise<FileLink[]> {
   const gapi = await script('gapi', scriptUrl)
   const loadModules = () =>
-    new Promise<void>((callback, reject) => gapi.load('auth:picker', { callback, onerror: () => reject(new Error('The picker could not be loaded')) }))
+    new Promise<void>((callback, reject) =>
+      gapi.load('auth:picker', { callback, onerror: () => reject(new Error('The picker could not be loaded')) }),
+    )
   await withTimeout(loadModules, patience)
   const answer = await new Promise<{ access_token?: string; error?: string } | null>(resolve =>
     gapi.auth.authorize({ client_id: clientId, scope, immediate: false }, resolve),
@@ -96,7 +132,15 @@ export async function selectGoogleDriveFiles({ scriptUrl, clientId, developerKey
     builder.setCallback(({ action, docs = [] }) => {
       if (action === Action.CANCEL) reject()
       if (action !== Action.PICKED) return
-      resolve(docs.map(({ url, name, sizeBytes, mimeType }) => ({ fileUrl: url, fileName: name, size: sizeBytes, mimetype: mimeType, provider: GOOGLE_DRIVE })))
+      resolve(
+        docs.map(({ url, name, sizeBytes, mimeType }) => ({
+          fileUrl: url,
+          fileName: name,
+          size: sizeBytes,
+          mimetype: mimeType,
+          provider: GOOGLE_DRIVE,
+        })),
+      )
     })
     builder.build().setVisible(true)
   })

@@ -1,4 +1,7 @@
-/** Records the microphone while a question shows for how long. Saving answers with the file; the microphone is let go either way. */
+/**
+ * Records the microphone while a question shows for how long. Saving answers with the file; the microphone is let go
+ * either way.
+ */
 import { type DeviceShell, ObservableValue, type Scope, text } from '#client/core'
 
 /** Stops, and answers with what was recorded. */
@@ -55,7 +58,9 @@ export async function recordAudio(scope: Scope): Promise<File[]> {
   const text$ = ObservableValue(formatSeconds(0))
   let seconds = 0
   const stopCounting = scope.every(1000, () => text$.setValue(formatSeconds(++seconds)))
-  const [answer] = await Promise.allSettled([questions.confirm({ title: text('FILES.RECORDING'), text$, okButtonText: text('BUTTONS.SAVE') })])
+  const [answer] = await Promise.allSettled([
+    questions.confirm({ title: text('FILES.RECORDING'), text$, okButtonText: text('BUTTONS.SAVE') }),
+  ])
   stopCounting()
   const file = await finish()
   if (answer.status === 'rejected') throw answer.reason

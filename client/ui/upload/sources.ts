@@ -16,7 +16,12 @@ export interface Source {
   selectFiles(): Promise<readonly SelectedFile[]>
 }
 
-const source = (id: string, title: Source['title'], icon: IconName, selectFiles: Source['selectFiles']): Source => ({ id, title, icon, selectFiles })
+const source = (id: string, title: Source['title'], icon: IconName, selectFiles: Source['selectFiles']): Source => ({
+  id,
+  title,
+  icon,
+  selectFiles,
+})
 
 export function sourcesOf(scope: Scope, rules: Rules): Source[] {
   const shell = scope.service('DeviceShell')
@@ -66,7 +71,10 @@ export function sourcesOf(scope: Scope, rules: Rules): Source[] {
   ].flatMap(each => each || [])
 }
 
-function ofDevice({ files, media, platform }: DeviceShell, { images, videos, imageOnly, accept }: Rules): (Source | false | undefined)[] {
+function ofDevice(
+  { files, media, platform }: DeviceShell,
+  { images, videos, imageOnly, accept }: Rules,
+): (Source | false | undefined)[] {
   if (!files?.choose || !media) return []
   const read = async (item: { address: string; name?: string; mimetype?: string } | undefined): Promise<File[]> => {
     if (!item) return []
@@ -74,7 +82,13 @@ function ofDevice({ files, media, platform }: DeviceShell, { images, videos, ima
     return [new File([stored], item.name ?? stored.name, { type: item.mimetype ?? stored.type })]
   }
   const picture = async (from: 'camera' | 'library') =>
-    read({ address: await media.takePicture({ source: from, onlyImages: from === 'camera' || imageOnly || platform === 'android', quality: 80 }) })
+    read({
+      address: await media.takePicture({
+        source: from,
+        onlyImages: from === 'camera' || imageOnly || platform === 'android',
+        quality: 80,
+      }),
+    })
   const video = async () => read((await media.captureVideo?.({ limit: 1 }))?.[0])
   const chosen = async () => read(await files.choose?.(accept ?? '*/*'))
   return [
@@ -92,7 +106,9 @@ function ofDevice({ files, media, platform }: DeviceShell, { images, videos, ima
         'camera',
         () => picture('camera'),
       ),
-    videos && media.captureVideo && source('tavrik-mobile-app-photo-video', () => text('FILES.UPLOAD.RECORD_VIDEO'), 'video', video),
+    videos &&
+      media.captureVideo &&
+      source('tavrik-mobile-app-photo-video', () => text('FILES.UPLOAD.RECORD_VIDEO'), 'video', video),
     !imageOnly && source('tavrik-mobile-app-file-picker', () => text('FILES.UPLOAD.SELECT_FILE'), 'paperclip', chosen),
   ]
 }

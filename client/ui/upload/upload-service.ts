@@ -1,12 +1,16 @@
-/** `TavrikFileUploadService`: stores what people have selected. Uploads wait in the store's queue, also offline; links need the server at once. */
+/**
+ * `TavrikFileUploadService`: stores what people have selected. Uploads wait in the store's queue, also offline; links
+ * need the server at once.
+ */
 import { type Needs, text } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
 import type { DispatchOptions } from '#contract/store'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { isFileLink, isUpload, type SelectedFile } from './selected-file'
 
-interface Upload extends Pick<DispatchOptions, 'dependentOnTransactionId' | 'waitForServerResponse' | 'manualErrorHandling'> {
+interface Upload
+  extends Pick<DispatchOptions, 'dependentOnTransactionId' | 'waitForServerResponse' | 'manualErrorHandling'> {
   showToast?: boolean
 }
 interface ForEntry extends Upload {
@@ -23,7 +27,9 @@ export interface FileUploadService {
   uploadFilesForEntry(given: ForEntry & { returnUploadedFiles: true }): Promise<StoredFile[]>
   uploadFilesForEntry(given: ForEntry): Promise<ListEntry>
   /** Workspaces hold no links. */
-  uploadFilesForWorkspace(given: Upload & { workspaceId: number; files: readonly SelectedFile[] }): Promise<StoredFile[]>
+  uploadFilesForWorkspace(
+    given: Upload & { workspaceId: number; files: readonly SelectedFile[] },
+  ): Promise<StoredFile[]>
 }
 
 declare module '#client/core' {
@@ -41,25 +47,53 @@ interface Step {
 /** The priority that goes behind the person's other changes. */
 const last = -1
 
-/** Only the server makes the record of a file, so whoever answers with records waits for it. Not inside a transaction: its end would never come. */
-const waits = ({ waitForServerResponse, dependentOnTransactionId }: Upload): boolean => waitForServerResponse ?? !dependentOnTransactionId
+/**
+ * Only the server makes the record of a file, so whoever answers with records waits for it. Not inside a transaction:
+ * its end would never come.
+ */
+const waits = ({ waitForServerResponse, dependentOnTransactionId }: Upload): boolean =>
+  waitForServerResponse ?? !dependentOnTransactionId
 
-export function makeUploadService({ TavrikStore, ToastService, HttpService }: Needs<'TavrikStore' | 'ToastService' | 'HttpService'>): FileUploadService {
+export function makeUploadService({
+  TavrikStore,
+  ToastService,
+  HttpService,
+}: Needs<'TavrikStore' | 'ToastService' | 'HttpService'>): FileUploadService {
   async function withToast<T>(isShown: boolean | undefined, work: () => Promise<T>): Promise<T> {
-    const toast = isShown ? ToastService.create({ title: text('FILES.UPLOAD.UPLOADING_FILE'), showSpinner: true, onClick: false }) : undefined
+    const toast = isShown
+      ? ToastService.create({ title: text('FILES.UPLOAD.UPLOADING_FILE'), showSpinner: true, onClick: false })
+      : undefined
     return work().finally(() => toast?.dismiss())
   }
 
   async function storeInEntry(given: ForEntry & { returnUploadedFiles?: boolean }): Promise<ListEntry | StoredFile[]> {
-    const { listId, entryUUID, elementUUID, files, manualErrorHandling = true, dependentOnTransactionId, returnUploadedFiles } = given
+    const {
+      listId,
+      entryUUID,
+      elementUUID,
+      files,
+      manualErrorHandling = true,
+      dependentOnTransactionId,
+      returnUploadedFiles,
+    } = given
     const identifiers = { listId, uuid: entryUUID }
     const entry = TavrikStore.entry(identifiers)
-    const options = { dependentOnTransactionId, waitForServerResponse: returnUploadedFiles ? waits(given) : given.waitForServerResponse }
+    const options = {
+      dependentOnTransactionId,
+      waitForServerResponse: returnUploadedFiles ? waits(given) : given.waitForServerResponse,
+    }
     const uploads = files.filter(isUpload).map(file => ({ uuid: createUUID(), file, elementUUID }))
     const links = files.filter(isFileLink)
 
     async function upload(payload: (typeof uploads)[number]): Promise<Step> {
-      return { changed: await TavrikStore.dispatch(entry.uploadFile(payload), { ...options, manualErrorHandling, priority: last }), uuids: [payload.uuid] }
+      return {
+        changed: await TavrikStore.dispatch(entry.uploadFile(payload), {
+          ...options,
+          manualErrorHandling,
+          priority: last,
+        }),
+        uuids: [payload.uuid],
+      }
     }
     async function addLinks(): Promise<Step> {
       const stored = await HttpService.ask(
@@ -69,26 +103,47 @@ export function makeUploadService({ TavrikStore, ToastService, HttpService }: Ne
       )
       // Adding writes all ids of the field. Beside an upload it would take that file out again, so it waits behind it.
       const isUploading =
-        uploads.length || TavrikStore.getQueuedActionsFor({ resource: 'LIST_ENTRY', identifiers, action: 'UPLOAD_FILE_FOR_LIST_ENTRY' }).length
+        uploads.length ||
+        TavrikStore.getQueuedActionsFor({ resource: 'LIST_ENTRY', identifiers, action: 'UPLOAD_FILE_FOR_LIST_ENTRY' })
+          .length
       const action = entry.addFiles({ files: stored, elementUuid: elementUUID })
-      return { changed: await TavrikStore.dispatch(action, { ...options, priority: isUploading ? last : undefined }), uuids: stored.map(({ uuid }) => uuid) }
+      return {
+        changed: await TavrikStore.dispatch(action, { ...options, priority: isUploading ? last : undefined }),
+        uuids: stored.map(({ uuid }) => uuid),
+      }
     }
     const steps = await Promise.all([...uploads.map(upload), ...(links.length ? [addLinks()] : [])])
     if (!returnUploadedFiles) return steps.at(-1)?.changed ?? entry.load()
     // Each from the answer of its own step: others may add files meanwhile.
-    return steps.flatMap(({ changed, uuids }) => ((changed?.[`${elementUUID}_filesData`] ?? []) as StoredFile[]).filter(({ uuid }) => uuids.includes(uuid)))
+    return steps.flatMap(({ changed, uuids }) =>
+      ((changed?.[`${elementUUID}_filesData`] ?? []) as StoredFile[]).filter(({ uuid }) => uuids.includes(uuid)),
+    )
   }
 
   return {
     uploadUserFile: ({ file, showToast = true, ...options }) =>
-      withToast(showToast, () => TavrikStore.dispatch(TavrikStore.currentUser().uploadFile({ file }), { ...options, waitForServerResponse: waits(options) })),
-    uploadFilesForEntry: ((given: ForEntry) => withToast(given.showToast, () => storeInEntry(given))) as FileUploadService['uploadFilesForEntry'],
+      withToast(showToast, () =>
+        TavrikStore.dispatch(TavrikStore.currentUser().uploadFile({ file }), {
+          ...options,
+          waitForServerResponse: waits(options),
+        }),
+      ),
+    uploadFilesForEntry: ((given: ForEntry) =>
+      withToast(given.showToast, () => storeInEntry(given))) as FileUploadService['uploadFilesForEntry'],
     uploadFilesForWorkspace({ files, workspaceId, showToast, ...options }) {
       if (files.some(isFileLink)) {
-        ToastService.create({ type: 'warning', title: text('UI.FILES.LINKS_LEFT_OUT'), message: text('UI.FILES.ONLY_UPLOADS'), showOkayButton: true })
+        ToastService.create({
+          type: 'warning',
+          title: text('UI.FILES.LINKS_LEFT_OUT'),
+          message: text('UI.FILES.ONLY_UPLOADS'),
+          showOkayButton: true,
+        })
       }
       const upload = (file: File) =>
-        TavrikStore.dispatch(TavrikStore.workspace({ id: workspaceId }).uploadFile({ file }), { ...options, waitForServerResponse: waits(options) })
+        TavrikStore.dispatch(TavrikStore.workspace({ id: workspaceId }).uploadFile({ file }), {
+          ...options,
+          waitForServerResponse: waits(options),
+        })
       return withToast(showToast, () => Promise.all(files.filter(isUpload).map(upload)))
     },
   }

@@ -7,13 +7,18 @@ import { isFileLink, type SelectedFile } from './selected-file'
 
 export const title = 'Bringing files'
 
-const namesOf = (files: readonly SelectedFile[]) => files.map(file => (isFileLink(file) ? file.fileName : file.name)).join(', ')
+const namesOf = (files: readonly SelectedFile[]) =>
+  files.map(file => (isFileLink(file) ? file.fileName : file.name)).join(', ')
 
 const Select = component<{ imageOnly?: boolean }>('sampleFilesSelect', ({ imageOnly$ }) => {
   const names$ = ObservableValue('')
   return () => (
     <>
-      <FilesSelect imageOnly={imageOnly$.getValue()} allowMultiple={!imageOnly$.getValue()} onFilesSelected={files => names$.setValue(namesOf(files))} />
+      <FilesSelect
+        imageOnly={imageOnly$.getValue()}
+        allowMultiple={!imageOnly$.getValue()}
+        onFilesSelected={files => names$.setValue(namesOf(files))}
+      />
       {names$.getValue() && <p role="status">{names$.getValue()}</p>}
     </>
   )

@@ -11,8 +11,17 @@ import { FilesSelect } from './files-select'
 import { type FileLink, webAddressOf } from './selected-file'
 import { sourcesOf } from './sources'
 
-const [picture, notes, folder] = [new File(['x'], 'a.png', { type: 'image/png' }), new File(['x'], 'b.txt', { type: 'text/plain' }), new File([], 'Folder')]
-const link: FileLink = { fileUrl: 'https://example.com/plan.pdf', fileName: 'example.com/plan.pdf', size: null, provider: 'Link' }
+const [picture, notes, folder] = [
+  new File(['x'], 'a.png', { type: 'image/png' }),
+  new File(['x'], 'b.txt', { type: 'text/plain' }),
+  new File([], 'Folder'),
+]
+const link: FileLink = {
+  fileUrl: 'https://example.com/plan.pdf',
+  fileName: 'example.com/plan.pdf',
+  size: null,
+  provider: 'Link',
+}
 
 function start(provided: object = {}) {
   setTexts(texts)
@@ -22,7 +31,11 @@ function start(provided: object = {}) {
   withDialogs(withKit(application)).provide('TavrikStore', store as never)
   const { toasts$ } = application.get('ToastService')
   onTestFinished(() => void toasts$.getValue().map(toast => toast.dismiss()))
-  return { application, scope: applicationScope(application), toasts: () => toasts$.getValue().map(({ title }) => title) }
+  return {
+    application,
+    scope: applicationScope(application),
+    toasts: () => toasts$.getValue().map(({ title }) => title),
+  }
 }
 function carrying(files: File[], html?: string): DataTransfer {
   const transfer = new DataTransfer()
@@ -31,8 +44,11 @@ function carrying(files: File[], html?: string): DataTransfer {
   return transfer
 }
 const drag = (type: string, target: Element, files: File[], relatedTarget?: Element) =>
-  target.dispatchEvent(new DragEvent(type, { dataTransfer: carrying(files), relatedTarget, bubbles: true, cancelable: true }))
-const row = (title: string) => [...document.querySelectorAll('button')].find(({ textContent }) => textContent === title) as HTMLElement
+  target.dispatchEvent(
+    new DragEvent(type, { dataTransfer: carrying(files), relatedTarget, bubbles: true, cancelable: true }),
+  )
+const row = (title: string) =>
+  [...document.querySelectorAll('button')].find(({ textContent }) => textContent === title) as HTMLElement
 
 const phone = {
   platform: 'ios',
@@ -46,11 +62,28 @@ const dropbox = { filePickers: { dropbox: { scriptUrl: '/nothing-here.js', appKe
 test.each<[string, Wanted, object, string[]]>([
   ['a browser', {}, { globals: dropbox }, ['Dropbox', 'Enter link', 'Record audio']],
   ['a browser, for pictures', { imageOnly: true }, { globals: dropbox }, []],
-  ['the phone app', {}, { DeviceShell: phone, globals: dropbox }, ['Photo library', 'Take photo', 'Record video', 'Choose file', 'Enter link', 'Record audio']],
-  ['the phone app, for pictures and PDF', { accept: 'image/*, Application/PDF' }, { DeviceShell: phone }, ['Photo library', 'Take photo', 'Choose file']],
-  ['the phone app without its files', {}, { DeviceShell: { ...phone, media: undefined } }, ['Enter link', 'Record audio']],
+  [
+    'the phone app',
+    {},
+    { DeviceShell: phone, globals: dropbox },
+    ['Photo library', 'Take photo', 'Record video', 'Choose file', 'Enter link', 'Record audio'],
+  ],
+  [
+    'the phone app, for pictures and PDF',
+    { accept: 'image/*, Application/PDF' },
+    { DeviceShell: phone },
+    ['Photo library', 'Take photo', 'Choose file'],
+  ],
+  [
+    'the phone app without its files',
+    {},
+    { DeviceShell: { ...phone, media: undefined } },
+    ['Enter link', 'Record audio'],
+  ],
 ])('the sources in %s', (_, wanted, provided, titles) => {
-  expect(sourcesOf(start(provided).scope, rulesOf({ ...wanted, allowDrawings: false })).map(({ title }) => title())).toEqual(titles)
+  expect(
+    sourcesOf(start(provided).scope, rulesOf({ ...wanted, allowDrawings: false })).map(({ title }) => title()),
+  ).toEqual(titles)
 })
 
 test.each([
@@ -64,7 +97,10 @@ test.each([
 test('chosen, dropped and pasted files go one way, and what is refused is told', async () => {
   const { scope, toasts } = start()
   const onFiles = vi.fn()
-  const page = show(<FilesSelect accept="image/*" onFilesSelected={files => onFiles(files.map(file => (file as File).name))} />, scope)
+  const page = show(
+    <FilesSelect accept="image/*" onFilesSelected={files => onFiles(files.map(file => (file as File).name))} />,
+    scope,
+  )
   const [zone, input] = [page.firstElementChild, page.querySelector('input')] as [Element, Element]
   await painted()
   await drawn()
@@ -72,7 +108,9 @@ test('chosen, dropped and pasted files go one way, and what is refused is told',
   drag('drop', zone, [folder, picture, notes])
   drag('drop', zone, [notes])
   for (const html of [undefined, '<html xmlns:o="urn:schemas-microsoft-com:office:office">']) {
-    document.body.dispatchEvent(new ClipboardEvent('paste', { clipboardData: carrying([picture], html), bubbles: true }))
+    document.body.dispatchEvent(
+      new ClipboardEvent('paste', { clipboardData: carrying([picture], html), bubbles: true }),
+    )
   }
   expect(onFiles.mock.calls.flat()).toEqual(Array(4).fill(['a.png']))
   expect(toasts().sort()).toEqual(['File was not accepted.', 'Some files were left out'])
@@ -129,12 +167,18 @@ test('the overlay stays while files move inside the place, and the innermost pla
 
 test('an entry gets uploads through the queue and links through the server, and tells which records are these', async () => {
   const held: object[] = []
-  const dispatch = vi.fn(async ({ uuid, file, files }: { uuid?: string; file?: File; files?: object[] }, _options: object) => {
-    held.push(...(files ?? [{ uuid, fileName: file?.name }]), { uuid: 'of somebody else' })
-    return { field_filesData: [...held] }
-  })
+  const dispatch = vi.fn(
+    async ({ uuid, file, files }: { uuid?: string; file?: File; files?: object[] }, _options: object) => {
+      held.push(...(files ?? [{ uuid, fileName: file?.name }]), { uuid: 'of somebody else' })
+      return { field_filesData: [...held] }
+    },
+  )
   const same = (payload: object) => payload
-  const TavrikStore = { dispatch, entry: () => ({ uploadFile: same, addFiles: same }), workspace: () => ({ uploadFile: same }) }
+  const TavrikStore = {
+    dispatch,
+    entry: () => ({ uploadFile: same, addFiles: same }),
+    workspace: () => ({ uploadFile: same }),
+  }
   const ask = async (_: string, { files }: { files: object[] }) => files.map(file => ({ ...file, uuid: 'link' }))
   const { application, toasts } = start({ TavrikStore, HttpService: { ask } })
   const uploads = application.get('TavrikFileUploadService')
@@ -147,7 +191,9 @@ test('an entry gets uploads through the queue and links through the server, and 
     showToast: true,
   })
   expect(stored.map(({ fileName }) => fileName)).toEqual(['a.png', 'b.txt', link.fileName])
-  expect(dispatch.mock.calls.map(([, options]) => options)).toMatchObject(Array(3).fill({ priority: -1, waitForServerResponse: true }))
+  expect(dispatch.mock.calls.map(([, options]) => options)).toMatchObject(
+    Array(3).fill({ priority: -1, waitForServerResponse: true }),
+  )
   expect(await uploads.uploadFilesForWorkspace({ workspaceId: 1, files: [link, notes] })).toHaveLength(1)
   expect(toasts()).toEqual(['Links were left out'])
 })

@@ -34,9 +34,14 @@ export interface Axis {
   visible(scrollOffset: number, viewportSize: number): Visible
 }
 
-export const makeAxis = (sizes: AxisSizes): Axis => (sizes.sizes ? makeMixedAxis(sizes, sizes.sizes) : makeUniformAxis(sizes))
+export const makeAxis = (sizes: AxisSizes): Axis =>
+  sizes.sizes ? makeMixedAxis(sizes, sizes.sizes) : makeUniformAxis(sizes)
 
-const rangeOf = (firstIndex: number, lastIndex: number): Range => ({ total: lastIndex - firstIndex + 1, firstIndex, lastIndex })
+const rangeOf = (firstIndex: number, lastIndex: number): Range => ({
+  total: lastIndex - firstIndex + 1,
+  firstIndex,
+  lastIndex,
+})
 
 function uniformlyVisible(size: number, scrollOffset: number, viewportSize: number): Visible {
   const end = scrollOffset + viewportSize
@@ -60,7 +65,10 @@ function makeUniformAxis({ count, defaultSize = Number.NaN }: AxisSizes): Axis {
   }
 }
 
-function makeMixedAxis({ count, defaultSize = Number.NaN }: AxisSizes, sizes: readonly (number | null | undefined)[]): Axis {
+function makeMixedAxis(
+  { count, defaultSize = Number.NaN }: AxisSizes,
+  sizes: readonly (number | null | undefined)[],
+): Axis {
   const sizeAt = (index: number) => {
     const size = sizes[index]
     return typeof size === 'number' && size ? size : defaultSize
@@ -69,7 +77,8 @@ function makeMixedAxis({ count, defaultSize = Number.NaN }: AxisSizes, sizes: re
   const known = Math.max(count, sizes.length)
   const starts = new Float64Array(known + 1)
   for (let index = 0; index < known; index++) starts[index + 1] = (starts[index] as number) + sizeAt(index)
-  const startOf = (index: number) => (index <= known ? (starts[index] as number) : (starts[known] as number) + (index - known) * defaultSize)
+  const startOf = (index: number) =>
+    index <= known ? (starts[index] as number) : (starts[known] as number) + (index - known) * defaultSize
 
   /** The first row, from `from` on, that begins at `offset` or behind it; `count` when none does. */
   const firstFrom = (from: number, isBefore: (start: number) => boolean) => {
@@ -108,7 +117,10 @@ function makeMixedAxis({ count, defaultSize = Number.NaN }: AxisSizes, sizes: re
         lastCompletely = end - 1
         lastPartially = startOf(end) - scrollOffset >= viewportSize ? end : end - 1
       }
-      return { completelyVisible: rangeOf(firstCompletely, lastCompletely), partiallyVisible: rangeOf(firstPartially, lastPartially) }
+      return {
+        completelyVisible: rangeOf(firstCompletely, lastCompletely),
+        partiallyVisible: rangeOf(firstPartially, lastPartially),
+      }
     },
   }
 }
@@ -123,7 +135,12 @@ export interface RenderedOptions {
 }
 
 /** Which rows are rendered. `previousLast` is the end of the range before, where there was one. */
-export function renderedRange({ partiallyVisible }: Visible, count: number, options: RenderedOptions, previousLast: number | undefined): Range {
+export function renderedRange(
+  { partiallyVisible }: Visible,
+  count: number,
+  options: RenderedOptions,
+  previousLast: number | undefined,
+): Range {
   const { preRender, chunkSize, cleanUpThreshold } = options
   let first = partiallyVisible.firstIndex - preRender
   let last = partiallyVisible.lastIndex + preRender
@@ -145,10 +162,17 @@ export interface InView {
 }
 
 /** Where to scroll so that a row is in view. It may lie outside of what can be scrolled to. */
-export function offsetToBeInViewport(axis: Axis, index: number, scrollOffset: number, viewportSize: number, inView: InView): number {
+export function offsetToBeInViewport(
+  axis: Axis,
+  index: number,
+  scrollOffset: number,
+  viewportSize: number,
+  inView: InView,
+): number {
   const { frozenBefore, frozenAfter, padding, minimalMovement } = inView
   const atStart = axis.sum(frozenBefore, index) - padding
   if (!minimalMovement || scrollOffset > atStart) return atStart
-  const atEnd = axis.sum(0, index) + axis.sizeAt(index) + padding - viewportSize + axis.sum(axis.count - frozenAfter, axis.count)
+  const atEnd =
+    axis.sum(0, index) + axis.sizeAt(index) + padding - viewportSize + axis.sum(axis.count - frozenAfter, axis.count)
   return Math.max(scrollOffset, atEnd)
 }

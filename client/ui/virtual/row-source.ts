@@ -9,7 +9,10 @@ export interface RowSource<T> {
 }
 
 /** For rows that are all there: `rowsOf(entries, 'uuid')`. */
-export const rowsOf = <T extends { [K in By]: string }, By extends string>(rows: readonly T[], by: By): RowSource<T> => ({
+export const rowsOf = <T extends { [K in By]: string }, By extends string>(
+  rows: readonly T[],
+  by: By,
+): RowSource<T> => ({
   length: rows.length,
   at: index => rows[index],
   keyOf: row => row[by],

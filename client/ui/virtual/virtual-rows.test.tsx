@@ -23,7 +23,11 @@ async function open(count = 100_000, direction: 'ltr' | 'rtl' = 'ltr') {
   const List = component('list', (_, scope) => {
     const scrolls = directive(nativeScrolling(scope, scroller, viewport))
     return () => (
-      <div ref={scrolls} dir={direction} style={{ width: '200px', height: '100px', overflow: 'auto', scrollbarWidth: 'none' }}>
+      <div
+        ref={scrolls}
+        dir={direction}
+        style={{ width: '200px', height: '100px', overflow: 'auto', scrollbarWidth: 'none' }}
+      >
         <div>
           <VirtualRows scroller={scroller} rows$={rows$}>
             {(row$, placed) => (
@@ -51,7 +55,15 @@ async function open(count = 100_000, direction: 'ltr' | 'rtl' = 'ltr') {
       const row = document.elementFromPoint(box.left + 10, box.top + 10 + index * 20)
       return row?.getAttribute('aria-label')?.replace('row ', '')
     })
-  return { place, element, scroller, rows$, scrollTo, seen, rowCount: () => place.querySelectorAll('.ui-virtual-rows__row').length }
+  return {
+    place,
+    element,
+    scroller,
+    rows$,
+    scrollTo,
+    seen,
+    rowCount: () => place.querySelectorAll('.ui-virtual-rows__row').length,
+  }
 }
 
 test('wherever people scroll they see the rows that belong there, drawn by the same few elements', async () => {
@@ -88,7 +100,9 @@ test('at rest the rows stand on the page in their order', async () => {
   await scrollTo(130)
   await expect.poll(() => peek(scroller.scrolling$)).toBe(false)
   await drawn()
-  const shown = [...place.querySelectorAll<HTMLElement>('.ui-virtual-rows__row')].filter(({ style }) => style.visibility !== 'hidden')
+  const shown = [...place.querySelectorAll<HTMLElement>('.ui-virtual-rows__row')].filter(
+    ({ style }) => style.visibility !== 'hidden',
+  )
   const numbers = shown.map(row => Number(row.querySelector('input')?.getAttribute('aria-label')?.slice(4)))
   expect(numbers).toEqual(numbers.toSorted((one, other) => one - other))
 })

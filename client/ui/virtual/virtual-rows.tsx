@@ -1,5 +1,6 @@
 /**
- * Draws those rows of a long list that its scroller's window shows. Their page elements are used again for others, so that
+ * Draws those rows of a long list that its scroller's window shows. Their page elements are used again for others, so
+ * that
  * scrolling makes none; only a row that holds the focus keeps its own, wherever it is scrolled or moved to.
  * At rest they stand in their order, for styles and for whoever has the page read out.
  * Stands in the canvas of a scrolled element, before everything else in there.
@@ -22,11 +23,16 @@ interface VirtualRowsProps<T> {
 }
 
 /**
- * While whole pages fly by nobody can read them. Then so many frames are left to everything else before the next one is drawn:
- * a slow device stays as quick to answer as a fast one. In milliseconds, how soon one page has to follow another to fly by.
+ * While whole pages fly by nobody can read them. Then so many frames are left to everything else before the next one is
+ * drawn:
+ * a slow device stays as quick to answer as a fast one. In milliseconds, how soon one page has to follow another to fly
+ * by.
  */
 const flight = { restingFrames: 4, within: 250 }
-/** Browsers place elements in single precision. Beyond this distance from where they count, they would place them by parts of a pixel. */
+/**
+ * Browsers place elements in single precision. Beyond this distance from where they count, they would place them by
+ * parts of a pixel.
+ */
 const farthest = 1_000_000
 
 type Row = object
@@ -40,7 +46,11 @@ class Slot {
   #offset = 0
   #height = 0
 
-  constructor(id: number, row: Row, children: (row$: Observable<never>, placed: RefCallback<HTMLElement>) => ComponentChildren) {
+  constructor(
+    id: number,
+    row: Row,
+    children: (row$: Observable<never>, placed: RefCallback<HTMLElement>) => ComponentChildren,
+  ) {
     this.row$ = ObservableValue(row)
     const placed = (element: HTMLElement | null) => {
       this.element = element
@@ -64,7 +74,10 @@ class Slot {
     this.#write()
   }
 
-  /** Out of sight until its next row comes. It keeps its size, which costs nothing, and lies where others lie, so that nothing grows. */
+  /**
+   * Out of sight until its next row comes. It keeps its size, which costs nothing, and lies where others lie, so that
+   * nothing grows.
+   */
   rest(offset: number): void {
     this.key = ''
     this.place(offset, this.#height)
@@ -85,7 +98,13 @@ export const VirtualRows = component<VirtualRowsProps<Row>>('tavrikUiVirtualRows
   const slots$ = ObservableValue<readonly Slot[]>([])
   let moved: HTMLElement | null = null
   /** What is drawn at the moment, and from where its places are counted. */
-  let shown = { rows: rowsOf([], 'key') as RowSource<Row>, first: 0, last: -1, origin: 0, jumpedAt: Number.NEGATIVE_INFINITY }
+  let shown = {
+    rows: rowsOf([], 'key') as RowSource<Row>,
+    first: 0,
+    last: -1,
+    origin: 0,
+    jumpedAt: Number.NEGATIVE_INFINITY,
+  }
 
   let rested = 0
   const drawLater = nextFrame(scope, () => {
@@ -99,7 +118,10 @@ export const VirtualRows = component<VirtualRowsProps<Row>>('tavrikUiVirtualRows
   function draw(): void {
     const rows = peek(rows$)
     const first = Math.max(peek(scroller.firstRenderedRowIndex$), peek(props.frozenRowCountTop$) ?? 0)
-    const last = Math.min(peek(scroller.lastRenderedRowIndex$), rows.length - 1 - (peek(props.frozenRowCountBottom$) ?? 0))
+    const last = Math.min(
+      peek(scroller.lastRenderedRowIndex$),
+      rows.length - 1 - (peek(props.frozenRowCountBottom$) ?? 0),
+    )
     const isScrolled = rows === shown.rows
     const isOtherPage = first > shown.last || last < shown.first
     const isFlyingBy = isScrolled && isOtherPage && performance.now() - shown.jumpedAt < flight.within
@@ -110,7 +132,13 @@ export const VirtualRows = component<VirtualRowsProps<Row>>('tavrikUiVirtualRows
     if (!isScrolled || first !== shown.first || last !== shown.last) {
       const start = scroller.getOffsetY(first)
       const origin = Math.abs(start - shown.origin) < farthest ? shown.origin : start
-      shown = { rows, first, last, origin, jumpedAt: isScrolled && isOtherPage ? performance.now() : Number.NEGATIVE_INFINITY }
+      shown = {
+        rows,
+        first,
+        last,
+        origin,
+        jumpedAt: isScrolled && isOtherPage ? performance.now() : Number.NEGATIVE_INFINITY,
+      }
       rested = 0
       fill(rows, first, last, origin)
     }
@@ -118,7 +146,8 @@ export const VirtualRows = component<VirtualRowsProps<Row>>('tavrikUiVirtualRows
   }
 
   function fill(rows: RowSource<Row>, first: number, last: number, origin: number): void {
-    const place = (slot: Slot, index: number) => slot.place(scroller.getOffsetY(index) - origin, scroller.getOffsetY(index + 1, index))
+    const place = (slot: Slot, index: number) =>
+      slot.place(scroller.getOffsetY(index) - origin, scroller.getOffsetY(index + 1, index))
     const wanted = new Map<string, number>()
     for (let index = first; index <= last; index++) wanted.set(rows.keyOf(rows.at(index) as Row), index)
 
@@ -157,7 +186,8 @@ export const VirtualRows = component<VirtualRowsProps<Row>>('tavrikUiVirtualRows
   scope.own(scroller.scrolling$.onChange(isScrolling => !isScrolling && putInOrder()))
 
   scope.createEffect(() => {
-    for (const source$ of [rows$, scroller.firstRenderedRowIndex$, scroller.lastRenderedRowIndex$, scroller.scrollTop$]) source$.getValue()
+    for (const source$ of [rows$, scroller.firstRenderedRowIndex$, scroller.lastRenderedRowIndex$, scroller.scrollTop$])
+      source$.getValue()
     draw()
   })
   const moves = directive((element: HTMLElement) => {

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { ObservableValue } from '#client/core'
-import { makeRandom } from '#shared/random'
+import { makeRandom } from '#shared/utils/random'
 import { type AxisSizes, makeAxis } from './axis'
 import { VirtualScrollerLogic, type VirtualScrollerParameters } from './virtual-scroller-logic'
 
@@ -27,9 +27,20 @@ function makeModel({ height = 200, rowHeight = 40, rows = 100, rowHeights = null
   })
   const visible = () => {
     const { completelyVisible: completely, partiallyVisible: partially } = model.viewport$.getValue().rows
-    return [completely.firstIndex, completely.lastIndex, completely.total, partially.firstIndex, partially.lastIndex, partially.total]
+    return [
+      completely.firstIndex,
+      completely.lastIndex,
+      completely.total,
+      partially.firstIndex,
+      partially.lastIndex,
+      partially.total,
+    ]
   }
-  const rendered = () => [model.firstRenderedRowIndex$.getValue(), model.lastRenderedRowIndex$.getValue(), model.totalRenderedRows$.getValue()]
+  const rendered = () => [
+    model.firstRenderedRowIndex$.getValue(),
+    model.lastRenderedRowIndex$.getValue(),
+    model.totalRenderedRows$.getValue(),
+  ]
   return { model, rowCount$, rowHeights$, visible, rendered }
 }
 
@@ -39,9 +50,24 @@ describe('what a window shows', () => {
   test.each<[string, Given, number, number[]]>([
     ['equal rows, cut at both edges', { rowHeight: 50, height: 120 }, 30, [1, 2, 2, 0, 2, 3]],
     ['equal rows, more room than rows', { rowHeight: 50, height: 120, rows: 1 }, 0, [0, 1, 2, 0, 2, 3]],
-    ['rows of their own height, from the start', { rowHeight: 10, height: 25, rows: 10, rowHeights: tens }, 0, [0, 2, 3, 0, 3, 4]],
-    ['rows of their own height, from the edge of one', { rowHeight: 10, height: 25, rows: 10, rowHeights: tens }, 20, [2, 4, 3, 1, 5, 5]],
-    ['beyond those whose height is known', { rowHeight: 10, height: 20, rows: 100, rowHeights: [30] }, 500, [48, 49, 2, 47, 50, 4]],
+    [
+      'rows of their own height, from the start',
+      { rowHeight: 10, height: 25, rows: 10, rowHeights: tens },
+      0,
+      [0, 2, 3, 0, 3, 4],
+    ],
+    [
+      'rows of their own height, from the edge of one',
+      { rowHeight: 10, height: 25, rows: 10, rowHeights: tens },
+      20,
+      [2, 4, 3, 1, 5, 5],
+    ],
+    [
+      'beyond those whose height is known',
+      { rowHeight: 10, height: 20, rows: 100, rowHeights: [30] },
+      500,
+      [48, 49, 2, 47, 50, 4],
+    ],
   ])('%s', (_case, given, scrollTop, expected) => {
     const { model, visible } = makeModel(given)
     model.scrollTop$.setValue(scrollTop)
@@ -50,7 +76,12 @@ describe('what a window shows', () => {
 
   test.each<[string, Given, number, number[]]>([
     ['with rows beyond the edges', { rowHeight: 50, height: 120, options: { preRenderRows: 4 } }, 30, [0, 7, 8]],
-    ['in chunks', { rowHeight: 10, height: 90, options: { preRenderRows: 1, preRenderRowsChunkSize: 5 } }, 120, [10, 25, 16]],
+    [
+      'in chunks',
+      { rowHeight: 10, height: 90, options: { preRenderRows: 1, preRenderRowsChunkSize: 5 } },
+      120,
+      [10, 25, 16],
+    ],
     ['of no rows', { rows: 0 }, 0, [0, -1, 0]],
   ])('rendered %s', (_case, given, scrollTop, expected) => {
     const { model, rendered } = makeModel(given)
@@ -73,7 +104,10 @@ describe('what a window shows', () => {
 /** What the model stands for, step by step as people would count it. */
 function countVisible({ count, defaultSize = 0, sizes }: AxisSizes, scroll: number, viewport: number) {
   const sizeAt = (index: number) => sizes?.[index] || defaultSize
-  let [firstCompletely, lastCompletely] = [Math.ceil(scroll / defaultSize), Math.floor((scroll + viewport) / defaultSize) - 1]
+  let [firstCompletely, lastCompletely] = [
+    Math.ceil(scroll / defaultSize),
+    Math.floor((scroll + viewport) / defaultSize) - 1,
+  ]
   let [firstPartially, lastPartially] = [0, Math.ceil((scroll + viewport) / defaultSize) - 1]
   let [sum, index] = [0, 0]
   while (sum < scroll && index < count) {
@@ -122,7 +156,9 @@ describe('the scroll position', () => {
     rowCount$.setValue(50)
     expect(model.scrollTop$.getValue()).toBe(400)
     rowCount$.setValue(5)
-    expect([model.canvasHeight$.getValue(), model.maxScrollTop$.getValue(), model.scrollTop$.getValue()]).toEqual([100, 0, 0])
+    expect([model.canvasHeight$.getValue(), model.maxScrollTop$.getValue(), model.scrollTop$.getValue()]).toEqual([
+      100, 0, 0,
+    ])
     model.scrollTop$.setValue(30)
     expect(model.scrollTop$.getValue()).toBe(0)
   })

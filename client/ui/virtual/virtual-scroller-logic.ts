@@ -5,8 +5,16 @@
  * position, and renders the rows and columns that the model names, where the model places them.
  */
 import { type Observable, ObservableValue, peek, Scope } from '#client/core'
-import { validateParameters } from '#shared/validate'
-import { type AxisSizes, type InView, makeAxis, offsetToBeInViewport, type Range, renderedRange, type Visible } from './axis'
+import { validateParameters } from '#shared/utils/validate'
+import {
+  type AxisSizes,
+  type InView,
+  makeAxis,
+  offsetToBeInViewport,
+  type Range,
+  renderedRange,
+  type Visible,
+} from './axis'
 
 type Sizes$ = Observable<AxisSizes['sizes']>
 
@@ -97,9 +105,13 @@ export function VirtualScrollerLogic(given: VirtualScrollerParameters) {
     /** Written by whoever scrolls; always between 0 and the maximum. */
     scrollTop$: rows.scroll$,
     scrollLeft$: columns.scroll$,
-    viewport$: scope.ComputedObservableValue([rows.visible$, columns.visible$], (rows, columns): Viewport => ({ rows, columns }), {
-      distinctUntilChanged: true,
-    }),
+    viewport$: scope.ComputedObservableValue(
+      [rows.visible$, columns.visible$],
+      (rows, columns): Viewport => ({ rows, columns }),
+      {
+        distinctUntilChanged: true,
+      },
+    ),
     firstRenderedRowIndex$: rows.firstRendered$,
     lastRenderedRowIndex$: rows.lastRendered$,
     totalRenderedRows$: rows.totalRendered$,
@@ -116,9 +128,12 @@ export function VirtualScrollerLogic(given: VirtualScrollerParameters) {
     getColumnIndex: (offsetX: number) => peek(columns.axis$).indexAt(offsetX),
 
     /** For a cell that scrolls both ways, one in a frozen row, one in a frozen column. */
-    getTransformFollowXY: (rowIndex: number, columnIndex: number) => place(columns.positionOf(columnIndex), rows.positionOf(rowIndex)),
-    getTransformFollowX: (rowIndex: number, columnIndex: number) => place(columns.positionOf(columnIndex), peek(rows.axis$).sum(0, rowIndex)),
-    getTransformFollowY: (rowIndex: number, columnIndex: number) => place(peek(columns.axis$).sum(0, columnIndex), rows.positionOf(rowIndex)),
+    getTransformFollowXY: (rowIndex: number, columnIndex: number) =>
+      place(columns.positionOf(columnIndex), rows.positionOf(rowIndex)),
+    getTransformFollowX: (rowIndex: number, columnIndex: number) =>
+      place(columns.positionOf(columnIndex), peek(rows.axis$).sum(0, rowIndex)),
+    getTransformFollowY: (rowIndex: number, columnIndex: number) =>
+      place(peek(columns.axis$).sum(0, columnIndex), rows.positionOf(rowIndex)),
 
     isRowPartiallyVisible(rowIndex: number): boolean {
       const { firstIndex, lastIndex } = peek(rows.visible$).partiallyVisible
@@ -136,7 +151,13 @@ export function VirtualScrollerLogic(given: VirtualScrollerParameters) {
       frozenRowCountBottom?: number
       padding?: number
       minimalMovement?: boolean
-    }) => rows.toBeInViewport(rowIndex, { frozenBefore: frozenRowCountTop, frozenAfter: frozenRowCountBottom, padding, minimalMovement }),
+    }) =>
+      rows.toBeInViewport(rowIndex, {
+        frozenBefore: frozenRowCountTop,
+        frozenAfter: frozenRowCountBottom,
+        padding,
+        minimalMovement,
+      }),
     getScrollLeftForColumnToBeInViewport: ({
       columnIndex,
       frozenColumnCountLeft = 0,
@@ -149,7 +170,13 @@ export function VirtualScrollerLogic(given: VirtualScrollerParameters) {
       frozenColumnCountRight?: number
       padding?: number
       minimalMovement?: boolean
-    }) => columns.toBeInViewport(columnIndex, { frozenBefore: frozenColumnCountLeft, frozenAfter: frozenColumnCountRight, padding, minimalMovement }),
+    }) =>
+      columns.toBeInViewport(columnIndex, {
+        frozenBefore: frozenColumnCountLeft,
+        frozenAfter: frozenColumnCountRight,
+        padding,
+        minimalMovement,
+      }),
 
     destroy: () => scope.end(),
   }
@@ -169,17 +196,27 @@ interface ScrolledAxis {
 const restsAfter = 100
 
 function makeScrolledAxis(scope: Scope, { viewportSize$, count$, defaultSize$, sizes$, ...options }: ScrolledAxis) {
-  const axis$ = scope.ComputedObservableValue([count$, defaultSize$, sizes$], (count, defaultSize, sizes) => makeAxis({ count, defaultSize, sizes }))
+  const axis$ = scope.ComputedObservableValue([count$, defaultSize$, sizes$], (count, defaultSize, sizes) =>
+    makeAxis({ count, defaultSize, sizes }),
+  )
   const total$ = scope.ComputedObservableValue(() => axis$.getValue().total)
-  const canvasSize$ = scope.ComputedObservableValue([total$, viewportSize$], (total, viewportSize) => Math.max(total, viewportSize))
-  const maxScroll$ = scope.ComputedObservableValue([canvasSize$, viewportSize$], (canvasSize, viewportSize) => Math.max(canvasSize - viewportSize, 0))
+  const canvasSize$ = scope.ComputedObservableValue([total$, viewportSize$], (total, viewportSize) =>
+    Math.max(total, viewportSize),
+  )
+  const maxScroll$ = scope.ComputedObservableValue([canvasSize$, viewportSize$], (canvasSize, viewportSize) =>
+    Math.max(canvasSize - viewportSize, 0),
+  )
   const scroll$ = ObservableValue.normalized(0, offset => Math.max(0, Math.min(offset, peek(maxScroll$) || 0)))
   // Content that shrinks pulls the position back.
   scope.own(maxScroll$.onChange(maxScroll => peek(scroll$) > maxScroll && scroll$.setValue(maxScroll)))
 
-  const visible$ = scope.ComputedObservableValue([axis$, scroll$, viewportSize$], (axis, scroll, viewportSize) => axis.visible(scroll, viewportSize), {
-    distinctUntilChanged: true,
-  })
+  const visible$ = scope.ComputedObservableValue(
+    [axis$, scroll$, viewportSize$],
+    (axis, scroll, viewportSize) => axis.visible(scroll, viewportSize),
+    {
+      distinctUntilChanged: true,
+    },
+  )
   let previousLast: number | undefined
   const rendered$ = scope.ComputedObservableValue([visible$, count$], (visible, count): Range => {
     const range = renderedRange(visible, count, options, previousLast)
@@ -200,7 +237,8 @@ function makeScrolledAxis(scope: Scope, { viewportSize$, count$, defaultSize$, s
     canvasOffset$: scope.ComputedObservableValue(() => axis$.getValue().sum(0, rendered$.getValue().firstIndex)),
     isScrolling$: followMovement(scope, scroll$),
     positionOf: (index: number) => peek(axis$).sum(0, index) - peek(scroll$),
-    toBeInViewport: (index: number, inView: InView) => offsetToBeInViewport(peek(axis$), index, peek(scroll$), peek(viewportSize$), inView),
+    toBeInViewport: (index: number, inView: InView) =>
+      offsetToBeInViewport(peek(axis$), index, peek(scroll$), peek(viewportSize$), inView),
   }
 }
 

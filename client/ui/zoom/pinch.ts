@@ -9,7 +9,10 @@ export function spanOf([one, other]: TouchList | readonly Touch[]): (Point & { d
 
 const wheelStep = 0.025
 
-/** Two fingers, or the wheel with Ctrl, change the factor instead of the size of the page. Its limits are its owner's business. */
+/**
+ * Two fingers, or the wheel with Ctrl, change the factor instead of the size of the page. Its limits are its owner's
+ * business.
+ */
 export const pinchToZoom =
   (scope: Scope, factor$: ObservableValue<number>) =>
   (element: HTMLElement): Stop => {

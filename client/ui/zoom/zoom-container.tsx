@@ -10,7 +10,10 @@ interface ZoomContainerProps {
   children: ComponentChildren
 }
 
-/** Magnifies a picture by Ctrl and the wheel, two fingers or keys; it is then moved by holding it. Smaller than at first it does not stay. */
+/**
+ * Magnifies a picture by Ctrl and the wheel, two fingers or keys; it is then moved by holding it. Smaller than at first
+ * it does not stay.
+ */
 export const ZoomContainer = component<ZoomContainerProps>('tavrikUiZoomContainer', ({ label$, children$ }, scope) => {
   const zooms = directive((container: HTMLElement) => {
     const life = scope.child('zoom')
@@ -35,8 +38,15 @@ export const ZoomContainer = component<ZoomContainerProps>('tavrikUiZoomContaine
   })
   return () => (
     // biome-ignore lint/a11y/useSemanticElements: it is no group of fields
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: it hears keys
-    <div ref={zooms} class="tavrik-ui-zoom-container" role="group" tabIndex={0} aria-label={label$.getValue()} aria-description={text('UI.ZOOM.HOW')}>
+    <div
+      ref={zooms}
+      class="tavrik-ui-zoom-container"
+      role="group"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: it hears keys
+      tabIndex={0}
+      aria-label={label$.getValue()}
+      aria-description={text('UI.ZOOM.HOW')}
+    >
       <div>{children$.getValue()}</div>
     </div>
   )
@@ -95,13 +105,19 @@ const followFingers: Follow = (scope, container, logic, gesture) => {
     const [span, before, [finger], [earlier]] = [spanOf(touches), spanOf(last), touches, last]
     gesture.begin()
     if (span && before) logic.zoom({ ...span, deltaScale: 0.15 * (span.distance - before.distance) })
-    else if (finger && earlier && logic.isZoomedIn()) logic.panBy({ originX: finger.clientX - earlier.clientX, originY: finger.clientY - earlier.clientY })
+    else if (finger && earlier && logic.isZoomedIn())
+      logic.panBy({ originX: finger.clientX - earlier.clientX, originY: finger.clientY - earlier.clientY })
   })
   for (const type of ['touchend', 'touchcancel']) hear(type, gesture.end)
 }
 
 const zoomKeys: Partial<Record<string, number>> = { '+': 4, '=': 4, '-': -4 }
-const panKeys: Partial<Record<string, readonly [number, number]>> = { ArrowLeft: [40, 0], ArrowRight: [-40, 0], ArrowUp: [0, 40], ArrowDown: [0, -40] }
+const panKeys: Partial<Record<string, readonly [number, number]>> = {
+  ArrowLeft: [40, 0],
+  ArrowRight: [-40, 0],
+  ArrowUp: [0, 40],
+  ArrowDown: [0, -40],
+}
 
 const followKeys: Follow = (scope, container, logic, gesture) =>
   scope.listen<KeyboardEvent>(container, 'keydown', event => {

@@ -1,4 +1,7 @@
-/** `TavrikZoomLogic`: how much something is magnified and shifted. Always true: zooming keeps the point under the pointer in its place. */
+/**
+ * `TavrikZoomLogic`: how much something is magnified and shifted. Always true: zooming keeps the point under the
+ * pointer in its place.
+ */
 import { clamp } from 'es-toolkit'
 import { ObservableValue, type Point, peek } from '#client/core'
 
@@ -19,7 +22,13 @@ export type ZoomLogic = ReturnType<typeof TavrikZoomLogic>
 
 /** `getPosition` says where the content's corner is on the screen now. */
 export function TavrikZoomLogic({ getPosition }: { getPosition: () => { left: number; top: number } }) {
-  const transformation$ = ObservableValue<Transformation>({ originX: 0, originY: 0, translateX: 0, translateY: 0, scale: 1 })
+  const transformation$ = ObservableValue<Transformation>({
+    originX: 0,
+    originY: 0,
+    translateX: 0,
+    translateY: 0,
+    scale: 1,
+  })
   const change = (values: Partial<Transformation>) => transformation$.setValue({ ...peek(transformation$), ...values })
   return {
     transformation$: transformation$.readOnly(),
@@ -40,7 +49,8 @@ export function TavrikZoomLogic({ getPosition }: { getPosition: () => { left: nu
       const { translateX, translateY } = peek(transformation$)
       change({ translateX: translateX + originX, translateY: translateY + originY })
     },
-    panTo: ({ originX, originY, scale }: Pick<Transformation, 'originX' | 'originY' | 'scale'>) => change({ translateX: originX, translateY: originY, scale }),
+    panTo: ({ originX, originY, scale }: Pick<Transformation, 'originX' | 'originY' | 'scale'>) =>
+      change({ translateX: originX, translateY: originY, scale }),
     isZoomedIn: () => transformation$.getValue().scale > 1,
     isZoomedOut: () => transformation$.getValue().scale < 1,
   }

@@ -15,9 +15,13 @@ function picture() {
       </ZoomContainer>
     </div>,
   )
-  const [container, spot] = [page.querySelector('[role=group]'), page.querySelector('#spot')] as [HTMLElement, HTMLElement]
+  const [container, spot] = [page.querySelector('[role=group]'), page.querySelector('#spot')] as [
+    HTMLElement,
+    HTMLElement,
+  ]
   const wheel = (deltaY: number, { x, y }: { x: number; y: number }, times = 1) => {
-    for (let turn = 0; turn < times; turn++) container.dispatchEvent(new WheelEvent('wheel', { deltaY, ctrlKey: true, clientX: x, clientY: y }))
+    for (let turn = 0; turn < times; turn++)
+      container.dispatchEvent(new WheelEvent('wheel', { deltaY, ctrlKey: true, clientX: x, clientY: y }))
   }
   return { container, spot, wheel, scale: () => spot.getBoundingClientRect().width / 20 }
 }
@@ -62,7 +66,8 @@ test('two fingers magnify, a double tap resets, and keys do the same', async () 
   await spread(container, 100, 200)
   expect(scale()).toBeGreaterThan(1.8)
   const finger = new Touch({ identifier: 0, target: container })
-  for (const touches of [[], [finger], [], [finger], []]) container.dispatchEvent(new TouchEvent(touches.length ? 'touchstart' : 'touchend', { touches }))
+  for (const touches of [[], [finger], [], [finger], []])
+    container.dispatchEvent(new TouchEvent(touches.length ? 'touchstart' : 'touchend', { touches }))
   await expect.poll(scale).toBe(1)
   container.focus()
   await userEvent.keyboard('++')

@@ -5,7 +5,7 @@ import { isSelected } from '#client/lists'
 import { Count, classes, Dot, Icon, TaskCheckbox } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { Category } from '#contract/lists'
-import { isDone } from '#shared/tasks'
+import { isDone } from '#shared/tasks/tasks'
 import { is } from './roles'
 import { type EntryRow, type GroupHeaderRow, indentOf, type TableViewRow } from './rows'
 import type { ShownColumn, ShownColumns } from './shown-columns'
@@ -18,150 +18,184 @@ interface BodyRowProps {
   placed: RefCallback<HTMLElement>
 }
 
-/** One row of the table's body, whichever kind the scroller gives it next. While people scroll it is drawn for every row that comes into sight. */
-export const BodyRow = component<BodyRowProps>('tavrikTableViewBodyRow', ({ row$, columns$, table$, placed }, scope) => {
-  const table = table$.getValue()
-  const { reader$, taskData$, list$, mainCell$, selection$ } = table
-  // What reads it goes only with the next drawing: until then it keeps the entry that was here.
-  let last: ListEntry | undefined
-  const entry$ = scope.ComputedObservableValue(() => {
-    const row = row$.getValue()
-    if (row.type === 'entryRow') last = row.entry
-    return last as ListEntry
-  })
-  // Only the rows that it leaves and enters are drawn anew.
-  const mainColumnKey$ = scope.ComputedObservableValue(() => {
-    const cell = mainCell$.getValue()
-    return cell?.rowKey === row$.getValue().key ? cell.columnKey : undefined
-  })
-  const isSelected$ = scope.ComputedObservableValue(() => row$.getValue().type === 'entryRow' && isSelected(selection$.getValue(), row$.getValue().key))
-  const place = (element: HTMLElement | null) => placed(element)
-  const markOf = (columnKey: string) => {
-    const isMain = mainColumnKey$.getValue() === columnKey
-    return { ...is.cell(isMain), id: isMain ? table.mainCellId : undefined }
-  }
+/**
+ * One row of the table's body, whichever kind the scroller gives it next. While people scroll it is drawn for every row
+ * that comes into sight.
+ */
+export const BodyRow = component<BodyRowProps>(
+  'tavrikTableViewBodyRow',
+  ({ row$, columns$, table$, placed }, scope) => {
+    const table = table$.getValue()
+    const { reader$, taskData$, list$, mainCell$, selection$ } = table
+    // What reads it goes only with the next drawing: until then it keeps the entry that was here.
+    let last: ListEntry | undefined
+    const entry$ = scope.ComputedObservableValue(() => {
+      const row = row$.getValue()
+      if (row.type === 'entryRow') last = row.entry
+      return last as ListEntry
+    })
+    // Only the rows that it leaves and enters are drawn anew.
+    const mainColumnKey$ = scope.ComputedObservableValue(() => {
+      const cell = mainCell$.getValue()
+      return cell?.rowKey === row$.getValue().key ? cell.columnKey : undefined
+    })
+    const isSelected$ = scope.ComputedObservableValue(
+      () => row$.getValue().type === 'entryRow' && isSelected(selection$.getValue(), row$.getValue().key),
+    )
+    const place = (element: HTMLElement | null) => placed(element)
+    const markOf = (columnKey: string) => {
+      const isMain = mainColumnKey$.getValue() === columnKey
+      return { ...is.cell(isMain), id: isMain ? table.mainCellId : undefined }
+    }
 
-  const drawNumber = ({ entryRowIndex }: EntryRow) => (
-    <>
-      <Count value={entryRowIndex + 1} />
-      <input type="checkbox" class="ui-check" tabIndex={-1} checked={isSelected$.getValue()} aria-label={String(entryRowIndex + 1)} data-action="select" />
-    </>
-  )
-  const drawTitle = (entry: ListEntry, { element }: ShownColumn) => {
-    const [taskData, reader] = [taskData$.getValue(), reader$.getValue()]
-    return (
+    const drawNumber = ({ entryRowIndex }: EntryRow) => (
       <>
-        {taskData && <TaskCheckbox entry$={entry$} taskData$={taskData$ as never} list$={list$} isReadOnly={reader.isReadOnly} />}
-        <span class={classes('tavrik-table-view__title', taskData && isDone(entry, taskData) && 'ui-muted')}>
-          {element && fieldViewOf(element).Cell({ entry, element, reader })}
-        </span>
-        {Boolean(entry.comment_count) && (
-          <span class="ui-meta">
-            <Icon name="message-circle" />
-            {entry.comment_count}
-          </span>
-        )}
-        <button
-          type="button"
-          class="ui-button ui-button--quiet ui-button--icon ui-button--s tavrik-table-view__more"
+        <Count value={entryRowIndex + 1} />
+        <input
+          type="checkbox"
+          class="ui-check"
           tabIndex={-1}
-          aria-label={text('TABLE_VIEW.MORE')}
-          data-action="menu"
-        >
-          <Icon name="dots" />
-        </button>
+          checked={isSelected$.getValue()}
+          aria-label={String(entryRowIndex + 1)}
+          data-action="select"
+        />
       </>
     )
-  }
-  const drawEntryCell = (row: EntryRow, column: ShownColumn) => {
-    const { element, key, look, style, isTitle } = column
-    if (!element) {
+    const drawTitle = (entry: ListEntry, { element }: ShownColumn) => {
+      const [taskData, reader] = [taskData$.getValue(), reader$.getValue()]
       return (
-        <div key={key} class={look} style={style} {...is.rowHeader}>
-          {drawNumber(row)}
+        <>
+          {taskData && (
+            <TaskCheckbox entry$={entry$} taskData$={taskData$ as never} list$={list$} isReadOnly={reader.isReadOnly} />
+          )}
+          <span class={classes('tavrik-table-view__title', taskData && isDone(entry, taskData) && 'ui-muted')}>
+            {element && fieldViewOf(element).Cell({ entry, element, reader })}
+          </span>
+          {Boolean(entry.comment_count) && (
+            <span class="ui-meta">
+              <Icon name="message-circle" />
+              {entry.comment_count}
+            </span>
+          )}
+          <button
+            type="button"
+            class="ui-button ui-button--quiet ui-button--icon ui-button--s tavrik-table-view__more"
+            tabIndex={-1}
+            aria-label={text('TABLE_VIEW.MORE')}
+            data-action="menu"
+          >
+            <Icon name="dots" />
+          </button>
+        </>
+      )
+    }
+    const drawEntryCell = (row: EntryRow, column: ShownColumn) => {
+      const { element, key, look, style, isTitle } = column
+      if (!element) {
+        return (
+          <div key={key} class={look} style={style} {...is.rowHeader}>
+            {drawNumber(row)}
+          </div>
+        )
+      }
+      const { entry } = row
+      return (
+        <div
+          key={key}
+          class={look}
+          style={style}
+          {...markOf(key)}
+          data-column={key}
+          enter-control-edit-mode-on-click=""
+          element-uuid={element.uuid}
+          entry-uuid={row.key}
+        >
+          {isTitle
+            ? drawTitle(entry, column)
+            : fieldViewOf(element).Cell({ entry, element, reader: reader$.getValue() })}
         </div>
       )
     }
-    const { entry } = row
-    return (
-      <div
-        key={key}
-        class={look}
-        style={style}
-        {...markOf(key)}
-        data-column={key}
-        enter-control-edit-mode-on-click=""
-        element-uuid={element.uuid}
-        entry-uuid={row.key}
-      >
-        {isTitle ? drawTitle(entry, column) : fieldViewOf(element).Cell({ entry, element, reader: reader$.getValue() })}
+
+    const drawAddCell = ({ key, look, style, element, isTitle }: ShownColumn) => (
+      <div key={key} class={look} style={style} {...markOf(key)} data-column={key} data-action="add">
+        {!element && <Icon name="plus" />}
+        {isTitle && <span class="ui-truncate">{text('TABLE_VIEW.NEW', { name: table.itemName() })}</span>}
       </div>
     )
-  }
 
-  const drawAddCell = ({ key, look, style, element, isTitle }: ShownColumn) => (
-    <div key={key} class={look} style={style} {...markOf(key)} data-column={key} data-action="add">
-      {!element && <Icon name="plus" />}
-      {isTitle && <span class="ui-truncate">{text('TABLE_VIEW.NEW', { name: table.itemName() })}</span>}
-    </div>
-  )
+    const drawGroupCell = (
+      { group, groupTitle, groupIsCollapsed }: GroupHeaderRow,
+      { key, look, style, element, isTitle, isFirst }: ShownColumn,
+    ) => {
+      const [category] = (group.groupElementValueResources ?? []) as Category[]
+      const count = countEntries(group)
+      return (
+        <div key={key} class={look} style={style} {...is.cell()} data-action="fold">
+          {isFirst && <Icon name={groupIsCollapsed ? 'chevron-right' : 'chevron-down'} />}
+          {(isTitle || (isFirst && element)) && (
+            <>
+              {category?.colorHex && <Dot color={category.colorHex} />}
+              <span class="ui-table__title ui-truncate" dir="auto">
+                {groupTitle}
+              </span>
+              <Count value={count} />
+            </>
+          )}
+        </div>
+      )
+    }
 
-  const drawGroupCell = ({ group, groupTitle, groupIsCollapsed }: GroupHeaderRow, { key, look, style, element, isTitle, isFirst }: ShownColumn) => {
-    const [category] = (group.groupElementValueResources ?? []) as Category[]
-    const count = countEntries(group)
-    return (
-      <div key={key} class={look} style={style} {...is.cell()} data-action="fold">
-        {isFirst && <Icon name={groupIsCollapsed ? 'chevron-right' : 'chevron-down'} />}
-        {(isTitle || (isFirst && element)) && (
-          <>
-            {category?.colorHex && <Dot color={category.colorHex} />}
-            <span class="ui-table__title ui-truncate" dir="auto">
-              {groupTitle}
-            </span>
-            <Count value={count} />
-          </>
-        )}
-      </div>
+    const drawEmptyCell = ({ key, look, style }: ShownColumn) => (
+      <div key={key} class={look} style={style} {...is.nothing} />
     )
-  }
 
-  const drawEmptyCell = ({ key, look, style }: ShownColumn) => <div key={key} class={look} style={style} {...is.nothing} />
+    const drawCell = (row: TableViewRow, column: ShownColumn) => {
+      if (row.type === 'entryRow') return drawEntryCell(row, column)
+      if (row.type === 'groupHeaderRow') return drawGroupCell(row, column)
+      return row.type === 'addEntryRow' && table.rights.canCreate$.getValue()
+        ? drawAddCell(column)
+        : drawEmptyCell(column)
+    }
 
-  const drawCell = (row: TableViewRow, column: ShownColumn) => {
-    if (row.type === 'entryRow') return drawEntryCell(row, column)
-    if (row.type === 'groupHeaderRow') return drawGroupCell(row, column)
-    return row.type === 'addEntryRow' && table.rights.canCreate$.getValue() ? drawAddCell(column) : drawEmptyCell(column)
-  }
-
-  return () => {
-    const row = row$.getValue()
-    const { before, columns, after } = columns$.getValue()
-    const kind =
-      row.type === 'groupHeaderRow'
-        ? 'ui-table__row--group'
-        : row.type === 'addEntryRow'
-          ? row.groupIsRoot
-            ? 'tavrik-table-view__add'
-            : 'ui-table__row--add'
-          : row.type === 'spacerRow' && 'tavrik-table-view__spacer'
-    const gap = (width: number, key: string) => width > 0 && <div key={key} class="tavrik-table-view__gap" style={{ width: `${width}px` }} {...is.nothing} />
-    return (
-      <div
-        ref={place}
-        class={classes('ui-table__row ui-virtual-rows__row tavrik-table-view-body-row', kind, isSelected$.getValue() && 'tavrik-table-view-body-row--selected')}
-        style={indentOf(row) ? { '--tavrik-indent': `${indentOf(row)}px` } : undefined}
-        {...is.row({
-          isSelected: row.type === 'entryRow' ? isSelected$.getValue() : undefined,
-          isExpanded: row.type === 'groupHeaderRow' ? !row.groupIsCollapsed : undefined,
-        })}
-        data-key={row.key}
-      >
-        {columns.flatMap((column, index) => [index === before.index && gap(before.width, 'before'), drawCell(row, column)])}
-        {gap(after, 'after')}
-      </div>
-    )
-  }
-})
+    return () => {
+      const row = row$.getValue()
+      const { before, columns, after } = columns$.getValue()
+      const kind =
+        row.type === 'groupHeaderRow'
+          ? 'ui-table__row--group'
+          : row.type === 'addEntryRow'
+            ? row.groupIsRoot
+              ? 'tavrik-table-view__add'
+              : 'ui-table__row--add'
+            : row.type === 'spacerRow' && 'tavrik-table-view__spacer'
+      const gap = (width: number, key: string) =>
+        width > 0 && <div key={key} class="tavrik-table-view__gap" style={{ width: `${width}px` }} {...is.nothing} />
+      return (
+        <div
+          ref={place}
+          class={classes(
+            'ui-table__row ui-virtual-rows__row tavrik-table-view-body-row',
+            kind,
+            isSelected$.getValue() && 'tavrik-table-view-body-row--selected',
+          )}
+          style={indentOf(row) ? { '--tavrik-indent': `${indentOf(row)}px` } : undefined}
+          {...is.row({
+            isSelected: row.type === 'entryRow' ? isSelected$.getValue() : undefined,
+            isExpanded: row.type === 'groupHeaderRow' ? !row.groupIsCollapsed : undefined,
+          })}
+          data-key={row.key}
+        >
+          {columns.flatMap((column, index) => [
+            index === before.index && gap(before.width, 'before'),
+            drawCell(row, column),
+          ])}
+          {gap(after, 'after')}
+        </div>
+      )
+    }
+  },
+)
 
 const countEntries = ({ topLevelEntries, subGroups = [] }: GroupHeaderRow['group']): number =>
   topLevelEntries?.length ?? subGroups.reduce((sum, group) => sum + countEntries(group), 0)

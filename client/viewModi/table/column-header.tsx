@@ -19,12 +19,14 @@ const step = 40
 export const ColumnHeader = component<ColumnHeaderProps>('tavrikTableViewColumnHeader', ({ column$, table$ }) => {
   const table = peek(table$)
   const { settings$, selection$, saveSettings, view } = table
-  const orderOf = ({ id }: ListElement) => ((settings$.getValue().orderBy ?? []) as OrderCriterion[]).find(({ elementId }) => elementId === id)?.direction
+  const orderOf = ({ id }: ListElement) =>
+    ((settings$.getValue().orderBy ?? []) as OrderCriterion[]).find(({ elementId }) => elementId === id)?.direction
 
   const itemsFor = ({ element, width }: ShownColumn): MenuItems => {
     if (!element) return []
     const direction = orderOf(element)
-    const order = (wanted: 'asc' | 'desc') => () => saveSettings({ orderBy: direction === wanted ? undefined : [{ elementId: element.id, direction: wanted }] })
+    const order = (wanted: 'asc' | 'desc') => () =>
+      saveSettings({ orderBy: direction === wanted ? undefined : [{ elementId: element.id, direction: wanted }] })
     const groupBy = (settings$.getValue().groupBy ?? []) as string[]
     const isGrouped = groupBy.includes(element.uuid)
     const resize = (difference: number) => () => {
@@ -34,13 +36,26 @@ export const ColumnHeader = component<ColumnHeaderProps>('tavrikTableViewColumnH
     const index = peek(table.columns$).findIndex(({ key }) => key === element.uuid)
     const isLastFrozen = index === peek(table.frozenColumnCount$) - 1
     return [
-      { title: text('TABLE_VIEW.SORT_ASCENDING'), icon: 'sort-ascending', isSelected: direction === 'asc', onPress: order('asc') },
-      { title: text('TABLE_VIEW.SORT_DESCENDING'), icon: 'sort-descending', isSelected: direction === 'desc', onPress: order('desc') },
+      {
+        title: text('TABLE_VIEW.SORT_ASCENDING'),
+        icon: 'sort-ascending',
+        isSelected: direction === 'asc',
+        onPress: order('asc'),
+      },
+      {
+        title: text('TABLE_VIEW.SORT_DESCENDING'),
+        icon: 'sort-descending',
+        isSelected: direction === 'desc',
+        onPress: order('desc'),
+      },
       'line',
       canGroupBy(element) && {
         title: text(isGrouped ? 'TABLE_VIEW.UNGROUP' : 'GROUP_BY'),
         icon: 'stack-2',
-        onPress: () => saveSettings({ groupBy: isGrouped ? groupBy.filter(uuid => uuid !== element.uuid) : [...groupBy, element.uuid] }),
+        onPress: () =>
+          saveSettings({
+            groupBy: isGrouped ? groupBy.filter(uuid => uuid !== element.uuid) : [...groupBy, element.uuid],
+          }),
       },
       {
         title: text(isLastFrozen ? 'TABLE_VIEW.UNFREEZE' : 'TABLE_VIEW.FREEZE'),

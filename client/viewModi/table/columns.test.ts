@@ -8,7 +8,13 @@ import { getColumnDataFromPoint, getColumnIndexWithHoveredBorder, getRowDataFrom
 import { makeFrameRow, type TableViewRow } from './rows'
 
 const elements = [aField('a', 'Textfield', { isPrimary: true }), aField('b', 'Number'), aField('c', 'Number')]
-const settings = { elementOrder: ['a', 'c'], rowNumberColumnWidth: 50, a: { width: '100px' }, b: { width: '12px' }, c: { width: '200px' } }
+const settings = {
+  elementOrder: ['a', 'c'],
+  rowNumberColumnWidth: 50,
+  a: { width: '100px' },
+  b: { width: '12px' },
+  c: { width: '200px' },
+}
 
 test('columns stand in the order of the view, new fields last, none narrower than can be grabbed', () => {
   const columns = buildColumns(1, elements, settings, false)
@@ -18,7 +24,10 @@ test('columns stand in the order of the view, new fields last, none narrower tha
     ['c', 200],
     ['b', 40],
   ])
-  expect(buildColumns(1, elements, { ...settings, c: { isHidden: true } }, true).map(({ key }) => key)).toEqual(['a', 'b'])
+  expect(buildColumns(1, elements, { ...settings, c: { isHidden: true } }, true).map(({ key }) => key)).toEqual([
+    'a',
+    'b',
+  ])
 })
 
 test.each([
@@ -34,7 +43,10 @@ const entryRow = (key: string, type = 'entryRow') => ({ ...makeFrameRow('headerR
 
 function makeTable() {
   const columns = buildColumns(1, elements, settings, false)
-  const rows = rowsOf([entryRow('header', 'headerRow'), ...Array.from({ length: 100 }, (_, index) => entryRow(`${index}`))], 'key')
+  const rows = rowsOf(
+    [entryRow('header', 'headerRow'), ...Array.from({ length: 100 }, (_, index) => entryRow(`${index}`))],
+    'key',
+  )
   const scroller = VirtualScrollerLogic({
     viewportWidth$: ObservableValue(300),
     viewportHeight$: ObservableValue(200),
@@ -57,7 +69,10 @@ test.each([
   ['nothing beside it', { x: -1, y: 10 }, [0, undefined]],
 ])('a point on %s', (_case, point, [row, column]) => {
   const table = makeTable()
-  expect([getRowDataFromPoint(point, table)?.rowIndex, getColumnDataFromPoint(point, table)?.columnIndex]).toEqual([row, column])
+  expect([getRowDataFromPoint(point, table)?.rowIndex, getColumnDataFromPoint(point, table)?.columnIndex]).toEqual([
+    row,
+    column,
+  ])
 })
 
 test.each([
@@ -66,9 +81,20 @@ test.each([
   ['behind it', 58, 0],
   ['the middle', 100, null],
   ['before the next one', 141, 1],
-])('a border can be grabbed from both sides: %s', (_case, x, expected) => expect(getColumnIndexWithHoveredBorder({ x, y: 5 }, makeTable())).toBe(expected))
+])('a border can be grabbed from both sides: %s', (_case, x, expected) =>
+  expect(getColumnIndexWithHoveredBorder({ x, y: 5 }, makeTable())).toBe(expected),
+)
 
-const grid = rowsOf([entryRow('header', 'headerRow'), entryRow('1'), entryRow('gap', 'spacerRow'), entryRow('2'), entryRow('add', 'addEntryRow')], 'key')
+const grid = rowsOf(
+  [
+    entryRow('header', 'headerRow'),
+    entryRow('1'),
+    entryRow('gap', 'spacerRow'),
+    entryRow('2'),
+    entryRow('add', 'addEntryRow'),
+  ],
+  'key',
+)
 test.each<[string, Cell | null, Move, string]>([
   ['begins at the first cell', null, {}, '1 a'],
   ['passes over what is no entry', { rowKey: '1', columnKey: 'a' }, { down: 1 }, '2 a'],

@@ -2,7 +2,7 @@
 import { sortBy } from 'es-toolkit'
 import { elementConfigOf, type ViewSettings } from '#client/lists'
 import type { ListElement } from '#contract/lists'
-import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '#shared/element-categories'
+import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '#shared/elements/element-categories'
 
 export interface TableViewColumn {
   key: string
@@ -45,21 +45,41 @@ function widthOf(element: ListElement, settings: ViewSettings, isNarrow: boolean
 }
 
 /** Fields in the order of the view; new ones, which it does not know yet, behind the others. */
-export function buildColumns(listId: number, elements: readonly ListElement[], settings: ViewSettings, isNarrow: boolean): TableViewColumn[] {
+export function buildColumns(
+  listId: number,
+  elements: readonly ListElement[],
+  settings: ViewSettings,
+  isNarrow: boolean,
+): TableViewColumn[] {
   const { elementOrder = [], rowNumberColumnWidth } = settingsOf(settings)
   const placeOf = ({ uuid }: ListElement) => elementOrder.indexOf(uuid) + 1 || Number.POSITIVE_INFINITY
   const shown = elements.filter(element => !elementConfigOf(settings, element).isHidden)
   const columns = sortBy(shown, [placeOf]).map(
-    (element): TableViewColumn => ({ key: element.uuid, type: 'elementColumn', listId, element, width: widthOf(element, settings, isNarrow) }),
+    (element): TableViewColumn => ({
+      key: element.uuid,
+      type: 'elementColumn',
+      listId,
+      element,
+      width: widthOf(element, settings, isNarrow),
+    }),
   )
-  const rowNumbers: TableViewColumn = { key: rowNumberKey, type: 'rowNumberColumn', listId, width: rowNumberColumnWidth ?? 48 }
+  const rowNumbers: TableViewColumn = {
+    key: rowNumberKey,
+    type: 'rowNumberColumn',
+    listId,
+    width: rowNumberColumnWidth ?? 48,
+  }
   return isNarrow ? columns : [rowNumbers, ...columns]
 }
 
 /** What stands still must leave room for what moves. */
 const largestShare = 0.65
 
-export function countFrozenColumns(columns: readonly TableViewColumn[], settings: ViewSettings, viewportWidth: number): number {
+export function countFrozenColumns(
+  columns: readonly TableViewColumn[],
+  settings: ViewSettings,
+  viewportWidth: number,
+): number {
   const first = columns[0]?.type === 'rowNumberColumn' ? 2 : 1
   let count = Math.min(settingsOf(settings).frozenColumnCount ?? first, columns.length)
   const widthOfFrozen = () => columns.slice(0, count).reduce((sum, { width }) => sum + width, 0)

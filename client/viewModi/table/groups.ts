@@ -1,5 +1,6 @@
 /**
- * Divides a table's entries into groups, one level for every grouping field, and says by which filter an entry belongs to one.
+ * Divides a table's entries into groups, one level for every grouping field, and says by which filter an entry belongs
+ * to one.
  * Pure: the same entries always give the same groups under the same keys.
  */
 import { groupBy } from 'es-toolkit'
@@ -7,11 +8,11 @@ import { ControlService } from '#client/controls'
 import type { EntryReference, ListEntry } from '#contract/entries'
 import type { Category, ListElement } from '#contract/lists'
 import { filterTermModi } from '#shared/constants/data-model/filters'
-import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '#shared/element-categories'
+import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '#shared/elements/element-categories'
 import type { FilterTree } from '#shared/filters/filter-tree'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import type { DecimalFormat } from '#shared/formats/numbers'
-import { getFormattedNumberText } from '#shared/numbers'
+import { getFormattedNumberText } from '#shared/text/numbers'
 
 export const rootGroupKey = 'root-group'
 
@@ -50,7 +51,8 @@ const byText =
   <T>(textOf: (one: T) => string) =>
   (one: T, other: T) =>
     textOf(one) < textOf(other) ? -1 : Number(textOf(one) > textOf(other))
-const typeNameOf = ({ elementcategory }: ListElement): FieldTypeName => elementcategoriesById[elementcategory as FieldTypeId].name
+const typeNameOf = ({ elementcategory }: ListElement): FieldTypeName =>
+  elementcategoriesById[elementcategory as FieldTypeId].name
 const primaryValue = (entry: ListEntry, element: ListElement) => entry[ControlService.getPrimaryKey(element)]
 /** Behind every text that people write. */
 const lastText = '\uffff'
@@ -87,21 +89,24 @@ const byIds =
   (entries, element, grouping) => {
     const resources = resourcesOf(element, grouping)
     const byId = new Map(resources.map(resource => [resource.id, resource]))
-    const idsOf = (entry: ListEntry) => [...((primaryValue(entry, element) ?? []) as number[])].sort((one, other) => one - other)
-    const divisions = Object.entries(groupBy(entries, entry => idsOf(entry).join('-') || 'empty')).map(([valueText, topLevelEntries]): Division => {
-      const known = valueText === 'empty' ? [] : valueText.split('-').map(Number)
-      const ids = known.toSorted(byText(id => (byId.has(id) ? nameOf(byId.get(id) as Named) : lastText)))
-      const found = ids.flatMap(id => byId.get(id) ?? [])
-      const names = found.map(nameOf)
-      return {
-        valueText,
-        topLevelEntries,
-        title: names.join(', ') || grouping.texts.noValue(element),
-        sortOrder: ids.length ? sortOrderOf(ids, resources, names) : resources.length,
-        groupElementValue: ids,
-        groupElementValueResources: found as object[] as Resource[],
-      }
-    })
+    const idsOf = (entry: ListEntry) =>
+      [...((primaryValue(entry, element) ?? []) as number[])].sort((one, other) => one - other)
+    const divisions = Object.entries(groupBy(entries, entry => idsOf(entry).join('-') || 'empty')).map(
+      ([valueText, topLevelEntries]): Division => {
+        const known = valueText === 'empty' ? [] : valueText.split('-').map(Number)
+        const ids = known.toSorted(byText(id => (byId.has(id) ? nameOf(byId.get(id) as Named) : lastText)))
+        const found = ids.flatMap(id => byId.get(id) ?? [])
+        const names = found.map(nameOf)
+        return {
+          valueText,
+          topLevelEntries,
+          title: names.join(', ') || grouping.texts.noValue(element),
+          sortOrder: ids.length ? sortOrderOf(ids, resources, names) : resources.length,
+          groupElementValue: ids,
+          groupElementValueResources: found as object[] as Resource[],
+        }
+      },
+    )
     return inOrder(divisions)
   }
 
@@ -109,7 +114,8 @@ const byIds =
 const byCategories = byIds(
   ({ elementData }) => elementData?.predefinedCategories ?? [],
   category => category?.name ?? '',
-  (ids, categories) => ids.reduce((sum, id, place) => sum + categories.findIndex(category => category.id === id) * 10 ** -place, 0),
+  (ids, categories) =>
+    ids.reduce((sum, id, place) => sum + categories.findIndex(category => category.id === id) * 10 ** -place, 0),
 )
 const byPersons = byIds(
   (_element, { users }) => users,
@@ -123,17 +129,19 @@ const byReferences: Divide = (entries, element, { texts }) => {
   for (const entry of entries) for (const record of recordsOf(entry)) records.set(record.uuid, record)
   const nameOf = (uuid: string) => records.get(uuid)?.displayString ?? ''
   const uuidsOf = (entry: ListEntry) => ((primaryValue(entry, element) ?? []) as string[]).toSorted()
-  const divisions = Object.entries(groupBy(entries, entry => uuidsOf(entry).join('/') || 'empty')).map(([valueText, topLevelEntries]): Division => {
-    const uuids = valueText === 'empty' ? [] : valueText.split('/').toSorted(byText(nameOf))
-    const names = uuids.map(nameOf).filter(Boolean).join(', ')
-    return {
-      valueText,
-      topLevelEntries,
-      title: uuids.length ? names || texts.untitled() : texts.noValue(element),
-      groupElementValue: uuids,
-      groupElementValueResources: uuids.flatMap(uuid => records.get(uuid) ?? []),
-    }
-  })
+  const divisions = Object.entries(groupBy(entries, entry => uuidsOf(entry).join('/') || 'empty')).map(
+    ([valueText, topLevelEntries]): Division => {
+      const uuids = valueText === 'empty' ? [] : valueText.split('/').toSorted(byText(nameOf))
+      const names = uuids.map(nameOf).filter(Boolean).join(', ')
+      return {
+        valueText,
+        topLevelEntries,
+        title: uuids.length ? names || texts.untitled() : texts.noValue(element),
+        groupElementValue: uuids,
+        groupElementValueResources: uuids.flatMap(uuid => records.get(uuid) ?? []),
+      }
+    },
+  )
   const isEmpty = ({ groupElementValue }: Division) => (groupElementValue as readonly string[]).length === 0
   const ordered = divisions.toSorted(byText(division => (isEmpty(division) ? lastText : (division.title ?? ''))))
   return ordered.map((division, sortOrder) => ({ ...division, sortOrder }))
@@ -151,7 +159,8 @@ const divisions: { readonly [Name in FieldTypeName]?: Divide } = {
 export const canGroupBy = (element: ListElement): boolean => Object.hasOwn(divisions, typeNameOf(element))
 
 function divide(group: TableViewGroup, element: ListElement, grouping: Grouping): TableViewGroup {
-  if (group.subGroups) return { ...group, subGroups: group.subGroups.map(subGroup => divide(subGroup, element, grouping)) }
+  if (group.subGroups)
+    return { ...group, subGroups: group.subGroups.map(subGroup => divide(subGroup, element, grouping)) }
   const divideBy = divisions[typeNameOf(element)]
   if (!divideBy) throw new Error('Unsupported groupBy element')
   const { topLevelEntries = [], ...parent } = group
@@ -183,7 +192,8 @@ function pathTo(key: string, groups: readonly TableViewGroup[]): TableViewGroup[
   }
   return []
 }
-export const findGroup = (key: string, groups: readonly TableViewGroup[]): TableViewGroup | null => pathTo(key, groups).at(-1) ?? null
+export const findGroup = (key: string, groups: readonly TableViewGroup[]): TableViewGroup | null =>
+  pathTo(key, groups).at(-1) ?? null
 
 interface Filtered {
   groups: readonly TableViewGroup[]
@@ -192,7 +202,10 @@ interface Filtered {
   filterTree: FilterTree | null
 }
 /** What the entries of a group have in common. */
-export function buildFilterForGroup(groupKey: string, { groups, listElements, filterTree }: Filtered): FilterTree | null {
+export function buildFilterForGroup(
+  groupKey: string,
+  { groups, listElements, filterTree }: Filtered,
+): FilterTree | null {
   if (groupKey === rootGroupKey) return filterTree
   const { term, filterTree: build } = makeFilterTreeBuilder({ listElements })
   const terms = pathTo(groupKey, groups).map(({ groupElementId, groupElementValue }) =>

@@ -22,9 +22,14 @@ export const resizable =
       return getRowDataFromPoint(point, table)?.rowIndex === 0 ? getColumnIndexWithHoveredBorder(point, table) : null
     }
 
-    life.listen<PointerEvent>(element, 'pointermove', event => element.toggleAttribute('data-at-border', !event.buttons && borderAt(event) !== null), {
-      passive: true,
-    })
+    life.listen<PointerEvent>(
+      element,
+      'pointermove',
+      event => element.toggleAttribute('data-at-border', !event.buttons && borderAt(event) !== null),
+      {
+        passive: true,
+      },
+    )
     life.listen<PointerEvent>(
       element,
       'pointerdown',

@@ -1,10 +1,16 @@
-/** The kit draws tables with flex boxes, which a scroller can place. These say what they are to people who can't see them. */
+/**
+ * The kit draws tables with flex boxes, which a scroller can place. These say what they are to people who can't see
+ * them.
+ */
 export const is = {
   row: ({ isSelected, isExpanded }: { isSelected?: boolean; isExpanded?: boolean } = {}) =>
     ({ role: 'row', 'aria-selected': isSelected, 'aria-expanded': isExpanded }) as const,
   cell: (isSelected?: boolean) => ({ role: 'gridcell', 'aria-selected': isSelected }) as const,
   columnHeader: (direction?: string) =>
-    ({ role: 'columnheader', 'aria-sort': direction ? (/^asc$/i.test(direction) ? 'ascending' : 'descending') : undefined }) as const,
+    ({
+      role: 'columnheader',
+      'aria-sort': direction ? (/^asc$/i.test(direction) ? 'ascending' : 'descending') : undefined,
+    }) as const,
   rowHeader: { role: 'rowheader' },
   nothing: { role: 'presentation' },
 } as const

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { EntryValueTypes, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import { elementcategoriesByName, type FieldTypeName } from '#shared/element-categories'
+import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
 import { buildFilterForGroup, findGroup, type Grouping, getAllGroupKeys, groupEntries } from './groups'
 import { type BodyRows, buildBodyRows, indentOf } from './rows'
 
@@ -16,7 +16,9 @@ const field = (uuid: string, type: FieldTypeName, elementData?: ListElement['ele
 const entry = (uuid: string, values: Record<string, Partial<EntryValueTypes>> = {}): ListEntry =>
   Object.assign(
     { uuid, listId: 1, sortOrder: 0 },
-    ...Object.entries(values).map(([element, keys]) => Object.fromEntries(Object.entries(keys).map(([key, value]) => [`${element}_${key}`, value]))),
+    ...Object.entries(values).map(([element, keys]) =>
+      Object.fromEntries(Object.entries(keys).map(([key, value]) => [`${element}_${key}`, value])),
+    ),
   )
 const categories = ['Idea', 'Doing', 'Done'].map((name, index) => ({ id: index + 1, uuid: name, name, colorHex: '' }))
 const stage = field('s', 'Categories', { predefinedCategories: categories })
@@ -39,8 +41,18 @@ const titles = (element: ListElement, ...values: Partial<EntryValueTypes>[]) =>
 
 describe('groups', () => {
   test.each<[string, ListElement, Partial<EntryValueTypes>[], string[]]>([
-    ['texts, by their letters, none last', text, [{ text: 'b' }, {}, { text: 'B' }, { text: 'a' }, { text: 'b' }], ['B: e2', 'a: e3', 'b: e0,e4', 'no t: e1']],
-    ['numbers, 0 among them', field('n', 'Number'), [{ number: 10 }, { number: 0 }, {}, { number: 2 }], ['0.00: e1', '2.00: e3', '10.00: e0', 'no n: e2']],
+    [
+      'texts, by their letters, none last',
+      text,
+      [{ text: 'b' }, {}, { text: 'B' }, { text: 'a' }, { text: 'b' }],
+      ['B: e2', 'a: e3', 'b: e0,e4', 'no t: e1'],
+    ],
+    [
+      'numbers, 0 among them',
+      field('n', 'Number'),
+      [{ number: 10 }, { number: 0 }, {}, { number: 2 }],
+      ['0.00: e1', '2.00: e3', '10.00: e0', 'no n: e2'],
+    ],
     [
       'categories, in their order',
       stage,
@@ -61,7 +73,8 @@ describe('groups', () => {
     ],
   ])('of %s', (_case, element, values, expected) => expect(titles(element, ...values)).toEqual(expected))
 
-  test('of dates there are none', () => expect(() => groupEntries([entry('a')], grouping(field('d', 'Date')))).toThrow('Unsupported groupBy element'))
+  test('of dates there are none', () =>
+    expect(() => groupEntries([entry('a')], grouping(field('d', 'Date')))).toThrow('Unsupported groupBy element'))
 
   test('within groups have keys and filters that begin with those around them', () => {
     const groups = groupEntries([entry('a', { s: { categories: [1] }, t: { text: 'x' } })], grouping(stage, text))
@@ -69,7 +82,9 @@ describe('groups', () => {
     expect(findGroup('root-group-s-1-t-x', groups)?.title).toBe('x')
     const filterTree = { AND: { TERMS: [{ elementId: text.id, text: 'y' }] } }
     const filter = buildFilterForGroup('root-group-s-1-t-x', { groups, listElements: [stage, text], filterTree })
-    expect(filter).toMatchObject({ AND: { TERMS: [{ elementId: stage.id, filterCategories: [1], modus: 'equals' }, { text: 'x' }], ...filterTree } })
+    expect(filter).toMatchObject({
+      AND: { TERMS: [{ elementId: stage.id, filterCategories: [1], modus: 'equals' }, { text: 'x' }], ...filterTree },
+    })
     expect(buildFilterForGroup('root-group', { groups, listElements: [], filterTree })).toBe(filterTree)
   })
 })
@@ -86,9 +101,14 @@ function rowsOf(entries: ListEntry[], elements: ListElement[] = [], given: Parti
   })
   return rows
 }
-const shown = (rows: ReturnType<typeof rowsOf>) => rows.map(row => (row.type === 'entryRow' ? `${row.entryRowIndex} ${row.key}` : row.type))
+const shown = (rows: ReturnType<typeof rowsOf>) =>
+  rows.map(row => (row.type === 'entryRow' ? `${row.entryRowIndex} ${row.key}` : row.type))
 
-const staged = [entry('a', { s: { categories: [1] } }), entry('b', { s: { categories: [2] } }), entry('c', { s: { categories: [2] } })]
+const staged = [
+  entry('a', { s: { categories: [1] } }),
+  entry('b', { s: { categories: [2] } }),
+  entry('c', { s: { categories: [2] } }),
+]
 
 describe('rows', () => {
   test.each<[string, ListEntry[], ListElement[], Partial<BodyRows>, string[]]>([
@@ -116,7 +136,9 @@ describe('rows', () => {
       { offerInlineCreationOfEntries: false, collapsedGroupKeys: new Set(['root-group-s-2']) },
       ['spacerRow', 'groupHeaderRow', 'groupHeaderRow', '0 a', 'spacerRow', 'spacerRow', 'groupHeaderRow', 'spacerRow'],
     ],
-  ])('%s', (_case, entries, elements, given, expected) => expect(shown(rowsOf(entries, elements, given))).toEqual(expected))
+  ])('%s', (_case, entries, elements, given, expected) =>
+    expect(shown(rowsOf(entries, elements, given))).toEqual(expected),
+  )
 
   test('of subentries, hidden ones counted too', () => {
     const hierarchy = {
@@ -126,7 +148,12 @@ describe('rows', () => {
       ]),
       isBelowCollapsed: ({ uuid }: ListEntry) => uuid === 'a11',
     }
-    expect(shown(rowsOf([entry('a'), entry('b')], [], { hierarchy, offerInlineCreationOfEntries: false }))).toEqual(['0 a', '1 a1', '3 a2', '4 b'])
+    expect(shown(rowsOf([entry('a'), entry('b')], [], { hierarchy, offerInlineCreationOfEntries: false }))).toEqual([
+      '0 a',
+      '1 a1',
+      '3 a2',
+      '4 b',
+    ])
   })
 
   test('the first and the last of a group are marked, and each level stands further in', () => {

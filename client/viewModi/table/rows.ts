@@ -1,4 +1,6 @@
-/** The rows of a table's body, worked out from its groups. Pure: row keys stay the same for the same entries and groups. */
+/**
+ * The rows of a table's body, worked out from its groups. Pure: row keys stay the same for the same entries and groups.
+ */
 import { type RowSource, rowsOf } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
@@ -33,10 +35,15 @@ export interface AddEntryRow extends RowBase {
   firstOfGroup?: true
   lastOfGroup?: true
 }
-export type TableViewRow = EntryRow | GroupHeaderRow | AddEntryRow | (RowBase & { type: 'headerRow' | 'footerRow' | 'spacerRow' })
+export type TableViewRow =
+  EntryRow | GroupHeaderRow | AddEntryRow | (RowBase & { type: 'headerRow' | 'footerRow' | 'spacerRow' })
 
 const spacerHeight = 15
-export const makeSpacerRow = (key: string, groupKey = rootGroupKey, groupParentKeys: readonly string[] = []): TableViewRow => ({
+export const makeSpacerRow = (
+  key: string,
+  groupKey = rootGroupKey,
+  groupParentKeys: readonly string[] = [],
+): TableViewRow => ({
   key,
   type: 'spacerRow',
   height: spacerHeight,
@@ -62,13 +69,24 @@ export interface TableFrame {
 }
 
 const inRoot = { groupKey: rootGroupKey, groupIsRoot: true, groupParentKeys: [] } as const
-export const makeFrameRow = (type: 'headerRow' | 'footerRow', height: number): TableViewRow => ({ key: type, type, height, ...inRoot })
+export const makeFrameRow = (type: 'headerRow' | 'footerRow', height: number): TableViewRow => ({
+  key: type,
+  type,
+  height,
+  ...inRoot,
+})
 
 /**
- * The rows of a table without groups. Each is made when it comes into sight: a list can hold 100,000 entries, and all of its
+ * The rows of a table without groups. Each is made when it comes into sight: a list can hold 100,000 entries, and all
+ * of its
  * rows would be made anew at every change. `known` keeps those of entries that did not change.
  */
-export function makeFlatRows(entries: readonly ListEntry[], { header, footer }: TableFrame, height: number, known: WeakMap<ListEntry, EntryRow>): TableRows {
+export function makeFlatRows(
+  entries: readonly ListEntry[],
+  { header, footer }: TableFrame,
+  height: number,
+  known: WeakMap<ListEntry, EntryRow>,
+): TableRows {
   const add: TableViewRow = {
     key: `${rootGroupKey}--add-entry-row`,
     type: 'addEntryRow',
@@ -80,7 +98,15 @@ export function makeFlatRows(entries: readonly ListEntry[], { header, footer }: 
   const rowOf = (entry: ListEntry, entryRowIndex: number): EntryRow => {
     const present = known.get(entry)
     if (present?.entryRowIndex === entryRowIndex) return present
-    const row: EntryRow = { key: entry.uuid, type: 'entryRow', height, ...inRoot, entry, entryRowIndex, ...(entryRowIndex === 0 && { firstOfGroup: true }) }
+    const row: EntryRow = {
+      key: entry.uuid,
+      type: 'entryRow',
+      height,
+      ...inRoot,
+      entry,
+      entryRowIndex,
+      ...(entryRowIndex === 0 && { firstOfGroup: true }),
+    }
     known.set(entry, row)
     return row
   }
@@ -118,7 +144,14 @@ export interface BodyRows {
   offerInlineCreationOfEntries: boolean
 }
 
-export function buildBodyRows({ groups, listElements, collapsedGroupKeys, heights, hierarchy, offerInlineCreationOfEntries }: BodyRows): TableViewRow[] {
+export function buildBodyRows({
+  groups,
+  listElements,
+  collapsedGroupKeys,
+  heights,
+  hierarchy,
+  offerInlineCreationOfEntries,
+}: BodyRows): TableViewRow[] {
   // Counts on in what is folded, so that an entry keeps its number.
   let count = 0
 
@@ -126,8 +159,10 @@ export function buildBodyRows({ groups, listElements, collapsedGroupKeys, height
     const rows: EntryRow[] = []
     const add = (entry: ListEntry, isShown: boolean) => {
       const entryRowIndex = count++
-      if (isShown) rows.push({ key: entry.uuid, type: 'entryRow', height: heights.entry, ...place, entry, entryRowIndex })
-      for (const child of hierarchy?.sortedEntriesByDirectParent.get(entry.uuid) ?? []) add(child, !hierarchy?.isBelowCollapsed(child))
+      if (isShown)
+        rows.push({ key: entry.uuid, type: 'entryRow', height: heights.entry, ...place, entry, entryRowIndex })
+      for (const child of hierarchy?.sortedEntriesByDirectParent.get(entry.uuid) ?? [])
+        add(child, !hierarchy?.isBelowCollapsed(child))
     }
     for (const entry of entries) add(entry, true)
     return rows
@@ -135,7 +170,8 @@ export function buildBodyRows({ groups, listElements, collapsedGroupKeys, height
 
   const leafRows = (group: TableViewGroup, place: Omit<RowBase, 'key' | 'height'>): TableViewRow[] => {
     const rows: (EntryRow | AddEntryRow)[] = entryRows(group.topLevelEntries ?? [], place)
-    if (offerInlineCreationOfEntries) rows.push({ key: `${group.key}--add-entry-row`, type: 'addEntryRow', height: heights.default, ...place })
+    if (offerInlineCreationOfEntries)
+      rows.push({ key: `${group.key}--add-entry-row`, type: 'addEntryRow', height: heights.default, ...place })
     const [first, last] = [rows[0], rows.at(-1)]
     if (first) first.firstOfGroup = true
     if (last) last.lastOfGroup = true
@@ -148,7 +184,10 @@ export function buildBodyRows({ groups, listElements, collapsedGroupKeys, height
     const groupIsCollapsed = collapsedGroupKeys.has(group.key)
     const belowKeys = [...groupParentKeys, group.key]
     const content = group.subGroups
-      ? group.subGroups.flatMap(subGroup => [...groupRows(subGroup, belowKeys), makeSpacerRow(`${subGroup.key}-spacer-bottom`, group.key, groupParentKeys)])
+      ? group.subGroups.flatMap(subGroup => [
+          ...groupRows(subGroup, belowKeys),
+          makeSpacerRow(`${subGroup.key}-spacer-bottom`, group.key, groupParentKeys),
+        ])
       : leafRows(group, place)
     if (group.isRoot) return content
     if (isHidden) return []

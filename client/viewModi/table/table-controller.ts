@@ -1,15 +1,33 @@
 /**
- * What a table knows and does. Entries become groups, groups become rows, and `scroller` says which of them are in sight.
+ * What a table knows and does. Entries become groups, groups become rows, and `scroller` says which of them are in
+ * sight.
  * Draws nothing: `table-view.tsx` shows it, and tells where the pointer is.
  */
 import { canEditInline, enterControlEditMode, makeReader } from '#client/controls'
-import { batch, directive, type Observable, ObservableValue, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
-import { type EntryRights, everything, type ListView, nameInSentence, noSelection, type OpenEntries, type ViewSettings } from '#client/lists'
+import {
+  batch,
+  directive,
+  type Observable,
+  ObservableValue,
+  peek,
+  type Scope,
+  tavrikIsOnMobilePhone,
+  text,
+} from '#client/core'
+import {
+  type EntryRights,
+  everything,
+  type ListView,
+  nameInSentence,
+  noSelection,
+  type OpenEntries,
+  type ViewSettings,
+} from '#client/lists'
 import { nativeScrolling } from '#client/ui'
 import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
-import { createUUID } from '#shared/random'
-import { getTaskData } from '#shared/tasks'
+import { getTaskData } from '#shared/tasks/tasks'
+import { createUUID } from '#shared/utils/random'
 import { catchTyping } from './catch-typing'
 import { type Cell, type Move, moveCell } from './cell-moves'
 import { buildColumns, countFrozenColumns, type TableViewColumn } from './columns'
@@ -41,7 +59,10 @@ interface GroupSettings extends ViewSettings {
 
 export type TableController = ReturnType<typeof makeTableController>
 
-export function makeTableController(scope: Scope, { list$, listElements$, entries, filterTree$, view, rights, selection$, onClearFilter }: TableInputs) {
+export function makeTableController(
+  scope: Scope,
+  { list$, listElements$, entries, filterTree$, view, rights, selection$, onClearFilter }: TableInputs,
+) {
   const store = scope.service('TavrikStore')
   const { id } = peek(list$)
   const listId = id as number
@@ -52,7 +73,9 @@ export function makeTableController(scope: Scope, { list$, listElements$, entrie
     entry: tokenOf('--tav-row-table'),
     default: tokenOf('--tav-row-table'),
   }
-  const taskData$ = scope.ComputedObservableValue([list$, listElements$], (list, listElements) => getTaskData({ list, listElements }))
+  const taskData$ = scope.ComputedObservableValue([list$, listElements$], (list, listElements) =>
+    getTaskData({ list, listElements }),
+  )
   const reader$ = makeReader(scope, taskData$, rights.canEdit$)
 
   // ---- Groups and rows
@@ -60,22 +83,37 @@ export function makeTableController(scope: Scope, { list$, listElements$, entrie
     groupBy.flatMap(uuid => elements.find(element => element.uuid === uuid && canGroupBy(element)) ?? []),
   )
   const decimalFormat$ = scope.ComputedObservableValue(() => reader$.getValue().settings.decimalFormat)
-  const groups$ = scope.ComputedObservableValue([entries.entries$, groupByElements$, decimalFormat$], (entries, elements, decimalFormat) =>
-    groupEntries(entries, {
-      elements,
-      users: elements.length ? peopleIn(entries, elements) : [],
-      decimalFormat,
-      texts: { noValue: ({ name }) => text('NO_VALUE_FOR_ELEMENT', { element: name }), untitled: () => text('UNTITLED') },
-    }),
+  const groups$ = scope.ComputedObservableValue(
+    [entries.entries$, groupByElements$, decimalFormat$],
+    (entries, elements, decimalFormat) =>
+      groupEntries(entries, {
+        elements,
+        users: elements.length ? peopleIn(entries, elements) : [],
+        decimalFormat,
+        texts: {
+          noValue: ({ name }) => text('NO_VALUE_FOR_ELEMENT', { element: name }),
+          untitled: () => text('UNTITLED'),
+        },
+      }),
   )
   const frame = { header: makeFrameRow('headerRow', heights.header), footer: makeFrameRow('footerRow', heights.header) }
   const known = new WeakMap<ListEntry, EntryRow>()
-  const tableRows$ = scope.ComputedObservableValue([groups$, listElements$, settings$], (groups, listElements, { collapsedGroupKeys }) => {
-    const [root] = groups
-    if (root?.isRoot) return makeFlatRows(root.topLevelEntries ?? [], frame, heights.entry, known)
-    const given = { groups, listElements, collapsedGroupKeys: new Set(collapsedGroupKeys), heights, hierarchy: null, offerInlineCreationOfEntries: true }
-    return frameRows(buildBodyRows(given), frame)
-  })
+  const tableRows$ = scope.ComputedObservableValue(
+    [groups$, listElements$, settings$],
+    (groups, listElements, { collapsedGroupKeys }) => {
+      const [root] = groups
+      if (root?.isRoot) return makeFlatRows(root.topLevelEntries ?? [], frame, heights.entry, known)
+      const given = {
+        groups,
+        listElements,
+        collapsedGroupKeys: new Set(collapsedGroupKeys),
+        heights,
+        hierarchy: null,
+        offerInlineCreationOfEntries: true,
+      }
+      return frameRows(buildBodyRows(given), frame)
+    },
+  )
   const rows$ = ObservableValue(frameRows([], frame))
 
   // ---- Columns
@@ -83,7 +121,10 @@ export function makeTableController(scope: Scope, { list$, listElements$, entrie
   const columns$ = scope.ComputedObservableValue([listElements$, settings$], (elements, settings) =>
     buildColumns(listId, elements, settings, tavrikIsOnMobilePhone),
   )
-  const frozenColumnCount$ = scope.ComputedObservableValue([columns$, settings$, viewport.viewportWidth$], countFrozenColumns)
+  const frozenColumnCount$ = scope.ComputedObservableValue(
+    [columns$, settings$, viewport.viewportWidth$],
+    countFrozenColumns,
+  )
 
   const scroller = scope.service('VirtualScrollerLogic')({
     ...viewport,
@@ -125,9 +166,18 @@ export function makeTableController(scope: Scope, { list$, listElements$, entrie
     const frozenColumnCountLeft = peek(frozenColumnCount$)
     const closely = { padding: margin, minimalMovement: true }
     batch(() => {
-      scroller.scrollTop$.setValue(scroller.getScrollTopForRowToBeInViewport({ rowIndex, frozenRowCountTop: 1, frozenRowCountBottom: 1, ...closely }))
+      scroller.scrollTop$.setValue(
+        scroller.getScrollTopForRowToBeInViewport({
+          rowIndex,
+          frozenRowCountTop: 1,
+          frozenRowCountBottom: 1,
+          ...closely,
+        }),
+      )
       if (columnIndex < frozenColumnCountLeft) return
-      scroller.scrollLeft$.setValue(scroller.getScrollLeftForColumnToBeInViewport({ columnIndex, frozenColumnCountLeft, ...closely }))
+      scroller.scrollLeft$.setValue(
+        scroller.getScrollLeftForColumnToBeInViewport({ columnIndex, frozenColumnCountLeft, ...closely }),
+      )
     })
   }
 
@@ -145,14 +195,19 @@ export function makeTableController(scope: Scope, { list$, listElements$, entrie
   /** Until then a row that was just scrolled to is not on the page. */
   const drawn = () => new Promise<void>(resolve => void scope.after(0, resolve))
 
-  async function enterControlEditModeForCell(cell: Cell, readInitialInput: () => string | undefined = () => undefined): Promise<void> {
+  async function enterControlEditModeForCell(
+    cell: Cell,
+    readInitialInput: () => string | undefined = () => undefined,
+  ): Promise<void> {
     const [row, listElement] = [findEntryRow(cell.rowKey), findElement(cell.columnKey)]
     if (!row || !listElement) return
     const parameters = { listElement, listEntry: row.entry, reader: peek(reader$) }
     setMainCell(cell)
     if (!canEditInline(parameters)) return
     await drawn()
-    const domElement = table?.querySelector<HTMLElement>(`[element-uuid="${listElement.uuid}"][entry-uuid="${row.key}"]`)
+    const domElement = table?.querySelector<HTMLElement>(
+      `[element-uuid="${listElement.uuid}"][entry-uuid="${row.key}"]`,
+    )
     if (!domElement) return
     mainCell$.setValue(null)
     editedRowKey$.setValue(row.key)
@@ -188,7 +243,9 @@ export function makeTableController(scope: Scope, { list$, listElements$, entrie
     const readTyped = tavrikIsOnMobilePhone ? () => undefined : catchTyping(scope)
     // Whatever becomes of the entry, the keys go back to the page.
     scope.after(longestCatch, readTyped)
-    const values: NewEntry = filter ? await store.entries({ listId }).tryToMatchFilter({ listEntry: bare, filter, userId: undefined }) : {}
+    const values: NewEntry = filter
+      ? await store.entries({ listId }).tryToMatchFilter({ listEntry: bare, filter, userId: undefined })
+      : {}
     await store.dispatch(store.entry(bare).create({ ...values, sortOrder: 'highest' }))
     const columnKey = elementUUID ?? peek(columns$).find(({ element }) => element)?.key
     if (!columnKey) return
@@ -245,11 +302,16 @@ export function makeTableController(scope: Scope, { list$, listElements$, entrie
       setMainCell(above ? neighbourOf({ rowKey: above.key, columnKey: '' }, { down: 1 }) : neighbourOf(null, {}))
     },
     moveMainCell: (move: Move) => setMainCell(neighbourOf(peek(mainCell$), move)),
-    enterControlEditModeForCell: (cell: Cell, initialInput?: string) => enterControlEditModeForCell(cell, () => initialInput),
+    enterControlEditModeForCell: (cell: Cell, initialInput?: string) =>
+      enterControlEditModeForCell(cell, () => initialInput),
     createEntryAndEnterEditMode,
     createEntryInGroup: (groupKey = rootGroupKey) =>
       createEntryAndEnterEditMode(
-        buildFilterForGroup(groupKey, { groups: peek(groups$), listElements: peek(listElements$), filterTree: peek(filterTree$) as never }),
+        buildFilterForGroup(groupKey, {
+          groups: peek(groups$),
+          listElements: peek(listElements$),
+          filterTree: peek(filterTree$) as never,
+        }),
       ),
     toggleAll: () => selection$.setValue(peek(selection$).isAll ? noSelection : everything),
     toggleGroup(groupKey: string) {
@@ -267,7 +329,10 @@ function peopleIn(entries: readonly ListEntry[], elements: readonly ListElement[
   const people = new Map<number, { id: number; displayname: string }>()
   for (const { uuid } of elements) {
     for (const entry of entries)
-      for (const person of (entry[`${uuid}_persons_sort` as `${string}_persons_sort`] ?? []) as { id: number; displayname: string }[])
+      for (const person of (entry[`${uuid}_persons_sort` as `${string}_persons_sort`] ?? []) as {
+        id: number
+        displayname: string
+      }[])
         people.set(person.id, person)
   }
   return [...people.values()]

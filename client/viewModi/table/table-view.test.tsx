@@ -49,7 +49,8 @@ async function open(names = ['Logo', 'Label', 'Box']) {
     scope,
   )
   await painted()
-  const cell = (name: string, column = 'title') => place.querySelector<HTMLElement>(`[entry-uuid="${name}"][data-column="${column}"]`) as HTMLElement
+  const cell = (name: string, column = 'title') =>
+    place.querySelector<HTMLElement>(`[entry-uuid="${name}"][data-column="${column}"]`) as HTMLElement
   const editor = () => place.querySelector<HTMLInputElement>('.tavrik-line-input')
   const edit = async (name: string, column?: string) => {
     await userEvent.click(cell(name, column))
@@ -86,7 +87,11 @@ test('by the keyboard alone: walk, type over a number, tick a box, and add an en
   await userEvent.keyboard('Bag{Enter}')
   await expect.poll(() => place.textContent).toContain('Bag')
   const values = (uuid: string) => entries.find(uuid) as EntryValues
-  expect([values('Label').hours_number, values('Box').ok_checked, peek(entries.entries$).length]).toEqual([7.5, true, 4])
+  expect([values('Label').hours_number, values('Box').ok_checked, peek(entries.entries$).length]).toEqual([
+    7.5,
+    true,
+    4,
+  ])
 })
 
 test('what others do moves neither the row that somebody edits nor what is typed there', async () => {

@@ -76,9 +76,15 @@ export const TableView = component<TableViewProps>('tavrikTableView', (props, sc
   }
   const select = (rowKey: string, isRange: boolean) => {
     const rows = peek(rows$)
-    const [from, to] = [rows.placeOf(lastSelected ?? rowKey), rows.placeOf(rowKey)].sort((one, other) => one - other) as [number, number]
-    const between = Array.from({ length: to - from + 1 }, (_, index) => rows.at(from + index)).flatMap(row => (row?.type === 'entryRow' ? row.key : []))
-    selection$.setValue(toggle(peek(selection$), ...(isRange && from >= 0 ? between.filter(key => key !== lastSelected) : [rowKey])))
+    const [from, to] = [rows.placeOf(lastSelected ?? rowKey), rows.placeOf(rowKey)].sort(
+      (one, other) => one - other,
+    ) as [number, number]
+    const between = Array.from({ length: to - from + 1 }, (_, index) => rows.at(from + index)).flatMap(row =>
+      row?.type === 'entryRow' ? row.key : [],
+    )
+    selection$.setValue(
+      toggle(peek(selection$), ...(isRange && from >= 0 ? between.filter(key => key !== lastSelected) : [rowKey])),
+    )
     lastSelected = rowKey
   }
   const openMenu = (rowKey: string, toggleElement: Element) => {
@@ -92,9 +98,17 @@ export const TableView = component<TableViewProps>('tavrikTableView', (props, sc
         onPress: () => void table.createEntryInGroup(row.groupKey),
       },
       'line',
-      canArchive$.getValue() && { title: text('TABLE_VIEW.ARCHIVE'), icon: 'archive', isDanger: true, keys: 'Del', onPress: () => archive([row.entry]) },
+      canArchive$.getValue() && {
+        title: text('TABLE_VIEW.ARCHIVE'),
+        icon: 'archive',
+        isDanger: true,
+        keys: 'Del',
+        onPress: () => archive([row.entry]),
+      },
     ]
-    dialogs.show(MenuDialog, { items, heading: row.entry.displayString || table.itemName() }, { toggleElement }).catch(() => {})
+    dialogs
+      .show(MenuDialog, { items, heading: row.entry.displayString || table.itemName() }, { toggleElement })
+      .catch(() => {})
   }
 
   const press = (event: TargetedMouseEvent<HTMLElement>) => {
@@ -123,7 +137,10 @@ export const TableView = component<TableViewProps>('tavrikTableView', (props, sc
     if (!row) return void table.createEntryInGroup(table.findRow(rowKey)?.groupKey)
     if (!peek(canEdit$)) return
     const { reader$ } = table
-    const toggled = element && initialInput === undefined && fieldViewOf(element).toggle?.({ entry: row.entry, element, reader: peek(reader$) })
+    const toggled =
+      element &&
+      initialInput === undefined &&
+      fieldViewOf(element).toggle?.({ entry: row.entry, element, reader: peek(reader$) })
     if (toggled) peek(reader$).save(row.entry, toggled)
     else void table.enterControlEditModeForCell({ rowKey, columnKey }, initialInput)
   }
@@ -168,7 +185,9 @@ export const TableView = component<TableViewProps>('tavrikTableView', (props, sc
       <div key={key} class={look} style={style} {...is.cell()}>
         {isTitle && (
           <span class="ui-truncate" dir="auto">
-            {entries.isLoadingMore$.getValue() ? text('TABLE_VIEW.LOADING_MORE') : `${count.toLocaleString(getLanguage())} ${table.itemName(count)}`}
+            {entries.isLoadingMore$.getValue()
+              ? text('TABLE_VIEW.LOADING_MORE')
+              : `${count.toLocaleString(getLanguage())} ${table.itemName(count)}`}
           </span>
         )}
       </div>
@@ -178,9 +197,19 @@ export const TableView = component<TableViewProps>('tavrikTableView', (props, sc
   /** Below the header, where the first row would be. */
   const drawNothing = () => {
     const hidden = entries.total$.getValue()
-    if (hidden) return <NothingFound text={text('TABLE_VIEW.HIDDEN', { count: hidden, name: table.itemName(hidden) })} onClear={props.onClearFilter} />
+    if (hidden)
+      return (
+        <NothingFound
+          text={text('TABLE_VIEW.HIDDEN', { count: hidden, name: table.itemName(hidden) })}
+          onClear={props.onClearFilter}
+        />
+      )
     return (
-      <Empty icon="table" title={text('TABLE_VIEW.EMPTY.TITLE', { name: table.itemName(2) })} text={text('TABLE_VIEW.EMPTY.TEXT')}>
+      <Empty
+        icon="table"
+        title={text('TABLE_VIEW.EMPTY.TITLE', { name: table.itemName(2) })}
+        text={text('TABLE_VIEW.EMPTY.TEXT')}
+      >
         {canCreate$.getValue() && (
           <Button icon="plus" onPress={() => void table.createEntryInGroup()}>
             {text('TABLE_VIEW.NEW', { name: table.itemName() })}
@@ -192,7 +221,8 @@ export const TableView = component<TableViewProps>('tavrikTableView', (props, sc
 
   return () => {
     const { columns, before, after } = columns$.getValue()
-    const gap = (width: number) => width > 0 && <div class="tavrik-table-view__gap" style={{ width: `${width}px` }} {...is.nothing} />
+    const gap = (width: number) =>
+      width > 0 && <div class="tavrik-table-view__gap" style={{ width: `${width}px` }} {...is.nothing} />
     return (
       // biome-ignore lint/a11y/useSemanticElements: a table element would place its rows itself
       <div

@@ -1,11 +1,11 @@
 import type { ActivityIdentifiers } from '#contract/activities'
 import { planConversion } from '#shared/activities/comments'
 import { enrichmentTypes } from '#shared/constants/data-model/activities'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { findByName, readAccount } from '../../accounts/people'
 import { defineAction } from '../../action'
-import { getSight } from '../../entries/sight'
-import { findRight, listPlace, requireRight } from '../../lists/rights'
+import { getVisibleList } from '../../entries/visible-list'
+import { findRight, listTarget, requireRight } from '../../rights/rights'
 import { getComment, isAuthor, mayModerate, requireRightTo } from '../comments'
 import { isStillThere, takeFileAlong, toStored } from '../enrichments'
 import { changeActivity, findNames, placeOf } from '../records'
@@ -13,18 +13,20 @@ import { changeActivity, findNames, placeOf } from '../records'
 export default defineAction('CONVERT_COMMENT_TO_ENTRY', call => {
   const { database, identifiers, act } = call
   const { listId, uuid } = identifiers
-  const target = listPlace(listId)
+  const target = listTarget(listId)
   requireRight(call, target, 'createListEntries')
   const comment = getComment(call, call.payload.activityIdentifiers as ActivityIdentifiers)
   if (comment.deprecated_at) throw new TavrikError('NOT_FOUND', 'The comment was deleted')
   requireRightTo(call, comment, 'update')
   // The text leaves the chat: nobody takes another one's words to where that one can't follow.
-  const staysNear = comment.listId ? comment.listId === listId : comment.workspaceId === findNames(database, { listId })?.workspaceId
+  const staysNear = comment.listId
+    ? comment.listId === listId
+    : comment.workspaceId === findNames(database, { listId })?.workspaceId
   if (!staysNear && !isAuthor(call, comment) && !mayModerate(call, comment)) throw new TavrikError('FORBIDDEN')
 
   const { values, staying } = planConversion({
     comment: { ...comment, enrichments: comment.enrichments?.filter(each => isStillThere(call, each)) },
-    elements: getSight(call, listId).elements,
+    elements: getVisibleList(call, listId).elements,
     findUserId(username) {
       const user = readAccount(database, findByName(database, username) ?? 0)
       return user && findRight({ database, caller: { user } }, target) && user.id

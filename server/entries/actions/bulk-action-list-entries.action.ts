@@ -1,15 +1,26 @@
 import { changeValuesOfEntries } from '#shared/entries/bulk'
 import { pickFieldValues } from '#shared/entries/values'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { defineEntryAction } from '../entry-action'
 
-export default defineEntryAction('BULK_ACTION_LIST_ENTRIES', 'updateListEntries', (work, { identifiers: { listId }, payload }) => {
-  const { listElementId, bulkAction, value, replaceWith, selectAll = false, returnLimit = 100 } = payload
-  const element = work.sight.elements.find(({ id }) => id === listElementId)
-  if (!element) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
-  const listEntryUuids = work.select(payload, selectAll, entry => !entry.deprecated_at)
-  const changed = changeValuesOfEntries(work.step, { listId, listEntryUuids, listElementId, bulkAction, value, replaceWith })
-  // What came from outside was joined with what was there, so it is looked at now.
-  for (const entry of changed) work.values(pickFieldValues([element], entry))
-  return changed.slice(0, returnLimit).map(({ uuid }) => work.show(uuid))
-})
+export default defineEntryAction(
+  'BULK_ACTION_LIST_ENTRIES',
+  'updateListEntries',
+  (work, { identifiers: { listId }, payload }) => {
+    const { listElementId, bulkAction, value, replaceWith, selectAll = false, returnLimit = 100 } = payload
+    const element = work.sight.elements.find(({ id }) => id === listElementId)
+    if (!element) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
+    const listEntryUuids = work.select(payload, selectAll, entry => !entry.deprecated_at)
+    const changed = changeValuesOfEntries(work.step, {
+      listId,
+      listEntryUuids,
+      listElementId,
+      bulkAction,
+      value,
+      replaceWith,
+    })
+    // What came from outside was joined with what was there, so it is looked at now.
+    for (const entry of changed) work.values(pickFieldValues([element], entry))
+    return changed.slice(0, returnLimit).map(({ uuid }) => work.show(uuid))
+  },
+)

@@ -1,10 +1,14 @@
 import { convertChecklistToSubentries } from '#shared/entries/checklists'
 import { defineEntryAction } from '../entry-action'
 
-export default defineEntryAction('CONVERT_CHECKLIST_OF_LIST_ENTRY_TO_SUBENTRIES', 'createListEntries', (work, { identifiers: { listId, uuid }, payload }) => {
-  const { checklistUuid, listElementUuid } = payload
-  work.sight.getEntry(uuid)
-  work.requireFields(listElementUuid)
-  convertChecklistToSubentries(work.step, { listId, uuid, checklistUuid, listElementUuid })
-  return work.show(uuid)
-})
+export default defineEntryAction(
+  'CONVERT_CHECKLIST_OF_LIST_ENTRY_TO_SUBENTRIES',
+  'createListEntries',
+  (work, { identifiers: { listId, uuid }, payload }) => {
+    const { checklistUuid, listElementUuid } = payload
+    work.sight.getEntry(uuid)
+    work.requireFields(listElementUuid)
+    convertChecklistToSubentries(work.step, { listId, uuid, checklistUuid, listElementUuid })
+    return work.show(uuid)
+  },
+)

@@ -1,14 +1,18 @@
 import { createSubentries, type SubentryWrapper } from '#shared/entries/create'
 import { defineEntryAction } from '../entry-action'
 
-export default defineEntryAction('CREATE_SUBENTRIES_BULK', 'createListEntries', (work, { identifiers: { listId, uuid }, payload }) => {
-  const { listElementUuid, beforeAnchorUuid } = payload
-  const subentryWrappers = (payload.subentryWrappers as (SubentryWrapper | null)[]).map(wrapper => ({
-    entry: work.values(wrapper?.entry),
-    targetDepth: Number.isInteger(wrapper?.targetDepth) ? wrapper?.targetDepth : undefined,
-  }))
-  work.sight.getEntry(uuid)
-  work.requireFields(listElementUuid)
-  const created = createSubentries(work.step, { listId, uuid, listElementUuid, beforeAnchorUuid, subentryWrappers })
-  return { parentEntry: work.show(uuid), subentries: created.subentries.map(subentry => work.show(subentry.uuid)) }
-})
+export default defineEntryAction(
+  'CREATE_SUBENTRIES_BULK',
+  'createListEntries',
+  (work, { identifiers: { listId, uuid }, payload }) => {
+    const { listElementUuid, beforeAnchorUuid } = payload
+    const subentryWrappers = (payload.subentryWrappers as (SubentryWrapper | null)[]).map(wrapper => ({
+      entry: work.values(wrapper?.entry),
+      targetDepth: Number.isInteger(wrapper?.targetDepth) ? wrapper?.targetDepth : undefined,
+    }))
+    work.sight.getEntry(uuid)
+    work.requireFields(listElementUuid)
+    const created = createSubentries(work.step, { listId, uuid, listElementUuid, beforeAnchorUuid, subentryWrappers })
+    return { parentEntry: work.show(uuid), subentries: created.subentries.map(subentry => work.show(subentry.uuid)) }
+  },
+)

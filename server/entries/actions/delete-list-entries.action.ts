@@ -1,7 +1,14 @@
 import { deleteEntries } from '#shared/entries/archive'
 import { defineEntryAction } from '../entry-action'
 
-export default defineEntryAction('DELETE_LIST_ENTRIES', 'deprecateListEntries', (work, { identifiers: { listId }, payload }) => {
-  const { shouldDeleteAll = false } = payload
-  return deleteEntries(work.step, { listId, listEntryUuids: work.select(payload, shouldDeleteAll, entry => Boolean(entry.deprecated_at)) })
-})
+export default defineEntryAction(
+  'DELETE_LIST_ENTRIES',
+  'deprecateListEntries',
+  (work, { identifiers: { listId }, payload }) => {
+    const { shouldDeleteAll = false } = payload
+    return deleteEntries(work.step, {
+      listId,
+      listEntryUuids: work.select(payload, shouldDeleteAll, entry => Boolean(entry.deprecated_at)),
+    })
+  },
+)

@@ -1,9 +1,13 @@
 import { archiveEntries } from '#shared/entries/archive'
 import { defineEntryAction } from '../entry-action'
 
-export default defineEntryAction('DEPRECATE_LIST_ENTRIES', 'deprecateListEntries', (work, { identifiers: { listId }, payload }) => {
-  const { shouldDeleteAll = false, removeEntriesFromReferences } = payload
-  const listEntryUuids = work.select(payload, shouldDeleteAll, entry => !entry.deprecated_at)
-  archiveEntries(work.step, { listId, listEntryUuids, removeEntriesFromReferences })
-  return work.changedHere()
-})
+export default defineEntryAction(
+  'DEPRECATE_LIST_ENTRIES',
+  'deprecateListEntries',
+  (work, { identifiers: { listId }, payload }) => {
+    const { shouldDeleteAll = false, removeEntriesFromReferences } = payload
+    const listEntryUuids = work.select(payload, shouldDeleteAll, entry => !entry.deprecated_at)
+    archiveEntries(work.step, { listId, listEntryUuids, removeEntriesFromReferences })
+    return work.changedHere()
+  },
+)

@@ -2,17 +2,29 @@ import type { ListElement } from '#contract/lists'
 import { type MoveToList, moveEntriesToList } from '#shared/entries/copy'
 import { noteMapping } from '../../lists/mappings'
 import { seesElement } from '../../lists/restrictions'
-import { listPlace, requireRight } from '../../lists/rights'
+import { listTarget, requireRight } from '../../rights/rights'
 import { defineEntryAction } from '../entry-action'
 
-export default defineEntryAction('MOVE_LIST_ENTRIES_TO_LIST', 'getListEntries', (work, { identifiers: { listId }, payload, ...call }) => {
-  const { targetListId, shouldMoveAll = false, deprecateSourceEntries } = payload
-  const { listEntryUuidMap, suggestionsMap } = payload as Pick<MoveToList, 'listEntryUuidMap' | 'suggestionsMap'>
-  const there = requireRight(call, listPlace(targetListId), 'createListEntries')
-  const isSeen = (element: ListElement) => seesElement(element.listId === listId ? work.sight.right : there, element)
-  if (deprecateSourceEntries) requireRight(call, listPlace(listId), 'deprecateListEntries')
-  const listEntryUuids = work.select(payload, shouldMoveAll, entry => !entry.deprecated_at)
-  const created = moveEntriesToList(work.step, { listId, listEntryUuids, targetListId, listEntryUuidMap, suggestionsMap, deprecateSourceEntries, isSeen })
-  noteMapping(call, listId, targetListId, suggestionsMap)
-  return created.map(({ uuid }) => work.show(uuid, targetListId))
-})
+export default defineEntryAction(
+  'MOVE_LIST_ENTRIES_TO_LIST',
+  'getListEntries',
+  (work, { identifiers: { listId }, payload, ...call }) => {
+    const { targetListId, shouldMoveAll = false, deprecateSourceEntries } = payload
+    const { listEntryUuidMap, suggestionsMap } = payload as Pick<MoveToList, 'listEntryUuidMap' | 'suggestionsMap'>
+    const there = requireRight(call, listTarget(targetListId), 'createListEntries')
+    const isSeen = (element: ListElement) => seesElement(element.listId === listId ? work.sight.right : there, element)
+    if (deprecateSourceEntries) requireRight(call, listTarget(listId), 'deprecateListEntries')
+    const listEntryUuids = work.select(payload, shouldMoveAll, entry => !entry.deprecated_at)
+    const created = moveEntriesToList(work.step, {
+      listId,
+      listEntryUuids,
+      targetListId,
+      listEntryUuidMap,
+      suggestionsMap,
+      deprecateSourceEntries,
+      isSeen,
+    })
+    noteMapping(call, listId, targetListId, suggestionsMap)
+    return created.map(({ uuid }) => work.show(uuid, targetListId))
+  },
+)

@@ -1,8 +1,15 @@
 import { restoreEntries } from '#shared/entries/archive'
 import { defineEntryAction } from '../entry-action'
 
-export default defineEntryAction('RESTORE_LIST_ENTRIES', 'deprecateListEntries', (work, { identifiers: { listId }, payload }) => {
-  const { shouldRestoreAll = false } = payload
-  restoreEntries(work.step, { listId, listEntryUuids: work.select(payload, shouldRestoreAll, entry => Boolean(entry.deprecated_at)) })
-  return work.changedHere()
-})
+export default defineEntryAction(
+  'RESTORE_LIST_ENTRIES',
+  'deprecateListEntries',
+  (work, { identifiers: { listId }, payload }) => {
+    const { shouldRestoreAll = false } = payload
+    restoreEntries(work.step, {
+      listId,
+      listEntryUuids: work.select(payload, shouldRestoreAll, entry => Boolean(entry.deprecated_at)),
+    })
+    return work.changedHere()
+  },
+)

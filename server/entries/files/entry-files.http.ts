@@ -2,21 +2,21 @@ import { addFilesToEntry } from '#shared/entries/files'
 import { getElement } from '../../elements/elements'
 import { receiveFile } from '../../files/receive'
 import { getId } from '../../lists/records'
-import { listPlace, requireRight } from '../../lists/rights'
+import { listTarget, requireRight } from '../../rights/rights'
 import { defineHttp } from '../../routes'
-import { getSight } from '../sight'
 import { changeEntries } from '../step'
+import { getVisibleList } from '../visible-list'
 import { requireFilesField } from './files-of-entries'
 
 export default defineHttp({
   'POST lists/:listAllId/entries/:entryAllId/elements/:elementAllId/files': async call => {
     const { database, caller, path, write } = call
     const listId = getId(database, 'lists', path.listAllId)
-    requireRight(call, listPlace(listId), 'createListFiles')
+    requireRight(call, listTarget(listId), 'createListFiles')
     const [uuid, elementUuid] = [String(path.entryAllId), getElement(database, listId, path.elementAllId).uuid]
     // Before the file is read: whoever may not put it there shall not send it for nothing.
     const check = () => {
-      const sight = getSight(call, listId)
+      const sight = getVisibleList(call, listId)
       sight.getEntry(uuid)
       requireFilesField(sight, elementUuid)
     }
@@ -25,7 +25,10 @@ export default defineHttp({
     await write(
       ({ now }) => {
         check()
-        return changeEntries({ database, caller, now }, step => void addFilesToEntry(step, { listId, uuid, elementUuid, files: [file] }))
+        return changeEntries(
+          { database, caller, now },
+          step => void addFilesToEntry(step, { listId, uuid, elementUuid, files: [file] }),
+        )
       },
       { onRepeat() {} },
     )

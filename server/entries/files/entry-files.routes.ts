@@ -17,7 +17,11 @@ export default defineRoutes({
       { onRepeat: () => findReadable(from, fileId) },
     )
   },
-  async 'DELETE lists/:listAllId/listentries/:entryAllId/elements/:elementAllId/files/:fileAllId'({ act, path, ...from }) {
+  async 'DELETE lists/:listAllId/listentries/:entryAllId/elements/:elementAllId/files/:fileAllId'({
+    act,
+    path,
+    ...from
+  }) {
     const listId = getId(from.database, 'lists', path.listAllId)
     const elementUuid = getElement(from.database, listId, path.elementAllId).uuid
     const { id: fileId } = findReadable(from, path.fileAllId)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { StoredFile } from '#contract/files'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { openList } from '../../lists/testing'
 
 test('files come into an entry, are renamed there, and leave it, seen by everybody on the list only', async () => {
@@ -32,19 +32,30 @@ test('files come into an entry, are renamed there, and leave it, seen by everybo
   expect(await amira.ask('GET files/:fileAllId/model', { fileAllId: file.id })).toMatchObject({ fileName: 'list.txt' })
 
   const named = { ...at, fileAllId: file.id }
-  await ask('POST lists/:listAllId/elements/:elementAllId/files/:fileAllId', { updateParams: { fileName: 'shopping.txt' } }, named)
+  await ask(
+    'POST lists/:listAllId/elements/:elementAllId/files/:fileAllId',
+    { updateParams: { fileName: 'shopping.txt' } },
+    named,
+  )
   expect(await readNames()).toEqual(['shopping.txt'])
   await ask('DELETE lists/:listAllId/listentries/:entryAllId/elements/:elementAllId/files/:fileAllId', named)
   expect(await readNames()).toEqual([])
 
   const identifiers = { listId: list.listAllId, uuid: entryAllId }
-  const put = { uuid: createUUID(), action: 'ADD_FILES_TO_LIST_ENTRY', identifiers, payload: { files: [file], elementUuid: elementAllId } }
+  const put = {
+    uuid: createUUID(),
+    action: 'ADD_FILES_TO_LIST_ENTRY',
+    identifiers,
+    payload: { files: [file], elementUuid: elementAllId },
+  }
   const rename = {
     uuid: createUUID(),
     action: 'UPDATE_LIST_ENTRY_FILE',
     identifiers,
     payload: { fileId: file.id, elementUuid: elementAllId, updateParams: { fileName: 'again.txt' } },
   }
-  expect(await ask('POST actions', { actions: [put, rename] })).toMatchObject({ entriesPerList: { [list.listAllId]: [{ uuid: entryAllId }] } })
+  expect(await ask('POST actions', { actions: [put, rename] })).toMatchObject({
+    entriesPerList: { [list.listAllId]: [{ uuid: entryAllId }] },
+  })
   expect(await readNames()).toEqual(['again.txt'])
 })

@@ -1,15 +1,16 @@
 /** Files that entries hold. The file itself stays with its list: whoever takes it out of an entry can put it back. */
 import type { StoredFile } from '#contract/files'
-import { elementcategoriesByName } from '#shared/element-categories'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { updateFileOfEntry } from '#shared/entries/files'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { findChangeable } from '../../files/rights'
-import type { Writing } from '../../lists/rights'
-import { getSight, type Sight } from '../sight'
+import type { WriteContext } from '../../rights/rights'
 import { changeEntries } from '../step'
+import { getVisibleList, type VisibleList } from '../visible-list'
 
-export function requireFilesField({ elementsByUuid }: Sight, uuid: string): void {
-  if (elementsByUuid[uuid]?.elementcategory !== elementcategoriesByName.Files.id) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
+export function requireFilesField({ elementsByUuid }: VisibleList, uuid: string): void {
+  if (elementsByUuid[uuid]?.elementcategory !== elementcategoriesByName.Files.id)
+    throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
 }
 
 interface Renaming {
@@ -19,16 +20,18 @@ interface Renaming {
   updateParams: object
 }
 /** For every entry that shows it there. */
-export function renameFile(writing: Writing, { listId, elementUuid, fileId, updateParams }: Renaming) {
+export function renameFile(writing: WriteContext, { listId, elementUuid, fileId, updateParams }: Renaming) {
   const { fileName } = updateParams as Partial<StoredFile>
-  if (typeof fileName !== 'string' || !fileName.trim()) throw new TavrikError('API_VALIDATION_FAILED', 'A file needs a name')
+  if (typeof fileName !== 'string' || !fileName.trim())
+    throw new TavrikError('API_VALIDATION_FAILED', 'A file needs a name')
   const { id } = findChangeable(writing, fileId)
-  const sight = getSight(writing, listId)
+  const sight = getVisibleList(writing, listId)
   requireFilesField(sight, elementUuid)
   const holders = [...sight.list.values()].filter(entry => entry[`${elementUuid}_files`]?.includes(id))
   if (holders.length && !holders.some(sight.sees)) throw new TavrikError('NOT_FOUND')
   writing.database.prepare('UPDATE files SET fileName = ?, updated_at = ? WHERE id = ?').run(fileName, writing.now, id)
   return changeEntries(writing, step => {
-    for (const { uuid } of holders) updateFileOfEntry(step, { listId, uuid, elementUuid, fileId, updateParams: { fileName } })
+    for (const { uuid } of holders)
+      updateFileOfEntry(step, { listId, uuid, elementUuid, fileId, updateParams: { fileName } })
   })
 }

@@ -1,16 +1,16 @@
 /** Makes a list one of another kind. No value changes: its fields and categories only play other parts from now on. */
 import { isEqual } from 'es-toolkit'
 import type { Category, ElementRoles, ListElement } from '#contract/lists'
-import { getMigratableListTypes } from '#shared/app-rules'
+import { getMigratableListTypes } from '#shared/apps/app-rules'
 import { typeNameOf } from '#shared/entries/rules'
-import { TavrikError } from '#shared/errors'
-import { isListSomeKindOfTaskList } from '#shared/resource-types'
+import { TavrikError } from '#shared/errors/errors'
+import { isListSomeKindOfTaskList } from '#shared/lists/resource-types'
 import { type Change, defineAction } from '../../action'
 import { readElements } from '../../elements/elements'
+import { listTarget, requireRight } from '../../rights/rights'
 import { changeList } from '../changing'
 import { typesByRole } from '../first-elements'
 import { changeRecord, getRecord } from '../records'
-import { listPlace, requireRight } from '../rights'
 
 const refuse = (why: string) => new TavrikError('API_VALIDATION_FAILED', `elementRoles ${why}`)
 const isConvertible = (role: string): role is keyof typeof typesByRole => Object.hasOwn(typesByRole, role)
@@ -20,7 +20,8 @@ function readRoles(elementRoles: ElementRoles, elements: readonly ListElement[])
   const roles = new Map<string, string>()
   for (const [role, given] of Object.entries(elementRoles)) {
     const element = elements.find(({ uuid }) => uuid === given?.elementUUID)
-    if (!element || !isConvertible(role) || typeNameOf(element) !== typesByRole[role]) throw refuse('names a field that can not play its part')
+    if (!element || !isConvertible(role) || typeNameOf(element) !== typesByRole[role])
+      throw refuse('names a field that can not play its part')
     if (roles.has(element.uuid)) throw refuse('gives one field two parts')
     roles.set(element.uuid, role)
   }
@@ -28,7 +29,9 @@ function readRoles(elementRoles: ElementRoles, elements: readonly ListElement[])
 }
 
 function withStages(categories: readonly Category[], { categoryRoles }: ElementRoles[string]): Category[] {
-  const [todo, done] = ['todo', 'done'].map(role => categories.find(each => !each.deprecated_at && each.uuid === categoryRoles?.[role]?.categoryUUID))
+  const [todo, done] = ['todo', 'done'].map(role =>
+    categories.find(each => !each.deprecated_at && each.uuid === categoryRoles?.[role]?.categoryUUID),
+  )
   if (!todo || !done || todo === done) throw refuse('needs one category for what is open and another for what is done')
   const roles = new Map([[todo, 'todo'] as const, [done, 'done'] as const])
   return categories.map(category => ({ ...category, resourceRole: roles.get(category) ?? null }))
@@ -38,22 +41,31 @@ export default defineAction('MIGRATE_LIST_TYPE', ({ identifiers: { id }, payload
   const { database, now } = call
   const { listType } = payload
   const elementRoles = payload.elementRoles as ElementRoles
-  requireRight(call, listPlace(id), 'updateList')
-  if (!getMigratableListTypes(getRecord(database, 'lists', id)).some(type => type === listType)) throw new TavrikError('MIGRATION_NOT_AVAILABLE')
+  requireRight(call, listTarget(id), 'updateList')
+  if (!getMigratableListTypes(getRecord(database, 'lists', id)).some(type => type === listType))
+    throw new TavrikError('MIGRATION_NOT_AVAILABLE')
   const elements = readElements(database, id)
   const roles = readRoles(elementRoles, elements)
-  if (isListSomeKindOfTaskList({ resourceType: listType }) && !elementRoles.stage) throw new TavrikError('LIST_HAS_NO_TASK_ELEMENT')
+  if (isListSomeKindOfTaskList({ resourceType: listType }) && !elementRoles.stage)
+    throw new TavrikError('LIST_HAS_NO_TASK_ELEMENT')
 
   const changed = elements.flatMap((before): Change[] => {
     const former = before.resourceRole ?? null
     const resourceRole = roles.get(before.uuid) ?? (former && !isConvertible(former) ? former : null)
     const stage = resourceRole === 'stage' && elementRoles.stage
     const elementData = stage
-      ? { ...before.elementData, predefinedCategories: withStages(before.elementData?.predefinedCategories ?? [], stage) }
+      ? {
+          ...before.elementData,
+          predefinedCategories: withStages(before.elementData?.predefinedCategories ?? [], stage),
+        }
       : before.elementData
     if (resourceRole === former && isEqual(elementData, before.elementData)) return []
     return [
-      { resource: 'LIST_ELEMENT', before, after: changeRecord(database, 'elements', before.id as number, { resourceRole, elementData, updated_at: now }) },
+      {
+        resource: 'LIST_ELEMENT',
+        before,
+        after: changeRecord(database, 'elements', before.id as number, { resourceRole, elementData, updated_at: now }),
+      },
     ]
   })
   const { result, changes } = changeList(call, id, { resourceType: listType })

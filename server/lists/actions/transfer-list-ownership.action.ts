@@ -1,10 +1,10 @@
 import { defineAction } from '../../action'
+import { listTarget } from '../../rights/rights'
 import { changeList } from '../changing'
 import { handOver } from '../hand-over'
-import { listPlace } from '../rights'
 
 export default defineAction('TRANSFER_LIST_OWNERSHIP', ({ identifiers: { id }, payload: { userId }, ...call }) => {
-  const accesses = handOver(call, listPlace(id), userId)
+  const accesses = handOver(call, listTarget(id), userId)
   const { result, changes } = changeList(call, id, { created_by: userId })
   return { result, changes: [...changes, ...accesses] }
 })

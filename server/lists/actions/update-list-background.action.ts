@@ -1,11 +1,12 @@
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { defineAction } from '../../action'
 import { readBackgroundsOfList } from '../../backgrounds/backgrounds'
+import { listTarget, requireRight } from '../../rights/rights'
 import { changeList } from '../changing'
-import { listPlace, requireRight } from '../rights'
 
 export default defineAction('UPDATE_LIST_BACKGROUND', ({ identifiers: { id }, payload: { backgroundId }, ...call }) => {
-  requireRight(call, listPlace(id), 'updateList')
-  if (backgroundId !== null && !readBackgroundsOfList(call.database, id).some(each => each.id === backgroundId)) throw new TavrikError('NOT_FOUND')
+  requireRight(call, listTarget(id), 'updateList')
+  if (backgroundId !== null && !readBackgroundsOfList(call.database, id).some(each => each.id === backgroundId))
+    throw new TavrikError('NOT_FOUND')
   return changeList(call, id, { backgroundId })
 })

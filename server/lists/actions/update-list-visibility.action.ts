@@ -1,8 +1,8 @@
 import { defineAction } from '../../action'
+import { listTarget, requireRight } from '../../rights/rights'
 import { changeList } from '../changing'
-import { listPlace, requireRight } from '../rights'
 
 export default defineAction('UPDATE_LIST_VISIBILITY', ({ identifiers: { id }, payload: { visibility }, ...call }) => {
-  requireRight(call, listPlace(id), 'updateListVisibility')
+  requireRight(call, listTarget(id), 'updateListVisibility')
   return changeList(call, id, { visibility })
 })

@@ -1,11 +1,11 @@
 import { listFields } from '#contract/lists'
 import { givenValues } from '#shared/places/fields'
 import { defineAction } from '../../action'
+import { listTarget, requireRight } from '../../rights/rights'
 import { changeList } from '../changing'
 import { getRecord } from '../records'
-import { listPlace, requireRight } from '../rights'
 
 export default defineAction('UPDATE_LIST', ({ identifiers: { id }, payload, ...call }) => {
-  requireRight(call, listPlace(id), 'updateList')
+  requireRight(call, listTarget(id), 'updateList')
   return changeList(call, id, givenValues(listFields, payload, getRecord(call.database, 'lists', id)))
 })

@@ -1,3 +1,5 @@
 import type { Cloning } from './cloning'
 
-export const cloningAreas = Object.values(import.meta.glob<Cloning>('../../**/*.cloning.ts', { eager: true, import: 'default' }))
+export const cloningAreas = Object.values(
+  import.meta.glob<Cloning>('../../**/*.cloning.ts', { eager: true, import: 'default' }),
+)

@@ -1,12 +1,15 @@
 import { omit, pick } from 'es-toolkit'
 import type { ElementData, List, ListElement } from '#contract/lists'
 import { completeElementData } from '../../elements/element-data'
+import type { WriteContext } from '../../rights/rights'
 import { addRecord } from '../records'
-import type { Writing } from '../rights'
 import type { CopiedList } from './cloning'
 import type { Renaming } from './renaming'
 
-/** References lead to the copy of their list where there is one. Else they lead where they did, but the mirror there stays the original's. */
+/**
+ * References lead to the copy of their list where there is one. Else they lead where they did, but the mirror there
+ * stays the original's.
+ */
 function ledAnew({ childListUUID }: ElementData, copies: readonly List[]): ElementData {
   if (!childListUUID) return {}
   const copy = copies.find(({ uuid }) => uuid === childListUUID)
@@ -21,7 +24,10 @@ interface Copying {
   copies: readonly List[]
 }
 
-export function cloneElements(writing: Writing, { elements, listId, renaming, copies }: Copying): Pick<CopiedList, 'elements' | 'categoryIds'> {
+export function cloneElements(
+  writing: WriteContext,
+  { elements, listId, renaming, copies }: Copying,
+): Pick<CopiedList, 'elements' | 'categoryIds'> {
   const { database, now } = writing
   const categoryIds = new Map<number, number>()
   const pairs = elements.map(original => {
@@ -30,12 +36,18 @@ export function cloneElements(writing: Writing, { elements, listId, renaming, co
     const categories = elementData?.predefinedCategories
     if (categories) {
       const predefinedCategories = categories.map(category => omit(category, ['id']))
-      Object.assign(elementData, completeElementData(writing, pick(copy, ['uuid', 'elementcategory']), { predefinedCategories }))
-      for (const [index, { id }] of categories.entries()) categoryIds.set(id as number, elementData.predefinedCategories?.[index]?.id as number)
+      Object.assign(
+        elementData,
+        completeElementData(writing, pick(copy, ['uuid', 'elementcategory']), { predefinedCategories }),
+      )
+      for (const [index, { id }] of categories.entries())
+        categoryIds.set(id as number, elementData.predefinedCategories?.[index]?.id as number)
     }
     if (elementData) Object.assign(elementData, ledAnew(elementData, copies))
-    if (elementData?.mirrorElementUUID && !renaming.has(original.elementData?.mirrorElementUUID as string)) elementData.mirrorElementUUID = null
-    if (Array.isArray(businessData?.categories)) businessData.categories = businessData.categories.flatMap(id => categoryIds.get(id) ?? [])
+    if (elementData?.mirrorElementUUID && !renaming.has(original.elementData?.mirrorElementUUID as string))
+      elementData.mirrorElementUUID = null
+    if (Array.isArray(businessData?.categories))
+      businessData.categories = businessData.categories.flatMap(id => categoryIds.get(id) ?? [])
     return [original, addRecord(database, 'elements', { ...copy, listId, created_at: now, updated_at: now })] as const
   })
   return { elements: pairs, categoryIds }

@@ -1,4 +1,7 @@
-/** The entries of copied lists, as the person sees them, without their history. What they are to each other holds among the copies. */
+/**
+ * The entries of copied lists, as the person sees them, without their history. What they are to each other holds among
+ * the copies.
+ */
 import { pick, pickBy } from 'es-toolkit'
 import type { EntryReference, EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
@@ -14,7 +17,12 @@ export interface CopiedEntries extends CopiedList {
 }
 type Values = Record<string, unknown>
 
-function valuesOf(original: ListEntry, { elements, categoryIds }: CopiedList, renaming: Renaming, copyFile: ReturnType<typeof makeFileCopier>): EntryValues {
+function valuesOf(
+  original: ListEntry,
+  { elements, categoryIds }: CopiedList,
+  renaming: Renaming,
+  copyFile: ReturnType<typeof makeFileCopier>,
+): EntryValues {
   const fields = new Set(elements.map(([{ uuid }]) => uuid))
   const values: EntryValues = renaming.apply(pickBy(original, (_, key) => fields.has(key.slice(0, key.indexOf('_')))))
   for (const [, { uuid, elementData }] of elements) {
@@ -22,7 +30,9 @@ function valuesOf(original: ListEntry, { elements, categoryIds }: CopiedList, re
     if (categories) {
       const ids = categories.flatMap(id => categoryIds.get(id) ?? [])
       values[`${uuid}_categories`] = ids
-      values[`${uuid}_categories_sort`] = ids.flatMap(id => elementData?.predefinedCategories?.find(category => category.id === id) ?? [])
+      values[`${uuid}_categories_sort`] = ids.flatMap(
+        id => elementData?.predefinedCategories?.find(category => category.id === id) ?? [],
+      )
     }
     if (files) {
       const copies = files.flatMap(id => copyFile(id) ?? [])
@@ -37,7 +47,13 @@ function valuesOf(original: ListEntry, { elements, categoryIds }: CopiedList, re
 const linkKeys = ['references', 'references_parents', 'parents'] as const
 
 /** Only now that all copies have their ids. Whatever was not copied along drops out. */
-function linkAnew(step: Step, entry: ListEntry, { uuid }: ListElement, targetListId: number, describe: (entry: ListEntry) => EntryReference): Values {
+function linkAnew(
+  step: Step,
+  entry: ListEntry,
+  { uuid }: ListElement,
+  targetListId: number,
+  describe: (entry: ListEntry) => EntryReference,
+): Values {
   const [held, values] = [entry as unknown as Values, {} as Values]
   for (const key of linkKeys.map(name => `${uuid}_${name}`)) {
     const uuids = held[key] as string[] | null | undefined
@@ -55,13 +71,17 @@ function link(step: Step, { targetListId: listId, elements }: CopiedList, copied
   const links = elements.flatMap(([, element]) => {
     const isAcross = typeNameOf(element) === 'References'
     const target = isAcross ? element.elementData?.childList?.id : listId
-    return target !== undefined && copiedListIds.has(target) ? [{ element, target, tasks: isAcross ? null : taskData }] : []
+    return target !== undefined && copiedListIds.has(target)
+      ? [{ element, target, tasks: isAcross ? null : taskData }]
+      : []
   })
   for (const { uuid } of [...step.entries(listId).values()]) {
     const entry = getEntry(step, listId, uuid)
     const values = Object.assign(
       {},
-      ...links.map(({ element, target, tasks }) => linkAnew(step, entry, element, target, each => getReferenceInList(each, tasks))),
+      ...links.map(({ element, target, tasks }) =>
+        linkAnew(step, entry, element, target, each => getReferenceInList(each, tasks)),
+      ),
     )
     if (Object.keys(values).length) step.put({ ...entry, ...values })
   }
@@ -70,13 +90,25 @@ function link(step: Step, { targetListId: listId, elements }: CopiedList, copied
 /** Says nothing of the single entries: they come with their list, which nobody has seen yet. */
 export function cloneEntries(call: CloningCall, lists: readonly CopiedEntries[], renaming: Renaming): void {
   changeEntries(call, step => {
-    const made = { ...byUser(step, 'created'), ...byUser(step, 'updated'), created_at: call.now, deprecated_at: null, comment_count: 0 }
+    const made = {
+      ...byUser(step, 'created'),
+      ...byUser(step, 'updated'),
+      created_at: call.now,
+      deprecated_at: null,
+      comment_count: 0,
+    }
     for (const copied of lists) {
       const listId = copied.targetListId
       const copyFile = makeFileCopier(call, { listId })
       for (const entry of copied.entries) {
         const own = pick(entry, ['sortOrder', 'displayString', 'checklists'])
-        step.put({ ...valuesOf(entry, copied, renaming, copyFile), ...own, ...made, listId, uuid: renaming.of(entry.uuid) })
+        step.put({
+          ...valuesOf(entry, copied, renaming, copyFile),
+          ...own,
+          ...made,
+          listId,
+          uuid: renaming.of(entry.uuid),
+        })
       }
     }
     const copiedListIds = new Set(lists.map(({ targetListId }) => targetListId))

@@ -1,17 +1,18 @@
 /**
- * Copies lists with what the person sees of them: fields, views and entries. Lists that are copied together refer to each
+ * Copies lists with what the person sees of them: fields, views and entries. Lists that are copied together refer to
+ * each
  * other afterwards. Accesses, history and whatever lets the outside in stay with the original.
  */
 import { omit, pick } from 'es-toolkit'
 import { type List, listFields } from '#contract/lists'
 import type { Change } from '../../action'
 import { isOfPlatform } from '../../backgrounds/backgrounds'
-import { getSight } from '../../entries/sight'
+import { getVisibleList } from '../../entries/visible-list'
 import { copyImages } from '../../files/copy'
+import { findRight, listTarget, permits, type ReadContext, requireRight } from '../../rights/rights'
 import { addList } from '../add-list'
 import { type Changed, readListsIn } from '../changing'
 import { changeRecord, getRecord } from '../records'
-import { type From, findRight, listPlace, permits, requireRight } from '../rights'
 import { cloningAreas } from './areas'
 import { cloneElements } from './clone-elements'
 import { cloneEntries } from './clone-entries'
@@ -27,16 +28,25 @@ export interface WantedCopy {
 
 /** Add-ons that hold an address or a key of their own. */
 const boundSettings = ['calendarSync', 'icalLink', 'emails']
-const keptKeys = [...Object.keys(listFields), 'resourceType', 'visibility', 'ownerAppType'] as (keyof typeof listFields | 'resourceType' | 'visibility')[]
+const keptKeys = [...Object.keys(listFields), 'resourceType', 'visibility', 'ownerAppType'] as (
+  | keyof typeof listFields
+  | 'resourceType'
+  | 'visibility'
+)[]
 
 function readOriginal(call: CloningCall, wanted: WantedCopy, withEntries: boolean, renaming: Renaming) {
-  requireRight(call, listPlace(wanted.id), 'getListEntries')
+  requireRight(call, listTarget(wanted.id), 'getListEntries')
   const list = getRecord(call.database, 'lists', wanted.id)
-  const { elements, sees, show, list: held } = getSight(call, wanted.id)
+  const { elements, sees, show, list: held } = getVisibleList(call, wanted.id)
   const seen = withEntries ? [...held.values()].filter(entry => !entry.deprecated_at && sees(entry)) : []
   const entries = seen.sort((a, b) => (a.id ?? 0) - (b.id ?? 0)).map(show)
   renaming.add(list.uuid, wanted.uuid)
-  for (const { uuid } of [...elements, ...elements.flatMap(({ elementData }) => elementData?.predefinedCategories ?? []), ...entries]) renaming.add(uuid)
+  for (const { uuid } of [
+    ...elements,
+    ...elements.flatMap(({ elementData }) => elementData?.predefinedCategories ?? []),
+    ...entries,
+  ])
+    renaming.add(uuid)
   return { wanted, list, elements, entries }
 }
 
@@ -51,7 +61,10 @@ function addCopy(call: CloningCall, list: List, { workspaceId, name }: WantedCop
     backgroundId: list.backgroundId && isOfPlatform(database, list.backgroundId) ? list.backgroundId : null,
   })
   const copy = changeRecord(database, 'lists', result.id as number, copyImages(call, list, { listId: result.id }))
-  return { result: copy, changes: changes.map(change => (change.resource === 'LIST' ? { ...change, after: copy } : change)) }
+  return {
+    result: copy,
+    changes: changes.map(change => (change.resource === 'LIST' ? { ...change, after: copy } : change)),
+  }
 }
 
 /** Answers with the copies, in the order asked. */
@@ -62,7 +75,12 @@ export function cloneLists(call: CloningCall, wanted: readonly WantedCopy[], wit
   const copies = added.map(({ result }) => result)
   const copied = originals.map(({ wanted, elements, entries }, index) => {
     const listId = copies[index]?.id as number
-    return { sourceListId: wanted.id, targetListId: listId, entries, ...cloneElements(call, { elements, listId, renaming, copies }) }
+    return {
+      sourceListId: wanted.id,
+      targetListId: listId,
+      entries,
+      ...cloneElements(call, { elements, listId, renaming, copies }),
+    }
   })
   cloneEntries(call, copied, renaming)
   const changes: Change[] = [
@@ -74,5 +92,7 @@ export function cloneLists(call: CloningCall, wanted: readonly WantedCopy[], wit
 }
 
 /** All lists of one workspace that this person may read, for another one. */
-export const allListsOf = (from: From, sourceId: number, workspaceId: number): WantedCopy[] =>
-  readListsIn(from.database, sourceId).flatMap(({ id = 0 }) => (permits(findRight(from, listPlace(id)), 'getListEntries') ? [{ id, workspaceId }] : []))
+export const allListsOf = (from: ReadContext, sourceId: number, workspaceId: number): WantedCopy[] =>
+  readListsIn(from.database, sourceId).flatMap(({ id = 0 }) =>
+    permits(findRight(from, listTarget(id)), 'getListEntries') ? [{ id, workspaceId }] : [],
+  )

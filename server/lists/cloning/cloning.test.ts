@@ -1,25 +1,50 @@
 import { existsSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import type { ListElement } from '#contract/lists'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { pathOf } from '../../files/receive'
 import { openContent } from '../testing-content'
 
-const byRole = (elements: ListElement[]) => (role: string) => elements.find(({ resourceRole, name }) => (resourceRole ?? name) === role) as ListElement
+const byRole = (elements: ListElement[]) => (role: string) =>
+  elements.find(({ resourceRole, name }) => (resourceRole ?? name) === role) as ListElement
 
 test('a copy holds together by itself, and outlives its original', async () => {
-  const { ask, act, addEntry, upload, entriesOf, fetchAs, signInSample, runtime, list, listId, workspaceId, stages, field } = await openContent()
+  const {
+    ask,
+    act,
+    addEntry,
+    upload,
+    entriesOf,
+    fetchAs,
+    signInSample,
+    runtime,
+    list,
+    listId,
+    workspaceId,
+    stages,
+    field,
+  } = await openContent()
   const file = await upload(`lists/${listId}/files`, new File(['Flour'], 'recipe.txt'))
-  const [gone, dough] = [await addEntry('Gone'), await addEntry('Dough', { stage_categories: [stages[2]], files_files: [file.id] })]
+  const [gone, dough] = [
+    await addEntry('Gone'),
+    await addEntry('Dough', { stage_categories: [stages[2]], files_files: [file.id] }),
+  ]
   const cake = await addEntry('Cake', { dependencies_references: [dough.uuid, gone.uuid] })
   await act(
     'CREATE_SUBENTRY',
     { listId, uuid: cake.uuid },
-    { subentry: { uuid: createUUID(), [`${field('title').uuid}_text`]: 'Icing' }, listElementUuid: field('subtasks').uuid },
+    {
+      subentry: { uuid: createUUID(), [`${field('title').uuid}_text`]: 'Icing' },
+      listElementUuid: field('subtasks').uuid,
+    },
   )
   await act('DEPRECATE_LIST_ENTRY', { listId, uuid: gone.uuid }, {})
   await act('CREATE_LIST_VIEW', { listId, uuid: createUUID() }, { name: 'Board', type: 2, isPublic: true })
-  await ask('PUT lists/:listAllId', { settings: { icalLink: { hash: 'secret' }, colorfulEntries: { elementUUID: field('tags').uuid } } }, list)
+  await ask(
+    'PUT lists/:listAllId',
+    { settings: { icalLink: { hash: 'secret' }, colorfulEntries: { elementUUID: field('tags').uuid } } },
+    list,
+  )
 
   const copy = await act('CLONE_LIST', { id: listId }, { workspaceId })
   await ask('DELETE lists/:listAllId', list)
@@ -32,15 +57,25 @@ test('a copy holds together by itself, and outlives its original', async () => {
   const [todo, , done] = own('stage').elementData?.predefinedCategories ?? []
   expect(others).toEqual({})
   expect(copy.settings).toEqual({ colorfulEntries: { elementUUID: own('tags').uuid } })
-  expect([own('stage').businessData?.categories, Dough?.[`${own('stage').uuid}_categories_sort`]]).toEqual([[todo?.id], [done]])
+  expect([own('stage').businessData?.categories, Dough?.[`${own('stage').uuid}_categories_sort`]]).toEqual([
+    [todo?.id],
+    [done],
+  ])
   expect(stages).not.toContain(done?.id)
-  expect(Cake?.[`${own('dependencies').uuid}_references_sort`]).toMatchObject([{ id: Dough?.id, uuid: Dough?.uuid, listId: copy.id }])
-  expect([Cake?.[`${own('subtasks').uuid}_references`], Icing?.[`${own('subtasks').uuid}_parents`]]).toEqual([[Icing?.uuid], [Cake?.uuid]])
+  expect(Cake?.[`${own('dependencies').uuid}_references_sort`]).toMatchObject([
+    { id: Dough?.id, uuid: Dough?.uuid, listId: copy.id },
+  ])
+  expect([Cake?.[`${own('subtasks').uuid}_references`], Icing?.[`${own('subtasks').uuid}_parents`]]).toEqual([
+    [Icing?.uuid],
+    [Cake?.uuid],
+  ])
   expect(JSON.stringify([Dough, Cake, Icing])).not.toMatch(
     new RegExp([cake, dough, gone, file, field('title'), field('stage')].map(({ uuid }) => uuid).join('|')),
   )
   expect(await (await fetchAs(signInSample(), `files/${Dough?.[`${own('files').uuid}_files`]}`)).text()).toBe('Flour')
-  expect(await ask('GET users/me/lists/:listAllId/views', at)).toContainEqual(expect.objectContaining({ name: 'Board', listId: copy.id }))
+  expect(await ask('GET users/me/lists/:listAllId/views', at)).toContainEqual(
+    expect.objectContaining({ name: 'Board', listId: copy.id }),
+  )
 })
 
 test('lists that are copied together refer to each other, and one that is copied alone to the original', async () => {
@@ -48,22 +83,36 @@ test('lists that are copied together refer to each other, and one that is copied
   const shops = await act(
     'CREATE_LIST',
     {},
-    { name: 'Shops', workspaceId: (await act('CREATE_WORKSPACE', {}, { name: 'Inner', parentWorkspaceId: workspaceId })).id as number },
+    {
+      name: 'Shops',
+      workspaceId: (await act('CREATE_WORKSPACE', {}, { name: 'Inner', parentWorkspaceId: workspaceId })).id as number,
+    },
   )
   const baker = await act('CREATE_LIST_ENTRY', { listId: shops.id as number, uuid: createUUID() }, {})
   const { uuid } = await addField('References', { childListUUID: shops.uuid })
   await addEntry('Bread', { [`${uuid}_references`]: [baker.uuid] })
   async function follow(id: number | undefined) {
     const element = byRole(await ask('GET lists/:listAllId/elements', { listAllId: id as number }))('References')
-    return [element.elementData?.childList?.id, entriesOf(id as number).Bread?.[`${element.uuid}_references_sort`]?.map(each => [each.listId, each.uuid])]
+    return [
+      element.elementData?.childList?.id,
+      entriesOf(id as number).Bread?.[`${element.uuid}_references_sort`]?.map(each => [each.listId, each.uuid]),
+    ]
   }
 
   const top = await act('CLONE_WORKSPACE', { id: workspaceId }, { name: 'Copy' })
   const all = await ask('GET users/me/workspacesWithLists')
-  const [tasks, shopsCopy] = [all.find(({ id }) => id === top.id), all.find(each => each.parentWorkspaceId === top.id)].map(each => each?.lists?.[0]?.id)
+  const [tasks, shopsCopy] = [
+    all.find(({ id }) => id === top.id),
+    all.find(each => each.parentWorkspaceId === top.id),
+  ].map(each => each?.lists?.[0]?.id)
   expect(await follow(tasks)).toEqual([shopsCopy, [[shopsCopy, entriesOf(shopsCopy as number)['']?.uuid]]])
-  expect(await follow((await act('CLONE_LIST', { id: listId }, { workspaceId })).id)).toEqual([shops.id, [[shops.id, baker.uuid]]])
-  expect(entriesOf((await act('CLONE_LIST', { id: listId }, { workspaceId, cloneEntries: false })).id as number)).toEqual({})
+  expect(await follow((await act('CLONE_LIST', { id: listId }, { workspaceId })).id)).toEqual([
+    shops.id,
+    [[shops.id, baker.uuid]],
+  ])
+  expect(
+    entriesOf((await act('CLONE_LIST', { id: listId }, { workspaceId, cloneEntries: false })).id as number),
+  ).toEqual({})
 })
 
 test('a copy holds nothing that is hidden from whoever makes it', async () => {
@@ -72,10 +121,14 @@ test('a copy holds nothing that is hidden from whoever makes it', async () => {
   await addEntry('Closed', { stage_categories: [stages[2]] })
   const { ask } = await share('jonas', 'listUser', {
     elementRestrictions: { mode: 'allowList', elementIds: [field('title').id] },
-    entryRestrictions: { filter: { AND: { TERMS: [{ elementId: field('stage').id, filterCategories: [stages[0]], modus: 'contains' }] } } },
+    entryRestrictions: {
+      filter: { AND: { TERMS: [{ elementId: field('stage').id, filterCategories: [stages[0]], modus: 'contains' }] } },
+    },
   })
   const workspaceAllId = (await ask('POST workspaces', { name: 'Mine' })).id as number
-  const listAllId = (await ask('POST clone/template/list/:listAllId/workspace/:workspaceAllId', {}, { ...list, workspaceAllId })).id as number
+  const listAllId = (
+    await ask('POST clone/template/list/:listAllId/workspace/:workspaceAllId', {}, { ...list, workspaceAllId })
+  ).id as number
   expect(await ask('GET lists/:listAllId/elements', { listAllId })).toMatchObject([{ name: 'Title' }])
   expect(Object.keys(entriesOf(listAllId))).toEqual(['Open'])
   expect(JSON.stringify(entriesOf(listAllId))).not.toContain('Salary')

@@ -1,12 +1,15 @@
-/** What other areas keep of a list or workspace goes into its copy too. A file `<area>.cloning.ts` says how, as its default export. */
+/**
+ * What other areas keep of a list or workspace goes into its copy too. A file `<area>.cloning.ts` says how, as its
+ * default export.
+ */
 
 import type { ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
 import type { Change } from '../../action'
+import type { WriteContext } from '../../rights/rights'
 import type { Runtime } from '../../runtime'
-import type { Writing } from '../rights'
 
-export interface CloningCall extends Writing {
+export interface CloningCall extends WriteContext {
   runtime: Runtime
   user: User
 }

@@ -1,5 +1,8 @@
-/** Copies have uuids of their own. Wherever one copied thing names another, in a key, a value or a formula, it names the copy. */
-import { createUUID } from '#shared/random'
+/**
+ * Copies have uuids of their own. Wherever one copied thing names another, in a key, a value or a formula, it names the
+ * copy.
+ */
+import { createUUID } from '#shared/utils/random'
 
 const anyUuid = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/gi
 

@@ -1,4 +1,4 @@
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { defineAction } from '../../action'
 import { at, getOne, listViews } from '../shelves'
 import { createView } from '../views'
@@ -6,5 +6,9 @@ import { createView } from '../views'
 export default defineAction('COPY_LIST_VIEW', call => {
   const place = at(listViews, call.identifiers.listId)
   const original = getOne(call, place, call.identifiers.uuid)
-  return createView(call, place, createUUID(), { ...original, name: call.payload.name ?? original.name, isPublic: false })
+  return createView(call, place, createUUID(), {
+    ...original,
+    name: call.payload.name ?? original.name,
+    isPublic: false,
+  })
 })

@@ -1,34 +1,38 @@
 import type { ListElement } from '#contract/lists'
-import { elementcategoriesByName } from '#shared/element-categories'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { typeNameOf } from '#shared/entries/rules'
-import { TavrikError } from '#shared/errors'
-import { createUUID } from '#shared/random'
-import { viewTypes } from '#shared/view-types'
+import { TavrikError } from '#shared/errors/errors'
+import { createUUID } from '#shared/utils/random'
+import { viewTypes } from '#shared/views/view-types'
 import { type ActionCall, defineAction } from '../../action'
 import { readSeenElements } from '../../elements/elements'
 import { changeEntries } from '../../entries/step'
-import { listPlace, requireRight } from '../../lists/rights'
+import { listTarget, requireRight } from '../../rights/rights'
 import { growTreeFromMap } from '../mindmap'
 import { at, change, getOne, listViews } from '../shelves'
 
 type Call = ActionCall<'MIGRATE_MINDMAP_VIEW'>
 
 const getView = (call: Call) => getOne(call, at(listViews, call.identifiers.listId), call.identifiers.uuid)
-const findSubentries = (call: Call) => readSeenElements(call, call.identifiers.listId).find(element => typeNameOf(element) === 'Subentries')
+const findSubentries = (call: Call) =>
+  readSeenElements(call, call.identifiers.listId).find(element => typeNameOf(element) === 'Subentries')
 
 export default defineAction(
   'MIGRATE_MINDMAP_VIEW',
   call => {
     const { listId, uuid } = call.identifiers
     // The map names entries that such a person does not see.
-    if (requireRight(call, listPlace(listId), 'updateListEntries').entryRestrictions) throw new TavrikError('FORBIDDEN')
+    if (requireRight(call, listTarget(listId), 'updateListEntries').entryRestrictions)
+      throw new TavrikError('FORBIDDEN')
     const { type, settings } = getView(call)
     const maps = readSeenElements(call, listId).filter(element => typeNameOf(element) === 'Hierarchy')
     const hierarchy = maps.find(({ id }) => id === settings.selectedHierarchyListElementId) ?? maps[0]
-    if (type !== viewTypes.MINDMAP || !hierarchy) throw new TavrikError('NOT_ELIGIBLE', 'This is no mind map of the former kind')
+    if (type !== viewTypes.MINDMAP || !hierarchy)
+      throw new TavrikError('NOT_ELIGIBLE', 'This is no mind map of the former kind')
 
     const newField = { name: hierarchy.name, elementcategory: elementcategoriesByName.Subentries.id }
-    const subentriesElement = findSubentries(call) ?? call.act('CREATE_LIST_ELEMENT', { listId, uuid: createUUID() }, newField)
+    const subentriesElement =
+      findSubentries(call) ?? call.act('CREATE_LIST_ELEMENT', { listId, uuid: createUUID() }, newField)
     const grown = changeEntries(call, step => growTreeFromMap(step, hierarchy))
     const { result: mindmapView, changes } = change(call, at(listViews, listId), uuid, {
       type: viewTypes.MINDMAP_V2,

@@ -1,37 +1,63 @@
-/** Copies a workspace with all in it that the person sees. It stands beside the original where he may put it there, else at the top. */
+/**
+ * Copies a workspace with all in it that the person sees. It stands beside the original where he may put it there, else
+ * at the top.
+ */
 import { pick } from 'es-toolkit'
 import type { Workspace } from '#contract/lists'
 import { placeFields } from '#contract/place-values'
-import { TavrikError } from '#shared/errors'
-import { createUUID } from '#shared/random'
-import { isWorkspacePrivateChat } from '#shared/resource-types'
+import { TavrikError } from '#shared/errors/errors'
+import { isWorkspacePrivateChat } from '#shared/lists/resource-types'
+import { createUUID } from '#shared/utils/random'
 import { type Change, defineAction } from '../../action'
 import { copyImages } from '../../files/copy'
 import { readBranch } from '../../lists/changing'
 import { cloningAreas } from '../../lists/cloning/areas'
 import { allListsOf, cloneLists } from '../../lists/cloning/clone-lists'
 import { changeRecord, getRecord } from '../../lists/records'
-import { type From, findRight, organizationPlace, permits, requireRight, workspacePlace } from '../../lists/rights'
+import {
+  findRight,
+  organizationTarget,
+  permits,
+  type ReadContext,
+  requireRight,
+  workspaceTarget,
+} from '../../rights/rights'
 import { addWorkspace } from '../add-workspace'
 
-const keptKeys = [...Object.keys(placeFields), 'resourceType', 'visibility', 'ownerAppType'] as (keyof typeof placeFields | 'resourceType' | 'visibility')[]
+const keptKeys = [...Object.keys(placeFields), 'resourceType', 'visibility', 'ownerAppType'] as (
+  | keyof typeof placeFields
+  | 'resourceType'
+  | 'visibility'
+)[]
 
-function placeBeside(from: From, { parentWorkspaceId, organizationId }: Workspace): Pick<Workspace, 'parentWorkspaceId' | 'organizationId'> {
-  if (parentWorkspaceId !== null && permits(findRight(from, workspacePlace(parentWorkspaceId)), 'createWorkspaceInWorkspace')) return { parentWorkspaceId }
-  const mayStay = organizationId && permits(findRight(from, organizationPlace(organizationId)), 'createWorkspaceInOrganization')
+function placeBeside(
+  from: ReadContext,
+  { parentWorkspaceId, organizationId }: Workspace,
+): Pick<Workspace, 'parentWorkspaceId' | 'organizationId'> {
+  if (
+    parentWorkspaceId !== null &&
+    permits(findRight(from, workspaceTarget(parentWorkspaceId)), 'createWorkspaceInWorkspace')
+  )
+    return { parentWorkspaceId }
+  const mayStay =
+    organizationId && permits(findRight(from, organizationTarget(organizationId)), 'createWorkspaceInOrganization')
   return { parentWorkspaceId: null, ...(mayStay && { organizationId }) }
 }
 
 export default defineAction('CLONE_WORKSPACE', ({ identifiers: { id }, payload, ...call }) => {
   const { database } = call
-  requireRight(call, workspacePlace(id), 'getWorkspace')
+  requireRight(call, workspaceTarget(id), 'getWorkspace')
   const [top, ...below] = readBranch(database, id) as [Workspace, ...Workspace[]]
   if (isWorkspacePrivateChat(top)) throw new TavrikError('NOT_ELIGIBLE', 'Two people have one private chat')
   const changes: Change[] = []
   const copyIds = new Map<number, number>()
 
   function copy(original: Workspace, own: Partial<Workspace> & Pick<Workspace, 'parentWorkspaceId'>): void {
-    const added = addWorkspace(call, call.user.id, { ...pick(original, keptKeys), ...own, uuid: own.uuid ?? createUUID() })
+    const added = addWorkspace(call, call.user.id, {
+      ...pick(original, keptKeys),
+      ...own,
+      uuid: own.uuid ?? createUUID(),
+    })
     const workspaceId = added.result.id as number
     const after = changeRecord(database, 'workspaces', workspaceId, copyImages(call, original, { workspaceId }))
     changes.push(...added.changes.map(change => (change.resource === 'WORKSPACE' ? { ...change, after } : change)))
@@ -40,7 +66,7 @@ export default defineAction('CLONE_WORKSPACE', ({ identifiers: { id }, payload, 
   copy(top, { ...placeBeside(call, top), uuid: payload.uuid, name: payload.name?.trim() ?? top.name })
   for (const each of below) {
     const parentWorkspaceId = copyIds.get(each.parentWorkspaceId as number)
-    if (parentWorkspaceId && findRight(call, workspacePlace(each.id as number))) copy(each, { parentWorkspaceId })
+    if (parentWorkspaceId && findRight(call, workspaceTarget(each.id as number))) copy(each, { parentWorkspaceId })
   }
 
   const wanted = [...copyIds].flatMap(([sourceId, targetId]) => allListsOf(call, sourceId, targetId))
@@ -49,5 +75,8 @@ export default defineAction('CLONE_WORKSPACE', ({ identifiers: { id }, payload, 
   const others = [...copyIds].flatMap(([sourceWorkspaceId, targetWorkspaceId]) =>
     cloningAreas.flatMap(area => area.workspace?.(call, { sourceWorkspaceId, targetWorkspaceId, listIds }) ?? []),
   )
-  return { result: getRecord(database, 'workspaces', copyIds.get(id) as number), changes: [...changes, ...lists.changes, ...others] }
+  return {
+    result: getRecord(database, 'workspaces', copyIds.get(id) as number),
+    changes: [...changes, ...lists.changes, ...others],
+  }
 })

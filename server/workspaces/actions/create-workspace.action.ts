@@ -1,16 +1,23 @@
 import type { Workspace } from '#contract/lists'
 import { placeFields } from '#contract/place-values'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
+import { isWorkspaceChat, isWorkspacePrivateChat } from '#shared/lists/resource-types'
 import { givenValues } from '#shared/places/fields'
-import { createUUID } from '#shared/random'
-import { isWorkspaceChat, isWorkspacePrivateChat } from '#shared/resource-types'
+import { createUUID } from '#shared/utils/random'
 import { defineAction } from '../../action'
 import { addWorkspace } from '../add-workspace'
 import { addTaskList } from '../chats'
 
 export default defineAction('CREATE_WORKSPACE', ({ payload, ...call }) => {
-  const { uuid = createUUID(), resourceType = 'folder', parentWorkspaceId = null, organizationId, visibility = 1 } = payload
-  if (isWorkspacePrivateChat({ resourceType })) throw new TavrikError('NOT_ELIGIBLE', 'A private chat is begun with the other person')
+  const {
+    uuid = createUUID(),
+    resourceType = 'folder',
+    parentWorkspaceId = null,
+    organizationId,
+    visibility = 1,
+  } = payload
+  if (isWorkspacePrivateChat({ resourceType }))
+    throw new TavrikError('NOT_ELIGIBLE', 'A private chat is begun with the other person')
   const ownerAppType = payload.ownerAppType as Workspace['ownerAppType']
   const added = addWorkspace(call, call.user.id, {
     ...givenValues(placeFields, payload),

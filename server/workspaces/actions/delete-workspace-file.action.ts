@@ -1,12 +1,12 @@
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { defineAction } from '../../action'
 import { archiveFile, findFile } from '../../files/records'
 import { findChangeable } from '../../files/rights'
-import { requireRight, workspacePlace } from '../../lists/rights'
+import { requireRight, workspaceTarget } from '../../rights/rights'
 
 /** Whoever brought a file may take it away again. */
 export default defineAction('DELETE_WORKSPACE_FILE', ({ identifiers: { id }, payload: { fileId }, ...call }) => {
-  requireRight(call, workspacePlace(id), 'getWorkspace')
+  requireRight(call, workspaceTarget(id), 'getWorkspace')
   const found = findFile(call.database, fileId)
   if (found?.file.workspaceId !== id || found.isOrnament) throw new TavrikError('NOT_FOUND')
   if (found.userId !== call.user.id) findChangeable(call, fileId)

@@ -1,12 +1,12 @@
 import type { Workspace } from '#contract/lists'
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
 import { getPrivateChatUsers } from '#shared/places/tree'
-import { createUUID } from '#shared/random'
+import { createUUID } from '#shared/utils/random'
 import { giveAccess } from '../../accesses/accesses'
 import { knowsUser } from '../../accesses/collaborators'
 import { type ActionCall, defineAction } from '../../action'
 import type { Changed } from '../../lists/changing'
-import { findRight, workspacePlace } from '../../lists/rights'
+import { findRight, workspaceTarget } from '../../rights/rights'
 import { addWorkspace } from '../add-workspace'
 import { stampBranch } from '../branch'
 import { addTaskList, findPrivateChats, readChatUsers } from '../chats'
@@ -25,7 +25,10 @@ function addChat(call: Call, otherId: number): Changed<Workspace> {
     visibility: 0,
     privateChatUsers,
   })
-  added.changes.push({ resource: 'ACCESS', after: giveAccess(call, workspacePlace(added.result.id as number), otherId, 'workspaceAdmin') })
+  added.changes.push({
+    resource: 'ACCESS',
+    after: giveAccess(call, workspaceTarget(added.result.id as number), otherId, 'workspaceAdmin'),
+  })
   addTaskList(call, added.result)
   return added
 }
@@ -36,13 +39,22 @@ export default defineAction(
   call => {
     const { targetUserId } = call.payload
     if (targetUserId === call.user.id) throw new TavrikError('NOT_ELIGIBLE', 'A private chat is one of two people')
-    const chat = findPrivateChats(call.database, call.user.id).findLast(each => getPrivateChatUsers(each).some(({ id }) => id === targetUserId))
+    const chat = findPrivateChats(call.database, call.user.id).findLast(each =>
+      getPrivateChatUsers(each).some(({ id }) => id === targetUserId),
+    )
     if (!chat) return addChat(call, targetUserId)
     // One of the two may have left it, or put it away.
-    const place = workspacePlace(chat.id as number)
+    const place = workspaceTarget(chat.id as number)
     const isIn = findRight(call, place, { evenIfArchived: true })
-    const { result, changes } = chat.deprecated_at ? stampBranch(call, chat.id as number, null) : { result: chat, changes: [] }
-    return { result, changes: isIn ? changes : [...changes, { resource: 'ACCESS', after: giveAccess(call, place, call.user.id, 'workspaceAdmin') }] }
+    const { result, changes } = chat.deprecated_at
+      ? stampBranch(call, chat.id as number, null)
+      : { result: chat, changes: [] }
+    return {
+      result,
+      changes: isIn
+        ? changes
+        : [...changes, { resource: 'ACCESS', after: giveAccess(call, place, call.user.id, 'workspaceAdmin') }],
+    }
   },
   { onRepeat: 'run' },
 )

@@ -1,33 +1,42 @@
-import { TavrikError } from '#shared/errors'
+import { TavrikError } from '#shared/errors/errors'
+import { isWorkspacePrivateChat } from '#shared/lists/resource-types'
 import { withTopWorkspace } from '#shared/places/order'
 import { canMoveWorkspace } from '#shared/places/tree'
-import { isWorkspacePrivateChat } from '#shared/resource-types'
 import { readAccount } from '../../accounts/people'
 import { defineAction } from '../../action'
 import { changeWorkspace, readBranch } from '../../lists/changing'
 import { getRecord } from '../../lists/records'
-import { requireRight, workspacePlace } from '../../lists/rights'
+import { requireRight, workspaceTarget } from '../../rights/rights'
 import { giveBranchTo, reorderChildren, requireMayGiveBranchTo } from '../branch'
 
-export default defineAction('MOVE_WORKSPACE_TO_WORKSPACE', ({ identifiers: { id }, payload: { parentWorkspaceId = null, beforeAnchorId = -1 }, ...call }) => {
-  const { database, user } = call
-  requireRight(call, workspacePlace(id), 'moveWorkspaceToAnotherWorkspace')
-  if (parentWorkspaceId === null) {
-    const sortedWorkspaceIds = withTopWorkspace(readAccount(database, user.id)?.settings.sortedWorkspaceIds, id, beforeAnchorId)
-    call.act('UPDATE_CURRENT_USER_SETTINGS', {}, { sortedWorkspaceIds })
-    return changeWorkspace(call, id, { parentWorkspaceId })
-  }
+export default defineAction(
+  'MOVE_WORKSPACE_TO_WORKSPACE',
+  ({ identifiers: { id }, payload: { parentWorkspaceId = null, beforeAnchorId = -1 }, ...call }) => {
+    const { database, user } = call
+    requireRight(call, workspaceTarget(id), 'moveWorkspaceToAnotherWorkspace')
+    if (parentWorkspaceId === null) {
+      const sortedWorkspaceIds = withTopWorkspace(
+        readAccount(database, user.id)?.settings.sortedWorkspaceIds,
+        id,
+        beforeAnchorId,
+      )
+      call.act('UPDATE_CURRENT_USER_SETTINGS', {}, { sortedWorkspaceIds })
+      return changeWorkspace(call, id, { parentWorkspaceId })
+    }
 
-  requireRight(call, workspacePlace(parentWorkspaceId), 'createWorkspaceInWorkspace')
-  if (!canMoveWorkspace(readBranch(database, id), id, parentWorkspaceId)) throw new TavrikError('NOT_ELIGIBLE', 'A workspace can not go inside itself')
-  // Everybody around it could read along.
-  if (isWorkspacePrivateChat(getRecord(database, 'workspaces', id))) throw new TavrikError('NOT_ELIGIBLE', 'A private chat lies in no workspace')
-  const { organizationId } = getRecord(database, 'workspaces', parentWorkspaceId)
-  requireMayGiveBranchTo(call, id, organizationId)
-  const changes = [
-    ...changeWorkspace(call, id, { parentWorkspaceId }).changes,
-    ...giveBranchTo(call, id, organizationId),
-    ...reorderChildren(call, parentWorkspaceId, id, beforeAnchorId, 0),
-  ]
-  return { result: getRecord(database, 'workspaces', id), changes }
-})
+    requireRight(call, workspaceTarget(parentWorkspaceId), 'createWorkspaceInWorkspace')
+    if (!canMoveWorkspace(readBranch(database, id), id, parentWorkspaceId))
+      throw new TavrikError('NOT_ELIGIBLE', 'A workspace can not go inside itself')
+    // Everybody around it could read along.
+    if (isWorkspacePrivateChat(getRecord(database, 'workspaces', id)))
+      throw new TavrikError('NOT_ELIGIBLE', 'A private chat lies in no workspace')
+    const { organizationId } = getRecord(database, 'workspaces', parentWorkspaceId)
+    requireMayGiveBranchTo(call, id, organizationId)
+    const changes = [
+      ...changeWorkspace(call, id, { parentWorkspaceId }).changes,
+      ...giveBranchTo(call, id, organizationId),
+      ...reorderChildren(call, parentWorkspaceId, id, beforeAnchorId, 0),
+    ]
+    return { result: getRecord(database, 'workspaces', id), changes }
+  },
+)

@@ -1,14 +1,14 @@
-import { canTransferWorkspaceToApp } from '#shared/app-rules'
-import type { AppType } from '#shared/apps'
-import { TavrikError } from '#shared/errors'
+import { canTransferWorkspaceToApp } from '#shared/apps/app-rules'
+import type { AppType } from '#shared/apps/apps'
+import { TavrikError } from '#shared/errors/errors'
 import { defineAction } from '../../action'
 import { changeWorkspace } from '../../lists/changing'
 import { getRecord } from '../../lists/records'
-import { requireRight, workspacePlace } from '../../lists/rights'
+import { requireRight, workspaceTarget } from '../../rights/rights'
 
 export default defineAction('TRANSFER_WORKSPACE_APP_OWNERSHIP', ({ identifiers: { id }, payload, ...call }) => {
   const targetAppType = payload.targetAppType as AppType
-  requireRight(call, workspacePlace(id), 'updateWorkspace')
+  requireRight(call, workspaceTarget(id), 'updateWorkspace')
   const workspace = getRecord(call.database, 'workspaces', id)
   if (!canTransferWorkspaceToApp({ workspace, targetAppType })) throw new TavrikError('FEATURE_NOT_SUPPORTED_BY_APP')
   return changeWorkspace(call, id, { ownerAppType: targetAppType })

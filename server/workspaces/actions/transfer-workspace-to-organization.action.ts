@@ -1,15 +1,18 @@
 import { defineAction } from '../../action'
 import { changeWorkspace } from '../../lists/changing'
 import { getRecord } from '../../lists/records'
-import { organizationPlace, requireRight, workspacePlace } from '../../lists/rights'
+import { organizationTarget, requireRight, workspaceTarget } from '../../rights/rights'
 import { giveBranchTo, requireMayGiveBranchTo } from '../branch'
 
 /** The workspace around it stays behind, so it comes to the top. */
-export default defineAction('TRANSFER_WORKSPACE_TO_ORGANIZATION', ({ identifiers: { id }, payload: { organizationId }, ...call }) => {
-  requireRight(call, workspacePlace(id), 'transferWorkspaceToOrganization')
-  requireRight(call, organizationPlace(organizationId), 'transferWorkspaceToOrganization')
-  requireMayGiveBranchTo(call, id, organizationId)
-  const isLeaving = getRecord(call.database, 'workspaces', id).organizationId !== organizationId
-  const { result, changes } = changeWorkspace(call, id, isLeaving ? { organizationId, parentWorkspaceId: null } : {})
-  return { result, changes: [...changes, ...giveBranchTo(call, id, organizationId)] }
-})
+export default defineAction(
+  'TRANSFER_WORKSPACE_TO_ORGANIZATION',
+  ({ identifiers: { id }, payload: { organizationId }, ...call }) => {
+    requireRight(call, workspaceTarget(id), 'transferWorkspaceToOrganization')
+    requireRight(call, organizationTarget(organizationId), 'transferWorkspaceToOrganization')
+    requireMayGiveBranchTo(call, id, organizationId)
+    const isLeaving = getRecord(call.database, 'workspaces', id).organizationId !== organizationId
+    const { result, changes } = changeWorkspace(call, id, isLeaving ? { organizationId, parentWorkspaceId: null } : {})
+    return { result, changes: [...changes, ...giveBranchTo(call, id, organizationId)] }
+  },
+)

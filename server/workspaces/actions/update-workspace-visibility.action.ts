@@ -1,8 +1,11 @@
 import { defineAction } from '../../action'
 import { changeWorkspace } from '../../lists/changing'
-import { requireRight, workspacePlace } from '../../lists/rights'
+import { requireRight, workspaceTarget } from '../../rights/rights'
 
-export default defineAction('UPDATE_WORKSPACE_VISIBILITY', ({ identifiers: { id }, payload: { visibility }, ...call }) => {
-  requireRight(call, workspacePlace(id), 'updateWorkspaceVisibility')
-  return changeWorkspace(call, id, { visibility })
-})
+export default defineAction(
+  'UPDATE_WORKSPACE_VISIBILITY',
+  ({ identifiers: { id }, payload: { visibility }, ...call }) => {
+    requireRight(call, workspaceTarget(id), 'updateWorkspaceVisibility')
+    return changeWorkspace(call, id, { visibility })
+  },
+)

@@ -3,9 +3,9 @@ import { givenValues } from '#shared/places/fields'
 import { defineAction } from '../../action'
 import { changeWorkspace } from '../../lists/changing'
 import { getRecord } from '../../lists/records'
-import { requireRight, workspacePlace } from '../../lists/rights'
+import { requireRight, workspaceTarget } from '../../rights/rights'
 
 export default defineAction('UPDATE_WORKSPACE', ({ identifiers: { id }, payload, ...call }) => {
-  requireRight(call, workspacePlace(id), 'updateWorkspace')
+  requireRight(call, workspaceTarget(id), 'updateWorkspace')
   return changeWorkspace(call, id, givenValues(placeFields, payload, getRecord(call.database, 'workspaces', id)))
 })

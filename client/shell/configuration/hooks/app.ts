@@ -2,7 +2,7 @@
 import type { Transition } from '@uirouter/core'
 import { device, tavrikIsOnMobile } from '#client/core'
 import type { List, Workspace } from '#contract/lists'
-import { viewTypes } from '#shared/view-types'
+import { viewTypes } from '#shared/views/view-types'
 import type { AppConfig, AppConfigProvider } from '../app-config'
 import type { Flags } from '../flags'
 
@@ -11,7 +11,9 @@ declare module '#client/shell' {
     supportedWorkspaceTypes: () => string[]
     supportedListTypes: () => string[]
     'ListSettingsDialog.showFormViewSelection': () => boolean
-    getAnimationParamsForStateTransitionOnMobilePhone: () => (transition: Pick<Transition, 'from' | 'to'>) => { slide: 'in' | 'out' } | null
+    getAnimationParamsForStateTransitionOnMobilePhone: () => (
+      transition: Pick<Transition, 'from' | 'to'>,
+    ) => { slide: 'in' | 'out' } | null
     'BackgroundsService.transparentByDefault': () => boolean
     /** For whoever is signed in and has not used this app before. No screen opens until it has settled. */
     installApp: () => () => Promise<unknown>
@@ -34,15 +36,23 @@ const workspaceTypes: Kinds = {
   chat: 'supportsChats',
   notebook: 'supportsNotebooks',
 }
-const listTypes: Kinds = { project: 'supportsProjects', taskList: 'supportsTaskLists', database: 'supportsDatabases', notesList: 'supportsNotebooks' }
-const switchedOn = (kinds: Kinds, appConfig: AppConfig) => Object.entries(kinds).flatMap(([type, flag]) => (appConfig.get(flag) ? type : []))
+const listTypes: Kinds = {
+  project: 'supportsProjects',
+  taskList: 'supportsTaskLists',
+  database: 'supportsDatabases',
+  notesList: 'supportsNotebooks',
+}
+const switchedOn = (kinds: Kinds, appConfig: AppConfig) =>
+  Object.entries(kinds).flatMap(([type, flag]) => (appConfig.get(flag) ? type : []))
 
 const isOpenedFromHome = (name = '') => /^(list|workspace|userView|inbox|userDashboard)(\.|$)/.test(name)
 
 export function answerForApp({ setInContext }: AppConfigProvider): void {
   setInContext('supportedWorkspaceTypes', ['appConfig'], ({ appConfig }) => switchedOn(workspaceTypes, appConfig))
   setInContext('supportedListTypes', ['appConfig'], ({ appConfig }) => switchedOn(listTypes, appConfig))
-  setInContext('ListSettingsDialog.showFormViewSelection', ['appConfig'], ({ appConfig }) => appConfig.get('isListViewTypeSupported')(viewTypes.FORM))
+  setInContext('ListSettingsDialog.showFormViewSelection', ['appConfig'], ({ appConfig }) =>
+    appConfig.get('isListViewTypeSupported')(viewTypes.FORM),
+  )
   setInContext('BackgroundsService.transparentByDefault', [], () => tavrikIsOnMobile && device.isIOS)
   setInContext('getSyncOptionsForList', [], () => ({}))
   setInContext('getSyncOptionsForWorkspace', [], () => ({}))
@@ -59,7 +69,9 @@ export function answerForApp({ setInContext }: AppConfigProvider): void {
     if (!TavrikStore.isOnline()) return null
     const { appType } = globals
     // Whoever uses another app of the suite is asked first.
-    const ask = AuthenticationService.currentUser?.appInstances?.length ? appConfig.getInContext('InstallAppDialog') : null
+    const ask = AuthenticationService.currentUser?.appInstances?.length
+      ? appConfig.getInContext('InstallAppDialog')
+      : null
     if (ask) return (await ask({ appType })).open().catch(() => window.close())
     const options = { addToUndoStack: false, waitForServerResponse: true, manualErrorHandling: true }
     await TavrikStore.dispatch(TavrikStore.currentUser().installApp({ appType }), options)

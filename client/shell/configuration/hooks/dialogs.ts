@@ -1,4 +1,7 @@
-/** Which dialog opens for a purpose. While no file holds the dialog there is no answer, and what would lead to it is not offered. */
+/**
+ * Which dialog opens for a purpose. While no file holds the dialog there is no answer, and what would lead to it is not
+ * offered.
+ */
 import { type Observable, peek } from '#client/core'
 import type { Dialog, DialogName } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
@@ -42,13 +45,19 @@ export function answerWithDialogs({ setInContext }: AppConfigProvider, hasDialog
   }
 
   setInContext('getCreateEntryDialogForList', ['appConfig'], ({ appConfig }, { list$ }) => {
-    return appConfig.getInContext('GlobalAddEntryDialog')?.({ selectedList: peek(list$), showListSelection: false }) ?? null
+    return (
+      appConfig.getInContext('GlobalAddEntryDialog')?.({ selectedList: peek(list$), showListSelection: false }) ?? null
+    )
   })
 
-  setInContext('mobileShareHandler', ['appConfig', 'AuthenticationService', 'WorkspacesAndListsLiveCache', 'TavrikUrlService'], services => {
-    const makeDialog = services.appConfig.getInContext('GlobalAddEntryDialog')
-    if (!makeDialog) return null
-    const handler = import('./share-handler').then(({ makeShareHandler }) => makeShareHandler(makeDialog, services))
-    return payload => void handler.then(take => take(payload))
-  })
+  setInContext(
+    'mobileShareHandler',
+    ['appConfig', 'AuthenticationService', 'WorkspacesAndListsLiveCache', 'TavrikUrlService'],
+    services => {
+      const makeDialog = services.appConfig.getInContext('GlobalAddEntryDialog')
+      if (!makeDialog) return null
+      const handler = import('./share-handler').then(({ makeShareHandler }) => makeShareHandler(makeDialog, services))
+      return payload => void handler.then(take => take(payload))
+    },
+  )
 }

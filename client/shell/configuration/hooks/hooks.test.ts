@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { Application, type Observable, ObservableValue } from '#client/core'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
-import { viewTypes } from '#shared/view-types'
+import { viewTypes } from '#shared/views/view-types'
 import { aField, aList } from '../../../lists/testing'
 import { makeAppConfig } from '../app-config'
 import { usualAnswers } from '.'
@@ -34,7 +34,12 @@ test.each([
 ])('a view of type %i leaves out of a %s: %o', (type, resourceType, terms) => {
   const predefinedCategories = [{ id: 2, uuid: 'done', name: 'Done', colorHex: '', resourceRole: 'done' as const }]
   const listElements = [aField('stage', 'Categories', { resourceRole: 'stage', elementData: { predefinedCategories } })]
-  const context = { view: { type }, list: aList({ resourceType }), listElements, filterBuilder: makeFilterTreeBuilder({ listElements }) }
+  const context = {
+    view: { type },
+    list: aList({ resourceType }),
+    listElements,
+    filterBuilder: makeFilterTreeBuilder({ listElements }),
+  }
   expect(open().getInContext('additionalFilterTerms', context)).toMatchObject(terms)
 })
 
@@ -42,7 +47,12 @@ test.each([
   ['a file alone', { enrichments: [{ type: 'File' }] }, 'taskList', true],
   ['nothing', {}, 'taskList', false],
   ['a message outside a task list', { message: 'Call Tom' }, 'database', false],
-  ['a message that has its task', { message: 'Call Tom', enrichments: [{ type: 'ListEntry', listId: 1 }] }, 'taskList', false],
+  [
+    'a message that has its task',
+    { message: 'Call Tom', enrichments: [{ type: 'ListEntry', listId: 1 }] },
+    'taskList',
+    false,
+  ],
 ])('a comment with %s becomes a task', (_, comment, resourceType, isConverted) => {
   const TavrikStore = { dispatch: vi.fn(), activity: () => ({ convertToEntry: () => ({}) }) }
   const list$ = ObservableValue(aList({ resourceType }))
@@ -51,17 +61,30 @@ test.each([
   expect(TavrikStore.dispatch).toHaveBeenCalledTimes(Number(isConverted))
 })
 
-test.each([{}, { workspaceId: 1 }])('the first widgets of the dashboard %o fill it without a gap or an overlap', view => {
-  const widgets = open().getInContext('defaultUserDashboardWidgets', { view }) ?? []
-  const at = (column: number, top: number) =>
-    widgets.filter(one => column >= one.offsetColumns && column < one.offsetColumns + one.columns && top >= one.offsetTop && top < one.offsetTop + one.height)
-  expect([0, 839].flatMap(top => Array.from({ length: 13 }, (_, column) => at(column, top).length)).join('')).toBe('1111111111110'.repeat(2))
-})
+test.each([{}, { workspaceId: 1 }])(
+  'the first widgets of the dashboard %o fill it without a gap or an overlap',
+  view => {
+    const widgets = open().getInContext('defaultUserDashboardWidgets', { view }) ?? []
+    const at = (column: number, top: number) =>
+      widgets.filter(
+        one =>
+          column >= one.offsetColumns &&
+          column < one.offsetColumns + one.columns &&
+          top >= one.offsetTop &&
+          top < one.offsetTop + one.height,
+      )
+    expect([0, 839].flatMap(top => Array.from({ length: 13 }, (_, column) => at(column, top).length)).join('')).toBe(
+      '1111111111110'.repeat(2),
+    )
+  },
+)
 
 test('what is shared waits for the sign-in, and gathers in one dialog where there is one', async () => {
   const currentUser$ = ObservableValue<object | null>(null)
   const asked: { text$: Observable<string>; files$: Observable<object[]> }[] = []
-  const createDialog = (_: string, input: (typeof asked)[number]) => ({ open: () => new Promise(() => asked.push(input)) })
+  const createDialog = (_: string, input: (typeof asked)[number]) => ({
+    open: () => new Promise(() => asked.push(input)),
+  })
   const services = {
     AuthenticationService: { currentUser$ },
     WorkspacesAndListsLiveCache: { getWorkspacesWithLists: async () => [] },
@@ -76,5 +99,8 @@ test('what is shared waits for the sign-in, and gathers in one dialog where ther
   expect(asked).toEqual([])
   currentUser$.setValue({})
   await vi.waitFor(() => expect(asked).toHaveLength(1))
-  expect([asked[0]?.text$.getValue(), asked[0]?.files$.getValue()]).toEqual(['a\nb', [{ uri: 'file://plan', fileName: 'a' }]])
+  expect([asked[0]?.text$.getValue(), asked[0]?.files$.getValue()]).toEqual([
+    'a\nb',
+    [{ uri: 'file://plan', fileName: 'a' }],
+  ])
 })

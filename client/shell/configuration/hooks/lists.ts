@@ -9,11 +9,11 @@ import { filterTermModi } from '#shared/constants/data-model/filters'
 import { type RecurrenceType, recurrence } from '#shared/constants/data-model/recurrence'
 import type { FilterTerm } from '#shared/filters/filter-tree'
 import type { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
-import { createUUID } from '#shared/random'
-import { isListSomeKindOfTaskList } from '#shared/resource-types'
-import { getTaskData } from '#shared/tasks'
+import { isListSomeKindOfTaskList } from '#shared/lists/resource-types'
+import { getTaskData } from '#shared/tasks/tasks'
 import { escapeHtml } from '#shared/text/escape'
-import { viewTypes } from '#shared/view-types'
+import { createUUID } from '#shared/utils/random'
+import { viewTypes } from '#shared/views/view-types'
 import type { AppConfigProvider } from '../app-config'
 
 type OfList = { list: List }
@@ -32,7 +32,9 @@ declare module '#client/shell' {
       similarViewAllId?: AllId
     }
     /** What a personal view leaves out of each list, beside the person's own filter. */
-    additionalFilterTerms: (context: WithFields & { view: { type?: number }; filterBuilder: ReturnType<typeof makeFilterTreeBuilder> }) => FilterTerm[]
+    additionalFilterTerms: (
+      context: WithFields & { view: { type?: number }; filterBuilder: ReturnType<typeof makeFilterTreeBuilder> },
+    ) => FilterTerm[]
     useDialogForCreationOfEntriesInList: (context: OfList) => boolean
     supportedRecurrenceRuleTypes: (context: OfList) => RecurrenceType[]
     'tavrikChatContent.convertCommentToTaskLogic': (context: { list$: Observable<List | null | undefined> }) => {
@@ -52,7 +54,8 @@ declare module '#client/shell' {
   }
 }
 
-const isDisabledForComment = (comment?: Activity) => !comment?.message && !comment?.enrichments?.some(({ type }) => type === enrichmentTypes.FILE)
+const isDisabledForComment = (comment?: Activity) =>
+  !comment?.message && !comment?.enrichments?.some(({ type }) => type === enrichmentTypes.FILE)
 
 export function answerForLists({ setInContext }: AppConfigProvider): void {
   setInContext('canListBeShared', [], () => true)
@@ -64,8 +67,15 @@ export function answerForLists({ setInContext }: AppConfigProvider): void {
     autoCreatePreferredViewType: false,
     similarViewAllId,
   }))
-  setInContext('useDialogForCreationOfEntriesInList', [], (_, { list }) => typeof list.settings?.createEntriesUsingFormViewUUID === 'string')
-  setInContext('supportedRecurrenceRuleTypes', [], (_, { list }) => [...(isListSomeKindOfTaskList(list) ? [recurrence.types.task] : []), recurrence.types.auto])
+  setInContext(
+    'useDialogForCreationOfEntriesInList',
+    [],
+    (_, { list }) => typeof list.settings?.createEntriesUsingFormViewUUID === 'string',
+  )
+  setInContext('supportedRecurrenceRuleTypes', [], (_, { list }) => [
+    ...(isListSomeKindOfTaskList(list) ? [recurrence.types.task] : []),
+    recurrence.types.auto,
+  ])
 
   // What is done is nobody's assignment any more.
   setInContext('additionalFilterTerms', [], (_, { view, list, listElements, filterBuilder }) => {
@@ -82,11 +92,15 @@ export function answerForLists({ setInContext }: AppConfigProvider): void {
     function isHiddenForComment(comment?: Activity): boolean {
       const list = list$.getValue()
       if (!comment || comment.deprecated_at || !list || !isListSomeKindOfTaskList(list)) return true
-      return comment.enrichments?.some(({ type, listId }) => type === enrichmentTypes.LIST_ENTRY && listId === list.id) ?? false
+      return (
+        comment.enrichments?.some(({ type, listId }) => type === enrichmentTypes.LIST_ENTRY && listId === list.id) ??
+        false
+      )
     }
     function convertComment(comment?: Activity): Promise<unknown> | undefined {
       const listId = peek(list$)?.id
-      if (!comment || listId === undefined || isHiddenForComment(comment) || isDisabledForComment(comment)) return undefined
+      if (!comment || listId === undefined || isHiddenForComment(comment) || isDisabledForComment(comment))
+        return undefined
       const activity = TavrikStore.activity({ listId: comment.listId ?? listId, uuid: comment.uuid })
       return TavrikStore.dispatch(activity.convertToEntry({ entryIdentifiers: { listId, uuid: createUUID() } }))
     }
@@ -97,7 +111,9 @@ export function answerForLists({ setInContext }: AppConfigProvider): void {
   setInContext('tavrikUiBadge.getEntryDisplayString', [], (_, { list, listEntry: { displayString, id } }) => {
     return displayString || `${getListEntryNameForList({ list })} ${id ?? ''}`.trim()
   })
-  setInContext('tavrikUiBadge.getEntryDisplayStringClassNames', [], (_, { listEntry }) => (listEntry.displayString ? '' : 'ui-muted'))
+  setInContext('tavrikUiBadge.getEntryDisplayStringClassNames', [], (_, { listEntry }) =>
+    listEntry.displayString ? '' : 'ui-muted',
+  )
   setInContext('tavrikUiBadge.getCustomSplitElements', [], () => [])
   setInContext('tavrikUiBadge.splitElementsFilter', [], (_, { listElements }) => listElements)
   setInContext('renderEntryAsHtmlForPrint', [], (_, { listEntry }) => escapeHtml(listEntry.displayString))

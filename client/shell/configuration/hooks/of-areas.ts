@@ -7,6 +7,8 @@ export const answersOfAreas: readonly Configuration[] = [
   configure(answerForLists),
   configure(answerWithWidgets),
   configure('base', config =>
-    config.setInContext('defaultUserDashboardWidgets', [], (_, { view }) => firstDashboardWidgets(typeof view.workspaceId === 'number')),
+    config.setInContext('defaultUserDashboardWidgets', [], (_, { view }) =>
+      firstDashboardWidgets(typeof view.workspaceId === 'number'),
+    ),
   ),
 ]

@@ -15,7 +15,10 @@ interface SharedFile {
 
 type Needed = Needs<'AuthenticationService' | 'WorkspacesAndListsLiveCache' | 'TavrikUrlService'>
 
-export function makeShareHandler(makeDialog: (input: object) => Promise<Dialog<unknown>>, needed: Needed): (payload: SharePayload) => void {
+export function makeShareHandler(
+  makeDialog: (input: object) => Promise<Dialog<unknown>>,
+  needed: Needed,
+): (payload: SharePayload) => void {
   const { AuthenticationService, WorkspacesAndListsLiveCache, TavrikUrlService } = needed
   const text$ = ObservableValue('')
   const files$ = ObservableValue<readonly SharedFile[]>([])
@@ -25,8 +28,14 @@ export function makeShareHandler(makeDialog: (input: object) => Promise<Dialog<u
     await new Promise(resolve => ObservableValue.when(AuthenticationService.currentUser$, resolve))
     await WorkspacesAndListsLiveCache.getWorkspacesWithLists()
     const dialog = await makeDialog({ text$, files$ })
-    const listEntry = (await dialog.open({ shouldCloseOnStateChange: () => false }).catch(() => undefined)) as ListEntry | undefined
-    if (listEntry) void TavrikUrlService.goToResourceState({ list: await WorkspacesAndListsLiveCache.getList({ id: listEntry.listId }), listEntry })
+    const listEntry = (await dialog.open({ shouldCloseOnStateChange: () => false }).catch(() => undefined)) as
+      | ListEntry
+      | undefined
+    if (listEntry)
+      void TavrikUrlService.goToResourceState({
+        list: await WorkspacesAndListsLiveCache.getList({ id: listEntry.listId }),
+        listEntry,
+      })
   }
 
   return ({ items }) => {

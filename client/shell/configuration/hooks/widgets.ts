@@ -1,9 +1,9 @@
 /** What a dashboard shows before anybody has arranged it, and the charts that a list offers ready-made. */
 import { type TextKey, text } from '#client/core'
 import type { List, ListElement } from '#contract/lists'
-import { elementcategoriesByName } from '#shared/element-categories'
-import { createUUID } from '#shared/random'
-import { isListProject } from '#shared/resource-types'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { isListProject } from '#shared/lists/resource-types'
+import { createUUID } from '#shared/utils/random'
 import type { AppConfigProvider } from '../app-config'
 
 type WithFields = { list: List; listElements: readonly ListElement[] }
@@ -19,12 +19,32 @@ declare module '#client/shell' {
   }
 }
 
-function widget(type: string, title: TextKey, [columns, height, offsetColumns, offsetTop]: Place, settings: Record<string, unknown>) {
+function widget(
+  type: string,
+  title: TextKey,
+  [columns, height, offsetColumns, offsetTop]: Place,
+  settings: Record<string, unknown>,
+) {
   return { uuid: createUUID(), type, title: text(title), columns, height, offsetColumns, offsetTop, settings }
 }
 
-function preset(translateId: TextKey, image: string, columns: number, height: number, settings: Record<string, unknown>) {
-  return { widgetType: 'listChart', translateId, descriptionTranslateId: `${translateId}_DESCRIPTION`, image, groupId: 'charts', columns, height, settings }
+function preset(
+  translateId: TextKey,
+  image: string,
+  columns: number,
+  height: number,
+  settings: Record<string, unknown>,
+) {
+  return {
+    widgetType: 'listChart',
+    translateId,
+    descriptionTranslateId: `${translateId}_DESCRIPTION`,
+    image,
+    groupId: 'charts',
+    columns,
+    height,
+    settings,
+  }
 }
 
 /** Where the field is missing the chart asks for one. */
@@ -38,7 +58,8 @@ const thenByStatus = { groupByLevel2ElementUuid: 'taskStatus' }
 
 function fieldsOf({ listElements }: WithFields) {
   const withRole = (role: string) => listElements.find(({ resourceRole }) => resourceRole === role)?.uuid ?? null
-  const persons = listElements.find(({ elementcategory }) => elementcategory === elementcategoriesByName.Persons.id)?.uuid ?? null
+  const persons =
+    listElements.find(({ elementcategory }) => elementcategory === elementcategoriesByName.Persons.id)?.uuid ?? null
   return { stage: withRole('stage'), assignments: withRole('assignments'), tags: withRole('tags'), persons }
 }
 
@@ -48,21 +69,42 @@ export function answerWithWidgets({ setInContext }: AppConfigProvider): void {
   setInContext('getWidgetPresets', [], (_, context) => {
     if (context.widgetType !== 'listChart') return []
     const { stage, assignments, tags, persons } = fieldsOf(context)
-    if (!isListProject(context.list)) return [preset('CUSTOM_CHART', 'custom_chart.png', 4, 360, countBy('pie', persons))]
+    if (!isListProject(context.list))
+      return [preset('CUSTOM_CHART', 'custom_chart.png', 4, 360, countBy('pie', persons))]
     return [
       preset('ENTRIES_BY_STAGE', 'tasks_by_stage.png', 4, 360, countBy('pie', stage)),
-      preset('TASK_STATUS_BY_ASSIGNEE', 'task_status_by_assignee.png', 5, 400, countBy('bar', assignments, thenByStatus)),
+      preset(
+        'TASK_STATUS_BY_ASSIGNEE',
+        'task_status_by_assignee.png',
+        5,
+        400,
+        countBy('bar', assignments, thenByStatus),
+      ),
       preset('TAG_USAGE', 'tag_usage.png', 3, 300, countBy('doughnut', tags, { showLegend: true })),
-      preset('ENTRIES_BY_STATUS', 'tasks_by_status.png', 3, 300, countBy('doughnut', 'taskStatus', { showLegend: false })),
+      preset(
+        'ENTRIES_BY_STATUS',
+        'tasks_by_status.png',
+        3,
+        300,
+        countBy('doughnut', 'taskStatus', { showLegend: false }),
+      ),
       preset('CUSTOM_CHART', 'custom_chart.png', 4, 360, countBy('bar', stage)),
     ]
   })
 
   setInContext('defaultListDashboardWidgets', [], (_, context) => {
     const { assignments, tags, persons } = fieldsOf(context)
-    const note = { text: text('NEW_LIST_TEMPLATE.ELEMENTS.NOTES'), font: 'arial', backgroundColor: '#fff9c6', textColor: '#000000' }
+    const note = {
+      text: text('NEW_LIST_TEMPLATE.ELEMENTS.NOTES'),
+      font: 'arial',
+      backgroundColor: '#fff9c6',
+      textColor: '#000000',
+    }
     if (!isListProject(context.list)) {
-      return [widget('listChart', 'CUSTOM_CHART', [4, 360, 3, 0], countBy('pie', persons)), widget('stickyNote', 'STICKY_NOTES', [3, 300, 0, 0], note)]
+      return [
+        widget('listChart', 'CUSTOM_CHART', [4, 360, 3, 0], countBy('pie', persons)),
+        widget('stickyNote', 'STICKY_NOTES', [3, 300, 0, 0], note),
+      ]
     }
     return [
       widget('listChart', 'TASK_STATUS_BY_ASSIGNEE', [6, 300, 0, 360], countBy('bar', assignments, thenByStatus)),
@@ -86,7 +128,12 @@ export function firstDashboardWidgets(isOfWorkspace: boolean): Widget[] {
   const byStatus = { groupByLevel2ElementKey: 'taskStatus' }
   const [width, upper, lower] = isOfWorkspace ? [9, 5, 3] : [12, 6, 4]
   return [
-    widget('chart', 'TASK_STATUS_BY_ASSIGNEE', [upper, 450, 0, 0], chart('bar', 'assignments', { ...byStatus, showLegend: false })),
+    widget(
+      'chart',
+      'TASK_STATUS_BY_ASSIGNEE',
+      [upper, 450, 0, 0],
+      chart('bar', 'assignments', { ...byStatus, showLegend: false }),
+    ),
     widget(
       'chart',
       'ENTRIES_BY_STATUS',

@@ -1,0 +1,41 @@
+/** What a field is for in its list, and whether people set its values themselves. */
+import type { ListElement } from '#contract/lists'
+import { type ElementResourceRole, elementResourceRoles } from '../constants/data-model/resources'
+import { type Elementcategory, TavrikElementcategories } from './element-categories'
+
+type WithRole = Pick<ListElement, 'resourceRole'>
+
+const roles: ReadonlySet<unknown> = new Set(Object.values(elementResourceRoles))
+/** The part that an app gave the field; absent where it has none. */
+export const getElementType = ({ resourceRole }: WithRole): ElementResourceRole | undefined =>
+  roles.has(resourceRole) ? (resourceRole as ElementResourceRole) : undefined
+
+const hasRole = (role: ElementResourceRole) => (element: WithRole) => element.resourceRole === role
+export const isElementTitle = hasRole('title')
+export const isElementStage = hasRole('stage')
+export const isElementNotes = hasRole('notes')
+export const isElementDueDate = hasRole('dueDate')
+export const isElementAssignments = hasRole('assignments')
+export const isElementFiles = hasRole('files')
+export const isElementTags = hasRole('tags')
+export const isElementWorkload = hasRole('workload')
+export const isElementSubpages = hasRole('subpages')
+
+/** Formulas and the entry's own dates and people: no way of changing them is offered. */
+export const isEntryValueReadOnlyForElementcategory = ({ canSet }: Pick<Elementcategory, 'canSet'>): boolean => !canSet
+
+/**
+ * Texts, numbers and categories, too, can be worked out from an expression. A type that is not known here is better
+ * left alone.
+ */
+export function isEntryValueReadOnlyForElement({
+  elementcategory,
+  formulaData,
+}: Pick<ListElement, 'elementcategory' | 'formulaData'>): boolean {
+  const type = TavrikElementcategories.find(({ id }) => id === elementcategory)
+  return (
+    !type ||
+    isEntryValueReadOnlyForElementcategory(type) ||
+    Boolean(formulaData && 'expression' in formulaData && formulaData.expression)
+  )
+}

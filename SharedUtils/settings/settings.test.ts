@@ -1,0 +1,81 @@
+import { describe, expect, test } from 'vitest'
+import type { AppType } from '../apps/apps'
+import {
+  getLocalizedUserSettings,
+  getUserSettingsForAppWithDefaults,
+  getUserSettingsWithDefaults,
+  type StoredSettings,
+} from './settings'
+
+const settingsIn = (appType: AppType, userSettings?: StoredSettings) =>
+  getUserSettingsForAppWithDefaults({ appType, userSettings })
+
+describe('settings filled with defaults', () => {
+  test.each<[string, StoredSettings | null, object]>([
+    [
+      'nothing stored',
+      null,
+      { dateFormat: 'MM/DD/YYYY', timeFormat: 'h:mm A', decimalFormat: 1, startOfTheWeek: 'Mon' },
+    ],
+    ['a date as in Germany', { dateFormat: 'DD.MM.YYYY' }, { timeFormat: 'HH:mm' }],
+    ['a date as in Britain', { dateFormat: 'DD/MM/YYYY' }, { timeFormat: 'h:mm A' }],
+    ['a time of its own', { dateFormat: 'DD.MM.YYYY', timeFormat: 'h:mm A' }, { timeFormat: 'h:mm A' }],
+    ['null is a choice', { timeFormat: null } as never, { timeFormat: null }],
+  ])('%s', (_case, stored, expected) => expect(getUserSettingsWithDefaults(stored)).toMatchObject(expected))
+
+  test('what is stored stays, at every depth, and is not written to', () => {
+    const stored = Object.freeze({
+      notificationSettings: Object.freeze({ comments: Object.freeze({ email: true }) }),
+      recentListShortIds: ['b'],
+    })
+    const settings = settingsIn('base', stored)
+    expect(settings.notificationSettings.comments).toEqual({
+      email: true,
+      toast: false,
+      notification: true,
+      desktopNotification: true,
+      pushNotification: true,
+    })
+    expect(settings.notificationSettings.reminders.toast).toBe(true)
+    expect(settings.recentListShortIds).toEqual(['b'])
+
+    settings.notificationSettings.general.email = false
+    expect(settingsIn('base').notificationSettings.general.email).toBe(true)
+  })
+
+  test('an app has defaults of its own, and some that nobody can change', () => {
+    const stored: StoredSettings = {
+      workspaceActivityFilter: 0,
+      listEntryActivityFilter: 0,
+      createEntrySubscriptionWhenAssigned: true,
+      notificationSettings: { mentions: { toast: true, email: true } },
+      chats: [{ uuid: 'c', workspaceId: 1, muted_at: '2031-03-02T10:00:00.000Z' } as never],
+    }
+    expect(settingsIn('todos', stored)).toMatchObject({
+      workspaceActivityFilter: 2,
+      listEntryActivityFilter: 0,
+      userTagsSettings: {},
+    })
+    expect(settingsIn('chat', stored)).toMatchObject({
+      workspaceActivityFilter: 0,
+      createEntrySubscriptionWhenAssigned: false,
+      notificationSettings: {
+        mentions: { toast: false, email: true },
+        general: { email: false, desktopNotification: true },
+      },
+      chats: [{ uuid: 'c', pinned_at: null, muted_at: '2031-03-02T10:00:00.000Z' }],
+    })
+    expect(settingsIn('chat').chats).toEqual([])
+  })
+
+  test('a language brings its customs, an unknown one only itself', () => {
+    expect(getLocalizedUserSettings('de')).toEqual({
+      language: 'de',
+      dateFormat: 'DD.MM.YYYY',
+      timeFormat: 'HH:mm',
+      startOfTheWeek: 'Mon',
+      decimalFormat: 0,
+    })
+    expect(getLocalizedUserSettings('zu')).toEqual({ language: 'zu' })
+  })
+})

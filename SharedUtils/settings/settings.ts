@@ -1,0 +1,244 @@
+/**
+ * A user's settings, as screens read them: what is stored, filled with defaults.
+ * Null is a choice like any other, only absent keys are filled. Nobody stores what is worked out here.
+ */
+import { mapValues, toMerged } from 'es-toolkit'
+import type { AppType } from '../apps/apps'
+import { type ActivityFilter, activityTypes } from '../constants/data-model/activities'
+import type { NotificationTriggerId, NotificationUiTypeId } from '../constants/data-model/notifications'
+import type { DateFormat, StartOfTheWeek, TimeFormat } from '../formats/dates'
+import type { LanguageKey } from '../formats/languages'
+import { type DecimalFormat, decimalFormats } from '../formats/numbers'
+import { viewTypes } from '../views/view-types'
+
+export interface GeneralSettings {
+  dateFormat: DateFormat
+  timeFormat: TimeFormat
+  decimalFormat: DecimalFormat
+  startOfTheWeek: StartOfTheWeek['id']
+  language?: string
+}
+
+/** By which ways each group of notifications reaches the user. */
+export type NotificationSettings = Record<NotificationTriggerId, Record<NotificationUiTypeId, boolean>>
+
+/** The user's own record of one chat, which belongs to a workspace, a list or an entry. */
+export interface ChatSettings {
+  uuid: string
+  workspaceId?: number
+  listId?: number
+  listEntryUuid?: string
+  created_at?: string
+  marked_as_unread_at?: string | null
+  hidden_at?: string | null
+  pinned_at: string | null
+  muted_at: string | null
+  /** What happens in the entries of a list or workspace, told in its chat, too. */
+  areEntryCommentsVisible: boolean
+  areEntryActivitiesVisible: boolean
+  areEntryCommentsMuted: boolean
+  areEntryActivitiesMuted: boolean
+}
+
+/** An add-on is on while its settings are an object. */
+type AddonSettings = Record<string, unknown> | null
+
+export interface AppSettings {
+  soundEnabled: boolean
+  createEntrySubscriptionWhenAssigned: boolean
+  defaultSortOrderForNewEntries: 'lowest' | 'highest'
+  /** The newest first, as in the next two. */
+  recentListShortIds: readonly string[]
+  recentListEntries: readonly { listId: number; uuid: string }[]
+  recentGlobalSearchQueries: readonly { value: string; created_at: string }[]
+  recentListsSettings: { navigationBarListsMenu: boolean; homeScreen: boolean }
+  workspaceActivityFilter: ActivityFilter
+  listActivityFilter: ActivityFilter
+  userActivityFilter: ActivityFilter
+  listEntryActivityFilter: ActivityFilter
+  notificationSettings: NotificationSettings
+  textfieldInfoDismissed: boolean
+  listElementSettingsInfoDismissed: boolean
+  themeOnboardingDismissed: boolean
+  addElementExampleInDetailsViewDismissed: boolean
+  userAssignmentsInfoDismissed: boolean
+  userTagsInfoDismissed: boolean
+  userCalendarSettings: AddonSettings
+  userTagsSettings: AddonSettings
+  assignmentsViewSettings: AddonSettings
+  userFilesSettings: AddonSettings
+  /** Of the to-do app, by the type of the personal view. */
+  smartListsVisibility?: Record<number, 'auto' | 'visible' | 'hidden'>
+  /** Of the chat app. */
+  chats?: readonly ChatSettings[]
+  /** Of Quillbrook. */
+  quillbrookLibraryWorkspaceIds?: readonly number[]
+  quillbrookNewBlockOnEnter?: boolean
+  /** Of the forms app, by the id of the list. */
+  notificationSettingsPerList?: Record<number, { muted_at?: string | null }>
+  formsResultStorageInfoDismissed?: boolean
+}
+/** Areas add the settings that only they know by declaration merging. */
+export interface UserSettings extends GeneralSettings, AppSettings {}
+
+type PartialDeep<T> = T extends readonly unknown[] ? T : { readonly [Key in keyof T]?: PartialDeep<T[Key]> }
+/** Every part may be missing: older clients stored less. */
+export type StoredSettings = PartialDeep<UserSettings>
+
+const { NONE, COMMENTS } = activityTypes.FILTER
+
+// biome-ignore format: a table
+const notificationSettings: NotificationSettings = {
+  general:    { email: true,  toast: false, notification: true,  desktopNotification: false, pushNotification: true },
+  activities: { email: false, toast: false, notification: true,  desktopNotification: false, pushNotification: false },
+  comments:   { email: false, toast: false, notification: true,  desktopNotification: true,  pushNotification: true },
+  mentions:   { email: true,  toast: false, notification: true,  desktopNotification: true,  pushNotification: true },
+  reminders:  { email: true,  toast: true,  notification: false, desktopNotification: true,  pushNotification: true },
+}
+
+const defaults: AppSettings = {
+  soundEnabled: true,
+  createEntrySubscriptionWhenAssigned: true,
+  defaultSortOrderForNewEntries: 'lowest',
+  recentListShortIds: [],
+  recentListEntries: [],
+  recentGlobalSearchQueries: [],
+  recentListsSettings: { navigationBarListsMenu: true, homeScreen: false },
+  workspaceActivityFilter: NONE,
+  listActivityFilter: NONE,
+  userActivityFilter: NONE,
+  listEntryActivityFilter: NONE,
+  notificationSettings,
+  textfieldInfoDismissed: false,
+  listElementSettingsInfoDismissed: false,
+  themeOnboardingDismissed: false,
+  addElementExampleInDetailsViewDismissed: false,
+  userAssignmentsInfoDismissed: false,
+  userTagsInfoDismissed: false,
+  userCalendarSettings: null,
+  userTagsSettings: null,
+  assignmentsViewSettings: null,
+  userFilesSettings: {},
+}
+
+const withoutHints = {
+  listElementSettingsInfoDismissed: true,
+  themeOnboardingDismissed: true,
+  addElementExampleInDetailsViewDismissed: true,
+  userAssignmentsInfoDismissed: true,
+  userTagsInfoDismissed: true,
+}
+
+const defaultsPerApp: Record<AppType, Partial<AppSettings>> = {
+  base: {},
+  todos: {
+    ...withoutHints,
+    listEntryActivityFilter: COMMENTS,
+    smartListsVisibility: {
+      [viewTypes.USER_CALENDAR]: 'auto',
+      [viewTypes.USER_TAGS]: 'visible',
+      [viewTypes.USER_ASSIGNMENTS]: 'auto',
+      [viewTypes.USER_AGENDA]: 'visible',
+      [viewTypes.USER_TODAY]: 'visible',
+      [viewTypes.USER_ALL]: 'hidden',
+      [viewTypes.USER_DONE]: 'hidden',
+      [viewTypes.USER_FILES]: 'auto',
+    },
+  },
+  chat: {
+    workspaceActivityFilter: COMMENTS,
+    listActivityFilter: COMMENTS,
+    listEntryActivityFilter: COMMENTS,
+    notificationSettings: mapValues(notificationSettings, ways => ({
+      ...ways,
+      email: false,
+      pushNotification: true,
+      desktopNotification: true,
+    })),
+  },
+  quillbrook: { quillbrookLibraryWorkspaceIds: [], quillbrookNewBlockOnEnter: false },
+  forms: { notificationSettingsPerList: {}, formsResultStorageInfoDismissed: false },
+  recruiting: { ...withoutHints, recentListsSettings: { navigationBarListsMenu: false, homeScreen: false } },
+}
+
+/** A chat as it is before its user changes anything: it shows its own messages, not those of the entries below. */
+export const getDefaultChatSettings = () => ({
+  pinned_at: null,
+  muted_at: null,
+  areEntryCommentsVisible: false,
+  areEntryActivitiesVisible: false,
+  areEntryCommentsMuted: false,
+  areEntryActivitiesMuted: false,
+})
+
+/** What an app decides for its users, whatever they stored in another one. */
+const forcedPerApp: { [App in AppType]?: (settings: AppSettings) => Partial<AppSettings> } = {
+  todos: () => ({
+    userTagsSettings: {},
+    workspaceActivityFilter: COMMENTS,
+    listActivityFilter: COMMENTS,
+    userActivityFilter: COMMENTS,
+  }),
+  chat: settings => ({
+    notificationSettings: mapValues(settings.notificationSettings, ways => ({
+      ...ways,
+      toast: false,
+      notification: true,
+    })),
+    chats: (settings.chats ?? []).map(chat => ({ ...getDefaultChatSettings(), ...chat })),
+    createEntrySubscriptionWhenAssigned: false,
+  }),
+  quillbrook: () => ({ userTagsSettings: {} }),
+}
+
+/** Those that hold in every app. */
+export const getUserSettingsWithDefaults = <Settings extends StoredSettings>(
+  userSettings?: Settings | null,
+): Settings & GeneralSettings => {
+  const timeFormat = userSettings?.dateFormat === 'DD.MM.YYYY' ? 'HH:mm' : 'h:mm A'
+  return toMerged(
+    { dateFormat: 'MM/DD/YYYY', timeFormat, decimalFormat: decimalFormats.DECIMAL_POINT, startOfTheWeek: 'Mon' },
+    userSettings ?? {},
+  ) as Settings & GeneralSettings
+}
+
+export function getAppSettingsWithDefaults({
+  appType,
+  appSettings,
+}: {
+  appType: AppType
+  appSettings?: StoredSettings | null
+}): AppSettings {
+  const settings = toMerged({ ...defaults, ...defaultsPerApp[appType] }, appSettings ?? {}) as AppSettings
+  return { ...settings, ...forcedPerApp[appType]?.(settings) }
+}
+
+export const getUserSettingsForAppWithDefaults = ({
+  appType,
+  userSettings,
+}: {
+  appType: AppType
+  userSettings?: StoredSettings | null
+}): UserSettings =>
+  getAppSettingsWithDefaults({ appType, appSettings: getUserSettingsWithDefaults(userSettings) }) as UserSettings
+
+const european = { timeFormat: 'HH:mm', startOfTheWeek: 'Mon', decimalFormat: decimalFormats.DECIMAL_COMMA } as const
+/** What people who read a language are used to. */
+const localized: Record<LanguageKey, Partial<GeneralSettings>> = {
+  de: { ...european, dateFormat: 'DD.MM.YYYY' },
+  en: { dateFormat: 'MM/DD/YYYY', timeFormat: 'h:mm A', startOfTheWeek: 'Sun' },
+  es: { ...european, dateFormat: 'DD/MM/YYYY' },
+  fr: { ...european, dateFormat: 'DD/MM/YYYY' },
+  it: { ...european, dateFormat: 'DD/MM/YYYY' },
+  ja: { dateFormat: 'YYYY-MM-DD', timeFormat: 'HH:mm', startOfTheWeek: 'Sun' },
+  ko: { dateFormat: 'YYYY-MM-DD', startOfTheWeek: 'Sun' },
+  pt: { ...european, dateFormat: 'DD/MM/YYYY' },
+  ru: { ...european, dateFormat: 'DD.MM.YYYY' },
+  zh: { dateFormat: 'YYYY-MM-DD', timeFormat: 'HH:mm', startOfTheWeek: 'Mon' },
+}
+
+/** For guests and new users, who have chosen nothing but a language. */
+export const getLocalizedUserSettings = (language: string): Partial<GeneralSettings> => ({
+  language,
+  ...localized[language as LanguageKey],
+})

@@ -1,0 +1,61 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { getDecimalPattern, getFormattedNumberText, parseNumberFromInput } from './numbers'
+
+const error = vi.spyOn(console, 'error')
+beforeEach(() => void error.mockImplementation(() => {}))
+afterEach(() => void error.mockReset())
+
+const field = (name?: string, currencyFormat?: object) => ({
+  elementData: { format: name ? { name } : null, currencyFormat },
+})
+const [comma, point] = [0, 1] as const
+const euro = field('currency', { code: 'EUR' })
+
+test.each([
+  [1234.5, point, field('decimal'), '1,234.50'],
+  [1234.5, comma, field(), '1.234,50'],
+  [1.005, point, field(), '1.01'],
+  [-2.345, point, field(), '-2.35'],
+  [2, comma, field('integer'), '2'],
+  [2.5, point, field('integer'), '2.5'],
+  [1234.5, comma, euro, '€ 1.234,50'],
+  [1234, point, field('currency', { code: 'JPY' }), '¥ 1,234'],
+  [1234.5, point, field('currency', { code: 'JPY' }), '¥ 1,234.5'],
+  [1.5, point, field('currency', { code: 'KWD', symbol: 'KD' }), 'KD 1.500'],
+  ['12.5 apples', point, field(), '12.50'],
+  ['abc', point, field(), ''],
+  [Number.NaN, point, field(), ''],
+  [null, point, field(), ''],
+  [{} as never, point, field(), ''],
+])('%j is shown as a number', (number, decimalFormat, listElement, expected) => {
+  expect(getFormattedNumberText({ number, decimalFormat, listElement })).toBe(expected)
+})
+
+test.each([
+  ['1.500', comma, field(), 1500],
+  ['1.5', comma, field(), 1.5],
+  ['1,500', point, field(), 1500],
+  ['1,5', point, field(), 1.5],
+  ['1,234.5', comma, field(), 1234.5],
+  ['1,234.5', point, field(), 1234.5],
+  ['7,9', comma, field('integer'), 7],
+  ['1e+5', point, field('integer'), 100_000],
+  ['1e5', point, field(), null],
+  ['', point, field(), null],
+  ['€ 1.234,50', comma, euro, 1234.5],
+  ['1.234,50 €', comma, euro, 1234.5],
+  [1.234, comma, field(), 1.234],
+  [undefined as never, comma, field(), null],
+])('%j is read as a number', (numberInput, decimalFormat, listElement, expected) => {
+  expect(parseNumberFromInput({ numberInput, decimalFormat, listElement })).toBe(expected)
+})
+
+test('a format that nobody chose accepts both', () => {
+  expect(
+    ['1.5', '1,5', 'x'].map(text => [comma, point, null].map(format => getDecimalPattern(format).test(text))),
+  ).toEqual([
+    [false, true, true],
+    [true, false, true],
+    [false, false, false],
+  ])
+})

@@ -1,0 +1,100 @@
+/**
+ * Numbers as people write and read them. Fields say how exact they are, people's settings what stands before the
+ * decimals.
+ */
+import { memoize } from 'es-toolkit'
+import type { ListElement } from '#contract/lists'
+import { type CurrencyFormat, getCurrencyOf } from '../formats/currencies'
+import {
+  type DecimalFormat,
+  decimalFormats,
+  decimalPatterns,
+  getLocaleForDecimalFormat,
+  type NumberFormatName,
+} from '../formats/numbers'
+import { validateParameters } from '../utils/validate'
+
+type NumberElement = Pick<ListElement, 'elementData'>
+const settingsOf = ({ elementData }: NumberElement) =>
+  (elementData ?? {}) as { format?: { name?: NumberFormatName } | null; currencyFormat?: CurrencyFormat | null }
+
+const eitherPattern = new RegExp(`${decimalPatterns.COMMA.source}|${decimalPatterns.POINT.source}`, 'i')
+/** What counts as a number in this format; without one, what counts in either. */
+export function getDecimalPattern(format?: DecimalFormat | null): RegExp {
+  if (format === decimalFormats.DECIMAL_COMMA) return decimalPatterns.COMMA
+  return format === decimalFormats.DECIMAL_POINT ? decimalPatterns.POINT : eitherPattern
+}
+
+const formatterFor = memoize((key: string) => {
+  const [locale, least, most] = key.split(' ')
+  return new Intl.NumberFormat(locale, { minimumFractionDigits: Number(least), maximumFractionDigits: Number(most) })
+})
+
+const displayParameters = {
+  decimalFormat: { type: 'number' },
+  number: { type: ['number', 'string', 'null', 'NaN'], default: null },
+  listElement: { type: 'object' },
+} as const
+
+interface NumberDisplay {
+  decimalFormat: DecimalFormat
+  number?: number | string | null
+  listElement: NumberElement
+}
+/** "1,234.50"; the empty text for what is no number. Never fails, because tables are drawn with it. */
+export function getFormattedNumberText(given: NumberDisplay): string {
+  try {
+    const { decimalFormat, number } = validateParameters(given, displayParameters)
+    const value = Number.parseFloat(String(number))
+    if (Number.isNaN(value)) return ''
+    const { format, currencyFormat } = settingsOf(given.listElement)
+    const currency = format?.name === 'currency' ? getCurrencyOf(currencyFormat) : undefined
+    const least = currency?.decimal_digits ?? (format?.name === 'integer' ? 0 : 2)
+    // A yen has no decimals, but an amount that has some must not lose them.
+    const text = formatterFor(
+      `${getLocaleForDecimalFormat(decimalFormat as DecimalFormat)} ${least} ${Math.max(least, 2)}`,
+    ).format(value)
+    return currency ? `${currency.symbol} ${text}` : text
+  } catch (error) {
+    console.error(error)
+    return ''
+  }
+}
+
+const inputParameters = {
+  decimalFormat: { type: 'number' },
+  numberInput: { type: ['number', 'string'] },
+  listElement: { type: 'object' },
+} as const
+
+/** Not a number where no format fits. Where both do, the person's own one decides. */
+function readNumber(typed: string, decimalFormat: number): number {
+  const readComma = () => (decimalPatterns.COMMA.test(typed) ? typed.replaceAll('.', '').replace(',', '.') : undefined)
+  const readPoint = () => (decimalPatterns.POINT.test(typed) ? typed.replaceAll(',', '') : undefined)
+  const text =
+    decimalFormat === decimalFormats.DECIMAL_COMMA ? (readComma() ?? readPoint()) : (readPoint() ?? readComma())
+  if (text === undefined) console.error(`Input ${typed} did not match any decimal format`)
+  return Number.parseFloat(text ?? '')
+}
+
+interface NumberInput {
+  decimalFormat: DecimalFormat
+  /** A number is taken as it is: written out, 1.234 would read as 1234 where a point stands between thousands. */
+  numberInput: number | string
+  listElement: NumberElement
+}
+/** The number that somebody typed, or null. */
+export function parseNumberFromInput(given: NumberInput): number | null {
+  try {
+    const { decimalFormat, numberInput } = validateParameters(given, inputParameters)
+    const { format, currencyFormat } = settingsOf(given.listElement)
+    const symbol = format?.name === 'currency' ? getCurrencyOf(currencyFormat).symbol : ''
+    const number =
+      typeof numberInput === 'number' ? numberInput : readNumber(numberInput.replace(symbol, '').trim(), decimalFormat)
+    if (Number.isNaN(number)) return null
+    return format?.name === 'integer' ? Math.trunc(number) : number
+  } catch (error) {
+    console.error(error)
+    return null
+  }
+}

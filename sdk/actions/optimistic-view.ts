@@ -1,0 +1,285 @@
+/**
+ * What people see: the confirmed data with every queued action on top, in their order.
+ *
+ * A new action is applied to what is shown, an answer is laid beneath the later actions, and what other people change
+ * is
+ * laid in where no queued action has a say. Only where the outcome could differ, the actions concerned are applied
+ * anew.
+ * So the cost of a change depends neither on the size of its list nor on the length of the queue.
+ */
+import { isEqual, partition } from 'es-toolkit'
+import type { Stored } from '#contract/lists'
+import type { QueuedAction } from '#contract/store'
+import { TavrikError } from '#shared/errors/errors'
+import type { ChangeListener, ChangeOrigin, DataState, InMemoryDb, RecordChange, Step, Stop } from '../interfaces'
+import { isOutdated } from '../storage/merge'
+import { keyOf } from '../storage/state'
+import { isAsMade, withServerValues } from './as-made'
+import { type AnyHandler, actedOf, canBeShown } from './handlers'
+import { ReadWriteSet, reachOf, watched } from './read-write-set'
+
+interface Layer {
+  action: QueuedAction
+  changes: readonly RecordChange[]
+  /** What it read or wrote. */
+  reach: ReadWriteSet
+}
+type Named = Pick<RecordChange, 'resource' | 'identifiers'>
+
+export interface OptimisticView {
+  getData(): DataState
+  onChange(listener: ChangeListener): Stop
+  /** Shows the action at once, and answers with what it changed. */
+  add(action: QueuedAction): readonly RecordChange[]
+  /** A queued action has another payload than before. */
+  replace(action: QueuedAction): void
+  /** Takes back what these changed: they left the queue without an answer. */
+  remove(uuids: Iterable<string>): void
+  /** Shows nothing but what is confirmed. */
+  clear(): void
+  /**
+   * Lays an answer into the confirmed data, as a part of that step: its actions leave with it. What the answer does not
+   * name
+   * is written as the actions make it, since the server follows the same rules. But not where what is held may be ahead
+   * of
+   * them: an entry that the server never changed would be wrong for good. Answers with those that are to be fetched
+   * instead.
+   */
+  settle(actions: readonly QueuedAction[], step: Step, merge: (step: Step) => void): readonly Named[]
+}
+
+const withTimeOf = (before: unknown, after: unknown) =>
+  before && after && (before as Stored).updated_at ? { ...after, updated_at: (before as Stored).updated_at } : after
+const isWholeList = ({ resource }: Named) => resource === 'LIST_ENTRIES'
+const isSame = (record: Named, one: unknown, other: unknown) =>
+  one === other || (!isWholeList(record) && isEqual(one, other))
+
+export function makeView(inMemoryDb: InMemoryDb, getHandler: (name: string) => AnyHandler): OptimisticView {
+  let confirmed = inMemoryDb.getData()
+  let shown = confirmed
+  const layers = new Map<string, Layer>()
+  const listeners = new Set<ChangeListener>()
+  /** Their answer is being laid into the confirmed data. */
+  let leaving: Layer[] = []
+
+  function apply(state: DataState, action: QueuedAction, isFirstTime = false): { state: DataState; layer: Layer } {
+    const reach = new ReadWriteSet()
+    const handler = getHandler(action.action)
+    try {
+      const applied = state.change(step => {
+        const seen = watched(step, reach)
+        if (canBeShown(handler, seen, action)) handler.optimistic?.(seen, actedOf(action))
+      })
+      return { state: applied.state, layer: { action, changes: applied.changes, reach } }
+    } catch (error) {
+      // Later the rules may refuse it with reason: its own outcome can arrive before its answer. The server has the
+      // last word.
+      if (isFirstTime || !(error instanceof TavrikError))
+        console.error('Optimistic update failed.', action.action, action.uuid, error)
+      return { state, layer: { action, changes: [], reach } }
+    }
+  }
+
+  function tell(changes: readonly RecordChange[], origin: ChangeOrigin): void {
+    for (const listener of listeners) {
+      try {
+        listener(changes, origin)
+      } catch (error) {
+        console.error('A listener to the data failed', error)
+      }
+    }
+  }
+
+  /** Tells which of these records are other than before. */
+  function show(next: DataState, records: readonly Named[], origin: ChangeOrigin = {}): void {
+    const before = shown
+    shown = next
+    const wholes = reachOf(records.filter(isWholeList))
+    const distinct = new Map(records.map(record => [keyOf(record.resource, record.identifiers as never), record]))
+    const changes = [...distinct.values()].flatMap((record): RecordChange[] => {
+      const { resource, identifiers } = record
+      const [old, now] = [before.get(resource, identifiers), next.get(resource, identifiers)]
+      const isToldWithItsList = !isWholeList(record) && wholes.meets(reachOf([record]))
+      return isToldWithItsList || isSame(record, old, now) ? [] : [{ resource, identifiers, before: old, after: now }]
+    })
+    if (changes.length) tell(changes, origin)
+  }
+
+  /** Finds all actions that have to do with these records, and adds what else those have to do with. */
+  function gather(outdated: ReadWriteSet, again: Set<Layer>): void {
+    const written = reachOf([...layers.values()].flatMap(({ changes }) => changes))
+    // An action is to find what it reads as it was when it came, without what later ones made of it.
+    for (const layer of again) outdated.addAll(layer.reach, written)
+    for (let known = -1; known < again.size; ) {
+      known = again.size
+      for (const layer of layers.values()) {
+        if (again.has(layer) || !layer.reach.meets(outdated)) continue
+        again.add(layer)
+        outdated.addAll(layer.reach, written)
+      }
+    }
+  }
+
+  /**
+   * Puts these records back to what is confirmed, and applies anew the actions that have to do with them. Names what
+   * may be other than before.
+   */
+  function replay(
+    state: DataState,
+    outdated: ReadWriteSet,
+    again = new Set<Layer>(),
+  ): { state: DataState; records: Named[] } {
+    gather(outdated, again)
+    const replayed: Layer[] = []
+    let next = state.change(step => outdated.copy(confirmed, step)).state
+    for (const layer of layers.values()) {
+      if (!again.has(layer)) continue
+      const applied = apply(next, layer.action)
+      next = applied.state
+      replayed.push(applied.layer)
+    }
+    const fresh = reachOf(replayed.flatMap(({ changes }) => changes))
+    if ([...layers.values()].some(layer => !again.has(layer) && layer.reach.meets(fresh))) {
+      // This time they wrote something that others have to do with.
+      outdated.addAll(fresh)
+      return replay(state, outdated, again)
+    }
+    const records = [...again, ...replayed].flatMap(({ changes }) => changes)
+    for (const layer of replayed) layers.set(layer.action.uuid, layer)
+    return { state: next, records }
+  }
+
+  /** The confirmed data changed. */
+  function follow(changes: readonly RecordChange[], origin: ChangeOrigin): void {
+    const left = leaving
+    leaving = []
+    confirmed = inMemoryDb.getData()
+    for (const layer of left) layers.delete(layer.action.uuid)
+    if (layers.size + left.length === 0) {
+      shown = confirmed
+      tell(changes, origin)
+      return
+    }
+    const taken = left.flatMap(layer => layer.changes)
+    const records = [...changes, ...taken]
+    if (layers.size === 0) {
+      show(confirmed, records, origin)
+      return
+    }
+
+    /** Each record as the actions that stay had found it. */
+    const found = new Map<string, { record: Named; value: unknown }>()
+    for (const change of changes)
+      found.set(keyOf(change.resource, change.identifiers as never), { record: change, value: change.before })
+    for (const change of taken)
+      found.set(keyOf(change.resource, change.identifiers as never), { record: change, value: change.after })
+    const outdated = new ReadWriteSet()
+    const { state } = shown.change(step => {
+      const others = lookAtLayers()
+      for (const { record, value } of found.values()) {
+        if (!layBeneath(step, record, value, others)) outdated.add(record.resource, record.identifiers)
+      }
+    })
+    const replayed = outdated.isEmpty ? { state, records: [] } : replay(state, outdated)
+    show(replayed.state, [...records, ...replayed.records], origin)
+  }
+
+  /** What all queued actions together read or wrote, and what they wrote. Put together when first asked. */
+  function lookAtLayers(): { isTouched(record: Named): boolean; isChanged(record: Named): boolean } {
+    let touched: ReadWriteSet | undefined
+    let changed: ReadWriteSet | undefined
+    return {
+      isTouched(record) {
+        if (!touched) {
+          touched = new ReadWriteSet()
+          for (const { reach } of layers.values()) touched.addAll(reach)
+        }
+        return touched.meets(reachOf([record]))
+      },
+      isChanged(record) {
+        changed ??= reachOf([...layers.values()].flatMap(({ changes }) => changes))
+        return changed.meets(reachOf([record]))
+      },
+    }
+  }
+
+  /** Lays what is confirmed now beneath the queued actions. False where they might make something else of it. */
+  function layBeneath(
+    step: Step,
+    record: Named,
+    found: unknown,
+    { isTouched, isChanged }: ReturnType<typeof lookAtLayers>,
+  ): boolean {
+    const { resource, identifiers } = record
+    const now = confirmed.get(resource, identifiers)
+    if (now === found) return true
+    const seen = step.get(resource, identifiers)
+    const put = (value: unknown) => step.set(resource, identifiers, (value ?? null) as never)
+    // Where a later action changed it, the answer to that one brings its time up to date.
+    if (!isWholeList(record) && isAsMade(found, now))
+      put(seen !== found && isChanged(record) ? withServerValues(seen, now) : now)
+    else if (isTouched(record)) return false
+    else put(now)
+    return true
+  }
+
+  function remove(uuids: Iterable<string>): void {
+    const gone = [...uuids].flatMap(uuid => layers.get(uuid) ?? [])
+    if (gone.length === 0) return
+    for (const layer of gone) layers.delete(layer.action.uuid)
+    leaving = leaving.filter(layer => !gone.includes(layer))
+    const records = gone.flatMap(({ changes }) => changes)
+    const replayed = replay(shown, reachOf(records))
+    show(replayed.state, [...records, ...replayed.records])
+  }
+
+  inMemoryDb.onChange(follow)
+  return {
+    getData: () => shown,
+    onChange(listener) {
+      listeners.add(listener)
+      return () => listeners.delete(listener)
+    },
+    add(action) {
+      const { state, layer } = apply(shown, action, !action.wasSent)
+      layers.set(action.uuid, layer)
+      show(state, layer.changes)
+      return layer.changes
+    },
+    replace(action) {
+      const former = layers.get(action.uuid)
+      if (!former) return
+      const layer = { ...former, action }
+      layers.set(action.uuid, layer)
+      const { state, records } = replay(shown, reachOf(former.changes), new Set([layer]))
+      show(state, records)
+    },
+    remove,
+    clear: () => remove(layers.keys()),
+    settle(actions, step, merge) {
+      const held = inMemoryDb.getData()
+      const answered = held.change(merge).changes
+      const named = reachOf(answered)
+      let made = held
+      const own = actions.flatMap(action => {
+        const { state, layer } = apply(made, action)
+        made = state
+        return layer.changes
+      })
+      // With the time that they had: what others made of them meanwhile is still to come, and must not be taken for
+      // older.
+      const unnamed = own
+        .filter(change => !named.meets(reachOf([change])))
+        .map(change => ({ ...change, after: withTimeOf(change.before, change.after) }))
+      // Somebody else's later change may have arrived before this answer.
+      const fresh = answered.filter(({ before, after }) => !isOutdated((after ?? {}) as Stored, before as Stored))
+      // So may anything since an earlier attempt.
+      const isAhead = fresh.length < answered.length || actions.some(({ wasSent }) => wasSent)
+      const [unsure, sure] = partition(unnamed, ({ resource }) => isAhead && resource === 'LIST_ENTRY')
+      for (const { resource, identifiers, after } of [...sure, ...fresh])
+        step.set(resource, identifiers, (after ?? null) as never)
+      leaving = actions.flatMap(({ uuid }) => layers.get(uuid) ?? [])
+      return unsure
+    },
+  }
+}

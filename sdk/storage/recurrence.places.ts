@@ -1,6 +1,0 @@
-import { collection, definePlaces, memberOf } from './places'
-
-export default definePlaces({
-  RECURRENCE_RULES: collection('RECURRENCE_RULES', 'id', { as: 'records', store: 'recurrenceRules', keyFields: ['listId', 'id'] }, 'listId'),
-  RECURRENCE_RULE: memberOf('RECURRENCE_RULES', 'id', 'listId'),
-})

@@ -1,4 +1,0 @@
-import { defineKinds } from './kinds'
-
-/** Their stamp is that of those that the person sees, so it follows his rights too. */
-export default defineKinds({ person: { automations: { times: ['automations'], update: ({ command }) => command('syncAutomations', undefined) } } })

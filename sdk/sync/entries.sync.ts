@@ -1,0 +1,89 @@
+/**
+ * The entries of a list, and after them those that were deleted: one that went while its page was on the way would come
+ * back
+ * else. They are asked for page by page, by the time of their last change.
+ */
+import { isEqual, takeWhile } from 'es-toolkit'
+import type { ListSynchronization, ListTimes } from '#contract/synchronization'
+import { dropActivitiesOfEntries } from '../activities/take'
+import { takeEntries, takeManyEntries } from '../storage/merge'
+import { defineReplicas, isNewer, type Replica } from './replicas'
+import type { ListSubject } from './subjects'
+
+const hasNewEntries = ({ nextWatermark }: ListSynchronization, { listEntries }: ListTimes) =>
+  isNewer(listEntries, nextWatermark?.updated_at)
+
+/** What was deleted before the copy began never was in it. */
+const hasNewDeletions = (
+  { nextDeletedEntriesWatermark, created_at }: ListSynchronization,
+  { deletedListEntries }: ListTimes,
+) => isNewer(deletedListEntries, nextDeletedEntriesWatermark?.updated_at) && isNewer(deletedListEntries, created_at)
+
+async function copyEntries(
+  { subject, ask, pageLength, arrivedPages, getRecord, write, note }: Replica<ListSubject>,
+  times?: ListTimes,
+): Promise<void> {
+  const { listId } = subject
+  const { created_at, nextWatermark: before } = getRecord()
+  // A run that was broken off has left these. They may be in the list already, when it ended just before they were
+  // cleared.
+  const left = await arrivedPages.read(subject)
+  const own = takeWhile(left, page => page.created_at === created_at)
+  const pages = isEqual(own.at(-1)?.nextWatermark, before) ? [] : own
+  let watermark = pages.at(-1)?.nextWatermark ?? before
+  const entries = pages.flatMap(({ listEntries }) => listEntries)
+  let isKept = Promise.resolve()
+
+  for (let page = pages.length; ; page++) {
+    const body = { watermark, limit: pageLength, excludeDeprecatedBefore: created_at }
+    const { listEntries, nextWatermark } = await ask('POST lists/:listAllId/entries/sync', body, { listAllId: listId })
+    await isKept
+    watermark = nextWatermark ?? watermark
+    entries.push(...listEntries)
+    if (listEntries.length < pageLength || !nextWatermark) break
+    getRecord()
+    // The next page is on its way meanwhile.
+    isKept = arrivedPages.add({ listId, page }, { created_at, listEntries, nextWatermark })
+    isKept.catch(() => {})
+  }
+
+  if (!before) await write(step => takeManyEntries(step, listId, entries, created_at), 'all')
+  else if (entries.length > pageLength) await write(step => takeManyEntries(step, listId, entries), 'all')
+  else if (entries.length)
+    await write(
+      step => takeEntries(step, listId, entries),
+      entries.map(({ uuid }) => uuid),
+    )
+  // An empty list has no last entry, and is not to be asked for again and again.
+  const mark = watermark ?? (times?.listEntries ? { id: 0, updated_at: times.listEntries } : undefined)
+  if (mark && !isEqual(mark, before)) await note({ nextWatermark: mark })
+  if (left.length || entries.length >= pageLength) await arrivedPages.clear(subject)
+}
+
+async function removeDeletedEntries({ subject, ask, getRecord, write, note }: Replica<ListSubject>): Promise<void> {
+  const { listId } = subject
+  const { created_at, nextDeletedEntriesWatermark: watermark } = getRecord()
+  const body = { watermark, excludeDeletedBefore: created_at }
+  const { listEntries, nextWatermark } = await ask('POST lists/:listAllId/deleted-entries/sync', body, {
+    listAllId: listId,
+  })
+  const uuids = listEntries.map(({ uuid }) => uuid)
+  if (uuids.length)
+    await write(step => {
+      for (const uuid of uuids) step.set('LIST_ENTRY', { listId, uuid }, null)
+      dropActivitiesOfEntries(step, listId, uuids)
+    }, uuids)
+  if (nextWatermark) await note({ nextDeletedEntriesWatermark: nextWatermark })
+}
+
+export default defineReplicas({
+  list: {
+    entries: {
+      isOutdated: (record, times) => hasNewEntries(record, times) || hasNewDeletions(record, times),
+      async update(copy, times) {
+        if (!times || hasNewEntries(copy.getRecord(), times)) await copyEntries(copy, times)
+        if (!times || hasNewDeletions(copy.getRecord(), times)) await removeDeletedEntries(copy)
+      },
+    },
+  },
+})

@@ -1,0 +1,13 @@
+import type { RecurrenceRule } from '#shared/recurrence/rule'
+import { takeAll } from '../storage/views.take'
+import { defineReplicas, wholeKind } from './replicas'
+import type { ListSubject } from './subjects'
+
+const recurrenceRules = wholeKind<ListSubject, RecurrenceRule[]>({
+  time: 'recurrenceRules',
+  mark: 'nextRecurrenceRuleWatermark',
+  load: ({ ask, subject }) => ask('GET lists/:listId/recurrence/rules', subject),
+  take: (step, list, rules) => takeAll(step, 'RECURRENCE_RULES', list, rules),
+})
+
+export default defineReplicas({ list: { recurrenceRules } })

@@ -1,0 +1,89 @@
+/**
+ * What a copy consists of: a row for each kind of record that a list or workspace has. Files `<area>.kinds.ts`, in any
+ * folder
+ * of the store, hold those of an area. A time stamp for which there is no row is left alone.
+ */
+import type { UserResourceTimes } from '#contract/synchronization'
+import type { Ask, Collaborators, InMemoryDb, Step } from '../interfaces'
+import type { Uuids } from '../storage/device'
+import type { ListSubject, RecordOf, Subject, TimesOf, WorkspaceSubject } from './subjects'
+
+/**
+ * A copy while it is brought up to date. Its members throw when another one has taken its place, or somebody else works
+ * here.
+ */
+export interface Replica<S extends Subject> {
+  readonly subject: S
+  readonly ask: Ask
+  /** For kinds of which there are many. A page that is not full is the last one. */
+  readonly pageLength: number
+  readonly arrivedPages: InMemoryDb['arrivedPages']
+  getRecord(): RecordOf<S>
+  /**
+   * Lays in what has come. Of the entries of a list, the step has those that `uuids` names. Set all of it, also what is
+   * held
+   * already: the device may not have it.
+   */
+  write(write: (step: Step) => void, uuids?: Uuids): Promise<void>
+  /** For what comes with it but is no part of the list or workspace, such as people. */
+  writeShared(write: (step: Step) => void): Promise<void>
+  /** Notes how far it has come: after what was written until then, so that nothing is taken to be here that is not. */
+  note(marks: Partial<RecordOf<S>>): Promise<void>
+}
+
+export interface Kind<S extends Subject> {
+  /** Others hold copies of what these say, and come after them. */
+  isFirst?: true
+  isOutdated(record: RecordOf<S>, times: TimesOf<S>): boolean
+  /** Without `times` somebody said that there is news. */
+  update(copy: Replica<S>, times?: TimesOf<S>): Promise<void>
+}
+/** What belongs to the person, and to no list or workspace. */
+export interface PersonKind {
+  /** It is fetched when one of these is other than at the last time. */
+  times: readonly (keyof UserResourceTimes)[]
+  /** `write` does nothing for somebody who has signed out meanwhile. */
+  update(collaborators: Collaborators, write: (write: (step: Step) => void) => Promise<void>): Promise<unknown>
+}
+
+export interface Replicas {
+  person?: Readonly<Record<string, PersonKind>>
+  list?: Readonly<Record<string, Kind<ListSubject>>>
+  workspace?: Readonly<Record<string, Kind<WorkspaceSubject>>>
+}
+export const defineReplicas = (kinds: Replicas): Replicas => kinds
+
+/** Null: the server has nothing of that kind. */
+export const isNewer = (time: string | null | undefined, mark: string | undefined): boolean =>
+  time !== null && !(time && mark && Date.parse(time) <= Date.parse(mark))
+
+type KeyWith<T, Value> = { [Key in keyof T]-?: Exclude<T[Key], undefined> extends Value ? Key : never }[keyof T]
+
+interface WholeKind<S extends Subject, T> {
+  /** The server's time stamp, and where it is noted once its records are here. */
+  time: KeyWith<TimesOf<S>, string | null>
+  mark: KeyWith<RecordOf<S>, string>
+  isFirst?: true
+  load(copy: Replica<S>): Promise<T>
+  take(step: Step, subject: S, loaded: T): void
+  /** Which entries `take` needs. */
+  uuids?: Uuids
+}
+
+/** A kind of which there are so few records that all of them are fetched when one has changed. */
+export const wholeKind = <S extends Subject, T>({
+  time,
+  mark,
+  isFirst,
+  load,
+  take,
+  uuids,
+}: WholeKind<S, T>): Kind<S> => ({
+  ...(isFirst && { isFirst }),
+  isOutdated: (record, times) => isNewer(times[time] as string | null, record[mark] as string | undefined),
+  async update(copy, times) {
+    const loaded = await load(copy)
+    await copy.write(step => take(step, copy.subject, loaded), uuids)
+    if (times?.[time]) await copy.note({ [mark]: times[time] } as Partial<RecordOf<S>>)
+  },
+})

@@ -1,0 +1,40 @@
+import type { ListFilter } from '#contract/filters'
+import type { ListView, WorkspaceView } from '#contract/views'
+import { askUntilCurrent } from '../storage/overtaken'
+import { takeAll } from '../storage/views.take'
+import { defineReplicas, wholeKind } from './replicas'
+import type { ListSubject, WorkspaceSubject } from './subjects'
+
+export default defineReplicas({
+  person: {
+    userViews: {
+      times: ['userViews'],
+      async update({ inMemoryDb, tavrikFetch }, write) {
+        const views = await askUntilCurrent(inMemoryDb, ['USER_VIEWS'], () => tavrikFetch('GET users/me/views'))
+        await write(step => takeAll(step, 'USER_VIEWS', {}, views))
+      },
+    },
+  },
+  list: {
+    views: wholeKind<ListSubject, ListView[]>({
+      time: 'views',
+      mark: 'nextViewWatermark',
+      load: ({ ask, subject }) => ask('GET users/me/lists/:listAllId/views', { listAllId: subject.listId }),
+      take: (step, list, views) => takeAll(step, 'VIEWS', list, views),
+    }),
+    filters: wholeKind<ListSubject, ListFilter[]>({
+      time: 'filters',
+      mark: 'nextFilterWatermark',
+      load: ({ ask, subject }) => ask('GET users/me/lists/:listAllId/filters', { listAllId: subject.listId }),
+      take: (step, list, filters) => takeAll(step, 'LIST_FILTERS', list, filters),
+    }),
+  },
+  workspace: {
+    views: wholeKind<WorkspaceSubject, WorkspaceView[]>({
+      time: 'views',
+      mark: 'nextViewWatermark',
+      load: ({ ask, subject }) => ask('GET workspaces/:workspaceAllId/views', { workspaceAllId: subject.workspaceId }),
+      take: (step, workspace, views) => takeAll(step, 'WORKSPACE_VIEWS', workspace, views),
+    }),
+  },
+})

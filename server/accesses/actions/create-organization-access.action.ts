@@ -1,0 +1,15 @@
+import { TavrikError } from '#shared/errors/errors'
+import { addMember } from '../../organizations/members'
+import { requireRight } from '../../rights/rights'
+import { getAccount } from '../persons'
+import { findAccessOf } from '../records'
+import { defineAccessAction } from '../sharing'
+
+export default defineAccessAction('CREATE_ORGANIZATION_ACCESS', (call, place, { userId, ...access }) => {
+  requireRight(call, place, 'createOrganizationAccesses')
+  if (findAccessOf(call.database, place, userId)) throw new TavrikError('RESOURCE_ALREADY_EXISTS')
+  return addMember(call, place.resourceId, getAccount(call.database, userId).id, {
+    uuid: access.uuid,
+    roleId: access.roleId,
+  })
+})

@@ -1,0 +1,3 @@
+import { defineAccessAction, removeAccess } from '../sharing'
+
+export default defineAccessAction('DELETE_ORGANIZATION_ACCESS', removeAccess)

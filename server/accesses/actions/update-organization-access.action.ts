@@ -1,0 +1,3 @@
+import { defineAccessAction, updateAccess } from '../sharing'
+
+export default defineAccessAction('UPDATE_ORGANIZATION_ACCESS', updateAccess)

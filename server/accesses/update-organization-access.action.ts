@@ -1,3 +1,0 @@
-import { defineAccessAction, updateAccess } from './sharing'
-
-export default defineAccessAction('UPDATE_ORGANIZATION_ACCESS', updateAccess)

@@ -1,3 +1,0 @@
-import { defineAccessAction, updateAccess } from './sharing'
-
-export default defineAccessAction('UPDATE_WORKSPACE_ACCESS', updateAccess)

@@ -1,8 +1,0 @@
-import { TavrikError } from '#shared/errors'
-import { defineAction } from '../action'
-import { changeSettings } from './settings'
-
-export default defineAction('UPDATE_CURRENT_USER_SETTINGS', ({ payload, ...call }) => {
-  if (typeof payload !== 'object' || payload === null || Array.isArray(payload)) throw new TavrikError('API_VALIDATION_FAILED', 'Settings are an object')
-  return changeSettings(call, () => payload)
-})

@@ -1,0 +1,23 @@
+import { TavrikError } from '#shared/errors/errors'
+import { defineAction } from '../../action'
+import { changeRecord } from '../../lists/records'
+import { getElementFor, readSeenElements } from '../elements'
+
+export default defineAction(
+  'DEPRECATE_LIST_ELEMENT',
+  call => {
+    const { database, now, identifiers } = call
+    const before = getElementFor(call, 'deprecateListElements', identifiers.listId, identifiers.uuid)
+    if (before.isPrimary)
+      throw new TavrikError('NOT_ELIGIBLE', 'Without it the entries of the list would have no titles')
+    const after = changeRecord(database, 'elements', before.id as number, {
+      updated_at: now,
+      deprecated_at: before.deprecated_at ?? now,
+    })
+    return {
+      result: readSeenElements(call, identifiers.listId),
+      changes: [{ resource: 'LIST_ELEMENT', before, after }],
+    }
+  },
+  { onRepeat: call => readSeenElements(call, call.identifiers.listId) },
+)

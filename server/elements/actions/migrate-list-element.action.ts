@@ -1,0 +1,142 @@
+import { pick, uniqBy } from 'es-toolkit'
+import { checked } from '#contract/check'
+import type { PayloadOf } from '#contract/define'
+import { elementActions, elementKeys, type NewElementPrototype } from '#contract/elements'
+import type { EntryValues } from '#contract/entries'
+import type { ElementData, ListElement } from '#contract/lists'
+import { availableMigrations } from '#shared/constants/data-model/fields'
+import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '#shared/elements/element-categories'
+import { typeNameOf } from '#shared/entries/rules'
+import { TavrikError } from '#shared/errors/errors'
+import { getColorForNewCategory } from '#shared/formats/colors'
+import { createUUID } from '#shared/utils/random'
+import { type ActionCall, defineAction } from '../../action'
+import { getVisibleList } from '../../entries/visible-list'
+import { permits } from '../../rights/rights'
+import { convert, makeSay, type Target } from '../convert'
+import { addElementBehind, getElementFor, readSeenElements } from '../elements'
+import { fillEntries } from '../fill'
+
+type Call = ActionCall<'MIGRATE_LIST_ELEMENT'>
+
+/** A board with more columns helps nobody, and every device gets them with the field. */
+const mostCategories = 1000
+const keyOf = (name: string) => name.trim().toLowerCase()
+
+function readPrototype(
+  original: ListElement,
+  given: Partial<NewElementPrototype> = {},
+): { type: FieldTypeName; prototype: PayloadOf<'CREATE_LIST_ELEMENT'> } {
+  const values = {
+    name: original.name,
+    description: original.description,
+    ...pick(given, [...elementKeys, 'elementcategory']),
+  }
+  const prototype = checked(values, elementActions.CREATE_LIST_ELEMENT.payload)
+  const type = elementcategoriesById[prototype.elementcategory as FieldTypeId]?.name
+  const offered: readonly string[] = availableMigrations[typeNameOf(original) as keyof typeof availableMigrations] ?? []
+  const isWorkedOut = Boolean((original.formulaData as { expression?: unknown } | null)?.expression)
+  if (isWorkedOut || type === typeNameOf(original) || !offered.includes(type))
+    throw new TavrikError('NOT_ELIGIBLE', 'The field can’t become of this type')
+  return { type, prototype }
+}
+
+/** A category for each name that has none yet. */
+function withCategories(elementData: ElementData, names: readonly string[]): ElementData {
+  const given = Array.isArray(elementData.predefinedCategories) ? elementData.predefinedCategories : []
+  const taken = new Set(given.map(category => keyOf(String(category?.name))))
+  const missing = names.filter(name => !taken.has(keyOf(name)))
+  if (missing.length > mostCategories)
+    throw new TavrikError('NOT_ELIGIBLE', `The field holds more than ${mostCategories} different values`)
+  const made = missing.map((name, place) => ({
+    uuid: createUUID(),
+    name,
+    colorHex: getColorForNewCategory(given.length + place).colorHex,
+  }))
+  return { ...elementData, predefinedCategories: [...given, ...made] }
+}
+
+/** The entries of the other list by their titles. Those that are missing are made, where this person may. */
+function findReferenced(call: Call, { elementData }: ListElement, names: readonly string[]): Map<string, string> {
+  const listId = elementData?.childList?.id
+  if (listId === undefined) throw new TavrikError('API_VALIDATION_FAILED', 'childListUUID names no list')
+  const { list, sees, right, elements } = getVisibleList(call, listId)
+  const live = [...list.values()]
+    .filter(entry => !entry.deprecated_at && sees(entry))
+    .sort((a, b) => (b.id ?? 0) - (a.id ?? 0))
+  const uuids = new Map(live.map(({ displayString, uuid }) => [keyOf(displayString ?? ''), uuid]))
+  const title = elements.find(({ isPrimary }) => isPrimary)
+  if (!title || elementData?.allowCreation === false || !permits(right, 'createListEntries')) return uuids
+  const entries = names.filter(name => !uuids.has(keyOf(name))).map(name => ({ name, uuid: createUUID() }))
+  for (const { name, uuid } of entries) uuids.set(keyOf(name), uuid)
+  if (entries.length)
+    call.act(
+      'CREATE_LIST_ENTRIES_BULK',
+      { listId },
+      { entries: entries.map(({ name, uuid }) => ({ uuid, [`${title.uuid}_text`]: name })) },
+    )
+  return uuids
+}
+
+function migrate(call: Call) {
+  const { user, identifiers, payload } = call
+  const { listId } = identifiers
+  const original = getElementFor(call, 'createListElements', listId, identifiers.uuid)
+  const { right, list, show } = getVisibleList(call, listId)
+  // The new field's categories would tell what the entries hold that are hidden from this person.
+  if (right.entryRestrictions) throw new TavrikError('FORBIDDEN')
+  const { type, prototype } = readPrototype(original, payload.newElementPrototype)
+  const settings = (prototype.elementData ?? {}) as ElementData
+  const holdsNames = type === 'Categories' || type === 'References'
+
+  const say = makeSay(original, user, holdsNames && settings.multiple !== false)
+  const entries = [...list.values()].sort((a, b) => (a.id ?? 0) - (b.id ?? 0))
+  const said = new Map(entries.map(entry => [entry.uuid, say(show(entry))]))
+  const names = holdsNames
+    ? uniqBy(
+        [...said.values()].flatMap(({ texts }) => texts),
+        keyOf,
+      )
+    : []
+
+  const elementData = type === 'Categories' ? withCategories(settings, names) : settings
+  const element = addElementBehind(call, original, createUUID(), { ...prototype, elementData })
+  const named: ReadonlyMap<string, number | string | undefined> =
+    type === 'References'
+      ? findReferenced(call, element, names)
+      : new Map(element.elementData?.predefinedCategories?.map(({ name, id }) => [keyOf(name), id]))
+  const target: Target = {
+    element,
+    reader: user,
+    parameters: payload.migrationParameters ?? {},
+    findNamed: name => named.get(keyOf(name)),
+  }
+  const filled = fillEntries(
+    call,
+    listId,
+    ({ uuid }) => convert(said.get(uuid) ?? { texts: [] }, target) as EntryValues | undefined,
+  )
+  return { element, filled }
+}
+
+export default defineAction(
+  'MIGRATE_LIST_ELEMENT',
+  call => {
+    const { element, filled } = migrate(call)
+    return {
+      result: { elements: readSeenElements(call, element.listId), createdElement: element },
+      changes: [{ resource: 'LIST_ELEMENT', after: element }, ...filled],
+    }
+  },
+  {
+    onRepeat(call) {
+      const elements = readSeenElements(call, call.identifiers.listId)
+      const { elementcategory } = call.payload.newElementPrototype as NewElementPrototype
+      const [newest] = elements
+        .filter(element => element.elementcategory === elementcategory)
+        .sort((a, b) => (b.id ?? 0) - (a.id ?? 0))
+      if (!newest) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
+      return { elements, createdElement: newest }
+    },
+  },
+)

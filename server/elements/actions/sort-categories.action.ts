@@ -1,0 +1,30 @@
+import { TavrikError } from '#shared/errors/errors'
+import { readColumns } from '#shared/queries/kanban'
+import { moveColumn } from '#shared/views/order'
+import { defineAction } from '../../action'
+import { getVisibleList } from '../../entries/visible-list'
+import { readBoardSurroundings } from '../../queries/boards'
+import { findColumnOrder, writeColumnOrder } from '../column-orders'
+import { getElementFor } from '../elements'
+
+export default defineAction(
+  'SORT_CATEGORIES',
+  call => {
+    const { database, now, payload } = call
+    const { listId, elementId } = call.identifiers
+    const element = getElementFor(call, 'updateCategoriesSortOrder', listId, elementId)
+    const { list, sees } = getVisibleList(call, listId)
+    const columns = readColumns(element, [...list.values()].filter(sees), readBoardSurroundings(call, listId))
+    const before = findColumnOrder(database, listId, elementId)
+    const after = { listId, elementId, sortedCategoryIds: moveColumn(columns, payload) }
+    writeColumnOrder(database, after, now)
+    return { result: after, changes: [{ resource: 'CATEGORY_SORT_ORDER', before, after }] }
+  },
+  {
+    onRepeat({ database, identifiers: { listId, elementId } }) {
+      const order = findColumnOrder(database, listId, elementId)
+      if (!order) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
+      return order
+    },
+  },
+)

@@ -1,0 +1,20 @@
+import type { StoredFile } from '#contract/files'
+import { addFilesToEntry } from '#shared/entries/files'
+import { findReadable } from '../../files/rights'
+import { defineEntryAction } from '../entry-action'
+import { requireFilesField } from '../files/files-of-entries'
+
+export default defineEntryAction(
+  'ADD_FILES_TO_LIST_ENTRY',
+  'updateListEntries',
+  (work, { identifiers, payload: { files, elementUuid }, ...call }) => {
+    work.sight.getEntry(identifiers.uuid)
+    requireFilesField(work.sight, elementUuid)
+    addFilesToEntry(work.step, {
+      ...identifiers,
+      elementUuid,
+      files: (files as StoredFile[]).map(({ id }) => findReadable(call, id)),
+    })
+    return work.show(identifiers.uuid)
+  },
+)

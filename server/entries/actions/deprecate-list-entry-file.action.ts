@@ -1,0 +1,14 @@
+import { removeFileFromEntry } from '#shared/entries/files'
+import { defineEntryAction } from '../entry-action'
+import { requireFilesField } from '../files/files-of-entries'
+
+export default defineEntryAction(
+  'DEPRECATE_LIST_ENTRY_FILE',
+  'updateListEntries',
+  (work, { identifiers, payload: { fileId, elementUuid } }) => {
+    work.sight.getEntry(identifiers.uuid)
+    requireFilesField(work.sight, elementUuid)
+    removeFileFromEntry(work.step, { ...identifiers, elementUuid, fileId })
+    return work.show(identifiers.uuid)
+  },
+)

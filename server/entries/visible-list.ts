@@ -1,0 +1,130 @@
+/** What somebody sees of a list's entries. Whatever is answered, searched, filtered or counted goes through here. */
+import { once } from 'es-toolkit'
+import type { EntryReference, ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { getMinimalEntryForReferencesSort } from '#shared/entries/references'
+import { TavrikError } from '#shared/errors/errors'
+import { compileFilter } from '#shared/filters/filter-entries'
+import { readArchivedElements } from '../elements/elements'
+import { seesElement } from '../lists/restrictions'
+import { findRight, listTarget, permits, type ReadContext, type Right } from '../rights/rights'
+import { type HeldList, heldLists } from './held-lists'
+
+export interface VisibleList {
+  readonly right: Right
+  readonly list: HeldList
+  readonly elements: readonly ListElement[]
+  readonly elementsByUuid: Readonly<Record<string, ListElement>>
+  sees(entry: ListEntry): boolean
+  /**
+   * An entry to be changed; throws for what this person does not see. Who may only write goes on with what he wrote.
+   */
+  getEntry(uuid: string): ListEntry
+  /** The entry without what is hidden from this person. */
+  show(entry: ListEntry): ListEntry
+}
+
+export function findVisibleList(from: ReadContext, listId: number): VisibleList | undefined {
+  const right = findRight(from, listTarget(listId))
+  if (!right) return undefined
+  const list = heldLists(from.database).open(listId)
+  const elements = right.elementRestrictions
+    ? list.elements.filter(element => seesElement(right, element))
+    : list.elements
+  const elementsByUuid =
+    elements === list.elements
+      ? list.elementsByUuid
+      : Object.fromEntries(elements.map(element => [element.uuid, element]))
+  const sees = compileSees(from, right, list)
+  const getEntry = (uuid: string) => {
+    const entry = list.get(uuid)
+    const isOwn = entry && !permits(right, 'getListEntries') && entry.created_by === from.caller.user?.id
+    if (!entry || !(isOwn || sees(entry))) throw new TavrikError('NOT_FOUND', 'There is no such entry')
+    return entry
+  }
+  const getShow = once(() => compileShow(from, right, list, elements, sees))
+  return { right, list, elements, elementsByUuid, sees, getEntry, show: entry => getShow()(entry) }
+}
+
+export function getVisibleList(from: ReadContext, listId: number): VisibleList {
+  const sight = findVisibleList(from, listId)
+  if (!sight) throw new TavrikError('NOT_FOUND')
+  return sight
+}
+
+/** The entry as this person sees it, if he does. */
+export function readSeen(
+  from: ReadContext,
+  { listId, uuid }: Pick<ListEntry, 'listId' | 'uuid'>,
+): ListEntry | undefined {
+  const sight = findVisibleList(from, listId)
+  const entry = sight?.list.get(uuid)
+  return entry && sight?.sees(entry) ? sight.show(entry) : undefined
+}
+
+function compileSees({ caller }: ReadContext, right: Right, { elementsByUuid }: HeldList): VisibleList['sees'] {
+  if (!permits(right, 'getListEntries')) return () => false
+  return compileFilter(right.entryRestrictions?.filter, {
+    listElementsByUuid: elementsByUuid,
+    currentUser: caller.user,
+    userTagAssignments: [],
+  })
+}
+
+type Showing = (entry: ListEntry) => ListEntry
+function compileShow(
+  from: ReadContext,
+  right: Right,
+  list: HeldList,
+  elements: readonly ListElement[],
+  sees: VisibleList['sees'],
+): Showing {
+  // The values of archived fields are still there.
+  const archived = readArchivedElements(from.database, list.listId)
+  const held = [...elements, ...archived]
+  const references = held.filter(({ elementcategory }) => elementcategory === elementcategoriesByName.References.id)
+  const steps: Showing[] = []
+  if (right.elementRestrictions) steps.push(compileHiding([...list.elements, ...archived], elements))
+  if (references.length) steps.push(compileReferences(from, references))
+  if (right.entryRestrictions) steps.push(compileNeighbours(list, held, sees))
+  return entry => steps.reduce((shown, step) => step(shown), entry)
+}
+
+function compileHiding(all: readonly ListElement[], seen: readonly ListElement[]): Showing {
+  const hidden = new Set(all.filter(element => !seen.includes(element)).map(({ uuid }) => uuid))
+  const isSeen = (key: string) => !hidden.has(key.slice(0, key.indexOf('_')))
+  return entry => Object.fromEntries(Object.entries(entry).filter(([key]) => isSeen(key))) as unknown as ListEntry
+}
+
+/** Titles of other lists are told to those only who see the entries there, and as they are now. */
+function compileReferences(from: ReadContext, elements: readonly ListElement[]): Showing {
+  const sights = new Map<number, VisibleList | undefined>()
+  const show = ({ listId, uuid }: EntryReference): EntryReference => {
+    if (!sights.has(listId)) sights.set(listId, findVisibleList(from, listId))
+    const sight = sights.get(listId)
+    const entry = sight?.list.get(uuid)
+    return entry && sight?.sees(entry) ? getMinimalEntryForReferencesSort(entry) : { listId, uuid, ACCESS_DENIED: true }
+  }
+  return showingCopies(elements, show)
+}
+
+/** Subentries and predecessors are entries of the list itself, of which this person sees only some. */
+function compileNeighbours(list: HeldList, elements: readonly ListElement[], sees: VisibleList['sees']): Showing {
+  const { Subentries, Dependencies } = elementcategoriesByName
+  const within = elements.filter(
+    ({ elementcategory }) => elementcategory === Subentries.id || elementcategory === Dependencies.id,
+  )
+  return showingCopies(within, copy => {
+    const entry = list.get(copy.uuid)
+    return entry && sees(entry) ? copy : { listId: copy.listId, uuid: copy.uuid, ACCESS_DENIED: true }
+  })
+}
+
+function showingCopies(elements: readonly ListElement[], show: (copy: EntryReference) => EntryReference): Showing {
+  const keys = elements.map(({ uuid }) => `${uuid}_references_sort` as const)
+  return entry => {
+    const filled = keys.filter(key => entry[key]?.length)
+    return filled.length ? { ...entry, ...Object.fromEntries(filled.map(key => [key, entry[key]?.map(show)])) } : entry
+  }
+}

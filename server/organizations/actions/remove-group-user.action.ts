@@ -1,0 +1,6 @@
+import { defineAction } from '../../action'
+import { openGroup, takeOutOfGroup } from '../groups'
+
+export default defineAction('REMOVE_GROUP_USER', call =>
+  takeOutOfGroup(call, openGroup(call, 'updateOrganizationGroupMemberships'), call.payload.userId),
+)

@@ -1,0 +1,15 @@
+import { TavrikError } from '#shared/errors/errors'
+import { findDateAt, findNext } from '../occurrences'
+import { defineRuleAction } from '../rule-action'
+
+export default defineRuleAction(
+  'CREATE_RECURRENCE_RULE_EXCEPTION_FOR_SEQUENCE',
+  'updateListEntries',
+  (_, rule, { payload: { sequence } }) => {
+    const { date, isException } = findDateAt(rule, sequence)
+    if (isException) return undefined
+    if (date === null) throw new TavrikError('NOT_FOUND', 'There is no such occurrence')
+    const exceptionDates = [...(rule.exceptionDates ?? []), new Date(date).toISOString()]
+    return { exceptionDates, ...(sequence === rule.nextSequence && findNext({ ...rule, exceptionDates }, sequence)) }
+  },
+)

@@ -1,0 +1,15 @@
+import { TavrikError } from '#shared/errors/errors'
+import { findDateAt, findNext, findOccurrenceEntries, storeOccurrence } from '../occurrences'
+import { defineRuleAction } from '../rule-action'
+
+export default defineRuleAction(
+  'CREATE_RECURRENCE_RULE_OCCURRENCE_FOR_SEQUENCE',
+  'createListEntries',
+  ({ step }, rule, { payload: { sequence } }) => {
+    const { date } = findDateAt(rule, sequence)
+    if (date === null) throw new TavrikError('NOT_FOUND', 'There is no such occurrence')
+    if (!findOccurrenceEntries(step, rule).some(({ occurrence }) => occurrence?.sequence === sequence))
+      storeOccurrence(step, rule, { sequence, date })
+    return sequence === rule.nextSequence ? findNext(rule, sequence + 1) : undefined
+  },
+)

@@ -1,0 +1,4 @@
+import { without } from 'es-toolkit'
+import { defineTagging } from '../assignments'
+
+export default defineTagging('REMOVE_USER_TAG', without)

@@ -1,4 +1,0 @@
-import { without } from 'es-toolkit'
-import { defineTagging } from './assignments'
-
-export default defineTagging('REMOVE_USER_TAG', without)
