@@ -1,5 +1,5 @@
 /**
- * What a copy consists of: a row for each kind of record that a list or workspace has. Files `<area>.kinds.ts`, in any
+ * What a copy consists of: a row for each kind of record that a list or workspace has. Files `<area>.sync.ts`, in any
  * folder
  * of the store, hold those of an area. A time stamp for which there is no row is left alone.
  */
