@@ -14,7 +14,12 @@ export async function followBuilds(onNewerBuild: () => void): Promise<void> {
     document.querySelector<HTMLScriptElement>('script[src]')?.src ?? '',
     location.href,
   )
-  void locks.request(buildLock + ownScript, { mode: 'shared' }, () => new Promise(() => {}))
+  locks
+    .request(buildLock + ownScript, { mode: 'shared' }, () => new Promise(() => {}))
+    .catch(error => {
+      // A browser that keeps nothing refuses locks. It has no service worker that could drop this build's files either.
+      if (error?.name !== 'SecurityError') throw error
+    })
 
   // The worker may have changed while the page was loading, so it is asked at once too.
   const ask = () => serviceWorker.controller?.postMessage(ownScript)
