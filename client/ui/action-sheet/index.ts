@@ -1,2 +1,2 @@
 export { ActionSheet } from './action-sheet'
-export { MenuDialog, type MenuItem, type MenuItems, MenuToggle } from './menu'
+export { MenuDialog, MenuEntries, type MenuItem, type MenuItems, MenuToggle } from './menu'

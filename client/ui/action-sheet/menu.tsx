@@ -63,23 +63,27 @@ export const MenuDialog = defineDialog<MenuProps>(
       onPress?.()
     }
     const moves = directive(moveByKeys)
-    return () => {
-      const shown = withoutLooseLines(items())
-      return (
-        <div class="tavrik-ui-menu">
-          {device.isPhone && heading$.getValue() && (
-            <header class="tavrik-ui-menu__heading">{heading$.getValue()}</header>
-          )}
-          <div class="tavrik-ui-menu__items" role="menu" ref={moves}>
-            {shown.map((item, index) =>
-              item === 'line' ? <hr key={index} /> : <Item key={item.title} {...item} onPress={() => press(item)} />,
-            )}
-          </div>
-          {device.isPhone && <CancelItem onPress={() => void $dialog.cancel()} />}
+    return () => (
+      <div class="tavrik-ui-menu">
+        {device.isPhone && heading$.getValue() && (
+          <header class="tavrik-ui-menu__heading">{heading$.getValue()}</header>
+        )}
+        <div class="tavrik-ui-menu__items" role="menu" ref={moves}>
+          <MenuEntries items={items()} onPress={press} />
         </div>
-      )
-    }
+        {device.isPhone && <CancelItem onPress={() => void $dialog.cancel()} />}
+      </div>
+    )
   },
+)
+
+/** For a menu that stands in a page: what belongs into its element with the role `menu`. */
+export const MenuEntries = ({ items, onPress }: { items: MenuItems; onPress: (item: MenuItem) => void }) => (
+  <>
+    {withoutLooseLines(items).map((item, index) =>
+      item === 'line' ? <hr key={index} /> : <Item key={item.title} {...item} onPress={() => onPress(item)} />,
+    )}
+  </>
 )
 
 function withoutLooseLines(items: MenuItems): readonly (MenuItem | 'line')[] {
