@@ -1,0 +1,240 @@
+/**
+ * Drags rows within a virtual scroller and from one to another. Where a row would land follows from the scrollers'
+ * models, so it makes no difference how many rows pass by while it is held at an edge. Its place moves with it among
+ * the other rows.
+ *
+ *     const drags = rowDrags({ canDrag: isEntryRow, onDrop: ({ row, above }) => move(row, above) })
+ *     <VirtualScroller scroller={scroller} ref={drags.join(scope, scroller)}>…</VirtualScroller>
+ *
+ * What a drop means is the caller's: it changes the data, and the rows follow.
+ */
+import {
+  directive,
+  type Observable,
+  ObservableValue,
+  type Point,
+  peek,
+  type Scope,
+  type Stop,
+  text,
+} from '#client/core'
+import { type Copy, type Drag, type DragHandlers, dragging, followWithCopy, type Step, scrollAtEdges } from '../drag'
+import type { VirtualScrollerModel } from './make-virtual-scroller'
+import { findRowNear, withHeldRow } from './row-source'
+import { rowKeyAround } from './virtual-rows'
+
+/** Between two rows, with the held one left out. */
+export interface RowPlace<T> {
+  index: number
+  above: T | undefined
+  below: T | undefined
+}
+export interface RowDrop<T, Of> extends RowPlace<T> {
+  row: T
+  from: Of
+  to: Of
+  /** Whether it was let go where it had been. */
+  isAtOldPlace: boolean
+}
+
+/** Something beside the rows that takes them too, such as a list in the sidebar. */
+export interface RowTarget {
+  element: Element
+  onDrop(): unknown
+}
+
+export interface RowDragOptions<T extends object, Of> {
+  canDrag(row: T, from: Of): boolean
+  /** Where it can't land it stays at the last place where it could. */
+  accepts?(row: T, place: RowPlace<T>, to: Of): boolean
+  onStart?(row: T, drag: Drag, copy: Copy | undefined): void
+  /** Whenever the pointer moves, also when the place stays the same. */
+  onMove?(row: T, place: RowPlace<T>, point: Point, to: Of): void
+  /** Also for a row that was let go at its old place: it may have been turned or indented there. */
+  onDrop(drop: RowDrop<T, Of>): unknown
+  onEnd?(): void
+  findTarget?(row: T, point: Point): RowTarget | undefined
+  /** In pixels: how far an arrow to the side moves the point. */
+  sidewaysStep?: number
+}
+
+interface Member<T extends object, Of> {
+  scroller: VirtualScrollerModel<T>
+  element: HTMLElement
+  of: Of
+}
+
+export interface RowDrags<T extends object, Of> {
+  /** For the scrolled element. It leaves the set when it leaves the page. */
+  join(scope: Scope, scroller: VirtualScrollerModel<T>, of: Of): ReturnType<typeof directive<HTMLElement>>
+  readonly dragged$: Observable<T | undefined>
+}
+
+/** In milliseconds: so long after a saved drop its change may take to come back from the store. */
+const wayBack = 300
+const overTarget = 'data-drag-over'
+
+export function rowDrags<T extends object, Of = undefined>(options: RowDragOptions<T, Of>): RowDrags<T, Of> {
+  const members = new Set<Member<T, Of>>()
+  const dragged$ = ObservableValue<T | undefined>(undefined)
+
+  function start(source: Member<T, Of>, drag: Drag): DragHandlers | undefined {
+    const row = source.scroller.findRow(rowKeyAround(drag.element))
+    return row && hold(source, row, drag)
+  }
+
+  function hold(source: Member<T, Of>, row: T, drag: Drag): DragHandlers {
+    const key = source.scroller.source().keyOf(row)
+    const placeOfHeld = ({ scroller }: Member<T, Of>) => scroller.source().placeOf(key)
+    const othersIn = ({ scroller }: Member<T, Of>) => withHeldRow(scroller.source(), { row, to: -1 })
+    const placeAt = (member: Member<T, Of>, index: number): RowPlace<T> => {
+      const others = othersIn(member)
+      return { index, above: others.at(index - 1), below: others.at(index) }
+    }
+    let at = { member: source, place: placeAt(source, placeOfHeld(source)) }
+    const began = at
+    let target: RowTarget | undefined
+
+    const copy = drag.by === 'keys' ? undefined : followWithCopy(drag)
+    scrollAtEdges(drag, { within: () => at.member.element })
+    const findSlot = () => at.member.scroller.findElement(key)
+    const slot = markSlot(drag, findSlot)
+
+    function show(): void {
+      for (const member of members) {
+        const isHere = member === at.member
+        member.scroller.hold(isHere || placeOfHeld(member) >= 0 ? { row, to: isHere ? at.place.index : -1 } : null)
+      }
+      slot.mark()
+    }
+    /** Others go on changing the rows: it keeps standing behind the same one. */
+    function follow(): void {
+      const { member, place } = at
+      const others = othersIn(member)
+      const above = place.above && findRowNear(others, others.keyOf(place.above), place.index - 1)
+      const index = above === undefined || above < 0 ? Math.min(place.index, others.length) : above + 1
+      at = { member, place: placeAt(member, index) }
+      show()
+    }
+    const goTo = (member: Member<T, Of>, index: number): boolean => {
+      const place = placeAt(member, index)
+      const isOldPlace = member === source && index === began.place.index
+      if (!isOldPlace && options.accepts?.(row, place, member.of) === false) return false
+      if (member === at.member && index === at.place.index) return true
+      at = { member, place }
+      show()
+      drag.tell(text('UI.DRAG.PLACE', { place: index + 1, count: othersIn(member).length + 1 }))
+      return true
+    }
+
+    function indexAt({ scroller, element }: Member<T, Of>, { y }: Point): number {
+      const { top, bottom } = element.getBoundingClientRect()
+      const offset = Math.min(Math.max(y, top), bottom - 1) - top + peek(scroller.logic.scrollTop$)
+      const slotIndex = scroller === at.member.scroller ? at.place.index : -1
+      const shown = scroller.logic.getRowIndex(offset)
+      if (shown === null) return othersIn({ scroller } as Member<T, Of>).length
+      if (shown === slotIndex) return slotIndex
+      const start = scroller.logic.getOffsetY(shown)
+      const isBehindMiddle = offset - start > scroller.logic.getOffsetY(shown + 1, shown) / 2
+      return shown - Number(slotIndex >= 0 && shown > slotIndex) + Number(isBehindMiddle)
+    }
+    const pointAt = (found: RowTarget | undefined) => {
+      if (found?.element !== target?.element) {
+        target?.element.removeAttribute(overTarget)
+        found?.element.setAttribute(overTarget, '')
+      }
+      target = found
+    }
+
+    dragged$.setValue(row)
+    show()
+    options.onStart?.(row, drag, copy)
+    for (const { scroller } of members) drag.scope.own(scroller.onSourceChange(follow))
+    drag.scope.own(() => {
+      pointAt(undefined)
+      for (const { scroller } of members) scroller.hold(null)
+      dragged$.setValue(undefined)
+      options.onEnd?.()
+    })
+
+    let landing: Promise<void> | undefined
+    const land = () => {
+      if (copy) copy.element.hidden = true
+      slot.end()
+    }
+    return {
+      onMove(point) {
+        pointAt(options.findTarget?.(row, point))
+        if (target) return
+        const under = document.elementsFromPoint(point.x, point.y)
+        const member = [...members].find(({ element }) => under.includes(element)) ?? at.member
+        if (drag.by !== 'keys') goTo(member, indexAt(member, point))
+        options.onMove?.(row, at.place, point, at.member.of)
+      },
+      onStep({ x, y }: Step) {
+        const { member, place } = at
+        const last = othersIn(member).length
+        for (let index = place.index + y; y && index >= 0 && index <= last; index += y) if (goTo(member, index)) break
+        void member.scroller.scrollTo({ rowIndex: at.place.index, minimalMovement: true })
+        const point = peek(drag.point$)
+        return { x: point.x + x * (options.sidewaysStep ?? 0), y: point.y }
+      },
+      onCancel() {
+        at = began
+        follow()
+      },
+      async onDrop() {
+        if (target) return void (await target.onDrop())
+        const { member, place } = at
+        const before = member.scroller.source()
+        const isAtOldPlace = member === source && place.index === began.place.index
+        const saved = options.onDrop({ ...place, row, from: source.of, to: member.of, isAtOldPlace })
+        landing = new Promise(requestAnimationFrame).then(() => copy?.glideTo(findSlot())).then(land)
+        if (!(saved instanceof Promise)) return undefined
+        await saved
+        if (!isAtOldPlace && member.scroller.source() === before)
+          await new Promise(resolve => setTimeout(resolve, wayBack))
+        return undefined
+      },
+      settle: () => landing ?? copy?.glideTo(findSlot(), 240),
+    }
+  }
+
+  function enter(scope: Scope, member: Member<T, Of>): Stop {
+    const { element, scroller, of } = member
+    members.add(member)
+    const draggable = (pressed: Element) => {
+      const row = peek(dragged$) ? undefined : scroller.findRow(rowKeyAround(pressed))
+      return row && options.canDrag(row, of) ? scroller.findElement(scroller.source().keyOf(row)) : undefined
+    }
+    const stop = dragging(scope, { draggable, start: drag => start(member, drag) })(element)
+    return () => {
+      stop()
+      members.delete(member)
+    }
+  }
+
+  return {
+    dragged$: dragged$.readOnly(),
+    join: (scope, scroller, of) => directive((element: HTMLElement) => enter(scope, { scroller, element, of })),
+  }
+}
+
+/**
+ * The row's place looks empty, or lifted where there is no copy. Long lists render other rows into the same elements.
+ */
+function markSlot(drag: Drag, find: () => HTMLElement | undefined) {
+  const life = drag.scope.child('slot')
+  let marked: HTMLElement | undefined
+  const unmark = () => marked?.removeAttribute('data-drag-slot')
+  const mark = () => {
+    if (life.isEnded) return
+    const slot = find()
+    if (slot !== marked) unmark()
+    marked = slot
+    slot?.setAttribute('data-drag-slot', drag.by === 'keys' ? 'lifted' : 'empty')
+  }
+  drag.onFrame(mark)
+  life.own(unmark)
+  return { mark, end: () => life.end() }
+}

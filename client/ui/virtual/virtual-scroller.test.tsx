@@ -1,0 +1,136 @@
+import { expect, test } from 'vitest'
+import { applicationScope, component, ObservableValue, peek } from '#client/core'
+import { makeRandom } from '#shared/utils/random'
+import { pageServices, painted, show } from '../../core/testing'
+import '../styles/layers.css'
+import { makeVirtualScroller, type VirtualScrollerModel } from './make-virtual-scroller'
+import { type RowDrop, rowDrags } from './row-drags'
+import { rowsOf } from './row-source'
+import { VirtualScroller } from './virtual-scroller'
+
+interface Row {
+  name: string
+  lines: number
+}
+const random = makeRandom(7)
+const makeRows = (count: number): Row[] =>
+  Array.from({ length: count }, (_, index) => ({ name: `row ${index}`, lines: 1 + random.below(5) }))
+
+async function open(rows: readonly Row[]) {
+  const rows$ = ObservableValue(rowsOf(rows, 'name'))
+  const drops: RowDrop<Row, undefined>[] = []
+  let scroller!: VirtualScrollerModel<Row>
+  const List = component('list', (_, scope) => {
+    scroller = makeVirtualScroller(scope, { rows$, rowHeight: 20 })
+    const drags = rowDrags<Row>({
+      canDrag: () => true,
+      onDrop(drop) {
+        drops.push(drop)
+        const others = Array.from({ length: peek(rows$).length }, (_, index) => peek(rows$).at(index) as Row)
+        const left = others.filter(({ name }) => name !== drop.row.name)
+        rows$.setValue(rowsOf(left.toSpliced(drop.index, 0, drop.row), 'name'))
+      },
+    })
+    const directives = [drags.join(scope, scroller, undefined)]
+    return () => (
+      <div style={{ display: 'flex', width: '200px', height: '200px' }}>
+        <VirtualScroller scroller={scroller} directives={directives}>
+          {(row$, placed) => (
+            <div ref={placed} tabIndex={0} class="ui-virtual-rows__row ui-virtual-rows__row--measured">
+              <div aria-label={row$.getValue().name} style={{ height: `${row$.getValue().lines * 20}px` }} />
+            </div>
+          )}
+        </VirtualScroller>
+      </div>
+    )
+  })
+  const place = show(<List />, applicationScope(pageServices()))
+  await painted()
+  const element = place.querySelector('.ui-virtual-scroller') as HTMLElement
+  const box = element.getBoundingClientRect()
+  /** What lies at this distance from the upper edge, and where exactly it begins. */
+  const at = (y: number) => {
+    const row = document.elementFromPoint(box.left + 10, box.top + y)
+    return `${row?.getAttribute('aria-label')} at ${Math.round((row?.getBoundingClientRect().top ?? 0) - box.top)}`
+  }
+  /** Elements that wait for their next row keep the last one, out of sight. */
+  const rendered = () =>
+    [...element.querySelectorAll('[aria-label]')].filter(row => row.checkVisibility({ visibilityProperty: true }))
+  const boxOf = (name: string) =>
+    rendered()
+      .find(row => row.ariaLabel === name)
+      ?.getBoundingClientRect()
+  const settled = async () => {
+    for (let frame = 0; frame < 4; frame++) await painted()
+  }
+  return { rows$, element, box, at, rendered, boxOf, scroller, drops, settled }
+}
+
+test('rows of any height lie right below each other, wherever the list is scrolled', async () => {
+  const rows = makeRows(12_000)
+  const { element, box, rendered, settled } = await open(rows)
+  for (const top of [0, 100_000, 99_000, 250_000, 0]) {
+    element.scrollTop = top
+    await settled()
+    const shown = rendered()
+      .map(row => ({ name: row.ariaLabel, ...row.getBoundingClientRect().toJSON() }))
+      .filter(({ top, bottom }) => bottom > box.top && top < box.bottom)
+      .sort((one, other) => one.top - other.top)
+    const first = rows.findIndex(({ name }) => name === shown[0]?.name)
+    expect(shown.map(({ name }) => name)).toEqual(rows.slice(first, first + shown.length).map(({ name }) => name))
+    for (const [index, { top }] of shown.slice(1).entries())
+      expect(Math.round(top)).toBe(Math.round(shown[index]?.bottom))
+  }
+})
+
+test('what is in sight stays put while rows above it come, go and grow, and one of those in sight is moved away', async () => {
+  const rows = makeRows(12_000)
+  const { element, at, rows$, settled } = await open(rows)
+  element.scrollTop = 140_000
+  await settled()
+  const seen = [60, 120, 180].map(at)
+  const first = Number(seen[0]?.match(/\d+/)?.[0])
+  const added = Array.from({ length: 300 }, (_, index) => ({ name: `new ${index}`, lines: 3 }))
+  const longer = rows.map((row, index) => (index === first - 5 ? { ...row, lines: 9 } : row))
+  const cut = Number(at(0).match(/\d+/)?.[0])
+  const next = [...added, ...longer.slice(20).filter((_, index) => index + 20 !== cut), longer[cut] as Row]
+  rows$.setValue(rowsOf(next, 'name'))
+  await settled()
+  expect([60, 120, 180].map(at)).toEqual(seen)
+})
+
+test('a row that was asked for is in sight, although none of those above it was ever measured', async () => {
+  const { scroller, element, boxOf, settled } = await open(makeRows(12_000))
+  for (const rowIndex of [7000, 6990, 11_999, 0]) {
+    await scroller.scrollTo({ rowIndex, minimalMovement: true })
+    await settled()
+    const row = boxOf(`row ${rowIndex}`)
+    const { top, bottom } = element.getBoundingClientRect()
+    expect([rowIndex, row && row.top >= top - 1, row && row.bottom <= bottom + 1]).toEqual([rowIndex, true, true])
+  }
+})
+
+test('a row held at the edge until hundreds have passed lands where its place was', async () => {
+  const { element, box, boxOf, drops, settled, at } = await open(makeRows(1000))
+  const press = (type: string, y: number) => {
+    const [clientX, clientY] = [box.left + 20, box.top + y]
+    const target = document.elementFromPoint(clientX, clientY) ?? element
+    const pointer = { pointerId: 1, pointerType: 'mouse', isPrimary: true, button: 0, bubbles: true, cancelable: true }
+    target.dispatchEvent(new PointerEvent(type, { ...pointer, clientX, clientY }))
+  }
+  const held = at(10).split(' at')[0]
+  press('pointerdown', 10)
+  press('pointermove', 30)
+  press('pointermove', 1200)
+  await expect.poll(() => element.scrollTop, { timeout: 30_000 }).toBeGreaterThan(12_000)
+  press('pointermove', 100)
+  await settled()
+  const slot = element.querySelector('[data-drag-slot]')
+  expect(slot?.firstElementChild?.getAttribute('aria-label')).toBe(held)
+  const offset = Math.round((slot?.getBoundingClientRect().top ?? 0) - box.top)
+  press('pointerup', 100)
+  await expect.poll(() => element.querySelector('[data-drag-slot]')).toBeNull()
+  const landed = boxOf(held as string)?.top ?? 0
+  expect([drops.length, Math.round(landed - box.top)]).toEqual([1, offset])
+  expect(drops[0]?.index).toBeGreaterThan(200)
+})

@@ -1,0 +1,146 @@
+/**
+ * Makes entries of what is typed, pasted or dropped into the add line. What was typed is either an entry or still
+ * there.
+ */
+import { type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import { nameInSentence } from '#client/lists'
+import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { createUUID } from '#shared/utils/random'
+import { normalizeLineEnds, splitPastedLines } from './pasted-lines'
+
+export interface AddItemInputs {
+  /** New entries go there. */
+  list$: Observable<List>
+  text$: ObservableValue<string>
+  /** What a new entry holds. `indexInBuffer` counts those that are made together. */
+  createListEntryPrototype(given: { list: List; text: string; indexInBuffer: number }): NewEntry | Promise<NewEntry>
+  /** The present filter: a new entry is made to match it as far as it can. */
+  getFilter(list: List): FilterTree | null | undefined
+  onListEntriesCreated(entries: readonly ListEntry[]): void
+  /** With both of them the entries become children of this one. */
+  parentEntry$: Observable<ListEntry | null | undefined>
+  parentElement$: Observable<ListElement | null | undefined>
+}
+
+export type AddItemController = ReturnType<typeof makeAddItemController>
+
+export function makeAddItemController(scope: Scope, inputs: AddItemInputs) {
+  const { list$, text$, parentEntry$, parentElement$ } = inputs
+  const store = scope.service('TavrikStore')
+  const toasts = scope.service('ToastService')
+  const confirms = scope.service('TavrikConfirmService')
+  const runningCount$ = ObservableValue(0)
+  const nameOf = (amount: number) => nameInSentence(peek(list$), amount)
+
+  async function create(typed: string, prototype: NewEntry = {}, indexInBuffer = 0): Promise<ListEntry> {
+    const list = peek(list$)
+    const listId = list.id as number
+    runningCount$.setValue(peek(runningCount$) + 1)
+    try {
+      const given = await inputs.createListEntryPrototype({ list, text: typed, indexInBuffer })
+      const now = new Date().toISOString()
+      const wanted = { ...given, ...prototype, created_at: now, updated_at: now, uuid: createUUID(), listId }
+      const filter = inputs.getFilter(list)
+      const values = filter
+        ? await store.entries({ listId }).tryToMatchFilter({ listEntry: wanted, filter, userId: undefined })
+        : wanted
+      const entry = await dispatch({ ...wanted, ...values })
+      inputs.onListEntriesCreated([entry])
+      return entry
+    } finally {
+      runningCount$.setValue(peek(runningCount$) - 1)
+    }
+  }
+
+  async function dispatch(entry: NewEntry & { listId: number; uuid: string }): Promise<ListEntry> {
+    const [parent, element] = [peek(parentEntry$), peek(parentElement$)]
+    if (!parent || !element) return store.dispatch(store.entry(entry).create(entry))
+    const { listId, uuid } = parent
+    const toParent = store.entry({ listId, uuid }).createSubentry({ subentry: entry, listElementUuid: element.uuid })
+    return (await store.dispatch(toParent)).subentry
+  }
+
+  /** Enter. The line is free for the next entry at once; a text that could not be saved comes back. */
+  async function save(): Promise<void> {
+    const typed = peek(text$).trim()
+    if (!typed) return
+    text$.setValue('')
+    try {
+      await create(typed)
+    } catch (error) {
+      console.error('Entry could not be created', error)
+      const isFree = peek(text$) === ''
+      if (isFree) text$.setValue(typed)
+      toasts.error(text('ADD_ENTRY_CONTROL.NOT_SAVED', { name: nameOf(1) }), {
+        message: typed,
+        action: isFree ? undefined : { title: text('ADD_ENTRY_CONTROL.TRY_AGAIN'), onPress: () => void retry(typed) },
+      })
+    }
+  }
+  async function retry(typed: string): Promise<void> {
+    const next = peek(text$)
+    text$.setValue(typed)
+    await save()
+    if (!peek(text$)) text$.setValue(next)
+  }
+
+  const confirmCreation = (kind: 'PASTE_LINES' | 'FILE_DROP', count: number, cancelButtonText: string) =>
+    confirms.confirmAsBoolean({
+      title: text(`ADD_ENTRY_CONTROL.${kind}_CONFIRMATION.TITLE`, { count }),
+      text: text(`ADD_ENTRY_CONTROL.${kind}_CONFIRMATION.QUESTION`, { count, name: nameOf(2) }),
+      okButtonText: text('ADD_ENTRY_CONTROL.CREATE_ENTRIES', { count, name: nameOf(count) }),
+      okButtonClass: 'tavrik-button--primary',
+      cancelButtonText,
+    })
+
+  /** The field holds the pasted text by now. Pasted into other words it is no list of entries. */
+  async function createEntriesForLines(pasted: string): Promise<void> {
+    if (normalizeLineEnds(pasted).trim() !== normalizeLineEnds(peek(text$)).trim()) return
+    const lines = splitPastedLines(pasted)
+    const isWanted =
+      lines.length > 1 &&
+      (await confirmCreation('PASTE_LINES', lines.length, text('ADD_ENTRY_CONTROL.PASTE_LINES_CONFIRMATION.EDIT')))
+    if (!isWanted) return
+    text$.setValue('')
+    const made = await Promise.allSettled(lines.map((line, index) => create(line, {}, index)))
+    const left = lines.filter((_, index) => made[index]?.status === 'rejected')
+    if (!left.length) return
+    text$.setValue([...left, peek(text$)].filter(Boolean).join('\n'))
+    toasts.error(text('ADD_ENTRY_CONTROL.PASTE_LINES_CONFIRMATION.CREATION_ERROR'), { message: left.join('\n') })
+  }
+
+  async function createEntriesForFiles(files: readonly File[]): Promise<void> {
+    const { length: count } = files
+    if (!count) return
+    const one = text('ADD_ENTRY_CONTROL.CREATE_ENTRIES', { count: 1, name: nameOf(1) })
+    const isOneEach = count === 1 || (await confirmCreation('FILE_DROP', count, one))
+    const list = peek(list$)
+    const elementcategories = [elementcategoriesByName.Files]
+    const { getOrCreateFileElementForList } = scope.service('ListElementGenerator')
+    const element = await getOrCreateFileElementForList({ list, elementcategories })
+    const typed = peek(text$).trim()
+    text$.setValue('')
+    const upload = ({ listId, uuid }: ListEntry, files: readonly File[]) =>
+      scope
+        .service('TavrikFileUploadService')
+        .uploadFilesForEntry({ listId, entryUUID: uuid, elementUUID: element.uuid, files, manualErrorHandling: false })
+    const usual = () =>
+      text('ADD_ENTRY_CONTROL.FILE_DROP_CONFIRMATION.DEFAULT_TEXT', {
+        moment: scope.service('FormatService').formatDateTime(Date.now()),
+      })
+    if (!isOneEach) return void (await upload(await create(typed || usual()), files))
+    await Promise.all(
+      files.map(async (file, index) => void upload(await create(typed || file.name || usual(), {}, index), [file])),
+    )
+  }
+
+  return {
+    isCreating$: scope.ComputedObservableValue(() => runningCount$.getValue() > 0),
+    create,
+    save,
+    createEntriesForLines,
+    createEntriesForFiles,
+  }
+}

@@ -1,0 +1,13 @@
+/** What the views of a list share: the tree that its entries can form, and columns of cards. */
+import type texts from '#localization/en/viewModi.framework.json'
+
+export { AddItemControl, type AddItemControlProps } from './add-line/add-item-control'
+export { splitPastedLines } from './add-line/pasted-lines'
+export { SubentriesDragAndDrop, type SubentriesDragAndDropConfig } from './subentries/subentries-drag-and-drop'
+export { SubentriesLogic, type SubentriesLogicConfig } from './subentries/subentries-logic'
+export { SubentriesToggle } from './subentries/subentries-toggle'
+
+declare module '#client/core' {
+  interface Texts extends FrameworkTexts {}
+}
+type FrameworkTexts = typeof texts
