@@ -20,6 +20,7 @@ export interface Elements {
   'tavrik-navigation-sidebar': Open
   'tavrik-navigation-bar': Open
   'tavrik-footer': Open
+  'tavrik-badge': Open
   'tavrik-docked-chats': Open
   'tavrik-mobile-accessory-bar': Open
   'tavrik-navigation-dialog-footer-content': Open

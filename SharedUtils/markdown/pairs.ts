@@ -1,0 +1,51 @@
+/** Words between two pairs of one character: "^^marked^^" and "++inserted++". Pairs nest in each other. */
+import type { MarkdownIt, StateInline } from 'markdown-it'
+
+interface Pair {
+  name: string
+  character: string
+  tag: string
+}
+
+const isBlank = (character: string | undefined): boolean =>
+  character === undefined || character === ' ' || character === '\n'
+
+const parsePair =
+  ({ name, character, tag }: Pair) =>
+  (state: StateInline, isSilent: boolean): boolean => {
+    const { src, pos: opening, posMax: end } = state
+    const isPair = (at: number) =>
+      src[at] === character && src[at + 1] === character && src[at - 1] !== character && src[at + 2] !== character
+    if (isSilent || !isPair(opening) || isBlank(src[opening + 2]) || end - opening < 5) return false
+    if (state.level >= (state.md.options.maxNesting ?? 100)) return false
+
+    state.pos = opening + 2
+    let open = 1
+    while (state.pos + 1 < end) {
+      if (isPair(state.pos)) {
+        if (!isBlank(src[state.pos - 1])) open--
+        else if (!isBlank(src[state.pos + 2])) open++
+        if (open === 0) break
+      }
+      state.md.inline.skipToken(state)
+    }
+    const closing = state.pos
+    state.pos = opening
+    if (open > 0) return false
+
+    state.push(`${name}_open`, tag, 1)
+    state.pos = opening + 2
+    state.posMax = closing
+    state.md.inline.tokenize(state)
+    state.push(`${name}_close`, tag, -1)
+    state.pos = closing + 2
+    state.posMax = end
+    return true
+  }
+
+const addPair = (parser: MarkdownIt, pair: Pair): void => parser.inline.ruler.push(pair.name, parsePair(pair))
+
+export const MarkdownHighlightPlugin = (parser: MarkdownIt): void =>
+  addPair(parser, { name: 'highlight', character: '^', tag: 'mark' })
+export const MarkdownInsertPlugin = (parser: MarkdownIt): void =>
+  addPair(parser, { name: 'insert', character: '+', tag: 'ins' })

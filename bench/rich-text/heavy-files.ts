@@ -1,0 +1,57 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium } from 'playwright'
+import { findChromium } from '../../scripts/chromium.mjs'
+import { build } from '../../scripts/prepare.mjs'
+import { accounts } from '../../server/accounts'
+import { start } from '../../server/server'
+import type { Figure } from '../measure'
+
+/** A sentence or name out of each library that stays as it is when its code is packed. */
+const marks = {
+  editor: 'ProseMirror-hideselection',
+  math: 'KaTeX parse error',
+  highlighter: 'Could not find the language',
+  drawing: 'upper-canvas',
+  zip: 'invalid zip data',
+  sheets: 'xl/workbook.xml',
+  documents: 'word/document.xml',
+} as const
+
+/** Opens a list whose texts are plain, and looks through every script that the page has run. */
+export async function countHeavyFiles(): Promise<Figure> {
+  const client = join(build(), 'client')
+  const sources = readdirSync(join(client, 'assets')).flatMap(name =>
+    name.endsWith('.js') ? readFileSync(join(client, 'assets', name), 'utf8') : [],
+  )
+  for (const [library, mark] of Object.entries(marks))
+    if (!sources.some(source => source.includes(mark)))
+      throw new Error(`No file of the build holds the ${library} library: its mark is out of date`)
+
+  const data = mkdtempSync(join(tmpdir(), 'tavrik-bench-'))
+  const server = await start({ port: 0, data, client })
+  const browser = await chromium.launch({ executablePath: findChromium() })
+  try {
+    const context = await browser.newContext({ serviceWorkers: 'block', locale: 'en' })
+    const page = await context.newPage()
+    const devtools = await context.newCDPSession(page)
+    const run: string[] = []
+    devtools.on('Debugger.scriptParsed', ({ scriptId }) => run.push(scriptId))
+    await devtools.send('Debugger.enable')
+    await page.goto(`http://localhost:${server.port}/#token=${accounts(server.runtime).signInSample('mara')}`)
+    await page.getByRole('main').getByRole('link', { name: 'Rebrand' }).click()
+    await page.getByText('Widen the roast date field').first().waitFor()
+    await page.waitForTimeout(1000)
+    const heavy: string[] = []
+    for (const scriptId of run) {
+      const { scriptSource } = await devtools.send('Debugger.getScriptSource', { scriptId })
+      for (const [library, mark] of Object.entries(marks)) if (scriptSource.includes(mark)) heavy.push(library)
+    }
+    return { name: 'heavy-files', value: heavy.length, note: heavy.join(', ') || `of ${run.length} scripts` }
+  } finally {
+    await browser.close()
+    await server.stop()
+    rmSync(data, { recursive: true })
+  }
+}

@@ -1,0 +1,46 @@
+import { text } from '#client/core'
+import { DialogHeader, defineDialog } from '#client/ui'
+import { DrawingCanvas } from './drawing-canvas'
+import { type DrawingResult, TavrikUiDrawingLogic } from './drawing-logic'
+import { DrawingToolbar } from './drawing-toolbar'
+
+interface DrawInput {
+  /** A picture to draw on. */
+  backgroundImageUrl?: string
+  /** Its answer becomes that of the dialog. While it takes its time, so does the button. */
+  transformResult?: (result: DrawingResult) => unknown
+}
+
+/** Draws on an empty sheet or on a picture, and answers with a PNG. */
+export const TavrikUiDrawDialog = defineDialog<DrawInput, DrawingResult>(
+  'TavrikUiDrawDialog',
+  { windowClassNames: ['tavrik-ui-dialog-window--full-screen'], swipeToDismiss: false },
+  ({ backgroundImageUrl$, transformResult }, scope, $dialog) => {
+    const drawingLogic = TavrikUiDrawingLogic(scope, { backgroundImageUrl: backgroundImageUrl$.getValue() })
+    const { clickOutside, stateChange } = $dialog.reasonsToClose
+    $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
+      const hasContent = drawingLogic.hasContent$.getValue()
+      if (isSubmit) {
+        const result = await drawingLogic.buildResult()
+        return resolve(((await transformResult(result)) ?? result) as DrawingResult)
+      }
+      // A press beside it, or another screen, is no decision about a drawing.
+      const mayBeMistake = reasonToClose === clickOutside || reasonToClose === stateChange
+      if (hasContent && mayBeMistake) return undefined
+      return reject()
+    })
+    return () => (
+      <>
+        <DialogHeader title={text('FILES.DRAWING')} submit={text('BUTTONS.SAVE')} />
+        <DrawingToolbar drawingLogic={drawingLogic} />
+        <DrawingCanvas drawingLogic={drawingLogic} isResizable={!backgroundImageUrl$.getValue()} />
+      </>
+    )
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    TavrikUiDrawDialog: typeof TavrikUiDrawDialog
+  }
+}

@@ -1,0 +1,19 @@
+/** Files: what they are, how they get here and away, and how they are shown. */
+
+export { FilesRows, type FilesRowsProps } from './entry-files/files-rows'
+export { describeUpload, followUploads, type QueuedUpload } from './entry-files/queued-uploads'
+export { UploadRow } from './entry-files/upload-rows'
+export type { FileService } from './file-service'
+export type { FileLike, PreviewMode } from './kinds'
+export type { AnnotatedFile, FilePreviewInput } from './preview/preview-input'
+export { dataURItoBlob, getFileFromBlob } from './read-files'
+export type { ShareService } from './share-service'
+export {
+  formatDuration,
+  ImageThumbnail,
+  InlineGif,
+  thumbnailDimensions,
+  VideoFile,
+  VideoThumbnail,
+} from './thumbnails/thumbnails'
+export { type PackingTree, TavrikZipService } from './zip-service'

@@ -1,0 +1,75 @@
+import './file-content.css'
+import { component } from '#client/core'
+import { DynamicComponent } from '#client/shell'
+import type { FileLike, PreviewMode } from '../kinds'
+import { objectUrl } from './object-url'
+import { NotShown, Page } from './page'
+import { SheetsPreview, TablePreview } from './table-preview'
+import { TextPreview, WordPreview } from './text-previews'
+import { ZipPreview } from './zip-preview'
+
+interface FileContentProps {
+  blob: Blob
+  file: FileLike
+}
+
+/** The types by which browsers know what archives and older files call something else. */
+const shownTypes: Partial<Record<PreviewMode, string>> = { pdf: 'application/pdf' }
+
+/** Shows a file with what fits its kind. No content ever runs in this page: markup is sanitized, code and text stay text. */
+export const FileContent = component<FileContentProps>('tavrikFileContent', ({ blob$, file$ }, scope) => {
+  const { getPreviewMode } = scope.service('TavrikFileService')
+  const mode$ = scope.ComputedObservableValue(() => getPreviewMode(file$.getValue()))
+  const shown$ = scope.ComputedObservableValue(() => {
+    const [blob, mode] = [blob$.getValue(), mode$.getValue()]
+    if (mode === 'image' && blob.type === 'image/svg') return new Blob([blob], { type: 'image/svg+xml' })
+    const type = mode && shownTypes[mode]
+    return type && blob.type !== type ? new Blob([blob], { type }) : blob
+  })
+  const url$ = objectUrl(scope, shown$)
+
+  return () => {
+    const [file, blob, url] = [file$.getValue(), blob$.getValue(), url$.getValue()]
+    const name = file.fileName ?? ''
+    switch (mode$.getValue()) {
+      case 'image':
+        return <img class="tavrik-file-content__image" src={url} alt={name} />
+      case 'video':
+        // biome-ignore lint/a11y/useMediaCaption: whoever brought the film has brought no captions
+        return <video class="tavrik-file-content__video" src={url} controls playsInline />
+      case 'audio':
+        // biome-ignore lint/a11y/useMediaCaption: nor for a recording
+        return <audio src={url} controls aria-label={name} />
+      case 'pdf':
+        return navigator.pdfViewerEnabled ? (
+          <iframe class="tavrik-file-content__frame" src={url} title={name} />
+        ) : (
+          <NotShown />
+        )
+      case 'text':
+        return <TextPreview blob={blob} />
+      case 'zip':
+        return <ZipPreview blob={blob} />
+      case 'csv':
+        return <TablePreview blob={blob} />
+      case 'excel':
+        return <SheetsPreview blob={blob} />
+      case 'word':
+        return <WordPreview blob={blob} />
+      case 'markdown':
+        return (
+          <Page>
+            <DynamicComponent component="tavrik-markdown-file-preview" attributes={{ blob }} />
+          </Page>
+        )
+      case 'code':
+        return (
+          <Page>
+            <DynamicComponent component="tavrik-code-file-preview" attributes={{ blob, fileName: name }} />
+          </Page>
+        )
+      default:
+        return <NotShown />
+    }
+  }
+})

@@ -1,0 +1,43 @@
+import type { ComponentChildren } from 'preact'
+import { component, text } from '#client/core'
+import { Empty, load, ScrollPane, Spinner } from '#client/ui'
+
+/** A sheet of paper that scrolls. */
+export const Page = ({ children }: { children: ComponentChildren }) => (
+  <ScrollPane class="tavrik-file-content__page">{children}</ScrollPane>
+)
+
+export const NotShown = component('tavrikFileNotShown', () => () => (
+  <Empty icon="file-off" title={text('FILES.PREVIEW.NOT_AVAILABLE')} text={text('FILES.PREVIEW.NOT_AVAILABLE_TEXT')} />
+))
+
+/** What can't be read gets a sentence. To read the same again would not help. */
+export const Broken = component('tavrikFileBroken', () => () => (
+  <Empty
+    icon="file-broken"
+    title={text('FILES.PREVIEW.BROKEN')}
+    text={text('FILES.PREVIEW.BROKEN_TEXT')}
+    role="alert"
+  />
+))
+
+interface ReadBlobProps<T> {
+  blob: Blob
+  read: (blob: Blob) => Promise<T>
+  children: (content: T) => ComponentChildren
+}
+
+/** Reads the content again when another one comes. */
+export const ReadBlob = component<ReadBlobProps<unknown>>('tavrikReadBlob', ({ blob$, read, children }, scope) => {
+  const content = load(scope, [blob$], read)
+  return () => {
+    const state = content.state$.getValue()
+    if (state.at === 'loading')
+      return (
+        <div class="tavrik-file-content__waiting">
+          <Spinner />
+        </div>
+      )
+    return state.at === 'failed' ? <Broken /> : children(state.value)
+  }
+}) as unknown as <T>(props: ReadBlobProps<T>) => ComponentChildren

@@ -1,0 +1,97 @@
+/** Brings files from the server to this device, and from this page into files or onto paper. */
+import { type Needs, type Services, tavrikIsOnMobile } from '#client/core'
+import type { StoredFile } from '#contract/files'
+import { hasThumbnail, normalizeFileName } from './kinds'
+
+/** As much of a stored file as its address needs. */
+export type FileAddress = Pick<StoredFile, 'shortId'> & Partial<Pick<StoredFile, 'listId'>>
+type ImageAddress = Parameters<Services['TavrikUrlService']['fileUrl']>[0] & { width?: number; height?: number }
+
+type Needed = Needs<'TavrikUrlService' | 'HttpService' | 'DesktopShell'>
+
+const nextTurn = (): Promise<void> => new Promise(resolve => setTimeout(resolve))
+
+export function makeTransfers({ TavrikUrlService: urls, HttpService, DesktopShell }: Needed) {
+  const fileUrl = ({ shortId, listId }: FileAddress): string =>
+    urls.fileUrl({ fileShortId: shortId, listId, relative: true })
+  const fetchBlob = async (url: string) => (await HttpService.fetch(url)).blob()
+
+  function imageUrl({ width, height, ...file }: ImageAddress): string {
+    const inPixels = (name: string, size: number | undefined) =>
+      Number.isFinite(size) ? [`${name}=${Math.round((size as number) * devicePixelRatio)}`] : []
+    const sizes = [...inPixels('w', width), ...inPixels('h', height)]
+    return urls.fileUrl(file) + (sizes.length ? `/convert?${sizes.join('&')}` : '')
+  }
+
+  /** `promise` settles when the file is there, or when the browser has taken over. */
+  function downloadFile(file: FileAddress): { promise: Promise<unknown> } {
+    const url = urls.getAbsolutePath(fileUrl(file))
+    if (DesktopShell.download) return { promise: DesktopShell.download(url) }
+    return { promise: Promise.resolve(urls.openInNewTab(`${url}?dl=true`)) }
+  }
+
+  async function downloadBlob({ blob, filename }: { blob: Blob; filename: string }): Promise<void> {
+    const link = document.createElement('a')
+    link.href = URL.createObjectURL(blob)
+    link.download = normalizeFileName(filename) || 'tavrik'
+    link.rel = 'noopener'
+    link.hidden = true
+    document.body.append(link)
+    await nextTurn()
+    link.click()
+    link.remove()
+    // Some browsers read the content only after the click was handled.
+    setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
+  }
+
+  async function printBlob({ blob, filename }: { blob: Blob; filename: string }): Promise<null> {
+    if (DesktopShell.openUrl || /firefox/i.test(navigator.userAgent)) {
+      await downloadBlob({ blob, filename })
+      return null
+    }
+    await nextTurn()
+    const address = URL.createObjectURL(blob)
+    if (tavrikIsOnMobile) {
+      open(address, '_blank')?.focus()
+      setTimeout(() => URL.revokeObjectURL(address), 60_000)
+      return null
+    }
+    if (typeof print !== 'function') throw new Error('Browser does not support printing files')
+    printInFrame(address)
+    return null
+  }
+
+  return {
+    fileUrl,
+    imageUrl,
+    downloadFile,
+    canDownloadFiles: (): boolean => true,
+    downloadBlob,
+    printBlob,
+    /** With `format` the server is asked for the file in that one, such as "mp3". */
+    downloadFileAsBlob: (file: FileAddress, { format }: { format?: string } = {}): Promise<Blob> =>
+      fetchBlob(fileUrl(file) + (format ? `/convert${urls.stringifyQuery({ format })}` : '')),
+    downloadFileAsArraybuffer: async ({ file }: { file: FileAddress }): Promise<ArrayBuffer> =>
+      (await HttpService.fetch(fileUrl(file))).arrayBuffer(),
+    async downloadFileThumbnailAsBlob(file: Parameters<typeof hasThumbnail>[0]): Promise<Blob> {
+      if (!hasThumbnail(file)) throw new Error('No thumbnail available.')
+      return fetchBlob(`/api/v1/files/${file?.id}/thumbnail`)
+    },
+    deprecateFile: ({ fileId }: { fileId: number }) =>
+      HttpService.ask('DELETE files/:fileAllId', { fileAllId: fileId }),
+  }
+}
+
+/** The frame stays until people are back on the page: some browsers print from it while their dialog is open. */
+function printInFrame(address: string): void {
+  const frame = document.createElement('iframe')
+  frame.style.cssText = 'position: fixed; top: 0; left: 0; visibility: hidden'
+  frame.src = address
+  frame.onload = () => {
+    frame.contentWindow?.focus()
+    frame.contentWindow?.print()
+    URL.revokeObjectURL(address)
+    addEventListener('focus', () => frame.remove(), { once: true })
+  }
+  document.body.append(frame)
+}

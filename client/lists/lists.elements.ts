@@ -1,0 +1,12 @@
+import { defineElements } from '#client/shell'
+
+const listElements = defineElements({
+  'tavrik-list-badge': () => import('./buttons/list-badge').then(file => file.ListBadge),
+  'tavrik-file-badge': () => import('./buttons/file-badge').then(file => file.FileBadge),
+})
+export default listElements
+
+declare module '#client/shell' {
+  interface Elements extends ListElements {}
+}
+type ListElements = typeof listElements

@@ -1,0 +1,86 @@
+import { isEqual } from 'es-toolkit'
+import { ObservableValue, peek, text } from '#client/core'
+import { DialogContent, DialogHeader, defineDialog, isConfirmed } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import type { List } from '#contract/lists'
+import type { UploadFile } from '../editor/engine'
+import { RichTextEditor, type TextApi } from '../editor/rich-text-editor'
+import type { TextType } from '../texts/text-service'
+
+export interface RichTextEditorInput {
+  text?: string | null
+  textType?: TextType
+  title: string
+  showButtons?: boolean
+  allowSwitchingTextType?: boolean
+  /** Stores files that are put into the text. */
+  upload?: { file: UploadFile }
+  list?: List
+  listEntry?: ListEntry
+}
+export interface EditedText {
+  text: string
+  textType: TextType
+}
+
+/** One text with the room that it needs. Leaving it saves, but for Cancel; Escape asks first. */
+export const RichTextEditorDialog = defineDialog<RichTextEditorInput, EditedText>(
+  'RichTextEditorDialog',
+  {
+    dialogClassNames: [
+      'tavrik-rich-text-dialog',
+      'tavrik-ui-dialog--extra-large',
+      'tavrik-ui-dialog--full-height',
+      'unselectable',
+    ],
+    submitOnEnter: ({ event }) => event.ctrlKey || event.metaKey,
+  },
+  (input, scope, $dialog) => {
+    const given: EditedText = { text: input.text$.getValue() ?? '', textType: input.textType$.getValue() ?? 'plain' }
+    const edited$ = ObservableValue(given)
+    const { escKeyPress, clickOutside, stateChange, swipeToDismiss } = $dialog.reasonsToClose
+    const textApi: TextApi = {
+      getText: () => peek(edited$).text,
+      setText: written => edited$.setValue({ ...peek(edited$), text: written }),
+      getTextType: () => peek(edited$).textType,
+      setTextType: textType => edited$.setValue({ ...peek(edited$), textType }),
+      uploadFile: input.upload$.getValue()?.file,
+    }
+    $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
+      const edited = peek(edited$)
+      const isLeft = [clickOutside, stateChange, swipeToDismiss].some(reason => reason === reasonToClose)
+      const isAsked = reasonToClose === escKeyPress && !isEqual(edited, given)
+      if (
+        isSubmit ||
+        isLeft ||
+        (isAsked && (await isConfirmed(scope.service('TavrikConfirmService').confirmUnsavedChanges())))
+      )
+        resolve(edited)
+      else reject()
+    })
+    // Whoever opened it can still save when the page goes.
+    scope.listen(window, 'beforeunload', () => void $dialog.submit(stateChange))
+    return () => (
+      <>
+        <DialogHeader title={input.title$.getValue()} submit={text('BUTTONS.SAVE')} />
+        <DialogContent class="tavrik-rich-text-dialog__content">
+          <RichTextEditor
+            textApi={textApi}
+            label={input.title$.getValue()}
+            showButtons={input.showButtons$.getValue()}
+            allowSwitchingTextType={input.allowSwitchingTextType$.getValue()}
+            list={input.list$.getValue()}
+            listEntry={input.listEntry$.getValue()}
+            autofocus
+          />
+        </DialogContent>
+      </>
+    )
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    RichTextEditorDialog: typeof RichTextEditorDialog
+  }
+}

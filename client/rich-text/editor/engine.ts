@@ -1,0 +1,54 @@
+/** What toolbar, keys and dialogs ask of an editor, whichever of the two it is. */
+import type { Observable } from '#client/core'
+import type { StoredFile } from '#contract/files'
+
+/** Those of them that stand in the toolbar have a button there, the others are in its menu. */
+export const formats = [
+  'heading1',
+  'heading2',
+  'heading3',
+  'bold',
+  'italic',
+  'strike',
+  'highlight',
+  'bulletList',
+  'orderedList',
+  'quote',
+  'code',
+  'codeBlock',
+  'divider',
+] as const
+export type Format = (typeof formats)[number]
+
+export interface TextEngine {
+  /** Those that hold where the caret stands. */
+  readonly active$: Observable<ReadonlySet<Format>>
+  toggle(format: Format): void
+  getSelectedText(): string
+  /** Puts the caret where it was, or behind the text. */
+  focus(isAtEnd?: boolean): void
+  insertText(text: string): void
+  /** Takes the place of what is selected. A link that is marked shows what it leads to. */
+  insertLink(link: { url: string; text: string; isMarked?: boolean }): void
+  insertImage(image: { url: string; alt: string }): void
+  insertFormula(formula: string): void
+  /** A new table, or the one in which the caret stands. */
+  editTable(): void
+  undo(): void
+  redo(): void
+  /** Remembers the place of the caret, and follows it while people write on. What is then inserted stands there. */
+  holdPlace(): (insert: () => void) => void
+}
+
+/** What each of the two editors takes. */
+export interface EngineProps {
+  text: string
+  label: string
+  placeholder?: string
+  onText: (text: string) => void
+  onReady: (engine: TextEngine) => void
+  /** Files that were dropped or pasted. Answers false where nobody can store them. */
+  onFiles: (files: readonly File[]) => boolean
+}
+
+export type UploadFile = (file: File) => Promise<StoredFile>

@@ -1,0 +1,162 @@
+import { Editor } from '@tiptap/core'
+import type { Transaction } from '@tiptap/pm/state'
+import { component, directive, loadSanitizer, ObservableValue, text } from '#client/core'
+import type { EngineProps, Format, TextEngine } from './engine'
+import { noteExtensions } from './html-schema'
+
+const sanitize = await loadSanitizer()
+
+const typeset = (place: HTMLElement): void =>
+  void import('../markdown/typeset-math').then(({ typesetInPlace }) => typesetInPlace(place))
+
+/** An empty paragraph behind the last block is there for the caret. */
+const readHtml = (editor: Editor): string => editor.getHTML().replace(/(?:<p><\/p>)+$/, '')
+
+const nodes: Partial<Record<Format, readonly [name: string, attributes?: object]>> = {
+  heading1: ['heading', { level: 1 }],
+  heading2: ['heading', { level: 2 }],
+  heading3: ['heading', { level: 3 }],
+  bulletList: ['bulletList'],
+  orderedList: ['orderedList'],
+  quote: ['blockquote'],
+  codeBlock: ['codeBlock'],
+}
+const marks: Partial<Record<Format, string>> = {
+  bold: 'bold',
+  italic: 'italic',
+  strike: 'strike',
+  highlight: 'highlight',
+  code: 'code',
+}
+
+function findActive(editor: Editor): ReadonlySet<Format> {
+  const ofNodes = Object.entries(nodes).filter(([, [name, attributes]]) => editor.isActive(name, attributes))
+  const ofMarks = Object.entries(marks).filter(([, name]) => editor.isActive(name))
+  return new Set([...ofNodes, ...ofMarks].map(([format]) => format as Format))
+}
+
+/** At once: the library's own command does it a frame later, and what is typed until then is lost. */
+function focused(editor: Editor): Editor {
+  editor.view.focus()
+  return editor
+}
+
+function toggle(editor: Editor, format: Format): void {
+  const chain = focused(editor).chain()
+  const level = /^heading([123])$/.exec(format)?.[1]
+  const mark = marks[format]
+  if (mark) chain.toggleMark(mark).run()
+  else if (level) chain.toggleHeading({ level: Number(level) as 1 | 2 | 3 }).run()
+  else if (format === 'bulletList') chain.toggleBulletList().run()
+  else if (format === 'orderedList') chain.toggleOrderedList().run()
+  else if (format === 'quote') chain.toggleBlockquote().run()
+  else if (format === 'codeBlock') chain.toggleCodeBlock().run()
+  else chain.setHorizontalRule().run()
+}
+
+/** A place in the text that moves along with what stands around it. */
+function follow(editor: Editor, start: number): { end(): number } {
+  let at = start
+  const move = ({ transaction }: { transaction: Transaction }) => (at = transaction.mapping.map(at))
+  editor.on('transaction', move)
+  return {
+    end() {
+      editor.off('transaction', move)
+      return at
+    },
+  }
+}
+
+/** HTML as people see it. Opening it changes nothing: only what somebody did is told. */
+export const HtmlEditor = component<EngineProps>('tavrikHtmlEditor', (props, scope) => {
+  const { text$, label$, placeholder$, onText, onReady, onFiles } = props
+  const { shouldPastedFilesBeIgnored } = scope.service('TavrikFileService')
+  const active$ = ObservableValue<ReadonlySet<Format>>(new Set())
+
+  function makeEngine(editor: Editor): TextEngine {
+    const insert = (content: object | string) => void focused(editor).chain().insertContent(content).run()
+    return {
+      active$: active$.readOnly(),
+      toggle: format => toggle(editor, format),
+      getSelectedText: () => editor.state.doc.textBetween(editor.state.selection.from, editor.state.selection.to, ' '),
+      focus(isAtEnd) {
+        focused(editor)
+        if (isAtEnd) editor.commands.setTextSelection(editor.state.doc.content.size)
+      },
+      insertText(words) {
+        for (const [index, line] of words.split('\n').entries()) {
+          if (index) editor.commands.splitBlock()
+          if (line) editor.commands.insertContent({ type: 'text', text: line })
+        }
+      },
+      insertLink({ url, text: words, isMarked }) {
+        const attrs = {
+          href: url,
+          'tavrik-inline': isMarked ? scope.service('TavrikEmbedRenderService').findEmbedIdentifier(url) : null,
+        }
+        insert([
+          { type: 'text', text: words || url, marks: [{ type: 'link', attrs }] },
+          { type: 'text', text: ' ' },
+        ])
+      },
+      insertImage: ({ url, alt }) => insert({ type: 'image', attrs: { src: url, alt } }),
+      insertFormula: formula => insert({ type: 'math', attrs: { formula } }),
+      editTable() {
+        if (!editor.isActive('table'))
+          focused(editor).chain().insertTable({ rows: 3, cols: 3, withHeaderRow: true }).run()
+      },
+      undo: () => void focused(editor).chain().undo().run(),
+      redo: () => void focused(editor).chain().redo().run(),
+      holdPlace() {
+        const place = follow(editor, editor.state.selection.from)
+        return insertThere => {
+          const caret = follow(editor, editor.state.selection.from)
+          editor.commands.setTextSelection(place.end())
+          insertThere()
+          editor.commands.setTextSelection(caret.end())
+        }
+      },
+    }
+  }
+
+  const appear = directive<HTMLElement>(element => {
+    const stored = text$.getValue()
+    const editor = new Editor({
+      element,
+      extensions: noteExtensions({ sanitize, typeset }),
+      content: sanitize(stored),
+      editorProps: {
+        attributes: {
+          class: 'tavrik-rich-text ui-prose',
+          role: 'textbox',
+          'aria-multiline': 'true',
+          'aria-label': label$.getValue(),
+          dir: 'auto',
+        },
+        handlePaste: (_view, { clipboardData }) =>
+          Boolean(
+            clipboardData?.files.length &&
+              !shouldPastedFilesBeIgnored(clipboardData) &&
+              onFiles([...clipboardData.files]),
+          ),
+        handleDrop: (_view, { dataTransfer }, _slice, isOwn) =>
+          !isOwn && Boolean(dataTransfer?.files.length) && onFiles([...(dataTransfer?.files ?? [])]),
+      },
+    })
+    const opened = readHtml(editor)
+    editor.on('update', () => {
+      const html = readHtml(editor)
+      onText(html === opened ? stored : html)
+    })
+    editor.on('transaction', () => active$.setValue(findActive(editor)))
+    onReady(makeEngine(editor))
+    return () => editor.destroy()
+  })
+  return () => (
+    <div
+      class="tavrik-rich-text-editor__html"
+      data-placeholder={placeholder$.getValue() ?? text('RICH_TEXT_EDITOR.PLACEHOLDER')}
+      ref={appear}
+    />
+  )
+})

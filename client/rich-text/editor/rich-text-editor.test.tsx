@@ -1,0 +1,141 @@
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { applicationScope, setTexts } from '#client/core'
+import { texts, withKit } from '../../catalogue/testing'
+import { pageServices, show } from '../../core/testing'
+import { makeTextfieldControlService, type TextType } from '../texts/text-service'
+import { type ButtonInterface, RichTextEditor } from './rich-text-editor'
+
+/** The first editor of a run has to be fetched. */
+const soon = { timeout: 20_000 }
+const stored = {
+  id: 1,
+  shortId: 'abc',
+  listId: 1,
+  fileName: 'b.png',
+  mimetype: 'image/png',
+}
+
+function open(text: string, textType: TextType, { uploadFile }: { uploadFile?: (file: File) => Promise<never> } = {}) {
+  setTexts(texts)
+  const TavrikUrlService = { getAttributesForLink: ({ url }: { url: string }) => ({ href: url }) } as never
+  const application = withKit(pageServices())
+    .provide('TavrikUrlService', TavrikUrlService)
+    .provide('TextfieldControlService', makeTextfieldControlService({ TavrikUrlService }))
+    .provide('TavrikFileService', { shouldPastedFilesBeIgnored: () => false, imageUrl: () => '/files/abc' } as never)
+    .provide('TavrikConfirmService', { confirmAsBoolean: async () => isLossAccepted } as never)
+  let isLossAccepted = false
+  const written: { text: string; textType: TextType } = { text, textType }
+  const setText = vi.fn((changed: string) => {
+    written.text = changed
+  })
+  let buttons: ButtonInterface | undefined
+  const textApi = {
+    getText: () => written.text,
+    setText,
+    getTextType: () => written.textType,
+    setTextType(type: TextType) {
+      written.textType = type
+    },
+    uploadFile,
+  }
+  const place = show(
+    <RichTextEditor textApi={textApi} label="Notes" onButtonInterface={given => (buttons = given)} />,
+    applicationScope(application),
+  )
+  const field = () =>
+    vi.waitFor(
+      () =>
+        place.querySelector<HTMLElement>('[contenteditable=true], .tavrik-rich-text-editor__source') ?? expect.fail(),
+      soon,
+    )
+  const choose = async (title: string) => {
+    await userEvent.click(place.querySelector('[aria-haspopup=menu]') as Element)
+    const item = await vi.waitFor(
+      () =>
+        [...document.querySelectorAll('[role^=menuitem]')].find(each => each.textContent === title) ?? expect.fail(),
+    )
+    await userEvent.click(item)
+  }
+  return {
+    place,
+    written,
+    setText,
+    field,
+    choose,
+    focus: () => vi.waitFor(() => (buttons ?? expect.fail()).focus(true)),
+    acceptLoss() {
+      isLossAccepted = true
+    },
+  }
+}
+
+const note =
+  '<h2 style="color: red;">Plan</h2><table class="wide"><tbody><tr><td colspan="2">a</td></tr><tr><td>b</td><td>c</td></tr></tbody></table>' +
+  '<p>see <img src="/files/x" alt="x" width="90"> <span style="color: red;">red <sub>low</sub></span></p><video src="/files/v" controls=""></video><p>one word</p>'
+
+test('an HTML note keeps all that it holds when a word is changed, and opening it writes nothing', async () => {
+  const { written, setText, field, focus } = open(note, 'html')
+  const editor = await field()
+  await focus()
+  await userEvent.keyboard('{End}')
+  expect(setText).not.toHaveBeenCalled()
+  await userEvent.keyboard('s')
+  await vi.waitFor(() => expect(written.text).toContain('one words'))
+  const { body } = new DOMParser().parseFromString(written.text, 'text/html')
+  const kept = [
+    'h2[style*=red]',
+    'table.wide td[colspan="2"]',
+    'img[src="/files/x"][width="90"]',
+    'span[style*=red] sub',
+    'video[src="/files/v"]',
+  ]
+  expect(kept.filter(selector => !body.querySelector(selector))).toEqual([])
+  expect(editor.querySelectorAll('table, img, video')).toHaveLength(3)
+  await userEvent.keyboard('{Backspace}')
+  expect(written.text).toBe(note)
+})
+
+test('what is typed while the editor is on its way stands in the text', async () => {
+  const { written, focus, field } = open('<p>a</p>', 'html')
+  await focus()
+  await userEvent.keyboard('bc')
+  await field()
+  await userEvent.keyboard('d')
+  await vi.waitFor(() => expect(written.text).toBe('<p>abcd</p>'))
+})
+
+test('another type keeps the words, and asks before a table goes', async () => {
+  const { written, field, choose, acceptLoss } = open('a < b\n<i>c</i>', 'plain')
+  await field()
+  await choose('Rich text')
+  await vi.waitFor(() => expect(written).toEqual({ textType: 'html', text: 'a &lt; b<br>&lt;i&gt;c&lt;/i&gt;' }))
+  await choose('Markdown')
+  await vi.waitFor(() => expect(written).toEqual({ textType: 'markdown', text: 'a < b\n\\<i>c\\</i>' }))
+  written.text = 'x\n\na|b\n-|-\n1|2'
+  await choose('Plain text')
+  expect(written.textType).toBe('markdown')
+  acceptLoss()
+  await choose('Plain text')
+  await vi.waitFor(() => expect(written.textType).toBe('plain'))
+  expect(written.text.trim().split(/\s+/)).toEqual(['x', 'a', 'b', '1', '2'])
+})
+
+test('a dropped picture stands where it was dropped, however much is written meanwhile', async () => {
+  let answer = (_: never) => {}
+  const { written, field, focus } = open('ab', 'markdown', {
+    uploadFile: () => new Promise<never>(resolve => (answer = resolve)),
+  })
+  const source = (await field()) as HTMLTextAreaElement
+  await focus()
+  source.setSelectionRange(1, 1)
+  const clipboardData = new DataTransfer()
+  clipboardData.items.add(new File(['x'], 'b.png', { type: 'image/png' }))
+  source.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  source.setSelectionRange(0, 0)
+  await userEvent.keyboard('xy')
+  answer(stored as never)
+  await vi.waitFor(() => expect(written.text).toBe('xya![b.png](/files/abc)b'))
+  await userEvent.keyboard('z')
+  expect(written.text).toBe('xyza![b.png](/files/abc)b')
+})

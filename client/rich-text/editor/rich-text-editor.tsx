@@ -1,0 +1,286 @@
+import './rich-text-editor.css'
+import type { ComponentChildren, FunctionComponent } from 'preact'
+import { component, directive, normalizeUrl, ObservableValue, peek, text } from '#client/core'
+import { classes, type MenuItems } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import type { List } from '#contract/lists'
+import { textTypes } from '#shared/constants/data-model/fields'
+import { mimetypeIs } from '#shared/files/mimetypes'
+import { escapeHtml } from '#shared/text/escape'
+import type { TextType } from '../texts/text-service'
+import type { EngineProps, TextEngine, UploadFile } from './engine'
+import { SourceEditor } from './source-editor'
+import { type Insertion, Toolbar } from './toolbar'
+
+/** Where the text comes from and goes to. Read once; told of every change that somebody makes, and of no other. */
+export interface TextApi {
+  getText(): string | null | undefined
+  setText(text: string): void
+  getTextType(): TextType | null | undefined
+  setTextType(textType: TextType): void
+  /** Stores files that are put into the text. Without it pictures are taken by their address only. */
+  uploadFile?: UploadFile
+}
+
+export interface ButtonInterface {
+  /** Keys that are typed before the editor is there are kept for it. */
+  focus(isAtEnd?: boolean): void
+}
+
+export interface RichTextEditorProps {
+  textApi: TextApi
+  /** Names it where no label does. */
+  label: string
+  placeholder?: string
+  autofocus?: boolean
+  /** Unless they say false: the buttons, and the choice of the text's type. */
+  showButtons?: boolean
+  allowSwitchingTextType?: boolean
+  onButtonInterface?: (buttons: ButtonInterface) => void
+  /** Opens the same text in a larger editor. */
+  onEnlarge?: () => void
+  canEnlarge?: boolean
+  /** To which the text belongs: their files can be put into it. */
+  list?: List
+  listEntry?: ListEntry
+  /** At the end of the buttons: Cancel and Save. */
+  children?: ComponentChildren
+}
+
+const { PLAIN, HTML } = textTypes
+let count = 0
+
+/** Edits plain text, markdown as its source, and HTML as people see it. */
+export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (props, scope) => {
+  const { label$, placeholder$, showButtons$, allowSwitchingTextType$, autofocus$, list$, listEntry$ } = props
+  const api = props.textApi$.getValue()
+  const [texts, confirms, dialogs] = [
+    scope.service('TextfieldControlService'),
+    scope.service('TavrikConfirmService'),
+    scope.service('TavrikUiDialogService'),
+  ]
+  const type$ = ObservableValue<TextType>(api.getTextType() ?? PLAIN)
+  /** With which the present editor began. */
+  let opened = api.getText() ?? ''
+  const engine$ = ObservableValue<TextEngine | undefined>(undefined)
+  const HtmlEditor$ = ObservableValue<FunctionComponent<EngineProps> | undefined>(undefined)
+  type$.stream(type => {
+    if (type === HTML && !peek(HtmlEditor$))
+      void import('./html-editor').then(({ HtmlEditor }) => HtmlEditor$.setValue(HtmlEditor))
+  })
+
+  // What people type while the editor is on its way stands in a field of its own, input methods included.
+  let early: HTMLTextAreaElement | undefined
+  let isFocusWanted = false
+  const focus = (isAtEnd = false): void => {
+    const engine = peek(engine$)
+    isFocusWanted = !engine
+    if (engine) engine.focus(isAtEnd)
+    else early?.focus({ preventScroll: true })
+  }
+  async function takeEngine(engine: TextEngine): Promise<void> {
+    const field = early
+    if (field?.matches(':focus') && field.hasAttribute('data-is-composing'))
+      await new Promise(resolve => field.addEventListener('compositionend', resolve, { once: true }))
+    engine$.setValue(engine)
+    if (!isFocusWanted) return
+    isFocusWanted = false
+    engine.focus(true)
+    if (field?.value) engine.insertText(field.value)
+  }
+  const holdEarly = directive<HTMLTextAreaElement>(element => {
+    early = element
+    if (isFocusWanted) element.focus({ preventScroll: true })
+    return undefined
+  })
+  if (autofocus$.getValue()) isFocusWanted = true
+  scope.after(0, () => props.onButtonInterface({ focus }))
+
+  const changeText = (changed: string) => api.setText(changed)
+
+  async function changeType(type: TextType): Promise<void> {
+    const [from, source] = [peek(type$), api.getText() ?? '']
+    if (type === from) return
+    if (type === PLAIN && source && !(await mayLoseContent(source, from))) return
+    // What stood there as a word is one afterwards too.
+    const given = from === PLAIN && type === HTML ? escapeHtml(source) : source
+    const converted = await texts.convertRichText(given, from, type)
+    api.setTextType(type)
+    if (converted !== source) api.setText(converted)
+    opened = converted
+    engine$.setValue(undefined)
+    isFocusWanted = true
+    type$.setValue(type)
+  }
+  async function mayLoseContent(source: string, from: TextType): Promise<boolean> {
+    const { body } = new DOMParser().parseFromString(
+      await texts.renderTextAsHTML({ text: source, textType: from }),
+      'text/html',
+    )
+    if (!body.querySelector('table, img, video, audio, svg, a[tavrik-inline]')) return true
+    return confirms.confirmAsBoolean({
+      title: text('RICH_TEXT_EDITOR.LOSES_CONTENT.TITLE'),
+      text: text('RICH_TEXT_EDITOR.LOSES_CONTENT.TEXT'),
+      okButtonText: text('RICH_TEXT_EDITOR.LOSES_CONTENT.CONFIRM'),
+    })
+  }
+  const typeItems = (): MenuItems =>
+    allowSwitchingTextType$.getValue() === false
+      ? []
+      : texts.getTextTypeOptions().map(({ type, displayString }) => ({
+          title: displayString,
+          isSelected: type === type$.getValue(),
+          onPress: () => void changeType(type),
+        }))
+
+  const { uploadFile } = api
+  function takeFiles(files: readonly File[]): boolean {
+    const engine = peek(engine$)
+    if (!uploadFile || !engine) return false
+    const insertThere = engine.holdPlace()
+    void Promise.all(files.map(uploadFile)).then(
+      stored =>
+        !scope.isEnded &&
+        insertThere(() => {
+          for (const { id, shortId, listId, fileName, mimetype } of stored) {
+            const isImage = mimetypeIs.image(mimetype)
+            if (isImage)
+              engine.insertImage({
+                url: scope.service('TavrikFileService').imageUrl({ fileShortId: shortId, relative: true }),
+                alt: fileName,
+              })
+            else
+              engine.insertLink({
+                url: scope.service('TavrikUrlService').fileUrl({ fileId: id, listId }),
+                text: fileName,
+                isMarked: true,
+              })
+          }
+        }),
+      // Whoever stores files says what became of them.
+      () => {},
+    )
+    return true
+  }
+
+  const ask = (title: string, placeholder?: string) =>
+    confirms.prompt({ title, inputPlaceholder: placeholder }).catch(() => '')
+  const insertions: Record<Insertion, (engine: TextEngine, button: Element | null) => unknown> = {
+    async link(engine) {
+      const selected = engine.getSelectedText()
+      const url = normalizeUrl(
+        await ask(text('RICH_TEXT_EDITOR.ADD_LINK.HEADING'), text('RICH_TEXT_EDITOR.ADD_LINK.URL_PLACEHOLDER')),
+      )
+      if (url) engine.insertLink({ url, text: selected || url })
+    },
+    async image(engine) {
+      if (uploadFile) return void choosePictures()
+      const url = normalizeUrl(
+        await ask(text('RICH_TEXT_EDITOR.ADD_IMAGE.URL_LABEL'), text('RICH_TEXT_EDITOR.ADD_LINK.URL_PLACEHOLDER')),
+      )
+      if (url) engine.insertImage({ url, alt: '' })
+    },
+    async entry(engine, toggleElement) {
+      const input = { initialText: engine.getSelectedText(), list: peek(list$), listEntry: peek(listEntry$) }
+      const link = await dialogs.show(
+        'RichTextAddTavrikDialog',
+        input,
+        toggleElement ? { toggleElement } : { mode: 'modal' },
+      )
+      if (link?.isImage) engine.insertImage({ url: link.linkUrl, alt: link.linkName })
+      else if (link) engine.insertLink({ url: link.linkUrl, text: link.linkName, isMarked: true })
+    },
+    table: engine => engine.editTable(),
+    async formula(engine) {
+      const formula = await ask(text('RICH_TEXT_EDITOR.FORMULA'), 'a^2 + b^2 = c^2')
+      if (formula.trim()) engine.insertFormula(formula.trim())
+    },
+    async emoji(engine, toggleElement) {
+      const emoji = await dialogs.show('TavrikEmojiPicker', {}, toggleElement ? { toggleElement } : { mode: 'modal' })
+      if (emoji) engine.insertText(emoji)
+    },
+  }
+  const insert = async (insertion: Insertion, button: Element | null = null) => {
+    const engine = peek(engine$)
+    if (!engine) return
+    await insertions[insertion](engine, button)
+    if (!scope.isEnded) engine.focus()
+  }
+  function choosePictures(): void {
+    const input = Object.assign(document.createElement('input'), { type: 'file', accept: 'image/*', multiple: true })
+    input.onchange = () => takeFiles([...(input.files ?? [])])
+    input.click()
+  }
+
+  // What is typed here is nobody else's shortcut, but for the keys that save and leave.
+  const identifier = `tavrik-rich-text-editor--${++count}`
+  const events = scope.service('TavrikGlobalEventService')
+  const isOurs = (event: Event) =>
+    !(event instanceof KeyboardEvent) ||
+    !(event.key === 'Escape' || (event.key === 'Enter' && (event.ctrlKey || event.metaKey)))
+  const letKeysGo = () => events.releaseExclusiveKeyListenerAccess(identifier)
+  scope.own(letKeysGo)
+  const press = (event: KeyboardEvent) => {
+    if (event.key.toLowerCase() !== 'k' || !(event.ctrlKey || event.metaKey) || event.shiftKey) return
+    event.preventDefault()
+    void insert('link')
+  }
+
+  const drawEditor = () => {
+    const type = type$.getValue()
+    const engineProps = {
+      text: opened,
+      label: label$.getValue(),
+      placeholder: placeholder$.getValue(),
+      onText: changeText,
+      onReady: (engine: TextEngine) => void takeEngine(engine),
+      onFiles: takeFiles,
+    }
+    if (type !== HTML) return <SourceEditor key={type} {...engineProps} isPlain={type === PLAIN} />
+    const HtmlEditor = HtmlEditor$.getValue()
+    return HtmlEditor && <HtmlEditor key={type} {...engineProps} />
+  }
+  const offered = (): readonly Insertion[] =>
+    type$.getValue() === PLAIN ? ['emoji'] : ['link', 'image', 'entry', 'table', 'formula', 'emoji']
+
+  return () => {
+    const type = type$.getValue()
+    return (
+      // biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of the fields inside it
+      <div
+        class={classes('tavrik-rich-text-editor', `tavrik-rich-text-editor--${type}`)}
+        onFocusIn={() => events.requestExclusiveKeyListenerAccess(identifier, isOurs)}
+        onFocusOut={letKeysGo}
+        onKeyDown={press}
+      >
+        {!engine$.getValue() && (
+          <textarea
+            class="tavrik-rich-text-editor__early"
+            ref={holdEarly}
+            aria-label={label$.getValue()}
+            onCompositionStart={({ currentTarget }) => currentTarget.setAttribute('data-is-composing', '')}
+            onCompositionEnd={({ currentTarget }) => currentTarget.removeAttribute('data-is-composing')}
+          />
+        )}
+        {drawEditor()}
+        {(showButtons$.getValue() !== false || props.children$.getValue()) && (
+          <div class="tavrik-rich-text-editor__foot">
+            {showButtons$.getValue() !== false && (
+              <Toolbar
+                engine={engine$.getValue()}
+                isPlain={type === PLAIN}
+                insertions={offered()}
+                onInsert={(insertion, button) => void insert(insertion, button)}
+                typeItems={typeItems}
+                canEnlarge={props.canEnlarge$.getValue() ?? false}
+                onEnlarge={() => props.onEnlarge()}
+              />
+            )}
+            <span class="ui-push" />
+            {props.children$.getValue()}
+          </div>
+        )}
+      </div>
+    )
+  }
+})

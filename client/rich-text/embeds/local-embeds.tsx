@@ -1,0 +1,56 @@
+/** Entries, lists and files of this platform inside a text. Their cards and badges belong to areas above, and are shown by name. */
+import type { ComponentChildren } from 'preact'
+import { component } from '#client/core'
+import { DynamicComponent, findParamsOf } from '#client/shell'
+import { Embedded } from './embedded'
+
+interface LinkProps {
+  link: ComponentChildren
+}
+
+export const ListEmbed = component<LinkProps & { listShortId: string }>(
+  'tavrikListEmbed',
+  ({ listShortId$, link$ }, scope) => {
+    const ask = () => scope.service('WorkspacesAndListsLiveCache').getList(findParamsOf(listShortId$.getValue()))
+    return () => (
+      <Embedded ask={ask} link={link$.getValue()}>
+        {list => <DynamicComponent component="tavrik-list-badge" attributes={{ list }} />}
+      </Embedded>
+    )
+  },
+)
+
+export const EntryEmbed = component<LinkProps & { listShortId: string; entryAllId: string }>(
+  'tavrikEntryEmbed',
+  (props, scope) => {
+    const { listShortId$, entryAllId$, link$ } = props
+    async function ask() {
+      const list = await scope.service('WorkspacesAndListsLiveCache').getList(findParamsOf(listShortId$.getValue()))
+      const entry = await scope
+        .service('TavrikStore')
+        .entries({ listId: list.id as number })
+        .loadEntryUsingAllId({ listEntryAllId: entryAllId$.getValue() })
+      return { list, entry }
+    }
+    return () => (
+      <Embedded ask={ask} link={link$.getValue()}>
+        {({ list, entry }) => (
+          <DynamicComponent component="tavrik-badge" attributes={{ list, entry, mostFields: 4, opensAs: 'modal' }} />
+        )}
+      </Embedded>
+    )
+  },
+)
+
+export const FileEmbed = component<LinkProps & { fileAllId: string }>(
+  'tavrikFileEmbed',
+  ({ fileAllId$, link$ }, scope) => {
+    const ask = () =>
+      scope.service('HttpService').ask('GET files/:fileAllId/model', { fileAllId: fileAllId$.getValue() })
+    return () => (
+      <Embedded ask={ask} link={link$.getValue()}>
+        {file => <DynamicComponent component="tavrik-file-badge" attributes={{ file }} />}
+      </Embedded>
+    )
+  },
+)
