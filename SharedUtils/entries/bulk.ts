@@ -23,6 +23,8 @@ interface Bulk<T> {
   key: ValueKey
   /** Reads what entries hold, and what dialogs hand over. */
   read(value: unknown, data: EntryData): T
+  /** What can't be read would empty the field of every entry. */
+  isReadable?(value: unknown, data: EntryData): boolean
   ways: Ways<T>
 }
 
@@ -40,8 +42,8 @@ const texts: Ways<string> = {
 
 const links: Ways<string> = { ...texts, add: (held, text) => held + text }
 
-const asNumber = (value: unknown) =>
-  value == null || value === '' || Number.isNaN(Number(value)) ? null : Number(value)
+const isNumber = (value: unknown) => value == null || value === '' || !Number.isNaN(Number(value))
+const asNumber = (value: unknown) => (value == null || value === '' || !isNumber(value) ? null : Number(value))
 const numbers: Ways<number | null> = {
   set: (_held, number) => number,
   add: (held, number) => (number === null ? held : (held ?? 0) + number),
@@ -74,12 +76,17 @@ const flags: Ways<boolean> = { set: (_held, flag) => flag, replace: replaceSame 
 const bulkByType: { readonly [Name in FieldTypeName]?: Bulk<unknown> } = {
   Textfield: { key: 'text', read: asText, ways: texts },
   Link: { key: 'link', read: asText, ways: links },
-  Number: { key: 'number', read: asNumber, ways: numbers },
+  Number: { key: 'number', read: asNumber, isReadable: isNumber, ways: numbers },
   Categories: { key: 'categories', read: asList, ways: lists },
   Persons: { key: 'persons', read: asList, ways: lists },
   References: { key: 'references', read: asList, ways: lists },
   Checkbox: { key: 'checked', read: asBoolean, ways: flags },
-  Date: { key: 'date', read: asDay, ways: days },
+  Date: {
+    key: 'date',
+    read: asDay,
+    isReadable: (value, data) => !value || asDay(value, data) !== null,
+    ways: days,
+  },
   // Whether whole branches belong to the tree.
   Subentries: { key: 'connected', read: asBoolean, ways: { set: flags.set } },
 }
@@ -121,6 +128,8 @@ function compileChange(
   const way = bulk && Object.hasOwn(bulk.ways, bulkAction) ? bulk.ways[bulkAction as keyof Ways<unknown>] : undefined
   if (!bulk || !way || isEntryValueReadOnlyForElement(element))
     throw new TavrikError('API_VALIDATION_FAILED', `${type} fields can't be changed in bulk by "${bulkAction}"`)
+  if (bulk.isReadable && ![value, replaceWith].every(given => bulk.isReadable?.(given, data)))
+    throw new TavrikError('API_VALIDATION_FAILED', `The value for the ${type} field can't be read`)
   const key = `${element.uuid}_${bulk.key}` as const
   const [given, replacing] = [bulk.read(value, data), bulk.read(replaceWith, data)]
   const isSingle = element.elementData?.multiple === false

@@ -100,15 +100,18 @@ describe('in bulk', () => {
     expect(changed).toEqual(data.all().get('a') === before ? [] : [data.all().get('a')])
   })
 
-  test('refuses what a field does not offer', () => {
-    const change = (field: string, bulkAction: string) => () =>
+  test('refuses what a field does not offer, and values that can’t be read', () => {
+    const change = (field: string, bulkAction: string, value?: unknown) => () =>
       changeValuesOfEntries(openData({ elements }), {
         listId,
         listEntryUuids: [],
         listElementId: idOf(field),
         bulkAction,
+        value,
       })
-    for (const refused of [change('due', 'add'), change('dep', 'set'), change('title', 'constructor')]) {
+    const notOffered = [change('due', 'add'), change('dep', 'set'), change('title', 'constructor')]
+    const unreadable = [change('size', 'set', 'abc'), change('size', 'add', '1.234,5'), change('due', 'set', 'soon')]
+    for (const refused of [...notOffered, ...unreadable]) {
       expect(refused).toThrow(expect.objectContaining({ key: 'API_VALIDATION_FAILED' }))
     }
   })
