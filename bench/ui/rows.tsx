@@ -51,7 +51,7 @@ const Page = component('page', (_, scope) => {
     preRenderRows: 2,
   })
   const table = {
-    reader$: ObservableValue({}),
+    cellContext$: ObservableValue({}),
     taskData$: ObservableValue(null),
     list$: ObservableValue({}),
     mainCell$: ObservableValue(null),

@@ -1,10 +1,9 @@
-/**
- * Under which names an entry holds the value of a field, which of them a screen saves, and when a value is another one.
- */
+/** Under which names an entry holds the value of a field, which of them a screen saves, and when a value is another one. */
 import { isEqual } from 'es-toolkit'
 import type { NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '#shared/elements/element-categories'
+import { formatSubentryPath } from '#shared/entries/subentry-paths'
 
 type Field = Pick<ListElement, 'uuid' | 'elementcategory'>
 type Value = keyof NewEntry
@@ -16,10 +15,7 @@ const valuesOf = (entry: NewEntry) => entry as Readonly<Record<string, unknown>>
 export const getKeys = (element: Field): Value[] =>
   Object.keys(typeOf(element).businessDataDefinition).map(key => `${element.uuid}_${key}` as Value)
 
-/**
- * The one that people mean by the field's value. What the server notes by itself has none: then nothing stands under
- * this name.
- */
+/** The one that people mean by the field's value. What the server notes by itself has none: then nothing stands under this name. */
 export function getPrimaryKey(element: Field): Value {
   const [key] = Object.entries(typeOf(element).businessDataDefinition).find(([, { primary }]) => primary) ?? []
   return `${element.uuid}_${key}` as Value
@@ -78,7 +74,14 @@ const rules: { readonly [Name in FieldTypeName]?: IsOther } = {
 export const isControlDirty: IsOther = (element, before, after) =>
   (rules[typeOf(element).name] ?? isPrimaryOther)(element, before, after)
 
+/** "1.3" for the third place below the first. */
+export const getDisplayStringForHierarchyValue = (value: unknown): string =>
+  typeof value === 'string' ? formatSubentryPath(value) : ''
+
 export const ControlService = {
+  /** Nothing is kept for a list: every answer follows from the field itself. */
+  init: (_listElements: readonly ListElement[]): void => {},
+  getDisplayStringForHierarchyValue,
   getElementKeys,
   getPrimaryKey,
   getKeys,

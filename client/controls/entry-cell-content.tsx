@@ -7,15 +7,15 @@ import { fieldViewOf } from './field-views'
 interface EntryCellContentProps {
   listEntry: ListEntry | null
   listElement: ListElement | null
-  reader: CellContext
+  context: CellContext
 }
 
 /** One value of one entry, as people read it, wherever a view shows it in a cell. */
 export const EntryCellContent = component<EntryCellContentProps>(
   'tavrikEntryCellContent',
-  ({ listEntry$, listElement$, reader$ }) =>
+  ({ listEntry$, listElement$, context$ }) =>
     () => {
       const [entry, element] = [listEntry$.getValue(), listElement$.getValue()]
-      return entry && element && fieldViewOf(element).Cell({ entry, element, reader: reader$.getValue() })
+      return entry && element && fieldViewOf(element).Cell({ entry, element, context: context$.getValue() })
     },
 )

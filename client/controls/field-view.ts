@@ -1,60 +1,121 @@
 /**
- * How people see and edit the values of one field type. A file `<type>/<type>.field.tsx` holds it, and is found by its
- * name:
+ * How users see and change the values of one field type. A file `<type>/<type>.field.tsx` holds it and is found by its
+ * name; the core never asks which type it shows:
  *
- *     export default defineFieldView('Number', { iconClassNames: 'ti ti-number', isNumber: true, Cell: NumberCell,
- * editor: numberEditor })
+ *     export default defineFieldView('Number', {
+ *       iconClassNames: 'ti ti-number',
+ *       isNumber: true,
+ *       Cell: NumberCell,
+ *       text: getNumberDisplayString,
+ *       line: numberLine,
+ *       Row: () => import('./number-row').then(file => file.NumberRow),
+ *       Input: () => import('./number-input').then(file => file.NumberFieldInput),
+ *     })
+ *
+ * What is drawn for every entry in sight (`Cell`, `Card`, `text`) is a plain function without a state. All else loads
+ * when it is first used.
  */
-import type { ComponentChildren } from 'preact'
-import type { Observable } from '#client/core'
+import type { ComponentChildren, FunctionComponent } from 'preact'
+import type { Observable, ObservableValue } from '#client/core'
 import type { EntryValueTypes, ListEntry, NewEntry } from '#contract/entries'
-import type { ListElement } from '#contract/lists'
+import type { List, ListElement } from '#contract/lists'
+import type { Reminder } from '#contract/reminders'
 import type { FieldTypeName } from '#shared/elements/element-categories'
 import type { GeneralSettings } from '#shared/settings/settings'
 import type { TaskData } from '#shared/tasks/tasks'
 
-/** Who reads the values, and when. */
+/** Everything besides entry and field that a value is read with. Made once for a list, not once for a cell. */
 export interface CellContext {
   settings: GeneralSettings
   timezone?: string | null
   taskData: TaskData | null
-  /** The person's role lets him change no values. */
+  /** The user's role lets them change no values. */
   isReadOnly?: boolean
   /** Changes with every full minute. */
   now$: Observable<number>
-  /** Answers false when that failed; the person was told then, and can try again. */
-  save(entry: ListEntry, values: NewEntry): Promise<unknown>
+  /** The user's own reminder on this date. A drawing that asks follows it. */
+  findReminder?(entry: ListEntry, element: ListElement): Reminder | undefined
+  /** Settles with false when that failed; the user was told then, and can try again. */
+  save(entry: Pick<ListEntry, 'listId' | 'uuid'>, values: NewEntry): Promise<unknown>
 }
 
 export interface CellProps {
   entry: ListEntry
   element: ListElement
-  reader: CellContext
+  context: CellContext
 }
 
-/** A line in which a value is typed, right where it stands. */
+/** One line of text in which a value is typed, right where it stands. */
 export interface LineEditor {
   inputMode?: 'decimal' | 'url'
   placeholder(): string
-  /** `initialInput`: what somebody typed to begin with. */
-  write(props: CellProps, initialInput: string | undefined): string
+  /** `initialInput`: what the user typed to begin with. */
+  write(props: CellProps, initialInput?: string): string
   /** What is to be saved; null when it is what it was. A wrong input answers with what is wrong. */
   read(typed: string, props: CellProps): NewEntry | null | { error: string }
   /** False for a value that a line would spoil, such as a text with headings. */
   canEdit?(props: CellProps): boolean
 }
 
+/** The value of a field without an entry, by value key as a field keeps its defaults: `{ number: 4 }`. */
+export type FieldValue = Partial<EntryValueTypes>
+
+/** The field in the details of an entry: shows the value and changes it in place. */
+export interface RowProps {
+  list$: Observable<List>
+  element: ListElement
+  entry$: Observable<ListEntry>
+  isReadOnly$?: Observable<boolean>
+  /** An empty value shows the field's name instead of what to do. */
+  showElementName?: boolean
+  showElementIcon?: boolean
+  /** In a dialog of its own: an empty field begins with picking. */
+  opensPicker?: boolean
+  /** Further dialogs become pages of the one with this key. */
+  dialogContainerKey?: string
+}
+
+/** Edits a value without an entry: in filters, bulk changes, defaults, automations and forms. Saves nothing itself. */
+export interface FieldInputProps {
+  /** Read for its settings: its categories, its format, the list that it refers to. */
+  element$: Observable<ListElement>
+  value$: ObservableValue<FieldValue>
+  /** Hears of the user's own changes only. */
+  onChange?: (value: FieldValue) => void
+  label?: string
+  placeholder?: string
+  autofocus?: boolean
+  isDisabled?: boolean
+}
+
+/** What a field of this type can be set to besides its name. */
+export interface FieldSettingsProps {
+  list$: Observable<List>
+  /** A working copy, saved by the dialog around it. */
+  element$: ObservableValue<ListElement>
+  isReadOnly?: boolean
+}
+
+/** A component that loads when it is first shown. */
+export type Later<Props> = () => Promise<FunctionComponent<Props>>
+
 export interface FieldView {
   iconClassNames: string
   /** Its values stand at the end of their column. */
   isNumber?: true
-  /** Called for every cell in sight while people scroll: a plain function, without a state of its own. */
   Cell(props: CellProps): ComponentChildren
-  /** The value in words, for the tip of a cell that is too narrow and for the clipboard. */
-  text?(props: CellProps): string
-  editor?: LineEditor
+  /** On a card. Without one the cell serves there too. */
+  Card?(props: CellProps): ComponentChildren
+  /** The value in words: for the tip of a cell that is too narrow, the clipboard, an export. */
+  text(props: CellProps): string
+  line?: LineEditor
   /** Changes at a press, without an editor. */
   toggle?(props: CellProps): NewEntry
+  /** The dialog that a cell of this type opens, where a line can't hold the value. */
+  dialog?: 'date' | 'text' | 'row'
+  Row?: Later<RowProps>
+  Input?: Later<FieldInputProps>
+  Settings?: Later<FieldSettingsProps>
 }
 
 export type FieldViews = { readonly [Name in FieldTypeName]?: FieldView }
@@ -71,5 +132,5 @@ export const readValue = <Key extends keyof EntryValueTypes>(
   (entry as Record<string, unknown>)[`${uuid}_${key}`] as EntryValueTypes[Key] | undefined
 
 /** `valuesFor(element, { number: 4 })`: ready to be saved. */
-export const valuesFor = ({ uuid }: Pick<ListElement, 'uuid'>, values: Partial<EntryValueTypes>): NewEntry =>
+export const valuesFor = ({ uuid }: Pick<ListElement, 'uuid'>, values: FieldValue): NewEntry =>
   Object.fromEntries(Object.entries(values).map(([key, value]) => [`${uuid}_${key}`, value])) as NewEntry

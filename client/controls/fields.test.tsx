@@ -11,7 +11,7 @@ import { EntryCellContent } from './entry-cell-content'
 import type { CellContext } from './field-view'
 import { fieldViewOf } from './field-views'
 
-const reader: CellContext = {
+const context: CellContext = {
   settings: getUserSettingsWithDefaults({ dateFormat: 'DD.MM.YYYY', decimalFormat: 0 }),
   timezone: 'Europe/Berlin',
   taskData: null,
@@ -62,7 +62,7 @@ test.each<[string, ListElement, ListEntry, string]>([
   ['no number', element('Number'), entry({}), ''],
   ['a day', element('Date'), entry({ date: '2031-03-12', hasTime: false }), '12.03.2031'],
   [
-    'a moment in the zone of the reader',
+    'a moment in the zone of the context',
     element('Date'),
     entry({ date: '2031-03-12T16:00:00.000Z', hasTime: true }),
     '12.03.2031 17:00',
@@ -93,7 +93,9 @@ test.each<[string, ListElement, ListEntry, string]>([
   ],
 ])('a cell shows %s', (_case, element, entry, expected) => {
   setTexts({ ...coreTexts, ...uiTexts })
-  expect(show(<EntryCellContent listElement={element} listEntry={entry} reader={reader} />).textContent).toBe(expected)
+  expect(show(<EntryCellContent listElement={element} listEntry={entry} context={context} />).textContent).toBe(
+    expected,
+  )
 })
 
 test.each([
@@ -106,7 +108,7 @@ test.each([
       <EntryCellContent
         listElement={element('Date', { highlightOverdue })}
         listEntry={entry({ date })}
-        reader={reader}
+        context={context}
       />,
     ).querySelector('.ui-date')?.classList
   expect([classesOf(true)?.contains(expected), classesOf(false)?.contains(expected)]).toEqual([true, false])
@@ -114,7 +116,7 @@ test.each([
 
 test('only safe addresses become links, and people need not type the beginning of one', () => {
   const hrefOf = (link: string) =>
-    show(<EntryCellContent listElement={element('Link')} listEntry={entry({ link })} reader={reader} />)
+    show(<EntryCellContent listElement={element('Link')} listEntry={entry({ link })} context={context} />)
       .querySelector('a')
       ?.getAttribute('href')
   expect(
@@ -129,7 +131,7 @@ test.each<[string, FieldTypeName, Partial<EntryValueTypes>, string | undefined, 
   ['a letter empties it', 'Number', { number: 5 }, 'x', '', '', { f_number: null }],
   ['what stays the same is not saved', 'Number', { number: 1.5 }, undefined, '1,5', '1,50', null],
 ])('%s', (_case, type, values, initialInput, shown, typed, saved) => {
-  const props = { entry: entry(values), element: element(type), reader }
-  const { editor } = fieldViewOf(props.element)
-  expect([editor?.write(props, initialInput), editor?.read(typed, props)]).toEqual([shown, saved])
+  const props = { entry: entry(values), element: element(type), context }
+  const { line } = fieldViewOf(props.element)
+  expect([line?.write(props, initialInput), line?.read(typed, props)]).toEqual([shown, saved])
 })

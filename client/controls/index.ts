@@ -1,12 +1,42 @@
 /** How the values of entries are shown and edited, field type by field type. */
 import type texts from '#localization/en/controls.json'
 
+export { CategoriesEdit } from './categories/categories-edit'
+export { findCategories, findOfferedCategories } from './categories/find-categories'
+export { CellContextContext, cellContextAround, makeCellContext } from './cell-context'
 export { ControlService } from './control-service'
+export { getDateFilterOptions } from './date/date-filter-options'
+export { type DateEditResult, toDialogDates, toFieldValue } from './date/date-result'
+export { DURATION_UNITS, type DurationUnitOption, getReminderClassNames, nameOfUnit } from './date/duration-texts'
+export { followNow } from './date/follow-now'
+export { getNearDate } from './date/near-date'
 export { canEditInline, type EditModeParameters, enterControlEditMode } from './edit/enter-control-edit-mode'
 export { EntryCellContent } from './entry-cell-content'
-export type { CellContext, CellProps, FieldView } from './field-view'
+export { FieldInput, hasFieldInput } from './field-input'
+export {
+  type CellContext,
+  type CellProps,
+  type FieldInputProps,
+  type FieldSettingsProps,
+  type FieldValue,
+  type FieldView,
+  type RowProps,
+  readValue,
+  valuesFor,
+} from './field-view'
 export { fieldViewOf } from './field-views'
-export { makeReader } from './reader'
+export { latest } from './latest'
+export { followPermission } from './permission'
+export { faceOf } from './persons/faces'
+export { findChildList } from './references/find-child-list'
+export { followEntries, isReadable, type Referenced } from './references/load-entries'
+export { getEntryDisplayString } from './references/reference-name'
+export { ReminderOffsetControl } from './reminders/reminder-offset-control'
+export type { ReminderDialogInput } from './reminders/reminder-service'
+export type { ReminderTemplateDialogInput } from './reminders/reminder-template-service'
+export { AddLine } from './rows/add-line'
+export { ElementControlRows } from './rows/element-control-rows'
+export { Property, PropertyValue } from './rows/property'
 
 declare module '#client/core' {
   interface Texts extends ControlTexts {}

@@ -1,23 +1,17 @@
-import { Chip } from '#client/ui'
-import type { Category } from '#contract/lists'
-import { type CellProps, defineFieldView, readValue } from '../field-view'
+import { type CellProps, defineFieldView } from '../field-view'
+import { drawCategory } from './category-chip'
+import { getCategories } from './find-categories'
 
-/** In the entry's own order. Those that the field does not have any more are left out. */
-export function getCategories({ entry, element }: Pick<CellProps, 'entry' | 'element'>): Category[] {
-  const all = element.elementData?.predefinedCategories ?? []
-  return (readValue(entry, element, 'categories') ?? []).flatMap(id => all.find(category => category.id === id) ?? [])
-}
+const Categories = (props: CellProps) => getCategories(props).map(drawCategory)
 
 export default defineFieldView('Categories', {
   iconClassNames: 'ti ti-labels',
-  Cell: props =>
-    getCategories(props).map(({ uuid, name, colorHex }) => (
-      <Chip key={uuid} color={colorHex}>
-        {name}
-      </Chip>
-    )),
+  Cell: Categories,
   text: props =>
     getCategories(props)
       .map(({ name }) => name)
       .join(', '),
+  dialog: 'row',
+  Row: () => import('./categories-row').then(file => file.CategoriesElementControlRows),
+  Input: () => import('./categories-input').then(file => file.CategoriesFieldInput),
 })

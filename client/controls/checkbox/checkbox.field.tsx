@@ -2,19 +2,22 @@ import { Checkbox } from '#client/ui'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import { type CellProps, defineFieldView, readValue, valuesFor } from '../field-view'
 
-const toggled = ({ entry, element }: CellProps) =>
-  valuesFor(element, { checked: !readValue(entry, element, 'checked') })
+const isChecked = ({ entry, element }: CellProps) => Boolean(readValue(entry, element, 'checked'))
+const toggled = (props: CellProps) => valuesFor(props.element, { checked: !isChecked(props) })
 
 export default defineFieldView('Checkbox', {
   iconClassNames: 'ti ti-box-main-checked',
   Cell: props => (
     <Checkbox
       label={props.element.name}
-      value={Boolean(readValue(props.entry, props.element, 'checked'))}
-      isReadOnly={props.reader.isReadOnly || isEntryValueReadOnlyForElement(props.element)}
-      onChange={() => props.reader.save(props.entry, toggled(props))}
+      value={isChecked(props)}
+      isReadOnly={props.context.isReadOnly || isEntryValueReadOnlyForElement(props.element)}
+      onChange={() => props.context.save(props.entry, toggled(props))}
     />
   ),
-  text: ({ entry, element }) => (readValue(entry, element, 'checked') ? '✓' : ''),
+  Card: props => isChecked(props) && <span class="ui-meta">{props.element.name}</span>,
+  text: props => (isChecked(props) ? '✓' : ''),
   toggle: toggled,
+  Row: () => import('./checkbox-row').then(file => file.CheckboxElementControlRows),
+  Input: () => import('./checkbox-input').then(file => file.CheckboxFieldInput),
 })

@@ -1,46 +1,44 @@
-import type { TaskStatusId } from '#shared/constants/data-model/fields'
-import { getDateDisplayString } from '#shared/dates/display'
-import { getTaskStatusForEntry } from '#shared/tasks/task-status'
-import { type CellProps, defineFieldView, readValue } from '../field-view'
+import { Icon, tip } from '#client/ui'
+import { type CellProps, defineFieldView } from '../field-view'
+import { getDateControlClassNames } from './date-classes'
+import { dateValueOf } from './date-result'
+import { getDateText } from './date-text'
+import { getReminderClassNames, getReminderTooltip } from './duration-texts'
+import { getNearDate } from './near-date'
 
-const displayString = ({ entry, element, reader }: CellProps): string =>
-  getDateDisplayString({
-    startDate: readValue(entry, element, 'date'),
-    endDate: readValue(entry, element, 'endDate'),
-    duration: readValue(entry, element, 'duration'),
-    hasTime: readValue(entry, element, 'hasTime'),
-    timezone: reader.timezone,
-    userSettings: reader.settings,
-    locale: reader.settings.language,
-  }) ?? ''
+const classesOf = ({ entry, element, context: { taskData, now$, timezone } }: CellProps) =>
+  getDateControlClassNames({ entry, element, taskData, timezone, now: now$.getValue() })
 
-const classNames: { readonly [Status in TaskStatusId]?: string } = {
-  dueToday: 'tavrik-date--due-today',
-  overdue: 'tavrik-date--overdue',
-  completed: 'tavrik-date--completed',
-  upcoming: 'tavrik-date--upcoming',
+/** The user's own bell on this date. */
+function DateReminder({ entry, element, context }: CellProps) {
+  const reminder = context.findReminder?.(entry, element)
+  if (!reminder) return null
+  return (
+    <span
+      class={`ui-meta ${getReminderClassNames(reminder, context.now$.getValue())}`}
+      {...tip(getReminderTooltip(reminder, context))}
+    >
+      <Icon name="bell" />
+    </span>
+  )
 }
 
-/** How urgent the date is. Only fields that ask for it tell. */
-export function getDateControlClassNames({ entry, element, reader }: CellProps): string {
-  if (element.elementData?.highlightOverdue !== true) return ''
-  const { id } = getTaskStatusForEntry({
-    entry,
-    dateElement: element,
-    taskData: reader.taskData,
-    now: reader.now$.getValue(),
-    timezone: reader.timezone,
-  })
-  return classNames[id] ?? ''
-}
+const drawDate = (props: CellProps, shown: string) =>
+  shown && (
+    <>
+      <span dir="auto" class={`ui-date ui-truncate ${classesOf(props)}`}>
+        {shown}
+      </span>
+      {DateReminder(props)}
+    </>
+  )
 
 export default defineFieldView('Date', {
   iconClassNames: 'ti ti-calendar',
-  Cell: props =>
-    readValue(props.entry, props.element, 'date') && (
-      <span dir="auto" class={`ui-date ui-truncate ${getDateControlClassNames(props)}`}>
-        {displayString(props)}
-      </span>
-    ),
-  text: displayString,
+  Cell: props => drawDate(props, getDateText(props)),
+  Card: props => drawDate(props, getNearDate(dateValueOf(props.entry, props.element), props.context)),
+  text: getDateText,
+  dialog: 'date',
+  Row: () => import('./date-row').then(file => file.DateElementControlRows),
+  Input: () => import('./date-input').then(file => file.DateFieldInput),
 })

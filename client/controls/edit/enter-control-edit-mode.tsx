@@ -13,20 +13,20 @@ export interface EditModeParameters {
   domElement: HTMLElement
   /** What somebody typed to begin with. */
   initialInput?: string
-  reader: CellContext
+  context: CellContext
 }
 
 export function canEditInline({
   listElement: element,
   listEntry: entry,
-  reader,
+  context,
 }: Omit<EditModeParameters, 'domElement' | 'initialInput'>): boolean {
-  const { editor } = fieldViewOf(element)
+  const { line: editor } = fieldViewOf(element)
   return (
-    !reader.isReadOnly &&
+    !context.isReadOnly &&
     !isEntryValueReadOnlyForElement(element) &&
     editor !== undefined &&
-    editor.canEdit?.({ entry, element, reader }) !== false
+    editor.canEdit?.({ entry, element, context }) !== false
   )
 }
 
@@ -35,12 +35,12 @@ export function canEditInline({
  * Rejects when the value can't be edited here, and when the person takes back what he typed.
  */
 export async function enterControlEditMode(scope: Scope, parameters: EditModeParameters): Promise<unknown> {
-  const { listElement: element, listEntry: entry, domElement, initialInput, reader } = parameters
+  const { listElement: element, listEntry: entry, domElement, initialInput, context } = parameters
   if (isEntryValueReadOnlyForElement(element)) throw 'This value is readonly'
-  const { editor } = fieldViewOf(element)
+  const { line: editor } = fieldViewOf(element)
   if (!editor || !canEditInline(parameters)) throw undefined
-  const values = await typeInto(scope, domElement, editor, { entry, element, reader }, initialInput)
-  return values && reader.save(entry, values)
+  const values = await typeInto(scope, domElement, editor, { entry, element, context }, initialInput)
+  return values && context.save(entry, values)
 }
 
 function typeInto(

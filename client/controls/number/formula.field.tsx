@@ -1,13 +1,6 @@
 import { tip } from '#client/ui'
-import { getFormattedNumberText } from '#shared/text/numbers'
-import { type CellProps, defineFieldView, readValue } from '../field-view'
-
-export const getFormulaDisplayString = ({ entry, element, reader }: CellProps): string =>
-  getFormattedNumberText({
-    number: readValue(entry, element, 'value') as number | null,
-    listElement: element,
-    decimalFormat: reader.settings.decimalFormat,
-  })
+import { defineFieldView, readValue } from '../field-view'
+import { getFormulaDisplayString } from './formula-value'
 
 export default defineFieldView('Formula', {
   iconClassNames: 'ti ti-formula',
@@ -22,4 +15,5 @@ export default defineFieldView('Formula', {
     </span>
   ),
   text: getFormulaDisplayString,
+  Row: () => import('./formula-row').then(file => file.LegacyFormulaElementControlRows),
 })

@@ -1,16 +1,9 @@
-import { type Face, People, Person } from '#client/ui'
+import { People, Person } from '#client/ui'
 import type { PublicUser } from '#contract/accounts'
-import { filePath } from '#contract/files'
 import { type CellProps, defineFieldView, readValue } from '../field-view'
+import { faceOf } from './faces'
 
-/** Sharp on screens with two dots a pixel. */
-const pictureSize = 64
-
-const faceOf = ({ displayname, fullname, username, imageLink, isImagePreferred }: PublicUser): Face => ({
-  name: displayname || fullname || username,
-  src: imageLink && isImagePreferred ? `${filePath(imageLink)}/convert?w=${pictureSize}&h=${pictureSize}` : undefined,
-})
-const facesOf = ({ entry, element }: CellProps): Face[] =>
+const facesOf = ({ entry, element }: CellProps) =>
   ((readValue(entry, element, 'persons_sort') ?? []) as PublicUser[]).map(faceOf)
 
 export default defineFieldView('Persons', {
@@ -20,8 +13,12 @@ export default defineFieldView('Persons', {
     const [first] = faces
     return first && (faces.length === 1 ? <Person {...first} /> : <People people={faces} />)
   },
+  Card: props => <People people={facesOf(props)} max={3} />,
   text: props =>
     facesOf(props)
       .map(({ name }) => name)
       .join(', '),
+  dialog: 'row',
+  Row: () => import('./persons-row').then(file => file.PersonsElementControlRows),
+  Input: () => import('./persons-input').then(file => file.PersonsFieldInput),
 })

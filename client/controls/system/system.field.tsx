@@ -5,18 +5,18 @@ import { type CellProps, defineFieldView, type FieldView, type FieldViews } from
 import { getHumanizedDate } from './humanized-date'
 
 const moment = (key: 'created_at' | 'updated_at' | 'deprecated_at', iconClassNames: string): FieldView => {
-  const full = ({ entry, reader }: CellProps) =>
+  const full = ({ entry, context }: CellProps) =>
     getDateDisplayString({
       startDate: entry[key],
       hasTime: true,
-      timezone: reader.timezone,
-      userSettings: reader.settings,
+      timezone: context.timezone,
+      userSettings: context.settings,
     }) ?? ''
   return {
     iconClassNames,
     Cell: props => (
       <span dir="auto" class="ui-date ui-truncate" {...tip(full(props))}>
-        {getHumanizedDate(props.entry[key], props.reader)}
+        {getHumanizedDate(props.entry[key], props.context)}
       </span>
     ),
     text: full,

@@ -1,11 +1,5 @@
-import { isSafeAddress, linkTo, text } from '#client/core'
-import { type CellProps, defineFieldView, readValue, valuesFor } from '../field-view'
-
-const linkOf = ({ entry, element }: CellProps) => readValue(entry, element, 'link') ?? ''
-/** People type addresses as they say them. */
-const addressOf = (link: string) =>
-  /^[a-z][\w+.-]*:|^\/\//i.test(link) ? link : link.includes('@') ? `mailto:${link}` : `https://${link}`
-const withoutScheme = (link: string) => link.replace(/^(?:https?:\/\/(?:www\.)?|mailto:)/i, '').replace(/\/$/, '')
+import { defineFieldView } from '../field-view'
+import { linkLine, linkOf, linkToStored, withoutScheme } from './link-value'
 
 export default defineFieldView('Link', {
   iconClassNames: 'ti ti-link',
@@ -13,22 +7,14 @@ export default defineFieldView('Link', {
     const link = linkOf(props)
     return (
       link && (
-        <a
-          class="ui-link ui-truncate"
-          dir="auto"
-          tabIndex={-1}
-          {...linkTo(isSafeAddress(link) ? addressOf(link.trim()) : link)}
-        >
+        <a class="ui-link ui-truncate" dir="auto" tabIndex={-1} {...linkToStored(link)}>
           {withoutScheme(link)}
         </a>
       )
     )
   },
   text: linkOf,
-  editor: {
-    inputMode: 'url',
-    placeholder: () => text('CONTROLS.LINK.ENTER_A_LINK'),
-    write: (props, initialInput = '') => linkOf(props) + initialInput,
-    read: (typed, props) => (typed === linkOf(props) ? null : valuesFor(props.element, { link: typed || null })),
-  },
+  line: linkLine,
+  Row: () => import('./link-row').then(file => file.LinkElementControlRows),
+  Input: () => import('./link-input').then(file => file.LinkFieldInput),
 })

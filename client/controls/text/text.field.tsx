@@ -1,9 +1,5 @@
-import { text } from '#client/core'
-import { type CellProps, defineFieldView, readValue, valuesFor } from '../field-view'
-import { toPlainText } from './plain-text'
-
-export const getTextfieldDisplayString = ({ entry, element }: Pick<CellProps, 'entry' | 'element'>): string =>
-  toPlainText(readValue(entry, element, 'text') ?? '', readValue(entry, element, 'textType'))
+import { defineFieldView } from '../field-view'
+import { getTextfieldDisplayString, textLine } from './text-value'
 
 export default defineFieldView('Textfield', {
   iconClassNames: 'ti ti-alignment-left',
@@ -13,15 +9,8 @@ export default defineFieldView('Textfield', {
     </span>
   ),
   text: getTextfieldDisplayString,
-  editor: {
-    placeholder: () => text('CONTROLS.TEXT.ENTER_A_TEXT'),
-    write: ({ entry, element }, initialInput) => initialInput || (readValue(entry, element, 'text') ?? ''),
-    read: (typed, { entry, element }) =>
-      typed === (readValue(entry, element, 'text') ?? '') ? null : valuesFor(element, { text: typed }),
-    // A line knows neither headings nor a second paragraph: it would take them away.
-    canEdit({ entry, element }) {
-      const type = readValue(entry, element, 'textType')
-      return (!type || type === 'plain') && !readValue(entry, element, 'text')?.includes('\n')
-    },
-  },
+  line: textLine,
+  dialog: 'text',
+  Row: () => import('./text-row').then(file => file.TextfieldElementControlRows),
+  Input: () => import('./text-input').then(file => file.TextFieldInput),
 })

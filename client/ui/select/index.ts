@@ -1,3 +1,6 @@
+export { OptionList } from './option-list'
+export type { Choices } from './options'
 export { multiSelectDialog, selectDialog } from './select-dialogs'
 export type { MultiSelectInput } from './tavrik-ui-multi-select.dialog'
 export type { SelectInput } from './tavrik-ui-select.dialog'
+export { withWholeInput } from './whole-input'

@@ -17,6 +17,9 @@ interface OptionListProps<T> {
   /** Several can be chosen, and each has a box. */
   isMultiple?: boolean
   hasSearch?: boolean
+  /** What is typed, for whoever searches elsewhere: then all options are shown, since they are what was found. */
+  query$?: ObservableValue<string>
+  isSearching?: boolean
   emptyText?: string
   /** Stands above the options, for choosing none of them. */
   none?: string
@@ -71,7 +74,8 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
   const choices = peek(props.choices$)
   const { keyOf, titleOf, matchesQuery, groupsOf } = readerOf(choices)
   const listId = `tavrik-ui-select-${++count}`
-  const query$ = ObservableValue('')
+  const isFoundElsewhere = peek(props.query$) !== undefined
+  const query$ = isFoundElsewhere ? props.query$ : ObservableValue('')
   /** Where the arrows have led to. */
   const reached$ = ObservableValue<string | undefined>(undefined)
 
@@ -102,7 +106,9 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
     hasNoBox: true,
     press: onCreate,
   })
-  const found$ = scope.ComputedObservableValue(() => options$.getValue().filter(matchesQuery(query$.getValue())))
+  const found$ = scope.ComputedObservableValue(() =>
+    isFoundElsewhere ? options$.getValue() : options$.getValue().filter(matchesQuery(query$.getValue())),
+  )
   const groups$ = scope.ComputedObservableValue((): readonly Group[] => {
     const noneTitle = !query$.getValue() && none$.getValue()
     return [
@@ -156,7 +162,10 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
     <div
       class={classes(
         'tavrik-ui-select__search',
-        !query$.getValue() && options$.getValue().length <= glance && 'tavrik-ui-select__search--unused',
+        !isFoundElsewhere &&
+          !query$.getValue() &&
+          options$.getValue().length <= glance &&
+          'tavrik-ui-select__search--unused',
       )}
     >
       <Input
@@ -167,6 +176,7 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
         label={label$.getValue() || text('GLOBAL_SEARCH.SEARCH')}
         clearable
         resetOnEsc
+        isLoading={props.isSearching$.getValue()}
         autofocus
         attributes={{
           role: 'combobox',
@@ -195,7 +205,7 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
             autofocus={!hasSearch}
             aria-activedescendant={activeId}
           >
-            {!found$.getValue().length && (
+            {!found$.getValue().length && !props.isSearching$.getValue() && (
               <p class="tavrik-ui-select__empty">
                 {query$.getValue() ? text('UI.NOTHING_FOUND.TITLE') : emptyText$.getValue()}
               </p>

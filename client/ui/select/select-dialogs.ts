@@ -6,8 +6,7 @@ import type { SelectInput } from './tavrik-ui-select.dialog'
 /**
  * One out of several, with the type of what is chosen:
  *
- *     <DialogToggle opens={() => selectDialog(dialogs, { options: units, key: 'value', displayKey: 'name' }, { mode:
- * 'dropdown' })} onResult={setUnit}>
+ *     <DialogToggle opens={() => selectDialog(dialogs, { options: units, key: 'value', displayKey: 'name' }, { mode: 'dropdown' })} onResult={setUnit}>
  */
 export function selectDialog<T>(
   dialogs: DialogService,

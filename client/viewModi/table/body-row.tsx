@@ -26,7 +26,7 @@ export const BodyRow = component<BodyRowProps>(
   'tavrikTableViewBodyRow',
   ({ row$, columns$, table$, placed }, scope) => {
     const table = table$.getValue()
-    const { reader$, taskData$, list$, mainCell$, selection$ } = table
+    const { cellContext$, taskData$, list$, mainCell$, selection$ } = table
     // What reads it goes only with the next drawing: until then it keeps the entry that was here.
     let last: ListEntry | undefined
     const entry$ = scope.ComputedObservableValue(() => {
@@ -62,14 +62,19 @@ export const BodyRow = component<BodyRowProps>(
       </>
     )
     const drawTitle = (entry: ListEntry, { element }: ShownColumn) => {
-      const [taskData, reader] = [taskData$.getValue(), reader$.getValue()]
+      const [taskData, cellContext] = [taskData$.getValue(), cellContext$.getValue()]
       return (
         <>
           {taskData && (
-            <TaskCheckbox entry$={entry$} taskData$={taskData$ as never} list$={list$} isReadOnly={reader.isReadOnly} />
+            <TaskCheckbox
+              entry$={entry$}
+              taskData$={taskData$ as never}
+              list$={list$}
+              isReadOnly={cellContext.isReadOnly}
+            />
           )}
           <span class={classes('tavrik-table-view__title', taskData && isDone(entry, taskData) && 'ui-muted')}>
-            {element && fieldViewOf(element).Cell({ entry, element, reader })}
+            {element && fieldViewOf(element).Cell({ entry, element, context: cellContext })}
           </span>
           {Boolean(entry.comment_count) && (
             <span class="ui-meta">
@@ -112,7 +117,7 @@ export const BodyRow = component<BodyRowProps>(
         >
           {isTitle
             ? drawTitle(entry, column)
-            : fieldViewOf(element).Cell({ entry, element, reader: reader$.getValue() })}
+            : fieldViewOf(element).Cell({ entry, element, context: cellContext$.getValue() })}
         </div>
       )
     }

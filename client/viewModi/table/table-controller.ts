@@ -3,7 +3,7 @@
  * sight.
  * Draws nothing: `table-view.tsx` shows it, and tells where the pointer is.
  */
-import { canEditInline, enterControlEditMode, makeReader } from '#client/controls'
+import { canEditInline, enterControlEditMode, makeCellContext } from '#client/controls'
 import {
   batch,
   directive,
@@ -76,13 +76,13 @@ export function makeTableController(
   const taskData$ = scope.ComputedObservableValue([list$, listElements$], (list, listElements) =>
     getTaskData({ list, listElements }),
   )
-  const reader$ = makeReader(scope, taskData$, rights.canEdit$)
+  const cellContext$ = makeCellContext(scope, taskData$, rights.canEdit$)
 
   // ---- Groups and rows
   const groupByElements$ = scope.ComputedObservableValue([listElements$, settings$], (elements, { groupBy = [] }) =>
     groupBy.flatMap(uuid => elements.find(element => element.uuid === uuid && canGroupBy(element)) ?? []),
   )
-  const decimalFormat$ = scope.ComputedObservableValue(() => reader$.getValue().settings.decimalFormat)
+  const decimalFormat$ = scope.ComputedObservableValue(() => cellContext$.getValue().settings.decimalFormat)
   const groups$ = scope.ComputedObservableValue(
     [entries.entries$, groupByElements$, decimalFormat$],
     (entries, elements, decimalFormat) =>
@@ -201,7 +201,7 @@ export function makeTableController(
   ): Promise<void> {
     const [row, listElement] = [findEntryRow(cell.rowKey), findElement(cell.columnKey)]
     if (!row || !listElement) return
-    const parameters = { listElement, listEntry: row.entry, reader: peek(reader$) }
+    const parameters = { listElement, listEntry: row.entry, context: peek(cellContext$) }
     setMainCell(cell)
     if (!canEditInline(parameters)) return
     await drawn()
@@ -275,7 +275,7 @@ export function makeTableController(
     rights,
     entries,
     selection$,
-    reader$,
+    cellContext$,
     taskData$,
     rows$,
     columns$,

@@ -136,12 +136,12 @@ export const TableView = component<TableViewProps>('tavrikTableView', (props, sc
     const [row, element] = [table.findEntryRow(rowKey), table.findElement(columnKey)]
     if (!row) return void table.createEntryInGroup(table.findRow(rowKey)?.groupKey)
     if (!peek(canEdit$)) return
-    const { reader$ } = table
+    const { cellContext$ } = table
     const toggled =
       element &&
       initialInput === undefined &&
-      fieldViewOf(element).toggle?.({ entry: row.entry, element, reader: peek(reader$) })
-    if (toggled) peek(reader$).save(row.entry, toggled)
+      fieldViewOf(element).toggle?.({ entry: row.entry, element, context: peek(cellContext$) })
+    if (toggled) peek(cellContext$).save(row.entry, toggled)
     else void table.enterControlEditModeForCell({ rowKey, columnKey }, initialInput)
   }
   const pressKey = (event: TargetedKeyboardEvent<HTMLElement>) => {

@@ -1,0 +1,156 @@
+import { component, type Observable, ObservableValue, peek, text } from '#client/core'
+import { Button, type Choices, Dot, OptionList } from '#client/ui'
+import type { Category, List, ListElement } from '#contract/lists'
+import { getColorForNewCategory } from '#shared/formats/colors'
+import { createUUID } from '#shared/utils/random'
+import { followPermission } from '../permission'
+import { findOfferedCategories } from './find-categories'
+
+export interface CategoriesWording {
+  categorySearchPlaceholder: string
+  categorySearchOrCreatePlaceholder: string
+  noCategoriesFound: string
+  noCategoriesAvailable: string
+}
+
+interface CategoriesEditProps {
+  /** Absent where nobody may add a category. */
+  list$?: Observable<List>
+  listElement$: Observable<ListElement>
+  /** Shared with whoever saves it. In the order in which they were chosen. */
+  selectedCategories$: ObservableValue<readonly Category[]>
+  /** Hears of the user's own changes only. */
+  onChange?: () => void
+  /** In place of the usual texts. */
+  wording?: Partial<CategoriesWording>
+  showCategorySettingsToggle?: boolean
+  offerCreation?: boolean
+  initialQuery?: string
+}
+
+/** So many are taken in at a glance. */
+const glance = 5
+
+/** Chooses among the categories of a field. A name that nobody has yet becomes a new one, where the user may add it. */
+export const CategoriesEdit = component<CategoriesEditProps>('tavrikUiCategoriesEdit', (props, scope) => {
+  const { list$, listElement$, selectedCategories$, onChange, wording$, offerCreation$, showCategorySettingsToggle$ } =
+    props
+  const store = scope.service('TavrikStore')
+  const query$ = ObservableValue(peek(props.initialQuery$) ?? '')
+  const isCreating$ = ObservableValue(false)
+  const isMultiple = () => listElement$.getValue().elementData?.multiple !== false
+
+  const list = peek(list$)
+  const mayChangeFields$ = list ? followPermission(scope, list, 'updateListElements') : ObservableValue(false)
+  const canCreate$ = scope.ComputedObservableValue(
+    () =>
+      mayChangeFields$.getValue() &&
+      listElement$.getValue().elementData?.allowInlineCreation !== false &&
+      offerCreation$.getValue() !== false,
+  )
+  const offered$ = scope.ComputedObservableValue(() => findOfferedCategories(listElement$.getValue()))
+  const wanted = () => query$.getValue().trim().toLowerCase()
+  const shown$ = scope.ComputedObservableValue(() =>
+    offered$.getValue().filter(({ name }) => name.toLowerCase().includes(wanted())),
+  )
+  const sameName = () => offered$.getValue().findLast(({ name }) => name.toLowerCase() === wanted())
+
+  const isSelected = (category: Category) => selectedCategories$.getValue().some(({ uuid }) => uuid === category.uuid)
+  function select(category: Category): void {
+    const others = isMultiple() ? peek(selectedCategories$) : []
+    selectedCategories$.setValue([...others.filter(({ uuid }) => uuid !== category.uuid), category])
+    onChange()
+  }
+  function toggleCategory(category: Category): void {
+    if (isSelected(category)) {
+      selectedCategories$.setValue(peek(selectedCategories$).filter(({ uuid }) => uuid !== category.uuid))
+      onChange()
+    } else select(category)
+  }
+
+  /** What was typed is a category that is there, or one to be made. A failure leaves the name in its field. */
+  async function createOrSelectCategory(): Promise<Category | undefined> {
+    const name = peek(query$).trim()
+    const present = sameName()
+    if (present) {
+      query$.setValue('')
+      if (!isSelected(present)) select(present)
+      return present
+    }
+    if (!peek(canCreate$) || peek(isCreating$) || !name) return undefined
+    isCreating$.setValue(true)
+    try {
+      const category = await createCategory(peek(listElement$), name)
+      if (category) select(category)
+      query$.setValue('')
+      return category
+    } finally {
+      isCreating$.setValue(false)
+    }
+  }
+  async function createCategory(element: ListElement, name: string): Promise<Category | undefined> {
+    const uuid = createUUID()
+    const predefinedCategories = element.elementData?.predefinedCategories ?? []
+    const { colorHex } = getColorForNewCategory(predefinedCategories.length)
+    const elementData = {
+      ...element.elementData,
+      predefinedCategories: [...predefinedCategories, { uuid, name, colorHex }],
+    }
+    const accessor = store.element({ listId: element.listId, uuid: element.uuid })
+    const updated = await store.dispatch(accessor.update({ elementData }), { waitForServerResponse: true })
+    return updated.elementData?.predefinedCategories?.find(category => category.uuid === uuid)
+  }
+
+  const dialogs = scope.service('TavrikUiDialogService')
+  const openCategoryElementSettings = () =>
+    dialogs.show('ElementSettingsDialog' as never, { list: peek(list$), listElement: peek(listElement$) } as never)
+  const isNew = () => canCreate$.getValue() && wanted() !== '' && !sameName()
+  const choices: Choices<Category> = {
+    options: [],
+    key: 'uuid',
+    displayKey: 'name',
+    drawIconForOption: ({ colorHex }) => <Dot color={colorHex} />,
+    // Offered only for a name that nobody has yet.
+    get createOption() {
+      return isNew() ? () => Promise.reject() : undefined
+    },
+    get createButtonText() {
+      return text('CONTROLS.CATEGORIES.CREATE', { name: query$.getValue().trim() })
+    },
+  }
+  /** Enter means the typed name, until the arrows have led elsewhere. */
+  const press = (category: Category | null, isByEnter: boolean) => {
+    const isTyped = isByEnter && category === peek(shown$)[0] && sameName() !== undefined
+    if (isTyped) void createOrSelectCategory()
+    else if (category) toggleCategory(category)
+  }
+  return () => {
+    const canCreate = canCreate$.getValue()
+    const hasSearch = canCreate || offered$.getValue().length > glance
+    const words = wording$.getValue()
+    const none = offered$.getValue().length
+      ? (words?.noCategoriesFound ?? text('CONTROLS.CATEGORIES.NO_CATEGORIES_FOUND'))
+      : (words?.noCategoriesAvailable ?? text('CONTROLS.CATEGORIES.NO_CATEGORIES_AVAILABLE'))
+    return (
+      <div class="tavrik-ui-categories-edit">
+        <OptionList
+          choices={choices}
+          options={shown$.getValue()}
+          label={listElement$.getValue().name}
+          isMultiple={isMultiple()}
+          hasSearch={hasSearch}
+          query$={query$}
+          emptyText={none}
+          isSelected={category => category !== null && isSelected(category)}
+          onPress={press}
+          onCreate={() => void createOrSelectCategory()}
+        />
+        {showCategorySettingsToggle$.getValue() && mayChangeFields$.getValue() && (
+          <Button kind="quiet" icon="settings" onPress={() => void openCategoryElementSettings()}>
+            {text('CONTROLS.CATEGORIES.EDIT')}
+          </Button>
+        )}
+      </div>
+    )
+  }
+})

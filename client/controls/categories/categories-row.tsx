@@ -1,0 +1,44 @@
+import { component, ObservableValue, peek } from '#client/core'
+import { DialogToggle } from '#client/ui'
+import type { RowProps } from '../field-view'
+import { PropertyValue } from '../rows/property'
+import { makeRowState } from '../rows/row-state'
+import { drawCategory } from './category-chip'
+import { getCategories } from './find-categories'
+
+export const CategoriesElementControlRows = component<RowProps>(
+  'tavrikCategoriesElementControlRows',
+  (props, scope) => {
+    const { cell$, readOnly$, emptyText, save } = makeRowState(props, scope)
+    const dialogs = scope.service('TavrikUiDialogService')
+    const isOpen$ = ObservableValue(Boolean(peek(props.opensPicker$)))
+    const pick = () => {
+      const { entry, element } = peek(cell$)
+      return dialogs.createDialog(
+        'SelectCategoriesDialog',
+        { list$: props.list$, listElement$: props.element$, initial: getCategories({ entry, element }) },
+        { mode: 'dropdown', title: element.name },
+      )
+    }
+    return () => {
+      const cell = cell$.getValue()
+      const categories = getCategories(cell)
+      const isReadOnly = readOnly$.getValue()
+      const value = (
+        <PropertyValue isFixed={isReadOnly} tag={isReadOnly ? 'div' : 'button'} aria-label={cell.element.name}>
+          {categories.length ? (
+            <span class="ui-chips">{categories.map(drawCategory)}</span>
+          ) : (
+            <span class="tavrik-control-empty-message">{emptyText('CONTROLS.CATEGORIES.NO_CATEGORIES_SELECTED')}</span>
+          )}
+        </PropertyValue>
+      )
+      if (isReadOnly) return value
+      return (
+        <DialogToggle opens={pick} isOpen$={isOpen$} onResult={chosen => void save({ categories: chosen })}>
+          {value}
+        </DialogToggle>
+      )
+    }
+  },
+)

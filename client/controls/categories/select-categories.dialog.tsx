@@ -1,0 +1,60 @@
+import { isEqual } from 'es-toolkit'
+import { device, type Observable, ObservableValue, peek, text } from '#client/core'
+import { DialogHeader, defineDialog } from '#client/ui'
+import type { Category, List, ListElement } from '#contract/lists'
+import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
+import { CategoriesEdit } from './categories-edit'
+
+export interface SelectCategoriesInput {
+  list$?: Observable<List>
+  /** Followed, so that a category that is made here appears at once. */
+  listElement$: Observable<ListElement>
+  initial: readonly Category[]
+  /** Typed to begin with: it is searched. */
+  initialInput?: string
+}
+
+/** The categories of one value. Answers with their ids in the order of the choice; leaving it by a press elsewhere counts. */
+export const SelectCategoriesDialog = defineDialog<SelectCategoriesInput, number[]>(
+  'SelectCategoriesDialog',
+  { size: 'small', isForm: true, submitOnEnter: ({ event }) => event.ctrlKey || event.metaKey },
+  (props, scope, $dialog) => {
+    const given = peek(props.listElement$)
+    const element$ = ObservableValue(given)
+    const accessor = scope.service('TavrikStore').element({ listId: given.listId, uuid: given.uuid })
+    scope.own(accessor.subscribe(element => element$.setValue(element)))
+    const initial = peek(props.initial$)
+    const selected$ = ObservableValue<readonly Category[]>(initial)
+    const idsOf = (categories: readonly Category[]) => categories.flatMap(({ id }) => id ?? [])
+
+    $dialog.setCloseHandler(({ isCancel, reasonToClose, resolve, reject }) => {
+      if (isCancel && reasonToClose !== reasonsToCloseDialog.clickOutside) return reject()
+      const ids = idsOf(peek(selected$))
+      return isEqual(ids, idsOf(initial)) ? reject() : resolve(ids)
+    })
+    if ($dialog.mode === 'dropdown' && !device.isPhone) $dialog.setHeaderVisibility(false)
+    /** One is all there is to choose: then the choice is the answer. */
+    const finish = () => {
+      if (peek(element$).elementData?.multiple === false) void $dialog.submit()
+    }
+    return () => (
+      <>
+        <DialogHeader title={element$.getValue().name} submit={text('BUTTONS.SAVE')} />
+        <CategoriesEdit
+          list$={props.list$}
+          listElement$={element$}
+          selectedCategories$={selected$}
+          initialQuery={props.initialInput$.getValue()}
+          showCategorySettingsToggle
+          onChange={finish}
+        />
+      </>
+    )
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    SelectCategoriesDialog: typeof SelectCategoriesDialog
+  }
+}

@@ -1,0 +1,75 @@
+import { defineContext, getLanguage, type Observable, ObservableValue, type Scope, text } from '#client/core'
+import type { NewEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import type { User } from '#contract/users'
+import { getLocalizedUserSettings, getUserSettingsWithDefaults } from '#shared/settings/settings'
+import { getTaskData, type TaskData } from '#shared/tasks/tasks'
+import { followNow } from './date/follow-now'
+import type { CellContext } from './field-view'
+
+/** Whoever shows several values of a list makes one context, and offers it to what stands inside. */
+export const CellContextContext = defineContext<Observable<CellContext>>('cell context')
+
+/**
+ * How the user at the screen reads the values of one list. Guests read them as people of their language do.
+ * Make one for a list, not one for a cell.
+ */
+export function makeCellContext(
+  scope: Scope,
+  taskData$: Observable<TaskData | null>,
+  canEdit$: Observable<boolean>,
+): Observable<CellContext> {
+  const { currentUser, entry, dispatch } = scope.service('TavrikStore')
+  const toasts = scope.service('ToastService')
+  const user$ = ObservableValue<User | null>(null)
+  currentUser()
+    .load()
+    .then(user$.setValue.bind(user$), () => {})
+  scope.own(currentUser().subscribe(user => user$.setValue(user)))
+  const now$ = followNow(scope)
+
+  /** What was typed stands in the message until it is saved. */
+  const save: CellContext['save'] = ({ listId, uuid }, values) =>
+    dispatch(entry({ listId, uuid }).update(values)).catch(error => {
+      console.error('A value was not saved', error)
+      const typed = readTyped(values)
+      toasts.error(text('CONTROLS.NOT_SAVED'), {
+        message: typed === undefined ? text('CONTROLS.IS_AS_BEFORE') : String(typed),
+        action: { title: text('CONTROLS.TRY_AGAIN'), onPress: () => void save({ listId, uuid }, values) },
+      })
+      return false
+    })
+  return scope.ComputedObservableValue([user$, taskData$, canEdit$], (user, taskData, canEdit) => ({
+    isReadOnly: !canEdit,
+    settings: getUserSettingsWithDefaults({ ...getLocalizedUserSettings(getLanguage()), ...user?.settings }),
+    timezone: user?.timezone,
+    taskData,
+    now$,
+    save,
+  }))
+}
+
+/** The context that is offered here; for a field on its own, such as in a dialog over its cell, one is made. */
+export function cellContextAround(scope: Scope, list$: Observable<List>): Observable<CellContext> {
+  const offered = scope.find(CellContextContext)
+  if (offered) return offered
+  const { elements } = scope.service('TavrikStore')
+  const listId$ = scope.ComputedObservableValue(() => list$.getValue()?.id)
+  const listElements$ = scope.AsyncComputedObservableValue(
+    [listId$],
+    async listId =>
+      listId === undefined
+        ? []
+        : elements({ listId })
+            .load()
+            .catch(() => []),
+    [] as readonly ListElement[],
+  )
+  const taskData$ = scope.ComputedObservableValue([list$, listElements$], (list, listElements) =>
+    list ? getTaskData({ list, listElements }) : null,
+  )
+  return makeCellContext(scope, taskData$, ObservableValue(true))
+}
+
+const readTyped = (values: NewEntry) =>
+  Object.values(values).find(value => typeof value === 'string' || typeof value === 'number')

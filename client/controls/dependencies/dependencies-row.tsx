@@ -1,0 +1,202 @@
+import { component, ObservableValue, peek, text } from '#client/core'
+import { Button, DialogToggle, Notice, selectDialog } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import { type DependencyType, dependencyTypes } from '#shared/constants/data-model/fields'
+import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
+import { isDone } from '#shared/tasks/tasks'
+import { type RowProps, readValue, valuesFor } from '../field-view'
+import { openEntry } from '../open-entry'
+import { followEntries, isReadable, type Referenced } from '../references/load-entries'
+import { EntryLine } from '../rows/entry-line'
+import { PropertyValue } from '../rows/property'
+import { makeRowState } from '../rows/row-state'
+import { findForbidden } from './find-forbidden'
+
+const modes = [
+  { id: 'previous', title: 'DEPENDENCIES.PREVIOUS' },
+  { id: 'next', title: 'DEPENDENCIES.NEXT' },
+] as const
+
+/** What an entry waits for, and what waits for it. */
+export const DependenciesElementControlRows = component<RowProps>(
+  'tavrikDependenciesElementControlRows',
+  (props, scope) => {
+    const { list$ } = props
+    const { cell$, readOnly$, save } = makeRowState(props, scope)
+    const store = scope.service('TavrikStore')
+    const dialogs = scope.service('TavrikUiDialogService')
+    const { element: given, entry: first } = peek(cell$)
+    const listId = given.listId
+    const elements$ = ObservableValue.fromPromise<readonly ListElement[]>(store.elements({ listId }).load(), [])
+    const referencesOf = (entry: ListEntry) => readValue(entry, given, 'references') ?? []
+
+    // ---- Those before
+    const references$ = scope.ComputedObservableValue(() => referencesOf(cell$.getValue().entry), {
+      distinctUntilChanged: true,
+    })
+    const previous = followEntries(scope, { listId$: ObservableValue<number | undefined>(listId), uuids$: references$ })
+
+    // ---- Those behind: loaded once, then kept by what the store tells
+    const next$ = ObservableValue<readonly ListEntry[]>([])
+    const hasNextFailed$ = ObservableValue(false)
+    const waitsForThis = (entry: ListEntry) => referencesOf(entry).includes(first.uuid)
+    async function loadNext(): Promise<void> {
+      const { term, filterTree } = makeFilterTreeBuilder({ listElements: [given] })
+      const filter = filterTree({ terms: [term({ elementId: given.id as number, value: [first.uuid] })] })
+      try {
+        next$.setValue(await store.entries({ listId }).loadAll({ filter, orderBy: null }))
+        hasNextFailed$.setValue(false)
+      } catch (error) {
+        console.error('What waits for an entry did not load', error)
+        hasNextFailed$.setValue(true)
+      }
+    }
+    void loadNext()
+    scope.own(
+      store.entries({ listId }).subscribe(({ added = [], changed = [], removed = [] }) => {
+        const told = new Map([...removed, ...changed, ...added].map(entry => [entry.uuid, entry]))
+        const kept = peek(next$).map(entry => told.get(entry.uuid) ?? entry)
+        const coming = [...told.values()].filter(({ uuid }) => !kept.some(entry => entry.uuid === uuid))
+        next$.setValue([...kept, ...coming].filter(waitsForThis))
+      }),
+    )
+
+    // ---- Changing them
+    const mode$ = ObservableValue<(typeof modes)[number]>(modes[0])
+    const isUpdating$ = ObservableValue(false)
+    const chooseMode = () =>
+      selectDialog(
+        dialogs,
+        {
+          options: modes,
+          key: 'id',
+          getTitleForOption: ({ title }: (typeof modes)[number]) => text(title),
+          initialOption: peek(mode$),
+          title: text('DEPENDENCIES.TYPE'),
+        },
+        { mode: 'dropdown' },
+      )
+    async function choose() {
+      const childList = peek(list$)
+      if (peek(readOnly$) || peek(isUpdating$) || !childList) return null
+      const excludedUUIDs = await findForbidden(scope, {
+        element: given,
+        entry: peek(cell$).entry,
+        mode: peek(mode$).id,
+      })
+      return dialogs.createDialog(
+        'SelectReferenceDialog',
+        { childList, childListElements: peek(elements$), excludedUUIDs },
+        { mode: 'dropdown', containerKey: peek(props.dialogContainerKey$) },
+      )
+    }
+    async function add(entry: ListEntry): Promise<void> {
+      const { entry: shown, context } = peek(cell$)
+      const [source, target] = peek(mode$).id === 'previous' ? [shown, entry] : [entry, shown]
+      isUpdating$.setValue(true)
+      const references = [...referencesOf(source), target.uuid]
+      await context.save(source, valuesFor(given, { references })).finally(() => isUpdating$.setValue(false))
+    }
+    const removePrevious = ({ uuid }: Referenced) =>
+      void save({ references: peek(references$).filter(other => other !== uuid) })
+    const removeNext = (entry: ListEntry) => {
+      const { entry: shown, context } = peek(cell$)
+      const references = referencesOf(entry).filter(uuid => uuid !== shown.uuid)
+      if (!peek(readOnly$)) void context.save(entry, valuesFor(given, { references }))
+    }
+
+    const drawLine = (entry: ListEntry, isNext: boolean) => {
+      const { entry: shown, context } = cell$.getValue()
+      const [sourceListEntry, targetListEntry] = isNext ? [entry, shown] : [shown, entry]
+      const tag = readValue(sourceListEntry, given, 'tags')?.[targetListEntry.uuid]
+      const { titleTranslateId } = dependencyTypes[(tag?.type as DependencyType) ?? 'sf'] ?? dependencyTypes.sf
+      const settings = () =>
+        dialogs.createDialog(
+          'DependencySettingsDialog',
+          { list: peek(list$), listElement: given, sourceListEntry, targetListEntry },
+          { mode: 'dropdown' },
+        )
+      return (
+        <EntryLine
+          key={entry.uuid}
+          entry={entry}
+          list={list$.getValue()}
+          elements={elements$.getValue().filter(({ resourceRole }) => resourceRole === 'dueDate')}
+          context={context}
+          icon={isNext ? 'arrow-bar-right' : 'arrow-bar-to-right'}
+          isDone={context.taskData ? isDone(entry, context.taskData) : false}
+          tools={
+            !readOnly$.getValue() && (
+              <Button
+                kind="quiet"
+                size="s"
+                icon="x"
+                label={text('CONTROLS.REFERENCES.REMOVE_FROM_ELEMENT', { element: given.name })}
+                onPress={() => (isNext ? removeNext(entry) : removePrevious(entry))}
+              />
+            )
+          }
+          right={
+            <DialogToggle opens={settings}>
+              <Button kind="quiet" size="s">
+                {text(titleTranslateId)}
+              </Button>
+            </DialogToggle>
+          }
+          onPress={() => openEntry(scope, { list: peek(list$) as List, listEntry: entry })}
+        />
+      )
+    }
+    return () => {
+      const before = previous.entries$.getValue()
+      const behind = next$.getValue()
+      const { taskData } = cell$.getValue().context
+      const pending = taskData ? before.filter(entry => !isDone(entry, taskData)).length : 0
+      const hasFailed = previous.hasFailed$.getValue() || hasNextFailed$.getValue()
+      const retry = () => {
+        previous.reload()
+        void loadNext()
+      }
+      return (
+        <PropertyValue kind="rows">
+          {hasFailed && (
+            <Notice
+              kind="error"
+              action={
+                <Button size="s" onPress={retry}>
+                  {text('CONTROLS.TRY_AGAIN')}
+                </Button>
+              }
+            >
+              {text('CONTROLS.REFERENCES.ERRORS.COULD_NOT_LOAD_REFERENCES')}
+            </Notice>
+          )}
+          {before.length > 0 && (
+            <p class="ui-property__lead">
+              {text('DEPENDENCIES.WAITS_FOR')}
+              {pending > 0 && ` · ${text('DEPENDENCIES.PENDING_PREVIOUS_DEPENDENCIES', { count: pending })}`}
+            </p>
+          )}
+          {before.map(entry => isReadable(entry) && drawLine(entry, false))}
+          {behind.length > 0 && <p class="ui-property__lead">{text('DEPENDENCIES.COMES_BEFORE')}</p>}
+          {behind.map(entry => drawLine(entry, true))}
+          {!readOnly$.getValue() && (
+            <div class="ui-property__more">
+              <DialogToggle opens={choose} onResult={entry => void add(entry)}>
+                <Button kind="quiet" size="s" icon="plus" disabled={isUpdating$.getValue()}>
+                  {text('DEPENDENCIES.ADD')}
+                </Button>
+              </DialogToggle>
+              <DialogToggle opens={chooseMode} onResult={mode => mode$.setValue(mode)}>
+                <Button kind="quiet" size="s">
+                  {text(mode$.getValue().title)}
+                </Button>
+              </DialogToggle>
+            </div>
+          )}
+        </PropertyValue>
+      )
+    }
+  },
+)

@@ -1,0 +1,87 @@
+/**
+ * One line of text that the user is changing, and what becomes of it. Knows no page elements: every editor of a line,
+ * in a cell or in the details, keeps to these rules by using it.
+ *
+ * Always true: a change from outside replaces the text only until the user has typed; nothing is saved that says what
+ * was there before; what can't be read stays, with a sentence; and before a page goes that holds unsaved text, the
+ * browser asks.
+ */
+import { copyToClipboardWithToast, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import type { CellProps, LineEditor } from '../field-view'
+
+export interface LineDraft {
+  readonly typed$: Observable<string>
+  /** What is wrong with the text, once the user wanted to save it. */
+  readonly problem$: Observable<string | undefined>
+  type(typed: string): void
+  /** False while the text can't be read. */
+  commit(): boolean
+  takeBack(): void
+}
+
+/** `scope` ends with the editor: what was typed is saved then. */
+export function makeLineDraft(
+  scope: Scope,
+  cell$: Observable<CellProps>,
+  line: LineEditor,
+  initialInput?: string,
+): LineDraft {
+  const typed$ = ObservableValue(line.write(peek(cell$), initialInput))
+  const problem$ = ObservableValue<string | undefined>(undefined)
+  let isTouched = initialInput !== undefined
+  let isOver = false
+  const wasArchived = Boolean(peek(cell$).entry.deprecated_at)
+
+  scope.own(
+    cell$.onChange(cell => {
+      if (!isTouched) typed$.setValue(line.write(cell))
+    }),
+  )
+  const events = scope.service('TavrikGlobalEventService')
+  scope.own(events.confirmUnsavedChangesBeforeUnload(() => isTouched && !isOver))
+
+  function commit(): boolean {
+    if (isOver || !isTouched) return true
+    const cell = peek(cell$)
+    const typed = peek(typed$)
+    const read = line.read(typed, cell)
+    if (read && 'error' in read) {
+      problem$.setValue(String(read.error))
+      return false
+    }
+    isTouched = false
+    if (!read) return true
+    if (cell.entry.deprecated_at && !wasArchived) offerText(scope, typed)
+    void cell.context.save(cell.entry, read)
+    return true
+  }
+  scope.own(() => {
+    commit()
+    isOver = true
+  })
+
+  return {
+    typed$: typed$.readOnly(),
+    problem$: problem$.readOnly(),
+    type(typed) {
+      isTouched = true
+      problem$.setValue(undefined)
+      typed$.setValue(typed)
+    },
+    commit,
+    takeBack() {
+      isTouched = false
+      problem$.setValue(undefined)
+      typed$.setValue(line.write(peek(cell$)))
+    },
+  }
+}
+
+/** Somebody archived the entry while this was typed: it is saved there, where its writer may not look for it. */
+function offerText(scope: Scope, typed: string): void {
+  const toasts = scope.service('ToastService')
+  toasts.error(text('CONTROLS.ARCHIVED_MEANWHILE'), {
+    message: typed,
+    action: { title: text('CONTROLS.COPY_TEXT'), onPress: () => void copyToClipboardWithToast(typed, toasts) },
+  })
+}

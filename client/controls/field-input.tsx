@@ -1,0 +1,28 @@
+import './field-input.css'
+import { component } from '#client/core'
+import type { FieldInputProps } from './field-view'
+import { fieldViewOf } from './field-views'
+import { ShownLater } from './later'
+
+/** Edits a value of any field without an entry. Types whose values nobody sets show nothing: ask `hasFieldInput`. */
+export const FieldInput = component<FieldInputProps>('tavrikFieldInput', props => {
+  const { element$, value$, onChange } = props
+  return () => {
+    const element = element$.getValue()
+    const { Input } = fieldViewOf(element)
+    if (!Input) return null
+    const attributes = {
+      element$,
+      value$,
+      onChange,
+      label: props.label$.getValue(),
+      placeholder: props.placeholder$.getValue(),
+      autofocus: props.autofocus$.getValue(),
+      isDisabled: props.isDisabled$.getValue(),
+    }
+    return <ShownLater key={element.elementcategory} of={{ open: Input }} attributes={attributes} />
+  }
+})
+
+export const hasFieldInput = (element: Parameters<typeof fieldViewOf>[0]): boolean =>
+  fieldViewOf(element).Input !== undefined

@@ -1,0 +1,32 @@
+import { Icon, tip } from '#client/ui'
+import { filePath, type StoredFile } from '#contract/files'
+import { type CellProps, defineFieldView, readValue } from '../field-view'
+
+const filesOf = ({ entry, element }: CellProps) => (readValue(entry, element, 'filesData') ?? []) as StoredFile[]
+
+const [mostShown, thumbnailSize] = [8, 22]
+const isPicture = ({ provider, mimetype }: StoredFile) => !provider && Boolean(mimetype?.startsWith('image/'))
+
+const File = (file: StoredFile) => (
+  <span key={file.uuid} class="tavrik-cell-file" data-file={file.uuid} {...tip(file.fileName)}>
+    {isPicture(file) ? (
+      <img
+        src={`${filePath(file.shortId)}/convert?w=${thumbnailSize * 2}&h=${thumbnailSize * 2}`}
+        alt={file.fileName}
+        loading="lazy"
+      />
+    ) : (
+      <Icon name="file-text" />
+    )}
+  </span>
+)
+
+export default defineFieldView('Files', {
+  iconClassNames: 'ti ti-attachment',
+  Cell: props => filesOf(props).slice(0, mostShown).map(File),
+  text: props =>
+    filesOf(props)
+      .map(({ fileName }) => fileName)
+      .join(', '),
+  dialog: 'row',
+})

@@ -1,0 +1,14 @@
+import type { Face } from '#client/ui'
+import type { PublicUser } from '#contract/accounts'
+import { filePath } from '#contract/files'
+
+/** Sharp on screens with two dots a pixel. */
+const pictureSize = 64
+
+type Named = Partial<Pick<PublicUser, 'displayname' | 'imageLink' | 'isImagePreferred'>> &
+  Pick<PublicUser, 'fullname' | 'username'>
+
+export const faceOf = ({ displayname, fullname, username, imageLink, isImagePreferred }: Named): Face => ({
+  name: displayname || fullname || username,
+  src: imageLink && isImagePreferred ? `${filePath(imageLink)}/convert?w=${pictureSize}&h=${pictureSize}` : undefined,
+})

@@ -1,0 +1,60 @@
+import { component, peek, text } from '#client/core'
+import { Avatar, Button, DialogToggle, Picked } from '#client/ui'
+import type { PublicUser } from '#contract/accounts'
+import type { FieldInputProps } from '../field-view'
+import { faceOf } from './faces'
+
+/** Ids alone are enough to begin with: the people behind them are asked for. */
+export const PersonsFieldInput = component<FieldInputProps>('tavrikPersonsFieldInput', (props, scope) => {
+  const { element$, value$, onChange, label$ } = props
+  const dialogs = scope.service('TavrikUiDialogService')
+  const store = scope.service('TavrikStore')
+  const ids$ = scope.ComputedObservableValue(() => value$.getValue()?.persons ?? [], { distinctUntilChanged: true })
+  const loaded$ = scope.AsyncComputedObservableValue(
+    [ids$],
+    async ids => {
+      const known = (peek(value$)?.persons_sort ?? []) as PublicUser[]
+      const isKnown = ids.every(id => known.some(user => user.id === id))
+      return isKnown
+        ? known
+        : ((await store
+            .users()
+            .loadByIds(ids)
+            .catch(() => known)) as readonly PublicUser[])
+    },
+    [] as readonly PublicUser[],
+  )
+  const people = () => ids$.getValue().flatMap(id => loaded$.getValue().find(user => user.id === id) ?? [])
+  const set = (users: readonly PublicUser[]) => {
+    const value = { ...peek(value$), persons: users.map(({ id }) => id), persons_sort: [...users] }
+    value$.setValue(value)
+    onChange(value)
+  }
+  const isSingle = () => element$.getValue().elementData?.multiple === false
+  const pick = () =>
+    dialogs.createDialog(
+      'SelectPersonDialog',
+      { listId: element$.getValue().listId, excludedUserIds: peek(ids$) },
+      { mode: 'dropdown' },
+    )
+  return () => (
+    <fieldset class="tavrik-field-input" aria-label={label$.getValue() ?? element$.getValue().name}>
+      {people().map(user => (
+        <Picked
+          key={user.id}
+          name={faceOf(user).name}
+          onRemove={() => set(people().filter(({ id }) => id !== user.id))}
+        >
+          <Avatar {...faceOf(user)} isDecoration />
+        </Picked>
+      ))}
+      {!props.isDisabled$.getValue() && (
+        <DialogToggle opens={pick} onResult={user => set([...(isSingle() ? [] : people()), user as PublicUser])}>
+          <Button size="s" icon="plus">
+            {props.placeholder$.getValue() ?? text('CONTROLS.PERSONS.CHOOSE')}
+          </Button>
+        </DialogToggle>
+      )}
+    </fieldset>
+  )
+})

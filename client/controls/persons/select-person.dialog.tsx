@@ -1,0 +1,101 @@
+import { ObservableValue, peek, text } from '#client/core'
+import { Avatar, type Choices, DialogHeader, defineDialog, OptionList } from '#client/ui'
+import type { List } from '#contract/lists'
+import type { User } from '#contract/users'
+import { latest } from '../latest'
+import { faceOf } from './faces'
+
+export interface SelectPersonInput {
+  /** Among the people of this list; absent: among everybody whom the user knows. */
+  listId?: number
+  /** Usually those who are chosen already. */
+  excludedUserIds?: readonly number[]
+  showAddMember?: boolean
+}
+
+declare module '#client/shell' {
+  interface Hooks {
+    /** Invites somebody into a list and answers with them. Where a product has none, nobody is invited from here. */
+    addListMember: () => (given: { list: List; search: string; containerKey: string }) => Promise<User | undefined>
+  }
+}
+
+const mostFound = 50
+/** In milliseconds, after the last key. */
+const searchPause = 100
+
+/** One person. Answers with their record. */
+export const SelectPersonDialog = defineDialog<SelectPersonInput, User>(
+  'SelectPersonDialog',
+  { title: () => text('CONTROLS.PERSONS.ASSIGN_MEMBER'), size: 'small', isForm: false },
+  ({ listId$, excludedUserIds$, showAddMember$ }, scope, $dialog) => {
+    const store = scope.service('TavrikStore')
+    const appConfig = scope.service('appConfig')
+    const excluded = new Set(peek(excludedUserIds$))
+    const listId = peek(listId$)
+    const list = peek(scope.service('WorkspacesAndListsLiveCache').allListsById$)[listId ?? Number.NaN]
+    const canInvite = list && peek(showAddMember$) !== false && appConfig.getInContext('canListBeShared', { list })
+    const addMember = canInvite ? appConfig.getInContext('addListMember') : null
+
+    const users$ = ObservableValue<readonly User[]>([])
+    const isLoading$ = ObservableValue(true)
+    const query$ = ObservableValue('')
+    const search = latest(async (query: string): Promise<readonly User[]> => {
+      if (listId === undefined) return store.users().search({ query, includeSelf: true })
+      // Those who are left out must not take the place of others.
+      const { users } = await store.listUsers({ listId }).search({ query, limit: mostFound + excluded.size })
+      return users
+    })
+    const find = async (query: string) => {
+      const found = await search(query.trim()).catch(error => console.error('Nobody could be searched', error))
+      if (found) users$.setValue(found.filter(({ id }) => !excluded.has(id)).slice(0, mostFound))
+      isLoading$.setValue(false)
+    }
+    void find('')
+    scope.own(scope.DebouncedObservableValue(query$, searchPause).onChange(query => void find(query)))
+
+    const choose = (user: User | null) => void (user && $dialog.finish(user))
+    async function invite(): Promise<void> {
+      const user = await addMember?.({
+        list: list as List,
+        search: peek(query$).trim(),
+        containerKey: $dialog.containerKey,
+      })
+      choose(user ?? null)
+    }
+    const choices: Choices<User> = {
+      options: [],
+      key: 'id',
+      getTitleForOption: user => faceOf(user).name,
+      getSubTitleForOption: ({ username }) => username,
+      drawIconForOption: user => <Avatar {...faceOf(user)} isDecoration />,
+      ...(addMember && {
+        createOption: () => Promise.reject(),
+        createButtonText: text('CONTROLS.PERSONS.ADD_MEMBER'),
+      }),
+    }
+    return () => (
+      <>
+        <DialogHeader title={text('CONTROLS.PERSONS.ASSIGN_MEMBER')} />
+        <OptionList
+          choices={choices}
+          options={users$.getValue()}
+          label={text('CONTROLS.PERSONS.ASSIGN_MEMBER')}
+          hasSearch
+          query$={query$}
+          isSearching={isLoading$.getValue()}
+          emptyText={text('CONTROLS.PERSONS.NOBODY_FOUND')}
+          isSelected={() => false}
+          onPress={choose}
+          onCreate={() => void invite()}
+        />
+      </>
+    )
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    SelectPersonDialog: typeof SelectPersonDialog
+  }
+}

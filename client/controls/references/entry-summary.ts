@@ -1,0 +1,25 @@
+import type { Observable } from '#client/core'
+import type { ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { elementcategoriesById } from '#shared/elements/element-categories'
+import { shorten } from '#shared/text/shorten'
+import { type ElementsTextTemplates, writeElement } from '../text-templates'
+
+/** What an entry says besides its name, in one line: "Stage: Draft Hours: 4". */
+export const makeEntrySummary =
+  (
+    templates: ElementsTextTemplates,
+    elements$: Observable<readonly ListElement[]>,
+    hiddenUuids: readonly string[] = [],
+  ) =>
+  (entry: ListEntry): string => {
+    const parts = elements$.getValue().flatMap(element => {
+      const isLeftOut =
+        element.isPrimary ||
+        hiddenUuids.includes(element.uuid) ||
+        elementcategoriesById[element.elementcategory]?.isStatic
+      const value = isLeftOut ? '' : writeElement(templates, element, entry)
+      return value ? `${shorten(element.name, 50)}: ${shorten(value, 75)}` : []
+    })
+    return shorten(parts.join(' '), 300)
+  }

@@ -1,0 +1,77 @@
+import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import type { EntryReference, ListEntry } from '#contract/entries'
+import { latest } from '../latest'
+
+export type Referenced = ListEntry | (EntryReference & { ACCESS_DENIED: true })
+export const isReadable = (entry: Referenced): entry is ListEntry => !('ACCESS_DENIED' in entry && entry.ACCESS_DENIED)
+
+export interface ReferencedEntries {
+  entries$: Observable<readonly Referenced[]>
+  /** Until the first of them are there. */
+  isLoading$: Observable<boolean>
+  hasFailed$: Observable<boolean>
+  reload(): void
+}
+
+/**
+ * The entries of one list with these uuids, in their order, and as they are now. What is there already is not asked for
+ * again: a removal or another order costs nothing. Who may not read one sees that it is there.
+ */
+export function followEntries(
+  scope: Scope,
+  { listId$, uuids$ }: { listId$: Observable<number | undefined>; uuids$: Observable<readonly string[]> },
+): ReferencedEntries {
+  const store = scope.service('TavrikStore')
+  const entries$ = ObservableValue<readonly Referenced[]>([])
+  const isLoading$ = ObservableValue(true)
+  const hasFailed$ = ObservableValue(false)
+  const known = new Map<string, Referenced>()
+
+  const load = latest((listId: number, uuids: string[]) =>
+    store.entries({ listId }).loadViaUUID({ uuids, allowDeprecated: true }),
+  )
+  const show = () => entries$.setValue(peek(uuids$).flatMap(uuid => known.get(uuid) ?? []))
+
+  async function update(listId: number | undefined, uuids: readonly string[]): Promise<void> {
+    if (listId === undefined) return
+    const missing = uuids.filter(uuid => !known.has(uuid))
+    if (missing.length) {
+      try {
+        const loaded = await load(listId, missing)
+        if (!loaded) return
+        for (const uuid of missing) known.set(uuid, { uuid, listId, ACCESS_DENIED: true })
+        for (const entry of loaded) known.set(entry.uuid, entry)
+        hasFailed$.setValue(false)
+      } catch (error) {
+        console.error('Entries that are referred to did not load', error)
+        hasFailed$.setValue(true)
+      }
+    }
+    isLoading$.setValue(false)
+    show()
+  }
+  scope.own(ObservableValue.stream([listId$, uuids$], (listId, uuids) => void update(listId, uuids)))
+
+  let following = scope.child('entries that are referred to')
+  scope.own(
+    listId$.stream(listId => {
+      following.end()
+      known.clear()
+      if (listId === undefined) return
+      following = scope.child('entries that are referred to')
+      following.own(
+        store.entries({ listId }).subscribe(({ added = [], changed = [], removed = [] }) => {
+          const concerned = [...added, ...changed, ...removed].filter(({ uuid }) => known.has(uuid))
+          for (const entry of concerned) known.set(entry.uuid, entry)
+          if (concerned.length) show()
+        }),
+      )
+    }),
+  )
+  return {
+    entries$: entries$.readOnly(),
+    isLoading$: isLoading$.readOnly(),
+    hasFailed$: hasFailed$.readOnly(),
+    reload: () => void update(peek(listId$), peek(uuids$)),
+  }
+}

@@ -1,0 +1,57 @@
+import { component, peek, text } from '#client/core'
+import { Button, DialogToggle, Picked } from '#client/ui'
+import type { EntryReference } from '#contract/entries'
+import type { FieldInputProps } from '../field-view'
+import { findChildList } from './find-child-list'
+import { getEntryDisplayString } from './reference-name'
+
+export const ReferencesFieldInput = component<FieldInputProps>('tavrikReferencesFieldInput', (props, scope) => {
+  const { element$, value$, onChange, label$ } = props
+  const dialogs = scope.service('TavrikUiDialogService')
+  const store = scope.service('TavrikStore')
+  const uuids$ = scope.ComputedObservableValue(() => value$.getValue()?.references ?? [], {
+    distinctUntilChanged: true,
+  })
+  const loaded$ = scope.AsyncComputedObservableValue(
+    [uuids$],
+    async uuids => {
+      const known = peek(value$)?.references_sort ?? []
+      if (uuids.every(uuid => known.some(entry => entry.uuid === uuid))) return known
+      const { id } = await findChildList(scope, peek(element$))
+      return store.entries({ listId: id as number }).loadViaUUID({ uuids, allowDeprecated: true })
+    },
+    [] as readonly EntryReference[],
+  )
+  const entries = () => uuids$.getValue().flatMap(uuid => loaded$.getValue().find(entry => entry.uuid === uuid) ?? [])
+  const set = (references: readonly EntryReference[]) => {
+    const value = { ...peek(value$), references: references.map(({ uuid }) => uuid), references_sort: [...references] }
+    value$.setValue(value)
+    onChange(value)
+  }
+  const pick = async () => {
+    const childList = await findChildList(scope, peek(element$))
+    return dialogs.createDialog(
+      'SelectReferenceDialog',
+      { childList, excludedUUIDs: peek(uuids$), allowCreation: false },
+      { mode: 'dropdown' },
+    )
+  }
+  return () => (
+    <fieldset class="tavrik-field-input" aria-label={label$.getValue() ?? element$.getValue().name}>
+      {entries().map(entry => (
+        <Picked
+          key={entry.uuid}
+          name={getEntryDisplayString(entry)}
+          onRemove={() => set(entries().filter(({ uuid }) => uuid !== entry.uuid))}
+        />
+      ))}
+      {!props.isDisabled$.getValue() && (
+        <DialogToggle opens={pick} onResult={entry => set([...entries(), entry])}>
+          <Button size="s" icon="plus">
+            {props.placeholder$.getValue() ?? text('CONTROLS.REFERENCES.CHOOSE')}
+          </Button>
+        </DialogToggle>
+      )}
+    </fieldset>
+  )
+})

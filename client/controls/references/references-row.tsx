@@ -1,0 +1,201 @@
+import { component, getListEntryNameForList, ObservableValue, peek, text } from '#client/core'
+import { Button, DialogToggle, DragHandle, Icon, Notice, Sortable } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import { createUUID } from '#shared/utils/random'
+import { type RowProps, readValue, valuesFor } from '../field-view'
+import { openEntry } from '../open-entry'
+import { followPermission } from '../permission'
+import { EntryLine } from '../rows/entry-line'
+import { PropertyValue } from '../rows/property'
+import { makeRowState } from '../rows/row-state'
+import { findChildList } from './find-child-list'
+import { followEntries, isReadable, type Referenced } from './load-entries'
+
+/** So many at first, and so many more at a time. */
+const [firstShown, step] = [15, 100]
+
+/** Entries of another list, in the order that the user gave them. */
+export const ReferencesElementControlRows = component<RowProps>(
+  'tavrikReferencesElementControlRows',
+  (props, scope) => {
+    const { cell$, readOnly$, save } = makeRowState(props, scope)
+    const store = scope.service('TavrikStore')
+    const dialogs = scope.service('TavrikUiDialogService')
+    const appConfig = scope.service('appConfig')
+
+    // ---- The other list
+    const childList$ = ObservableValue<List | undefined>(undefined)
+    const isLoadingList$ = ObservableValue(true)
+    const childElements$ = ObservableValue<readonly ListElement[]>([])
+    const canCreate$ = ObservableValue(false)
+    void findChildList(scope, peek(cell$).element)
+      .then(async list => {
+        childList$.setValue(list)
+        if (scope.isEnded) return
+        scope.own(followPermission(scope, list, 'createListEntries').stream(can => canCreate$.setValue(can)))
+        childElements$.setValue(await store.elements({ listId: list.id as number }).load())
+      })
+      .catch(error => console.error('The list that a field refers to is not there', error))
+      .finally(() => isLoadingList$.setValue(false))
+
+    // ---- Its entries
+    const references$ = scope.ComputedObservableValue(
+      () => readValue(cell$.getValue().entry, cell$.getValue().element, 'references') ?? [],
+      { distinctUntilChanged: true },
+    )
+    const limit$ = ObservableValue(firstShown)
+    const { entries$, hasFailed$, reload } = followEntries(scope, {
+      listId$: scope.ComputedObservableValue(() => childList$.getValue()?.id),
+      uuids$: scope.ComputedObservableValue(() => references$.getValue().slice(0, limit$.getValue()), {
+        distinctUntilChanged: true,
+      }),
+    })
+    const error = () => {
+      if (isLoadingList$.getValue()) return undefined
+      const list = childList$.getValue()
+      if (list?.deprecated_at) return text('CONTROLS.REFERENCES.ERRORS.LIST_IS_DEPRECATED')
+      return !list || hasFailed$.getValue() ? text('CONTROLS.REFERENCES.ERRORS.COULD_NOT_LOAD_REFERENCES') : undefined
+    }
+    const isReadOnly = () =>
+      readOnly$.getValue() || !childList$.getValue() || Boolean(childList$.getValue()?.deprecated_at)
+
+    // ---- Changing them
+    const isUpdating$ = ObservableValue(false)
+    async function write(references: readonly string[]): Promise<void> {
+      isUpdating$.setValue(true)
+      await save({ references: [...references] }).finally(() => isUpdating$.setValue(false))
+    }
+    const AddReferenceDialog = () => {
+      const childList = peek(childList$)
+      if (!childList || peek(isUpdating$)) return null
+      return dialogs.createDialog(
+        'SelectReferenceDialog',
+        {
+          childList,
+          excludedUUIDs: peek(references$),
+          allowCreation: peek(cell$).element.elementData?.allowCreation !== false && peek(canCreate$),
+        },
+        { mode: 'dropdown', containerKey: peek(props.dialogContainerKey$) },
+      )
+    }
+    const addReferenceEntry = ({ uuid }: ListEntry) => {
+      if (!peek(references$).includes(uuid)) void write([...peek(references$), uuid])
+    }
+    const remove = ({ uuid }: Referenced) => void write(peek(references$).filter(other => other !== uuid))
+
+    /** The new entry refers back, and so stands here too. */
+    async function createReference(): Promise<void> {
+      const { entry, element } = peek(cell$)
+      const childList = peek(childList$)
+      const mirrorElementUUID = element.elementData?.mirrorElementUUID as string | undefined
+      if (!childList || !mirrorElementUUID || peek(isUpdating$)) return
+      const values = valuesFor({ uuid: mirrorElementUUID }, { references: [entry.uuid], references_sort: [entry] })
+      if (appConfig.getInContext('useDialogForCreationOfEntriesInList', { list: childList })) {
+        const context = { list$: ObservableValue(childList), listElements$: childElements$, entryPrototype: values }
+        const dialog = await appConfig.getInContext('getCreateEntryDialogForList', context)
+        await dialog?.open().catch(() => {})
+        return
+      }
+      isUpdating$.setValue(true)
+      try {
+        const created = store.entry({ listId: childList.id as number, uuid: createUUID() }).create(values)
+        openEntry(scope, { list: childList, listEntry: await store.dispatch(created) })
+      } finally {
+        isUpdating$.setValue(false)
+      }
+    }
+
+    const isAddReferenceDialogOpen$ = ObservableValue(peek(props.opensPicker$) === true && !peek(references$).length)
+    const drawLine = (entry: Referenced) => {
+      const { element, context } = cell$.getValue()
+      const list = childList$.getValue()
+      const tools = !isReadOnly() && (
+        <>
+          <DragHandle name={entry.displayString ?? ''} />
+          <Button
+            kind="quiet"
+            size="s"
+            icon="x"
+            label={text('CONTROLS.REFERENCES.REMOVE_FROM_ELEMENT', { element: element.name })}
+            onPress={() => remove(entry)}
+          />
+        </>
+      )
+      if (!isReadable(entry))
+        return (
+          <div class="ui-card--row ui-muted">
+            <Icon name="lock" />
+            {text('CONTROLS.REFERENCES.ERRORS.ACCESS_DENIED')}
+            {tools}
+          </div>
+        )
+      return (
+        <EntryLine
+          entry={entry}
+          list={list}
+          elements={childElements$.getValue()}
+          context={context}
+          icon="database"
+          tools={tools}
+          onPress={() => list && openEntry(scope, { list, listEntry: entry })}
+        />
+      )
+    }
+    return () => {
+      const { element } = cell$.getValue()
+      const { allowSearch, allowCreation, mirrorElementUUID } = element.elementData ?? {}
+      const entryName = getListEntryNameForList({ list: childList$.getValue() })
+      const canChange = !isReadOnly()
+      const problem = error()
+      return (
+        <PropertyValue kind="rows">
+          {problem && (
+            <Notice
+              kind="error"
+              action={
+                hasFailed$.getValue() && (
+                  <Button size="s" onPress={reload}>
+                    {text('CONTROLS.TRY_AGAIN')}
+                  </Button>
+                )
+              }
+            >
+              {problem}
+            </Notice>
+          )}
+          <Sortable
+            items={entries$.getValue()}
+            axis="y"
+            keyOf={({ uuid }) => uuid}
+            isDisabled={!canChange}
+            onDrop={({ target }) =>
+              write([...target.map(({ uuid }) => uuid), ...peek(references$).slice(peek(limit$))])
+            }
+          >
+            {drawLine}
+          </Sortable>
+          <div class="ui-property__more">
+            {references$.getValue().length > limit$.getValue() && (
+              <Button kind="quiet" size="s" onPress={() => limit$.setValue(peek(limit$) + step)}>
+                {text('CONTROLS.REFERENCES.SHOW_MORE')}
+              </Button>
+            )}
+            {canChange && allowSearch !== false && (
+              <DialogToggle opens={AddReferenceDialog} isOpen$={isAddReferenceDialogOpen$} onResult={addReferenceEntry}>
+                <Button kind="quiet" size="s" icon="plus" disabled={isUpdating$.getValue()}>
+                  {text('CONTROLS.REFERENCES.ADD_REFERENCE', { entryName })}
+                </Button>
+              </DialogToggle>
+            )}
+            {canChange && canCreate$.getValue() && allowCreation !== false && Boolean(mirrorElementUUID) && (
+              <Button kind="quiet" size="s" disabled={isUpdating$.getValue()} onPress={() => void createReference()}>
+                {text('CONTROLS.REFERENCES.CREATE_A_NEW_ENTRY', { entryName })}
+              </Button>
+            )}
+          </div>
+        </PropertyValue>
+      )
+    }
+  },
+)

@@ -1,0 +1,65 @@
+/** Entries that an entry refers to: those of another list, its parts, and those that it waits for. */
+import { text } from '#client/core'
+import { Icon } from '#client/ui'
+import type { EntryReference } from '#contract/entries'
+import { type CellProps, defineFieldView, type FieldView, readValue } from '../field-view'
+import { getReferenceName } from './reference-name'
+
+const referencesOf = ({ entry, element }: CellProps): readonly EntryReference[] =>
+  readValue(entry, element, 'references_sort') ?? []
+
+/** More of them than a cell has room for would only cost time. */
+const mostShown = 12
+
+/** Whoever shows it opens the entry that it names. */
+const Reference = (reference: EntryReference) =>
+  reference.ACCESS_DENIED ? (
+    <span key={reference.uuid} class="ui-meta" title={text('CONTROLS.REFERENCES.ERRORS.ACCESS_DENIED')}>
+      <Icon name="ban" />
+      {text('ERRORS.FORBIDDEN.NAME')}
+    </span>
+  ) : (
+    <span
+      key={reference.uuid}
+      class={`tavrik-reference-item${reference.deprecated_at ? ' tavrik-reference-item-for-deprecated-listentry' : ''}`}
+      tavrik-open-list-entry-modal-on-click=""
+      list-entry-uuid={reference.uuid}
+      dir="auto"
+    >
+      {getReferenceName(reference)}
+    </span>
+  )
+
+const view = (iconClassNames: string, Row: FieldView['Row'], Input: FieldView['Input']): FieldView => ({
+  iconClassNames,
+  Cell: props => referencesOf(props).slice(0, mostShown).map(Reference),
+  text: props => referencesOf(props).map(getReferenceName).join(', '),
+  dialog: 'row',
+  Row,
+  Input,
+})
+
+const input = () => import('./references-input').then(file => file.ReferencesFieldInput)
+
+export default {
+  ...defineFieldView(
+    'References',
+    view('ti ti-move', () => import('./references-row').then(file => file.ReferencesElementControlRows), input),
+  ),
+  ...defineFieldView(
+    'Subentries',
+    view(
+      'ti ti-subitems',
+      () => import('../subentries/subentries-row').then(file => file.SubentriesElementControlRows),
+      input,
+    ),
+  ),
+  ...defineFieldView(
+    'Dependencies',
+    view(
+      'ti ti-gantt-dependency',
+      () => import('../dependencies/dependencies-row').then(file => file.DependenciesElementControlRows),
+      input,
+    ),
+  ),
+}

@@ -1,0 +1,196 @@
+import { getListEntryNameForList, ObservableValue, peek, text } from '#client/core'
+import { type Choices, DialogHeader, defineDialog, OptionList, withWholeInput } from '#client/ui'
+import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import { TavrikError } from '#shared/errors/errors'
+import { createUUID } from '#shared/utils/random'
+import { valuesFor } from '../field-view'
+import { latest } from '../latest'
+import { makeEntrySummary } from './entry-summary'
+import { getEntryDisplayString } from './reference-name'
+import { makeEntrySearch } from './search-entries'
+
+export interface CreationParameters {
+  listElements: readonly ListElement[]
+  listEntryPrototype: NewEntry
+}
+
+export interface SelectReferenceInput {
+  dialogTitle?: string
+  /** The list whose entries are offered. */
+  childList: List
+  /** Loaded where the caller does not have them. */
+  childListElements?: readonly ListElement[]
+  allowCreation?: boolean
+  excludedUUIDs?: readonly string[]
+  /** Left out of the summaries. */
+  hiddenListElementUuids?: readonly string[]
+  /** Narrows what is offered; a new entry is made to match it. */
+  filter?: FilterTree | null
+  /** In place of the usual way to make an entry. */
+  createEntry?: (parameters: CreationParameters) => Promise<ListEntry>
+}
+
+const [mostRecent, mostFound] = [5, 25]
+/** In milliseconds, after the last key. */
+const searchPause = 500
+type Section = 'recently-selected-entries' | 'all-entries'
+interface Offered {
+  entry: ListEntry
+  section: Section
+}
+
+/** One entry of a list: searched, picked lately, or made on the spot. */
+export const SelectReferenceDialog = withWholeInput(
+  defineDialog<{ given: SelectReferenceInput }, ListEntry>(
+    'SelectReferenceDialog',
+    { size: 'small', isForm: false },
+    ({ given$ }, scope, $dialog) => {
+      const given = peek(given$)
+      const { childList, allowCreation = true, excludedUUIDs = [], hiddenListElementUuids, filter = null } = given
+      const listId = childList.id as number
+      const store = scope.service('TavrikStore')
+      const templates = scope.service('ElementsTextTemplates')
+      const title = given.dialogTitle ?? text('CONTROLS.REFERENCES.CHOOSE')
+      const elements = given.childListElements
+        ? Promise.resolve(given.childListElements)
+        : store.elements({ listId }).load()
+      const elements$ = ObservableValue.fromPromise<readonly ListElement[]>(elements, [])
+
+      // ---- What is offered
+      const query$ = ObservableValue('')
+      const found$ = ObservableValue<readonly ListEntry[]>([])
+      const error$ = ObservableValue<string | null>(null)
+      const isLoading$ = ObservableValue(true)
+      const search = latest(makeEntrySearch(scope, { listId, elements, filter, excludedUUIDs, limit: mostFound }))
+      async function find(query: string): Promise<void> {
+        error$.setValue(null)
+        try {
+          const found = await search(query.trim())
+          if (found) found$.setValue(found)
+        } catch (error) {
+          error$.setValue(TavrikError.from(error).message || text('ERRORS.UNKNOWN_ERROR.DESCRIPTION'))
+        }
+        isLoading$.setValue(false)
+      }
+      void find('')
+      scope.own(scope.DebouncedObservableValue(query$, searchPause).onChange(query => void find(query)))
+
+      const recentUuids$ = scope.PersistedObservableValue<readonly string[]>({
+        key: `tavrik-select-reference-dialog--recently-selected--${childList.uuid}`,
+        value: [],
+        storage: scope.service('LocalStorageService'),
+      })
+      const recent$ = ObservableValue<readonly ListEntry[]>([])
+      const stored = peek(recentUuids$)
+      const wanted = Array.isArray(stored) ? stored.filter(uuid => !excludedUUIDs.includes(uuid)) : []
+      if (wanted.length) {
+        store
+          .entries({ listId })
+          .loadViaUUID({ uuids: wanted })
+          .then(entries => recent$.setValue(entries.filter(({ deprecated_at }) => !deprecated_at)))
+          .catch(console.error)
+      }
+      const offered$ = scope.ComputedObservableValue((): readonly Offered[] => {
+        if (isLoading$.getValue()) return []
+        const query = query$.getValue().trim().toLowerCase()
+        const recent = recent$
+          .getValue()
+          .filter(({ displayString }) => displayString?.toLowerCase().includes(query) ?? !query)
+        return [
+          ...recent.map(entry => ({ entry, section: 'recently-selected-entries' as const })),
+          ...found$.getValue().map(entry => ({ entry, section: 'all-entries' as const })),
+        ]
+      })
+
+      // ---- Choosing and making
+      function choose(entry: ListEntry): void {
+        recentUuids$.setValue(
+          [entry.uuid, ...peek(recentUuids$).filter(uuid => uuid !== entry.uuid)].slice(0, mostRecent),
+        )
+        void $dialog.finish(entry)
+      }
+      let isCreating = false
+      async function create(): Promise<void> {
+        if (!allowCreation || isCreating) return
+        isCreating = true
+        try {
+          const entry = await createFrom(peek(query$).trim())
+          if (entry) choose(entry)
+        } finally {
+          isCreating = false
+        }
+      }
+      async function createFrom(typed: string): Promise<ListEntry | undefined> {
+        const listElements = await elements
+        const primary = listElements.find(({ isPrimary }) => isPrimary)
+        const values = typed && primary ? valuesFor(primary, { text: typed, textType: 'plain' }) : {}
+        const user = scope.service('AuthenticationService')
+        const listEntryPrototype = filter
+          ? await store
+              .entries({ listId })
+              .tryToMatchFilter({ listEntry: values, filter, userId: user.getCurrentUserId() })
+          : values
+        if (given.createEntry) return given.createEntry({ listElements, listEntryPrototype })
+        const appConfig = scope.service('appConfig')
+        if (appConfig.getInContext('useDialogForCreationOfEntriesInList', { list: childList })) {
+          const context = {
+            list$: ObservableValue(childList),
+            listElements$: ObservableValue(listElements),
+            entryPrototype: listEntryPrototype,
+          }
+          const dialog = await appConfig.getInContext('getCreateEntryDialogForList', context)
+          return (await dialog?.open({ containerKey: $dialog.containerKey }).catch(() => undefined)) as
+            | ListEntry
+            | undefined
+        }
+        return store.dispatch(store.entry({ listId, uuid: createUUID() }).create(listEntryPrototype))
+      }
+
+      const entryName = getListEntryNameForList({ list: childList })
+      const summarize = makeEntrySummary(templates, elements$, hiddenListElementUuids)
+      const choices: Choices<Offered> = {
+        options: [],
+        getKeyForOption: ({ entry, section }) => `${section} ${entry.uuid}`,
+        getTitleForOption: ({ entry }) => getEntryDisplayString(entry, childList),
+        getSubTitleForOption: ({ entry }) => summarize(entry),
+        groupBy: 'section',
+        getTitleForGroup: section =>
+          section === 'all-entries' ? text('CONTROLS.ALL_ENTRIES') : text('ADD_ENTRY_CONTROL.RECENTLY_SELECTED'),
+        ...(allowCreation && {
+          createOption: () => Promise.reject(),
+          get createButtonText() {
+            const typed = query$.getValue().trim()
+            return typed
+              ? text('CONTROLS.REFERENCES.CREATE_NEW_ENTRY_WITH_TEXT', { entryName, text: typed })
+              : text('CONTROLS.REFERENCES.CREATE_NEW_ENTRY', { entryName })
+          },
+        }),
+      }
+      return () => (
+        <>
+          <DialogHeader title={title} />
+          {error$.getValue() && <p class="ui-field__error">{error$.getValue()}</p>}
+          <OptionList
+            choices={choices}
+            options={offered$.getValue()}
+            label={title}
+            hasSearch
+            query$={query$}
+            isSearching={isLoading$.getValue()}
+            emptyText={text('CONTROLS.REFERENCES.NOTHING_TO_PICK')}
+            isSelected={() => false}
+            onPress={offered => void (offered && choose(offered.entry))}
+            onCreate={() => void create()}
+          />
+        </>
+      )
+    },
+  ),
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    SelectReferenceDialog: typeof SelectReferenceDialog
+  }
+}

@@ -1,0 +1,67 @@
+import './add-line.css'
+import { component, ObservableValue, peek, tavrikIsOnMobile } from '#client/core'
+import { Icon } from '#client/ui'
+
+interface AddLineProps {
+  placeholder: string
+  onAdd: (typed: string) => void
+  /** Several lines, pasted into the empty line. False leaves them there as one text. */
+  onPasteLines?: (pasted: string) => Promise<boolean>
+  takesLines?: boolean
+  /** For whoever leads the focus here. */
+  class?: string
+}
+
+/** The line at the end of a list in which the next one is typed. Enter adds it, and the next one can follow at once. */
+export const AddLine = component<AddLineProps>(
+  'tavrikAddLine',
+  ({ placeholder$, onAdd, onPasteLines, takesLines$, class$ }, scope) => {
+    const typed$ = ObservableValue('')
+    const events = scope.service('TavrikGlobalEventService')
+    scope.own(events.confirmUnsavedChangesBeforeUnload(() => peek(typed$).trim() !== ''))
+    const add = () => {
+      const typed = peek(typed$).trim()
+      typed$.setValue('')
+      if (typed) onAdd(typed)
+    }
+    // What stands there when the screen goes was meant to be added.
+    scope.own(add)
+    let stopHolding = () => {}
+    async function pasteLines(pasted: string, input: HTMLInputElement): Promise<void> {
+      if (!(await onPasteLines(pasted))) typed$.setValue(pasted)
+      input.focus()
+    }
+    return () => (
+      <label class="ui-add">
+        <Icon name="plus" />
+        <input
+          dir="auto"
+          class={class$.getValue()}
+          placeholder={placeholder$.getValue()}
+          aria-label={placeholder$.getValue()}
+          autocomplete="off"
+          enterKeyHint="done"
+          value={typed$.getValue()}
+          onInput={event => typed$.setValue(event.currentTarget.value)}
+          onFocus={() => (stopHolding = events.requestExclusiveKeyListenerAccess('tavrik-add-line'))}
+          onBlur={() => {
+            stopHolding()
+            if (!tavrikIsOnMobile) add()
+          }}
+          onKeyDown={event => {
+            if (event.isComposing || !events.isEnterKey(event)) return
+            event.preventDefault()
+            event.stopPropagation()
+            add()
+          }}
+          onPaste={event => {
+            const pasted = event.clipboardData?.getData('text/plain').trim()
+            if (!takesLines$.getValue() || !pasted?.includes('\n') || peek(typed$)) return
+            event.preventDefault()
+            void pasteLines(pasted, event.currentTarget)
+          }}
+        />
+      </label>
+    )
+  },
+)

@@ -1,0 +1,25 @@
+import { component } from '#client/core'
+import type { RowProps } from '../field-view'
+import { fieldViewOf } from '../field-views'
+import { ShownLater } from '../later'
+
+/** The value of one field, shown and edited as its type wants it. Types that have nothing to change show nothing. */
+export const ElementControlRows = component<RowProps>('tavrikElementControlRows', props => {
+  const { list$, element$, entry$, isReadOnly$ } = props
+  return () => {
+    const element = element$.getValue()
+    const { Row } = fieldViewOf(element)
+    if (!Row) return null
+    const attributes = {
+      list$,
+      element$,
+      entry$,
+      isReadOnly$,
+      showElementName: props.showElementName$.getValue(),
+      showElementIcon: props.showElementIcon$.getValue(),
+      opensPicker: props.opensPicker$.getValue(),
+      dialogContainerKey: props.dialogContainerKey$.getValue(),
+    }
+    return <ShownLater key={element.elementcategory} of={{ open: Row }} attributes={attributes} />
+  }
+})

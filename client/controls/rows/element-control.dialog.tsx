@@ -1,0 +1,47 @@
+import { ObservableValue, peek } from '#client/core'
+import { DialogContent, DialogHeader, defineDialog } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import { ElementControlRows } from './element-control-rows'
+
+export interface ElementControlInput {
+  list: List
+  element: ListElement
+  entry: ListEntry
+  isReadOnly?: boolean
+}
+
+/** One field of an entry by itself, as its details show it: over a cell that has no room for the value. */
+export const ElementControlDialog = defineDialog<ElementControlInput, null>(
+  'ElementControlDialog',
+  { size: 'small', isForm: true, submitOnEnter: true },
+  ({ list$, element$, entry$, isReadOnly$ }, scope, $dialog) => {
+    const given = peek(entry$)
+    const shown$ = ObservableValue<ListEntry>(given)
+    const accessor = scope.service('TavrikStore').entry({ listId: given.listId, uuid: given.uuid })
+    scope.own(accessor.subscribe(entry => shown$.setValue(entry)))
+    // Everything here is saved at once.
+    $dialog.onSubmit(resolve => resolve(null))
+    return () => (
+      <>
+        <DialogHeader title={element$.getValue().name} />
+        <DialogContent class="tavrik-element-control-dialog">
+          <ElementControlRows
+            list$={list$}
+            element={element$.getValue()}
+            entry$={shown$}
+            isReadOnly$={isReadOnly$ as never}
+            opensPicker
+            dialogContainerKey={$dialog.containerKey}
+          />
+        </DialogContent>
+      </>
+    )
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    ElementControlDialog: typeof ElementControlDialog
+  }
+}

@@ -1,0 +1,64 @@
+import './entry-line.css'
+import type { ComponentChildren } from 'preact'
+import { classes, Icon, type IconName } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import { isElementDueDate, isElementStage } from '#shared/elements/elements'
+import type { CellContext } from '../field-view'
+import { fieldViewOf } from '../field-views'
+import { getEntryDisplayString } from '../references/reference-name'
+
+interface EntryLineProps {
+  entry: ListEntry
+  list: List | null | undefined
+  elements: readonly ListElement[]
+  context: CellContext
+  icon?: IconName
+  /** In the place of the icon, such as a checkbox or an arrow. */
+  left?: ComponentChildren
+  /** Shown while the line is pointed at. */
+  tools?: ComponentChildren
+  /** At the end, before the fields. */
+  right?: ComponentChildren
+  /** How deep it lies below the others. */
+  level?: number
+  isDone?: boolean
+  onPress?: (event: MouseEvent) => void
+}
+
+/** What says most about an entry in a few words. */
+const mostTelling = (elements: readonly ListElement[]) => {
+  const isNamed = ({ elementcategory }: ListElement) => elementcategory === 6
+  const stage = elements.find(isElementStage) ?? elements.find(isNamed)
+  return [stage, elements.find(isElementDueDate)].filter(element => element !== undefined)
+}
+
+/** An entry as one line without a box: title and tools at the start, its stage and date at the end. */
+export function EntryLine(props: EntryLineProps) {
+  const { entry, list, elements, context, icon, left, tools, right, level, isDone, onPress } = props
+  return (
+    <article
+      class={classes('ui-card ui-card--row', (isDone || entry.deprecated_at) && 'ui-card--done')}
+      style={level ? { '--ui-level': level } : undefined}
+      data-entry={entry.uuid}
+    >
+      <h3 class="ui-card__title">
+        {left ?? (icon && <Icon name={icon} />)}
+        <button type="button" class="tavrik-entry-line__title ui-truncate" dir="auto" onClick={onPress}>
+          {getEntryDisplayString(entry, list)}
+        </button>
+      </h3>
+      <span class="ui-card__marks" />
+      {tools && <span class="ui-card__tools">{tools}</span>}
+      {right}
+      {mostTelling(elements).map(element => {
+        const view = fieldViewOf(element)
+        return (
+          <span key={element.uuid} class="tavrik-entry-line__field">
+            {(view.Card ?? view.Cell)({ entry, element, context })}
+          </span>
+        )
+      })}
+    </article>
+  )
+}

@@ -1,0 +1,41 @@
+import { type Live, type Observable, peek, type Scope, type TextKey, text } from '#client/core'
+import type { List, ListElement } from '#contract/lists'
+import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
+import { cellContextAround } from '../cell-context'
+import { type CellProps, type FieldValue, type RowProps, valuesFor } from '../field-view'
+
+const hasExpression = ({ formulaData }: ListElement) =>
+  Boolean(formulaData && 'expression' in formulaData && formulaData.expression)
+
+/** What every row of the details knows: its value, whether it may change it, and how. */
+export function makeRowState({ list$, element$, entry$, isReadOnly$, showElementName$ }: Live<RowProps>, scope: Scope) {
+  const context$ = cellContextAround(scope, list$ as Observable<List>)
+  const cell$: Observable<CellProps> = scope.ComputedObservableValue(() => ({
+    entry: entry$.getValue(),
+    element: element$.getValue(),
+    context: context$.getValue(),
+  }))
+  const readOnly$ = scope.ComputedObservableValue(
+    () =>
+      Boolean(isReadOnly$.getValue()) ||
+      context$.getValue().isReadOnly === true ||
+      isEntryValueReadOnlyForElement(element$.getValue()),
+  )
+  return {
+    cell$,
+    readOnly$,
+    /** Stands in the place of an empty value. */
+    emptyText(placeholder: TextKey): string {
+      if (showElementName$.getValue()) return element$.getValue().name
+      return text(hasExpression(element$.getValue()) ? 'DATE_FILTER_OPERATORS.EMPTY' : placeholder)
+    },
+    /** One change of this field alone. False when it can't be changed, or was not saved. */
+    async save(values: FieldValue): Promise<boolean> {
+      const { entry, element, context } = peek(cell$)
+      if (peek(readOnly$)) return false
+      if (!Object.keys(values).length) return true
+      return (await context.save(entry, valuesFor(element, values))) !== false
+    },
+  }
+}
+export type RowState = ReturnType<typeof makeRowState>

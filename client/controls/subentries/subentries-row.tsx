@@ -1,0 +1,156 @@
+import { component, getListEntryNameForList, ObservableValue, peek, text } from '#client/core'
+import { Button, DialogToggle, Icon, Loaded } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import { subentryKeysOf } from '#shared/entries/subentry-paths'
+import { isDone } from '#shared/tasks/tasks'
+import { createUUID } from '#shared/utils/random'
+import type { RowProps } from '../field-view'
+import { openEntry } from '../open-entry'
+import { AddLine } from '../rows/add-line'
+import { EntryLine } from '../rows/entry-line'
+import { PropertyValue } from '../rows/property'
+import { makeRowState } from '../rows/row-state'
+import { followSubtree } from './follow-subtree'
+import { planIndent, planOutdent, type TreeChange } from './indent'
+
+/** Everything below an entry, as a tree. */
+export const SubentriesElementControlRows = component<RowProps>(
+  'tavrikSubentriesElementControlRows',
+  (props, scope) => {
+    const { list$, entry$ } = props
+    const { cell$, readOnly$, save } = makeRowState(props, scope)
+    const store = scope.service('TavrikStore')
+    const dialogs = scope.service('TavrikUiDialogService')
+    const { element: given, entry: first } = peek(cell$)
+    const keys = subentryKeysOf(given)
+    const { listId } = first
+    const elements$ = ObservableValue.fromPromise<readonly ListElement[]>(store.elements({ listId }).load(), [])
+    const { children$, loading } = followSubtree(scope, given, entry$)
+
+    const collapsed$ = ObservableValue<ReadonlySet<string>>(new Set())
+    const toggle = (uuid: string) => {
+      const next = new Set(peek(collapsed$))
+      if (!next.delete(uuid)) next.add(uuid)
+      collapsed$.setValue(next)
+    }
+    const visible$ = scope.ComputedObservableValue(() => {
+      const collapsed = collapsed$.getValue()
+      return children$.getValue().filter(child => !child[keys.parents]?.some(uuid => collapsed.has(uuid)))
+    })
+    const depth$ = scope.ComputedObservableValue(() => (entry$.getValue()[keys.parents]?.length ?? 0) + 1)
+
+    // ---- Changing the tree
+    const accessorOf = ({ uuid }: ListEntry) => store.entry({ listId, uuid })
+    const isUpdating$ = ObservableValue(false)
+    async function addEntryToReferences({ uuid }: ListEntry): Promise<void> {
+      const references = entry$.getValue()[keys.references] ?? []
+      if (references.includes(uuid)) return
+      isUpdating$.setValue(true)
+      await save({ references: [...references, uuid] }).finally(() => isUpdating$.setValue(false))
+    }
+    const apply = (change: TreeChange | undefined) => {
+      if (!change) return
+      const { context } = peek(cell$)
+      void context.save(change.parent, { [keys.references]: change.references } as never)
+      collapsed$.setValue(new Set([...peek(collapsed$)].filter(uuid => uuid !== change.parent.uuid)))
+    }
+    const takeOut = (child: ListEntry) =>
+      void store.dispatch(
+        accessorOf(child).updatePath({
+          elementAllId: given.uuid,
+          beforeAnchorAllId: null,
+          connected: false,
+          targetDepth: 0,
+        }),
+      )
+    const archive = (child: ListEntry) => void store.dispatch(accessorOf(child).deprecate({}))
+    const create = (title: string) => {
+      const primary = peek(elements$).find(({ isPrimary }) => isPrimary)
+      if (!primary) return
+      const subentry = { uuid: createUUID(), [`${primary.uuid}_text`]: title }
+      void store.dispatch(accessorOf(peek(entry$)).createSubentry({ subentry, listElementUuid: given.uuid }))
+    }
+    /** Neither what lies above it nor the entry itself can come below it. */
+    const AddReferenceDialog = () => {
+      const childList = peek(list$)
+      if (peek(isUpdating$) || !childList) return null
+      const entry = peek(entry$)
+      const excludedUUIDs = [entry.uuid, ...(entry[keys.parents] ?? []), ...(entry[keys.references] ?? [])]
+      return dialogs.createDialog(
+        'SelectReferenceDialog',
+        { childList, excludedUUIDs, allowCreation: false },
+        { mode: 'dropdown', containerKey: peek(props.dialogContainerKey$) },
+      )
+    }
+
+    const drawTools = (child: ListEntry) => {
+      const tool = (
+        icon: 'indent-decrease' | 'indent-increase' | 'unlink' | 'archive',
+        label: string,
+        onPress: () => void,
+      ) => <Button kind="quiet" size="s" icon={icon} label={label} onPress={onPress} />
+      const tree = { entry: peek(entry$), children: peek(children$), keys }
+      return (
+        <>
+          {tool('indent-decrease', text('SUBENTRIES.OUTDENT'), () => apply(planOutdent(child, tree)))}
+          {tool('indent-increase', text('SUBENTRIES.INDENT'), () => apply(planIndent(child, tree)))}
+          {tool('unlink', text('SUBENTRIES.TAKE_OUT'), () => takeOut(child))}
+          {tool('archive', text('SUBENTRIES.ARCHIVE'), () => archive(child))}
+        </>
+      )
+    }
+    const drawChild = (child: ListEntry) => {
+      const { context } = cell$.getValue()
+      const hasChildren = Boolean(child[keys.references]?.length)
+      const isClosed = collapsed$.getValue().has(child.uuid)
+      return (
+        <EntryLine
+          key={child.uuid}
+          entry={child}
+          list={list$.getValue()}
+          elements={elements$.getValue()}
+          context={context}
+          level={(child[keys.parents]?.length ?? 0) - depth$.getValue()}
+          isDone={context.taskData ? isDone(child, context.taskData) : false}
+          left={
+            hasChildren ? (
+              <Button
+                kind="quiet"
+                size="s"
+                icon={isClosed ? 'chevron-right' : 'chevron-down'}
+                label={text(isClosed ? 'SUBENTRIES.OPEN' : 'SUBENTRIES.CLOSE')}
+                aria-expanded={!isClosed}
+                onPress={() => toggle(child.uuid)}
+              />
+            ) : (
+              <Icon name="point" />
+            )
+          }
+          tools={!readOnly$.getValue() && drawTools(child)}
+          onPress={() => openEntry(scope, { list: peek(list$) as List, listEntry: child })}
+        />
+      )
+    }
+    return () => {
+      const entryName = getListEntryNameForList({ list: list$.getValue() })
+      return (
+        <PropertyValue kind="rows">
+          <Loaded of={loading}>{() => visible$.getValue().map(drawChild)}</Loaded>
+          {!readOnly$.getValue() && (
+            <>
+              <AddLine placeholder={text('SUBENTRIES.NEW', { entryName })} onAdd={create} />
+              <div class="ui-property__more">
+                <DialogToggle opens={AddReferenceDialog} onResult={entry => void addEntryToReferences(entry)}>
+                  <Button kind="quiet" size="s" disabled={isUpdating$.getValue()}>
+                    {text('SUBENTRIES.ADD_EXISTING')}
+                  </Button>
+                </DialogToggle>
+              </div>
+            </>
+          )}
+        </PropertyValue>
+      )
+    }
+  },
+)

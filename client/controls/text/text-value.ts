@@ -1,0 +1,18 @@
+import { text } from '#client/core'
+import { type CellProps, type LineEditor, readValue, valuesFor } from '../field-view'
+import { toPlainText } from './plain-text'
+
+export const getTextfieldDisplayString = ({ entry, element }: Pick<CellProps, 'entry' | 'element'>): string =>
+  toPlainText(readValue(entry, element, 'text') ?? '', readValue(entry, element, 'textType'))
+
+export const textLine: LineEditor = {
+  placeholder: () => text('CONTROLS.TEXT.ENTER_A_TEXT'),
+  write: ({ entry, element }, initialInput) => initialInput || (readValue(entry, element, 'text') ?? ''),
+  read: (typed, { entry, element }) =>
+    typed === (readValue(entry, element, 'text') ?? '') ? null : valuesFor(element, { text: typed }),
+  // A line knows neither headings nor a second paragraph: it would take them away.
+  canEdit({ entry, element }) {
+    const type = readValue(entry, element, 'textType')
+    return (!type || type === 'plain') && !readValue(entry, element, 'text')?.includes('\n')
+  },
+}
