@@ -3,7 +3,6 @@ import { Application, applicationScope, component, directive, mount, ObservableV
 import { nativeScrolling, rowsOf, VirtualRows, VirtualScrollerLogic } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import { noSelection } from '../../client/lists/entry-selection'
 import { BodyRow } from '../../client/viewModi/table/body-row'
 import type { EntryRow } from '../../client/viewModi/table/rows'
 import { showColumns } from '../../client/viewModi/table/shown-columns'
@@ -55,7 +54,7 @@ const Page = component('page', (_, scope) => {
     taskData$: ObservableValue(null),
     list$: ObservableValue({}),
     mainCell$: ObservableValue(null),
-    selection$: ObservableValue(noSelection),
+    selection: { isSelected: () => false },
   } as unknown as TableController
   const shown$ = showColumns(scope, { columns$, frozenColumnCount$: ObservableValue(1), scroller })
   const rows$ = ObservableValue(rowsOf(rows, 'key'))

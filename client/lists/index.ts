@@ -1,8 +1,33 @@
 /** The open list: its entries, which of them are selected, and how it is shown. */
 export * from './buttons'
 export * from './commands'
+export {
+  BulkOperationModi,
+  type BulkOperationModus,
+  type ChosenValue,
+  type SetValueRequest,
+} from './entries/bulk-operation-service'
+export { setupEntryDetailsDialogShortcuts } from './entries/details-shortcuts'
+export {
+  type EntryChoice,
+  type EntryCommandName,
+  entryCommands,
+  offerEntryCommands,
+  runEntryCommand,
+} from './entries/entry-commands'
+export type { EntryDetailsRequest, NewEntryRequest } from './entries/entry-service'
+export type { QuickAddRequest } from './entries/global-add-entry-service'
+export { SelectedEntriesLogic } from './entries/selected-entries-logic'
 export type { EntryRights } from './entry-rights'
-export { type EntrySelection, everything, isSelected, noSelection, toggle } from './entry-selection'
 export { nameInSentence } from './name-in-sentence'
 export type { OpenEntries } from './open-entries'
+export { openListEntries } from './open-list-entries'
 export { type ElementConfig, elementConfigOf, type ListView, type ViewSettings } from './open-view'
+export {
+  defineListView,
+  type ListCommands,
+  type ListSelection,
+  type ListViewContext,
+  type ListViewDefinition,
+  type ListViewProps,
+} from './views/define-list-view'

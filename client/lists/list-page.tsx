@@ -1,38 +1,88 @@
+/**
+ * The screen of one list: its bar, its views and what belongs to all of them. It fills `CollectionService`, which says to
+ * everybody else what is open, and hands each view one `ListViewContext`.
+ */
 import './list-page.css'
-import { component, type Observable, ObservableValue, peek, TavPortal, tavrikIsOnMobilePhone, text } from '#client/core'
+import {
+  allIdOf,
+  type CallbackSet,
+  component,
+  type Observable,
+  ObservableValue,
+  peek,
+  TavPortal,
+  TavrikChangeCallbackMixin,
+  tavrikIsOnMobile,
+  tavrikIsOnMobilePhone,
+  text,
+} from '#client/core'
+import type { ListFilter } from '#client/filters'
 import { NavigationBar, navigationBarRegions } from '#client/navigation'
-import { DynamicComponent } from '#client/shell'
-import { Button, Loaded, SearchField, Tab, Tabs } from '#client/ui'
-import type { ListEntry } from '#contract/entries'
+import { Button, Loaded, SearchField } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
-import type { User } from '#contract/users'
-import { compileFilter } from '#shared/filters/filter-entries'
-import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
-import { compileOrder } from '#shared/sorting/entry-order'
-import type { OrderBy } from '#shared/sorting/sorting-handler'
+import type { ListView as StoredView } from '#contract/views'
+import { FilterButton } from './bar/filter-button'
+import { followSearch } from './bar/search'
+import { ViewTabs } from './bar/view-tabs'
 import { ListPublicTextButton, ListSubscriptionTextbutton } from './buttons'
+import { followReloads } from './container/follow-reloads'
+import { findInitialFilter, showInitialFilter } from './container/initial-filter'
+import { ListViewContainer } from './container/list-view-container'
+import { showOpenEntry } from './container/open-entry'
+import { makeListViewContext } from './container/view-context'
 import { type EntryRights, followEntryRights } from './entry-rights'
-import { countSelected, isSelected, noSelection } from './entry-selection'
+import { listenForListShortcuts } from './list-shortcuts'
 import { nameInSentence } from './name-in-sentence'
 import { openElements } from './open-elements'
-import { openEntries } from './open-entries'
 import { type ListView, openView } from './open-view'
+import { findListView } from './views/found-views'
 
 interface ListPageProps {
   initialList: List
   initialListElements: readonly ListElement[]
 }
 
-/** One list, in the view that is to open. Its entries are asked for when it is known in which order. */
 export const ListPage = component<ListPageProps>('tavrikListPage', (props, scope) => {
   const store = scope.service('TavrikStore')
+  const collection = scope.service('CollectionService')
+  const urls = scope.service('TavrikUrlService')
   const list = peek(props.initialList$)
   const listId = list.id as number
   const list$ = ObservableValue(peek(scope.service('WorkspacesAndListsLiveCache').allListsById$)[listId] ?? list)
   scope.own(store.list({ id: listId }).subscribe(changed => list$.setValue(changed)))
   const listElements$ = openElements(scope, store, listId, peek(props.initialListElements$))
-  const opened = openView(scope, list)
   const rights = followEntryRights(scope, list)
+  const reloads = TavrikChangeCallbackMixin()
+  followReloads(scope, list$, reloads)
+  scope.own(scope.service('AutoSynchronizationLogic')({ list: { id: listId } }))
+
+  // What is open, for everybody who asks. The state of the list forgets it when people go elsewhere.
+  scope.own(list$.stream(collection.setList))
+  scope.own(listElements$.stream(collection.setElements))
+
+  const views$ = ObservableValue<readonly StoredView[]>([])
+  scope.own(store.listViews({ listId }).stream(views => views$.setValue(views)))
+  const opened = openView(scope, list, async view => ({
+    view,
+    filter: await findInitialFilter(scope, { list, listElements: peek(listElements$), view }),
+  }))
+  /** When the open view is archived, the next one of its type takes its place. */
+  function leaveArchivedView(views: readonly StoredView[], before: readonly StoredView[] = []): void {
+    const view = collection.getView()
+    const isThere = (those: readonly StoredView[]) => those.some(({ uuid }) => uuid === view?.uuid)
+    const next = views.find(({ type }) => type === view?.type) ?? views[0]
+    if (!view || !next || !isThere(before) || isThere(views)) return
+    const isEntryOpen = peek(urls.state$).name === urls.getEntryStateName()
+    void (isEntryOpen ? urls.goToEntryState : urls.goToViewState)({ viewShortId: allIdOf(next) })
+  }
+  scope.own(views$.onChange(leaveArchivedView))
+  const doesViewShowEntries$ = scope.ComputedObservableValue(() => {
+    const view = collection.getView()
+    return view !== null && findListView(view.type).showsEntryDetails === true
+  })
+  showOpenEntry(scope, list$, doesViewShowEntries$)
+  if (!tavrikIsOnMobile) listenForListShortcuts(scope, rights)
+
   return () => (
     <main class="ui-sheet tavrik-list-page">
       <NavigationBar hasLine>
@@ -48,7 +98,9 @@ export const ListPage = component<ListPageProps>('tavrikListPage', (props, scope
         {() => null}
       </TavPortal>
       <Loaded of={opened}>
-        {view => <ListInView key={view.uuid} list$={list$} listElements$={listElements$} view={view} rights={rights} />}
+        {({ view, filter }) => (
+          <ListInView key={view.uuid} {...{ list$, listElements$, view, filter, rights, reloads, views$ }} />
+        )}
       </Loaded>
     </main>
   )
@@ -57,91 +109,25 @@ export const ListPage = component<ListPageProps>('tavrikListPage', (props, scope
 interface ListInViewProps {
   list$: Observable<List>
   listElements$: Observable<readonly ListElement[]>
+  views$: Observable<readonly StoredView[]>
   view: ListView
+  /** With which it opens. */
+  filter: ListFilter
   rights: EntryRights
+  reloads: CallbackSet<void>
 }
 
-/** How the entries are shown, and the entries. */
-const ListInView = component<ListInViewProps>('tavrikListInView', ({ list$, listElements$, view$, rights$ }, scope) => {
-  const store = scope.service('TavrikStore')
-  const toasts = scope.service('ToastService')
-  const [view, rights, listId] = [peek(view$), peek(rights$), peek(list$).id as number]
-  // While somebody listens, the view follows what others make of it.
-  scope.own(view.onChange(() => {}))
+/** The view and its tools. */
+const ListInView = component<ListInViewProps>('tavrikListInView', (props, scope) => {
+  const { list$, listElements$, views$ } = props
+  const collection = scope.service('CollectionService')
+  const [view, rights] = [peek(props.view$), peek(props.rights$)]
+  showInitialFilter(scope, peek(props.filter$), collection.getView())
+  collection.setView(view)
   scope.service('NavigationBarParameterService').updateParams({ view })
-  const user$ = ObservableValue<User | null>(null)
-  store
-    .currentUser()
-    .load()
-    .then(
-      user => user$.setValue(user),
-      () => {},
-    )
+  const context = makeListViewContext(scope, { list$, listElements$, view, rights, reloads: peek(props.reloads$) })
+  const searched$ = followSearch(scope, listElements$)
 
-  // ---- Which entries, in which order
-  const searched$ = ObservableValue('')
-  const query$ = scope.DebouncedObservableValue(searched$, 120)
-  const filterTree$ = scope.ComputedObservableValue([query$, listElements$], (query, listElements) => {
-    const { allElementsTerm, filterTree } = makeFilterTreeBuilder({ listElements })
-    return query.trim() ? filterTree({ terms: [allElementsTerm({ text: query.trim() })] }) : null
-  })
-  const orderBy$ = scope.ComputedObservableValue(() => (view.settings$.getValue().orderBy ?? null) as OrderBy, {
-    distinctUntilChanged: true,
-  })
-  const question$ = scope.ComputedObservableValue(
-    [filterTree$, orderBy$, listElements$, user$],
-    (filter, orderBy, listElements, currentUser) => ({
-      orderBy,
-      order: compileOrder(orderBy, { listElements, currentUser }),
-      isWanted: compileFilter(filter, {
-        listElementsByUuid: Object.fromEntries(listElements.map(element => [element.uuid, element])),
-        currentUser,
-      } as never),
-    }),
-  )
-  const entries = openEntries(scope, store, listId, question$)
-  scope.own(scope.service('AutoSynchronizationLogic')({ list: { id: listId } }))
-
-  // ---- Selecting and archiving
-  const selection$ = ObservableValue(noSelection)
-  const nameOf = (amount: number) => nameInSentence(peek(list$), amount)
-  async function archive(leaving: readonly ListEntry[]): Promise<void> {
-    const [only] = leaving
-    if (!only) return
-    const many = { listEntryUuids: leaving.map(({ uuid }) => uuid) }
-    const isOne = leaving.length === 1
-    const one = store.entry({ listId, uuid: only.uuid })
-    await store.dispatch(isOne ? one.deprecate({}) : store.entries({ listId }).deprecate(many))
-    selection$.setValue(noSelection)
-    // These entries, whatever else was done since.
-    const bringBack = () => void store.dispatch(isOne ? one.restore() : store.entries({ listId }).restore(many))
-    const title = isOne
-      ? text('LIST.ARCHIVED_ONE', { name: only.displayString || nameOf(1) })
-      : text('LIST.ARCHIVED_MANY', { count: leaving.length, name: nameOf(leaving.length) })
-    toasts.success(title, { action: { title: text('LIST.UNDO'), onPress: bringBack } })
-  }
-  const archiveSelected = () => archive(peek(entries.entries$).filter(({ uuid }) => isSelected(peek(selection$), uuid)))
-  const { canCreate$, canArchive$ } = rights
-  const newEntry$ = ObservableValue(0)
-  const shownView$ = ObservableValue<string | number | undefined>('table')
-
-  const drawSelectionTools = (count: number) => (
-    <>
-      <span class="ui-strong">{text('LIST.SELECTED', { count })}</span>
-      {canArchive$.getValue() && (
-        <Button icon="archive" onPress={() => void archiveSelected()}>
-          {text('LIST.ARCHIVE')}
-        </Button>
-      )}
-      <span class="ui-push" />
-      <Button
-        kind="quiet"
-        icon="x"
-        label={text('LIST.CLEAR_SELECTION')}
-        onPress={() => selection$.setValue(noSelection)}
-      />
-    </>
-  )
   // A phone has room for the search only instead of the views.
   const isSearching$ = ObservableValue(false)
   function toggleSearch(): void {
@@ -157,55 +143,36 @@ const ListInView = component<ListInViewProps>('tavrikListInView', ({ list$, list
       />
     </span>
   )
-  const drawTabs = () => (
-    <Tabs value$={shownView$} label={text('LIST.VIEWS')}>
-      <Tab of="table" icon="table">
-        {text('LIST.TABLE')}
-      </Tab>
-    </Tabs>
-  )
-  const drawTools = () => (
-    <>
-      {!tavrikIsOnMobilePhone && <span class="ui-push" />}
-      {(!tavrikIsOnMobilePhone || isSearching$.getValue()) && drawSearch()}
-      {canCreate$.getValue() && (
-        <Button
-          kind="primary"
-          icon="plus"
-          class="tavrik-list-page__new"
-          aria-label={text('LIST.NEW', { name: nameOf(1) })}
-          onPress={() => newEntry$.setValue(peek(newEntry$) + 1)}
-        >
-          <span>{text('LIST.NEW', { name: nameOf(1) })}</span>
-        </Button>
-      )}
-    </>
-  )
-  const attributes = {
-    list$,
-    listElements$,
-    entries,
-    filterTree$,
-    view,
-    rights,
-    selection$,
-    archive,
-    newEntry$,
-    onClearFilter: () => searched$.setValue(''),
+  const name = () => nameInSentence(list$.getValue())
+  const drawTools = () => {
+    const { filters } = scope.service('UiVisibilityService').getUiVisibilityMap()
+    return (
+      <>
+        {!tavrikIsOnMobilePhone && <span class="ui-push" />}
+        {(!tavrikIsOnMobilePhone || isSearching$.getValue()) && drawSearch()}
+        {filters && <FilterButton list$={list$} listElements$={listElements$} />}
+        {rights.canCreate$.getValue() && (
+          <Button
+            kind="primary"
+            icon="plus"
+            class="tavrik-list-page__new"
+            aria-label={text('LIST.NEW', { name: name() })}
+            onPress={context.commands.createEntry}
+          >
+            <span>{text('LIST.NEW', { name: name() })}</span>
+          </Button>
+        )}
+      </>
+    )
   }
-
-  const count$ = scope.ComputedObservableValue(() =>
-    countSelected(selection$.getValue(), entries.entries$.getValue().length),
-  )
-  const showsTabs = () =>
-    !count$.getValue() && !isSearching$.getValue() && scope.service('UiVisibilityService').getUiVisibilityMap().views
+  const showsTabs = () => !isSearching$.getValue() && scope.service('UiVisibilityService').getUiVisibilityMap().views
 
   return () => (
     <>
-      <TavPortal to={navigationBarRegions.tabSelection}>{() => showsTabs() && drawTabs()}</TavPortal>
-      <TavPortal to={navigationBarRegions.viewSpecific}>
-        {() => (count$.getValue() ? drawSelectionTools(count$.getValue()) : drawTools())}
+      <TavPortal to={navigationBarRegions.tabSelection}>
+        {() => showsTabs() && <ViewTabs views$={views$} view={view} />}
       </TavPortal>
+      <TavPortal to={navigationBarRegions.viewSpecific}>{drawTools}</TavPortal>
       {tavrikIsOnMobilePhone && (
         <TavPortal to={navigationBarRegions.resourceSpecific}>
           {() => (
@@ -219,9 +186,7 @@ const ListInView = component<ListInViewProps>('tavrikListInView', ({ list$, list
           )}
         </TavPortal>
       )}
-      <Loaded of={entries.loading}>
-        {() => <DynamicComponent component="tavrik-table-view" attributes={attributes} />}
-      </Loaded>
+      <ListViewContainer context={context} />
     </>
   )
 })

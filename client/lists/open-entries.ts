@@ -56,11 +56,13 @@ async function* readPages(scope: Scope, ask: Ask): AsyncIterable<ListEntry[]> {
   }
 }
 
+/** `onReloadNeeded`: for a screen that decides itself when too much has changed to name it. */
 export function openEntries(
   scope: Scope,
   store: Pick<Services['TavrikStore'], 'entries'>,
   listId: number,
   question$: Observable<EntryQuestion>,
+  onReloadNeeded: (reload: () => void) => Stop = store.entries({ listId }).onReloadNeeded,
 ): OpenEntries {
   const accessor = store.entries({ listId })
   const entries$ = ObservableValue<readonly ListEntry[]>([])
@@ -182,7 +184,7 @@ export function openEntries(
       hear([...added, ...changed], [...removed, ...deleted]),
     ),
   )
-  scope.own(accessor.onReloadNeeded(reload))
+  scope.own(onReloadNeeded(reload))
   scope.own(question$.onChange(arrange))
 
   return {

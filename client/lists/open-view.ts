@@ -12,20 +12,22 @@ export type ElementConfig = ReturnType<ListView['getElementConfig']>
 export const elementConfigOf = (settings: ViewSettings, { uuid }: Pick<ListElement, 'uuid'>): ElementConfig =>
   (settings[uuid] ?? {}) as ElementConfig
 
-export function openView(scope: Scope, list: List): Load<ListView> {
-  const [store, ViewModel, appConfig] = [
-    scope.service('TavrikStore'),
-    scope.service('ViewModel'),
-    scope.service('appConfig'),
-  ]
+/** `prepare`: what has to be known besides before the view opens. */
+export function openView<Prepared>(
+  scope: Scope,
+  list: List,
+  prepare: (view: ListView) => Promise<Prepared>,
+): Load<Prepared> {
+  const store = scope.service('TavrikStore')
+  const ViewModel = scope.service('ViewModel')
+  const appConfig = scope.service('appConfig')
   const { state$ } = scope.service('TavrikUrlService')
   const named$ = scope.ComputedObservableValue(() => (state$.getValue()?.params.v ?? undefined) as string | undefined, {
     distinctUntilChanged: true,
   })
   return load(scope, [named$], async similarViewAllId => {
     const wish = appConfig.getInContext('loadPreferredListViewParams', { list, similarViewAllId })
-    return new ViewModel(
-      await store.listViews({ listId: list.id as number }).loadPreferred(wish ?? { similarViewAllId }),
-    )
+    const view = await store.listViews({ listId: list.id as number }).loadPreferred(wish ?? { similarViewAllId })
+    return prepare(new ViewModel(view))
   })
 }

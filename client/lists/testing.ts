@@ -1,8 +1,10 @@
 /** A working list for tests: it keeps its entries in memory, tells every change, and can be told to misbehave. */
-import { type Services, TavrikChangeCallbackMixin } from '#client/core'
+import { xor } from 'es-toolkit'
+import { ObservableValue, type Services, TavrikChangeCallbackMixin } from '#client/core'
 import type { EntryValues, ListEntry, NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
+import type { ListSelection, ListViewContext } from './views/define-list-view'
 
 export const listId = 1
 export const aList = (values: Partial<List> = {}): List => ({
@@ -86,4 +88,49 @@ export function fakeStore(given: readonly ListEntry[] = []) {
     },
   } as unknown as Services['TavrikStore']
   return { store, faults, entries, change, entry, askForReload: reloads.triggerChange }
+}
+
+function fakeSelection(): ListSelection {
+  const uuids$ = ObservableValue<readonly string[]>([])
+  return {
+    isSelected: uuid => uuids$.getValue().includes(uuid),
+    areAllSelected: () => false,
+    count: () => uuids$.getValue().length,
+    toggle: (...uuids) => uuids$.setValue(xor(uuids$.getValue(), uuids)),
+    select: uuids => uuids$.setValue(uuids),
+    selectAll() {},
+    clear: () => uuids$.setValue([]),
+    isModeActive: () => false,
+  }
+}
+
+/** What a view is given by the list around it. `press` is the button that makes a new entry. */
+export function fakeContext(
+  given: Pick<ListViewContext, 'view'> & Partial<ListViewContext>,
+  { store }: ReturnType<typeof fakeStore>,
+) {
+  let press = () => {}
+  const yes$ = ObservableValue(true)
+  const context: ListViewContext = {
+    list$: ObservableValue(aList()),
+    listElements$: ObservableValue([]),
+    filterTree$: ObservableValue(null),
+    selection: fakeSelection(),
+    rights: { canCreate$: yes$, canEdit$: yes$, canArchive$: yes$ },
+    commands: {
+      createEntry: () => press(),
+      onCreateEntry(create) {
+        press = create
+        return () => {}
+      },
+      openEntry: undefined,
+      archive: async () => {},
+      clearFilter() {},
+      onReloadNeeded: reload => store.entries({ listId }).onReloadNeeded(reload),
+      setVisibleEntries() {},
+      setCounts() {},
+    },
+    ...given,
+  }
+  return context
 }

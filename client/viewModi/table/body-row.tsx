@@ -1,7 +1,6 @@
 import type { RefCallback } from 'preact'
 import { fieldViewOf } from '#client/controls'
 import { component, type Observable, text } from '#client/core'
-import { isSelected } from '#client/lists'
 import { Count, classes, Dot, Icon, TaskCheckbox } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { Category } from '#contract/lists'
@@ -26,7 +25,7 @@ export const BodyRow = component<BodyRowProps>(
   'tavrikTableViewBodyRow',
   ({ row$, columns$, table$, placed }, scope) => {
     const table = table$.getValue()
-    const { cellContext$, taskData$, list$, mainCell$, selection$ } = table
+    const { cellContext$, taskData$, list$, mainCell$, selection } = table
     // What reads it goes only with the next drawing: until then it keeps the entry that was here.
     let last: ListEntry | undefined
     const entry$ = scope.ComputedObservableValue(() => {
@@ -40,7 +39,7 @@ export const BodyRow = component<BodyRowProps>(
       return cell?.rowKey === row$.getValue().key ? cell.columnKey : undefined
     })
     const isSelected$ = scope.ComputedObservableValue(
-      () => row$.getValue().type === 'entryRow' && isSelected(selection$.getValue(), row$.getValue().key),
+      () => row$.getValue().type === 'entryRow' && selection.isSelected(row$.getValue().key),
     )
     const place = (element: HTMLElement | null) => placed(element)
     const markOf = (columnKey: string) => {

@@ -18,7 +18,7 @@ const step = 40
 /** One cell of the header: selects all, or says what its column holds and what can be done with it. */
 export const ColumnHeader = component<ColumnHeaderProps>('tavrikTableViewColumnHeader', ({ column$, table$ }) => {
   const table = peek(table$)
-  const { settings$, selection$, saveSettings, view } = table
+  const { settings$, selection, saveSettings, view } = table
   const orderOf = ({ id }: ListElement) =>
     ((settings$.getValue().orderBy ?? []) as OrderCriterion[]).find(({ elementId }) => elementId === id)?.direction
 
@@ -72,15 +72,15 @@ export const ColumnHeader = component<ColumnHeaderProps>('tavrikTableViewColumnH
     const column = column$.getValue()
     const { element, look, style } = column
     if (!element) {
-      const { isAll, uuids } = selection$.getValue()
+      const count = selection.count()
       return (
         <div class={look} style={style} {...is.columnHeader()}>
           <input
             type="checkbox"
             class="ui-check"
             aria-label={text('TABLE_VIEW.SELECT_ALL')}
-            checked={isAll && uuids.size === 0}
-            indeterminate={uuids.size > 0}
+            checked={count > 0 && selection.areAllSelected()}
+            indeterminate={count > 0 && !selection.areAllSelected()}
             onChange={table.toggleAll}
           />
         </div>

@@ -14,18 +14,10 @@ import {
   tavrikIsOnMobilePhone,
   text,
 } from '#client/core'
-import {
-  type EntryRights,
-  everything,
-  type ListView,
-  nameInSentence,
-  noSelection,
-  type OpenEntries,
-  type ViewSettings,
-} from '#client/lists'
+import { type ListViewContext, nameInSentence, type OpenEntries, type ViewSettings } from '#client/lists'
 import { nativeScrolling } from '#client/ui'
 import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
-import type { List, ListElement } from '#contract/lists'
+import type { ListElement } from '#contract/lists'
 import { getTaskData } from '#shared/tasks/tasks'
 import { createUUID } from '#shared/utils/random'
 import { catchTyping } from './catch-typing'
@@ -33,18 +25,6 @@ import { type Cell, type Move, moveCell } from './cell-moves'
 import { buildColumns, countFrozenColumns, type TableViewColumn } from './columns'
 import { buildFilterForGroup, canGroupBy, groupEntries, rootGroupKey } from './groups'
 import { buildBodyRows, type EntryRow, frameRows, makeFlatRows, makeFrameRow, type TableRows } from './rows'
-
-export interface TableInputs {
-  list$: Observable<List>
-  listElements$: Observable<readonly ListElement[]>
-  entries: OpenEntries
-  filterTree$: Observable<FilterTree | null>
-  view: ListView
-  rights: EntryRights
-  selection$: ObservableValue<typeof noSelection>
-  /** Shows what the filter hides. */
-  onClearFilter: () => void
-}
 
 /** The sizes that the page's style sheet gives rows, which grow on touch screens. */
 const tokenOf = (name: string) => Number.parseFloat(getComputedStyle(document.body).getPropertyValue(name))
@@ -59,10 +39,8 @@ interface GroupSettings extends ViewSettings {
 
 export type TableController = ReturnType<typeof makeTableController>
 
-export function makeTableController(
-  scope: Scope,
-  { list$, listElements$, entries, filterTree$, view, rights, selection$, onClearFilter }: TableInputs,
-) {
+export function makeTableController(scope: Scope, context: ListViewContext, entries: OpenEntries) {
+  const { list$, listElements$, filterTree$, view, rights, selection, commands } = context
   const store = scope.service('TavrikStore')
   const { id } = peek(list$)
   const listId = id as number
@@ -260,7 +238,7 @@ export function makeTableController(
     )
     scope.own(stop)
     // A search can't be met by an entry that says nothing yet.
-    if (peek(rows$).placeOf(uuid) < 0 && filter) onClearFilter()
+    if (peek(rows$).placeOf(uuid) < 0 && filter) commands.clearFilter()
   }
 
   function saveSettings(settings: GroupSettings): void {
@@ -274,7 +252,7 @@ export function makeTableController(
     view,
     rights,
     entries,
-    selection$,
+    selection,
     cellContext$,
     taskData$,
     rows$,
@@ -313,7 +291,7 @@ export function makeTableController(
           filterTree: peek(filterTree$) as never,
         }),
       ),
-    toggleAll: () => selection$.setValue(peek(selection$).isAll ? noSelection : everything),
+    toggleAll: () => (selection.areAllSelected() ? selection.clear() : selection.selectAll()),
     toggleGroup(groupKey: string) {
       const collapsed = new Set(peek(settings$).collapsedGroupKeys)
       if (!collapsed.delete(groupKey)) collapsed.add(groupKey)

@@ -6,11 +6,8 @@ import controlTexts from '#localization/en/controls.json'
 import coreTexts from '#localization/en/core.json'
 import uiTexts from '#localization/en/ui.json'
 import tableTexts from '#localization/en/viewModi.json'
-import { compileOrder } from '#shared/sorting/entry-order'
 import { drawn, pageServices, painted, show } from '../../core/testing'
-import { noSelection } from '../../lists/entry-selection'
-import { openEntries } from '../../lists/open-entries'
-import { aField, aList, anEntry, fakeStore, listId } from '../../lists/testing'
+import { aField, anEntry, fakeContext, fakeStore, listId } from '../../lists/testing'
 import { fakeViews } from '../../store/view-model/testing'
 import { withDialogs } from '../../ui/dialog/testing'
 import '../../ui/styles/layers.css'
@@ -29,22 +26,12 @@ async function open(names = ['Logo', 'Label', 'Box']) {
   application.add([toasts, virtual])
   application.provide('TavrikStore', fake.store)
   const scope = applicationScope(application)
-  const question = { orderBy: null, order: compileOrder(null, { listElements: fields }), isWanted: () => true }
-  const inputs = {
-    list$: ObservableValue(aList()),
-    listElements$: ObservableValue(fields),
-    entries: openEntries(scope, fake.store, listId, ObservableValue(question)),
-    filterTree$: ObservableValue(null),
-    view: new (fakeViews().ViewModel)({ listId, uuid: 'table', name: 'Table', type: 0 }),
-    rights: { canCreate$: ObservableValue(true), canEdit$: ObservableValue(true), canArchive$: ObservableValue(true) },
-    selection$: ObservableValue(noSelection),
-    newEntry$: ObservableValue(0),
-    archive: () => {},
-    onClearFilter: () => {},
-  }
+  application.provide('AuthenticationService', { currentUser$: ObservableValue(null) } as never)
+  const view = new (fakeViews().ViewModel)({ listId, uuid: 'table', name: 'Table', type: 0 })
+  const context = fakeContext({ view, listElements$: ObservableValue(fields) }, fake)
   const place = show(
     <div style={{ display: 'flex', height: '300px' }}>
-      <TableView {...inputs} />
+      <TableView context={context} />
     </div>,
     scope,
   )
@@ -58,7 +45,7 @@ async function open(names = ['Logo', 'Label', 'Box']) {
   }
   const mainCell = () => place.querySelector('[role=gridcell][aria-selected=true]')
   const where = () => [mainCell()?.getAttribute('entry-uuid'), mainCell()?.getAttribute('data-column')].join(' ')
-  return { ...fake, stored: fake.entries, ...inputs, application, place, cell, editor, edit, where }
+  return { ...fake, stored: fake.entries, application, place, cell, editor, edit, where }
 }
 
 test.each([
@@ -71,7 +58,7 @@ test.each([
   await userEvent.keyboard(keys)
   await expect.poll(where).toBe(next)
   expect(editor()).toBeNull()
-  expect((entries.find('Logo') as EntryValues).title_text).toBe(title)
+  expect((entries.get('Logo') as EntryValues).title_text).toBe(title)
 })
 
 test('by the keyboard alone: walk, type over a number, tick a box, and add an entry at the end', async () => {
@@ -86,12 +73,8 @@ test('by the keyboard alone: walk, type over a number, tick a box, and add an en
   await expect.poll(() => editor()?.value).toBe('')
   await userEvent.keyboard('Bag{Enter}')
   await expect.poll(() => place.textContent).toContain('Bag')
-  const values = (uuid: string) => entries.find(uuid) as EntryValues
-  expect([values('Label').hours_number, values('Box').ok_checked, peek(entries.entries$).length]).toEqual([
-    7.5,
-    true,
-    4,
-  ])
+  const values = (uuid: string) => entries.get(uuid) as EntryValues
+  expect([values('Label').hours_number, values('Box').ok_checked, entries.size]).toEqual([7.5, true, 4])
 })
 
 test('what others do moves neither the row that somebody edits nor what is typed there', async () => {
@@ -123,7 +106,7 @@ test('a text that could not be saved stays readable, and can be saved again', as
   faults.save = undefined
   peek(toasts$)[0]?.onCustomButtonClicked?.(new MouseEvent('click'), peek(toasts$)[0] as never)
   await drawn()
-  expect((entries.find('Logo') as EntryValues).title_text).toBe('Hard work')
+  expect((entries.get('Logo') as EntryValues).title_text).toBe('Hard work')
 })
 
 test('a wrong number is kept until it is put right', async () => {
@@ -132,5 +115,5 @@ test('a wrong number is kept until it is put right', async () => {
   await userEvent.keyboard('1..2{Enter}')
   expect([editor()?.value, editor()?.ariaInvalid]).toEqual(['1..2', 'true'])
   await userEvent.keyboard('{Backspace}{Backspace}5{Enter}')
-  await expect.poll(() => (entries.find('Logo') as EntryValues).hours_number).toBe(1.5)
+  await expect.poll(() => (entries.get('Logo') as EntryValues).hours_number).toBe(1.5)
 })

@@ -1,11 +1,9 @@
 import './table-view.css'
 import type { TargetedKeyboardEvent, TargetedMouseEvent } from 'preact'
 import { fieldViewOf } from '#client/controls'
-import { component, directive, getLanguage, type Observable, type ObservableValue, peek, text } from '#client/core'
-import { type EntryRights, type EntrySelection, type ListView, type OpenEntries, toggle } from '#client/lists'
-import { Button, Empty, MenuDialog, type MenuItems, NothingFound, VirtualRows } from '#client/ui'
-import type { FilterTree, ListEntry } from '#contract/entries'
-import type { List, ListElement } from '#contract/lists'
+import { component, directive, getLanguage, peek, text } from '#client/core'
+import { type ListViewProps, type OpenEntries, openListEntries } from '#client/lists'
+import { Button, Empty, Loaded, MenuDialog, type MenuItems, NothingFound, VirtualRows } from '#client/ui'
 import { BodyRow } from './body-row'
 import type { Cell, Move } from './cell-moves'
 import { ColumnHeader } from './column-header'
@@ -13,21 +11,6 @@ import { resizable } from './resizing'
 import { is } from './roles'
 import { type ShownColumn, showColumns } from './shown-columns'
 import { makeTableController } from './table-controller'
-
-export interface TableViewProps {
-  list$: Observable<List>
-  listElements$: Observable<readonly ListElement[]>
-  entries: OpenEntries
-  filterTree$: Observable<FilterTree | null>
-  view: ListView
-  rights: EntryRights
-  selection$: ObservableValue<EntrySelection>
-  archive: (entries: readonly ListEntry[]) => void
-  /** Another value asks for a new entry. */
-  newEntry$: ObservableValue<number>
-  /** Shows what the filter hides. */
-  onClearFilter: () => void
-}
 
 const page = 12
 const moves: Readonly<Record<string, Move>> = {
@@ -40,33 +23,26 @@ const moves: Readonly<Record<string, Move>> = {
 }
 
 /** The entries of a list as rows, its fields as columns. */
-export const TableView = component<TableViewProps>('tavrikTableView', (props, scope) => {
-  const { archive } = props
-  const table = makeTableController(scope, {
-    list$: props.list$,
-    listElements$: props.listElements$,
-    filterTree$: props.filterTree$,
-    entries: peek(props.entries$),
-    view: peek(props.view$),
-    rights: peek(props.rights$),
-    selection$: props.selection$ as ObservableValue<EntrySelection>,
-    onClearFilter: props.onClearFilter,
-  })
-  const { scroller, rows$, mainCell$, selection$, entries } = table
+export const TableView = component<ListViewProps>('tavrikTableView', ({ context$ }, scope) => {
+  const context = peek(context$)
+  const entries = openListEntries(scope, context)
+  return () => <Loaded of={entries.loading}>{() => <Table context={context} entries={entries} />}</Loaded>
+})
+
+interface TableProps extends ListViewProps {
+  entries: OpenEntries
+}
+
+const Table = component<TableProps>('tavrikTable', ({ context$, entries$ }, scope) => {
+  const { list$, commands } = peek(context$)
+  const table = makeTableController(scope, peek(context$), peek(entries$))
+  const { scroller, rows$, mainCell$, selection, entries } = table
   const { canCreate$, canEdit$, canArchive$ } = table.rights
   const columns$ = showColumns(scope, table)
   const attach = directive((element: HTMLElement) => table.attach(element), resizable(scope, table))
   const dialogs = scope.service('TavrikUiDialogService')
   let lastSelected: string | undefined
-  function createAskedEntry(): void {
-    if (!peek(newEntry$)) return
-    newEntry$.setValue(0)
-    void table.createEntryInGroup()
-  }
-  const newEntry$ = props.newEntry$ as ObservableValue<number>
-  scope.own(newEntry$.onChange(createAskedEntry))
-  // The button stands in the bar before the table is there.
-  scope.after(0, createAskedEntry)
+  commands.onCreateEntry(() => void table.createEntryInGroup())
 
   // ---- What a press means
   const cellAt = (target: Element): Cell | undefined => {
@@ -82,15 +58,18 @@ export const TableView = component<TableViewProps>('tavrikTableView', (props, sc
     const between = Array.from({ length: to - from + 1 }, (_, index) => rows.at(from + index)).flatMap(row =>
       row?.type === 'entryRow' ? row.key : [],
     )
-    selection$.setValue(
-      toggle(peek(selection$), ...(isRange && from >= 0 ? between.filter(key => key !== lastSelected) : [rowKey])),
-    )
+    selection.toggle(...(isRange && from >= 0 ? between.filter(key => key !== lastSelected) : [rowKey]))
     lastSelected = rowKey
   }
   const openMenu = (rowKey: string, toggleElement: Element) => {
     const row = table.findEntryRow(rowKey)
     if (!row) return
     const items = (): MenuItems => [
+      commands.openEntry && {
+        title: text('TABLE_VIEW.OPEN'),
+        icon: 'arrows-diagonal',
+        onPress: () => commands.openEntry?.(row.entry),
+      },
       { title: text('TABLE_VIEW.SELECT'), icon: 'square-check', onPress: () => select(rowKey, false) },
       canCreate$.getValue() && {
         title: text('TABLE_VIEW.ADD_BELOW', { name: table.itemName() }),
@@ -103,7 +82,7 @@ export const TableView = component<TableViewProps>('tavrikTableView', (props, sc
         icon: 'archive',
         isDanger: true,
         keys: 'Del',
-        onPress: () => archive([row.entry]),
+        onPress: () => void commands.archive([row.entry]),
       },
     ]
     dialogs
@@ -172,7 +151,7 @@ export const TableView = component<TableViewProps>('tavrikTableView', (props, sc
     const entry = table.findEntryRow(rowKey)?.entry
     if (!entry || !peek(canArchive$)) return
     table.moveMainCell({ down: 1 })
-    archive([entry])
+    void commands.archive([entry])
   }
   /** Who comes with the keyboard stands on a cell at once. A press chooses its own. */
   const begin = ({ currentTarget }: FocusEvent) => {
@@ -201,7 +180,7 @@ export const TableView = component<TableViewProps>('tavrikTableView', (props, sc
       return (
         <NothingFound
           text={text('TABLE_VIEW.HIDDEN', { count: hidden, name: table.itemName(hidden) })}
-          onClear={props.onClearFilter}
+          onClear={commands.clearFilter}
         />
       )
     return (
@@ -230,7 +209,7 @@ export const TableView = component<TableViewProps>('tavrikTableView', (props, sc
         class="tavrik-table-view ui-table ui-scroll"
         role="grid"
         tabIndex={0}
-        aria-label={props.list$.getValue().name}
+        aria-label={list$.getValue().name}
         aria-rowcount={rows$.getValue().length}
         aria-colcount={table.columns$.getValue().length}
         aria-multiselectable="true"

@@ -1,0 +1,36 @@
+/** The search field of a list: one term on all fields, joined by AND to whatever else the filter asks. */
+import { filterOperators } from '#shared/constants/data-model/filters'
+import { ListFilter, ListFilterTermTreeNode } from './list-filter'
+import { anyElement, type FilterElement, type ListFilterTerm } from './list-filter-term'
+
+/** What the search field shows. */
+export const getSearchText = (filter: ListFilter | null): string => findSearchTerm(filter)?.text ?? ''
+
+/** Only a term that every entry has to meet is a search. */
+function findSearchTerm(filter: ListFilter | null): ListFilterTerm | undefined {
+  const root = filter?.termTree
+  const isJoined = root?.operator === filterOperators.AND || (root?.terms.length === 1 && !root.child)
+  return isJoined ? root?.terms.find(({ element, negated }) => element.id === anyElement.id && !negated) : undefined
+}
+
+/**
+ * Searches within a filter, and answers with the filter that is to be the current one. A saved filter stays as it was
+ * saved: its terms go on in one that nobody saved.
+ */
+export function searchInFilter(given: ListFilter, text: string, elements: readonly FilterElement[]): ListFilter {
+  if (getSearchText(given) === text) return given
+  const filter = given.isStatic
+    ? given
+    : ListFilter.deserializeFromJSON({ ...given.serializeToJSON(), id: undefined }, elements)
+  let term = findSearchTerm(filter)
+  if (!term) {
+    const { termTree } = filter
+    if (termTree.operator !== filterOperators.AND)
+      filter.termTree = new ListFilterTermTreeNode(filterOperators.AND, [], termTree)
+    term = filter.addTerm(anyElement)
+  }
+  term.text = text
+  term.active = text !== ''
+  if (filter === given) filter.filterCriteriaChanged()
+  return filter
+}

@@ -1,0 +1,77 @@
+/** Says above the entries what is left of them and why, for as long as a filter is on. */
+import './filter-bar.css'
+import { isEqual } from 'es-toolkit'
+import { component, type Observable, peek, text } from '#client/core'
+import { DefaultListFilter, getSearchText, type ListFilter } from '#client/filters'
+import { Button } from '#client/ui'
+import type { List, ListElement } from '#contract/lists'
+import { isFilterEmpty } from '#shared/filters/filter-tree'
+import type { ListView } from '../open-view'
+
+/** Terms beside the text of the search, which people see in its field. */
+export const countOwnTerms = (filter: ListFilter | null): number =>
+  filter ? filter.getTotal() - Number(getSearchText(filter) !== '') : 0
+
+interface FilterBarProps {
+  list$: Observable<List>
+  listElements$: Observable<readonly ListElement[]>
+  view: ListView
+}
+
+export const FilterBar = component<FilterBarProps>('tavrikFilterBar', ({ list$, view$ }, scope) => {
+  const collection = scope.service('CollectionService')
+  const users = scope.service('AuthenticationService')
+  const { getTranslateValues } = scope.service('AppRules')
+  const { hasPermissionsInResource } = scope.service('UserAccessService')
+  const filter$ = scope.ComputedObservableValue(() => collection.getFilterFor({ listId: list$.getValue().id }))
+  const criteria$ = scope.ComputedObservableValue(() => filter$.getValue()?.buildFilterCriteria() ?? null, {
+    distinctUntilChanged: true,
+  })
+
+  /** What the view opens with from now on. A saved filter stays one. */
+  function keepInView(filter: ListFilter): void {
+    const tree = filter.buildFilterCriteria()
+    const view = peek(view$)
+    const attached = filter.isStatic
+      ? { filter: isFilterEmpty(tree) ? null : tree, filterId: null }
+      : { filter: null, filterId: filter.id }
+    view.extendSettings(attached)
+    void view.save()
+  }
+  function isKeptInView(filter: ListFilter): boolean {
+    const { filter: tree = null, filterId = null } = view$.getValue().settings$.getValue() as {
+      filter?: object | null
+      filterId?: number | null
+    }
+    return filter.isStatic ? isEqual(tree, criteria$.getValue()) : filterId === filter.id
+  }
+  const clear = () =>
+    collection.setFilter(DefaultListFilter({ currentUser: peek(users.currentUser$), list: peek(list$) }))
+
+  return () => {
+    const filter = filter$.getValue()
+    const { filters: isWanted } = scope.service('UiVisibilityService').getUiVisibilityMap()
+    if (!filter || !isWanted || !countOwnTerms(filter)) return null
+    const counts = { filteredCount: collection.countFilteredEntries(), count: collection.countEntries() }
+    const canKeep =
+      !users.isGuest() && hasPermissionsInResource({ listId: list$.getValue().id, permissions: ['updateListViews'] })
+    return (
+      <div class="tavrik-filter-bar">
+        <span class="tavrik-filter-bar__count" role="status">
+          {text('FILTERED_ENTRIES_COUNT', { ...getTranslateValues({ list: list$.getValue() }), ...counts })}
+        </span>
+        <span class="tavrik-filter-bar__words ui-truncate" dir="auto">
+          {!filter.isStatic && filter.name}
+        </span>
+        {canKeep && !isKeptInView(filter) && (
+          <Button kind="quiet" size="s" onPress={() => keepInView(filter)}>
+            {text('FILTERS.KEEP_IN_VIEW')}
+          </Button>
+        )}
+        <Button kind="quiet" size="s" onPress={clear}>
+          {text('FILTERS.CLEAR')}
+        </Button>
+      </div>
+    )
+  }
+})

@@ -1,0 +1,53 @@
+import { component, type Observable, peek, text } from '#client/core'
+import type { ListFilter } from '#client/filters'
+import { Button, Count, type Dialog, type DialogName, DialogToggle, pathOfDialog } from '#client/ui'
+import type { List, ListElement } from '#contract/lists'
+import { countOwnTerms } from './filter-bar'
+
+interface FilterButtonProps {
+  list$: Observable<List>
+  listElements$: Observable<readonly ListElement[]>
+}
+
+/** What `SelectedFilterDialog` is given. */
+export interface SelectedFilterRequest {
+  list: List
+  listElements: readonly ListElement[]
+  filter: ListFilter
+  savedFilters$?: Observable<readonly ListFilter[]>
+  onFilterChanged: (filter: ListFilter) => void
+  offerToSaveFilter?: boolean
+}
+
+export const FilterButton = component<FilterButtonProps>('tavrikFilterButton', ({ list$, listElements$ }, scope) => {
+  const collection = scope.service('CollectionService')
+  const filters = scope.service('FilterDialogService')
+  const savedFilters$ = scope.ComputedObservableValue(() => collection.getSavedFilters() ?? [])
+  function opens(): Dialog<unknown> {
+    // The dialog shows them as they come.
+    void Promise.allSettled([filters.loadSavedFilters()])
+    const request: SelectedFilterRequest = {
+      list: peek(list$),
+      listElements: peek(listElements$),
+      filter: filters.getSelectedFilter() as ListFilter,
+      savedFilters$,
+      onFilterChanged: collection.setFilter,
+    }
+    return scope
+      .service('TavrikUiDialogService')
+      .createDialog('SelectedFilterDialog' as DialogName, request as never, { mode: 'dropdown' }) as Dialog<unknown>
+  }
+  if (!pathOfDialog('SelectedFilterDialog')) return () => null
+  return () => {
+    const filter = collection.getFilterFor({ listId: list$.getValue().id })
+    const count = countOwnTerms(filter)
+    return (
+      <DialogToggle opens={opens}>
+        <Button kind="quiet" icon="filter" aria-label={text('FILTERS.FILTER')}>
+          {filter?.isStatic === false ? filter.name : text('FILTERS.FILTER')}
+          {filter?.isStatic !== false && count > 0 && <Count value={count} />}
+        </Button>
+      </DialogToggle>
+    )
+  }
+})

@@ -1,0 +1,75 @@
+/** With which filter a view opens: its own, the one that somebody hands over, or the one that people see already. */
+import { isEqual } from 'es-toolkit'
+import { type Injector, peek, type Scope, ServicesContext, text } from '#client/core'
+import { DefaultListFilter, ListFilter } from '#client/filters'
+import type { List, ListElement } from '#contract/lists'
+import { type FilterTree, isFilterEmpty } from '#shared/filters/filter-tree'
+import type { ListView } from '../open-view'
+
+interface AttachedFilter {
+  /** The terms themselves, or a saved filter. */
+  filter?: FilterTree | null
+  filterId?: number | null
+}
+
+/** In milliseconds. */
+const decidingTime = 10_000
+
+/** Whether people see what the view brought with it, and no filter of their own. */
+export function isAttachedTo(view: Pick<ListView, 'settings'> | null, filter: ListFilter): boolean {
+  const { filter: tree, filterId } = (view?.settings ?? {}) as AttachedFilter
+  if (typeof filterId === 'number') return filterId === filter.id
+  return Boolean(tree) && filter.isStatic && isEqual(tree, filter.buildFilterCriteria())
+}
+
+const injectorOf = (scope: Scope) => scope.find(ServicesContext) as Injector
+
+export async function findInitialFilter(
+  scope: Scope,
+  { list, listElements, view }: { list: List; listElements: readonly ListElement[]; view: ListView },
+): Promise<ListFilter> {
+  const injector = injectorOf(scope)
+  const collection = injector.get('CollectionService')
+  const listId = list.id as number
+  const { filter: tree, filterId } = view.settings as AttachedFilter
+  const makeStatic = (filterTree: FilterTree) => ListFilter.deserializeFromJSON({ listId, filterTree }, listElements)
+  // What came with the view before stays there.
+  const open = collection.getFilterFor({ listId })
+  const own = open && !isAttachedTo(collection.getView(), open) ? open : null
+  const usual = () =>
+    own ?? DefaultListFilter({ currentUser: peek(injector.get('AuthenticationService').currentUser$), list })
+
+  if (tree) return makeStatic(tree)
+  if (typeof filterId === 'number') {
+    if (open?.id === filterId) return open
+    const saved = await injector
+      .get('TavrikStore')
+      .listFilters({ listId })
+      .load()
+      .catch(() => [])
+    const stored = saved.find(({ id }) => id === filterId)
+    return stored ? ListFilter.deserializeFromJSON(stored, listElements) : usual()
+  }
+  const handedOver = peek(injector.get('TavrikUrlService').state$).params.filter as FilterTree | null | undefined
+  return handedOver && !isFilterEmpty(handedOver) ? makeStatic(handedOver) : usual()
+}
+
+/** A view that brings another filter takes the place of what people had filtered by, so they can have that back. */
+export function showInitialFilter(scope: Scope, next: ListFilter, formerView: ListView | null): void {
+  const collection = scope.service('CollectionService')
+  const before = collection.getFilterFor({ listId: next.listId })
+  collection.setFilter(next)
+  if (!before || before === next || isAttachedTo(formerView, before)) return
+  const criteria = before.buildFilterCriteria()
+  if (isFilterEmpty(criteria) || isEqual(criteria, next.buildFilterCriteria())) return
+  scope.service('ToastService').create({
+    type: 'success',
+    title: text('ACTIVATED_DEFAULT_FILTER'),
+    message: text('ACTIVATED_DEFAULT_FILTER_DESCRIPTION'),
+    showOkayButton: true,
+    showCustomButton: true,
+    customButtonText: text('RICH_TEXT_EDITOR.BUTTON_BAR.UNDO'),
+    onCustomButtonClicked: () => collection.setFilter(before),
+    timeout: decidingTime,
+  })
+}

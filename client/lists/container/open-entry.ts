@@ -1,0 +1,82 @@
+/**
+ * The entry that the address names, beside the list.
+ * Always true: of two that are asked for in a row the later one is shown, however long the first takes.
+ */
+import { type Observable, peek, type Scope, text } from '#client/core'
+import { describeError } from '#client/shell'
+import type { Dialog } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import type { List } from '#contract/lists'
+import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
+import { TavrikError } from '#shared/errors/errors'
+import { normalizeStringForLink } from '#shared/text/link'
+
+const onExit = 'list.entry:onExit'
+
+/** `isShownByView$`: the view shows open entries itself. */
+export function showOpenEntry(scope: Scope, list$: Observable<List>, isShownByView$: Observable<boolean>): void {
+  const urls = scope.service('TavrikUrlService')
+  const store = scope.service('TavrikStore')
+  const bus = scope.service('ApplicationEventBus')
+  const listId = peek(list$).id as number
+  const entryAllId$ = scope.ComputedObservableValue(() => {
+    const { name, params } = urls.state$.getValue()
+    return name === urls.getEntryStateName() ? (params.entryAllId as string) : undefined
+  })
+  let latest = 0
+  let dialog: Dialog<unknown> | undefined
+  const close = () => {
+    void dialog?.cancel(onExit)
+    dialog = undefined
+  }
+
+  async function open(listEntry: ListEntry, question: number): Promise<void> {
+    const made = await scope.service('EntryService').getEntryDetailsDialog({ list: peek(list$), listEntry })
+    if (question !== latest || scope.isEnded) return
+    close()
+    dialog = made
+    await made.open({
+      dockableAs: 'entryDetails',
+      preferredDockMode: 'outerRight',
+      // It goes when the address names no entry any more, not with the change of state that brings it.
+      shouldCloseOnStateChange: () => false,
+      onClosingAnimationComplete(reason) {
+        if (reason !== onExit && reason !== reasonsToCloseDialog.stateChange) void urls.goToViewState()
+      },
+    })
+  }
+
+  async function enter(entryAllId: string): Promise<void> {
+    const question = ++latest
+    const listEntry = await store.entries({ listId }).loadEntryUsingAllId({ listEntryAllId: entryAllId })
+    if (question !== latest || scope.isEnded) return
+    bus.emit('tavrik-entry-opened', { list: peek(list$), listEntry })
+    // It ends by being closed; and where it can't be made, the list is of use all the same.
+    if (!peek(isShownByView$)) void Promise.allSettled([open(listEntry, question)])
+    const entryName = normalizeStringForLink(listEntry.displayString ?? '')
+    await urls.goToState({ name: '.', params: { entryName }, options: { location: 'replace' } })
+  }
+
+  function tellMissing(error: unknown): void {
+    if (scope.isEnded) return
+    scope
+      .service('ToastService')
+      .error(text('LIST.ENTRY_NOT_OPENED'), { message: describeError(TavrikError.from(error)) })
+    void urls.goToViewState({ options: { location: 'replace' } })
+  }
+
+  function leave(): void {
+    latest++
+    close()
+    bus.emit('tavrik-entry-closed')
+  }
+  scope.own(
+    entryAllId$.stream((entryAllId, before) => {
+      if (entryAllId === undefined) return before === undefined ? undefined : leave()
+      const question = latest + 1
+      enter(entryAllId).catch(error => question === latest && tellMissing(error))
+      return undefined
+    }),
+  )
+  scope.own(() => peek(entryAllId$) !== undefined && leave())
+}

@@ -1,0 +1,290 @@
+/**
+ * `BulkOperationService`: one change of many entries of a list, as one action. People are asked before, and see that it runs.
+ * The entries are the selected ones, those that are named, or all that pass a filter but those named.
+ * Always true: an empty selection changes nothing.
+ */
+import { type Injector, text } from '#client/core'
+import { ListFilter } from '#client/filters'
+import type { DialogName } from '#client/ui'
+import type { FilterTree } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import {
+  type Elementcategory,
+  elementcategoriesById,
+  elementcategoriesByName,
+  type FieldTypeId,
+  type FieldTypeName,
+} from '#shared/elements/element-categories'
+import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
+import { nameInSentence } from '../name-in-sentence'
+
+export type BulkOperationService = ReturnType<typeof makeBulkOperationService>
+
+declare module '#client/core' {
+  interface Services {
+    BulkOperationService: BulkOperationService
+  }
+}
+
+/** What becomes of the values that the entries have. */
+export const BulkOperationModi = { set: 'set', add: 'add', remove: 'remove', replace: 'replace' } as const
+export type BulkOperationModus = keyof typeof BulkOperationModi
+
+type AnyFilter = ListFilter | FilterTree | null
+
+/** What `SetValueDialog` answers with. */
+export interface ChosenValue {
+  mode: BulkOperationModus
+  listElement: ListElement
+  /** With "replace": the value that is looked for. */
+  value: unknown
+  replaceWith?: unknown
+}
+export interface SetValueRequest {
+  list: List
+  /** The fields to choose from. */
+  listElements: readonly ListElement[]
+  selectedListElement?: ListElement
+  filteredItemCount: number
+  /** 0 where the change means everything that passes the filter. */
+  numberOfSelectedListEntries: number
+  /** Without it the question has to say that nothing brings the old values back. */
+  canBeUndone?: boolean
+}
+
+interface ValueChange {
+  list: List
+  listElement: ListElement
+  bulkOperationMode: BulkOperationModus
+  valueToSet: unknown
+  valueToReplace?: unknown
+  filter: AnyFilter
+  returnLimit?: number
+  useSelection?: boolean
+}
+interface ValueQuestion {
+  list: List
+  filter: AnyFilter
+  listEntriesFilteredTotal: number
+  availableListElementsInDialog: readonly ListElement[]
+  selectedListElementInDialog?: ListElement
+  elementcategories?: readonly Pick<Elementcategory, 'id'>[]
+  useSelection?: boolean
+}
+interface Chosen {
+  list: List
+  listEntryUuids: readonly string[]
+  filter: AnyFilter
+}
+interface Counted extends Chosen {
+  /** How many entries that are. */
+  count: number
+}
+
+const supportedTypes: ReadonlySet<FieldTypeName> = new Set([
+  ...(['Textfield', 'Number', 'Categories', 'References', 'Checkbox'] as const),
+  ...(['Link', 'Persons', 'Date', 'Subentries'] as const),
+])
+/** The store takes back no more changes than these at once. */
+const maxUndoableEntries = 1000
+
+const treeOf = (filter: AnyFilter): FilterTree | null =>
+  filter instanceof ListFilter ? filter.buildFilterCriteria() : filter
+const asStored = (value: unknown) => (value instanceof Date ? value.toISOString() : value)
+const listIdOf = ({ id }: List) => id as number
+
+export function makeBulkOperationService(injector: Injector) {
+  const store = injector.get('TavrikStore')
+  const toasts = injector.get('ToastService')
+  const confirms = injector.get('TavrikConfirmService')
+  const selection = injector.get('CollectionServiceSelectedEntries')
+  const collection = injector.get('CollectionService')
+
+  const doesElementSupportBulkOperations = ({ element }: { element: ListElement }): boolean =>
+    !isEntryValueReadOnlyForElement(element) &&
+    supportedTypes.has(elementcategoriesById[element.elementcategory as FieldTypeId].name)
+
+  const openSetValueDialog = (request: SetValueRequest): Promise<ChosenValue> =>
+    injector
+      .get('TavrikUiDialogService')
+      .createDialog('SetValueDialog' as DialogName, request as never)
+      .open() as Promise<ChosenValue>
+
+  async function setValuesOfListEntriesViaFilter(change: ValueChange): Promise<unknown> {
+    const {
+      list,
+      listElement,
+      bulkOperationMode,
+      valueToSet,
+      valueToReplace,
+      returnLimit = 100,
+      useSelection = false,
+    } = change
+    const listId = listIdOf(list)
+    const selectAll = !useSelection || selection.getSelectAllFlag({ listId })
+    const listEntryUuids = useSelection ? selection.getSelectedListEntryUuids({ listId }) : []
+    if (!selectAll && !listEntryUuids.length) return undefined
+    const isReplacing = bulkOperationMode === 'replace'
+    const action = store.entries({ listId }).bulkAction({
+      listElementId: listElement.id as number,
+      listEntryUuids,
+      selectAll,
+      filter: treeOf(change.filter),
+      returnLimit,
+      bulkAction: bulkOperationMode,
+      value: asStored(isReplacing ? valueToReplace : valueToSet),
+      ...(isReplacing && { replaceWith: asStored(valueToSet) }),
+    })
+    return toasts.createSpinner(store.dispatch(action), { title: text('BULK_OPERATIONS.CHANGING_VALUES') })
+  }
+
+  async function openModalAndSetValues(question: ValueQuestion): Promise<unknown> {
+    const {
+      list,
+      availableListElementsInDialog: listElements,
+      listEntriesFilteredTotal,
+      elementcategories,
+      useSelection = false,
+    } = question
+    const selectedListElement = question.selectedListElementInDialog ?? listElements.find(({ isPrimary }) => isPrimary)
+    if (elementcategories?.every(({ id }) => id !== selectedListElement?.elementcategory)) throw undefined
+    const listId = listIdOf(list)
+    const filter = treeOf(question.filter)
+    const count = useSelection
+      ? selection.countSelectedListEntries({ listId, filteredCount: listEntriesFilteredTotal })
+      : listEntriesFilteredTotal
+    if (!count) return undefined
+    const isNamed = useSelection && !selection.getSelectAllFlag({ listId })
+    const { mode, listElement, value, replaceWith } = await openSetValueDialog({
+      list,
+      listElements,
+      selectedListElement,
+      filteredItemCount: listEntriesFilteredTotal,
+      numberOfSelectedListEntries: useSelection ? count : 0,
+      canBeUndone: count <= maxUndoableEntries && (isNamed || (await store.isListAvailableOffline({ listId }))),
+    })
+    const values = mode === 'replace' ? { valueToReplace: value, valueToSet: replaceWith } : { valueToSet: value }
+    return setValuesOfListEntriesViaFilter({
+      list,
+      listElement,
+      filter,
+      bulkOperationMode: mode,
+      useSelection,
+      ...values,
+    })
+  }
+
+  async function deprecateListEntriesViaFilter(
+    given: Chosen & { listElements: readonly ListElement[]; shouldDeleteAll: boolean; count?: number },
+  ) {
+    const { list, listElements, listEntryUuids, shouldDeleteAll, filter } = given
+    // With the flag the named ones are those that stay.
+    const count =
+      given.count ??
+      (shouldDeleteAll ? collection.countFilteredEntries() - listEntryUuids.length : listEntryUuids.length)
+    if (!shouldDeleteAll && !listEntryUuids.length) return undefined
+    const entryNamePlural = nameInSentence(list, 2)
+    const tree = treeOf(filter)
+    await confirms.confirmDeprecateListEntries({ entryNamePlural })
+    const hasReferences = listElements.some(
+      ({ elementcategory }) => elementcategory === elementcategoriesByName.References.id,
+    )
+    const question = { list, listEntriesTotal: count }
+    const removeEntriesFromReferences =
+      hasReferences &&
+      (await injector.get('EntryService').openDeprecationConfirmationForEntriesContainingReferences(question))
+    const deprecatedAt = new Date().toISOString()
+    const action = store.entries({ listId: listIdOf(list) }).deprecate({
+      listEntryUuids: [...listEntryUuids],
+      shouldDeleteAll,
+      filter: tree,
+      removeEntriesFromReferences,
+      deprecatedAt,
+    })
+    return toasts.createSpinner(store.dispatch(action), {
+      title: text('LIST_ENTRIES.DEPRECATING_ENTRIES', { entryNamePlural }),
+    })
+  }
+
+  return {
+    doesElementSupportBulkOperations,
+    openSetValueDialog,
+    setValuesOfListEntriesViaFilter,
+    openModalAndSetValues,
+
+    /** Of the open list. Without a field the dialog begins with the title. */
+    async openBulkActionModalForSelectedEntries(selectedListElementInDialog?: ListElement): Promise<unknown> {
+      const list = collection.getList()
+      if (!list) return undefined
+      return openModalAndSetValues({
+        list,
+        filter: collection.getFilter(),
+        listEntriesFilteredTotal: collection.countFilteredEntries(),
+        availableListElementsInDialog: collection.getElements() ?? [],
+        selectedListElementInDialog,
+        useSelection: true,
+      })
+    },
+
+    deprecateListEntriesViaFilter,
+    async deprecateSelectedListEntries(): Promise<void> {
+      const list = collection.getList()
+      if (!list) return
+      const listId = listIdOf(list)
+      await deprecateListEntriesViaFilter({
+        list,
+        listElements: collection.getElements() ?? [],
+        listEntryUuids: selection.getSelectedListEntryUuids({ listId }),
+        shouldDeleteAll: selection.getSelectAllFlag({ listId }),
+        filter: collection.getFilter(),
+        count: selection.countSelectedListEntries({ listId }),
+      })
+      selection.resetSelection({ listId })
+    },
+
+    /** For good. */
+    async deleteListEntriesViaFilter({
+      list,
+      listEntryUuids,
+      shouldDeleteAll,
+      filter,
+      count,
+    }: Counted & { shouldDeleteAll: boolean }) {
+      const entryNamePlural = nameInSentence(list, 2)
+      const tree = treeOf(filter)
+      await confirms.confirmDelete({
+        title: text('LIST_ENTRIES.DELETE_ENTRIES', { entryName: nameInSentence(list, count), count }),
+        text: text('LIST_ENTRIES.CONFIRM_DELETION', { entryNamePlural }),
+      })
+      const action = store
+        .entries({ listId: listIdOf(list) })
+        .delete({ listEntryUuids: [...listEntryUuids], shouldDeleteAll, filter: tree })
+      return toasts.createSpinner(store.dispatch(action), {
+        title: text('LIST_ENTRIES.DELETING_ENTRIES', { entryNamePlural }),
+      })
+    },
+
+    async restoreListEntriesViaFilter({
+      list,
+      listEntryUuids,
+      shouldRestoreAll,
+      filter,
+      count,
+    }: Counted & { shouldRestoreAll: boolean }) {
+      const entryNamePlural = nameInSentence(list, 2)
+      const tree = treeOf(filter)
+      await confirms.confirm({
+        title: text('LIST_ENTRIES.RESTORE_ENTRIES', { entryName: nameInSentence(list, count), count }),
+        text: text('LIST_ENTRIES.CONFIRM_RESTORE', { entryNamePlural }),
+        okButtonText: text('BUTTONS.RESTORE'),
+        okButtonClass: 'tavrik-button--primary',
+      })
+      const action = store
+        .entries({ listId: listIdOf(list) })
+        .restore({ listEntryUuids: [...listEntryUuids], shouldRestoreAll, filter: tree })
+      return toasts.createSpinner(store.dispatch(action), {
+        title: text('LIST_ENTRIES.RESTORING_ENTRIES', { entryNamePlural }),
+      })
+    },
+  }
+}

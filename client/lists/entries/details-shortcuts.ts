@@ -1,0 +1,59 @@
+/** The keys of an open entry: to the next one, beside the page or over it, onto paper. Files that are pasted join the entry. */
+import { type Observable, peek, type Scope, tavrikIsOnMobile } from '#client/core'
+import { type DialogHandle, type DialogName, pastedFiles, pathOfDialog, TavrikShortcutLogic } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import type { List } from '#contract/lists'
+
+interface ShortcutParameters {
+  $dialog: Pick<DialogHandle<unknown>, 'docked$' | 'dock' | 'undock'>
+  list$: Observable<List>
+  listEntry$: Observable<ListEntry>
+  uploadFilesForEntry?: (files: File[]) => unknown
+}
+
+let count = 0
+
+/** Ends with the scope of the dialog. */
+export function setupEntryDetailsDialogShortcuts(scope: Scope, parameters: ShortcutParameters): void {
+  if (tavrikIsOnMobile) return
+  const { $dialog, list$, listEntry$, uploadFilesForEntry } = parameters
+  const dialogs = scope.service('TavrikUiDialogService')
+
+  function switchEntry(direction: number): void {
+    if (peek($dialog.docked$)) return
+    const { getNextEntry, getPreviousEntry } = scope.service('CollectionService')
+    const entry = (direction > 0 ? getNextEntry : getPreviousEntry)(peek(listEntry$))
+    if (entry) void scope.service('TavrikUrlService').goToEntryState({ entryAllId: entry.shortId ?? entry.uuid })
+  }
+  function print(): void {
+    if (!pathOfDialog('PrintEntryDialog')) return
+    const input = { list: peek(list$), listEntry: peek(listEntry$) }
+    void dialogs.createDialog('PrintEntryDialog' as DialogName, input as never).open()
+  }
+
+  const keys = TavrikShortcutLogic(scope, {
+    accessId: `entry-details-${++count}`,
+    getScopeName: () => 'detailsViewPopupOrModalScope',
+    onShortcut(action, event) {
+      if (action.type === 'SWITCH_ITEM') return switchEntry(action.direction)
+      event.preventDefault()
+      if (action.type === 'PRINT_ENTRY') print()
+      else if (action.type === 'TOGGLE_MODE') peek($dialog.docked$) ? $dialog.undock() : $dialog.dock()
+    },
+  })
+  keys.requestExclusiveKeyAccess()
+  // What floats over the page again is in front of it, and hears the keys before it.
+  scope.own(
+    $dialog.docked$.onChange(isDocked => {
+      if (isDocked) return
+      scope.after(0, () => {
+        keys.releaseExclusiveKeyAccess()
+        keys.requestExclusiveKeyAccess()
+      })
+    }),
+  )
+  scope.listen<ClipboardEvent>(document, 'paste', event => {
+    const files = pastedFiles(event)
+    if (files.length && uploadFilesForEntry && keys.hasKeyListenerAccess()) uploadFilesForEntry(files)
+  })
+}

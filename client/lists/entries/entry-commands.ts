@@ -1,0 +1,226 @@
+/**
+ * What can be done to entries: one table for the card, the selection, the shortcuts and the open entry. Each shows the rows
+ * that fit, and a row appears by itself when the dialog behind it exists.
+ */
+import { union } from 'es-toolkit'
+import { getListEntryNameForList, type Injector, text } from '#client/core'
+import { type Dialog, type DialogName, type IconName, type MenuItem, pathOfDialog } from '#client/ui'
+import type { EntryValues, FilterTree, ListEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
+import { nameInSentence } from '../name-in-sentence'
+
+/** The entries that a command is for: those named, or with the flag all that pass the filter but those named. */
+export interface EntryChoice {
+  list: List
+  listElements: readonly ListElement[]
+  listEntryUuids: readonly string[]
+  selectAll: boolean
+  filter: FilterTree | null
+  count: number
+  /** Where it is a single one that the screen knows. */
+  listEntry?: ListEntry
+  rights: { canCreate: boolean; canEdit: boolean; canArchive: boolean }
+}
+
+interface EntryCommand {
+  icon: IconName
+  title(choice: EntryChoice): string
+  keys?: string
+  isDanger?: true
+  isOffered(choice: EntryChoice, injector: Injector): boolean
+  /** Rejects when people turn away from its question. */
+  run(choice: EntryChoice, injector: Injector): Promise<unknown>
+}
+
+const listIdOf = ({ list }: EntryChoice) => list.id as number
+const isLive = ({ listEntry }: EntryChoice) => !listEntry?.deprecated_at
+const isOne = ({ count }: EntryChoice) => count === 1
+const subentriesFieldOf = ({ listElements }: EntryChoice) =>
+  listElements.find(({ elementcategory }) => elementcategory === elementcategoriesByName.Subentries.id)
+const plural = ({ list }: EntryChoice) => nameInSentence(list, 2)
+
+const openDialog = (injector: Injector, name: string, input: object): Promise<unknown> =>
+  (injector.get('TavrikUiDialogService').createDialog(name as DialogName, input as never) as Dialog<unknown>).open()
+
+const move =
+  (copyEntries: boolean) =>
+  (choice: EntryChoice, injector: Injector): Promise<unknown> => {
+    const { list, filter, selectAll: shouldMoveAll, listEntryUuids } = choice
+    return openDialog(injector, 'MoveEntriesDialog', { list, filter, shouldMoveAll, listEntryUuids, copyEntries })
+  }
+const canLeave = (_: EntryChoice, injector: Injector) =>
+  Boolean(injector.get('appConfig').get('supportsMovingEntriesBetweenLists') && pathOfDialog('MoveEntriesDialog'))
+
+async function loadEntries(choice: EntryChoice, injector: Injector): Promise<ListEntry[]> {
+  const { selectAll, listEntryUuids, filter } = choice
+  const entries = injector.get('TavrikStore').entries({ listId: listIdOf(choice) })
+  if (!selectAll) return entries.loadViaUUID({ uuids: [...listEntryUuids] })
+  // Left out before the limit counts.
+  return entries.load({ filter, excludeListEntryUUIDs: [...listEntryUuids] })
+}
+async function resolveUuids(choice: EntryChoice, injector: Injector): Promise<readonly string[]> {
+  if (!choice.selectAll) return choice.listEntryUuids
+  const leftOut = new Set(choice.listEntryUuids)
+  const all = await injector
+    .get('TavrikStore')
+    .entries({ listId: listIdOf(choice) })
+    .loadAll({ filter: choice.filter })
+  return all.flatMap(({ uuid }) => (leftOut.has(uuid) ? [] : [uuid]))
+}
+
+async function duplicate(choice: EntryChoice, injector: Injector): Promise<unknown> {
+  const { list, listEntryUuids, selectAll: shouldCopyAll, filter } = choice
+  const title = text('LIST_ENTRIES.DUPLICATE')
+  if (!isOne(choice)) {
+    await injector.get('TavrikConfirmService').confirm({
+      title,
+      text: text('LIST_ENTRIES.CONFIRM_COPY', { entryNamePlural: plural(choice) }),
+      okButtonText: title,
+      okButtonClass: 'tavrik-button--primary',
+    })
+  }
+  const store = injector.get('TavrikStore')
+  const copying = store.dispatch(
+    store.entries({ listId: listIdOf(choice) }).copy({ listEntryUuids: [...listEntryUuids], shouldCopyAll, filter }),
+  )
+  const entryNamePlural = isOne(choice) ? nameInSentence(list) : plural(choice)
+  return injector
+    .get('ToastService')
+    .createSpinner(copying, { title: text('LIST_ENTRIES.COPYING_ENTRIES', { entryNamePlural }) })
+}
+
+/** The chosen parent gets them as its last children. Nothing may lie below itself, so their branches are not offered. */
+async function chooseParent(choice: EntryChoice, injector: Injector): Promise<unknown> {
+  const field = subentriesFieldOf(choice)
+  if (field?.id === undefined) return undefined
+  const uuids = await resolveUuids(choice, injector)
+  const { subentryTerm, filterTree } = makeFilterTreeBuilder(choice)
+  const outsideOf = (ancestorUuid: string) =>
+    subentryTerm({ elementId: field.id as number, ancestorUuid, includeAncestor: true, negated: true })
+  const parent = (await openDialog(injector, 'SelectReferenceDialog', {
+    dialogTitle: text('CHOOSE_PARENT'),
+    excludedUUIDs: uuids,
+    childList: choice.list,
+    childListElements: choice.listElements,
+    allowCreation: true,
+    filter: filterTree({ terms: uuids.map(outsideOf), baseTree: choice.filter ?? undefined }),
+  })) as ListEntry | undefined
+  if (!parent) return undefined
+  const store = injector.get('TavrikStore')
+  const accessor = store.entry({ listId: listIdOf(choice), uuid: parent.uuid })
+  // Others may have given it children while people chose.
+  const key = `${field.uuid}_references` as `${string}_references`
+  const children = (await accessor.load())[key] ?? []
+  return store.dispatch(accessor.update({ [key]: union(children, uuids) } as unknown as EntryValues))
+}
+
+async function archive(choice: EntryChoice, injector: Injector): Promise<unknown> {
+  const { list, listElements, listEntryUuids, selectAll: shouldDeleteAll, filter, count } = choice
+  return injector
+    .get('BulkOperationService')
+    .deprecateListEntriesViaFilter({ list, listElements, listEntryUuids, shouldDeleteAll, filter, count })
+}
+
+const defineCommands = <const Commands extends Record<string, EntryCommand>>(commands: Commands) => commands
+
+/** In the order of menus. */
+export const entryCommands = defineCommands({
+  changeValue: {
+    icon: 'pencil',
+    title: () => text('ENTRY_COMMANDS.CHANGE_VALUE'),
+    keys: 'F2',
+    isOffered: (choice, injector) =>
+      choice.rights.canEdit &&
+      isLive(choice) &&
+      injector.get('appConfig').get('supportsListEntryBulkActions') &&
+      Boolean(pathOfDialog('SetValueDialog')),
+    run: (_, injector) => injector.get('BulkOperationService').openBulkActionModalForSelectedEntries(),
+  },
+  duplicate: {
+    icon: 'copy',
+    title: () => text('LIST_ENTRIES.DUPLICATE'),
+    isOffered: choice => choice.rights.canCreate && isLive(choice),
+    run: duplicate,
+  },
+  move: {
+    icon: 'arrow-move-right',
+    title: () => text('ENTRY_COMMANDS.MOVE'),
+    isOffered: (choice, injector) => choice.rights.canArchive && isLive(choice) && canLeave(choice, injector),
+    run: move(false),
+  },
+  copyToList: {
+    icon: 'copy-plus',
+    title: () => text('ENTRY_COMMANDS.COPY'),
+    isOffered: (choice, injector) => isLive(choice) && canLeave(choice, injector),
+    run: move(true),
+  },
+  chooseParent: {
+    icon: 'subtask',
+    title: () => text('CHOOSE_PARENT'),
+    isOffered: choice =>
+      choice.rights.canEdit &&
+      isLive(choice) &&
+      subentriesFieldOf(choice) !== undefined &&
+      Boolean(pathOfDialog('SelectReferenceDialog')),
+    run: chooseParent,
+  },
+  print: {
+    icon: 'printer',
+    title: () => text('ENTRY_COMMANDS.PRINT'),
+    isOffered: () => Boolean(pathOfDialog('PrintEntriesDialog')),
+    run: async (choice, injector) =>
+      openDialog(injector, 'PrintEntriesDialog', {
+        list: choice.list,
+        listEntries: await loadEntries(choice, injector),
+      }),
+  },
+  printAsTable: {
+    icon: 'table-export',
+    title: () => text('ENTRY_COMMANDS.PRINT_AS_TABLE'),
+    isOffered: () => Boolean(pathOfDialog('ListExportDialog')),
+    run: async (choice, injector) =>
+      openDialog(injector, 'ListExportDialog', {
+        ...{ mode: 'PDF', list: choice.list, filter: null },
+        listEntries: await loadEntries(choice, injector),
+      }),
+  },
+  archive: {
+    icon: 'archive',
+    title: () => text('BUTTONS.DEPRECATE'),
+    keys: 'Del',
+    isDanger: true,
+    isOffered: choice => choice.rights.canArchive && isLive(choice),
+    run: archive,
+  },
+})
+export type EntryCommandName = keyof typeof entryCommands
+
+/** Whoever turns away from a question has done nothing, and the shell tells of what failed. */
+export function runEntryCommand(name: EntryCommandName, choice: EntryChoice, injector: Injector): Promise<void> {
+  return entryCommands[name].run(choice, injector).then(
+    () => {},
+    reason => {
+      if (reason instanceof Error) console.error(reason)
+    },
+  )
+}
+
+/** For a menu or a bar. `getChoice` is asked again when a command is given. */
+export function offerEntryCommands(
+  getChoice: () => EntryChoice,
+  injector: Injector,
+  names = Object.keys(entryCommands) as readonly EntryCommandName[],
+): (MenuItem & { name: EntryCommandName })[] {
+  const choice = getChoice()
+  return names.flatMap(name => {
+    const { icon, title, isOffered, ...look }: EntryCommand = entryCommands[name]
+    if (!isOffered(choice, injector)) return []
+    const onPress = () => void runEntryCommand(name, getChoice(), injector)
+    return [{ name, icon, title: title(choice), keys: look.keys, isDanger: look.isDanger, onPress }]
+  })
+}
+
+export const entryNameFor = ({ list, count }: Pick<EntryChoice, 'list' | 'count'>): string =>
+  getListEntryNameForList({ list, amount: count })

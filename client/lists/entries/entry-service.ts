@@ -1,0 +1,136 @@
+/** `EntryService`: which dialog shows an entry, which one makes a new one, and what people are asked before entries go. */
+import { getListEntryNameForList, type Injector, type Observable, ObservableValue, peek, text } from '#client/core'
+import { type Dialog, type DialogName, pathOfDialog } from '#client/ui'
+import type { Activity } from '#contract/activities'
+import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
+import { TavrikError } from '#shared/errors/errors'
+import { isFilterEmpty } from '#shared/filters/filter-tree'
+import { isListSomeKindOfTaskList } from '#shared/lists/resource-types'
+
+export type EntryService = ReturnType<typeof makeEntryService>
+
+declare module '#client/core' {
+  interface Services {
+    EntryService: EntryService
+  }
+}
+
+export interface EntryDetailsRequest {
+  list: List
+  listEntry: ListEntry
+  /** False shows the given record as it is. */
+  reloadListEntry?: boolean
+  /** The comment to which the chat begins an answer. */
+  replyToActivity?: Activity | null
+  scrollDownInitially?: boolean
+}
+
+export interface NewEntryRequest {
+  list$?: Observable<List>
+  list?: List
+  listId?: number
+  /** Without them they are loaded. */
+  listElements$?: Observable<readonly ListElement[]>
+  listElements?: readonly ListElement[]
+  entryPrototype?: NewEntry
+  /** The new entry begins with values that it lets pass. */
+  filterTree?: FilterTree | null
+}
+
+interface ReferencesQuestion {
+  list: List
+  listEntriesTotal?: number
+  referencesTotal?: number
+}
+
+const keepsDetailsOpen = '[keep-entry-details-open-on-click], [tavrik-ui-dialog-toggle]'
+
+/** The first that this client has. */
+const detailsDialogsFor = (list: List): readonly string[] =>
+  isListSomeKindOfTaskList(list) ? ['TaskDetailsDialog', 'EntryDetailsDialog'] : ['EntryDetailsDialog']
+
+function nameReferences(total: number | undefined) {
+  if (total === undefined) return 'UNKNOWN_REFERENCES'
+  return total === 1 ? 'SINGLE_REFERENCE' : 'MULTIPLE_REFERENCES'
+}
+
+export function makeEntryService(injector: Injector) {
+  const appConfig = injector.get('appConfig')
+
+  /** Opens nothing yet. */
+  async function getEntryDetailsDialog(request: EntryDetailsRequest): Promise<Dialog<unknown>> {
+    const name = detailsDialogsFor(request.list).find(pathOfDialog)
+    if (!name) throw new TavrikError('FEATURE_NOT_SUPPORTED_BY_APP')
+    return injector.get('TavrikUiDialogService').createDialog(name as DialogName, request as never) as Dialog<unknown>
+  }
+
+  async function getCreateEntryDialogForList(request: NewEntryRequest): Promise<Dialog<unknown>> {
+    const { listElements, filterTree, entryPrototype = {} } = request
+    const store = injector.get('TavrikStore')
+    const listId = request.listId ?? request.list?.id ?? (request.list$ && peek(request.list$).id)
+    if (listId === undefined) throw new Error('getCreateEntryDialogForList: list$, list or listId is required')
+    const [list$, listElements$, prototype] = await Promise.all([
+      request.list$ ?? ObservableValue(request.list ?? (await store.list({ id: listId }).load())),
+      request.listElements$ ?? ObservableValue(listElements ?? (await store.elements({ listId }).load())),
+      filterTree && !isFilterEmpty(filterTree)
+        ? store.entries({ listId }).tryToMatchFilter({
+            listEntry: entryPrototype,
+            filter: filterTree,
+            userId: injector.get('AuthenticationService').getCurrentUserId(),
+          })
+        : entryPrototype,
+    ])
+    const dialog = appConfig.getInContext('getCreateEntryDialogForList', {
+      list$,
+      listElements$,
+      entryPrototype: prototype,
+    })
+    if (!dialog) throw new TavrikError('FEATURE_NOT_SUPPORTED_BY_APP')
+    return dialog
+  }
+
+  return {
+    getEntryDetailsDialog,
+    openEntryModal: async (request: EntryDetailsRequest): Promise<unknown> =>
+      (await getEntryDetailsDialog({ reloadListEntry: true, replyToActivity: null, ...request })).open(),
+
+    /** True: the entries also leave the fields that refer to them. Rejects when people turn away from the question. */
+    async openDeprecationConfirmationForEntriesContainingReferences(question: ReferencesQuestion): Promise<boolean> {
+      const { list, listEntriesTotal = 1, referencesTotal } = question
+      const name = getListEntryNameForList({ list, amount: listEntriesTotal })
+      const entries = listEntriesTotal === 1 ? 'SINGLE_ENTRY' : 'PLURAL_ENTRIES'
+      const references = nameReferences(referencesTotal)
+      const words = 'LIST_ENTRIES.REMOVE_REFERENCES_CONFIRMATION'
+      try {
+        return await injector.get('TavrikConfirmService').confirm({
+          title: text(`${words}.TITLE`),
+          text: text(`${words}.${entries}_${references}`, {
+            entryName: name,
+            entryNamePlural: name,
+            count: referencesTotal ?? 0,
+          }),
+          okButtonText: text(`${words}.REMOVE_REFERENCES`),
+          okButtonClass: 'tavrik-button--primary',
+          cancelButtonText: text(`${words}.KEEP_REFERENCES`),
+        })
+      } catch (reason) {
+        if (reason !== reasonsToCloseDialog.cancelButtonClicked) throw reason
+        return false
+      }
+    },
+
+    /** What was clicked may be gone from the page by now. */
+    shouldCloseEntryDetailsOnClickOutsideInInlineMode: ({ event }: { event: Event }): boolean =>
+      !event.defaultPrevented &&
+      !event.composedPath().some(target => target instanceof Element && target.matches(keepsDetailsOpen)),
+
+    /** Rather than in the views themselves. */
+    useDialogForCreationOfEntriesInList: ({ list }: { list: List }): boolean =>
+      appConfig.getInContext('useDialogForCreationOfEntriesInList', { list }) ?? false,
+    getCreateEntryDialogForList,
+    openCreateEntryDialogForList: async (request: NewEntryRequest): Promise<unknown> =>
+      (await getCreateEntryDialogForList(request)).open(),
+  }
+}

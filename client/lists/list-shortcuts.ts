@@ -1,0 +1,95 @@
+/** The keys that act on the selected entries of the open list, whichever view shows them. */
+import { allIdOf, peek, type Scope } from '#client/core'
+import { TavrikShortcutLogic } from '#client/ui'
+import { viewTypes } from '#shared/views/view-types'
+import type { EntryRights } from './entry-rights'
+
+/** They show an entry in its own place, and leaving it would show nothing. */
+const viewsWithOpenEntry: ReadonlySet<number> = new Set([viewTypes.WIKI, viewTypes.OUTLINE])
+
+export function listenForListShortcuts(scope: Scope, rights: EntryRights): void {
+  const collection = scope.service('CollectionService')
+  const selection = scope.service('CollectionServiceSelectedEntries')
+  const bulk = scope.service('BulkOperationService')
+  const urls = scope.service('TavrikUrlService')
+
+  const ofList = () => ({ listId: collection.getList()?.id as number })
+  const count = () => selection.countSelectedListEntries(ofList())
+  const findOnlyOne = () => {
+    const [uuid] = selection.getSelectedListEntryUuids(ofList())
+    const isOnly = count() === 1 && !selection.getSelectAllFlag(ofList())
+    return isOnly ? { uuid, entry: collection.getVisibleEntries().find(each => each.uuid === uuid) } : undefined
+  }
+
+  // Each says whether it has taken the key.
+  function selectAll(): true {
+    selection.setSelectAllFlag({ ...ofList(), selectAll: true })
+    return true
+  }
+
+  function clear(): true {
+    selection.resetSelection(ofList())
+    selection.resetElementSelection(ofList())
+    const type = collection.getView()?.type
+    const isEntryOpen = peek(urls.state$).name === urls.getEntryStateName()
+    if (isEntryOpen && type !== undefined && !viewsWithOpenEntry.has(type)) void urls.goToViewState()
+    return true
+  }
+
+  function edit(): boolean {
+    const only = findOnlyOne()
+    if (!only && (!count() || !scope.service('appConfig').get('supportsListEntryBulkActions'))) return false
+    if (!peek(rights.canEdit$)) return true
+    if (!only) void Promise.allSettled([bulk.openBulkActionModalForSelectedEntries()])
+    else if (only.entry) {
+      const card = document.querySelector(`.tavrik-list-page [list-entry-uuid="${only.uuid}"]`)
+      card?.dispatchEvent(new CustomEvent('tavrik-badge-go-into-title-edit-mode'))
+    }
+    return true
+  }
+
+  function open(): boolean {
+    const only = findOnlyOne()
+    if (!only?.uuid) return false
+    void urls.goToEntryState({ entryAllId: only.entry ? allIdOf(only.entry) : only.uuid })
+    return true
+  }
+
+  async function archiveSelected(): Promise<void> {
+    const only = findOnlyOne()
+    const entries = collection.getVisibleEntries()
+    const place = only ? collection.indexOfEntry(only.entry) : -1
+    // The selection goes on to the next entry, as it does in a file manager.
+    const next = entries[Math.min(place + 1, entries.length - 1)]
+    await bulk.deprecateSelectedListEntries()
+    if (only && next) selection.replaceSelection({ ...ofList(), selectedUuids: [next.uuid] })
+  }
+  function archive(): boolean {
+    if (!count()) return false
+    if (peek(rights.canArchive$)) void Promise.allSettled([archiveSelected()])
+    return true
+  }
+
+  function print(): boolean {
+    const list = collection.getList()
+    const printing = list && scope.service('appConfig').getInContext('printList', { list })
+    if (printing) void Promise.allSettled([printing])
+    return Boolean(printing)
+  }
+
+  const actions: Readonly<Record<string, () => boolean>> = {
+    SELECT_ALL: selectAll,
+    CLEAR: clear,
+    INLINE_EDIT_OR_BULK_ACTION: edit,
+    OPEN_DETAILS_VIEW: open,
+    DELETE: archive,
+    PRINT_LIST: print,
+  }
+  TavrikShortcutLogic(scope, {
+    accessId: 'global-list-shortcuts',
+    getScopeName: () => 'globalListScope',
+    onShortcut({ type }, event) {
+      if (actions[type]?.()) event.preventDefault()
+    },
+  }).requestExclusiveKeyAccess()
+}

@@ -1,0 +1,257 @@
+/**
+ * `CollectionServiceSelectedEntries`: which entries and fields are selected, list by list, and among the archived entries
+ * apart from the others. "All" is a flag with exceptions, so that it also means entries that no page has loaded.
+ * Always true: what appears while all are selected is no part of the selection.
+ */
+import { isEqual } from 'es-toolkit'
+import { type Needs, ObservableValue, peek, TavrikChangeCallbackMixin } from '#client/core'
+import type { FilterTree, ListEntry } from '#contract/entries'
+
+export type CollectionServiceSelectedEntries = ReturnType<typeof makeSelectedEntries>
+
+declare module '#client/core' {
+  interface Services {
+    CollectionServiceSelectedEntries: CollectionServiceSelectedEntries
+  }
+}
+
+interface OfList {
+  listId: number | string
+  /** The archived ones. */
+  deprecatedEntries?: boolean
+}
+interface OfEntry {
+  listId: number | string
+  listEntryUuid: string
+  isDeprecated?: boolean
+}
+interface OfElement {
+  listId: number | string
+  listElementUuid: string
+}
+
+interface Selection {
+  selectAll: boolean
+  /** The most recent one last. While all are selected: those that are not. */
+  readonly entries: Set<string>
+  readonly elements: Set<string>
+  /** A tap on a card selects it, and opens nothing. */
+  modeIsActive: boolean
+}
+
+const pageLength = 5000
+
+export const selectedEntriesNeeds = [
+  'CollectionService',
+  'TavrikStore',
+  'AuthenticationService',
+  'ApplicationEventBus',
+] as const
+
+export function makeSelectedEntries(needed: Needs<(typeof selectedEntriesNeeds)[number]>) {
+  const { CollectionService, TavrikStore, AuthenticationService, ApplicationEventBus } = needed
+  const selections = new Map<string, Selection>()
+  const changes = TavrikChangeCallbackMixin()
+  /** Whoever asks in a render is asked again when anything changes. */
+  const version$ = ObservableValue(0)
+
+  function find({ listId, deprecatedEntries = false }: OfList): Selection {
+    const key = `${Number(listId)} ${deprecatedEntries}`
+    const known = selections.get(key)
+    if (known) return known
+    const selection: Selection = { selectAll: false, entries: new Set(), elements: new Set(), modeIsActive: false }
+    selections.set(key, selection)
+    return selection
+  }
+  function read(list: OfList): Selection {
+    version$.getValue()
+    return find(list)
+  }
+  function tell(): void {
+    version$.setValue(peek(version$) + 1)
+    changes.triggerChange()
+  }
+  const ofEntry = ({ listId, isDeprecated }: OfEntry): OfList => ({ listId, deprecatedEntries: isDeprecated })
+
+  function replace(selection: Selection, uuids: readonly string[]): void {
+    selection.selectAll = false
+    selection.entries.clear()
+    for (const uuid of uuids) selection.entries.add(uuid)
+  }
+
+  function resetSelection(list: OfList): void {
+    replace(find(list), [])
+    tell()
+  }
+
+  function holds(entry: OfEntry): boolean {
+    const { selectAll, entries } = find(ofEntry(entry))
+    return entries.has(entry.listEntryUuid) !== selectAll
+  }
+  function isListEntrySelected(entry: OfEntry): boolean {
+    version$.getValue()
+    return holds(entry)
+  }
+
+  function setSelectionOfListEntryByUuid({ isSelected, ...entry }: OfEntry & { isSelected: boolean }): void {
+    const { selectAll, entries } = find(ofEntry(entry))
+    const isMoved = entries.delete(entry.listEntryUuid)
+    const isNoted = isSelected !== selectAll
+    if (isNoted) entries.add(entry.listEntryUuid)
+    if (!isNoted || !isMoved) tell()
+  }
+
+  async function resolveSelectedListEntryUuids(list: OfList): Promise<string[]> {
+    if (!find(list).selectAll) return [...find(list).entries]
+    const listId = Number(list.listId)
+    const filter = CollectionService.getFilterFor({ listId })?.buildFilterCriteria() ?? null
+    const loaded = list.deprecatedEntries
+      ? await loadArchived(listId, filter)
+      : await TavrikStore.entries({ listId }).loadAll({ filter })
+    // Those that were left out meanwhile, too.
+    const { entries } = find(list)
+    return loaded.flatMap(({ uuid }) => (entries.has(uuid) ? [] : [uuid]))
+  }
+
+  async function loadArchived(listId: number, filter: FilterTree | null): Promise<ListEntry[]> {
+    const loaded: ListEntry[] = []
+    for (;;) {
+      const page = await TavrikStore.entries({ listId }).load({
+        ...{ filter, allowDeprecated: true, onlyDeprecated: true },
+        ...{ skip: loaded.length, limit: pageLength },
+      })
+      loaded.push(...page)
+      if (page.length < pageLength) return loaded
+    }
+  }
+
+  // ---- What happens by itself
+  /** Only what passes the filter counts among the entries, and so among the exceptions. */
+  function leaveOut(list: OfList, appeared: readonly ListEntry[]): void {
+    const { selectAll, entries } = find(list)
+    if (!selectAll) return
+    const listId = Number(list.listId)
+    const matching = TavrikStore.entries({ listId }).applyFilterSync({
+      listEntries: appeared,
+      filter: CollectionService.getFilterFor({ listId })?.buildFilterCriteria(),
+      listElements: CollectionService.getElements() ?? [],
+      currentUser: peek(AuthenticationService.currentUser$),
+    })
+    for (const { uuid } of matching) entries.add(uuid)
+    if (matching.length) tell()
+  }
+  function forget(list: OfList, gone: readonly ListEntry[]): void {
+    const { selectAll, entries } = find(list)
+    const known = selectAll ? gone.filter(({ uuid }) => entries.delete(uuid)) : []
+    if (known.length) tell()
+  }
+  function move(given: readonly ListEntry[], isArchived: boolean): void {
+    const listId = CollectionService.getList()?.id
+    const moved = given.filter(entry => entry.listId === listId)
+    if (listId === undefined || !moved.length) return
+    forget({ listId, deprecatedEntries: !isArchived }, moved)
+    leaveOut({ listId, deprecatedEntries: isArchived }, moved)
+  }
+  ApplicationEventBus.on('tavrik-collection-listentries-added', entries => move(entries, false))
+  ApplicationEventBus.on('tavrik-collection-listentries-removed', entries => move(entries, true))
+  CollectionService.onEntryCountsChanged(tell)
+  CollectionService.onSelectedFilterChanged(() => {
+    const listId = CollectionService.getList()?.id
+    if (listId !== undefined) resetSelection({ listId })
+  })
+  let openListId = CollectionService.getList()?.id
+  CollectionService.onSelectedListChanged(() => {
+    const before = openListId
+    openListId = CollectionService.getList()?.id
+    if (before !== undefined && before !== openListId) setEntrySelectionModeActive({ listId: before, active: false })
+  })
+
+  function setEntrySelectionModeActive({ active, ...list }: OfList & { active: boolean }): void {
+    find(list).modeIsActive = active
+    tell()
+  }
+
+  return {
+    onChange: changes.onChange,
+
+    resetSelection,
+    /** What was selected is not, and the other way round. */
+    reverseSelection(list: OfList): void {
+      const selection = find(list)
+      selection.selectAll = !selection.selectAll
+      tell()
+    },
+    replaceSelection({ selectedUuids, ...list }: OfList & { selectedUuids: readonly string[] }): void {
+      const selection = find(list)
+      const isOther = selection.selectAll || !isEqual([...selection.entries], [...selectedUuids])
+      replace(selection, selectedUuids)
+      if (isOther) tell()
+    },
+    /** Forgets everything that was selected in any list. */
+    replaceSelectionGlobally(given: readonly (OfList & { selectedUuids: readonly string[] })[] = []): void {
+      selections.clear()
+      for (const { selectedUuids, ...list } of given) replace(find(list), selectedUuids)
+      tell()
+    },
+
+    setSelectionOfListEntryByUuid,
+    isListEntrySelected,
+    toggleListEntrySelected: (entry: OfEntry): void =>
+      setSelectionOfListEntryByUuid({ ...entry, isSelected: !holds(entry) }),
+    /** Each of them, and tells once. */
+    toggleListEntriesSelected({ listEntryUuids, ...list }: OfList & { listEntryUuids: readonly string[] }): void {
+      const { entries } = find(list)
+      for (const uuid of listEntryUuids) if (!entries.delete(uuid)) entries.add(uuid)
+      tell()
+    },
+    /** While all are selected: those that are left out. */
+    getSelectedListEntryUuids: (list: OfList): string[] => [...read(list).entries],
+    resolveSelectedListEntryUuids,
+    /** `filteredCount`: of the entries among which all are selected; without it those of the open list. */
+    countSelectedListEntries({
+      filteredCount = CollectionService.countFilteredEntries(),
+      ...list
+    }: OfList & { filteredCount?: number }): number {
+      const { selectAll, entries } = read(list)
+      return selectAll ? Math.max(0, filteredCount - entries.size) : entries.size
+    },
+    areAllListEntriesSelected(list: OfList): boolean {
+      const { selectAll, entries } = read(list)
+      return selectAll && entries.size === 0
+    },
+    setSelectAllFlag({
+      selectAll,
+      resetSelection: isReset = true,
+      ...list
+    }: OfList & { selectAll: boolean; resetSelection?: boolean }): void {
+      const selection = find(list)
+      selection.selectAll = selectAll
+      if (isReset) selection.entries.clear()
+      tell()
+    },
+    getSelectAllFlag: (list: OfList): boolean => read(list).selectAll,
+    isEntrySelectionModeActive: (list: OfList): boolean => read(list).modeIsActive,
+    setEntrySelectionModeActive,
+
+    resetElementSelection(list: OfList): void {
+      find(list).elements.clear()
+      tell()
+    },
+    replaceElementSelection({ listId, listElementUuids }: OfList & { listElementUuids: readonly string[] }): void {
+      const { elements } = find({ listId })
+      elements.clear()
+      for (const uuid of listElementUuids) elements.add(uuid)
+      tell()
+    },
+    setSelectionOfListElement({ listId, listElementUuid, isSelected }: OfElement & { isSelected: boolean }): void {
+      const { elements } = find({ listId })
+      if (isSelected && elements.has(listElementUuid)) return
+      if (isSelected) elements.add(listElementUuid)
+      else elements.delete(listElementUuid)
+      tell()
+    },
+    getSelectedListElementUuids: (list: OfList): string[] => [...read(list).elements],
+    isListElementSelected: ({ listId, listElementUuid }: OfElement): boolean =>
+      read({ listId }).elements.has(listElementUuid),
+  }
+}

@@ -1,0 +1,84 @@
+/**
+ * How a list can be shown. Each way is a folder in `client/viewModi` with one definition file, found by its name:
+ *
+ *     // client/viewModi/table/table.view.ts
+ *     export default defineListView({
+ *       type: viewTypes.TABLE,
+ *       component: () => import('./table-view').then(file => file.TableView),
+ *       worksOffline: true,
+ *     })
+ *
+ * The component gets a `ListViewContext` and loads its entries itself: all of them with `openListEntries`, or pages of
+ * them from the store.
+ */
+import type { FunctionComponent } from 'preact'
+import type { Observable, Stop } from '#client/core'
+import type { FilterTree, ListEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import type { FieldTypeName } from '#shared/elements/element-categories'
+import type { ListViewType } from '#shared/views/view-types'
+import type { EntryRights } from '../entry-rights'
+import type { ListView } from '../open-view'
+
+export interface ListViewDefinition {
+  type: ListViewType
+  component(): Promise<FunctionComponent<ListViewProps>>
+  /** Without them the list offers to create them, and the view waits. */
+  requiredFields?: readonly FieldTypeName[] | ((listElements: readonly ListElement[]) => readonly FieldTypeName[])
+  /** Holds for lists that are kept on the device, too: without it the view only opens with a connection. */
+  worksOffline?: boolean
+  /** Shows an open entry itself, so none opens beside it. */
+  showsEntryDetails?: boolean
+}
+export const defineListView = (definition: ListViewDefinition): ListViewDefinition => definition
+
+export interface ListViewProps {
+  context: ListViewContext
+}
+
+/** What every view of a list is given. It stays the same for as long as the view is shown; its observables change. */
+export interface ListViewContext {
+  list$: Observable<List>
+  listElements$: Observable<readonly ListElement[]>
+  /** Its settings show at once what people arrange; `save` keeps that. */
+  view: ListView
+  /** What entries have to meet, the text of the search among it. Null while every entry passes. */
+  filterTree$: Observable<FilterTree | null>
+  selection: ListSelection
+  rights: EntryRights
+  commands: ListCommands
+}
+
+/** The selection of one list. A render that asks follows the answer. */
+export interface ListSelection {
+  isSelected(uuid: string): boolean
+  areAllSelected(): boolean
+  count(): number
+  toggle(...uuids: readonly string[]): void
+  /** Only these. */
+  select(uuids: readonly string[]): void
+  selectAll(): void
+  clear(): void
+  /** A tap on an entry selects it instead of opening it. */
+  isModeActive(): boolean
+}
+
+/** What a view asks of the screen around it, and that of the view. */
+export interface ListCommands {
+  /** A new entry, as the button in the bar makes it: in the view, or in a dialog where the list says so. */
+  createEntry(): void
+  /** Lets the view make new entries in place, also one that was asked for before it was there. */
+  onCreateEntry(create: () => void): Stop
+  /** Absent while this client has no dialog that shows entries. */
+  openEntry: ((entry: Pick<ListEntry, 'uuid' | 'shortId' | 'displayString'>) => void) | undefined
+  /** At once, with the offer to bring them back. */
+  archive(entries: readonly ListEntry[]): Promise<void>
+  /** Shows what the filter hides. */
+  clearFilter(): void
+  /** Calls when more has changed than can be named: the view then loads anew what it shows, and keeps open editors. */
+  onReloadNeeded(reload: () => void): Stop
+  /** The entries that the view shows, in its order: for whoever walks through them. */
+  setVisibleEntries(entries: readonly ListEntry[]): void
+  /** How many the list has, and how many of them pass the filter. */
+  setCounts(counts: { total: number; filteredTotal: number }): void
+}
