@@ -1,0 +1,60 @@
+import './details-frame.css'
+import type { ComponentChildren } from 'preact'
+import { component, directive, ObservableValue } from '#client/core'
+import { DynamicComponent } from '#client/shell'
+import { Loaded, SkeletonRows } from '#client/ui'
+import type { DetailsState } from './details-state'
+import './entry-feed'
+import { EntryDetailsDialogHeader } from './header/entry-details-dialog-header'
+
+interface DetailsFrameProps {
+  state: DetailsState
+  /** The title: it stands there before the fields are known. */
+  heading: ComponentChildren
+  children: () => ComponentChildren
+}
+
+/** The frame of both details dialogs: a head, the entry at the start, what was said and done at the end. */
+export const DetailsFrame = component<DetailsFrameProps>(
+  'tavrikDetailsFrame',
+  ({ state$, heading$, children }, scope) => {
+    const state = state$.getValue()
+    const { list$, listEntry$, loading, input } = state
+    const scrollTop$ = ObservableValue(0)
+    let main: HTMLElement | undefined
+    const scrolls = directive((element: HTMLElement) => {
+      main = element
+      return scope.listen(element, 'scroll', () => scrollTop$.setValue(element.scrollTop), { passive: true })
+    })
+    const feed = {
+      list$,
+      listEntry$,
+      replyToActivity: input.replyToActivity ?? null,
+      scrollDownInitially:
+        input.scrollDownInitially ?? scope.service('appConfig').get('EntryDetailsDialog.scrollDownInitially'),
+    }
+    const hasFeed = input.showActivities !== false && scope.service('Elements').has('tavrik-entry-feed')
+    return () => (
+      <div class="tavrik-entry-details">
+        <EntryDetailsDialogHeader
+          state={state}
+          scrollTop$={scrollTop$}
+          onTitlePress={() => main?.scrollTo({ top: 0, behavior: 'smooth' })}
+        />
+        <div class="tavrik-entry-details__split">
+          <div class="tavrik-entry-details__main tavrik-properties ui-scroll" ref={scrolls}>
+            {heading$.getValue()}
+            <Loaded of={loading} skeleton={<SkeletonRows />}>
+              {() => children()}
+            </Loaded>
+          </div>
+          {hasFeed && (
+            <aside class="tavrik-entry-details__feed">
+              <DynamicComponent component="tavrik-entry-feed" attributes={feed} />
+            </aside>
+          )}
+        </div>
+      </div>
+    )
+  },
+)

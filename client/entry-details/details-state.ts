@@ -1,0 +1,108 @@
+/**
+ * What a details dialog knows of its entry: the entry, its list and its fields, as they are at any moment. Everything in
+ * the dialog reads from here, so that a change from elsewhere shows at once.
+ */
+import { CellContextContext, followPermission, getEntryDisplayString, makeCellContext } from '#client/controls'
+import { type Observable, ObservableValue, type Scope } from '#client/core'
+import { type DialogHandle, type Load, load } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
+import { elementcategoriesById } from '#shared/elements/element-categories'
+import { getTaskData, type TaskData } from '#shared/tasks/tasks'
+import type { EntryDetailsInput } from './details-input'
+
+export interface DetailsState {
+  input: EntryDetailsInput
+  list$: Observable<List>
+  listEntry$: Observable<ListEntry>
+  /** Without those that the server fills, in their order. */
+  listElements$: Observable<readonly ListElement[]>
+  allElements$: Observable<readonly ListElement[]>
+  loading: Load<true>
+  taskData$: Observable<TaskData | null>
+  canUpdate$: Observable<boolean>
+  canArchive$: Observable<boolean>
+  canCreate$: Observable<boolean>
+  canChangeFields$: Observable<boolean>
+}
+
+const isStatic = ({ elementcategory }: ListElement) => elementcategoriesById[elementcategory]?.isStatic !== false
+
+export function makeDetailsState(scope: Scope, input: EntryDetailsInput, $dialog: DialogHandle<null>): DetailsState {
+  const store = scope.service('TavrikStore')
+  const { listId, uuid } = input.listEntry
+  const accessor = store.entry({ listId, uuid })
+
+  // ---- The records
+  const list$ = ObservableValue(input.list)
+  scope.own(store.list({ id: listId }).subscribe(list => list$.setValue(list)))
+  const listEntry$ = ObservableValue(input.listEntry)
+  scope.own(accessor.subscribe(entry => listEntry$.setValue(entry)))
+  const reloadListEntry = async () => {
+    const entry = await accessor.load()
+    if (!scope.isEnded) listEntry$.setValue(entry)
+  }
+  if (input.reloadListEntry)
+    reloadListEntry().catch(error => console.error('An open entry could not be refreshed', error))
+
+  const allElements$ = ObservableValue<readonly ListElement[]>([])
+  const elements = store.elements({ listId })
+  const loading = load(scope, async (): Promise<true> => {
+    allElements$.setValue(await elements.load())
+    return true
+  })
+  scope.own(
+    elements.subscribe(({ elements, added }) => {
+      allElements$.setValue(elements)
+      // A new field may come with a value for every entry.
+      if (added?.length) void reloadListEntry().catch(() => {})
+    }),
+  )
+  const listElements$ = scope.ComputedObservableValue(() =>
+    allElements$
+      .getValue()
+      .filter(element => !isStatic(element))
+      .toSorted((one, other) => (one.sortOrder ?? 0) - (other.sortOrder ?? 0)),
+  )
+  const taskData$ = scope.ComputedObservableValue([list$, allElements$], (list, listElements) =>
+    getTaskData({ list, listElements }),
+  )
+
+  // ---- What the user may do, and how they read values
+  const may = (permission: Parameters<typeof followPermission>[2]) => followPermission(scope, input.list, permission)
+  const canUpdate$ = may('updateListEntries')
+  scope.offer(CellContextContext, makeCellContext(scope, taskData$, canUpdate$))
+
+  // ---- The page around it
+  const titles = scope.service('TavrikTitleService')
+  const formerTitle = document.title
+  titles.setTitle(() => `${getEntryDisplayString(listEntry$.getValue(), list$.getValue())} · ${list$.getValue().name}`)
+  scope.own(() => titles.setTitle(formerTitle))
+
+  const bus = scope.service('ApplicationEventBus')
+  scope.own(
+    bus.on('tavrik-collection-listentries-deleted', deleted => {
+      const isThis = (entry: ListEntry) => entry.uuid === uuid && entry.listId === listId
+      if (deleted.some(isThis)) void $dialog.cancel('entry deleted')
+    }),
+  )
+  $dialog.setCloseHandler(({ isCancel, reasonToClose, resolve, reject }) => {
+    if (reasonToClose === reasonsToCloseDialog.stateChange && input.closeOnStateChange === false) return undefined
+    return isCancel ? reject() : resolve(null)
+  })
+
+  return {
+    input,
+    list$: list$.readOnly(),
+    listEntry$: listEntry$.readOnly(),
+    listElements$,
+    allElements$: allElements$.readOnly(),
+    loading,
+    taskData$,
+    canUpdate$,
+    canArchive$: may('deprecateListEntries'),
+    canCreate$: may('createListEntries'),
+    canChangeFields$: may('updateListElements'),
+  }
+}

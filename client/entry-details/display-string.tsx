@@ -1,0 +1,103 @@
+import './display-string.css'
+import { getEntryDisplayString, readValue, valuesFor } from '#client/controls'
+import { component, directive, type Observable, peek } from '#client/core'
+import { classes, inlineEdit } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
+
+interface DisplayStringProps {
+  list$: Observable<List>
+  entry$: Observable<ListEntry>
+  elements$: Observable<readonly ListElement[]>
+  readOnly$?: Observable<boolean>
+  /** Shrinks as the text grows. */
+  dynamicFontSize?: boolean
+}
+
+/** From this many characters on. */
+const sizes = [
+  [301, 14, 18],
+  [201, 16, 22],
+  [81, 20, 26],
+  [41, 26, 36],
+  [0, 35, 47],
+] as const
+
+/** The title of an entry: the text of its primary field, changed right there. */
+export const EntryDetailsDialogDisplayString = component<DisplayStringProps>(
+  'tavrikEntryDetailsDialogDisplayString',
+  ({ list$, entry$, elements$, readOnly$, dynamicFontSize$ }, scope) => {
+    const store = scope.service('TavrikStore')
+    const primary$ = scope.ComputedObservableValue(() => elements$.getValue().find(({ isPrimary }) => isPrimary))
+    const read = (key: 'text' | 'textType') => {
+      const primary = primary$.getValue()
+      return primary && readValue(entry$.getValue(), primary, key)
+    }
+    const isPlain = () => !read('textType') || read('textType') === 'plain'
+    const isReadOnly = () => {
+      const primary = primary$.getValue()
+      return readOnly$.getValue() === true || !primary || isEntryValueReadOnlyForElement(primary)
+    }
+
+    async function save(typed: string): Promise<void> {
+      const primary = peek(primary$)
+      if (!primary || isReadOnly() || typed.trim() === (read('text') ?? '')) return
+      const { listId, uuid } = peek(entry$)
+      // "#category" in a title sets that category.
+      const values = scope.service('CollectionService').getListEntryUpdateOrCreateParams({
+        text: typed,
+        list: peek(list$),
+        listElements: peek(elements$),
+        listEntry: peek(entry$),
+      })
+      await store.dispatch(
+        store.entry({ listId, uuid }).update({ ...values, ...valuesFor(primary, { textType: 'plain' }) }),
+      )
+    }
+    async function editInLargeEditor(): Promise<void> {
+      const primary = peek(primary$)
+      const input = { title: primary?.name, text: read('text') ?? '', textType: read('textType') }
+      const dialogs = scope.service('TavrikUiDialogService')
+      const result = (await dialogs.show('RichTextEditorDialog' as never, input as never)) as
+        | { text: string; textType: 'html' }
+        | undefined
+      if (!result || !primary) return
+      const { listId, uuid } = peek(entry$)
+      await store.dispatch(store.entry({ listId, uuid }).update(valuesFor(primary, result)))
+    }
+    const edits = directive(
+      inlineEdit(scope, {
+        multiline: true,
+        submitOnEnter: ({ shiftKey }) => !shiftKey,
+        valueIsPlaceholder: () => !read('text')?.trim(),
+        onEditStart() {
+          if (isReadOnly()) return false
+          if (isPlain()) return { value: read('text') ?? '' }
+          void editInLargeEditor().catch(console.error)
+          return false
+        },
+        onEditEnd: ({ newValue, oldValue }) => (newValue === oldValue ? undefined : save(newValue)),
+      }),
+    )
+    const style = () => {
+      if (!dynamicFontSize$.getValue()) return undefined
+      const length = (read('text') ?? '').length
+      const [, size, lineHeight] = sizes.find(([from]) => length >= from) ?? sizes[4]
+      return { fontSize: `${size}px`, lineHeight: `${lineHeight}px`, whiteSpace: isPlain() ? 'pre-wrap' : undefined }
+    }
+    return () => {
+      const isEmpty = !read('text')?.trim()
+      return (
+        <span
+          ref={edits}
+          dir="auto"
+          class={classes('tavrik-entry-title', isEmpty && 'tavrik-display-string--default ui-muted')}
+          style={style()}
+        >
+          {isEmpty || !isPlain() ? getEntryDisplayString(entry$.getValue(), list$.getValue()) : read('text')}
+        </span>
+      )
+    }
+  },
+)

@@ -1,0 +1,10 @@
+import { configure } from '#client/shell'
+import { isListSomeKindOfTaskList } from '#shared/lists/resource-types'
+
+/** Entries open beside home, workspaces and personal views. */
+export default configure(config =>
+  config.setInContext('EntryDetailsDialog', ['TavrikUiDialogService'], ({ TavrikUiDialogService }) => async input => {
+    const name = isListSomeKindOfTaskList(input.list) ? 'TaskDetailsDialog' : 'EntryDetailsDialog'
+    return TavrikUiDialogService.createDialog(name, { ...input, reloadListEntry: false, closeOnStateChange: false })
+  }),
+)

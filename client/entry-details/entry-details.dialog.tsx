@@ -1,0 +1,70 @@
+import { type Observable, peek, text } from '#client/core'
+import { setupEntryDetailsDialogShortcuts } from '#client/lists'
+import { Button, defineDialog, TaskCheckbox, withWholeInput } from '#client/ui'
+import type { TaskData } from '#shared/tasks/tasks'
+import { createChecklist } from './checklists/changes'
+import { EntryDetailsDialogChecklists } from './checklists/entry-details-dialog-checklists'
+import { EntryDetailsDialogCustomElements } from './custom-elements'
+import { DetailsFrame } from './details-frame'
+import type { EntryDetailsInput } from './details-input'
+import { detailsOptions } from './details-options'
+import { makeDetailsState } from './details-state'
+import { EntryDetailsDialogDisplayString } from './display-string'
+import { makeUpload } from './upload'
+
+/** One entry of a list that holds no tasks: its title and its fields, live. */
+export const EntryDetailsDialog = withWholeInput(
+  defineDialog<{ given: EntryDetailsInput }, null>(
+    'EntryDetailsDialog',
+    detailsOptions,
+    ({ given$ }, scope, $dialog) => {
+      const state = makeDetailsState(scope, peek(given$), $dialog)
+      const { list$, listEntry$, listElements$, allElements$, canUpdate$, taskData$ } = state
+      setupEntryDetailsDialogShortcuts(scope, {
+        $dialog,
+        list$,
+        listEntry$,
+        uploadFilesForEntry: makeUpload(scope, state),
+      })
+      const isReadOnly$ = scope.ComputedObservableValue(() => !canUpdate$.getValue())
+      const elements$ = scope.ComputedObservableValue(() =>
+        listElements$.getValue().filter(({ isPrimary }) => !isPrimary),
+      )
+
+      const heading = () => (
+        <h1 class="tavrik-entry-heading">
+          {taskData$.getValue() && (
+            <TaskCheckbox entry$={listEntry$} taskData$={taskData$ as Observable<TaskData>} list$={list$} />
+          )}
+          <EntryDetailsDialogDisplayString
+            list$={list$}
+            entry$={listEntry$}
+            elements$={allElements$}
+            readOnly$={isReadOnly$}
+          />
+        </h1>
+      )
+      return () => (
+        <DetailsFrame state={state} heading={heading()}>
+          {() => (
+            <>
+              <EntryDetailsDialogCustomElements state={state} elements$={elements$} />
+              <EntryDetailsDialogChecklists list$={list$} listEntry$={listEntry$} isReadOnly$={isReadOnly$} />
+              {canUpdate$.getValue() && (
+                <Button kind="quiet" icon="list-check" onPress={() => void createChecklist(scope, peek(listEntry$))}>
+                  {text('ENTRY_DETAILS.NEW_CHECKLIST')}
+                </Button>
+              )}
+            </>
+          )}
+        </DetailsFrame>
+      )
+    },
+  ),
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    EntryDetailsDialog: typeof EntryDetailsDialog
+  }
+}

@@ -1,0 +1,113 @@
+import './header.css'
+import { component, copyToClipboardWithToast, type Observable, peek, text } from '#client/core'
+import { Button, dialogAround, MenuToggle, ResourceIcon } from '#client/ui'
+import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
+import type { DetailsState } from '../details-state'
+import { makeEntryMenu } from './entry-menu'
+import { FollowButton } from './follow-button'
+import { followPath } from './path'
+import { followPosition } from './position'
+
+interface HeaderProps {
+  state: DetailsState
+  /** Of the part that scrolls. */
+  scrollTop$: Observable<number>
+  onTitlePress: () => void
+}
+
+/** In pixels: from here on the title is out of sight, and stands in the path. */
+const titleHeight = 50
+
+/** Where the entry lies, its neighbours on the screen behind, and all that can be done with it. */
+export const EntryDetailsDialogHeader = component<HeaderProps>(
+  'tavrikEntryDetailsDialogHeader',
+  ({ state$, scrollTop$, onTitlePress }, scope) => {
+    const state = peek(state$)
+    const { list$, listEntry$ } = state
+    const $dialog = dialogAround(scope)
+    const path$ = followPath(scope, state)
+    const position$ = followPosition(scope, state)
+    const isTitleGone$ = scope.ComputedObservableValue(() => scrollTop$.getValue() > titleHeight)
+    const menu = makeEntryMenu(scope, state)
+    const share = () => {
+      const { displayString, shortId, uuid } = peek(listEntry$)
+      const place = { listShortId: peek(list$).shortId, entryAllId: shortId ?? uuid, entryName: displayString ?? '' }
+      const link = scope.service('TavrikUrlService').getEntryHref({ ...place, includeView: false, absolute: true })
+      void copyToClipboardWithToast(link ?? '', scope.service('ToastService'))
+    }
+    const go = (entryAllId: string | undefined) => () => {
+      if (entryAllId) void scope.service('TavrikUrlService').goToEntryState({ entryAllId })
+    }
+
+    const drawPosition = () => {
+      const position = position$.getValue()
+      if (!position) return null
+      const { place, count, previous, next } = position
+      return (
+        <>
+          <span class="ui-count">{text('ENTRY_DETAILS.POSITION', { place, count })}</span>
+          <Button
+            kind="quiet"
+            icon="chevron-up"
+            label={text('ENTRY_DETAILS.PREVIOUS')}
+            disabled={!previous}
+            onPress={go(previous)}
+          />
+          <Button
+            kind="quiet"
+            icon="chevron-down"
+            label={text('ENTRY_DETAILS.NEXT')}
+            disabled={!next}
+            onPress={go(next)}
+          />
+        </>
+      )
+    }
+    const drawDock = () => {
+      if (!$dialog?.dockableAs) return null
+      const isDocked = $dialog.docked$.getValue()
+      return (
+        <Button
+          kind="quiet"
+          icon={isDocked ? 'window-maximize' : 'layout-sidebar-right'}
+          label={text(isDocked ? 'UI.DIALOG.UNDOCK' : 'UI.DIALOG.DOCK')}
+          onPress={() => (isDocked ? $dialog.undock() : $dialog.dock())}
+        />
+      )
+    }
+    return () => (
+      <header
+        class="tavrik-entry-header ui-bar ui-bar--line"
+        data-archived={Boolean(listEntry$.getValue().deprecated_at)}
+      >
+        <ResourceIcon resource={list$.getValue()} resourceType="list" size="s" />
+        <nav class="ui-path" aria-label={text('ENTRY_DETAILS.PATH')}>
+          {path$.getValue().map(({ key, title, onPress }) => (
+            <button key={key} type="button" class="ui-truncate" dir="auto" onClick={onPress}>
+              {title}
+            </button>
+          ))}
+          {isTitleGone$.getValue() && (
+            <button type="button" class="ui-truncate ui-strong" dir="auto" onClick={onTitlePress}>
+              {listEntry$.getValue().displayString}
+            </button>
+          )}
+        </nav>
+        <span class="ui-push" />
+        {drawPosition()}
+        <FollowButton listEntry$={listEntry$} />
+        <Button kind="quiet" icon="link" label={text('ENTRY_DETAILS.SHARE')} onPress={share} />
+        <MenuToggle items={menu}>
+          <Button kind="quiet" icon="dots" label={text('ENTRY_DETAILS.MORE')} />
+        </MenuToggle>
+        {drawDock()}
+        <Button
+          kind="quiet"
+          icon="x"
+          label={text('UI.DIALOG.CLOSE')}
+          onPress={() => void $dialog?.cancel(reasonsToCloseDialog.cancelButtonClicked)}
+        />
+      </header>
+    )
+  },
+)

@@ -1,0 +1,56 @@
+import { followEntries, getEntryDisplayString, isReadable } from '#client/controls'
+import { allIdOf, type Observable, ObservableValue, type Scope } from '#client/core'
+import type { ListEntry } from '#contract/entries'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { formatSubentryPath, subentryKeysOf } from '#shared/entries/subentry-paths'
+import type { DetailsState } from '../details-state'
+
+export interface PathStep {
+  key: string
+  title: string
+  onPress: () => void
+}
+
+/** From the list through the entries above this one, the topmost first. */
+export function followPath(
+  scope: Scope,
+  { list$, listEntry$, allElements$ }: DetailsState,
+): Observable<readonly PathStep[]> {
+  const urls = scope.service('TavrikUrlService')
+  const element$ = scope.ComputedObservableValue(() =>
+    allElements$.getValue().find(({ elementcategory }) => elementcategory === elementcategoriesByName.Subentries.id),
+  )
+  const uuids$ = scope.ComputedObservableValue(
+    () => {
+      const element = element$.getValue()
+      return (element && listEntry$.getValue()[subentryKeysOf(element).parents]) ?? []
+    },
+    { distinctUntilChanged: true },
+  )
+  const { entries$ } = followEntries(scope, {
+    listId$: ObservableValue<number | undefined>(listEntry$.getValue().listId),
+    uuids$,
+  })
+  const titleOf = (entry: ListEntry) => {
+    const element = element$.getValue()
+    const title = getEntryDisplayString(entry, list$.getValue())
+    return element?.elementData?.showPath
+      ? `${formatSubentryPath(entry[subentryKeysOf(element).path])} ${title}`
+      : title
+  }
+  return scope.ComputedObservableValue(() => {
+    const list = list$.getValue()
+    const openList = () => void urls.goToResourceState({ list })
+    return [
+      { key: list.uuid, title: list.name, onPress: openList },
+      ...entries$
+        .getValue()
+        .filter(isReadable)
+        .map(entry => ({
+          key: entry.uuid,
+          title: titleOf(entry),
+          onPress: () => void urls.goToEntryState({ listShortId: list.shortId, entryAllId: allIdOf(entry) }),
+        })),
+    ]
+  })
+}

@@ -1,0 +1,33 @@
+import { allIdOf, type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import type { DetailsState } from '../details-state'
+
+export interface Position {
+  /** From 1. */
+  place: number
+  count: number
+  previous: string | undefined
+  next: string | undefined
+}
+
+/** Where the entry stands among those on the screen behind. Nothing while another list is open there. */
+export function followPosition(scope: Scope, { list$, listEntry$ }: DetailsState): Observable<Position | null> {
+  const collection = scope.service('CollectionService')
+  const position$ = ObservableValue<Position | null>(null)
+  const update = () => {
+    const entry = peek(listEntry$)
+    const isOpen = collection.getList()?.id === peek(list$).id
+    const index = isOpen ? collection.indexOfEntry(entry) : -1
+    if (index < 0) return position$.setValue(null)
+    const idOf = (other: typeof entry | null | undefined) => (other ? String(allIdOf(other)) : undefined)
+    position$.setValue({
+      place: index + 1,
+      count: collection.countFilteredEntries(),
+      previous: idOf(collection.getPreviousEntry(entry)),
+      next: idOf(collection.getNextEntry(entry)),
+    })
+  }
+  update()
+  scope.own(collection.onVisibleEntriesChanged(update))
+  scope.own(collection.onEntryCountsChanged(update))
+  return position$.readOnly()
+}

@@ -1,0 +1,10 @@
+/** One entry with everything in it. Its dialogs are opened by their names. */
+import type texts from '#localization/en/entry-details.json'
+
+export type { EntryDetailsInput } from './details-input'
+export type { EntryFeedProps } from './entry-feed'
+
+declare module '#client/core' {
+  interface Texts extends DetailsTexts {}
+}
+type DetailsTexts = typeof texts

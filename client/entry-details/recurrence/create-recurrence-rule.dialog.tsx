@@ -1,0 +1,369 @@
+import './recurrence.css'
+import { readValue } from '#client/controls'
+import { type Observable, ObservableValue, peek, text } from '#client/core'
+import {
+  Button,
+  DialogContent,
+  DialogHeader,
+  DialogToggle,
+  defineDialog,
+  Input,
+  ListRow,
+  ListSection,
+  multiSelectDialog,
+  selectDialog,
+  Tab,
+  Tabs,
+  withWholeInput,
+} from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import type { ChangedRule } from '#contract/recurrence'
+import {
+  type RecurrenceFrequency,
+  type RecurrenceType,
+  type RecurrenceWeekday,
+  recurrence,
+} from '#shared/constants/data-model/recurrence'
+import { formatDateTime, getDateFormat } from '#shared/dates/display'
+import { getUniversalDateTime } from '#shared/dates/zones'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { writeRule } from './entry-recurrence'
+import { atLeastOne, planRule, type RuleForm } from './plan-rule'
+
+export interface RecurrenceRuleInput {
+  list: List
+  elements: readonly ListElement[]
+  entry: ListEntry
+  /** Then there is no field to choose. */
+  dateElement?: ListElement
+}
+
+const units = { daily: 'day', weekly: 'week', monthly: 'month', yearly: 'year' } as const
+const frequencies = Object.keys(units) as RecurrenceFrequency[]
+const monthModes = [
+  { id: 'day-of-month', title: 'RECURRENCE.REPEAT_ENTRY.SAME_DATE_EVERY_MONTH' },
+  { id: 'first-weekday', title: 'RECURRENCE.REPEAT_ENTRY.FIRST_WEEKDAY_MONTH' },
+  { id: 'last-weekday', title: 'RECURRENCE.REPEAT_ENTRY.LAST_WEEKDAY_MONTH' },
+] as const
+const endModes = [
+  { id: 'never', title: 'RECURRENCE.REPEAT_ENTRY.REPEAT_END.NEVER' },
+  { id: 'until', title: 'RECURRENCE.REPEAT_ENTRY.REPEAT_END.ON' },
+  { id: 'count', title: 'RECURRENCE.REPEAT_ENTRY.REPEAT_END.AFTER' },
+] as const
+const daysOfMonth = Array.from({ length: 31 }, (_, index) => index + 1)
+
+/** Makes an entry repeat in one of its date fields. */
+export const CreateRecurrenceRuleDialog = withWholeInput(
+  defineDialog<{ given: RecurrenceRuleInput }, ChangedRule>(
+    'CreateRecurrenceRuleDialog',
+    { size: 'small', isForm: true, maxHeightInDropdownMode: null },
+    ({ given$ }, scope, $dialog) => {
+      const { list, elements, entry, dateElement } = peek(given$)
+      const service = scope.service('RecurrenceService')
+      const dialogs = scope.service('TavrikUiDialogService')
+      const user = scope.service('AuthenticationService')
+      const read = getUniversalDateTime({ timezone: user.getTimezone() })
+      const types = scope.service('appConfig').getInContext('supportedRecurrenceRuleTypes', { list }) ?? [
+        recurrence.types.auto,
+      ]
+      const weekdays = service.getWeekdays()
+      const dateElements = elements.filter(({ elementcategory }) => elementcategory === elementcategoriesByName.Date.id)
+
+      // ---- The form
+      const element$ = ObservableValue<ListElement | undefined>(dateElement ?? dateElements[0])
+      const start$: Observable<Temporal.ZonedDateTime> = scope.ComputedObservableValue(() => {
+        const element = element$.getValue()
+        const date = element && readValue(entry, element, 'date')
+        return (date ? read(date) : null) ?? read()
+      })
+      const type$ = ObservableValue<RecurrenceType>(types[0] ?? recurrence.types.auto)
+      const interval$ = ObservableValue('1')
+      const frequency$ = ObservableValue<RecurrenceFrequency>('weekly')
+      const weekdays$ = ObservableValue<readonly RecurrenceWeekday[]>([])
+      const monthMode$ = ObservableValue<(typeof monthModes)[number]>(monthModes[0])
+      const daysOfMonth$ = ObservableValue<readonly number[]>([])
+      const weekdayOfMonth$ = ObservableValue<RecurrenceWeekday>('MO')
+      const end$ = ObservableValue<(typeof endModes)[number]>(endModes[0])
+      const until$ = ObservableValue(read())
+      const count$ = ObservableValue('10')
+      scope.own(
+        start$.stream(start => {
+          const weekday = weekdays.find(({ iso }) => iso === start.dayOfWeek)?.unit as RecurrenceWeekday
+          weekdays$.setValue([weekday])
+          weekdayOfMonth$.setValue(weekday)
+          daysOfMonth$.setValue([start.day])
+          until$.setValue(start.add({ [`${units[peek(frequency$)]}s`]: atLeastOne(peek(interval$)) }))
+        }),
+      )
+      const form = (): RuleForm => ({
+        type: type$.getValue(),
+        start: start$.getValue(),
+        interval: atLeastOne(interval$.getValue()),
+        frequency: frequency$.getValue(),
+        weekdays: weekdays$.getValue(),
+        monthMode: monthMode$.getValue().id,
+        daysOfMonth: daysOfMonth$.getValue(),
+        weekdayOfMonth: weekdayOfMonth$.getValue(),
+        end: end$.getValue().id,
+        until: until$.getValue(),
+        count: atLeastOne(count$.getValue()),
+      })
+      $dialog.onSubmit(async resolve => {
+        const elementId = peek(element$)?.id
+        if (elementId === undefined || entry.id === undefined) return
+        resolve(
+          await service.createRecurrenceRule({
+            listId: list.id as number,
+            elementId,
+            entryId: entry.id,
+            rule: planRule(form()),
+          }),
+        )
+      })
+
+      // ---- Choosing
+      const choose = <Option extends { id: string; title: string }>(
+        title: string,
+        options: readonly Option[],
+        initialOption: Option,
+      ) =>
+        selectDialog(
+          dialogs,
+          {
+            options,
+            key: 'id',
+            getTitleForOption: ({ title }: Option) => text(title as 'REPEATER'),
+            initialOption,
+            title,
+          },
+          { mode: 'dropdown' },
+        )
+      const unitName = (frequency: RecurrenceFrequency) =>
+        text(
+          `DATE_AND_TIME.DURATION_UNITS.${units[frequency].toUpperCase() as 'DAY'}${atLeastOne(interval$.getValue()) > 1 ? 'S' : ''}`,
+        )
+      const chooseFrequency = () =>
+        selectDialog(
+          dialogs,
+          {
+            options: frequencies,
+            getKeyForOption: (option: RecurrenceFrequency) => option,
+            getTitleForOption: unitName,
+            initialOption: peek(frequency$),
+            title: text('REMINDERS.OFFSET_CONTROL.UNIT_PLACEHOLDER'),
+          },
+          { mode: 'dropdown' },
+        )
+      const chooseElement = () =>
+        selectDialog(
+          dialogs,
+          {
+            options: dateElements,
+            key: 'uuid',
+            displayKey: 'name',
+            initialOption: peek(element$),
+            title: text('RECURRENCE.REPEAT_ENTRY.DATE_ELEMENT'),
+          },
+          { mode: 'dropdown' },
+        )
+      const chooseDays = () =>
+        multiSelectDialog(
+          dialogs,
+          {
+            options: daysOfMonth,
+            getKeyForOption: (day: number) => day,
+            getTitleForOption: String,
+            initialOptions: peek(daysOfMonth$),
+            title: text('RECURRENCE.REPEAT_ENTRY.DAY_OF_MONTH'),
+          },
+          { mode: 'dropdown' },
+        )
+      const chooseWeekday = () =>
+        selectDialog(
+          dialogs,
+          {
+            options: weekdays,
+            key: 'unit',
+            displayKey: 'long',
+            initialOption: weekdays.find(({ unit }) => unit === peek(weekdayOfMonth$)),
+            title: text('RECURRENCE.REPEAT_ENTRY.REPEAT_ON'),
+          },
+          { mode: 'dropdown' },
+        )
+      const chooseUntil = () =>
+        dialogs.createDialog(
+          'DateEditDialog',
+          {
+            title: text('RECURRENCE.REPEAT_ENTRY.REPEAT_END.END_DATE'),
+            date: peek(until$),
+            minDate: peek(start$).startOfDay(),
+            hasTime: false,
+            ...{ endDate: null, duration: null, reminder: null },
+            ...{
+              showHasTime: false,
+              showEndDate: false,
+              showDuration: false,
+              showReminder: false,
+              showClearDate: false,
+            },
+          },
+          { mode: 'dropdown' },
+        )
+      const setUntil = ({ date }: { date: Temporal.ZonedDateTime | null }) => {
+        if (date && Temporal.PlainDate.compare(date, peek(start$)) >= 0) until$.setValue(date)
+      }
+      const toggleWeekday = (weekday: RecurrenceWeekday) => {
+        const chosen = peek(weekdays$)
+        weekdays$.setValue(chosen.includes(weekday) ? chosen.filter(each => each !== weekday) : [...chosen, weekday])
+      }
+      const number = { inputMode: 'numeric', autocomplete: 'off' } as const
+
+      const drawWeekdays = () => (
+        <fieldset class="tavrik-recurrence__weekdays" aria-label={text('RECURRENCE.REPEAT_ENTRY.REPEAT_ON')}>
+          {weekdays.map(({ unit, short, long }) => (
+            <Button
+              key={unit}
+              size="s"
+              aria-label={long}
+              aria-pressed={weekdays$.getValue().includes(unit)}
+              onPress={() => toggleWeekday(unit)}
+            >
+              {short}
+            </Button>
+          ))}
+        </fieldset>
+      )
+      const drawMonth = () => {
+        const mode = monthMode$.getValue()
+        return (
+          <>
+            <DialogToggle
+              opens={() => choose(text('RECURRENCE.REPEAT_ENTRY.REPEAT_ON'), monthModes, peek(monthMode$))}
+              onResult={chosen => monthMode$.setValue(chosen)}
+            >
+              <ListRow
+                tag="button"
+                title={text('RECURRENCE.REPEAT_ENTRY.REPEAT_ON')}
+                right={text(mode.title)}
+                opens="dropdown"
+              />
+            </DialogToggle>
+            {mode.id === 'day-of-month' ? (
+              <DialogToggle
+                opens={chooseDays}
+                onResult={days => daysOfMonth$.setValue(days.toSorted((one, other) => one - other))}
+              >
+                <ListRow
+                  tag="button"
+                  title={text('RECURRENCE.REPEAT_ENTRY.DAY_OF_MONTH')}
+                  right={daysOfMonth$.getValue().join(', ')}
+                  opens="dropdown"
+                />
+              </DialogToggle>
+            ) : (
+              <DialogToggle opens={chooseWeekday} onResult={({ unit }) => weekdayOfMonth$.setValue(unit)}>
+                <ListRow
+                  tag="button"
+                  title={text('RECURRENCE.REPEAT_ENTRY.WEEKDAY')}
+                  right={weekdays.find(({ unit }) => unit === weekdayOfMonth$.getValue())?.long}
+                  opens="dropdown"
+                />
+              </DialogToggle>
+            )}
+          </>
+        )
+      }
+      const drawEnd = () => {
+        const end = end$.getValue()
+        return (
+          <>
+            <DialogToggle
+              opens={() => choose(text('RECURRENCE.REPEAT_ENTRY.REPEAT_END.ENDS'), endModes, peek(end$))}
+              onResult={chosen => end$.setValue(chosen)}
+            >
+              <ListRow
+                tag="button"
+                title={text('RECURRENCE.REPEAT_ENTRY.REPEAT_END.ENDS')}
+                right={text(end.title)}
+                opens="dropdown"
+              />
+            </DialogToggle>
+            {end.id === 'until' && (
+              <DialogToggle opens={chooseUntil} onResult={setUntil}>
+                <ListRow
+                  tag="button"
+                  title={text('RECURRENCE.REPEAT_ENTRY.REPEAT_END.END_DATE')}
+                  right={formatDateTime(until$.getValue(), getDateFormat('date', user.getUserSettings()))}
+                  opens="dropdown"
+                />
+              </DialogToggle>
+            )}
+            {end.id === 'count' && (
+              <ListRow
+                title={text('RECURRENCE.REPEAT_ENTRY.REPEAT_END.COUNT')}
+                right={
+                  <Input value$={count$} label={text('RECURRENCE.REPEAT_ENTRY.REPEAT_END.COUNT')} attributes={number} />
+                }
+              />
+            )}
+          </>
+        )
+      }
+      return () => (
+        <>
+          <DialogHeader title={text('REPEATER')} submit={text('RECURRENCE.REPEAT')} />
+          <DialogContent class="tavrik-recurrence">
+            {types.length > 1 && (
+              <Tabs value$={type$} label={text('REPEATER')}>
+                {types.map(type => (
+                  <Tab key={type} of={type}>
+                    {text(type === 'task' ? 'RECURRENCE.TASK_RULE' : 'RECURRENCE.AUTO_RULE')}
+                  </Tab>
+                ))}
+              </Tabs>
+            )}
+            <p class="ui-secondary">
+              {text(
+                type$.getValue() === 'task' ? 'RECURRENCE.TASK_RULE_EXPLANATION' : 'RECURRENCE.AUTO_RULE_EXPLANATION',
+              )}
+            </p>
+            <ListSection footer={writeRule(planRule(form()) as never)}>
+              {!dateElement && (
+                <DialogToggle opens={chooseElement} onResult={element => element$.setValue(element)}>
+                  <ListRow
+                    tag="button"
+                    title={text('RECURRENCE.REPEAT_ENTRY.DATE_ELEMENT')}
+                    right={element$.getValue()?.name}
+                    opens="dropdown"
+                  />
+                </DialogToggle>
+              )}
+              <div class="tavrik-recurrence__interval">
+                <span>{text('RECURRENCE.EVERY')}</span>
+                <Input
+                  value$={interval$}
+                  label={text('RECURRENCE.EVERY')}
+                  attributes={number}
+                  onCommit={typed => interval$.setValue(String(atLeastOne(typed)))}
+                />
+                <DialogToggle opens={chooseFrequency} onResult={frequency => frequency$.setValue(frequency)}>
+                  <Button size="l">{unitName(frequency$.getValue())}</Button>
+                </DialogToggle>
+              </div>
+              {frequency$.getValue() === 'weekly' && drawWeekdays()}
+              {frequency$.getValue() === 'monthly' && drawMonth()}
+              {drawEnd()}
+            </ListSection>
+          </DialogContent>
+        </>
+      )
+    },
+  ),
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    CreateRecurrenceRuleDialog: typeof CreateRecurrenceRuleDialog
+  }
+}

@@ -1,0 +1,95 @@
+/** `ListEntryRecurrenceLogic`: by which rule the shown entry repeats, and what can be done about it. */
+
+import { latest } from '#client/controls'
+import { getLanguage, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import { nameInSentence } from '#client/lists'
+import type { ListEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import type { RecurrenceRule } from '#shared/recurrence/rule'
+import { stringifyRecurrenceRule } from '#shared/recurrence/rule-text'
+
+interface Inputs {
+  list$: Observable<List>
+  elements$: Observable<readonly ListElement[]>
+  entry$: Observable<ListEntry>
+}
+export type ListEntryRecurrenceLogic = ReturnType<typeof ListEntryRecurrenceLogic>
+
+export const writeRule = (rule: Partial<RecurrenceRule> | null): string =>
+  rule ? stringifyRecurrenceRule(rule, (key, values) => text(key, values), getLanguage()) : ''
+
+export function ListEntryRecurrenceLogic(scope: Scope, { list$, elements$, entry$ }: Inputs) {
+  const service = scope.service('RecurrenceService')
+  const store = scope.service('TavrikStore')
+  const dialogs = scope.service('TavrikUiDialogService')
+  const rule$ = ObservableValue<RecurrenceRule | null>(null)
+  const ruleIsLoading$ = ObservableValue(false)
+  const errorMessage$ = ObservableValue<string | null>(null)
+
+  const load = latest(service.getRecurrenceRule)
+  const ruleId$ = scope.ComputedObservableValue(() => entry$.getValue().occurrence?.ruleId, {
+    distinctUntilChanged: true,
+  })
+  async function update(ruleId: number | undefined): Promise<void> {
+    rule$.setValue(null)
+    errorMessage$.setValue(null)
+    ruleIsLoading$.setValue(Number.isInteger(ruleId))
+    if (ruleId === undefined || !Number.isInteger(ruleId)) return
+    try {
+      const rule = await load({ listId: peek(list$).id as number, ruleId })
+      // The entry may have another rule by now.
+      if (rule && peek(ruleId$) === ruleId) rule$.setValue(rule)
+    } catch {
+      const isOnline = store.isOnline()
+      errorMessage$.setValue(
+        text(isOnline ? 'RECURRENCE.REPEATER_COULD_NOT_BE_LOADED' : 'RECURRENCE.REPEATERS_ARE_NOT_AVAILABLE_OFFLINE'),
+      )
+    }
+    if (peek(ruleId$) === ruleId) ruleIsLoading$.setValue(false)
+  }
+  scope.own(ruleId$.stream(ruleId => void update(ruleId)))
+
+  async function deleteRecurrenceRule({ deprecateEntries = false } = {}): Promise<void> {
+    const rule = peek(rule$)
+    if (!rule) throw new Error('There is no rule to delete')
+    const kind = deprecateEntries ? 'DELETE_AND_DEPRECATE_ENTRIES' : 'DELETE'
+    const names = { entryNamePlural: nameInSentence(peek(list$), 2) }
+    await scope.service('TavrikConfirmService').confirmDelete({
+      title: text(`RECURRENCE.${kind}.TITLE`, names),
+      text: text(`RECURRENCE.${kind}.TEXT`, names),
+    })
+    await service.deleteRecurrenceRule({ listId: rule.listId, ruleId: rule.id, deprecateEntries })
+  }
+
+  return {
+    rule$: rule$.readOnly(),
+    ruleIsLoading$: ruleIsLoading$.readOnly(),
+    ruleAsText$: scope.ComputedObservableValue(() => writeRule(rule$.getValue())),
+    errorMessage$: errorMessage$.readOnly(),
+    getCreateRuleDialog: ({ dateElement }: { dateElement?: ListElement } = {}) =>
+      dialogs.createDialog(
+        'CreateRecurrenceRuleDialog',
+        { list: peek(list$), elements: peek(elements$), entry: peek(entry$), dateElement },
+        { mode: 'dropdown' },
+      ),
+    getRecurrenceDialog() {
+      const rule = peek(rule$)
+      if (!rule) return null
+      return dialogs.createDialog(
+        'RecurrenceDialog',
+        { list: peek(list$), rule, entry: peek(entry$) },
+        { mode: 'dropdown' },
+      )
+    },
+    deleteRecurrenceRule,
+    async deleteOccurrence({ occurrence }: { occurrence: ListEntry['occurrence'] }): Promise<unknown> {
+      const rule = peek(rule$)
+      if (!rule) throw new Error('There is no rule')
+      if (!occurrence?.id) return undefined
+      if (occurrence.ruleId !== rule.id) return console.warn('The passed occurrence does not match the rule!')
+      const accessor = store.recurrenceRule({ listId: rule.listId, id: rule.id })
+      return store.dispatch(accessor.deprecateOccurrence({ occurrenceId: occurrence.id }))
+    },
+    isOccurrenceDone: (occurrence: ListEntry['occurrence']): boolean => occurrence?.state === 'taskDone',
+  }
+}

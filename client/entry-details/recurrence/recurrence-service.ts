@@ -1,0 +1,115 @@
+/** `RecurrenceService`: the rules by which entries repeat, and when they do next. */
+import { getLanguage, type Needs } from '#client/core'
+import type { NewRecurrenceRule } from '#contract/recurrence'
+import { type RecurrenceFrequency, type RecurrenceWeekday, recurrence } from '#shared/constants/data-model/recurrence'
+import { findDurationUnit } from '#shared/dates/durations'
+import { getUniversalDateTime } from '#shared/dates/zones'
+import type { RecurrenceRule } from '#shared/recurrence/rule'
+import { validateParameters } from '#shared/utils/validate'
+
+export type RecurrenceService = ReturnType<typeof makeRecurrenceService>
+declare module '#client/core' {
+  interface Services {
+    RecurrenceService: RecurrenceService
+  }
+}
+
+export interface Weekday {
+  unit: RecurrenceWeekday
+  /** From 1 for Monday. */
+  iso: number
+  short: string
+  long: string
+}
+
+const units = Object.values(recurrence.weekdays)
+const number = { type: 'number' } as const
+
+const isValidInterval = (interval: unknown): boolean => Number(interval) >= 1
+const isValidFrequency = (frequency: unknown): frequency is RecurrenceFrequency =>
+  typeof frequency === 'string' && Object.hasOwn(recurrence.frequencies, frequency)
+const isValidDateTimeStart = (date: unknown): boolean => {
+  if (!date) return true
+  return getUniversalDateTime()(date as string | Date) !== null
+}
+export const isValidRule = (rule: Partial<NewRecurrenceRule>): boolean =>
+  'dateTimeStart' in rule &&
+  isValidDateTimeStart(rule.dateTimeStart) &&
+  isValidFrequency(rule.frequency) &&
+  isValidInterval(rule.interval)
+
+const newRule = {
+  listId: number,
+  elementId: number,
+  entryId: number,
+  rule: { type: 'object', customCheck: isValidRule },
+} as const
+
+/** The first day of the user's week, from 1 for Monday. */
+const firstDayOf = (language: string): number => {
+  const locale = new Intl.Locale(language) as Intl.Locale & { getWeekInfo?(): { firstDay: number } }
+  return locale.getWeekInfo?.().firstDay ?? 1
+}
+
+export function makeRecurrenceService({ TavrikStore }: Needs<'TavrikStore'>) {
+  const { dispatch, recurrenceRule, recurrenceRules } = TavrikStore
+  return {
+    isValidRule,
+    isValidInterval,
+    isValidFrequency,
+    isValidDateTimeStart,
+    getFrequencyForUnit(name: string): RecurrenceFrequency | undefined {
+      const unit = findDurationUnit(name)
+      return Object.values(recurrence.frequencies).find(each => each.unit === unit)?.frequency
+    },
+    getISOWeekday: (unit: string): number | undefined => units.indexOf(unit as RecurrenceWeekday) + 1 || undefined,
+    getWeekdays(language = getLanguage()): Weekday[] {
+      const first = firstDayOf(language)
+      return units
+        .map((unit, index) => {
+          // The 5th of January 1970 was a Monday.
+          const write = (weekday: 'short' | 'long') =>
+            new Date(Date.UTC(1970, 0, 5 + index)).toLocaleDateString(language, { weekday, timeZone: 'UTC' })
+          return { unit, iso: index + 1, short: write('short'), long: write('long') }
+        })
+        .toSorted((one, other) => ((one.iso - first + 7) % 7) - ((other.iso - first + 7) % 7))
+    },
+
+    getRecurrenceRule: async ({ listId, ruleId }: { listId: number; ruleId: number }): Promise<RecurrenceRule> => {
+      validateParameters({ listId, ruleId }, { listId: number, ruleId: number })
+      return recurrenceRule({ listId, id: ruleId }).load()
+    },
+    createRecurrenceRule: async (given: {
+      listId: number
+      elementId: number
+      entryId: number
+      rule: NewRecurrenceRule
+    }) => {
+      validateParameters(given, newRule)
+      const { listId, ...payload } = given
+      return dispatch(recurrenceRules({ listId }).create(payload))
+    },
+    deleteRecurrenceRule: async (given: { listId: number; ruleId: number; deprecateEntries?: boolean }) => {
+      const { listId, ruleId, deprecateEntries = false } = given
+      validateParameters({ listId, ruleId }, { listId: number, ruleId: number })
+      return dispatch(recurrenceRule({ listId, id: ruleId }).deprecate({ deprecateEntries }))
+    },
+
+    /** Null when the series has ended. Dates that were taken out of it are passed over. */
+    async getNextOccurrenceMoment(
+      rule: RecurrenceRule | null | undefined,
+      from: number,
+      isInclusive = false,
+    ): Promise<number | null> {
+      if (!rule) return null
+      const [{ RRuleTemporal }, { createRecurrenceRuleUtils }] = await Promise.all([
+        import('rrule-temporal'),
+        import('#shared/recurrence/occurrences'),
+      ])
+      const series = createRecurrenceRuleUtils({ RRuleTemporal }).createRRule(rule)
+      let next = series.after(new Date(from), isInclusive)
+      while (next !== null && series.isException(new Date(next))) next = series.after(new Date(next))
+      return next
+    },
+  }
+}

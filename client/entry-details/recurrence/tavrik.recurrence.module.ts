@@ -1,0 +1,4 @@
+import { module } from '#client/core'
+import { makeRecurrenceService } from './recurrence-service'
+
+export default module('tavrik.recurrence').factory('RecurrenceService', ['TavrikStore'], makeRecurrenceService)

@@ -1,0 +1,54 @@
+import { peek, text } from '#client/core'
+import { DialogContent, defineDialog, ListRow, ListSection } from '#client/ui'
+
+export interface VirtualOccurrenceInput {
+  listId: number
+  ruleId: number
+  /** Its number in the series. */
+  sequence: number
+}
+
+const reasons = {
+  create: 'virtual-occurrence-dialog-create-occurrence',
+  except: 'virtual-occurrence-dialog-create-exception',
+} as const
+
+/** An occurrence that nobody stored yet: it becomes an entry of its own, or leaves the series. */
+export const VirtualOccurrenceDialog = defineDialog<VirtualOccurrenceInput, null>(
+  'VirtualOccurrenceDialog',
+  { size: 'small', showHeader: false, isForm: false },
+  ({ listId$, ruleId$, sequence$ }, scope, $dialog) => {
+    const { dispatch, recurrenceRule } = scope.service('TavrikStore')
+    const rule = recurrenceRule({ listId: peek(listId$), id: peek(ruleId$) })
+    const at = { sequence: peek(sequence$) }
+    $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
+      if (isCancel) return reject()
+      if (reasonToClose === reasons.create) await dispatch(rule.createOccurrence(at))
+      else if (reasonToClose === reasons.except) await dispatch(rule.createException(at))
+      else return undefined
+      return resolve(null)
+    })
+    const row = (reason: keyof typeof reasons, icon: 'pencil' | 'calendar-off', title: 'MAKE_REAL' | 'LEAVE_OUT') => (
+      <ListRow
+        icon={icon}
+        title={text(`RECURRENCE.OCCURRENCE.${title}`)}
+        subTitle={text(`RECURRENCE.OCCURRENCE.${title}_EXPLANATION`)}
+        onPress={() => void $dialog.submit(reasons[reason])}
+      />
+    )
+    return () => (
+      <DialogContent>
+        <ListSection>
+          {row('create', 'pencil', 'MAKE_REAL')}
+          {row('except', 'calendar-off', 'LEAVE_OUT')}
+        </ListSection>
+      </DialogContent>
+    )
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    VirtualOccurrenceDialog: typeof VirtualOccurrenceDialog
+  }
+}

@@ -1,0 +1,152 @@
+import { ElementControlRows, fieldViewOf } from '#client/controls'
+import { type Observable, peek, text } from '#client/core'
+import { setupEntryDetailsDialogShortcuts } from '#client/lists'
+import { defineDialog, TaskCheckbox, withWholeInput } from '#client/ui'
+import type { ListElement } from '#contract/lists'
+import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
+import {
+  isElementAssignments,
+  isElementDueDate,
+  isElementNotes,
+  isElementStage,
+  isElementTags,
+} from '#shared/elements/elements'
+import type { TaskData } from '#shared/tasks/tasks'
+import { EntryDetailsDialogChecklists } from '../checklists/entry-details-dialog-checklists'
+import { EntryDetailsDialogCustomElements } from '../custom-elements'
+import { DetailsFrame } from '../details-frame'
+import type { EntryDetailsInput } from '../details-input'
+import { detailsOptions } from '../details-options'
+import { makeDetailsState } from '../details-state'
+import { EntryDetailsDialogDisplayString } from '../display-string'
+import { ListEntryRecurrenceLogic } from '../recurrence/entry-recurrence'
+import { ListEntryRemindersLogic } from '../reminders/entry-reminders'
+import { makeUpload } from '../upload'
+import { TaskFacts } from './task-facts'
+
+const isOfType =
+  (name: FieldTypeName) =>
+  ({ elementcategory }: ListElement) =>
+    elementcategory === elementcategoriesByName[name].id
+
+/** One task: what matters for it at a glance, then notes, subtasks, checklist and files. */
+export const TaskDetailsDialog = withWholeInput(
+  defineDialog<{ given: EntryDetailsInput }, null>(
+    'TaskDetailsDialog',
+    detailsOptions,
+    ({ given$ }, scope, $dialog) => {
+      const state = makeDetailsState(scope, peek(given$), $dialog)
+      const { list$, listEntry$, listElements$, allElements$, canUpdate$, taskData$ } = state
+      const store = scope.service('TavrikStore')
+      setupEntryDetailsDialogShortcuts(scope, {
+        $dialog,
+        list$,
+        listEntry$,
+        uploadFilesForEntry: makeUpload(scope, state),
+      })
+      const recurrence = {
+        logic: ListEntryRecurrenceLogic(scope, { list$, elements$: allElements$, entry$: listEntry$ }),
+      }
+      const reminders = { logic: ListEntryRemindersLogic(scope, { listEntry$, list$ }) }
+      const isReadOnly$ = scope.ComputedObservableValue(() => !canUpdate$.getValue())
+
+      // ---- Which field has which place
+      const places$ = scope.ComputedObservableValue(() => {
+        const elements = listElements$.getValue()
+        const find = (is: (element: ListElement) => boolean) => elements.find(is)
+        return {
+          assignments: find(isElementAssignments),
+          dueDate: find(isElementDueDate),
+          tags: find(isElementTags),
+          notes: find(isElementNotes),
+          subtasks: find(isOfType('Subentries')),
+          files: find(isOfType('Files')),
+        }
+      })
+      const others$ = scope.ComputedObservableValue(() => {
+        const placed = new Set(Object.values(places$.getValue()))
+        return listElements$
+          .getValue()
+          .filter(element => !element.isPrimary && !isElementStage(element) && !placed.has(element))
+      })
+      async function createTaskTagElement(): Promise<void> {
+        if (peek(places$).tags) return
+        const elements = store.elements({ listId: peek(list$).id as number })
+        await store.dispatch(
+          elements.create({
+            name: text('TASK_TAGS'),
+            elementcategory: elementcategoriesByName.Categories.id,
+            resourceRole: 'tags',
+          }),
+        )
+      }
+
+      const drawSection = (element: ListElement | undefined) =>
+        element &&
+        fieldViewOf(element).Row && (
+          <section key={element.uuid} class="tavrik-task-section">
+            <h2 class="ui-subheading" dir="auto">
+              {element.name}
+            </h2>
+            <ElementControlRows list$={list$} element={element} entry$={listEntry$} isReadOnly$={isReadOnly$} />
+          </section>
+        )
+      const heading = () => (
+        <h1 class="tavrik-entry-heading">
+          {taskData$.getValue() && (
+            <TaskCheckbox
+              entry$={listEntry$}
+              taskData$={taskData$ as Observable<TaskData>}
+              list$={list$}
+              isReadOnly={isReadOnly$.getValue()}
+            />
+          )}
+          <EntryDetailsDialogDisplayString
+            list$={list$}
+            entry$={listEntry$}
+            elements$={allElements$}
+            readOnly$={isReadOnly$}
+          />
+        </h1>
+      )
+      return () => (
+        <DetailsFrame state={state} heading={heading()}>
+          {() => {
+            const { assignments, dueDate, tags, notes, subtasks, files } = places$.getValue()
+            return (
+              <>
+                <TaskFacts
+                  state={state}
+                  assignments={assignments}
+                  dueDate={dueDate}
+                  tags={tags}
+                  recurrence={recurrence}
+                  reminders={reminders}
+                  createTags={() => void createTaskTagElement().catch(() => {})}
+                />
+                {drawSection(notes)}
+                {drawSection(subtasks)}
+                <EntryDetailsDialogChecklists
+                  list$={list$}
+                  listEntry$={listEntry$}
+                  isReadOnly$={isReadOnly$}
+                  offersFirst={canUpdate$.getValue()}
+                />
+                {drawSection(files)}
+                <div class="tavrik-task-section">
+                  <EntryDetailsDialogCustomElements state={state} elements$={others$} />
+                </div>
+              </>
+            )
+          }}
+        </DetailsFrame>
+      )
+    },
+  ),
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    TaskDetailsDialog: typeof TaskDetailsDialog
+  }
+}
