@@ -6,6 +6,7 @@ import { makeEntryService } from './entries/entry-service'
 import { globalAddEntryNeeds, makeGlobalAddEntryService } from './entries/global-add-entry-service'
 import { makeFilterDialogService } from './filters/filter-dialog-service'
 import { makeListFilterService } from './filters/list-filter-service'
+import { makeStringifyFilterTree } from './filters/stringify-filter-tree'
 import { makeCollectionService } from './open-list/collection-service'
 import { makeSelectedEntries, selectedEntriesNeeds } from './selection/selected-entries'
 
@@ -16,6 +17,7 @@ export default module('mobrin.list')
   .factory('GlobalAddEntryService', globalAddEntryNeeds, makeGlobalAddEntryService)
   .factory('BulkOperationService', ['Injector'], ({ Injector }) => makeBulkOperationService(Injector))
   .factory('ListFilterService', ['CollectionService'], makeListFilterService)
+  .factory('stringifyFilterTree', ['TavrikStore', 'AppRules'], makeStringifyFilterTree)
   .factory('FilterDialogService', ['Injector'], ({ Injector }) => makeFilterDialogService(Injector))
 
 declare module '#client/core' {

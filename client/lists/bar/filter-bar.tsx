@@ -2,7 +2,7 @@
 import './filter-bar.css'
 import { isEqual } from 'es-toolkit'
 import { component, type Observable, peek, text } from '#client/core'
-import { DefaultListFilter, getSearchText, type ListFilter } from '#client/filters'
+import { anyElement, DefaultListFilter, getSearchText, type ListFilter } from '#client/filters'
 import { Button } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
 import { isFilterEmpty } from '#shared/filters/filter-tree'
@@ -18,15 +18,21 @@ interface FilterBarProps {
   view: ListView
 }
 
-export const FilterBar = component<FilterBarProps>('tavrikFilterBar', ({ list$, view$ }, scope) => {
+export const FilterBar = component<FilterBarProps>('tavrikFilterBar', ({ list$, listElements$, view$ }, scope) => {
   const collection = scope.service('CollectionService')
   const users = scope.service('AuthenticationService')
   const { getTranslateValues } = scope.service('AppRules')
   const { hasPermissionsInResource } = scope.service('UserAccessService')
+  const stringify = scope.service('stringifyFilterTree')
   const filter$ = scope.ComputedObservableValue(() => collection.getFilterFor({ listId: list$.getValue().id }))
   const criteria$ = scope.ComputedObservableValue(() => filter$.getValue()?.buildFilterCriteria() ?? null, {
     distinctUntilChanged: true,
   })
+  const words$ = scope.AsyncComputedObservableValue(
+    [criteria$, listElements$, list$],
+    (filterTree, fields, list) => stringify({ filterTree, elements: [...fields, anyElement], list }),
+    '',
+  )
 
   /** What the view opens with from now on. A saved filter stays one. */
   function keepInView(filter: ListFilter): void {
@@ -61,7 +67,7 @@ export const FilterBar = component<FilterBarProps>('tavrikFilterBar', ({ list$, 
           {text('FILTERED_ENTRIES_COUNT', { ...getTranslateValues({ list: list$.getValue() }), ...counts })}
         </span>
         <span class="tavrik-filter-bar__words ui-truncate" dir="auto">
-          {!filter.isStatic && filter.name}
+          {words$.getValue()}
         </span>
         {canKeep && !isKeptInView(filter) && (
           <Button kind="quiet" size="s" onPress={() => keepInView(filter)}>

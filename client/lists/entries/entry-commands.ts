@@ -3,9 +3,10 @@
  * that fit, and a row appears by itself when the dialog behind it exists.
  */
 import { union } from 'es-toolkit'
+import { readValue, valuesFor } from '#client/controls'
 import { getListEntryNameForList, type Injector, text } from '#client/core'
 import { type Dialog, type DialogName, type IconName, type MenuItem, pathOfDialog } from '#client/ui'
-import type { EntryValues, FilterTree, ListEntry } from '#contract/entries'
+import type { FilterTree, ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
@@ -111,9 +112,8 @@ async function chooseParent(choice: EntryChoice, injector: Injector): Promise<un
   const store = injector.get('TavrikStore')
   const accessor = store.entry({ listId: listIdOf(choice), uuid: parent.uuid })
   // Others may have given it children while people chose.
-  const key = `${field.uuid}_references` as `${string}_references`
-  const children = (await accessor.load())[key] ?? []
-  return store.dispatch(accessor.update({ [key]: union(children, uuids) } as unknown as EntryValues))
+  const children = readValue(await accessor.load(), field, 'references') ?? []
+  return store.dispatch(accessor.update(valuesFor(field, { references: union(children, uuids) })))
 }
 
 async function archive(choice: EntryChoice, injector: Injector): Promise<unknown> {

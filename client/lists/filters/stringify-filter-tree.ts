@@ -1,0 +1,140 @@
+/** A filter in words: "Stage contains To do and Due is this month". Reads like the tree is built, without brackets. */
+import { keyBy } from 'es-toolkit'
+import { getDateFilterOptions } from '#client/controls'
+import { getLanguage, type Needs, type TextKey, text } from '#client/core'
+import { type FilterElement, findModus } from '#client/filters'
+import type { FilterTree } from '#contract/entries'
+import type { List } from '#contract/lists'
+import type { User } from '#contract/users'
+import { dateTimeFilterModi, filterOperators, filterTermModi } from '#shared/constants/data-model/filters'
+import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '#shared/elements/element-categories'
+import {
+  type FilterNode,
+  type FilterTerm,
+  getAllFilterTerms,
+  isFilterEmpty,
+  type FilterTree as Tree,
+} from '#shared/filters/filter-tree'
+
+/** A field of one list, or one that stands for those of several lists and is known by its key. */
+type NamedElement = FilterElement & { key?: string }
+interface Question {
+  filterTree: FilterTree | null | undefined
+  elements: readonly NamedElement[]
+  list?: List | null
+}
+export type StringifyFilterTree = (question: Question) => string | Promise<string>
+
+declare module '#client/core' {
+  interface Services {
+    stringifyFilterTree: StringifyFilterTree
+  }
+}
+
+interface Known {
+  elements: Readonly<Record<string, NamedElement>>
+  users: Readonly<Record<number, User>>
+  countEntries(count: number): string
+}
+
+const quoted = (value: unknown) => `“${value ?? ''}”`
+/** An open end is left out. */
+const range = (...ends: readonly unknown[]) =>
+  ends.filter(end => end !== null && end !== undefined && end !== '').join(' – ')
+
+function dateRange({ dateType, dateFrom, dateTo }: FilterTerm): string {
+  if (dateType !== dateTimeFilterModi.CUSTOM) return ''
+  const format = new Intl.DateTimeFormat(getLanguage(), { dateStyle: 'medium' })
+  const days = [dateFrom, dateTo].map(date => date && format.format(new Date(date as string)))
+  return range(...new Set(days))
+}
+
+function namesOfPersons({ filterPersons = [] }: FilterTerm, { users }: Known): string {
+  return filterPersons.map(id => users[id]?.fullname ?? text('UNKNOWN_USER')).join(', ')
+}
+
+function levels({ lower, upper, connected }: FilterTerm): string {
+  const depth = text('CONTROLS.HIERARCHY.FILTER_LEVEL', {
+    level: range((lower ?? 0) + 1, upper == null ? '' : upper + 1),
+  })
+  if (typeof connected !== 'boolean') return depth
+  return `${depth}, ${text(connected ? 'CONNECTED_ENTRIES' : 'UNCONNECTED_ENTRIES')}`
+}
+
+type Say = (term: FilterTerm, known: Known, element: NamedElement) => string
+const sayReferences: Say = ({ filterReferences = [] }, { countEntries }) => countEntries(filterReferences.length)
+const sayNumbers: Say = ({ numberFrom, numberTo }) => range(numberFrom, numberTo)
+const values: { readonly [Name in FieldTypeName]?: Say } = {
+  Textfield: term => quoted(term.text),
+  Files: term => quoted(term.text),
+  Link: term => quoted(term.link),
+  Checkbox: ({ checked }) =>
+    text(checked === 'selected' ? 'CONTROLS.CHECKBOX.FILTER_CHECKED' : 'CONTROLS.CHECKBOX.FILTER_UNCHECKED'),
+  Categories({ filterCategories = [] }, _known, { elementData, key }) {
+    const nameOf = (wanted: unknown) =>
+      elementData?.predefinedCategories?.find(
+        category => (key ? (category as { key?: unknown }).key : category.id) === wanted,
+      )?.name ?? ''
+    return filterCategories.map(nameOf).join(', ')
+  },
+  Number: sayNumbers,
+  Formula: sayNumbers,
+  Date: dateRange,
+  Created_at: dateRange,
+  Updated_at: dateRange,
+  Deprecated_at: dateRange,
+  Persons: namesOfPersons,
+  Created_by: namesOfPersons,
+  Updated_by: namesOfPersons,
+  Deprecated_by: namesOfPersons,
+  References: sayReferences,
+  Dependencies: sayReferences,
+  Subentries: levels,
+}
+
+function sayTerm(term: FilterTerm, known: Known): string {
+  const { elementId, elementKey, modus, negated, dateType } = term
+  const element = known.elements[elementKey ?? elementId ?? '']
+  const type = element && elementcategoriesById[element.elementcategory as FieldTypeId].name
+  const name = element?.name ?? text('LIST_ADD_ONS.ICAL_LINK.UNKNOWN_ELEMENT')
+
+  function sayMode(): string {
+    if (dateType === dateTimeFilterModi.CUSTOM) return ''
+    if (dateType !== undefined) return getDateFilterOptions().find(option => option.dateType === dateType)?.name ?? ''
+    const mode = type === 'Subentries' ? null : findModus(modus)
+    return mode ? text(negated ? mode.negatedTranslateId : mode.translateId) : ''
+  }
+  const hasValue =
+    modus !== filterTermModi.EMPTY && modus !== filterTermModi.CONTAINS_CURRENT_USER && type !== undefined
+  const value = hasValue ? (values[type]?.(term, known, element as NamedElement) ?? '') : ''
+  return [name, sayMode(), value].filter(Boolean).join(' ')
+}
+
+/** What stands first in the tree is said first. */
+function sayNode(node: FilterNode, operator: 'AND' | 'OR', known: Known): string {
+  const word = text(filterOperators[operator].translateId as TextKey)
+  const parts = Object.entries(node).flatMap(([key, inner]) => {
+    if (key === 'TERMS') return (inner as readonly FilterTerm[]).map(term => sayTerm(term, known))
+    if (key === 'AND' || key === 'OR') return sayNode(inner as FilterNode, key, known)
+    console.error(`Unsupported filter tree key: ${key}`, inner)
+    return []
+  })
+  return parts.filter(Boolean).join(` ${word} `)
+}
+
+/** At once, unless people are named in it who have to be loaded. */
+export const makeStringifyFilterTree =
+  ({ TavrikStore, AppRules }: Needs<'TavrikStore' | 'AppRules'>): StringifyFilterTree =>
+  ({ filterTree, elements, list }) => {
+    const named = { ...AppRules.getTranslateValues({ list }) }
+    const tree = filterTree as Tree | null | undefined
+    if (!tree || isFilterEmpty(tree)) return text('ALL_ENTRIES', named)
+    const say = (users: readonly User[]) =>
+      sayNode(tree, 'AND', {
+        elements: keyBy(elements, ({ key, id }) => key ?? id ?? ''),
+        users: keyBy(users, ({ id }) => id as number),
+        countEntries: count => text('ENTRY_COUNT', { ...named, count }),
+      })
+    const ids = [...new Set(getAllFilterTerms(tree).flatMap(({ filterPersons = [] }) => filterPersons))]
+    return ids.length ? TavrikStore.users().loadByIds(ids).then(say) : say([])
+  }
