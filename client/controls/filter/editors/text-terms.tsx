@@ -1,0 +1,40 @@
+/** Terms that look for what somebody types. */
+import { component, text } from '#client/core'
+import { Input, NumberInput } from '#client/ui'
+import { boundsFor, numberOf, setTermValues, type TermEditorProps } from '../term-changes'
+
+const editTyped = (name: string, key: 'text' | 'link') =>
+  component<TermEditorProps>(name, ({ filter$, term$ }) => () => {
+    const [filter, term] = [filter$.getValue(), term$.getValue()]
+    return (
+      <Input
+        value={term[key] ?? ''}
+        onChange={typed => setTermValues({ filter, term }, { [key]: typed }, typed !== '')}
+        label={text('FILTERS.VALUE')}
+        clearable
+        autofocus={!term[key]}
+      />
+    )
+  })
+
+export const TextfieldFilter = editTyped('mobrinUiTextfieldFilter', 'text')
+export const LinkFilter = editTyped('mobrinUiLinkFilter', 'link')
+
+/** Holds the number, whatever marks it was typed with. */
+export const NumbertextfieldFilter = component<TermEditorProps>(
+  'mobrinUiNumbertextfieldFilter',
+  ({ filter$, term$ }) =>
+    () => {
+      const [filter, term] = [filter$.getValue(), term$.getValue()]
+      const set = (number: number | null) =>
+        setTermValues({ filter, term }, boundsFor(term.modus, number), number !== null)
+      return (
+        <NumberInput
+          value={numberOf(term)}
+          onChange={set}
+          label={text('FILTERS.VALUE')}
+          autofocus={numberOf(term) === null}
+        />
+      )
+    },
+)

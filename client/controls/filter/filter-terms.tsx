@@ -1,0 +1,158 @@
+/** `tavrikFilterTerms`: the terms of a filter, each as a sentence in three columns: field, mode, value. */
+import './filter-terms.css'
+import { component, getListEntryNameForList, text } from '#client/core'
+import { anyElement, type ListFilter, ListFilterOperators, type ListFilterTerm } from '#client/filters'
+import { Button, DialogToggle, Icon, iconOf, selectDialog } from '#client/ui'
+import type { List } from '#contract/lists'
+import { fieldViewOf } from '../field-views'
+import { SelectFilterModusDialog } from './choose-terms'
+import { termEditors } from './editors'
+import { removeFilterTerm, selectFilterModus } from './term-changes'
+
+interface FilterTermsProps {
+  filter: ListFilter
+  /** Says what its entries are called. */
+  list?: Pick<List, 'itemName' | 'itemNamePlural'>
+  /** Pickers become pages of the dialog with this key. */
+  dialogContainerKey?: string
+}
+
+export const FilterTerms = component<FilterTermsProps>(
+  'tavrikFilterTerms',
+  ({ filter$, list$, dialogContainerKey$ }, scope) => {
+    const dialogs = scope.service('TavrikUiDialogService')
+
+    function chooseOperator() {
+      const operators = Object.values(ListFilterOperators).map(operator => ({
+        operator,
+        key: operator.serverName,
+        name: wordFor(operator.serverName),
+      }))
+      const present = filter$.getValue().termTree.operator.serverName
+      const initialOption = operators.find(({ key }) => key === present)
+      return selectDialog(
+        dialogs,
+        { options: operators, key: 'key', displayKey: 'name', initialOption, showSearch: false },
+        { mode: 'dropdown' },
+      )
+    }
+    function setOperator(operator: ListFilter['termTree']['operator']): void {
+      const filter = filter$.getValue()
+      if (filter.termTree.operator.serverName === operator.serverName) return
+      filter.termTree.operator = operator
+      filter.filterCriteriaChanged()
+    }
+
+    return () => {
+      const filter = filter$.getValue()
+      const { termTree, termCount } = filter
+      const entries = getListEntryNameForList({ list: list$.getValue() as List, plural: true })
+      return (
+        <>
+          <p class="tavrik-terms__lead">
+            {text('FILTERS.SHOW_ENTRIES_THAT_MATCH', { entries })}
+            <DialogToggle opens={chooseOperator} onResult={({ operator }) => setOperator(operator)}>
+              <Button kind="quiet" class="tavrik-term__mode">
+                {wordFor(termTree.operator.serverName)}
+                <Icon name="chevron-down" />
+              </Button>
+            </DialogToggle>
+            {text('FILTERS.OF_THESE')}
+          </p>
+          <ul class="tavrik-terms">
+            {termTree.terms.map(term => (
+              <Term
+                key={term.id}
+                filter={filter}
+                term={term}
+                canRemove={termCount > 1}
+                dialogContainerKey={dialogContainerKey$.getValue()}
+              />
+            ))}
+          </ul>
+        </>
+      )
+    }
+  },
+)
+
+const wordFor = (operator: 'AND' | 'OR') => (operator === 'AND' ? text('FILTERS.ALL') : text('FILTERS.ANY'))
+
+interface TermProps {
+  filter: ListFilter
+  term: ListFilterTerm
+  canRemove: boolean
+  dialogContainerKey?: string
+}
+
+const Term = component<TermProps>('tavrikFilterTerm', ({ filter$, term$, canRemove$, dialogContainerKey$ }) => () => {
+  const [filter, term] = [filter$.getValue(), term$.getValue()]
+  const icon = term.element.id === anyElement.id ? 'filter' : iconOf(fieldViewOf(term.element).iconClassNames)
+  return (
+    <li class="tavrik-term">
+      <span class="tavrik-term__field">
+        {icon && <Icon name={icon} />}
+        <span class="ui-truncate" dir="auto">
+          {term.element.name}
+        </span>
+      </span>
+      <TermModus filter={filter} term={term} />
+      <TermValue filter={filter} term={term} dialogContainerKey={dialogContainerKey$.getValue()} />
+      {canRemove$.getValue() && (
+        <Button
+          kind="quiet"
+          icon="x"
+          class="tavrik-term__remove"
+          label={text('FILTERS.REMOVE_TERM', { name: term.element.name })}
+          onPress={() => removeFilterTerm(filter, term)}
+        />
+      )}
+    </li>
+  )
+})
+
+interface PartProps {
+  filter: ListFilter
+  term: ListFilterTerm
+}
+
+/** How a term compares. Types that say so by their values alone have a word here, and no choice. */
+export const TermModus = component<PartProps>('tavrikFilterTermModus', ({ filter$, term$ }, scope) => {
+  const dialogs = scope.service('TavrikUiDialogService')
+  return () => {
+    const term = term$.getValue()
+    const { modus, negated } = term
+    if (!modus) return <span class="tavrik-term__mode">{text('FILTERS.IS_IN')}</span>
+    return (
+      <DialogToggle
+        opens={() => SelectFilterModusDialog(dialogs, { filterTerm: term })}
+        onResult={chosen => selectFilterModus(filter$.getValue(), term, chosen.modus, chosen.negated)}
+      >
+        <Button kind="quiet" class="tavrik-term__mode">
+          {text(negated ? modus.negatedTranslateId : modus.translateId)}
+          <Icon name="chevron-down" />
+        </Button>
+      </DialogToggle>
+    )
+  }
+})
+
+/** What it compares with. */
+export const TermValue = component<PartProps & { dialogContainerKey?: string }>(
+  'tavrikFilterTermValue',
+  props => () => {
+    const term = props.term$.getValue()
+    const Editor = termEditors[term.elementcategory.name]
+    return (
+      <div class="tavrik-term__value">
+        {term.modus?.serverName !== 'isEmpty' && (
+          <Editor
+            filter={props.filter$.getValue()}
+            term={term}
+            dialogContainerKey={props.dialogContainerKey$.getValue()}
+          />
+        )}
+      </div>
+    )
+  },
+)

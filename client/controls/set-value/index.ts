@@ -1,0 +1,1 @@
+export { SetValueInput } from './set-value-input'

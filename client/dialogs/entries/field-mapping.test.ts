@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import type { List, ListElement } from '#contract/lists'
+import { findDoubledFields, findDoubtfulFields, proposeTarget } from './field-mapping'
+
+const field = (uuid: string, created_at = '2031-01-01') => ({ uuid, created_at }) as ListElement
+const list = (uuid: string, resourceType: string, workspaceId: number) => ({ uuid, resourceType, workspaceId }) as List
+
+test('a field is doubtful when it came after the mapping was saved, or its target is gone', () => {
+  const suggestions = {
+    suggestionsMap: { title: 'a', late: 'b', lost: 'gone', left: null },
+    suggestionsMap_updated_at: '2031-02-01',
+    sourceListElements: [field('title'), field('late', '2031-03-01'), field('lost'), field('left')],
+    targetListElements: [field('a'), field('b')],
+  }
+  expect([...findDoubtfulFields(suggestions)]).toEqual(['late', 'lost'])
+})
+
+test('values of two fields can’t go to one, but any number can stay behind', () => {
+  expect([...findDoubledFields({ a: 'x', b: 'x', c: 'y', d: null, e: null })]).toEqual(['a', 'b'])
+})
+
+test.each([
+  ['the same kind goes before the same workspace', [list('near', 'list', 1), list('alike', 'taskList', 2)], 'alike'],
+  ['both together win', [list('alike', 'taskList', 2), list('both', 'taskList', 1)], 'both'],
+  ['the list itself is no target', [], undefined],
+])('%s', (_case, others, expected) => {
+  const source = list('source', 'taskList', 1)
+  expect(proposeTarget(source, [source, ...others])?.uuid).toBe(expected)
+})

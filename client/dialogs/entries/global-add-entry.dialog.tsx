@@ -1,0 +1,236 @@
+import { type DateEditResult, toFieldValue } from '#client/controls'
+import { getListEntryNameForList, type ObservableValue as Holder, ObservableValue, peek, text } from '#client/core'
+import { describeError } from '#client/shell'
+import {
+  Button,
+  DialogContent,
+  DialogHeader,
+  DialogToggle,
+  defineDialog,
+  Form,
+  ListRow,
+  ListSection,
+  makeForm,
+  ResourceIcon,
+  TextAreaField,
+  TextField,
+} from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import type { List, Workspace } from '#contract/lists'
+import { TavrikElementcategories } from '#shared/elements/element-categories'
+import { TavrikError } from '#shared/errors/errors'
+import { isListSomeKindOfTaskList } from '#shared/lists/resource-types'
+import { createUUID } from '#shared/utils/random'
+import { belowItsRow, PlaceRow } from '../place-row'
+import { createEntryPrototype, type EntryDate, type EntryRules } from './new-entry'
+import { rememberLists } from './recent-lists'
+
+/** A file of the phone, not uploaded yet. */
+interface DeviceFile {
+  uri: string
+  fileName?: string
+  mimetype?: string
+}
+
+interface GlobalAddEntryInput extends EntryRules {
+  selectedList?: List | null
+  showListSelection?: boolean
+  closeOnEscape?: boolean
+  closeOnClickOutside?: boolean
+  closeOnStateChange?: boolean
+  getWorkspacesWithLists?: () => readonly Workspace[] | Promise<readonly Workspace[]>
+  /** Instead of those that this device remembers. */
+  recentLists?: readonly List[]
+  /** Is written on, so that the caller knows what was typed. */
+  text$?: Holder<string>
+  files$?: Holder<readonly DeviceFile[]>
+  dateDefaults?: Partial<EntryDate>
+}
+
+const noDate: EntryDate = { date: null, endDate: null, duration: null, hasTime: false }
+
+/** Adds an entry to any list, from anywhere. */
+export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>(
+  'GlobalAddEntryDialog',
+  { isForm: true, isWizard: true, submitOnEnter: true, size: 'small' },
+  (props, scope, $dialog) => {
+    const store = scope.service('TavrikStore')
+    const dialogs = scope.service('TavrikUiDialogService')
+    const toasts = scope.service('ToastService')
+    const dates = scope.service('DateControlService')
+    const cache = scope.service('WorkspacesAndListsLiveCache')
+    const { lists$ } = cache
+    const remembered = rememberLists(scope, lists$)
+    const getRecentLists = () => props.recentLists$.getValue() ?? remembered.getLists()
+    const { recentListShortIds = [] } = scope.service('AuthenticationService').getUserSettings()
+
+    const selectedList$ = ObservableValue(
+      peek(props.selectedList$) ??
+        getRecentLists()[0] ??
+        peek(lists$).find(({ shortId }) => shortId === recentListShortIds[0]) ??
+        peek(lists$)[0],
+    )
+    const entryText$ = typeof peek(props.text$) === 'string' ? props.text$ : ObservableValue('')
+    const entryDescription$ = ObservableValue('')
+    const entryDate$ = ObservableValue<EntryDate>({ ...noDate, ...peek(props.dateDefaults$) })
+    const files$ = Array.isArray(peek(props.files$)) ? props.files$ : ObservableValue<readonly DeviceFile[]>([])
+    const form = makeForm(scope)
+    /** Enter pressed twice makes one entry. */
+    let creating: Promise<ListEntry | undefined> | undefined
+
+    const { clickOutside, escKeyPress, stateChange } = $dialog.reasonsToClose
+    const ignoredReasons = () => [
+      peek(props.closeOnClickOutside$) === false && clickOutside,
+      peek(props.closeOnEscape$) === false && escKeyPress,
+      peek(props.closeOnStateChange$) === false && stateChange,
+    ]
+    $dialog.setCloseHandler(async ({ reasonToClose, isCancel, resolve, reject }) => {
+      if (reasonToClose && ignoredReasons().some(reason => reason === reasonToClose)) return undefined
+      if (isCancel) return reject()
+      creating ??= create().finally(() => (creating = undefined))
+      const entry = await creating
+      return entry && resolve(entry)
+    })
+
+    async function create(): Promise<ListEntry | undefined> {
+      const list = peek(selectedList$)
+      const title = peek(entryText$).trim()
+      if (!list || !title) return undefined
+      const typed = { title, description: peek(entryDescription$).trim(), date: peek(entryDate$) }
+      const rules: EntryRules = {
+        getListEntryDefaults: props.getListEntryDefaults,
+        getDateElementForList: props.getDateElementForList,
+        getFilterForList: props.getFilterForList,
+      }
+      const prototype = await createEntryPrototype(scope, list, typed, rules).catch(
+        error => void tellFailure(list, error),
+      )
+      if (!prototype) return undefined
+      const { uuid, ...values } = prototype
+      // What fails is told by the store, and what was typed stays.
+      const entry = await store
+        .dispatch(store.entry({ listId: list.id as number, uuid }).create(values))
+        .catch(() => undefined)
+      if (entry && peek(files$).length) void upload(list, entry, peek(files$))
+      return entry
+    }
+    async function tellFailure(list: List, error: unknown): Promise<void> {
+      const isReadable = peek(store.isOnline$) || (await store.isListAvailableOffline({ listId: list.id as number }))
+      const title = isReadable
+        ? describeError(TavrikError.from(error))
+        : text('LIST_NOT_AVAILABLE_OFFLINE', { list: list.name })
+      toasts.create({ type: 'error', title, showOkayButton: true, timeout: 5000 } as never)
+    }
+
+    /** Behind the entry, which is there already. */
+    async function upload(list: List, { listId, uuid }: ListEntry, files: readonly DeviceFile[]): Promise<void> {
+      const element = await scope
+        .service('ListElementGenerator')
+        .getOrCreateFileElementForList({ list, elementcategories: TavrikElementcategories })
+      const accessor = store.entry({ listId, uuid })
+      await Promise.all(
+        files.map(async ({ uri, fileName = '', mimetype }) => {
+          try {
+            const stored = await scope.service('DeviceShell')?.files?.find(uri)
+            const bytes = await stored?.getFile()
+            if (!bytes) throw new TavrikError('NOT_FOUND')
+            const file = new File([bytes], fileName, { type: mimetype })
+            await store.dispatch(accessor.uploadFile({ uuid: createUUID(), file, elementUUID: element.uuid }), {
+              priority: -1,
+            })
+          } catch (error) {
+            console.error('A shared file was not added', error)
+            toasts.create({ type: 'error', title: text('ADD_ENTRY.FILE_NOT_ADDED', { name: fileName }) })
+          }
+        }),
+      )
+    }
+
+    function setSelectedList(list: List | null): void {
+      if (!list || list.id === peek(selectedList$)?.id) return
+      remembered.remember(list)
+      selectedList$.setValue(list)
+    }
+    const getWorkspaces = async () => (await props.getWorkspacesWithLists()) ?? cache.getWorkspacesWithLists()
+    const chooseList = () =>
+      dialogs.createDialog(
+        'SelectListDialog',
+        { selectedList: peek(selectedList$), recentLists: getRecentLists(), getWorkspacesWithLists: getWorkspaces },
+        belowItsRow,
+      )
+    const chooseDate = () =>
+      dialogs.createDialog(
+        'DateEditDialog',
+        { ...peek(entryDate$), title: text('ELEMENTCATEGORIES.DATE'), showReminder: false },
+        belowItsRow,
+      )
+    const setDate = ({ date, endDate, duration, hasTime }: DateEditResult) =>
+      entryDate$.setValue({ date, endDate, duration, hasTime })
+    const formatDate = (given: EntryDate) => {
+      const { date: startDate, ...value } = toFieldValue(given)
+      return startDate ? dates.getDisplayString({ ...value, startDate }) : text('NO_SELECTION')
+    }
+
+    return () => {
+      const list = selectedList$.getValue()
+      const title = text('CREATE_ENTRY', { ...scope.service('AppRules').getTranslateValues({ list }) })
+      const showsDate = Boolean(list && isListSomeKindOfTaskList(list)) || entryDate$.getValue().date !== null
+      return (
+        <>
+          <DialogHeader title={title} submit={text('BUTTONS.CREATE')} />
+          <DialogContent>
+            <Form of={form} onSubmit={() => $dialog.submit()}>
+              <TextField label={getListEntryNameForList({ list })} value$={entryText$} autofocus={{ onMobile: true }} />
+              <TextAreaField label={text('ADD_ENTRY.DESCRIPTION')} value$={entryDescription$} isPlain />
+              <ListSection>
+                {props.showListSelection$.getValue() !== false && (
+                  <DialogToggle opens={chooseList} onResult={setSelectedList}>
+                    <PlaceRow
+                      tag="button"
+                      left={list && <ResourceIcon resource={list} resourceType="list" size="bare" />}
+                      title={text('ADD_ENTRY.LIST')}
+                      place={list?.name ?? text('NO_SELECTION')}
+                      opens="dropdown"
+                    />
+                  </DialogToggle>
+                )}
+                {showsDate && (
+                  <DialogToggle opens={chooseDate} onResult={setDate}>
+                    <ListRow
+                      tag="button"
+                      icon="calendar"
+                      title={text('ELEMENTCATEGORIES.DATE')}
+                      right={formatDate(entryDate$.getValue())}
+                      opens="dropdown"
+                    />
+                  </DialogToggle>
+                )}
+                {files$.getValue().map(file => (
+                  <ListRow
+                    key={file.uri}
+                    icon="paperclip"
+                    title={file.fileName}
+                    actions={
+                      <Button
+                        kind="quiet"
+                        icon="x"
+                        label={text('UI.PICKED.REMOVE', { name: file.fileName ?? '' })}
+                        onPress={() => files$.setValue(peek(files$).filter(({ uri }) => uri !== file.uri))}
+                      />
+                    }
+                  />
+                ))}
+              </ListSection>
+            </Form>
+          </DialogContent>
+        </>
+      )
+    }
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    GlobalAddEntryDialog: typeof GlobalAddEntryDialog
+  }
+}

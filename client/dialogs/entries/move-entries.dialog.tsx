@@ -1,0 +1,298 @@
+import './entry-dialogs.css'
+import { fieldViewOf } from '#client/controls'
+import { component, getListEntryNameForList, type Observable, ObservableValue, peek, text } from '#client/core'
+import { ListFilter } from '#client/filters'
+import {
+  Button,
+  DialogContent,
+  DialogHeader,
+  DialogToggle,
+  defineDialog,
+  Icon,
+  iconOf,
+  ListSection,
+  Loaded,
+  load,
+  Notice,
+  ResourceIcon,
+  Select,
+} from '#client/ui'
+import type { FilterTree, ListEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import { isFilterEmpty } from '#shared/filters/filter-tree'
+import { createUUID } from '#shared/utils/random'
+import { belowItsRow, PlaceRow } from '../place-row'
+import { type FieldMap, findDoubledFields, findDoubtfulFields, proposeTarget } from './field-mapping'
+
+interface MoveEntriesInput {
+  /** Where they come from. */
+  list: List
+  copyEntries: boolean
+  /** Then all that pass the filter go, but for those named. */
+  shouldMoveAll?: boolean
+  listEntryUuids: readonly string[]
+  filter?: ListFilter | FilterTree | null
+}
+
+interface Mapping {
+  sourceListElements: readonly ListElement[]
+  targetListElements: readonly ListElement[]
+  map$: ObservableValue<FieldMap>
+  doubtful$: ObservableValue<ReadonlySet<string>>
+  /** It was never looked at, or changed since. */
+  needsReview: boolean
+  hasChanged: boolean
+}
+
+/** Takes entries to another list, with the values for which that has a field. */
+export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
+  'MoveEntriesDialog',
+  { size: 'medium', isForm: false },
+  (props, scope, $dialog) => {
+    const source = peek(props.list$)
+    const copyEntries = peek(props.copyEntries$)
+    const shouldMoveAll = peek(props.shouldMoveAll$) === true
+    const uuids = peek(props.listEntryUuids$)
+    const isMany = shouldMoveAll || uuids.length > 1
+    const store = scope.service('TavrikStore')
+    const dialogs = scope.service('TavrikUiDialogService')
+    const lists = scope.service('ListModelService')
+    const cache = scope.service('WorkspacesAndListsLiveCache')
+
+    const target$ = ObservableValue<List | undefined>(undefined)
+    const isMappingShown$ = ObservableValue(false)
+    const hasDoubles$ = ObservableValue(false)
+
+    async function proposeList(): Promise<void> {
+      const [workspaces, last] = await Promise.all([
+        cache.getWorkspacesWithLists(),
+        lists.getLastTargetList({ listAllId: source.id as number }),
+      ])
+      const all = workspaces.flatMap(workspace => workspace.lists ?? [])
+      const isLastUsable = last && last.uuid !== source.uuid && all.some(({ uuid }) => uuid === last.uuid)
+      if (!peek(target$)) setTargetList(isLastUsable ? last : proposeTarget(source, all))
+    }
+    const proposal = load(scope, async () => {
+      // Without a proposal the user chooses.
+      await proposeList().catch(() => {})
+      return true as const
+    })
+
+    function setTargetList(list: List | undefined): void {
+      hasDoubles$.setValue(false)
+      isMappingShown$.setValue(false)
+      target$.setValue(list)
+    }
+
+    /** An answer for a list that is the target no longer is dropped. */
+    const mapping = load(scope, [target$], async (target): Promise<Mapping | null> => {
+      if (!target) return null
+      const suggestions = await lists.getListElementMapSuggestions({
+        sourceListAllId: source.uuid,
+        targetListAllId: target.uuid,
+      })
+      const doubtful = findDoubtfulFields(suggestions)
+      const needsReview = !suggestions.suggestionsMap_updated_at || doubtful.size > 0
+      isMappingShown$.setValue(needsReview)
+      return {
+        ...suggestions,
+        map$: ObservableValue<FieldMap>(suggestions.suggestionsMap),
+        doubtful$: ObservableValue<ReadonlySet<string>>(doubtful),
+        needsReview,
+        hasChanged: doubtful.size > 0 && Boolean(suggestions.suggestionsMap_updated_at),
+      }
+    })
+
+    const getCriteria = (): FilterTree | undefined => {
+      const filter = peek(props.filter$)
+      const tree =
+        filter instanceof ListFilter ? (filter.listId === source.id ? filter.buildFilterCriteria() : null) : filter
+      return tree && !isFilterEmpty(tree) ? tree : undefined
+    }
+
+    $dialog.onSubmit(async resolve => {
+      const target = peek(target$)
+      const state = peek(mapping.state$)
+      const loaded = state.at === 'loaded' ? state.value : null
+      // Without a mapping the values would stay behind.
+      if (!target || !loaded) return
+      const map = peek(loaded.map$)
+      const doubled = findDoubledFields(map)
+      hasDoubles$.setValue(doubled.size > 0)
+      if (doubled.size) {
+        loaded.doubtful$.setValue(doubled)
+        isMappingShown$.setValue(true)
+        return
+      }
+      const created = await store.dispatch(
+        store.entries({ listId: source.id as number }).moveListEntriesToList({
+          targetListId: target.id as number,
+          listEntryUuids: [...uuids],
+          listEntryUuidMap: shouldMoveAll ? null : Object.fromEntries(uuids.map(uuid => [uuid, createUUID()])),
+          suggestionsMap: { ...map },
+          deprecateSourceEntries: !copyEntries,
+          shouldMoveAll,
+          filter: getCriteria(),
+        }),
+      )
+      tellDone(created.length, target)
+      void store.triggerListSynchronization({ listId: target.id as number } as never)
+      resolve(created)
+    })
+
+    function tellDone(count: number, target: List): void {
+      const values = {
+        count,
+        list: target.name,
+        entryName: getListEntryNameForList({ list: source }),
+        entryNamePlural: getListEntryNameForList({ list: source, plural: true }),
+      }
+      const verb = copyEntries ? 'COPIED' : 'MOVED'
+      scope
+        .service('ToastService')
+        .success(text(`LIST_ENTRIES.${verb}_${count === 1 ? 'ONE_ENTRY' : 'MULTIPLE_ENTRIES'}`, values))
+    }
+
+    const chooseList = () =>
+      dialogs.createDialog(
+        'SelectListDialog',
+        {
+          selectedList: peek(target$),
+          isListDisabled: ({ uuid }: List) => uuid === source.uuid,
+          dialogTitle: text('MOVE_ENTRIES.TARGET'),
+        },
+        belowItsRow,
+      )
+    const named = { ...scope.service('AppRules').getTranslateValues({ list: source }) }
+    const title = text(`LIST_ENTRIES.${copyEntries ? 'COPY' : 'MOVE'}_${isMany ? 'ENTRIES' : 'ENTRY'}`, named)
+
+    return () => (
+      <>
+        <DialogHeader title={title} submit={title} />
+        <DialogContent>
+          <Loaded of={proposal}>
+            {() => (
+              <ListSection>
+                <DialogToggle opens={chooseList} onResult={list => setTargetList(list ?? undefined)}>
+                  <PlaceRow
+                    tag="button"
+                    left={
+                      target$.getValue() && (
+                        <ResourceIcon resource={target$.getValue()} resourceType="list" size="bare" />
+                      )
+                    }
+                    title={text('MOVE_ENTRIES.TARGET')}
+                    place={target$.getValue()?.name ?? text('NO_SELECTION')}
+                    opens="dropdown"
+                  />
+                </DialogToggle>
+              </ListSection>
+            )}
+          </Loaded>
+          {target$.getValue() && (
+            <Loaded of={mapping}>
+              {found =>
+                found && (
+                  <FieldMapping
+                    mapping={found}
+                    isShown$={isMappingShown$}
+                    hasDoubles$={hasDoubles$}
+                    sourceName={source.name}
+                    targetName={target$.getValue()?.name ?? ''}
+                  />
+                )
+              }
+            </Loaded>
+          )}
+        </DialogContent>
+      </>
+    )
+  },
+)
+
+interface FieldMappingProps {
+  mapping: Mapping
+  isShown$: ObservableValue<boolean>
+  hasDoubles$: Observable<boolean>
+  sourceName: string
+  targetName: string
+}
+
+const FieldMapping = component<FieldMappingProps>(
+  'tavrikFieldMapping',
+  ({ mapping$, isShown$, hasDoubles$, sourceName$, targetName$ }) =>
+    () => {
+      const { sourceListElements, targetListElements, map$, doubtful$, hasChanged } = mapping$.getValue()
+      const map = map$.getValue()
+      const left = sourceListElements.filter(({ uuid }) => !map[uuid]).length
+      if (!isShown$.getValue()) {
+        return (
+          <p class="tavrik-field-mapping__summary">
+            {left ? text('MOVE_ENTRIES.SOME_FIELDS_STAY', { count: left }) : text('MOVE_ENTRIES.ALL_FIELDS_GO')}
+            <Button kind="quiet" size="s" onPress={() => isShown$.setValue(true)}>
+              {text('MOVE_ENTRIES.CHANGE_MAPPING')}
+            </Button>
+          </p>
+        )
+      }
+      return (
+        <>
+          {hasDoubles$.getValue() && <Notice kind="error">{text('MOVE_ENTRIES.FIELD_CHOSEN_TWICE')}</Notice>}
+          {hasChanged && !hasDoubles$.getValue() && (
+            <Notice kind="warning">{text('MOVE_ENTRIES.MAPPING_CHANGED')}</Notice>
+          )}
+          <table class="tavrik-field-mapping">
+            <thead>
+              <tr>
+                <th dir="auto">{sourceName$.getValue()}</th>
+                <th dir="auto">{targetName$.getValue()}</th>
+              </tr>
+            </thead>
+            <tbody>
+              {sourceListElements.map(element => (
+                <tr
+                  key={element.uuid}
+                  class={doubtful$.getValue().has(element.uuid) ? 'tavrik-field-mapping__doubtful' : undefined}
+                >
+                  <td>
+                    <FieldName element={element} />
+                  </td>
+                  <td>
+                    <Select
+                      label={element.name}
+                      value={map[element.uuid] ?? null}
+                      options={[
+                        { value: null, title: text('MOVE_ENTRIES.STAYS_BEHIND') },
+                        ...targetListElements
+                          .filter(({ elementcategory }) => elementcategory === element.elementcategory)
+                          .map(({ uuid, name }) => ({ value: uuid, title: name })),
+                      ]}
+                      onChange={target => map$.setValue({ ...peek(map$), [element.uuid]: target })}
+                    />
+                  </td>
+                </tr>
+              ))}
+            </tbody>
+          </table>
+        </>
+      )
+    },
+)
+
+function FieldName({ element }: { element: ListElement }) {
+  const icon = iconOf(fieldViewOf(element).iconClassNames)
+  return (
+    <span class="tavrik-field-mapping__name">
+      {icon && <Icon name={icon} />}
+      <span class="ui-truncate" dir="auto">
+        {element.name}
+      </span>
+    </span>
+  )
+}
+
+declare module '#client/ui' {
+  interface Dialogs {
+    MoveEntriesDialog: typeof MoveEntriesDialog
+  }
+}

@@ -1,0 +1,69 @@
+/** Builds the entry that somebody adds from anywhere, out of the few things that they typed. */
+
+import { type DateEditResult, toFieldValue, valuesFor } from '#client/controls'
+import type { Scope } from '#client/core'
+import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import { elementcategoriesByName, TavrikElementcategories } from '#shared/elements/element-categories'
+import { isElementNotes } from '#shared/elements/elements'
+import { createUUID } from '#shared/utils/random'
+
+export type EntryDate = Pick<DateEditResult, 'date' | 'endDate' | 'duration' | 'hasTime'>
+type Filter = FilterTree | { buildFilterCriteria(): FilterTree } | null | undefined
+
+export interface TypedEntry {
+  title: string
+  description: string
+  date: EntryDate
+}
+export interface EntryRules {
+  getListEntryDefaults?: (given: { list: List }) => NewEntry | null | undefined | Promise<NewEntry | null | undefined>
+  getDateElementForList?: (list: List) => ListElement | null | undefined | Promise<ListElement | null | undefined>
+  getFilterForList?: (given: { listId: number }) => Filter | Promise<Filter>
+}
+
+const isDescription = ({ elementcategory, isPrimary }: ListElement) =>
+  elementcategory === elementcategoriesByName.Textfield.id && !isPrimary
+
+/** A list without a field for it keeps the description below the title. */
+export function addDescription(entry: NewEntry, elements: readonly ListElement[], description: string): NewEntry {
+  if (!description) return entry
+  const fields = elements.filter(isDescription)
+  const field = fields.find(isElementNotes) ?? fields[0]
+  if (field) return { ...entry, ...valuesFor(field, { text: description }) }
+  const primary = elements.find(({ isPrimary }) => isPrimary)
+  const title = primary && entry[`${primary.uuid}_text`]
+  return primary ? { ...entry, ...valuesFor(primary, { text: `${title ?? ''}\n\n${description}` }) } : entry
+}
+
+export async function createEntryPrototype(
+  scope: Scope,
+  list: List,
+  typed: TypedEntry,
+  rules: EntryRules,
+): Promise<NewEntry & Pick<ListEntry, 'uuid'>> {
+  const listId = list.id as number
+  const store = scope.service('TavrikStore')
+  const listElements = await store.elements({ listId }).load()
+  const { getListEntryUpdateOrCreateParams } = scope.service('CollectionService')
+  const named = { uuid: createUUID(), ...getListEntryUpdateOrCreateParams({ text: typed.title, listElements }) }
+  const described = addDescription(named, listElements, typed.description)
+  const defaulted: NewEntry = { ...(await rules.getListEntryDefaults?.({ list })), ...described }
+
+  if (typed.date.date) {
+    const element =
+      (await rules.getDateElementForList?.(list)) ??
+      (await scope
+        .service('ListElementGenerator')
+        .getOrCreateDateElementForList({ list, elementcategories: TavrikElementcategories }))
+    Object.assign(defaulted, valuesFor(element, toFieldValue(typed.date)))
+  }
+  const given = await rules.getFilterForList?.({ listId })
+  const filter = given && 'buildFilterCriteria' in given ? given.buildFilterCriteria() : given
+  if (!filter) return { ...defaulted, uuid: named.uuid }
+  const userId = scope.service('AuthenticationService').getCurrentUserId()
+  return {
+    ...(await store.entries({ listId }).tryToMatchFilter({ listEntry: defaulted, filter, userId })),
+    uuid: named.uuid,
+  }
+}

@@ -1,0 +1,148 @@
+import { fieldViewOf } from '#client/controls'
+import { SetValueInput } from '#client/controls/set-value'
+import { getListEntryNameForList, ObservableValue, peek, text } from '#client/core'
+import type { BulkOperationModus, ChosenValue, SetValueRequest } from '#client/lists'
+import {
+  DialogContent,
+  DialogHeader,
+  DialogToggle,
+  defineDialog,
+  Field,
+  iconOf,
+  isConfirmed,
+  ListRow,
+  ListSection,
+  Notice,
+  selectDialog,
+  Tab,
+  Tabs,
+} from '#client/ui'
+import type { ListElement } from '#contract/lists'
+import { elementcategoriesById, type FieldTypeId } from '#shared/elements/element-categories'
+import { belowItsRow } from '../place-row'
+
+/** What can become of the values that the entries have, in the order of the tabs. */
+const BULK_OPERATION_ACTIONS = [
+  { mode: 'set', title: 'BULK_OPERATIONS.TABS.SET', label: 'BULK_OPERATIONS.VALUE_TO_SET' },
+  { mode: 'add', title: 'BULK_OPERATIONS.TABS.ADD', label: 'BULK_OPERATIONS.VALUE_TO_ADD' },
+  { mode: 'remove', title: 'BULK_OPERATIONS.TABS.REMOVE', label: 'BULK_OPERATIONS.VALUE_TO_REMOVE' },
+  { mode: 'replace', title: 'BULK_OPERATIONS.TABS.REPLACE', label: 'BULK_OPERATIONS.VALUE_TO_REPLACE' },
+] as const
+
+/** Only a field that holds several gets or loses single ones. */
+const listTypes: ReadonlySet<string> = new Set(['Categories', 'References', 'Persons'])
+
+export function findModes({ elementcategory, elementData }: ListElement): readonly BulkOperationModus[] {
+  const { name, canSet, canAdd, canRemove, canReplace } = elementcategoriesById[elementcategory as FieldTypeId]
+  const isDivisible = !listTypes.has(name) || elementData?.multiple === true
+  const can = { set: canSet, add: canAdd && isDivisible, remove: canRemove && isDivisible, replace: canReplace }
+  return BULK_OPERATION_ACTIONS.map(({ mode }) => mode).filter(mode => can[mode])
+}
+
+/** Which field of many entries changes, and how. */
+export const SetValueDialog = defineDialog<SetValueRequest, ChosenValue>(
+  'SetValueDialog',
+  { size: 'small', submitOnEnter: ({ event }) => event.metaKey || event.ctrlKey },
+  (props, scope, $dialog) => {
+    const dialogs = scope.service('TavrikUiDialogService')
+    const { doesElementSupportBulkOperations } = scope.service('BulkOperationService')
+    const selectable = peek(props.listElements$).filter(element => doesElementSupportBulkOperations({ element }))
+    const selectedElement$ = ObservableValue((peek(props.selectedListElement$) ?? selectable[0]) as ListElement)
+    const modes$ = scope.ComputedObservableValue((): readonly BulkOperationModus[] => {
+      const element = selectedElement$.getValue()
+      return doesElementSupportBulkOperations({ element }) ? findModes(element) : []
+    })
+    const mode$ = ObservableValue<BulkOperationModus>(peek(modes$)[0] ?? 'set')
+    const value$ = ObservableValue<unknown>(null)
+    const replaceWith$ = ObservableValue<unknown>(null)
+
+    const list = peek(props.list$)
+    const count = peek(props.numberOfSelectedListEntries$) || peek(props.filteredItemCount$)
+    const named = { count, entryName: getListEntryNameForList({ list, amount: count }) }
+    const title = text('BULK_OPERATIONS.CHANGE_VALUE_OF_ENTRIES_BUTTON', named)
+
+    $dialog.onSubmit(async resolve => {
+      const [mode, listElement] = [peek(mode$), peek(selectedElement$)]
+      if (!peek(modes$).includes(mode)) return
+      const isUndoable = peek(props.canBeUndone$) !== false
+      const question = scope.service('TavrikConfirmService').confirm({
+        title,
+        text: [text('BULK_OPERATIONS.CONFIRM', named), !isUndoable && text('BULK_OPERATIONS.CANT_BE_UNDONE')]
+          .filter(Boolean)
+          .join(' '),
+        okButtonText: text('BUTTONS.CHANGE'),
+      })
+      if (!(await isConfirmed(question))) return
+      const replacing = mode === 'replace' ? { replaceWith: peek(replaceWith$) } : {}
+      resolve({ mode, listElement, value: peek(value$), ...replacing })
+    })
+
+    const SelectElementDialog = () =>
+      selectDialog(
+        dialogs,
+        {
+          options: selectable,
+          initialOption: peek(selectedElement$),
+          key: 'uuid',
+          displayKey: 'name',
+          titleTranslateId: 'BULK_OPERATIONS.ELEMENT_SELECTION_HEADING',
+          getIconClassNamesForOption: element => fieldViewOf(element).iconClassNames,
+        },
+        belowItsRow,
+      )
+    function drawElement(element: ListElement) {
+      const icon = iconOf(fieldViewOf(element).iconClassNames)
+      const row = { icon, title: text('BULK_OPERATIONS.FIELD'), right: element.name }
+      if (selectable.length < 2) return <ListRow {...row} />
+      return (
+        <DialogToggle opens={SelectElementDialog} onResult={chosen => selectedElement$.setValue(chosen)}>
+          <ListRow {...row} tag="button" opens="dropdown" />
+        </DialogToggle>
+      )
+    }
+
+    return () => {
+      const [mode, modes] = [mode$.getValue(), modes$.getValue()]
+      const action = BULK_OPERATION_ACTIONS.find(action => action.mode === mode)
+      return (
+        <>
+          <DialogHeader title={title} submit={text('BUTTONS.CHANGE')} />
+          <DialogContent class="tavrik-set-value">
+            <ListSection>{drawElement(selectedElement$.getValue())}</ListSection>
+            <Tabs value$={mode$} label={title}>
+              {BULK_OPERATION_ACTIONS.map(({ mode, title }) => (
+                <Tab key={mode} of={mode} isDisabled={!modes.includes(mode)}>
+                  {text(title)}
+                </Tab>
+              ))}
+            </Tabs>
+            {modes.includes(mode) ? (
+              <>
+                <Field label={text(action?.label ?? 'BULK_OPERATIONS.VALUE_TO_SET')}>
+                  <SetValueInput element$={selectedElement$} value$={value$} label={text('BULK_OPERATIONS.VALUE')} />
+                </Field>
+                {mode === 'replace' && (
+                  <Field label={text('BULK_OPERATIONS.REPLACE_WITH')}>
+                    <SetValueInput
+                      element$={selectedElement$}
+                      value$={replaceWith$}
+                      label={text('BULK_OPERATIONS.REPLACE_WITH')}
+                    />
+                  </Field>
+                )}
+              </>
+            ) : (
+              <Notice icon="info-circle">{text('BULK_OPERATIONS.NOT_FOR_THIS_FIELD')}</Notice>
+            )}
+          </DialogContent>
+        </>
+      )
+    }
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    SetValueDialog: typeof SetValueDialog
+  }
+}

@@ -1,0 +1,122 @@
+import { fieldViewOf } from '#client/controls'
+import { ObservableValue, peek, text } from '#client/core'
+import {
+  Button,
+  DialogContent,
+  DialogHeader,
+  defineDialog,
+  iconOf,
+  isConfirmed,
+  ListRow,
+  ListSection,
+  Radio,
+  Radios,
+} from '#client/ui'
+import type { List, ListElement } from '#contract/lists'
+import { elementcategoriesById, type FieldTypeId } from '#shared/elements/element-categories'
+
+type Direction = 'asc' | 'desc'
+export interface ViewSorting {
+  /** Null: the order that users made by hand. */
+  listElement: ListElement | null
+  direction: Direction
+}
+interface ViewSortingInput {
+  list?: List
+  listElements: readonly ListElement[]
+  initialListElement?: ListElement | null
+  initialDirection?: Direction
+  isOptionDisabled?: (element: ListElement) => boolean
+}
+
+/** How a view sorts its entries. That order can become the one that the list keeps. */
+export const TavrikViewSortingDialog = defineDialog<ViewSortingInput, ViewSorting>(
+  'TavrikViewSortingDialog',
+  { size: 'small', isForm: false },
+  (props, scope, $dialog) => {
+    const element$ = ObservableValue<ListElement | null>(peek(props.initialListElement$) ?? null)
+    const direction$ = ObservableValue<Direction>(peek(props.initialDirection$) ?? 'asc')
+    $dialog.onSubmit(resolve => {
+      const listElement = peek(element$)
+      resolve({ listElement, direction: listElement ? peek(direction$) : 'asc' })
+    })
+    function choose(element: ListElement | null): void {
+      element$.setValue(element)
+      void $dialog.submit()
+    }
+
+    async function saveOrder(): Promise<void> {
+      const element = peek(element$)
+      if (!element) return
+      const question = scope.service('TavrikConfirmService').confirm({
+        title: text('STORE.ACTIONS.SAVE_VOLATILE_LIST_SORT_ORDER'),
+        text: text('SAVE_VOLATILE_LIST_SORT_ORDER_CONFIRMATION', {
+          ...scope.service('AppRules').getTranslateValues({ list: peek(props.list$) }),
+        }),
+        okButtonText: text('BUTTONS.SAVE'),
+      })
+      if (!(await isConfirmed(question))) return
+      const store = scope.service('TavrikStore')
+      const orderBy = [
+        { elementId: element.id as number, direction: peek(direction$) },
+        // Entries that are equal keep their order, too.
+        { column: 'uuid', direction: 'asc' },
+      ]
+      await store.dispatch(store.entries({ listId: element.listId }).saveVolatileSortOrder({ orderBy }))
+      scope.service('ToastService').success(text('SAVE_SORT_ORDER_SUCCESS_MESSAGE'))
+      choose(null)
+    }
+
+    const drawField = (element: ListElement) => (
+      <ListRow
+        key={element.uuid}
+        icon={iconOf(fieldViewOf(element).iconClassNames)}
+        title={element.name}
+        isSelected={element.uuid === element$.getValue()?.uuid}
+        isDisabled={props.isOptionDisabled(element) ?? false}
+        onPress={() => choose(element)}
+      />
+    )
+    const isStatic = ({ elementcategory }: ListElement) =>
+      elementcategoriesById[elementcategory as FieldTypeId].isStatic
+    return () => {
+      const elements = props.listElements$.getValue()
+      return (
+        <>
+          <DialogHeader title={text('KANBAN_VIEW.VIEW_SETTINGS.SORT_BY_ELEMENT')} />
+          <DialogContent>
+            {element$.getValue() && (
+              <ListSection>
+                <Radios value$={direction$} label={text('SORTING.DIRECTION')} onChange={() => void $dialog.submit()}>
+                  <Radio of="asc">{text('TABLE_VIEW.SORT_DIRECTIONS.ASC')}</Radio>
+                  <Radio of="desc">{text('TABLE_VIEW.SORT_DIRECTIONS.DESC')}</Radio>
+                </Radios>
+              </ListSection>
+            )}
+            <ListSection>
+              <ListRow
+                icon="hand-move"
+                title={text('SORTING.BY_HAND')}
+                isSelected={!element$.getValue()}
+                onPress={() => choose(null)}
+              />
+            </ListSection>
+            <ListSection>{elements.filter(element => !isStatic(element)).map(drawField)}</ListSection>
+            <ListSection>{elements.filter(isStatic).map(drawField)}</ListSection>
+            {element$.getValue() && (
+              <Button kind="quiet" icon="device-floppy" onPress={() => void saveOrder()}>
+                {text('STORE.ACTIONS.SAVE_VOLATILE_LIST_SORT_ORDER')}
+              </Button>
+            )}
+          </DialogContent>
+        </>
+      )
+    }
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    TavrikViewSortingDialog: typeof TavrikViewSortingDialog
+  }
+}

@@ -1,0 +1,65 @@
+/** Building a filter: its terms, and what can be done with the whole. */
+import './filter-dialogs.css'
+import { AddFilterTermDialog, addFilterTerm, FilterTerms } from '#client/controls/filter'
+import { component, text } from '#client/core'
+import type { FilterElement, ListFilter } from '#client/filters'
+import { Button, DialogToggle, Notice } from '#client/ui'
+import type { List } from '#contract/lists'
+import { isMultiLevelFilter } from '#shared/filters/filter-tree'
+
+interface FilterEditorProps {
+  filter: ListFilter
+  list?: List
+  listElements: readonly FilterElement[]
+  dialogContainerKey?: string
+  /** False where the term on all fields at once makes no sense. */
+  hasSearchTerm?: boolean
+  /** Without it there is nothing to clear. */
+  onClear?: () => void
+  /** Without it the filter is not offered to be saved. */
+  onSaved?: (filter: ListFilter) => void
+  canSave?: boolean
+  canClear?: boolean
+}
+
+export const FilterEditor = component<FilterEditorProps>('tavrikCreateFilter', (props, scope) => {
+  const { filter$, list$, listElements$, dialogContainerKey$, hasSearchTerm$, canSave$, canClear$, onClear, onSaved } =
+    props
+  const dialogs = scope.service('TavrikUiDialogService')
+  const addTerm = () =>
+    AddFilterTermDialog(dialogs, {
+      elements: listElements$.getValue(),
+      includeTermToFilterAllElements: hasSearchTerm$.getValue() !== false,
+    })
+  const save = () => dialogs.createDialog('SaveFilterDialog', { filter: filter$.getValue() }, { mode: 'dropdown' })
+  return () => {
+    const filter = filter$.getValue()
+    const isActive = filter.getTotal() > 0
+    return (
+      <>
+        <FilterTerms filter={filter} list={list$.getValue()} dialogContainerKey={dialogContainerKey$.getValue()} />
+        {isMultiLevelFilter(filter.buildFilterCriteria()) && (
+          <Notice icon="info-circle">{text('FILTERS.HAS_INNER_TERMS')}</Notice>
+        )}
+        <footer class="tavrik-filter-editor__foot">
+          <DialogToggle opens={addTerm} onResult={option => addFilterTerm(filter, option)}>
+            <Button kind="quiet" icon="plus">
+              {text('FILTERS.ADD_TERM')}
+            </Button>
+          </DialogToggle>
+          <span class="ui-push" />
+          {canClear$.getValue() && (
+            <Button kind="quiet" disabled={!isActive} onPress={onClear}>
+              {text('FILTERS.CLEAR')}
+            </Button>
+          )}
+          {canSave$.getValue() && (
+            <DialogToggle opens={save} onResult={onSaved} isDisabled={!isActive}>
+              <Button disabled={!isActive}>{text('FILTERS.SAVE_FILTER')}</Button>
+            </DialogToggle>
+          )}
+        </footer>
+      </>
+    )
+  }
+})

@@ -1,0 +1,41 @@
+/**
+ * Filters over several lists name their fields and categories by keys, since each list has others. The editor knows fields
+ * by their ids, so it gets copies whose ids are the keys.
+ */
+import type { FilterElement, FilterJSON } from '#client/filters'
+import type { Category } from '#contract/lists'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
+import type { FilterNode, FilterTerm } from '#shared/filters/filter-tree'
+
+export interface VirtualElement extends Omit<FilterElement, 'id'> {
+  key: string
+}
+type Keyed<T> = T & { key?: string }
+
+const byKey = <T extends { key?: string }>(record: T) => ({
+  ...record,
+  id: record.key,
+  shortId: record.key,
+  uuid: record.key,
+})
+
+export function toEditable(element: VirtualElement): FilterElement {
+  const categories = (element.elementData?.predefinedCategories ?? []) as Keyed<Category>[]
+  const isCategories = element.elementcategory === elementcategoriesByName.Categories.id
+  const elementData = isCategories
+    ? { ...element.elementData, predefinedCategories: categories.map(byKey) }
+    : element.elementData
+  return { ...byKey(element), elementData } as FilterElement
+}
+
+const mapTerms = (node: FilterNode, change: (term: FilterTerm) => FilterTerm): FilterNode => ({
+  ...(node.AND && { AND: mapTerms(node.AND, change) }),
+  ...(node.OR && { OR: mapTerms(node.OR, change) }),
+  ...(node.TERMS && { TERMS: node.TERMS.map(change) }),
+})
+
+/** The ids of the copies are the keys, so only the names under which terms hold them change. */
+export const toEditableTree = (tree: FilterNode): FilterJSON['filterTree'] =>
+  mapTerms(tree, ({ elementKey, ...term }) => ({ ...term, elementId: elementKey as unknown as number }))
+export const toVirtualTree = (tree: FilterNode): FilterNode =>
+  mapTerms(tree, ({ elementId, ...term }) => ({ ...term, elementKey: String(elementId) }))

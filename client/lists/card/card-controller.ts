@@ -1,0 +1,138 @@
+/** The state of one entry card, and what it does when the user acts on it. */
+import { directive, type Live, type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import { fileDragAndDrop, userDndTarget } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import { assignUser, decideClick, isOnCover, isOnOwnControl, uploadFilesForEntry } from './card-actions'
+import { type CardList, followCardList } from './card-list'
+import { findCoverFile, followCover } from './cover'
+import type { EntryCardProps } from './entry-card'
+import { editTitle } from './title-editing'
+
+export function makeCardController(scope: Scope, props: Live<EntryCardProps>) {
+  const cards$ = followCardList(scope, props.list$)
+  const entry$ = followEntry(scope, props.entry$, cards$)
+  const list$ = scope.ComputedObservableValue(() => cards$.getValue().list$.getValue())
+  const selection = scope.service('CollectionServiceSelectedEntries')
+  const filters = scope.service('ListFilterService')
+  const urls = scope.service('TavrikUrlService')
+  let cardElement: HTMLElement | null = null
+
+  const identify = ({ listId, uuid, deprecated_at }: ListEntry) => ({
+    ...{ listId, listEntryUuid: uuid },
+    isDeprecated: Boolean(deprecated_at),
+  })
+  const isSelected$ = scope.ComputedObservableValue(() => selection.isListEntrySelected(identify(entry$.getValue())))
+  const isSelecting$ = scope.ComputedObservableValue(() =>
+    selection.isEntrySelectionModeActive({ listId: entry$.getValue().listId }),
+  )
+  const toggleSelection = () => selection.toggleListEntrySelected(identify(peek(entry$)))
+
+  const showsCover = () => (props.imagePosition$.getValue() ?? 'none') !== 'none'
+  const coverFile$ = scope.ComputedObservableValue(() =>
+    showsCover() ? findCoverFile(entry$.getValue(), cards$.getValue().listElements$.getValue()) : undefined,
+  )
+  const { cover$, retry: retryCover } = followCover(scope, coverFile$)
+
+  const canEdit = () => !peek(peek(cards$).cellContext$).isReadOnly
+  const upload = (files: readonly File[]) => {
+    if (canEdit()) void uploadFilesForEntry(scope, peek(list$), peek(entry$), files)
+  }
+  const title = editTitle(scope, {
+    ...{ cards$, entry$ },
+    getCard: () => cardElement,
+    additionalControls: () => props.additionalControls(),
+    onFilesPasted: upload,
+  })
+  if (peek(props.startInEditMode$)) scope.after(0, () => title.start())
+
+  const getPlace = () => {
+    const { shortId, uuid, displayString } = entry$.getValue()
+    const listShortId = list$.getValue().shortId
+    return {
+      listShortId,
+      entryAllId: shortId ?? uuid,
+      entryName: displayString ?? undefined,
+      relativeToCurrentState: true,
+    }
+  }
+  function open(event: MouseEvent | KeyboardEvent): void {
+    const listEntry = peek(entry$)
+    const openAsModal = peek(props.openAsModal$) === true
+    props.onOpen({ openAsModal, listEntry })
+    if (peek(props.noActionOnOpen$)) return
+    if (openAsModal) void scope.service('EntryService').openEntryModal({ list: peek(list$), listEntry })
+    else void urls.goToEntryState({ ...getPlace(), event })
+  }
+
+  return {
+    ...{ cards$, entry$, list$, cover$, isSelected$, isSelecting$, toggleSelection },
+    isEditing$: title.isEditing$,
+    getHref: () => urls.getEntryHref(getPlace()),
+    /** What the filter of the open list looks for in the titles. */
+    getSearchedTexts(): readonly string[] {
+      const primary = cards$
+        .getValue()
+        .listElements$.getValue()
+        .find(({ isPrimary }) => isPrimary)
+      return filters.highlightedFilterStrings$.getValue()[primary?.id ?? Number.NaN] ?? []
+    },
+    canRename: title.canStart,
+    openActions: () => title.start({ withActions: true }),
+    title: directive(title.title),
+    element: directive(
+      (element: HTMLElement) => {
+        cardElement = element
+        return () => (cardElement = null)
+      },
+      title.opener,
+      fileDragAndDrop(scope, upload, { addOverlay: true }),
+      userDndTarget(scope, user => {
+        if (canEdit()) void assignUser(scope, peek(list$), () => peek(entry$), user)
+      }),
+    ),
+
+    press(event: MouseEvent): void {
+      const target = event.target as Element
+      const isOwnControl = isOnOwnControl(target)
+      const outcome = decideClick({
+        entry: peek(entry$),
+        isHandled: event.defaultPrevented,
+        isEndOfDrag: event.detail > 0 && scope.service('TavrikGlobalEventService').didCursorMoveDuringLastClick(),
+        isEditing: peek(title.isEditing$),
+        isSelectionModeActive: peek(isSelecting$),
+        isAltPressed: event.altKey,
+        isOnOwnControl: isOwnControl,
+        isOnCover: isOnCover(target),
+      })
+      // A tick in there does its work by its own default.
+      if (!isOwnControl) event.preventDefault()
+      if (outcome === 'select') toggleSelection()
+      else if (outcome === 'open-cover' && peek(cover$).state === 'failed') void retryCover()
+      else if (outcome === 'open' || outcome === 'open-cover') open(event)
+    },
+    pressKey(event: KeyboardEvent): void {
+      if (event.target !== cardElement || event.defaultPrevented) return
+      if (event.key === 'Enter') open(event)
+      else if (event.key === 'F2') title.start()
+      else return
+      event.preventDefault()
+    },
+  }
+}
+
+/** The entry that the card was given last, with what the store has told of it since. */
+function followEntry(scope: Scope, given$: Observable<ListEntry>, cards$: Observable<CardList>): Observable<ListEntry> {
+  const entry$ = ObservableValue(peek(given$))
+  const show = (entry: ListEntry) => entry === peek(entry$) || entry$.setValue(entry)
+  scope.own(given$.onChange(show))
+  const uuid$ = scope.ComputedObservableValue(() => entry$.getValue().uuid)
+  let stop = () => {}
+  scope.own(
+    ObservableValue.stream([cards$, uuid$], (cards, uuid) => {
+      stop()
+      stop = cards.followEntry(uuid, show)
+    }),
+  )
+  scope.own(() => stop())
+  return entry$.readOnly()
+}

@@ -1,0 +1,27 @@
+/**
+ * What an entry card tells the elements around it, and what it hears. They are events of its element, so that a view
+ * finds a card by its `list-entry-uuid` and drives it, wherever the card stands.
+ */
+import type { ListEntry } from '#contract/entries'
+import type { List } from '#contract/lists'
+
+export interface CardEvents {
+  /** A title began or ended being edited. */
+  'tavrik-badge-edit-status-changed': { isEditing: boolean; entry: ListEntry; list: List }
+  /** Edits the title right where the card stands, without the actions beside it. */
+  'tavrik-badge-go-into-title-edit-mode': undefined
+}
+
+export const tellFromCard = <Name extends keyof CardEvents>(
+  element: Element | null | undefined,
+  name: Name,
+  detail: CardEvents[Name],
+): void => void element?.dispatchEvent(new CustomEvent(name, { detail, bubbles: true }))
+
+/** The first card of the entry inside an element. */
+export const findCard = (inside: ParentNode, entryUuid: string): HTMLElement | null =>
+  inside.querySelector<HTMLElement>(`.tavrik-badge[list-entry-uuid="${CSS.escape(entryUuid)}"]`)
+
+/** Lets the user type the title of a card that is on the page. */
+export const editTitleOfCard = (inside: ParentNode, entryUuid: string): void =>
+  tellFromCard(findCard(inside, entryUuid), 'tavrik-badge-go-into-title-edit-mode', undefined)

@@ -1,0 +1,72 @@
+/** The values on an entry card, each where the eye looks for its kind. */
+import type { ComponentChildren } from 'preact'
+import { type CellContext, fieldViewOf } from '#client/controls'
+import { Icon, type IconName, tip } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { elementcategoriesById, type FieldTypeId, type FieldTypeName } from '#shared/elements/element-categories'
+import { getTaskProgress } from '#shared/tasks/tasks'
+
+/** Labels stand under the title, people at the end, texts on lines of their own, and all else between. */
+type Place = 'labels' | 'text' | 'date' | 'marks' | 'people'
+
+const places: { readonly [Name in FieldTypeName]?: Place } = {
+  Categories: 'labels',
+  Textfield: 'text',
+  References: 'text',
+  Link: 'text',
+  Date: 'date',
+  Persons: 'people',
+}
+
+interface FieldProps {
+  entry: ListEntry
+  element: ListElement
+  context: CellContext
+}
+
+const typeOf = ({ elementcategory }: ListElement) => elementcategoriesById[elementcategory as FieldTypeId].name
+
+const mark = (icon: IconName | undefined, words: ComponentChildren) => (
+  <>
+    {icon && <Icon name={icon} />}
+    {words}
+  </>
+)
+
+/** What says more as a number, or needs a sign to be told from others. */
+const marks: { readonly [Name in FieldTypeName]?: (props: FieldProps) => ComponentChildren } = {
+  Files: ({ entry, element }) => mark('paperclip', entry[`${element.uuid}_files`]?.length),
+  Subentries({ entry, element, context: { taskData } }) {
+    const { done, all } = getTaskProgress({ taskData, listEntries: entry[`${element.uuid}_references_sort`] ?? [] })
+    return mark('subtask', taskData ? `${done}/${all}` : entry[`${element.uuid}_references`]?.length)
+  },
+  Dependencies: ({ entry, element }) => mark('git-branch', entry[`${element.uuid}_references`]?.length),
+  Checkbox: ({ entry, element }) => mark(entry[`${element.uuid}_checked`] ? 'checkbox' : 'square', element.name),
+}
+
+function drawField(props: FieldProps): ComponentChildren {
+  const type = typeOf(props.element)
+  const { Card, Cell } = fieldViewOf(props.element)
+  return marks[type]?.(props) ?? (Card ?? Cell)(props)
+}
+
+export type CardFields = Record<Place, ComponentChildren[]>
+
+/** In the order of the fields, by their places. */
+export function drawFields(elements: readonly ListElement[], entry: ListEntry, context: CellContext): CardFields {
+  const drawn: CardFields = { labels: [], text: [], date: [], marks: [], people: [] }
+  for (const element of elements) {
+    const type = typeOf(element)
+    const place = places[type] ?? 'marks'
+    const name = `tavrik-badge-control-${type.toLowerCase()}`
+    const content = drawField({ entry, element, context })
+    const hint = place === 'marks' ? tip(element.name) : undefined
+    drawn[place].push(
+      <span key={element.uuid} class={`tavrik-badge__field tavrik-badge__field--${place} ${name}`} {...hint}>
+        {content}
+      </span>,
+    )
+  }
+  return drawn
+}

@@ -1,0 +1,116 @@
+/**
+ * `tavrikBadgeEditShadow`: while a title is edited, its card is lifted out of the page, everything else is dimmed, and
+ * the actions of the entry stand beside it.
+ * Only the card itself moves. The element around it stays, keeps the card's size, and gets the card back at the end.
+ */
+import './edit-overlay.css'
+import { component, directive, leaving, mount, moveInto, type Observable, type Scope, text } from '#client/core'
+import { type InlineEdit, MenuEntries, type MenuItem, type MenuItems } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import type { CardList } from './card-list'
+import { type CardMenuContext, drawCardMenu } from './card-menu'
+import { followMenuContext } from './menu-context'
+import { type Box, placeActions, placeCard } from './placement'
+
+interface LiftedCard {
+  card: HTMLElement
+  entry$: Observable<ListEntry>
+  cards: CardList
+  additionalControls(): MenuItems | undefined
+  getEdit(): InlineEdit | undefined
+}
+
+export function liftCard(scope: Scope, { card, entry$, cards, additionalControls, getEdit }: LiftedCard): void {
+  const home = card.parentElement
+  if (!home || scope.isEnded) return
+  const events = scope.service('TavrikGlobalEventService')
+  const overlay = Object.assign(document.createElement('tavrik-badge-edit-shadow'), {
+    className: 'tavrik-badge-edit-shadow',
+  })
+  // Clicks in here concern no dialog around the card.
+  overlay.setAttribute('keep-dialogs-open-on-click', '')
+  const place = document.createElement('div')
+  place.className = 'tavrik-badge-edit-shadow__badge-container'
+  const island = document.createElement('div')
+  overlay.append(place, island)
+  document.body.append(overlay)
+  leaving(overlay)
+  scope.own(() => overlay.remove())
+
+  const box = card.getBoundingClientRect()
+  const size = { width: innerWidth, height: innerHeight }
+  const lifted = placeCard(box, size)
+  Object.assign(home.style, { display: 'block', flex: 'none', width: `${box.width}px`, height: `${box.height}px` })
+  Object.assign(place.style, {
+    left: `${lifted.left}px`,
+    top: `${lifted.top}px`,
+    width: `${lifted.width}px`,
+    maxHeight: `${lifted.height}px`,
+  })
+  // The editor loses the focus for a moment, which must not end the edit.
+  getEdit()?.setKeepOpen(true)
+  moveInto(place, card)
+  getEdit()?.focus()
+  getEdit()?.setKeepOpen(false)
+  scope.own(() => {
+    moveInto(home, card)
+    home.removeAttribute('style')
+  })
+
+  const end = () => {
+    getEdit()?.setKeepOpen(false)
+    getEdit()?.end()
+  }
+  scope.listen(overlay, 'mousedown', ({ target }) => {
+    if (target === overlay) end()
+    else if (island.contains(target as Node)) getEdit()?.setKeepOpen(true)
+  })
+  scope.listen(card, 'focusin', () => getEdit()?.setKeepOpen(false))
+  scope.listen<KeyboardEvent>(overlay, 'keydown', event => {
+    const isInActions = island.contains(event.target as Node)
+    if (isInActions && events.isEscapeKey(event)) end()
+    else if (isInActions && event.key.length === 1 && event.key !== ' ' && !event.ctrlKey && !event.metaKey)
+      getEdit()?.focus()
+    else if (!isInActions && event.key === 'Tab') {
+      getEdit()?.setKeepOpen(true)
+      island.querySelector<HTMLElement>('[role=menuitem]')?.focus()
+      event.preventDefault()
+    }
+  })
+
+  const context$ = followMenuContext(scope, cards, entry$)
+  const getBox = (): Box => card.getBoundingClientRect()
+  mount(scope, island, <EntryActions context$={context$} more={additionalControls} getCardBox={getBox} onEnd={end} />)
+}
+
+interface EntryActionsProps {
+  context$: Observable<CardMenuContext>
+  more: () => MenuItems | undefined
+  getCardBox: () => Box
+  onEnd: () => void
+}
+
+const EntryActions = component<EntryActionsProps>('tavrikBadgeEditShadow', ({ context$, more, getCardBox, onEnd }) => {
+  const placed = directive((menu: HTMLElement) => {
+    const { left, top } = placeActions(getCardBox(), menu.getBoundingClientRect(), {
+      width: innerWidth,
+      height: innerHeight,
+    })
+    Object.assign(menu.style, { left: `${left}px`, top: `${top}px` })
+    return undefined
+  })
+  const press = ({ onPress, staysOpen }: MenuItem) => {
+    if (!staysOpen) onEnd()
+    onPress?.()
+  }
+  return () => (
+    <div
+      class="tavrik-badge-edit-shadow__controls-list ui-menu"
+      role="menu"
+      aria-label={text('CARD.ACTIONS')}
+      ref={placed}
+    >
+      <MenuEntries items={[...(more() ?? []), 'line', ...drawCardMenu(context$.getValue())]} onPress={press} />
+    </div>
+  )
+})

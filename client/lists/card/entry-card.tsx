@@ -1,0 +1,224 @@
+/**
+ * `tavrikBadge`, the entry card: one entry as every view and dialog shows it.
+ * It follows its entry, also when it is given another one, since rows are reused. What all cards of a list have in common
+ * is followed once a list (`card-list.ts`), so a change of one entry renders one card.
+ */
+import './card.css'
+import type { ComponentChildren } from 'preact'
+import { component, isVirtualOccurrence, type Observable, text } from '#client/core'
+import { Button, Checkbox, classes, Icon, type MenuItems, TaskCheckbox } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import { isDone, type TaskData } from '#shared/tasks/tasks'
+import { getDisplayStringContainer } from '../open-list/entry-helpers'
+import { makeCardController } from './card-controller'
+import { type CardFields, drawFields } from './card-fields'
+import type { Cover } from './cover'
+import { EntryMarks } from './entry-marks'
+import { markText } from './marked-text'
+import { getShownFields } from './shown-fields'
+
+export interface CardLine {
+  text: string
+}
+
+export interface EntryCardProps {
+  list$: Observable<List>
+  entry$: Observable<ListEntry>
+  /** How many fields it may show. The title counts as one of them. */
+  maxListElements?: number | 'MAX'
+  imagePosition?: 'left' | 'right' | 'top' | 'none'
+  /** Without a box, its values in columns at the end. */
+  oneLine?: boolean
+  /** The tick of a task list. */
+  checkboxPosition?: 'fixed' | 'none'
+  /** For views that are grouped by stage: a ticked entry moves to its new group. */
+  reorderOnCheck?: boolean
+  showCommentCount?: boolean
+  /** For places that say the day themselves. */
+  showOnlyTime?: boolean
+  splitElementsFilter?: (given: { listElement: ListElement; listEntry: ListEntry }) => boolean
+  /** Further lines, such as the name of the list. */
+  customSplitElements?: (given: { list: List }) => readonly CardLine[] | null | undefined
+  onOpen?: (given: { openAsModal: boolean; listEntry: ListEntry }) => void
+  /** A click tells `onOpen` and does nothing else. */
+  noActionOnOpen?: boolean
+  /** In front of the page instead of beside the view. */
+  openAsModal?: boolean
+  startInEditMode?: boolean
+  /** Stands before everything else, and stays behind while the card is lifted out to be renamed. */
+  prepend?: ComponentChildren
+  /** Further actions beside a card that is being renamed. They stand first. */
+  additionalControls?: () => MenuItems
+  additionalHoverButtonsRight?: ComponentChildren
+}
+
+export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope) => {
+  const card = makeCardController(scope, props)
+  const { cards$, entry$, list$, cover$, isSelected$, isSelecting$, isEditing$ } = card
+  const taskData$ = scope.ComputedObservableValue(() => cards$.getValue().taskData$.getValue())
+
+  function drawCheckbox(isReadOnly: boolean): ComponentChildren {
+    if (isSelecting$.getValue())
+      return <Checkbox label={text('CARD.SELECT')} value={isSelected$.getValue()} onChange={card.toggleSelection} />
+    if (!taskData$.getValue() || props.checkboxPosition$.getValue() === 'none') return null
+    return (
+      <TaskCheckbox
+        entry$={entry$}
+        taskData$={taskData$ as Observable<TaskData>}
+        list$={list$}
+        reorderOnCheck={props.reorderOnCheck$.getValue()}
+        isReadOnly={isReadOnly}
+      />
+    )
+  }
+
+  function drawTitle(entry: ListEntry, isReadOnly: boolean): ComponentChildren {
+    const { displayString, isDefault } = getDisplayStringContainer(entry.displayString, entry.id, {
+      list: list$.getValue(),
+    })
+    const checkbox = drawCheckbox(isReadOnly)
+    return (
+      <h3 class="ui-card__title">
+        {checkbox && <span class="tavrik-badge-checkbox">{checkbox}</span>}
+        <a
+          class={classes('tavrik-badge__title', isDefault && 'tavrik-display-string--default')}
+          dir="auto"
+          draggable={false}
+          tabIndex={-1}
+          href={isEditing$.getValue() ? undefined : card.getHref()}
+          ref={card.title}
+        >
+          {isDenied(entry)
+            ? text('CONTROLS.REFERENCES.ERRORS.ACCESS_DENIED')
+            : markText(displayString, card.getSearchedTexts())}
+        </a>
+      </h3>
+    )
+  }
+
+  return () => {
+    const entry = entry$.getValue()
+    const { listElements$, cellContext$ } = cards$.getValue()
+    const context = cellContext$.getValue()
+    const taskData = taskData$.getValue()
+    const isReadOnly = Boolean(context.isReadOnly) || isVirtualOccurrence(entry) || isDenied(entry)
+    const shown = getShownFields({
+      entry,
+      listElements: listElements$.getValue(),
+      hasTaskData: taskData !== null,
+      maxListElements: props.maxListElements$.getValue(),
+      showOnlyTime: props.showOnlyTime$.getValue(),
+      isWanted: listElement => props.splitElementsFilter({ listElement, listEntry: entry }) ?? true,
+    })
+    const fields = drawFields(shown, entry, context)
+    const lines = props.customSplitElements({ list: list$.getValue() }) ?? []
+    const isInLine = props.oneLine$.getValue() === true
+    const parts: Parts = {
+      ...fields,
+      title: drawTitle(entry, isReadOnly),
+      marks: [
+        ...fields.marks,
+        ...lines.map(({ text }) => (
+          <span key={text} class="ui-meta" dir="auto">
+            {text}
+          </span>
+        )),
+        <EntryMarks
+          key="marks"
+          entry={entry}
+          cards={cards$.getValue()}
+          hidesComments={props.showCommentCount$.getValue() === false}
+        />,
+      ],
+    }
+    const position = props.imagePosition$.getValue() ?? 'none'
+    const cover = cover$.getValue()
+    const isFinished = taskData !== null && isDone(entry, taskData)
+    return (
+      <div class="tavrik-badge-place">
+        <article
+          class={classes(
+            'tavrik-badge ui-card',
+            isInLine && 'tavrik-badge--one-line ui-card--row',
+            isFinished && 'tavrik-badge-checked ui-card--done',
+            isSelected$.getValue() && 'tavrik-badge-selected',
+            isVirtualOccurrence(entry) && 'tavrik-badge-virtual-occurrence',
+            entry.deprecated_at && 'tavrik-badge-for-deprecated-list-entry',
+            cover.state !== 'none' && `tavrik-badge-image-${isInLine && position === 'top' ? 'right' : position}`,
+          )}
+          {...attributesOf(entry, isSelected$.getValue())}
+          onClick={card.press}
+          onAuxClick={card.press}
+          onKeyDown={card.pressKey}
+          ref={card.element}
+        >
+          {props.prepend$.getValue() && <span class="tavrik-badge-prepend">{props.prepend$.getValue()}</span>}
+          {drawCover(cover)}
+          {isInLine ? <LineLayout {...parts} /> : <BoxLayout {...parts} />}
+          <span class="tavrik-badge-hover-buttons">
+            {card.canRename() && (
+              <Button kind="quiet" size="s" icon="dots" label={text('CARD.ACTIONS')} onPress={card.openActions} />
+            )}
+            {props.additionalHoverButtonsRight$.getValue()}
+          </span>
+        </article>
+      </div>
+    )
+  }
+})
+
+/** Keys lead from card to card, and others find a card by its entry. */
+const attributesOf = ({ uuid, listId }: ListEntry, isSelected: boolean) => ({
+  ...{ tabIndex: 0, 'aria-selected': isSelected || undefined },
+  ...{ 'list-entry-uuid': uuid, 'list-id': listId },
+})
+
+const isDenied = (entry: ListEntry & { ACCESS_DENIED?: true }) => Boolean(entry.ACCESS_DENIED)
+
+function drawCover(cover: Cover): ComponentChildren {
+  if (cover.state === 'none') return null
+  return (
+    <span class="tavrik-badge-image">
+      {cover.state === 'loaded' && <img class="ui-card__cover" src={cover.src} alt="" draggable={false} />}
+      {cover.state === 'failed' && (
+        <span class="ui-meta">
+          <Icon name="refresh" />
+          {text('CARD.PICTURE_FAILED')}
+        </span>
+      )}
+    </span>
+  )
+}
+
+interface Parts extends CardFields {
+  title: ComponentChildren
+}
+
+/** A box with its picture on top, its labels under the title, and one line at the foot. */
+const BoxLayout = ({ title, labels, text, date, marks, people }: Parts) => (
+  <div class="ui-card__body">
+    {title}
+    {labels.length > 0 && <div class="ui-chips">{labels}</div>}
+    {text}
+    <div class="ui-card__line tavrik-badge__foot">
+      {date}
+      {marks}
+      {people.length > 0 && <span class="ui-people ui-push">{people}</span>}
+    </div>
+  </div>
+)
+
+/** One line, its values in columns at the end. What has no room there gives way before the title is cut. */
+const LineLayout = ({ title, labels, text, date, marks, people }: Parts) => (
+  <>
+    {title}
+    <span class="ui-card__marks">
+      {marks}
+      {text}
+    </span>
+    <span class="ui-chips">{labels}</span>
+    <span class="tavrik-badge__date">{date}</span>
+    <span class="ui-people">{people}</span>
+  </>
+)

@@ -1,0 +1,17 @@
+import { escapeRegExp } from 'es-toolkit'
+import type { ComponentChildren } from 'preact'
+
+/** A text in which what a filter looks for is marked, whatever its case. */
+export function markText(text: string, terms: readonly string[]): ComponentChildren {
+  const wanted = terms.filter(Boolean).map(escapeRegExp)
+  if (!wanted.length) return text
+  return text.split(new RegExp(`(${wanted.join('|')})`, 'gi')).map((part, index) =>
+    index % 2 ? (
+      <mark key={index} class="tavrik-highlight-match">
+        {part}
+      </mark>
+    ) : (
+      part
+    ),
+  )
+}

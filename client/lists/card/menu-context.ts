@@ -1,0 +1,50 @@
+import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import type { ListEntry } from '#contract/entries'
+import type { CardList } from './card-list'
+import type { CardMenuContext } from './card-menu'
+
+/** What the actions of an entry depend on, for as long as they are offered. */
+export function followMenuContext(
+  scope: Scope,
+  cards: CardList,
+  entry$: Observable<ListEntry>,
+): Observable<CardMenuContext> {
+  const injector = scope.service('Injector')
+  const isFollowed$ = ObservableValue<boolean | undefined>(undefined)
+  const { listId, id } = peek(entry$)
+
+  if (id !== undefined && scope.service('appConfig').get('supportsListEntrySubscriptions')) {
+    scope
+      .service('SubscriptionModelService')
+      .getEntrySubscriptionForMe(listId, id)
+      .then(
+        subscription => isFollowed$.setValue(Boolean(subscription)),
+        // Without an answer it is not offered.
+        () => {},
+      )
+  }
+  async function toggleFollowing(): Promise<void> {
+    const subscriptions = scope.service('SubscriptionModelService')
+    const isFollowed = peek(isFollowed$)
+    isFollowed$.setValue(!isFollowed)
+    const change = isFollowed ? subscriptions.deleteEntrySubscriptionForMe : subscriptions.createEntrySubscriptionForMe
+    await change(listId, id as number).catch(error => {
+      isFollowed$.setValue(isFollowed)
+      throw error
+    })
+  }
+
+  return scope.ComputedObservableValue(() => {
+    const isFollowed = isFollowed$.getValue()
+    const { canCreate$, canEdit$, canArchive$ } = cards.rights
+    return {
+      injector,
+      list: cards.list$.getValue(),
+      listElements: cards.listElements$.getValue(),
+      entry: entry$.getValue(),
+      rights: { canCreate: canCreate$.getValue(), canEdit: canEdit$.getValue(), canArchive: canArchive$.getValue() },
+      tags: cards.tags$.getValue(),
+      following: isFollowed === undefined ? undefined : { isFollowed, toggle: toggleFollowing },
+    }
+  })
+}

@@ -1,0 +1,131 @@
+/**
+ * Renaming an entry on its card. A right click lifts the card out of the page, with what else can be done beside it.
+ * Always true: the text belongs to the entry whose title was opened, whatever the card shows when the edit ends.
+ */
+import {
+  isVirtualOccurrence,
+  type Observable,
+  ObservableValue,
+  peek,
+  type Scope,
+  type Stop,
+  tavrikIsOnMobile,
+} from '#client/core'
+import { type InlineEditEnd, inlineEdit, inlineEditOf, type MenuItems, pastedFiles } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
+import { unescapeHtml } from '#shared/text/escape'
+import { getListEntryUpdateOrCreateParams } from '../open-list/entry-helpers'
+import { tellFromCard } from './card-events'
+import type { CardList } from './card-list'
+import { liftCard } from './edit-overlay'
+
+interface TitleEditing {
+  cards$: Observable<CardList>
+  entry$: Observable<ListEntry>
+  getCard(): HTMLElement | null
+  /** They stand first among the actions. */
+  additionalControls(): MenuItems | undefined
+  onFilesPasted(files: readonly File[]): void
+}
+
+interface EditedTitle {
+  entry: ListEntry
+  listElements: readonly ListElement[]
+}
+
+export function editTitle(scope: Scope, { cards$, entry$, getCard, additionalControls, onFilesPasted }: TitleEditing) {
+  const store = scope.service('TavrikStore')
+  const isEditing$ = ObservableValue(false)
+  let edited: EditedTitle | undefined
+  let titleElement: HTMLElement | null = null
+  let isLifted = false
+  let whileEditing: Scope | undefined
+
+  /** Absent where the title can't be edited here. */
+  function findTitleElement(): ListElement | undefined {
+    const { listElements$, cellContext$ } = cards$.getValue()
+    const isFixed = tavrikIsOnMobile || cellContext$.getValue().isReadOnly || isVirtualOccurrence(entry$.getValue())
+    const primary = isFixed ? undefined : listElements$.getValue().find(({ isPrimary }) => isPrimary)
+    return primary && !isEntryValueReadOnlyForElement(primary) ? primary : undefined
+  }
+
+  function begin(): false | { value: string } {
+    const primary = findTitleElement()
+    if (!primary) return false
+    const entry = peek(entry$)
+    edited = { entry, listElements: peek(peek(cards$).listElements$) }
+    setEditing(true)
+    return { value: unescapeHtml(entry[`${primary.uuid}_text`] ?? '') }
+  }
+
+  /** When saving fails, the editor stays open with its text. */
+  async function finish({ newValue, oldValue }: InlineEditEnd): Promise<void> {
+    if (!edited) return
+    const { listElements } = edited
+    const present = peek(entry$)
+    const entry = present.uuid === edited.entry.uuid ? present : edited.entry
+    if (newValue !== oldValue) {
+      const values = getListEntryUpdateOrCreateParams({ text: newValue, listElements, listEntry: entry })
+      await store.dispatch(store.entry({ listId: entry.listId, uuid: entry.uuid }).update(values))
+    }
+    edited = undefined
+    setEditing(false)
+  }
+
+  function setEditing(isEditing: boolean): void {
+    if (isEditing === peek(isEditing$)) return
+    isEditing$.setValue(isEditing)
+    whileEditing?.end()
+    const card = getCard()
+    if (card)
+      tellFromCard(card, 'tavrik-badge-edit-status-changed', {
+        isEditing,
+        entry: peek(entry$),
+        list: peek(peek(cards$).list$),
+      })
+    if (!isEditing || !card) return
+    const editing = scope.child('title editing')
+    whileEditing = editing
+    editing.listen<ClipboardEvent>(document, 'paste', event => {
+      const files = pastedFiles(event)
+      if (files.length) onFilesPasted(files)
+    })
+    // The editor is in the page by then.
+    if (isLifted)
+      editing.after(0, () => liftCard(editing, { card, entry$, cards: peek(cards$), additionalControls, getEdit }))
+  }
+  const getEdit = () => inlineEditOf(titleElement)
+
+  function start({ withActions = false } = {}): void {
+    isLifted = withActions
+    getEdit()?.start()
+  }
+  // A row that goes on to show another entry leaves no editor behind.
+  scope.own(entry$.onChange(({ uuid }) => edited && uuid !== edited.entry.uuid && getEdit()?.end()))
+
+  return {
+    isEditing$: isEditing$.readOnly(),
+    start,
+    canStart: () => findTitleElement() !== undefined,
+    /** For the element that shows the title. */
+    title: (element: HTMLElement): Stop => {
+      titleElement = element
+      return inlineEdit(scope, { on: 'none', onEditStart: begin, onEditEnd: finish })(element)
+    },
+    /** For the card's element: the ways into an edit. */
+    opener(card: HTMLElement): Stop {
+      const listeners = scope.child('card')
+      listeners.listen(card, 'tavrik-badge-go-into-title-edit-mode', () => start())
+      if (!tavrikIsOnMobile) {
+        listeners.listen(card, 'contextmenu', event => {
+          if (event.defaultPrevented) return
+          event.preventDefault()
+          start({ withActions: true })
+        })
+      }
+      return () => listeners.end()
+    },
+  }
+}

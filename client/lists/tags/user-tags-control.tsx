@@ -1,0 +1,70 @@
+/** `tavrikUserTagsControl`: the user's tags on one entry. With a single tag a press takes it off or puts it on. */
+import './user-tags.css'
+import { component, type Observable, peek, tavrikIsOnMobile, text } from '#client/core'
+import { Button, classes, DialogToggle, Icon } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import type { UserTag } from '#contract/tags'
+import type { UserTagsService } from './user-tags-service'
+
+interface UserTagsControlProps {
+  tags: UserTagsService
+  entry$: Observable<ListEntry>
+  /** Where there is room for them. */
+  showTagNames?: boolean
+}
+
+/** In pixels, as wide as the names may be. */
+const maxNamesWidth = 150
+export const estimateWidth = (tags: readonly Pick<UserTag, 'name'>[]): number =>
+  8 * tags.reduce((length, { name }) => length + name.length, 0) + 12 * tags.length
+
+export const UserTagsControl = component<UserTagsControlProps>(
+  'tavrikUserTagsControl',
+  ({ tags$, entry$, showTagNames$ }, scope) => {
+    const openDialog = () =>
+      scope
+        .service('TavrikUiDialogService')
+        .createDialog(
+          'UserTagsDialog',
+          { listEntry: peek(entry$), showAddonOptionsButton: false },
+          { mode: 'dropdown' },
+        )
+    return () => {
+      const service = tags$.getValue()
+      const assigned = service.getTagsForListEntry(entry$.getValue())
+      const hasNames = Boolean(showTagNames$.getValue()) && !tavrikIsOnMobile && estimateWidth(assigned) < maxNamesWidth
+      const content = assigned.length ? (
+        assigned.map(({ uuid, name, colorHex }) => (
+          <span key={uuid} class="tavrik-user-tags-control__tag">
+            <Icon name="star-filled" color={colorHex} />
+            {hasNames && <span dir="auto">{name}</span>}
+          </span>
+        ))
+      ) : (
+        <Icon name="star" />
+      )
+      const look = {
+        kind: 'quiet',
+        size: 's',
+        class: classes('tavrik-user-tags-control', !assigned.length && 'tavrik-user-tags-control--no-tags-assigned'),
+        label: assigned.map(({ name }) => name).join(', ') || text('USER_TAGS.NONE'),
+      } as const
+      if (service.getSettings().multiple) {
+        return (
+          <DialogToggle opens={openDialog}>
+            <Button {...look}>{content}</Button>
+          </DialogToggle>
+        )
+      }
+      return (
+        <Button
+          {...look}
+          aria-pressed={assigned.length > 0}
+          onPress={() => void service.toggleSingleModeTag(peek(entry$))}
+        >
+          {content}
+        </Button>
+      )
+    }
+  },
+)
