@@ -3,6 +3,16 @@ import type texts from '#localization/en/viewModi.framework.json'
 
 export { AddItemControl, type AddItemControlProps } from './add-line/add-item-control'
 export { splitPastedLines } from './add-line/pasted-lines'
+export {
+  type ColumnContent,
+  type ColumnGroup,
+  type ColumnRow,
+  columnRows,
+  entriesBetween,
+  findGroups,
+} from './column/column-rows'
+export { type EntryColumn, type EntryColumnSource, type EntryPage, openEntryColumn } from './column/entry-column'
+export { EntryOfRow, FailedLoad, ScrollableBadges } from './column/scrollable-badges'
 export { SubentriesDragAndDrop, type SubentriesDragAndDropConfig } from './subentries/subentries-drag-and-drop'
 export { SubentriesLogic, type SubentriesLogicConfig } from './subentries/subentries-logic'
 export { SubentriesToggle } from './subentries/subentries-toggle'

@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest'
+import { applicationScope, ObservableValue, peek, setTexts } from '#client/core'
+import type { LoadedRows } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import uiTexts from '#localization/en/ui.json'
+import texts from '#localization/en/viewModi.framework.json'
+import { pageServices, painted, show } from '../../../core/testing'
+import { anEntry, fakeStore, listId } from '../../../lists/testing'
+import '../../../ui/styles/layers.css'
+import { type ColumnContent, columnRows, findGroups } from './column-rows'
+import { type EntryColumnSource, openEntryColumn } from './entry-column'
+import { ScrollableBadges } from './scrollable-badges'
+
+const make = (count: number) => Array.from({ length: count }, (_, index) => anEntry(`entry ${index}`, index))
+const loaded = (entries: readonly ListEntry[], total = entries.length): LoadedRows<ListEntry> => ({
+  total,
+  at: index => entries[index],
+  placeOf: key => entries.findIndex(({ uuid }) => uuid === key),
+})
+
+test('titles stand between the entries, and every row is found again by its key', () => {
+  const entries = loaded(make(5), 8)
+  const groupOf = ({ sortOrder }: ListEntry) =>
+    Number(sortOrder) < 3 ? { id: 'a', title: null } : { id: 'b', title: 'B' }
+  const content: ColumnContent = { entries, groups: findGroups(entries, groupOf), before: ['add'], after: ['more'] }
+  const rows = columnRows(content)
+  const keys = Array.from({ length: rows.length }, (_, index) => rows.at(index)?.key ?? '')
+  expect(keys.join()).toBe('add,entry 0,entry 1,entry 2,title-b,entry 3,entry 4,loading-5,loading-6,loading-7,more')
+  const found = keys.filter(key => !key.startsWith('loading')).map(key => keys[rows.placeOf(key)])
+  expect(found).toEqual(keys.filter(key => !key.startsWith('loading')))
+})
+
+test('a long column holds few cards, follows changes, and offers to try again what did not load', async () => {
+  setTexts({ ...uiTexts, ...texts })
+  const { store, faults, change, entry } = fakeStore(make(12_000))
+  const application = pageServices()
+  application.provide('TavrikStore', store)
+  const scope = applicationScope(application)
+  const source: EntryColumnSource = {
+    listIds: [listId],
+    async loadPage(page) {
+      const listEntries = await store.entries({ listId }).load(page as never)
+      return { listEntries, filteredTotal: 12_000 }
+    },
+  }
+  const column = openEntryColumn(scope, ObservableValue(source))
+  const place = show(
+    <div style={{ display: 'flex', width: '300px', height: '400px' }}>
+      <ScrollableBadges column={column}>
+        {entry$ => (
+          <div style={{ height: `${40 + (Number(entry$.getValue().sortOrder) % 5) * 20}px` }}>
+            {entry$.getValue().uuid}
+          </div>
+        )}
+      </ScrollableBadges>
+    </div>,
+    scope,
+  )
+  await expect.poll(() => place.textContent).toContain('entry 3')
+  const scrolled = place.querySelector('.ui-virtual-scroller') as HTMLElement
+  scrolled.scrollTop = 400_000
+  await painted()
+  await expect.poll(() => /entry [4-6]\d\d\d/.test(place.textContent ?? '')).toBe(true)
+  expect(place.querySelectorAll('[role=listitem]').length).toBeLessThan(40)
+
+  faults.load = new Error('offline')
+  scrolled.scrollTop = 100_000
+  await expect.poll(() => place.querySelector('button')?.textContent).toBe('Try again')
+  faults.load = undefined
+  place.querySelector('button')?.click()
+  await expect.poll(() => /entry 1\d\d\d/.test(place.textContent ?? '')).toBe(true)
+  scrolled.scrollTop = 0
+  await expect.poll(() => place.textContent).toContain('entry 0')
+  change(entry({ uuid: 'entry 0' }).deprecate())
+  await expect.poll(() => place.textContent).not.toContain('entry 0')
+  expect(peek(column.entries$).at(0)?.uuid).toBe('entry 1')
+})
