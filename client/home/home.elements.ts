@@ -2,8 +2,14 @@ import { defineElements } from '#client/shell'
 
 const homeScreen = () => import('./classic/home-screen').then(file => file.HomeScreen)
 
-export default defineElements({
+const homeElements = defineElements({
   'tavrik-home-screen': homeScreen,
   'tavrik-mobile-home-screen': homeScreen,
   'tavrik-workspace-state-explorer': () => import('./folder/folder-screen').then(file => file.FolderScreen),
 })
+export default homeElements
+
+declare module '#client/shell' {
+  interface Elements extends HomeElements {}
+}
+type HomeElements = typeof homeElements

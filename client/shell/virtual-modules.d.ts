@@ -12,3 +12,8 @@ declare module 'virtual:build' {
   export const firstScript: string
   export const version: string
 }
+
+declare module 'virtual:lazy-services' {
+  /** The module in whose `….lazy.ts` each service is made. */
+  export const moduleOfService: Readonly<Record<string, string>>
+}

@@ -23,9 +23,8 @@ import {
   tavrikIsOnMobilePhone,
   text,
 } from '#client/core'
-import { Button, classes, DialogToggle, ResourceIcon } from '#client/ui'
+import { Button, classes, DialogToggle, findDialog, ResourceIcon } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
-import { findDialog } from '../offered-dialogs'
 import { followPath, Path, WayBack } from './crumbs'
 
 /** The places that portals can fill. The second line is there while one of the last two is filled. */

@@ -1,8 +1,7 @@
 /** What sidebar, dialog and footer all offer. */
 import type { VNode } from 'preact'
 import { component, text } from '#client/core'
-import { Button, DialogToggle } from '#client/ui'
-import { findDialog } from '../offered-dialogs'
+import { Button, DialogToggle, findDialog } from '#client/ui'
 
 export const CreateButton = component<{ children?: VNode }>('tavrikNavigationCreateButton', ({ children$ }, scope) => {
   const create = findDialog(scope, 'CreateResourceDialog')

@@ -1,8 +1,7 @@
 /** The menu of a row: what can be done with its list or workspace anywhere, and the moves that a drag would make. */
 import { type Observable, type Scope, text } from '#client/core'
-import { type Dialog, type IconName, MenuDialog, type MenuItems } from '#client/ui'
+import { type Dialog, findDialog, type IconName, MenuDialog, type MenuItems } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
-import { findDialog } from '../offered-dialogs'
 import { type DropTarget, findSteps, parentOf } from './drop-target'
 import { makeMoving } from './moving'
 import type { Tree, TreeNode } from './nodes'

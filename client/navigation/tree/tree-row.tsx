@@ -8,8 +8,7 @@ import {
   tavrikIsOnTouchScreen,
   text,
 } from '#client/core'
-import { Button, classes, Icon, ResourceIcon } from '#client/ui'
-import { findDialog } from '../offered-dialogs'
+import { Button, classes, findDialog, Icon, ResourceIcon } from '#client/ui'
 import { isFolder, type Resource } from './nodes'
 import { rowAttributes } from './row-elements'
 

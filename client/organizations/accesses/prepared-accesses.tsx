@@ -3,7 +3,7 @@
  * accesses afterwards.
  */
 import { component, type Observable, type ObservableValue, peek, text } from '#client/core'
-import { Avatar, Button, type DialogName, DialogToggle, ListRow, ListSection, pathOfDialog } from '#client/ui'
+import { Avatar, Button, DialogToggle, findDialog, ListRow, ListSection } from '#client/ui'
 import type { User } from '#contract/users'
 import { roles } from '#shared/people/roles'
 
@@ -36,18 +36,17 @@ interface PreparedAccessesProps {
   translateValues?: Record<string, string | number>
 }
 
-const picker = 'AddMemberDialog'
-
 export const PreparedAccesses = component<PreparedAccessesProps>('tavrikPreparedAccesses', (props, scope) => {
   const { resource$, organizationId$, preparedAccesses$, translateValues$ } = props
   const { currentUser$ } = scope.service('AuthenticationService')
 
-  function makePicker() {
+  const pickMember = findDialog(scope, 'AddMemberDialog')
+
+  function makePicker(pick: NonNullable<typeof pickMember>) {
     const disabledUserIds = [peek(currentUser$), ...peek(preparedAccesses$).map(({ user }) => user)].flatMap(
       user => user?.id ?? [],
     )
-    const input = { title: text('ADD_MEMBER'), organizationId: peek(organizationId$), disabledUserIds }
-    return scope.service('TavrikUiDialogService').createDialog(picker as DialogName, input as never)
+    return pick({ title: text('ADD_MEMBER'), organizationId: peek(organizationId$), disabledUserIds })
   }
   const add = (chosen: unknown) => preparedAccesses$.setValue(withPreparedAccess(peek(preparedAccesses$), chosen ?? {}))
   const remove = (key: string) => preparedAccesses$.setValue(peek(preparedAccesses$).filter(each => each.key !== key))
@@ -82,8 +81,8 @@ export const PreparedAccesses = component<PreparedAccessesProps>('tavrikPrepared
             />
           )
         })}
-        {pathOfDialog(picker) && (
-          <DialogToggle opens={makePicker} onResult={add}>
+        {pickMember && (
+          <DialogToggle opens={() => makePicker(pickMember)} onResult={add}>
             <ListRow tag="button" kind="action" icon="plus" title={text('ADD_MEMBER')} />
           </DialogToggle>
         )}

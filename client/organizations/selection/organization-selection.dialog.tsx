@@ -1,19 +1,7 @@
 import './organization-selection.css'
 import { peek, tavrikIsOnMobilePhone, text } from '#client/core'
-import {
-  Avatar,
-  Button,
-  defineDialog,
-  ListRow,
-  OrganizationTile,
-  pathOfDialog,
-  ScrollPane,
-  SwitchRow,
-} from '#client/ui'
+import { Avatar, Button, defineDialog, findDialog, ListRow, OrganizationTile, ScrollPane, SwitchRow } from '#client/ui'
 import type { Organization } from '#contract/organizations'
-
-/** The screens for administrators come together: this one stands for all of them. */
-const hasAdministration = () => Boolean(pathOfDialog('OrganizationGroupDialog'))
 
 /** Switches the organization whose workspaces the navigation shows. */
 export const OrganizationSelectionDialog = defineDialog(
@@ -23,6 +11,8 @@ export const OrganizationSelectionDialog = defineDialog(
     const selection = scope.service('SelectedOrganizationService')
     const organizations = scope.service('TavrikOrganizationService')
     const authentication = scope.service('AuthenticationService')
+    /** The screens for administrators come together: this one stands for all of them. */
+    const hasAdministration = findDialog(scope, 'OrganizationGroupDialog') !== undefined
     const { selectedOrganization$, selectableOrganizations$, getOrganizationInfos } = selection
 
     /** That of what is open, where it belongs to one. */
@@ -60,7 +50,7 @@ export const OrganizationSelectionDialog = defineDialog(
     return () => {
       const [user, selected] = [authentication.currentUser$.getValue(), selectedOrganization$.getValue()]
       const others = selectableOrganizations$.getValue().filter(({ id }) => id !== selected?.id)
-      const settings = selected && hasAdministration() && (
+      const settings = selected && hasAdministration && (
         <Button
           kind="quiet"
           icon="settings"

@@ -1,6 +1,6 @@
 /** `TavrikOrganizationService`: the page's one place for the organizations that the person belongs to or works in. */
 import { type Needs, ObservableValue, peek, Scope } from '#client/core'
-import type { Dialog, DialogName } from '#client/ui'
+import { type Dialog, findDialog } from '#client/ui'
 import type { Organization } from '#contract/organizations'
 import { makeAdministration } from './administration'
 import { makeCaptchaLoader } from './captcha'
@@ -67,7 +67,7 @@ export function makeOrganizationService(needed: Needs<(typeof organizationNeeds)
       group$: ObservableValue(group),
       organization$: ObservableValue(organization),
     }
-    return Injector.get('TavrikUiDialogService').createDialog('OrganizationGroupDialog' as DialogName, input as never)
+    return findDialog(Injector, 'OrganizationGroupDialog')?.(input) ?? null
   }
 
   return {

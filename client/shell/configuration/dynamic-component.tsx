@@ -1,37 +1,63 @@
 import { mapValues } from 'es-toolkit'
 import type { FunctionComponent } from 'preact'
 import { component, type Observable, ObservableValue, peek } from '#client/core'
-import type { AttributesOf, ElementName } from './elements'
+import { Loaded, type Loading } from '#client/ui'
+import { TavrikError } from '#shared/errors/errors'
+import type { ElementName, PropsOf } from './elements'
+import { findElement } from './find-element'
 
 interface DynamicComponentProps<Name extends ElementName> {
   /** What was asked for; the product may show something else in its place, or nothing. */
   component: Name
-  attributes?: AttributesOf<Name>
+  attributes?: PropsOf<Name>
   /** Each change decides anew. */
   rerenderOnChange$?: Observable<unknown>
+  /** A part of the frame that nobody misses: where it can't be fetched there is a gap instead of an error. */
+  isDecoration?: boolean
 }
 
-/** Shows a component by its name. Where none has the name there is a gap. */
+/** Shows a component by its name. Where none has the name there is a gap; one that can't be fetched says so, with a way to try again. */
 export const DynamicComponent = component<DynamicComponentProps<ElementName>>(
   'tavrik-dynamic-component',
   (props, scope) => {
-    const { component$, attributes$, rerenderOnChange$ } = props
+    const { component$, attributes$, rerenderOnChange$, isDecoration$ } = props
     const { getComponent } = scope.service('appConfig')
-    const elements = scope.service('Elements')
-    const chosen$ = ObservableValue<FunctionComponent<object> | undefined>(undefined)
+    const state$ = ObservableValue<Loading<FunctionComponent<object> | undefined>>({ at: 'loading' })
     let latest = 0
+    let failures = 0
 
     async function choose() {
       const question = ++latest
-      const name = await getComponent(peek(component$), mapValues(peek(attributes$) ?? {}, present))
-      const Chosen = name ? await elements.get(name)?.() : undefined
-      // A slow answer must not take the place of a newer one.
-      if (question === latest) chosen$.setValue(Chosen)
+      /** A slow answer must not take the place of a newer one. */
+      const take = (state: Loading<FunctionComponent<object> | undefined>) =>
+        question === latest && state$.setValue(state)
+      try {
+        const name = await getComponent(peek(component$), mapValues(peek(attributes$) ?? {}, present))
+        take({ at: 'loaded', value: name ? await findElement(scope, name)?.() : undefined })
+      } catch (error) {
+        console.error(`${peek(component$)} could not be shown`, error)
+        take({ at: 'failed', error: TavrikError.from(error) })
+      }
     }
-    scope.own(rerenderOnChange$.stream(() => void choose().catch(console.error)))
+    scope.own(rerenderOnChange$.stream(() => void choose()))
+
+    function tryAgain(): void {
+      // Some browsers remember until the page goes that a script did not come.
+      if (++failures > 1) location.reload()
+      else void choose()
+    }
 
     return () => {
-      const Chosen = chosen$.getValue()
+      const state = state$.getValue()
+      if (state.at === 'loading') return null
+      if (state.at === 'failed') {
+        return (
+          !isDecoration$.getValue() && (
+            <Loaded of={{ state$, reload: tryAgain, setValue: () => {} }}>{() => null}</Loaded>
+          )
+        )
+      }
+      const Chosen = state.value
       return Chosen ? <Chosen {...attributes$.getValue()} /> : null
     }
   },

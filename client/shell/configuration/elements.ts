@@ -9,30 +9,25 @@
  *     type ChatElements = typeof chatElements
  */
 import type { FunctionComponent } from 'preact'
+import type { PendingElements } from '#client/core'
 
 // biome-ignore lint/suspicious/noExplicitAny: whatever its props are
 type Open = () => Promise<FunctionComponent<any>>
 
-/** Parts of the page that may be missing in a product. */
+/** Every component that is chosen by its name; each file adds its own. Those that are still to come stand in `PendingElements`. */
 export interface Elements {
   'tavrik-background': Open
-  'tavrik-navigation': Open
-  'tavrik-navigation-sidebar': Open
-  'tavrik-navigation-bar': Open
   'tavrik-footer': Open
-  'tavrik-badge': Open
-  'tavrik-docked-chats': Open
-  'tavrik-mobile-accessory-bar': Open
-  'tavrik-navigation-dialog-footer-content': Open
-  'tavrik-app-settings': Open
-  'tavrik-base-app-settings': Open
+  'tavrik-navigation-sidebar': Open
 }
-export type ElementName = keyof Elements & string
-export type AttributesOf<Name extends ElementName> = Elements[Name] extends () => Promise<
-  FunctionComponent<infer Props>
->
-  ? Props
-  : never
+export type ElementName = (keyof Elements | keyof PendingElements) & string
+export type PropsOf<Name extends ElementName> = Name extends keyof Elements
+  ? Elements[Name] extends () => Promise<FunctionComponent<infer Props>>
+    ? Props
+    : never
+  : Name extends keyof PendingElements
+    ? PendingElements[Name]
+    : never
 
 export const defineElements = <const E extends Partial<Record<`tavrik-${string}`, Open>>>(elements: E): E => elements
 

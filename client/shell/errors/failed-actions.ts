@@ -1,7 +1,7 @@
 /**
  * A change that the server has refused stays until the person tries again or drops it. He is asked about one at a time.
  */
-import { type Needs, text } from '#client/core'
+import { isCancel, type Needs, text } from '#client/core'
 import type { Dialog } from '#client/ui'
 import type { QueuedAction } from '#contract/store'
 import { TavrikError } from '#shared/errors/errors'
@@ -48,7 +48,7 @@ export function askAboutFailedActions(needed: Needs<'TavrikStore' | 'Injector'>)
       }
     } catch (reason) {
       // A dialog that can't be loaded is tried with the next change of the queue.
-      if (reason instanceof Error) return console.error('A failed change could not be shown', reason)
+      if (!isCancel(reason)) return console.error('A failed change could not be shown', reason)
     } finally {
       asked = undefined
     }

@@ -1,4 +1,5 @@
 /** The modules that load when their name is asked for. Several files share in one by bearing its name. */
+import { moduleOfService } from 'virtual:lazy-services'
 import { groupBy } from 'es-toolkit'
 import type { Module } from '#client/core'
 import type { LazyModules } from './lazy-load'
@@ -9,3 +10,5 @@ const nameOf = ([path]: readonly [string, unknown]) => path.replace(/^.*\/|\.laz
 export const lazyModules: LazyModules = new Map(
   Object.entries(groupBy(files, nameOf)).map(([name, shares]) => [name, shares.map(([, open]) => open)]),
 )
+
+export { moduleOfService }

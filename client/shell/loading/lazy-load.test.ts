@@ -61,3 +61,14 @@ test('a name that nobody has and a prevented start fail without a dialog, a miss
   await expect(load('a', ['EmojiService' as never])).rejects.toThrow('EmojiService')
   expect(openErrorDialog).toHaveBeenCalledOnce()
 })
+
+test('a service is found by its own name, wherever it is made, and one that nobody makes is not offered', async () => {
+  const application = new Application()
+    .provide('ApplicationEventBus', { emit: () => {} } as never)
+    .provide('Elements', new Map())
+  const lazy = module('emoji').factory('Logger', [], () => ({ debug: 'lazy' }) as never)
+  const { find } = makeLazyLoad(application, new Map([['emoji', [async () => lazy]]]), { Logger: 'emoji' })
+  expect(await find('Elements')?.()).toEqual(new Map())
+  expect(await find('Logger')?.()).toEqual({ debug: 'lazy' })
+  expect(find('Missing')).toBeUndefined()
+})

@@ -25,6 +25,8 @@ export interface TavrikLazyLoad {
   ): Promise<Pick<Services, Name>>
   /** Loads modules and gives their styles to another document, such as that of a print frame. */
   loadIntoDocument(target: { doc: Document; modules: readonly string[] }): Promise<void>
+  /** What makes a service that may lie in a lazy module; undefined where this build has none. See `findLazyService`. */
+  find(name: string): (() => Promise<unknown>) | undefined
   /** For a dialog whose services lie in a lazy module. */
   makeDialog<Name extends DialogName>(moduleName: string, dialogName: Name): DialogMaker<Dialogs[Name]>
 }
@@ -39,7 +41,12 @@ declare module '#client/core' {
   }
 }
 
-export function makeLazyLoad(application: Application, lazyModules: LazyModules): TavrikLazyLoad {
+export function makeLazyLoad(
+  application: Application,
+  lazyModules: LazyModules,
+  /** The lazy module that makes a service. */
+  moduleOfService: Readonly<Record<string, string>> = {},
+): TavrikLazyLoad {
   const added = new Set<Module>()
 
   /** The files of a module, behind those that it requires. `inHand` stops circles. */
@@ -79,6 +86,12 @@ export function makeLazyLoad(application: Application, lazyModules: LazyModules)
     async loadIntoDocument({ doc, modules }) {
       await add(modules)
       await copyStyleSheets(document, doc)
+    },
+    find(name) {
+      const take = () => application.get(name as ServiceName)
+      if (application.has(name)) return async () => take()
+      const module = moduleOfService[name]
+      return module === undefined ? undefined : () => lazyLoad.load(module).then(take)
     },
     makeDialog: (moduleName, dialogName) =>
       (async (input: object) => {

@@ -15,7 +15,7 @@ const OfAnArea = component<{ component: ElementName }>('tavrikOfAnArea', ({ comp
 /** The frame of every screen: navigation around it, what concerns all screens above it. */
 export const Page = component('tavrikPage', () => () => (
   <>
-    <DynamicComponent component="tavrik-background" />
+    <DynamicComponent component="tavrik-background" isDecoration />
     <div class="tavrik-app-container ui-app">
       {!tavrikIsOnMobilePhone && <OfAnArea component="tavrik-navigation-sidebar" />}
       <DockColumn mode="outerLeft" />

@@ -89,9 +89,9 @@ test('redirects are given as they stand or worked out, and an address that nobod
 
 test('a screen that no area offers has no state, or ends as not supported where only its records could tell', async () => {
   const { router, go } = start([
-    { name: 'inbox', url: '/inbox', element: 'tavrik-missing' },
+    { name: 'inbox', url: '/inbox', element: 'tavrik-missing' as never },
     { name: 'inbox.notification', url: '/:id' },
-    { name: 'workspace', url: '/w', element: after([], () => 'tavrik-missing' as const) },
+    { name: 'workspace', url: '/w', element: after([], () => 'tavrik-missing' as never) },
   ])
   expect(router.stateRegistry.get().map(({ name }) => name)).toEqual(['', 'workspace'])
   await expect(go('workspace')).rejects.toMatchObject({ detail: { key: 'FEATURE_NOT_SUPPORTED_BY_APP' } })

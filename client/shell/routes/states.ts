@@ -21,6 +21,7 @@ import type { ParamDeclaration, TargetState, Transition } from '@uirouter/core'
 import type { FunctionComponent } from 'preact'
 import type { ServiceName, Services, Stop } from '#client/core'
 import type { StateName } from '#contract/define'
+import type { ElementName } from '../configuration/elements'
 
 /** What every state knows before it is entered; files `<area>.resolves.ts` add to it. */
 // biome-ignore lint/suspicious/noEmptyInterface: those files fill it
@@ -53,7 +54,6 @@ export const after = <const Name extends string, T>(
 
 type MaybeStop = Stop | undefined | Promise<Stop | undefined>
 type Target = string | { state: string; params?: object } | TargetState | null | undefined
-export type ScreenName = `tavrik-${string}`
 export interface StateScreen {
   /** Its services are there before the state is entered. */
   module?: string | readonly string[]
@@ -64,9 +64,9 @@ export interface StateScreen {
    * does not exist;
    * where a step works the name out, it ends as not supported.
    */
-  element?: ScreenName | Later<ScreenName>
+  element?: ElementName | Later<ElementName>
   /** For a screen that some people have in place of the usual one, which is the one that is fetched ahead. */
-  otherElement?: Later<Promise<ScreenName | undefined>>
+  otherElement?: Later<Promise<ElementName | undefined>>
   /**
    * The states that most people go to from here. Where their files lie on the device, a page that opens here reads them
    * too.

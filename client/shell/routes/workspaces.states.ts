@@ -6,19 +6,20 @@ import { personalStates, workspaceStates } from '#contract/states'
 import type { SavedView } from '#contract/views'
 import { isWorkspaceChat, isWorkspaceDocument, isWorkspaceViewContainer } from '#shared/lists/resource-types'
 import { userViewModi } from '#shared/views/view-types'
+import type { ElementName } from '../configuration/elements'
 import { entryBeside } from './entry-beside'
 import { chatWishOf, findParamsOf, leaveWhenGone, selectOrganizationOf } from './opening'
 import { resolvePartials } from './resolve-partials'
-import { after, defineStates, type ScreenName, type StateContext } from './states'
+import { after, defineStates, type StateContext } from './states'
 
 /** A view of the type USER_CALENDAR is shown by "tavrik-user-calendar-view". */
-function elementOfView({ type }: SavedView): ScreenName {
+function elementOfView({ type }: SavedView): ElementName {
   const [name] = Object.entries(userViewModi).find(([, each]) => each === type) ?? []
   if (!name) throw new Error(`Unkown View Type: ${type}`)
-  return `tavrik-${kebabCase(name)}-view`
+  return `tavrik-${kebabCase(name)}-view` as ElementName
 }
 
-function elementOfWorkspace(workspace: Workspace, isChat: boolean, view: SavedView | null): ScreenName {
+function elementOfWorkspace(workspace: Workspace, isChat: boolean, view: SavedView | null): ElementName {
   if (isChat) return 'tavrik-chat'
   if (isWorkspaceDocument(workspace)) return 'tavrik-document'
   if (!isWorkspaceViewContainer(workspace)) return 'tavrik-workspace-state-explorer'

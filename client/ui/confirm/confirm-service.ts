@@ -7,11 +7,10 @@
  * What can be undone needs no question: do it, and offer Undo in a toast.
  */
 import { delay } from 'es-toolkit'
-import { type Needs, text } from '#client/core'
+import { findService, type Needs, text } from '#client/core'
 import type { List, ListElement, Workspace } from '#contract/lists'
 import { getTranslateValues, type TranslateValues } from '#shared/apps/app-rules'
 import type { Dialog } from '../dialog/dialog'
-import { findService } from '../dialog/find-service'
 import { ConfirmDialog, type ConfirmOptions } from './confirm-dialog'
 
 export interface ConfirmService {

@@ -1,10 +1,9 @@
 /**
  * What makes open dialogs ask their pages to close, besides their own buttons: keys, clicks elsewhere, another screen.
  */
-import { device, type Injector, peek, type Scope, type Stop } from '#client/core'
+import { device, findService, type Injector, peek, type Scope, type Stop } from '#client/core'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import type { DialogContainer } from './container'
-import { findService } from './find-service'
 import { keepFocusInside } from './focus'
 
 /** Screens below a floating dialog hear no keys but those that work everywhere. */

@@ -1,17 +1,16 @@
 /** `TavrikUiDialogService`: the one way in which anything opens a dialog. */
-import { type Needs, peek, Scope, ServicesContext } from '#client/core'
+import { findService, isCancel, type Needs, peek, Scope, ServicesContext } from '#client/core'
 import type { DockSettings } from '../dock/dock-settings'
 import { type Docks, makeDocks } from '../dock/docks'
 import { closeOnClickOutside, closeOnNavigation } from './behaviour'
 import type { AnyDialog, Dialog, DialogName, DialogOptions, Given, ResultOf } from './dialog'
 import { loadDialog } from './dialog-files'
-import { findService } from './find-service'
 import { fillOptions, OpenDialog } from './open-dialog'
 import { type DialogRegistry, makeDialogRegistry } from './registry'
 import { openContainer } from './window'
 
 export interface DialogService extends DialogRegistry, Docks {
-  /** Opens a dialog and answers with its result, or with nothing when people left it. */
+  /** Opens a dialog and answers with its result, or with nothing when the user left it. Failures are thrown. */
   show<D extends DialogName | AnyDialog>(dialog: D, ...given: Given<D>): Promise<ResultOf<D> | undefined>
   /** Prepares a dialog for somebody else to open, such as a toggle. */
   createDialog<D extends DialogName | AnyDialog>(dialog: D, ...given: Given<D>): Dialog<ResultOf<D>>
@@ -115,7 +114,9 @@ export function makeDialogService({
     createDialog: createDialog as DialogService['createDialog'],
     async show(dialog, ...[input, options]) {
       const { result } = await open(dialog, input, options)
-      return result.catch(() => undefined) as never
+      return result.catch(reason => {
+        if (!isCancel(reason)) throw reason
+      }) as never
     },
     getAnchorForDockedDialog: ({ dockMode, sortOrder }) =>
       document.querySelector(

@@ -1,6 +1,14 @@
 /** `DialogToggle`: a control that opens a dialog, and closes it when it is pressed again. */
 import { cloneElement, type VNode } from 'preact'
-import { component, directive, type ObservableValue, peek, type Services, tavrikIsOnMobile } from '#client/core'
+import {
+  component,
+  directive,
+  isCancel,
+  type ObservableValue,
+  peek,
+  type Services,
+  tavrikIsOnMobile,
+} from '#client/core'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { type Dialog, dialogAround } from './dialog'
 
@@ -66,8 +74,7 @@ export const DialogToggle = component<DialogToggleProps<unknown>>('tavrikUiDialo
         }),
       )
     } catch (reason) {
-      // People may leave; what broke must not go unheard.
-      if (reason instanceof Error) throw reason
+      if (!isCancel(reason)) throw reason
     } finally {
       dialog = null
       if (isAtPointer) anchor.remove()

@@ -1,6 +1,5 @@
 import './dock.css'
-import { component, directive, ObservableValue } from '#client/core'
-import { findService } from '../dialog/find-service'
+import { component, directive, findService, ObservableValue } from '#client/core'
 import { classes } from '../styles/classes'
 import type { DockMode } from './dock-settings'
 import { DraggableEdge } from './draggable-edge'
@@ -48,7 +47,7 @@ export const DockColumn = component<{ mode: Exclude<DockMode, 'none'> }>(
       }),
     )
     /** What was docked the last time is simply there again. */
-    const hasStarted = () => Boolean(findService(scope.service('Injector'), 'TavrikRouter')?.globals.current.name)
+    const hasStarted = () => Boolean(findService(scope, 'TavrikRouter')?.globals.current.name)
     const getWidth = () => dialogs.getWidthForDockMode(mode)
 
     return () => {

@@ -19,6 +19,7 @@ import './drag.css'
 import {
   clearTextSelection,
   DragAndDropEvents,
+  findService,
   isSomeKindOfInput,
   type Observable,
   ObservableValue,
@@ -29,7 +30,6 @@ import {
   text,
 } from '#client/core'
 import type texts from '#localization/en/ui.drag.json'
-import { findService } from '../dialog/find-service'
 import { announce } from './announce'
 import { followKeys, isLiftKey, type Step } from './keys'
 
@@ -240,9 +240,6 @@ function tellPage(held: Scope, { element, by, cancel }: Drag, inProgressClass: s
     tellBoards('end')
   })
   held.own(bus.on('tavrik-swipe-navigation:start', cancel))
-  const stop = findService(held.service('Injector'), 'TavrikRouter')?.transitionService.onSuccess(
-    {},
-    () => void held.after(0, cancel),
-  )
+  const stop = findService(held, 'TavrikRouter')?.transitionService.onSuccess({}, () => void held.after(0, cancel))
   held.own(() => stop?.())
 }

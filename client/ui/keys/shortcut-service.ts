@@ -1,5 +1,4 @@
-import type { Needs } from '#client/core'
-import { findService } from '../dialog/find-service'
+import { findService, type Needs } from '#client/core'
 import type { GlobalAction } from './global-shortcuts'
 import { eventMatchesShortcutVariant, getReadableKeysFromVariant, scopesFor } from './match'
 import { type ShortcutScope, type ShortcutScopeName, shortcutScopes } from './shortcuts'

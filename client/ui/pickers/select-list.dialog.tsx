@@ -2,7 +2,7 @@ import { text } from '#client/core'
 import type { List, Workspace } from '#contract/lists'
 import type { ListResourceType } from '#shared/constants/data-model/resources'
 import { defineDialog } from '../dialog/dialog'
-import { optionalDialog } from '../dialog/optional-dialog'
+import { findDialog } from '../dialog/find-dialog'
 import { DialogHeader } from '../dialog/page-parts'
 import { ResourceIcon } from '../image/resource-icon'
 import { Loaded } from '../load/loaded'
@@ -53,7 +53,7 @@ export const SelectListDialog = withWholeInput(
       const title = () => given.dialogTitle ?? text('LOCATION')
       if (offerCreation && !listType)
         console.warn('SelectListDialog: offerCreation is only supported if a listType is passed.')
-      const createList = offerCreation && listType && optionalDialog<List>(scope, 'CreateListDialog')
+      const createList = offerCreation && listType && findDialog(scope, 'CreateListDialog')
 
       $dialog.setCloseHandler(({ isSubmit, reasonToClose, resolve, reject }) => {
         const isChoice =
@@ -70,7 +70,11 @@ export const SelectListDialog = withWholeInput(
           createButtonText: text('UI.PICKER.CREATE_LIST'),
           createOption: async () =>
             ({
-              list: await createList({ showWorkspaces: true, workspace, listPrototype: { resourceType: listType } }),
+              list: await createList({
+                showWorkspaces: true,
+                workspace,
+                listPrototype: { resourceType: listType },
+              }).open(),
             }) as Option,
         }
         const choices: Choices<Option> = {

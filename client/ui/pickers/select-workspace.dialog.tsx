@@ -2,7 +2,7 @@ import { text } from '#client/core'
 import type { Workspace } from '#contract/lists'
 import type { WorkspaceResourceType } from '#shared/constants/data-model/resources'
 import { defineDialog } from '../dialog/dialog'
-import { optionalDialog } from '../dialog/optional-dialog'
+import { findDialog } from '../dialog/find-dialog'
 import { ResourceIcon } from '../image/resource-icon'
 import { Loaded } from '../load/loaded'
 import { TavrikUiSelectDialog } from '../select/tavrik-ui-select.dialog'
@@ -38,17 +38,18 @@ export const SelectWorkspaceDialog = withWholeInput(
       } = given$.getValue()
       const loaded = loadWorkspaces(scope, workspaces && (() => workspaces))
       if (offerCreation && !workspaceType) console.warn('Can only offer creation when workspace type is passed.')
-      const create = offerCreation && workspaceType && optionalDialog<Workspace>(scope, 'CreateWorkspaceDialog')
+      const openCreation = offerCreation ? findDialog(scope, 'CreateWorkspaceDialog') : undefined
+      const create =
+        workspaceType &&
+        openCreation &&
+        ((ofOrganization: number | null | undefined) =>
+          openCreation({ workspacePrototype: { resourceType: workspaceType, organizationId: ofOrganization } }).open())
       // Until there is something to choose.
       $dialog.setCloseHandler(({ reject }) => reject())
 
       function drawOptions(all: readonly Workspace[]) {
         const options = all.filter(({ resourceType }) => !workspaceType || resourceType === workspaceType)
         const initialOption = initialWorkspace ?? options[0]
-        const workspacePrototype = {
-          resourceType: workspaceType,
-          organizationId: organizationId ?? (initialOption ?? all[0])?.organizationId,
-        }
         return (
           <TavrikUiSelectDialog
             options={options}
@@ -59,7 +60,9 @@ export const SelectWorkspaceDialog = withWholeInput(
             initialOption={initialOption}
             nullable={nullable}
             createButtonText={text('UI.PICKER.CREATE_WORKSPACE', { workspaceType: workspaceType ?? '' })}
-            createOption={create ? () => create({ workspacePrototype }) : undefined}
+            createOption={
+              create ? () => create(organizationId ?? (initialOption ?? all[0])?.organizationId) : undefined
+            }
           />
         )
       }

@@ -1,7 +1,6 @@
 import './scroll.css'
 import type { ComponentChildren } from 'preact'
-import { component, device, directive, tavrikIsOnMobile } from '#client/core'
-import { findService } from '../dialog/find-service'
+import { component, device, directive, findService, tavrikIsOnMobile } from '#client/core'
 import { classes } from '../styles/classes'
 
 interface ScrollPaneProps {
@@ -27,7 +26,7 @@ export const ScrollPane = component<ScrollPaneProps>('tavrikUiScrollpane', (prop
     const isPrimary = isPrimary$.getValue()
     if (isPrimary) life.service('PrimaryScrollerService').follow(life, pane, isPrimary === true ? undefined : isPrimary)
     if (resetOnStateChange$.getValue()) {
-      const router = findService(life.service('Injector'), 'TavrikRouter')
+      const router = findService(life, 'TavrikRouter')
       const stop = router?.transitionService.onSuccess({}, () => void pane.scrollTo({ top: 0 }))
       life.own(() => stop?.())
     }

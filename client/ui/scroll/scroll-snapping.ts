@@ -2,8 +2,7 @@
  * On phones and tablets a swipe moves a board of columns and rows by whole ones. A swipe up or down that begins on a
  * card scrolls its column instead. Columns carry the attribute `tavrik-ui-scroll-snapping-column`, rows `…-row`.
  */
-import { device, type Scope, type Stop, tavrikIsOnMobile } from '#client/core'
-import { findService } from '../dialog/find-service'
+import { device, findService, type Scope, type Stop, tavrikIsOnMobile } from '#client/core'
 import { scrollPositionOf } from './scroll-position'
 
 interface Cell {

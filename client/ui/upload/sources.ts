@@ -1,7 +1,6 @@
 /** Where files come from besides the browser's own choice, as far as device, settings and caller allow. */
-import { type DeviceShell, type Scope, text } from '#client/core'
-import { findService } from '../dialog/find-service'
-import { optionalDialog } from '../dialog/optional-dialog'
+import { type DeviceShell, findService, type Scope, text } from '#client/core'
+import { findDialog } from '../dialog/find-dialog'
 import type { IconName } from '../icons/names'
 import type { Rules } from './accept'
 import { selectBoxFiles, selectDropboxFiles, selectGoogleDriveFiles } from './outside-pickers'
@@ -25,10 +24,10 @@ const source = (id: string, title: Source['title'], icon: IconName, selectFiles:
 
 export function sourcesOf(scope: Scope, rules: Rules): Source[] {
   const shell = scope.service('DeviceShell')
-  const globals = findService(scope.service('Injector'), 'globals')
+  const globals = findService(scope, 'globals')
   const { dropbox, googleDrive, box } = (rules.links && !shell && globals?.filePickers) || {}
   const enterLink = () => scope.service('TavrikUiDialogService').createDialog('FileLinkDialog').open()
-  const draw = rules.drawings && optionalDialog<{ file: File }>(scope, 'TavrikUiDrawDialog')
+  const draw = rules.drawings && findDialog(scope, 'TavrikUiDrawDialog')
   return [
     ...(shell ? ofDevice(shell, rules) : []),
     dropbox &&
@@ -66,7 +65,7 @@ export function sourcesOf(scope: Scope, rules: Rules): Source[] {
         'tavrik-draw',
         () => text('UI.FILES.DRAW'),
         'scribble',
-        async () => [(await draw()).file],
+        async () => [(await draw({}).open()).file],
       ),
   ].flatMap(each => each || [])
 }

@@ -1,0 +1,47 @@
+/**
+ * Dialogs, elements and services that code refers to by name and no file offers yet.
+ *
+ * One line a name, sorted. Whoever refers to something that another area still has to build adds its line: `findDialog`,
+ * `findElement` and `findService` then accept the name, and answer `undefined` until it exists. Whoever builds it deletes
+ * the line. A name that neither stands here nor exists does not compile, and a test fails while a line is out of date.
+ */
+import type { Observable } from './reactive/observable'
+
+/** By name: what the dialog is opened with, and its result. */
+export interface PendingDialogs {
+  AddMemberDialog: [input: { title: string; organizationId?: number | null; disabledUserIds: number[] }, result: object]
+  GlobalAddEntryDialog: [input: object, result: unknown]
+  HelpDialog: [input: object, result: unknown]
+  InstallAppDialog: [input: object, result: unknown]
+  MSTeamsTabConfigDialog: [input: object, result: unknown]
+  NotificationSettingsDialog: [input: object, result: unknown]
+  OrganizationGroupDialog: [
+    input: Record<'resources$' | 'group$' | 'organization$', Observable<object>>,
+    result: unknown,
+  ]
+  PublishListDialog: [input: object, result: unknown]
+  TavrikUiDrawDialog: [input: object, result: { file: File }]
+  TavrikUiTableEditorDialog: [input: object, result: object]
+}
+
+/** By name: the props. */
+export interface PendingElements {
+  'tavrik-app-settings': object
+  'tavrik-badge': object
+  'tavrik-base-app-settings': object
+  'tavrik-chat': object
+  'tavrik-docked-chats': object
+  'tavrik-document': object
+  'tavrik-empty-dashboard': object
+  'tavrik-form': object
+  'tavrik-forms-home-screen': object
+  'tavrik-global-add-entry': object
+  'tavrik-mobile-accessory-bar': object
+  'tavrik-navigation-dialog-footer-content': object
+  'tavrik-notification-inbox': object
+  'tavrik-user-dashboard': object
+}
+
+/** By name: its methods. */
+// biome-ignore lint/suspicious/noEmptyInterface: a list that can be empty
+export interface PendingServices {}
