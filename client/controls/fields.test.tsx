@@ -19,6 +19,7 @@ const context: CellContext = {
   save: async () => null,
 }
 const element = (type: FieldTypeName, elementData: ListElement['elementData'] = {}): ListElement => ({
+  id: 1,
   uuid: 'f',
   name: 'Field',
   listId: 1,
@@ -89,7 +90,7 @@ test.each<[string, ListElement, ListEntry, string]>([
         { uuid: 'y', listId: 2, id: 7 },
       ],
     }),
-    'Logo, Entry 7',
+    'LogoEntry 7',
   ],
 ])('a cell shows %s', (_case, element, entry, expected) => {
   setTexts({ ...coreTexts, ...uiTexts })

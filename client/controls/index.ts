@@ -10,7 +10,9 @@ export { type DateEditResult, toDialogDates, toFieldValue } from './date/date-re
 export { DURATION_UNITS, type DurationUnitOption, getReminderClassNames, nameOfUnit } from './date/duration-texts'
 export { followNow } from './date/follow-now'
 export { getNearDate } from './date/near-date'
-export { canEditInline, type EditModeParameters, enterControlEditMode } from './edit/enter-control-edit-mode'
+export { CellEditor, type CellEditorProps, type CellPlace } from './edit/cell-editor'
+export { type CellTyping, type CellTypingHost, type EditEnd, makeCellTyping } from './edit/cell-typing'
+export { type EditModeParameters, enterControlEditMode } from './edit/enter-control-edit-mode'
 export { EntryCellContent } from './entry-cell-content'
 export { FieldInput, hasFieldInput } from './field-input'
 export {

@@ -1,10 +1,10 @@
 import { component, peek, text } from '#client/core'
 import { Button, classes, DialogToggle, Icon, tip } from '#client/ui'
-import { type RowProps, readValue, valuesFor } from '../field-view'
+import { type RowProps, readValue } from '../field-view'
 import { PropertyValue } from '../rows/property'
 import { makeRowState } from '../rows/row-state'
 import { getDateControlClassNames } from './date-classes'
-import { type DateEditResult, dateValueOf, findDateChanges, toDialogDates } from './date-result'
+import { makeDateEditing } from './date-editing'
 import { getDateText } from './date-text'
 import {
   getReminderClassNames,
@@ -17,45 +17,16 @@ import {
 export const DateElementControlRows = component<RowProps>('tavrikDateElementControlRows', (props, scope) => {
   const { cell$, readOnly$, emptyText } = makeRowState(props, scope)
   const dialogs = scope.service('TavrikUiDialogService')
-  const store = scope.service('TavrikStore')
-  const reminders = scope.service('ReminderService')
+  const editing = makeDateEditing(scope)
   const templates = scope.service('ReminderTemplateService')
 
-  const reminder$ = scope.ComputedObservableValue(() => {
-    const { entry, element } = cell$.getValue()
-    if (entry.id === undefined || element.id === undefined) return undefined
-    return reminders.getReminders({ listId: entry.listId, entryIds: [entry.id], elementId: element.id })[0]
-  })
+  const reminder$ = scope.ComputedObservableValue(() => editing.findReminder(cell$.getValue()))
   const template$ = scope.ComputedObservableValue(() => {
     const { id, listId } = cell$.getValue().element
     return id === undefined ? undefined : templates.getReminderTemplate({ elementId: id, listId })
   })
 
-  function DateEditDialog() {
-    if (peek(readOnly$)) return null
-    const { entry, element, context } = peek(cell$)
-    const dates = toDialogDates(dateValueOf(entry, element), context.timezone)
-    const usual = element.businessData?.hasTime
-    const hasTime = !dates.date && typeof usual === 'boolean' ? usual : dates.hasTime
-    const input = { title: element.name, ...dates, hasTime, reminder: peek(reminder$) ?? null }
-    return dialogs.createDialog('DateEditDialog', input, { mode: 'dropdown' })
-  }
-
-  /** The reminder follows the date: before it is stored there is nothing to remind of. */
-  async function updateDate(result: DateEditResult): Promise<void> {
-    const { entry, element, context } = peek(cell$)
-    const changes = findDateChanges(entry, element, result)
-    if (Object.keys(changes).length && (await context.save(entry, valuesFor(element, changes))) === false) return
-    if (!result.date || entry.id === undefined || element.id === undefined) return
-    const action = reminders.buildActionForReminderUpdate({
-      oldReminder: peek(reminder$),
-      updatedReminder: result.reminder,
-      listId: entry.listId,
-      elementId: element.id,
-      entryId: entry.id,
-    })
-    if (action) await store.dispatch(action)
-  }
+  const createDateDialog = () => (peek(readOnly$) ? null : editing.createDialog(peek(cell$)))
   const changeReminder = () => {
     const [reminder, { entry, element }] = [peek(reminder$), peek(cell$)]
     if (!reminder) return null
@@ -89,7 +60,10 @@ export const DateElementControlRows = component<RowProps>('tavrikDateElementCont
         {isReadOnly ? (
           drawDate()
         ) : (
-          <DialogToggle opens={DateEditDialog} onResult={result => void updateDate(result).catch(console.error)}>
+          <DialogToggle
+            opens={createDateDialog}
+            onResult={result => void editing.save(peek(cell$), result).catch(console.error)}
+          >
             <button type="button" class="tavrik-date-row__date" aria-label={element.name}>
               {drawDate()}
             </button>

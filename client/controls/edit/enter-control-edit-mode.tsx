@@ -1,12 +1,15 @@
-import { mount, type Scope } from '#client/core'
-import type { ListEntry, NewEntry } from '#contract/entries'
-import type { ListElement } from '#contract/lists'
+import { mount, ObservableValue, type Scope } from '#client/core'
+import type { ListEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
-import type { CellContext, CellProps, LineEditor } from '../field-view'
+import type { CellContext } from '../field-view'
 import { fieldViewOf } from '../field-views'
-import { LineInput } from './line-input'
+import { CellEditor } from './cell-editor'
+import { type EditEnd, makeCellTyping } from './cell-typing'
+import { openCellDialog } from './open-cell-dialog'
 
 export interface EditModeParameters {
+  list: List
   listElement: ListElement
   listEntry: ListEntry
   /** Shows the value. The editor covers it, and moves along with it. */
@@ -16,71 +19,57 @@ export interface EditModeParameters {
   context: CellContext
 }
 
-export function canEditInline({
-  listElement: element,
-  listEntry: entry,
-  context,
-}: Omit<EditModeParameters, 'domElement' | 'initialInput'>): boolean {
-  const { line: editor } = fieldViewOf(element)
-  return (
-    !context.isReadOnly &&
-    !isEntryValueReadOnlyForElement(element) &&
-    editor !== undefined &&
-    editor.canEdit?.({ entry, element, context }) !== false
-  )
-}
-
 /**
- * Edits one value where it stands. Settles with what saving it answers, or with null when it stayed as it was.
- * Rejects when the value can't be edited here, and when the person takes back what he typed.
+ * Edits one value where it stands, for a view without a `CellEditor` of its own. Settles with what saving it answers, or
+ * with null when it stayed as it was. Rejects when the value can't be edited here, and when the person takes back what
+ * he typed.
  */
 export async function enterControlEditMode(scope: Scope, parameters: EditModeParameters): Promise<unknown> {
-  const { listElement: element, listEntry: entry, domElement, initialInput, context } = parameters
+  const { list, listElement: element, listEntry: entry, domElement, initialInput, context } = parameters
   if (isEntryValueReadOnlyForElement(element)) throw 'This value is readonly'
-  const { line: editor } = fieldViewOf(element)
-  if (!editor || !canEditInline(parameters)) throw undefined
-  const values = await typeInto(scope, domElement, editor, { entry, element, context }, initialInput)
-  return values && context.save(entry, values)
-}
+  const { line, dialog } = fieldViewOf(element)
+  const cell = { entry, element, context }
+  if (context.isReadOnly || !(line || dialog)) throw undefined
+  if (!line || line.canEdit?.(cell) === false) return openCellDialog(scope, { list, cell, toggleElement: domElement })
 
-function typeInto(
-  scope: Scope,
-  place: HTMLElement,
-  editor: LineEditor,
-  cell: CellProps,
-  initialInput?: string,
-): Promise<NewEntry | null> {
   const life = scope.child('editor')
-  const host = document.createElement('span')
-  place.append(host)
-  place.setAttribute('data-holds-editor', '')
-  life.own(() => {
-    host.remove()
-    place.removeAttribute('data-holds-editor')
-  })
-  return new Promise((resolve, reject) => {
-    const close = (settle: () => void) => {
-      settle()
-      life.end()
-    }
-    const submit = (typed: string) => {
-      const read = editor.read(typed, cell)
-      if (read && 'error' in read) return String(read.error)
-      close(() => resolve(read))
-      return undefined
-    }
-    mount(
-      life,
-      host,
-      <LineInput
-        value={editor.write(cell, initialInput)}
-        isBegun={initialInput !== undefined}
-        label={cell.element.name}
-        placeholder={editor.placeholder()}
-        inputMode={editor.inputMode}
-        submit={submit}
-        cancel={() => close(() => reject())}
-      />,
-    )
-  })
+  let saved: unknown = null
+  const save: CellContext['save'] = (entry, values) => {
+    const saving = context.save(entry, values)
+    saved = saving
+    return saving
+  }
+  const entry$ = ObservableValue(entry)
+  const { listId, uuid } = entry
+  life.own(
+    scope
+      .service('TavrikStore')
+      .entry({ listId, uuid })
+      .subscribe(entry => entry$.setValue(entry)),
+  )
+  try {
+    const by = await new Promise<EditEnd>(resolve => {
+      const typing = makeCellTyping<true>(life, {
+        list$: ObservableValue(list),
+        context$: ObservableValue({ ...context, save }),
+        find: () => ({ entry: entry$.getValue(), element }),
+        onEnd: (_cell, by) => resolve(by),
+      })
+      const { offsetWidth: width, offsetHeight: height } = domElement
+      const place$ = ObservableValue({ left: 0, top: 0, width, height })
+      const host = document.createElement('span')
+      domElement.append(host)
+      domElement.setAttribute('data-holds-editor', '')
+      life.own(() => {
+        host.remove()
+        domElement.removeAttribute('data-holds-editor')
+      })
+      mount(life, host, <CellEditor typing={typing as never} place$={place$} label={element.name} />)
+      typing.edit(true, initialInput)
+    })
+    if (by === 'Escape') throw undefined
+    return await saved
+  } finally {
+    life.end()
+  }
 }

@@ -3,7 +3,7 @@
  * sight.
  * Draws nothing: `table-view.tsx` shows it, and tells where the pointer is.
  */
-import { canEditInline, enterControlEditMode, makeCellContext } from '#client/controls'
+import { enterControlEditMode, makeCellContext } from '#client/controls'
 import {
   batch,
   directive,
@@ -179,9 +179,8 @@ export function makeTableController(scope: Scope, context: ListViewContext, entr
   ): Promise<void> {
     const [row, listElement] = [findEntryRow(cell.rowKey), findElement(cell.columnKey)]
     if (!row || !listElement) return
-    const parameters = { listElement, listEntry: row.entry, context: peek(cellContext$) }
+    const parameters = { list: peek(list$), listElement, listEntry: row.entry, context: peek(cellContext$) }
     setMainCell(cell)
-    if (!canEditInline(parameters)) return
     await drawn()
     const domElement = table?.querySelector<HTMLElement>(
       `[element-uuid="${listElement.uuid}"][entry-uuid="${row.key}"]`,

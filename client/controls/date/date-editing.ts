@@ -1,0 +1,43 @@
+import type { Scope } from '#client/core'
+import type { Reminder } from '#contract/reminders'
+import { type CellProps, valuesFor } from '../field-view'
+import { type DateEditResult, dateValueOf, findDateChanges, toDialogDates } from './date-result'
+
+/** Changes a date by its dialog, together with the user's own reminder on it. */
+export function makeDateEditing(scope: Scope) {
+  const dialogs = scope.service('TavrikUiDialogService')
+  const store = scope.service('TavrikStore')
+  const reminders = scope.service('ReminderService')
+
+  function findReminder({ entry, element }: CellProps): Reminder | undefined {
+    if (entry.id === undefined || element.id === undefined) return undefined
+    return reminders.getReminders({ listId: entry.listId, entryIds: [entry.id], elementId: element.id })[0]
+  }
+
+  return {
+    findReminder,
+    createDialog(cell: CellProps) {
+      const { entry, element, context } = cell
+      const dates = toDialogDates(dateValueOf(entry, element), context.timezone)
+      const usual = element.businessData?.hasTime
+      const hasTime = !dates.date && typeof usual === 'boolean' ? usual : dates.hasTime
+      const input = { title: element.name, ...dates, hasTime, reminder: findReminder(cell) ?? null }
+      return dialogs.createDialog('DateEditDialog', input, { mode: 'dropdown' })
+    },
+    /** The reminder follows the date: before it is stored there is nothing to remind of. */
+    async save(cell: CellProps, result: DateEditResult): Promise<void> {
+      const { entry, element, context } = cell
+      const changes = findDateChanges(entry, element, result)
+      if (Object.keys(changes).length && (await context.save(entry, valuesFor(element, changes))) === false) return
+      if (!result.date || entry.id === undefined || element.id === undefined) return
+      const action = reminders.buildActionForReminderUpdate({
+        oldReminder: findReminder(cell),
+        updatedReminder: result.reminder,
+        listId: entry.listId,
+        elementId: element.id,
+        entryId: entry.id,
+      })
+      if (action) await store.dispatch(action)
+    },
+  }
+}

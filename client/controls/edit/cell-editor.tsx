@@ -1,0 +1,69 @@
+import './cell-editor.css'
+import { component, type Observable, peek } from '#client/core'
+import { classes } from '#client/ui'
+import { fieldViewOf } from '../field-views'
+import type { CellTyping } from './cell-typing'
+
+/** In pixels, from the start and top of what the editor stands in. */
+export interface CellPlace {
+  left: number
+  top: number
+  width: number
+  height: number
+  /** It stays where it is while the others scroll past: then `left` counts from the edge of what is in sight. */
+  isFrozen?: boolean
+}
+
+export interface CellEditorProps {
+  typing: CellTyping<never>
+  /** Of the selected cell. */
+  place$: Observable<CellPlace | undefined>
+  /** What the field is called while it only waits for keys, such as the name of the list. */
+  label: string
+  /** The page element of the selected cell, for whoever has the page read out. */
+  cellId?: string
+}
+
+let count = 0
+
+/** The field in which the cells of a view are changed. Put it first into what scrolls. */
+export const CellEditor = component<CellEditorProps>('tavrikCellEditor', props => {
+  const typing = peek(props.typing$)
+  const id = `tavrik-cell-editor-${++count}`
+  return () => {
+    const isEditing = typing.isEditing$.getValue()
+    const shown = typing.shown$.getValue()
+    const problem = typing.problem$.getValue()
+    const line = isEditing && shown ? fieldViewOf(shown.element).line : undefined
+    const { left, top, width, height, isFrozen } = props.place$.getValue() ?? { left: 0, top: 0, width: 1, height: 1 }
+    return (
+      <span class={classes('tavrik-cell-editor', isFrozen && 'tavrik-cell-editor--frozen')}>
+        <input
+          ref={typing.attach}
+          class={classes(!isEditing && 'tavrik-cell-editor__resting')}
+          style={{ insetInlineStart: `${left}px`, top: `${top}px`, width: `${width}px`, height: `${height}px` }}
+          dir="auto"
+          autocomplete="off"
+          autocapitalize="sentences"
+          enterKeyHint="done"
+          inputMode={line?.inputMode}
+          placeholder={line?.placeholder()}
+          aria-label={(isEditing && shown?.element.name) || props.label$.getValue()}
+          aria-activedescendant={isEditing ? undefined : props.cellId$.getValue()}
+          aria-invalid={isEditing && Boolean(problem)}
+          aria-describedby={problem && id}
+        />
+        {problem && (
+          <span
+            id={id}
+            role="alert"
+            class="tavrik-cell-editor__problem"
+            style={{ insetInlineStart: `${left}px`, top: `${top + height + 4}px` }}
+          >
+            {problem}
+          </span>
+        )}
+      </span>
+    )
+  }
+})

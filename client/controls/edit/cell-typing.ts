@@ -1,0 +1,269 @@
+/**
+ * Changes the values of a view's cells by typing. Draws nothing: `CellEditor` is its field, and stands over the cell
+ * that is selected, unseen until somebody types.
+ *
+ * Always true: that one field has the focus from the moment a cell is selected, so the browser itself writes every key
+ * and every composition down, however long the page takes to show them. One cell is edited at a time. What is typed for
+ * a cell that isn't there yet waits in the field, and keys such as Enter wait in `kept`, in order.
+ */
+import {
+  directive,
+  type Observable,
+  ObservableValue,
+  peek,
+  type Scope,
+  tavrikIsOnMobilePhone,
+  text,
+} from '#client/core'
+import type { ListEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
+import type { CellContext, CellProps } from '../field-view'
+import { fieldViewOf } from '../field-views'
+import { type LineDraft, makeLineDraft } from './line-draft'
+import { openCellDialog } from './open-cell-dialog'
+
+/** How an editor closed. `leave`: the focus went elsewhere. */
+export type EditEnd = 'Enter' | 'Tab' | 'Escape' | 'leave'
+
+/** The view around the cells. A cell is whatever it knows one by. */
+export interface CellTypingHost<Cell> {
+  list$: Observable<List>
+  context$: Observable<CellContext>
+  /** What the cell shows now. An editor follows it. */
+  find(cell: Cell): { entry: ListEntry; element: ListElement } | undefined
+  /** Select the next cell at once: the following keys are for that one. */
+  onEnd?(cell: Cell, end: EditEnd, isBackwards: boolean): void
+}
+
+interface KeptKey {
+  /** What was typed before it. */
+  typed: string
+  key: string
+  shiftKey: boolean
+}
+
+export type CellTyping<Cell> = ReturnType<typeof makeCellTyping<Cell>>
+
+const isWaitedFor = new Set(['Enter', 'Tab', 'Escape'])
+
+export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEnd }: CellTypingHost<Cell>) {
+  const events = scope.service('TavrikGlobalEventService')
+  const cell$ = ObservableValue<Cell | null>(null)
+  const draft$ = ObservableValue<LineDraft | undefined>(undefined)
+  /** Why the cell can't be changed, once somebody tried. */
+  const refusal$ = ObservableValue<string | undefined>(undefined)
+  let field: HTMLInputElement | undefined
+  let editing: Scope | undefined
+  let kept: KeptKey[] | undefined
+  let isComposing = false
+
+  const read = (cell: Cell): CellProps | undefined => {
+    const found = find(cell)
+    return found && { ...found, context: context$.getValue() }
+  }
+  const shown$ = scope.ComputedObservableValue(() => {
+    const cell = cell$.getValue()
+    return cell === null ? undefined : read(cell)
+  })
+  const focus = () => field?.focus({ preventScroll: true })
+  const write = (typed: string) => {
+    if (field && field.value !== typed) field.value = typed
+  }
+
+  function begin(cell: Cell, props: CellProps, initialInput?: string): void {
+    const { line } = fieldViewOf(props.element)
+    if (!line) return
+    editing = scope.child('editing')
+    let last = props
+    const live$ = editing.ComputedObservableValue(() => {
+      last = read(cell) ?? last
+      return last
+    })
+    editing.own(events.requestExclusiveKeyListenerAccess('tavrik-cell-editor'))
+    const draft = makeLineDraft(editing, live$, line, initialInput)
+    draft$.setValue(draft)
+    if (!isComposing) write(peek(draft.typed$))
+    editing.own(draft.typed$.onChange(write))
+    focus()
+    if (initialInput === undefined) field?.select()
+  }
+
+  /** False while what stands there can't be read: then it stays, with a sentence. */
+  function close(): boolean {
+    const draft = peek(draft$)
+    if (!draft) return true
+    if (!draft.commit()) {
+      focus()
+      return false
+    }
+    draft$.setValue(undefined)
+    editing?.end()
+    write('')
+    return true
+  }
+  function end(by: EditEnd, isBackwards = false): void {
+    const cell = peek(cell$)
+    if (by === 'Escape') peek(draft$)?.takeBack()
+    if (cell !== null && close()) onEnd?.(cell, by, isBackwards)
+  }
+
+  function select(cell: Cell | null): boolean {
+    if (!close()) return false
+    refusal$.setValue(undefined)
+    cell$.setValue(cell)
+    // A phone would bring up its keyboard.
+    if (cell !== null && !tavrikIsOnMobilePhone) focus()
+    return true
+  }
+
+  function change(cell: Cell, initialInput?: string): void {
+    const props = read(cell)
+    const refusal = props && findRefusal(props)
+    const { line, dialog, toggle } = props ? fieldViewOf(props.element) : {}
+    refusal$.setValue(refusal)
+    if (props && !refusal && line && line.canEdit?.(props) !== false) begin(cell, props, initialInput)
+    else if (props && !refusal && dialog) openDialog(props)
+    else {
+      write('')
+      if (props && !refusal && toggle && initialInput === undefined) void props.context.save(props.entry, toggle(props))
+    }
+  }
+
+  /** What is typed until the dialog stands there goes on in the first field that takes the focus. */
+  function openDialog(cell: CellProps): void {
+    if (!field || kept) return
+    const mine: KeptKey[] = []
+    kept = mine
+    const opening = scope.child('opening')
+    const handOver = ({ target }: FocusEvent) => {
+      if (target === field || kept !== mine) return
+      kept = undefined
+      const rest = field?.value ?? ''
+      write('')
+      if (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement) replayInto(target, mine, rest)
+    }
+    opening.listen(document, 'focusin', handOver)
+    openCellDialog(scope, { list: peek(list$), cell, toggleElement: field })
+      .catch(() => {})
+      .finally(() => {
+        opening.end()
+        if (kept === mine) kept = undefined
+        write('')
+        if (!tavrikIsOnMobilePhone) focus()
+      })
+  }
+
+  /** Gives the kept keys to a cell that is there now. The next cell may have to be waited for, too. */
+  function replay(cell: Cell, keys: readonly KeptKey[], rest: string): void {
+    const [first, ...others] = keys
+    if (!first) {
+      change(cell, rest || undefined)
+      return
+    }
+    change(cell, first.typed || undefined)
+    end(first.key as EditEnd, first.shiftKey)
+    if (kept) {
+      kept.push(...others)
+      write(rest)
+      return
+    }
+    const next = peek(cell$)
+    if (next !== null && (others.length || rest)) replay(next, others, rest)
+  }
+
+  /**
+   * Keeps all keys for a cell that is still being made. Call the answer with it once it is there, or without one when it
+   * never will be.
+   */
+  function hold(): (cell?: Cell) => void {
+    if (!close()) return () => {}
+    const mine: KeptKey[] = []
+    kept = mine
+    const before = peek(cell$)
+    cell$.setValue(null)
+    focus()
+    const release = (cell?: Cell) => {
+      if (kept !== mine) return
+      // A composition ends by itself; written over, it would be gone.
+      if (isComposing && mine.length)
+        return void field?.addEventListener('compositionend', () => release(cell), { once: true })
+      kept = undefined
+      const rest = field?.value ?? ''
+      if (cell === undefined) write('')
+      cell$.setValue(cell ?? before)
+      if (cell !== undefined) replay(cell, mine, rest)
+    }
+    return release
+  }
+
+  function press(event: KeyboardEvent): void {
+    const { key, shiftKey } = event
+    const isCommand = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph')
+    const isText = event.isComposing || event.keyCode === 229 || (key.length === 1 && !isCommand)
+    const isOpen = kept || peek(draft$)
+    // The view around moves by the other keys, and opens or toggles with a space.
+    if (isOpen || (isText && key !== ' ')) event.stopPropagation()
+    if (!isOpen || isText || !isWaitedFor.has(key)) return
+    event.preventDefault()
+    if (kept) {
+      kept.push({ typed: field?.value ?? '', key, shiftKey })
+      write('')
+    } else end(key as EditEnd, shiftKey)
+  }
+  function input(): void {
+    const cell = peek(cell$)
+    const typed = field?.value ?? ''
+    if (kept) return
+    const draft = peek(draft$)
+    if (draft) draft.type(typed)
+    else if (cell !== null && typed) change(cell, typed)
+    else if (!isComposing) write('')
+  }
+
+  return {
+    cell$: cell$.readOnly(),
+    isEditing$: scope.ComputedObservableValue(() => draft$.getValue() !== undefined),
+    /** What stands under the field: why a text can't be saved, or a value not changed. */
+    problem$: scope.ComputedObservableValue(() => draft$.getValue()?.problem$.getValue() ?? refusal$.getValue()),
+    /** What the selected cell holds. */
+    shown$,
+    /** Answers false while the text in the open editor can't be read: then that cell stays selected. */
+    select,
+    /** Selects the cell and opens its editor, or the dialog of its type; changes at once what is only on or off. */
+    edit: (cell: Cell, initialInput?: string) => void (select(cell) && change(cell, initialInput)),
+    hold,
+    focus,
+    /** For the field. */
+    attach: directive((element: HTMLInputElement) => {
+      field = element
+      const life = scope.child('field')
+      life.listen(element, 'keydown', press)
+      life.listen(element, 'compositionstart', () => (isComposing = true))
+      life.listen(element, 'compositionend', () => (isComposing = false))
+      life.listen(element, 'input', input)
+      // Whoever looks at another window comes back to what stands here.
+      life.listen(element, 'blur', () => document.hasFocus() && peek(draft$) && end('leave'))
+      return () => life.end()
+    }),
+  }
+}
+
+function findRefusal({ element, context }: CellProps): string | undefined {
+  const { line, dialog, toggle } = fieldViewOf(element)
+  if (isEntryValueReadOnlyForElement(element) || !(line || dialog || toggle)) return text('CONTROLS.READ_ONLY')
+  return context.isReadOnly ? text('CONTROLS.NOT_ALLOWED') : undefined
+}
+
+function replayInto(field: HTMLInputElement | HTMLTextAreaElement, keys: readonly KeptKey[], rest: string): void {
+  const type = (typed: string) => {
+    if (!typed) return
+    field.setRangeText(typed, field.selectionStart ?? 0, field.selectionEnd ?? field.value.length, 'end')
+    field.dispatchEvent(new InputEvent('input', { bubbles: true, data: typed, inputType: 'insertText' }))
+  }
+  for (const { typed, key, shiftKey } of keys) {
+    type(typed)
+    field.dispatchEvent(new KeyboardEvent('keydown', { key, shiftKey, bubbles: true, cancelable: true }))
+  }
+  type(rest)
+}

@@ -1,0 +1,44 @@
+import { type Scope, tavrikIsOnMobile } from '#client/core'
+import type { List } from '#contract/lists'
+import { makeDateEditing } from '../date/date-editing'
+import { type CellProps, readValue, valuesFor } from '../field-view'
+import { fieldViewOf } from '../field-views'
+
+export interface CellDialogParameters {
+  list: List
+  cell: CellProps
+  /** The dialog stands over it. */
+  toggleElement: Element
+}
+
+/**
+ * Changes a value that no line can hold, in the dialog of its type. Settles when that is closed and saved; rejects when
+ * the person takes it back.
+ */
+export async function openCellDialog(
+  scope: Scope,
+  { list, cell, toggleElement }: CellDialogParameters,
+): Promise<unknown> {
+  const dialogs = scope.service('TavrikUiDialogService')
+  const { element, entry, context } = cell
+  const over = { mode: 'dropdown', toggleElement, coverUpToggleElement: true } as const
+  const { dialog } = fieldViewOf(element)
+  if (dialog === 'date') {
+    const editing = makeDateEditing(scope)
+    const result = await editing.createDialog(cell).open(over)
+    return result && editing.save(cell, result)
+  }
+  if (dialog === 'text') {
+    const [text, textType] = [readValue(entry, element, 'text') ?? '', readValue(entry, element, 'textType')]
+    const input = { title: element.name, text, textType, list, listEntry: entry }
+    const mode = tavrikIsOnMobile ? { mode: 'modal' as const } : over
+    const edited = await dialogs.show('RichTextEditorDialog', input as never, mode)
+    if (!edited) return null
+    const changes = {
+      ...(edited.text !== text && { text: edited.text }),
+      ...(edited.textType !== textType && { textType: edited.textType }),
+    }
+    return Object.keys(changes).length ? context.save(entry, valuesFor(element, changes)) : null
+  }
+  return dialogs.show('ElementControlDialog', { list, element, entry }, over)
+}
