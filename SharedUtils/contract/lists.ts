@@ -53,6 +53,11 @@ export interface Category {
   deprecated_at?: string | null
 }
 
+/** Only the server makes these, so nobody ever sees one without its id. */
+export interface Numbered extends Stored {
+  id: number
+}
+
 /** A field of a list. Which settings and defaults it has follows from its type, `elementcategory`. */
 export interface ListElement extends Stored {
   listId: number
@@ -82,7 +87,7 @@ interface OfApp {
   ownerAppType?: AppType | null
 }
 
-export interface List extends Stored, OfApp {
+export interface List extends Numbered, OfApp {
   name: string
   description?: string | null
   workspaceId: number
@@ -108,7 +113,7 @@ export interface List extends Stored, OfApp {
   created_by?: number | null
 }
 
-export interface Workspace extends Stored, OfApp {
+export interface Workspace extends Numbered, OfApp {
   name: string
   description?: string | null
   resourceType: string

@@ -15,14 +15,29 @@ export const aList = (list: Partial<List> = {}): List => ({
   ...list,
 })
 
+/** The same one for the same name. */
+const idOf = (uuid: string): number =>
+  [...uuid].reduce((sum, letter) => (sum * 31 + letter.charCodeAt(0)) % 1_000_003, 7)
+
 /** A field whose uuid is its name, so that tests read `title_text`. */
 export const aField = (type: FieldTypeName, uuid: string, element: Partial<ListElement> = {}): ListElement => ({
+  id: idOf(uuid),
   listId: 1,
   uuid,
   name: uuid,
   elementcategory: elementcategoriesByName[type].id,
   businessData: { ...elementcategoriesByName[type].businessDataDefaults },
   ...element,
+})
+
+let entryCount = 0
+/** An entry whose uuid is its name. Without a `sortOrder` it comes after those that were made before. */
+export const anEntry = (uuid: string, values: Partial<ListEntry> = {}): ListEntry => ({
+  listId: 1,
+  uuid,
+  id: ++entryCount,
+  sortOrder: entryCount,
+  ...values,
 })
 
 /** A list of tasks with stages, subtasks, dependencies and people. */

@@ -14,7 +14,8 @@ const types = {
   tree: 'Subentries',
 } satisfies Record<string, FieldTypeName>
 const elements = Object.entries(types).map(
-  ([uuid, type]): ListElement => ({
+  ([uuid, type], index): ListElement => ({
+    id: index + 1,
     uuid,
     listId: 1,
     name: type,

@@ -4,7 +4,7 @@ import { getTaskStatusForEntry } from './task-status'
 
 const done = { id: 3, uuid: 'c', name: '', colorHex: '' }
 const taskData = {
-  listElement: { uuid: 'f-2', listId: 1, name: '', elementcategory: 6 },
+  listElement: { id: 2, uuid: 'f-2', listId: 1, name: '', elementcategory: 6 },
   listElementKey: 'f-2_categories',
   done,
 } as const

@@ -19,6 +19,7 @@ const category = (id: number, resourceRole?: 'todo' | 'done') => ({
   resourceRole,
 })
 const anElement = (element: Partial<ListElement>): ListElement => ({
+  id: 1,
   uuid: 'f-1',
   listId: 1,
   name: '',

@@ -8,7 +8,13 @@ const formerKey = 'tavrik-offline-storage-queue'
 
 /** Opens it only if it is there. */
 const openFormer = async () =>
-  openDB('tavrik-offline-storage', undefined, { upgrade: (_database, _from, _to, transaction) => transaction.abort() })
+  openDB('tavrik-offline-storage', undefined, {
+    upgrade(_database, _from, _to, transaction) {
+      // It ends as it should: nobody has to hear of it.
+      transaction.done.catch(() => {})
+      transaction.abort()
+    },
+  })
 
 /** They are forgotten there once `keep` has them. */
 export async function takeFormerQueue(keep: (actions: QueuedAction[]) => Promise<void>): Promise<void> {

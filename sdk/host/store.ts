@@ -49,9 +49,14 @@ const headStart = 1500
  * `onSpent`: the areas did not come, and the server answers again. Browsers ask for a script once a thread, so it takes
  * a new one.
  */
-export function makeStore(settings: Settings, emitEvent: Collaborators['emitEvent'], onSpent = () => {}): Store {
+export function makeStore(
+  settings: Settings,
+  emitEvent: Collaborators['emitEvent'],
+  onSpent = () => {},
+  parts = firstParts,
+): Store {
   const end = new AbortController()
-  const collaborators = assemble(firstParts, {
+  const collaborators = assemble(parts, {
     settings,
     emitEvent: event => {
       if (!end.signal.aborted) emitEvent(event)

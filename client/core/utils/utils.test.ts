@@ -95,6 +95,7 @@ test.each([
 test('a formula is written with the names of its fields, those of referenced entries included', async () => {
   const uuid = (digit: number) => `0000000${digit}-0000-4000-8000-000000000000`
   const field = (digit: number, name: string, more: Partial<ListElement> = {}): ListElement => ({
+    id: digit,
     uuid: uuid(digit),
     name,
     listId: 1,
@@ -126,6 +127,7 @@ test('a new category stands behind the others, with the next colour, and comes b
     colorHex: '#000',
   }))
   const listElement: ListElement = {
+    id: 1,
     uuid: 'a',
     listId: 1,
     name: 'Stage',

@@ -60,7 +60,7 @@ export function makeListElementGenerator({ TavrikStore }: Needs<'TavrikStore'>) 
     }
 
   return {
-    createListElementFor(given: NewElement): Omit<ListElement, 'listId'> & { listId?: number } {
+    createListElementFor(given: NewElement): Omit<ListElement, 'id' | 'listId'> & { listId?: number } {
       const { elementcategory, name, description, listId, listElementUuid = createUUID() } = given
       return {
         uuid: listElementUuid,

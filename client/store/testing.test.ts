@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import type { EntryValues } from '#contract/entries'
+import { anEntry } from '#shared/entries/testing'
+import { openTestStore } from './testing'
+
+test('what a page does shows at once, reaches the server, can be taken back, and is gone when it was refused', async () => {
+  const { store, server } = await openTestStore({
+    entries: ['Logo', 'Box'].map(title_text => anEntry(title_text, { title_text })),
+  })
+  const at = (uuid: string) => store.entry({ listId: 1, uuid })
+  const titles = async () => (await store.entries({ listId: 1 }).load()).map(entry => (entry as EntryValues).title_text)
+
+  const made = await store.dispatch(at('Bag').create({ title_text: 'Bag' }), { waitForServerResponse: true })
+  expect(made.id).toBeDefined()
+  await store.dispatch(at('Logo').update({ title_text: 'New' }))
+  expect(await titles()).toEqual(['New', 'Box', 'Bag'])
+  await store.undo()
+  expect(await titles()).toEqual(['Logo', 'Box', 'Bag'])
+  await store.runInTransaction(({ transactionId }) =>
+    store.dispatch(at('Box').update({ title_text: 'Crate' }), { transactionId }),
+  )
+  await expect.poll(() => server.actions.length).toBe(4)
+
+  server.refuseNext('UPDATE_LIST_ENTRY', 'FORBIDDEN')
+  const refused = store.dispatch(at('Logo').update({ title_text: 'No' }), {
+    waitForServerResponse: true,
+    manualErrorHandling: true,
+  })
+  await expect(refused).rejects.toMatchObject({ key: 'FORBIDDEN' })
+  await expect.poll(titles).toEqual(['Logo', 'Crate', 'Bag'])
+})
