@@ -53,6 +53,11 @@ test.each([
     '<svg><style>g { fill: red }</style></svg>',
     '<svg><style>@scope { g { fill: red; } }</style></svg>',
   ],
+  [
+    'nobody borrows the page’s own looks',
+    '<p class="ui-dialog tavrik-math x">a</p><p class="ui-menu">b</p>',
+    '<p class="tavrik-math x">a</p><p>b</p>',
+  ],
   ['a style sheet for the page goes', 'a<style>body { color: red }</style>', 'a'],
 ])('%s', async (_case, html, expected) => {
   expect(await sanitizeHtml(html)).toBe(expected)

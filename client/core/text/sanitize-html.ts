@@ -110,6 +110,14 @@ function confineStyle(element: Element): void {
   if (element.parentNode !== drawing) drawing.prepend(element)
 }
 
+/** Classes of the page itself would bring its looks along: a text could pose as a dialog. Those that texts need stay. */
+const classOfPage = /^(?:ui|tavrik)-(?!code-block|markdown-table|math|highlight-match)/
+const cleanClasses = (classes: string): string =>
+  classes
+    .split(/\s+/)
+    .filter(name => name && !classOfPage.test(name))
+    .join(' ')
+
 const purifier = DOMPurify(window)
 purifier.setConfig({
   ALLOWED_TAGS: [...attributesOf.keys()],
@@ -125,8 +133,11 @@ purifier.addHook('uponSanitizeAttribute', (element, attribute) => {
   const { attrName, attrValue } = attribute
   const tag = element.nodeName.toLowerCase()
   if (attrName === 'style') attribute.attrValue = cleanStyle((element as HTMLElement).style)
+  if (attrName === 'class') attribute.attrValue = cleanClasses(attrValue)
   const isAddress = attrName === 'href' || attrName === 'src'
-  attribute.keepAttr = Boolean(attributesOf.get(tag)?.has(attrName)) && (!isAddress || isAllowedAddress(tag, attrValue))
+  const isEmptied = attrName === 'class' && !attribute.attrValue
+  const isSafe = !isAddress || isAllowedAddress(tag, attrValue)
+  attribute.keepAttr = Boolean(attributesOf.get(tag)?.has(attrName)) && isSafe && !isEmptied
 })
 purifier.addHook('afterSanitizeAttributes', element => {
   if (element.hasAttribute('target')) element.setAttribute('rel', 'noopener')

@@ -1,5 +1,6 @@
 import { text } from '#client/core'
 import { Button, DialogHeader, defineDialog } from '#client/ui'
+import { CloseButton } from './close-button'
 import { FileContent } from './file-content'
 import { NotShown } from './page'
 
@@ -18,7 +19,7 @@ export const TavrikUiBlobPreviewDialog = defineDialog<BlobPreviewInput>(
     windowClassNames: ['tavrik-ui-dialog-window--full-screen'],
     dialogClassNames: ['tavrik-file-preview-dialog'],
   },
-  ({ blob$, blobName$ }, scope) => {
+  ({ blob$, blobName$ }, scope, $dialog) => {
     const files = scope.service('TavrikFileService')
     /** Of this page's origin: what could run there is opened as the text that it is, or not at all. */
     function openInNewTab(): void {
@@ -38,6 +39,7 @@ export const TavrikUiBlobPreviewDialog = defineDialog<BlobPreviewInput>(
         <>
           <DialogHeader
             title={fileName}
+            cancel={<CloseButton $dialog={$dialog} />}
             submit={
               <>
                 <Button

@@ -15,6 +15,7 @@ import {
 } from '#client/ui'
 import type { StoredFile } from '#contract/files'
 import { TavrikError } from '#shared/errors/errors'
+import { CloseButton } from './close-button'
 import { FileContent } from './file-content'
 import { mayDeleteFile } from './file-rights'
 import type { FilePreviewInput } from './preview-input'
@@ -214,13 +215,15 @@ export const TavrikUiFilePreviewDialog = defineDialog<FilePreviewInput, string |
       )
     }
 
+    const leave = <CloseButton $dialog={$dialog} />
+
     return () => {
       const file = file$.getValue()
       if (!file) return <DialogHeader title={text('FILE')} />
       const isDark = service.canBeShownAsImage(file)
       return (
         <>
-          <DialogHeader title={input.filename$.getValue() ?? file.fileName} submit={drawActions(file)} />
+          <DialogHeader title={input.filename$.getValue() ?? file.fileName} cancel={leave} submit={drawActions(file)} />
           <div class={classes('tavrik-file-preview-dialog__content', isDark && 'tavrik-file-preview-dialog--dark')}>
             {canStep && drawStep(-1)}
             <Loaded of={content} skeleton={<Spinner />}>

@@ -123,7 +123,13 @@ export const Files = component<{ workspace$: Observable<Workspace> }>(
           <FoldingSection title={text('FOLDER.FILES')} count={found.total} more={uploader}>
             <div class={cardsClass}>
               {found.files.map(file => (
-                <FileBadge key={file.uuid} file={file} moreItems={() => itemsOf(file)} />
+                <FileBadge
+                  key={file.uuid}
+                  file={file}
+                  files={found.files}
+                  moreItems={() => itemsOf(file)}
+                  onDeleted={({ id }) => change(shown => shown.filter(each => each.id !== id))}
+                />
               ))}
             </div>
             {drawState(found)}

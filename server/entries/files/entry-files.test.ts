@@ -58,4 +58,9 @@ test('files come into an entry, are renamed there, and leave it, seen by everybo
     entriesPerList: { [list.listAllId]: [{ uuid: entryAllId }] },
   })
   expect(await readNames()).toEqual(['again.txt'])
+
+  expect(await amira.ask('DELETE files/:fileAllId', { fileAllId: file.id })).toMatchObject({ error: { code: 'A5' } })
+  await ask('DELETE files/:fileAllId', { fileAllId: file.id })
+  expect(await readNames()).toEqual([])
+  expect((await ask('GET lists/:listAllId/entries/:entryAllId', at))[`${elementAllId}_files`]).toEqual([])
 })

@@ -1,7 +1,8 @@
 /** Files that entries hold. The file itself stays with its list: whoever takes it out of an entry can put it back. */
 import type { StoredFile } from '#contract/files'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
-import { updateFileOfEntry } from '#shared/entries/files'
+import { removeFileFromEntry, updateFileOfEntry } from '#shared/entries/files'
+import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import { findChangeable } from '../../files/rights'
 import type { WriteContext } from '../../rights/rights'
@@ -33,5 +34,19 @@ export function renameFile(writing: WriteContext, { listId, elementUuid, fileId,
   return changeEntries(writing, step => {
     for (const { uuid } of holders)
       updateFileOfEntry(step, { listId, uuid, elementUuid, fileId, updateParams: { fileName } })
+  })
+}
+
+/** A deleted file is gone for everybody, also from entries and fields that whoever deletes it doesn't see. */
+export function removeDeletedFile(writing: WriteContext, { listId, fileId }: Pick<Renaming, 'listId' | 'fileId'>) {
+  const { list } = getVisibleList(writing, listId)
+  const fields = list.elements.filter(element => typeNameOf(element) === 'Files')
+  return changeEntries(writing, step => {
+    for (const entry of [...list.values()]) {
+      for (const { uuid: elementUuid } of fields) {
+        if (!entry[`${elementUuid}_files`]?.includes(fileId)) continue
+        removeFileFromEntry(step, { listId, uuid: entry.uuid, elementUuid, fileId })
+      }
+    }
   })
 }
