@@ -59,7 +59,7 @@ export interface Numbered extends Stored {
 }
 
 /** A field of a list. Which settings and defaults it has follows from its type, `elementcategory`. */
-export interface ListElement extends Stored {
+export interface ListElement extends Numbered {
   listId: number
   name: string
   description?: string | null
