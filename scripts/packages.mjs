@@ -12,5 +12,6 @@ export function packagesOf(folders) {
   // Tests in Node.js import what no page could.
   const sources = files.filter(file => /\.tsx?$/.test(file) && !/\.(test|d)\.ts$/.test(file))
   const names = sources.flatMap(file => [...readFileSync(file, 'utf8').matchAll(imported)].map(([, name = '']) => name))
-  return [...new Set(names)].filter(name => !name.startsWith('vitest')).sort()
+  // Vite prepares programs only.
+  return [...new Set(names)].filter(name => !name.startsWith('vitest') && !/\.(css|json)$/.test(name)).sort()
 }

@@ -5,12 +5,14 @@
  * `findElement` and `findService` then accept the name, and answer `undefined` until it exists. Whoever builds it deletes
  * the line. A name that neither stands here nor exists does not compile, and a test fails while a line is out of date.
  */
+import type { ListEntry } from '#contract/entries'
 import type { Observable } from './reactive/observable'
 
 /** By name: what the dialog is opened with, and its result. */
 export interface PendingDialogs {
   AddMemberDialog: [input: { title: string; organizationId?: number | null; disabledUserIds: number[] }, result: object]
   GlobalAddEntryDialog: [input: object, result: unknown]
+  GlobalSearchDialog: [input: { resolveWithEntry: boolean }, result: ListEntry]
   HelpDialog: [input: object, result: unknown]
   InstallAppDialog: [input: object, result: unknown]
   MSTeamsTabConfigDialog: [input: object, result: unknown]
@@ -20,8 +22,6 @@ export interface PendingDialogs {
     result: unknown,
   ]
   PublishListDialog: [input: object, result: unknown]
-  TavrikUiDrawDialog: [input: object, result: { file: File }]
-  TavrikUiTableEditorDialog: [input: object, result: object]
 }
 
 /** By name: the props. */

@@ -29,4 +29,5 @@ export default defineFieldView('Files', {
       .map(({ fileName }) => fileName)
       .join(', '),
   dialog: 'row',
+  Row: () => import('./files-row').then(file => file.FilesElementControlRows),
 })

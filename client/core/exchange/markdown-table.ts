@@ -63,6 +63,7 @@ export const TavrikTableEditorService = {
     const input = {
       ...readTable(markdownTable),
       initialCell,
+      canSave: onSaveShortcut !== undefined,
       onSaveShortcut: onSaveShortcut && ((table: EditedTable) => onSaveShortcut(writeTable(table))),
     }
     // The editor belongs to an area above the core, which knows it by name only.

@@ -43,7 +43,7 @@ const isThere = (file: ShownFile): file is StoredFile => !('isDeleted' in file)
 const firstShown = 10
 
 /** The files of one field of an entry, and those that are on their way there. */
-export const FilesRows = component<FilesRowsProps>('tavrikFilesElementControlRows', (props, scope) => {
+export const FilesRows = component<FilesRowsProps>('tavrikFilesRows', (props, scope) => {
   const { element$, entry$, readOnly$, showElementName$, openFileUploadIfEmpty$ } = props
   const service = scope.service('TavrikFileService')
   const { dispatch, entry: entryOf } = scope.service('TavrikStore')

@@ -1,15 +1,6 @@
 import { allIdOf, peek, text } from '#client/core'
 import { findParamsOf } from '#client/shell'
-import {
-  DialogContent,
-  defineDialog,
-  ListRow,
-  ListSection,
-  Loaded,
-  load,
-  optionalDialog,
-  List as Rows,
-} from '#client/ui'
+import { DialogContent, defineDialog, findDialog, ListRow, ListSection, Loaded, load, List as Rows } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
 import type { List } from '#contract/lists'
@@ -65,7 +56,7 @@ export const RichTextAddTavrikDialog = defineDialog<AddTavrikInput, LinkSelectio
         scope.service('TavrikFileService').canBeShownAsImage(file),
       )
 
-    const searchEntry = optionalDialog<ListEntry>(scope, 'GlobalSearchDialog')
+    const searchEntry = findDialog(scope, 'GlobalSearchDialog')
     const dialogs = scope.service('TavrikUiDialogService')
     const { containerKey } = $dialog
     return () => (
@@ -79,10 +70,12 @@ export const RichTextAddTavrikDialog = defineDialog<AddTavrikInput, LinkSelectio
                     icon="search"
                     title={text('RICH_TEXT_EDITOR.ADD_TAVRIK.ENTRY')}
                     onPress={() =>
-                      void searchEntry({ resolveWithEntry: true }).then(
-                        found => selectEntry(found, list),
-                        () => {},
-                      )
+                      void searchEntry({ resolveWithEntry: true })
+                        .open()
+                        .then(
+                          found => selectEntry(found, list),
+                          () => {},
+                        )
                     }
                   />
                 )}

@@ -16,7 +16,6 @@ export type { DialogService } from './dialog-service'
 export type { DimensionsService } from './dimensions'
 export { type DialogMaker, findDialog, hasDialog, type OptionalDialogName } from './find-dialog'
 export { InlineDialog } from './inline-dialog'
-export { optionalDialog } from './optional-dialog'
 
 export { DialogContent, DialogFooter, DialogHeader } from './page-parts'
 export { DialogToggle } from './toggle'
