@@ -75,8 +75,8 @@ test('a link opens at its place whatever name it bears, and one that leads nowhe
   for (const [given, shown] of [
     [`${path}?a=1`, `${path}/rebrand?a=1`],
     [`/c/${rebrand.uuid}/`, `${path}/rebrand`],
-    [`/e/${rebrand.shortId}/7`, `${path}/rebrand/i/7`],
-    [`/home/i/${rebrand.shortId}/7`, `${path}/rebrand/i/7`],
+    [`/e/${rebrand.shortId}/7`, `${path}/rebrand/i/7/bird-illustrations-second-set`],
+    [`/home/i/${rebrand.shortId}/7`, `${path}/rebrand/i/7/bird-illustrations-second-set`],
     ['/', `${path}/rebrand`],
   ] as const) {
     await page.goto(`${app.url}${given}`)

@@ -34,6 +34,7 @@ import { type EntryRights, followEntryRights } from './entry-rights'
 import { listenForListShortcuts } from './list-shortcuts'
 import { nameInSentence } from './name-in-sentence'
 import { openElements } from './open-elements'
+import { forgetOpenList } from './open-list/forget-open-list'
 import { type ListView, openView } from './open-view'
 import { findListView } from './views/found-views'
 
@@ -56,9 +57,15 @@ export const ListPage = component<ListPageProps>('tavrikListPage', (props, scope
   followReloads(scope, list$, reloads)
   scope.own(scope.service('AutoSynchronizationLogic')({ list: { id: listId } }))
 
-  // What is open, for everybody who asks. The state of the list forgets it when people go elsewhere.
+  // What is open, for everybody who asks. A list that is opened anew has the filter that it had.
+  if (collection.getList()?.id !== listId) forgetOpenList(collection)
   scope.own(list$.stream(collection.setList))
   scope.own(listElements$.stream(collection.setElements))
+  scope.own(() => {
+    const { name, params } = peek(urls.state$)
+    const isStillOpen = /^list(\.|$)/.test(name) && params.listShortId === allIdOf(peek(list$))
+    if (!isStillOpen && collection.getList()?.id === listId) forgetOpenList(collection)
+  })
 
   const views$ = ObservableValue<readonly StoredView[]>([])
   scope.own(store.listViews({ listId }).stream(views => views$.setValue(views)))

@@ -1,6 +1,8 @@
 /** The state of the open list, and what cards and dialogs everywhere ask about entries. */
 import { module } from '#client/core'
+import { pathOfDialog } from '#client/ui'
 import type texts from '#localization/en/lists.entries.json'
+import type viewTexts from '#localization/en/lists.views.json'
 import { makeBulkOperationService } from './entries/bulk-operation-service'
 import { makeEntryService } from './entries/entry-service'
 import { globalAddEntryNeeds, makeGlobalAddEntryService } from './entries/global-add-entry-service'
@@ -8,9 +10,11 @@ import { makeFilterDialogService } from './filters/filter-dialog-service'
 import { makeListFilterService } from './filters/list-filter-service'
 import { makeStringifyFilterTree } from './filters/stringify-filter-tree'
 import { makeCollectionService } from './open-list/collection-service'
+import { followOpenEntries } from './selection/follow-open-entries'
 import { makeSelectedEntries, selectedEntriesNeeds } from './selection/selected-entries'
+import { catalogueNeeds, makeListViewCatalogue, makeUserViewCatalogue } from './views/catalogue'
 
-export default module('mobrin.list')
+export default module('mobrin.list', { requires: ['tavrik.ui'] })
   .factory('CollectionService', [], makeCollectionService)
   .factory('CollectionServiceSelectedEntries', selectedEntriesNeeds, makeSelectedEntries)
   .factory('EntryService', ['Injector'], ({ Injector }) => makeEntryService(Injector))
@@ -19,8 +23,16 @@ export default module('mobrin.list')
   .factory('ListFilterService', ['CollectionService'], makeListFilterService)
   .factory('stringifyFilterTree', ['TavrikStore', 'AppRules'], makeStringifyFilterTree)
   .factory('FilterDialogService', ['Injector'], ({ Injector }) => makeFilterDialogService(Injector))
+  .factory('getTranslatedListViewModes', catalogueNeeds, makeListViewCatalogue)
+  .factory('getTranslatedUserViewModes', catalogueNeeds, makeUserViewCatalogue)
+  .run(['ApplicationEventBus', 'Injector'], followOpenEntries)
+  .run(['GlobalShortcutsService', 'Injector'], ({ GlobalShortcutsService, Injector }) => {
+    // Whoever turns away from the dialog has asked for nothing.
+    const openDialog = () => void Promise.allSettled([Injector.get('GlobalAddEntryService').openDialog()])
+    if (pathOfDialog('GlobalAddEntryDialog')) GlobalShortcutsService.handle('OPEN_QUICK_ADD', openDialog)
+  })
 
 declare module '#client/core' {
   interface Texts extends EntryTexts {}
 }
-type EntryTexts = typeof texts
+type EntryTexts = typeof texts & typeof viewTexts

@@ -2,6 +2,8 @@
 import type { Scope, Services } from '#client/core'
 import { type Load, load } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
+import { isHiddenAtFirst } from '#shared/views/hidden-fields'
+import { viewTypes } from '#shared/views/view-types'
 
 /** Changes show at once; `save` keeps them. */
 export type ListView = InstanceType<Services['ViewModel']>
@@ -9,8 +11,13 @@ export type ViewSettings = ListView['settings']
 export type ElementConfig = ReturnType<ListView['getElementConfig']>
 
 /** For drawings: unlike the view's own member it writes nothing. */
-export const elementConfigOf = (settings: ViewSettings, { uuid }: Pick<ListElement, 'uuid'>): ElementConfig =>
-  (settings[uuid] ?? {}) as ElementConfig
+export const elementConfigOf = (
+  settings: ViewSettings,
+  element: Pick<ListElement, 'uuid' | 'elementcategory'>,
+): ElementConfig => ({
+  isHidden: isHiddenAtFirst(viewTypes.TABLE, element),
+  ...(settings[element.uuid] as ElementConfig | undefined),
+})
 
 /** `prepare`: what has to be known besides before the view opens. */
 export function openView<Prepared>(

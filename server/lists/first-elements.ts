@@ -17,6 +17,13 @@ const english = {
   files: 'Files',
   subtasks: 'Subtasks',
   dependencies: 'Waits for',
+  workload: 'Workload',
+  Created_at: 'Created',
+  Created_by: 'Created by',
+  Updated_at: 'Changed',
+  Updated_by: 'Changed by',
+  Deprecated_at: 'Archived',
+  Deprecated_by: 'Archived by',
 }
 const german: typeof english = {
   title: 'Titel',
@@ -31,6 +38,13 @@ const german: typeof english = {
   files: 'Dateien',
   subtasks: 'Teilaufgaben',
   dependencies: 'Wartet auf',
+  workload: 'Aufwand',
+  Created_at: 'Erstellt',
+  Created_by: 'Erstellt von',
+  Updated_at: 'Geändert',
+  Updated_by: 'Geändert von',
+  Deprecated_at: 'Archiviert',
+  Deprecated_by: 'Archiviert von',
 }
 
 const colorOf = (use: 'taskAddonTodoColor' | 'taskAddonInProgressColor' | 'taskAddonDoneColor') =>
@@ -46,6 +60,7 @@ export const typesByRole = {
   files: 'Files',
   subtasks: 'Subentries',
   dependencies: 'Dependencies',
+  workload: 'Number',
 } as const satisfies Record<string, FieldTypeName>
 type Role = keyof typeof typesByRole
 
@@ -61,20 +76,39 @@ const ofTasks: readonly Role[] = [
   'dependencies',
 ]
 const ofOthers: readonly Role[] = ['title', 'notes']
-const rolesByKind: { readonly [Kind in ListResourceType]?: readonly Role[] } = { taskList: ofTasks, project: ofTasks }
+const rolesByKind: { readonly [Kind in ListResourceType]?: readonly Role[] } = {
+  taskList: ofTasks,
+  project: [...ofTasks, 'workload'],
+}
+/** What the server notes of every entry. Views hide these until somebody shows them. */
+const systemTypes = [
+  ...(['Created_at', 'Created_by', 'Updated_at'] as const),
+  ...(['Updated_by', 'Deprecated_at', 'Deprecated_by'] as const),
+]
+
+const textsIn = (language: string | undefined) => (language === 'de' ? german : english)
+
+/** In hours, for planning what fits into people's days. */
+export const workloadElement = (language: string | undefined): PayloadOf<'CREATE_LIST_ELEMENT'> => ({
+  name: textsIn(language).workload,
+  elementcategory: elementcategoriesByName.Number.id,
+  resourceRole: 'workload',
+})
 
 export function firstElements(kind: string, language: string | undefined): PayloadOf<'CREATE_LIST_ELEMENT'>[] {
-  const texts = language === 'de' ? german : english
+  const texts = textsIn(language)
   const stages = [
     { name: texts.todo, colorHex: colorOf('taskAddonTodoColor'), resourceRole: 'todo' },
     { name: texts.doing, colorHex: colorOf('taskAddonInProgressColor') },
     { name: texts.done, colorHex: colorOf('taskAddonDoneColor'), resourceRole: 'done' },
   ]
-  return (rolesByKind[kind as ListResourceType] ?? ofOthers).map(role => ({
+  const own = (rolesByKind[kind as ListResourceType] ?? ofOthers).map(role => ({
     name: texts[role],
     elementcategory: elementcategoriesByName[typesByRole[role]].id,
     resourceRole: role,
     ...(role === 'stage' && { elementData: { predefinedCategories: stages, multiple: false } }),
     ...(role === 'notes' && { businessData: { textType: 'html' } }),
   }))
+  const system = systemTypes.map(type => ({ name: texts[type], elementcategory: elementcategoriesByName[type].id }))
+  return [...own, ...system]
 }

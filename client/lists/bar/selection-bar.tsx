@@ -11,13 +11,19 @@ const frequent: ReadonlySet<EntryCommandName> = new Set(['changeValue', 'move', 
 
 export const SelectionBar = component<{ rights: EntryRights }>('tavrikSelectionBar', ({ rights$ }, scope) => {
   const selected = SelectedEntriesLogic(scope, rights$.getValue())
+  const urls = scope.service('TavrikUrlService')
   const end = () => {
     selected.setSelectionModeActive(false)
     selected.resetSelectedListEntries()
   }
+  /** What is open beside the list says itself what can be done to it. */
+  const isOpenEntry$ = scope.ComputedObservableValue(
+    () => selected.count$.getValue() === 1 && urls.state$.getValue().name === urls.getEntryStateName(),
+  )
   return () => {
     const count = selected.count$.getValue()
-    if (!count && !selected.selectionModeActive$.getValue()) return null
+    const isInUse = (count > 0 && !isOpenEntry$.getValue()) || selected.selectionModeActive$.getValue()
+    if (!isInUse) return null
     const commands = selected.offerCommands()
     const others = commands.filter(({ name }) => !frequent.has(name))
     return (

@@ -16,10 +16,10 @@ import {
 import type { ActionObject } from '#contract/define'
 import type { ListElement } from '#contract/lists'
 import type { SavedView } from '#contract/views'
-import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { ChangeCallbackMixin } from '#shared/utils/callbacks'
 import { normalizeViewSettings } from '#shared/views/former-keys'
-import { type ViewType, viewTypes } from '#shared/views/view-types'
+import { isHiddenAtFirst } from '#shared/views/hidden-fields'
+import type { ViewType } from '#shared/views/view-types'
 
 /** Settings of the whole view by their names, those of single fields by the fields' uuids. */
 export type ViewSettings = Readonly<Record<string, unknown>>
@@ -140,14 +140,11 @@ export class View {
   setElementConfig(element: Field, options: ElementConfig): void {
     this.extendSettings({ [element.uuid]: toMerged(this.#findConfig(element) ?? {}, options) })
   }
-  /** A timeline needs its room for the bars. */
-  setDefaultElementConfig({ uuid, isPrimary, elementcategory }: Field): void {
-    const isVisible =
-      this.type !== viewTypes.GANTT || isPrimary || elementcategory === elementcategoriesByName.Subentries.id
-    this.extendSettings({ [uuid]: { isHidden: !isVisible } })
+  setDefaultElementConfig(element: Field): void {
+    this.extendSettings({ [element.uuid]: { isHidden: isHiddenAtFirst(this.type, element) } })
   }
   getVisibleElements<Element extends Field>(elements: readonly Element[]): Element[] {
-    return elements.filter(element => this.#findConfig(element)?.isHidden !== true)
+    return elements.filter(element => !(this.#findConfig(element)?.isHidden ?? isHiddenAtFirst(this.type, element)))
   }
   getWidthOfElement(element: Field): string | undefined {
     return this.#findConfig(element)?.width

@@ -2,14 +2,16 @@
 import { isEqual } from 'es-toolkit'
 import type { Category, ElementRoles, ListElement } from '#contract/lists'
 import { getMigratableListTypes } from '#shared/apps/app-rules'
+import { listResourceTypes } from '#shared/constants/data-model/resources'
 import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
 import { isListSomeKindOfTaskList } from '#shared/lists/resource-types'
+import { createUUID } from '#shared/utils/random'
 import { type Change, defineAction } from '../../action'
-import { readElements } from '../../elements/elements'
+import { addElement, readElements } from '../../elements/elements'
 import { listTarget, requireRight } from '../../rights/rights'
 import { changeList } from '../changing'
-import { typesByRole } from '../first-elements'
+import { typesByRole, workloadElement } from '../first-elements'
 import { changeRecord, getRecord } from '../records'
 
 const refuse = (why: string) => new TavrikError('API_VALIDATION_FAILED', `elementRoles ${why}`)
@@ -68,6 +70,11 @@ export default defineAction('MIGRATE_LIST_TYPE', ({ identifiers: { id }, payload
       },
     ]
   })
+  // Every project can plan what fits into people's days.
+  if (listType === listResourceTypes.PROJECT && ![...roles.values()].includes('workload')) {
+    const after = addElement(call, id, createUUID(), workloadElement(call.user.settings?.language))
+    changed.push({ resource: 'LIST_ELEMENT', after })
+  }
   const { result, changes } = changeList(call, id, { resourceType: listType })
   return { result, changes: [...changes, ...changed] }
 })

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import type { ListElement } from '#contract/lists'
+import { elementcategoriesById } from '#shared/elements/element-categories'
 import { createUUID } from '#shared/utils/random'
 import { pathOf } from '../../files/receive'
 import { openContent } from '../testing-content'
@@ -129,7 +130,9 @@ test('a copy holds nothing that is hidden from whoever makes it', async () => {
   const listAllId = (
     await ask('POST clone/template/list/:listAllId/workspace/:workspaceAllId', {}, { ...list, workspaceAllId })
   ).id as number
-  expect(await ask('GET lists/:listAllId/elements', { listAllId })).toMatchObject([{ name: 'Title' }])
+  const fields = await ask('GET lists/:listAllId/elements', { listAllId })
+  const isOwn = ({ elementcategory }: ListElement) => !elementcategoriesById[elementcategory].isStatic
+  expect(fields.filter(isOwn)).toMatchObject([{ name: 'Title' }])
   expect(Object.keys(entriesOf(listAllId))).toEqual(['Open'])
   expect(JSON.stringify(entriesOf(listAllId))).not.toContain('Salary')
 })

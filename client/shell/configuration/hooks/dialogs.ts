@@ -44,10 +44,10 @@ export function answerWithDialogs({ setInContext }: AppConfigProvider, hasDialog
     })
   }
 
-  setInContext('getCreateEntryDialogForList', ['appConfig'], ({ appConfig }, { list$ }) => {
-    return (
-      appConfig.getInContext('GlobalAddEntryDialog')?.({ selectedList: peek(list$), showListSelection: false }) ?? null
-    )
+  setInContext('getCreateEntryDialogForList', ['appConfig'], ({ appConfig }, { list$, entryPrototype = {} }) => {
+    const makeDialog = appConfig.getInContext('GlobalAddEntryDialog')
+    const getListEntryDefaults = () => entryPrototype
+    return makeDialog?.({ selectedList: peek(list$), showListSelection: false, getListEntryDefaults }) ?? null
   })
 
   setInContext(

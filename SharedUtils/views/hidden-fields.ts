@@ -1,0 +1,12 @@
+import type { ListElement } from '#contract/lists'
+import { elementcategoriesById, elementcategoriesByName, type FieldTypeId } from '../elements/element-categories'
+import { type ViewType, viewTypes } from './view-types'
+
+/** Until somebody shows it: what the server notes by itself, and in a timeline whatever takes room from the bars. */
+export function isHiddenAtFirst(
+  viewType: ViewType,
+  { isPrimary, elementcategory }: Partial<Pick<ListElement, 'isPrimary' | 'elementcategory'>>,
+): boolean {
+  if (viewType === viewTypes.GANTT) return !isPrimary && elementcategory !== elementcategoriesByName.Subentries.id
+  return elementcategoriesById[elementcategory as FieldTypeId]?.isStatic === true
+}
