@@ -53,14 +53,14 @@ const Page = component('page', (_, scope) => {
     cellContext$: ObservableValue({}),
     taskData$: ObservableValue(null),
     list$: ObservableValue({}),
-    mainCell$: ObservableValue(null),
+    cells: { range$: ObservableValue(null), isInRange: () => false },
     selection: { isSelected: () => false },
   } as unknown as TableController
   const shown$ = showColumns(scope, { columns$, frozenColumnCount$: ObservableValue(1), scroller })
   const rows$ = ObservableValue(rowsOf(rows, 'key'))
   const scrolls = directive(nativeScrolling(scope, scroller, viewport))
   return () => (
-    <div class="tavrik-table-view ui-table ui-scroll" style={{ height: '100vh' }} ref={scrolls}>
+    <div class="tavrik-table-view__grid ui-table ui-scroll" style={{ height: '100vh' }} ref={scrolls}>
       <div class="tavrik-table-view__canvas">
         <VirtualRows scroller={scroller} rows$={rows$}>
           {(row$, placed) => <BodyRow row$={row$} columns$={shown$} table={table} placed={placed} />}

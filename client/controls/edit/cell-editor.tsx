@@ -48,6 +48,8 @@ export const CellEditor = component<CellEditorProps>('tavrikCellEditor', props =
           enterKeyHint="done"
           inputMode={line?.inputMode}
           placeholder={line?.placeholder()}
+          // Until somebody types, the shortcuts of the page hold.
+          data-takes-no-text={isEditing ? undefined : ''}
           aria-label={(isEditing && shown?.element.name) || props.label$.getValue()}
           aria-activedescendant={isEditing ? undefined : props.cellId$.getValue()}
           aria-invalid={isEditing && Boolean(problem)}

@@ -41,8 +41,10 @@ export function findAction(
   return undefined
 }
 
+/** A field can wait for its first key, as over the selected cell of a table: until then nobody types in it. */
 const isTextField = (target: EventTarget | null): boolean =>
   target instanceof HTMLElement &&
+  !target.hasAttribute('data-takes-no-text') &&
   (target.isContentEditable ||
     target.matches(
       'textarea, select, input:not([type=checkbox], [type=radio], [type=button], [type=submit], [type=range])',

@@ -4,6 +4,18 @@ import type texts from '#localization/en/viewModi.framework.json'
 export { AddItemControl, type AddItemControlProps } from './add-line/add-item-control'
 export { splitPastedLines } from './add-line/pasted-lines'
 export {
+  type Cell,
+  type CellLayout,
+  type CellRange,
+  cellBelow,
+  firstCell,
+  isRange,
+  keysInRange,
+  moveSelection,
+  oneCell,
+  rangeIndexes,
+} from './cells/cell-selection'
+export {
   type ColumnContent,
   type ColumnGroup,
   type ColumnRow,

@@ -25,7 +25,7 @@ export const BodyRow = component<BodyRowProps>(
   'tavrikTableViewBodyRow',
   ({ row$, columns$, table$, placed }, scope) => {
     const table = table$.getValue()
-    const { cellContext$, taskData$, list$, mainCell$, selection } = table
+    const { cellContext$, taskData$, list$, cells, selection } = table
     // What reads it goes only with the next drawing: until then it keeps the entry that was here.
     let last: ListEntry | undefined
     const entry$ = scope.ComputedObservableValue(() => {
@@ -35,16 +35,20 @@ export const BodyRow = component<BodyRowProps>(
     })
     // Only the rows that it leaves and enters are drawn anew.
     const mainColumnKey$ = scope.ComputedObservableValue(() => {
-      const cell = mainCell$.getValue()
+      const cell = cells.range$.getValue()
       return cell?.rowKey === row$.getValue().key ? cell.columnKey : undefined
     })
+    const rangeColumnKey$ = scope.ComputedObservableValue(() =>
+      cells.isInRange(row$.getValue().key) ? cells.range$.getValue()?.columnKey : undefined,
+    )
     const isSelected$ = scope.ComputedObservableValue(
       () => row$.getValue().type === 'entryRow' && selection.isSelected(row$.getValue().key),
     )
     const place = (element: HTMLElement | null) => placed(element)
     const markOf = (columnKey: string) => {
       const isMain = mainColumnKey$.getValue() === columnKey
-      return { ...is.cell(isMain), id: isMain ? table.mainCellId : undefined }
+      const isSelected = isMain || rangeColumnKey$.getValue() === columnKey
+      return { ...is.cell(isSelected), id: isMain ? table.mainCellId : undefined }
     }
 
     const drawNumber = ({ entryRowIndex }: EntryRow) => (

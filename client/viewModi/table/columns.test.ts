@@ -2,7 +2,6 @@ import { expect, test } from 'vitest'
 import { ObservableValue } from '#client/core'
 import { rowsOf, VirtualScrollerLogic } from '#client/ui'
 import { aField } from '../../lists/testing'
-import { type Cell, type Move, moveCell } from './cell-moves'
 import { buildColumns, countFrozenColumns } from './columns'
 import { getColumnDataFromPoint, getColumnIndexWithHoveredBorder, getRowDataFromPoint } from './hit-testing'
 import { makeFrameRow, type TableViewRow } from './rows'
@@ -84,26 +83,3 @@ test.each([
 ])('a border can be grabbed from both sides: %s', (_case, x, expected) =>
   expect(getColumnIndexWithHoveredBorder({ x, y: 5 }, makeTable())).toBe(expected),
 )
-
-const grid = rowsOf(
-  [
-    entryRow('header', 'headerRow'),
-    entryRow('1'),
-    entryRow('gap', 'spacerRow'),
-    entryRow('2'),
-    entryRow('add', 'addEntryRow'),
-  ],
-  'key',
-)
-test.each<[string, Cell | null, Move, string]>([
-  ['begins at the first cell', null, {}, '1 a'],
-  ['passes over what is no entry', { rowKey: '1', columnKey: 'a' }, { down: 1 }, '2 a'],
-  ['stops at the end', { rowKey: '2', columnKey: 'b' }, { down: 5 }, 'add b'],
-  ['goes to the very end', { rowKey: '1', columnKey: 'b' }, { down: Number.POSITIVE_INFINITY }, 'add b'],
-  ['goes on in the next row', { rowKey: '1', columnKey: 'b' }, { along: 1, wraps: true }, '2 a'],
-  ['and back', { rowKey: '2', columnKey: 'a' }, { along: -1, wraps: true }, '1 b'],
-  ['stays in the row otherwise', { rowKey: '1', columnKey: 'b' }, { along: 1 }, '1 b'],
-])('the selection %s', (_case, cell, move, expected) => {
-  const next = moveCell(cell, move, grid, buildColumns(1, elements, settings, false))
-  expect(`${next?.rowKey} ${next?.columnKey}`).toBe(expected)
-})

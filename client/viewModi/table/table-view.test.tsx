@@ -38,7 +38,9 @@ async function open(names = ['Logo', 'Label', 'Box']) {
   await painted()
   const cell = (name: string, column = 'title') =>
     place.querySelector<HTMLElement>(`[entry-uuid="${name}"][data-column="${column}"]`) as HTMLElement
-  const editor = () => place.querySelector<HTMLInputElement>('.tavrik-line-input')
+  /** While somebody types. */
+  const editor = () =>
+    place.querySelector<HTMLInputElement>('.tavrik-cell-editor > input:not(.tavrik-cell-editor__resting)')
   const edit = async (name: string, column?: string) => {
     await userEvent.click(cell(name, column))
     await expect.poll(() => document.activeElement).toBe(editor())
@@ -64,8 +66,8 @@ test.each([
 test('by the keyboard alone: walk, type over a number, tick a box, and add an entry at the end', async () => {
   const { place, entries, where, editor } = await open()
   await userEvent.tab()
-  while (document.activeElement?.getAttribute('role') !== 'grid') await userEvent.tab()
-  await userEvent.keyboard('{ArrowDown}{ArrowRight}7')
+  while (!document.activeElement?.matches('.tavrik-cell-editor > input')) await userEvent.tab()
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}{ArrowRight}7')
   await expect.poll(() => editor()?.value).toBe('7')
   await userEvent.keyboard('.5{Enter}')
   await expect.poll(where).toBe('Box hours')
@@ -116,4 +118,43 @@ test('a wrong number is kept until it is put right', async () => {
   expect([editor()?.value, editor()?.ariaInvalid]).toEqual(['1..2', 'true'])
   await userEvent.keyboard('{Backspace}{Backspace}5{Enter}')
   await expect.poll(() => (entries.get('Logo') as EntryValues).hours_number).toBe(1.5)
+})
+
+test('what is typed without a pause down a column and into new entries is all there, each text in its row', async () => {
+  const { edit, entries } = await open()
+  await edit('Logo')
+  const words = Array.from({ length: 12 }, (_, index) => `Word ${index}`)
+  await userEvent.keyboard(`${words.join('{Enter}')}{Enter}`)
+  const titles = () => [...entries.values()].map(entry => (entry as EntryValues).title_text)
+  await expect.poll(titles).toEqual(words)
+})
+
+test('an input method can begin on a cell that is only selected', async () => {
+  const { edit, editor, entries, place } = await open()
+  await edit('Logo')
+  await userEvent.keyboard('{Enter}')
+  const field = place.querySelector('.tavrik-cell-editor > input') as HTMLInputElement
+  field.dispatchEvent(new CompositionEvent('compositionstart', { bubbles: true }))
+  for (const value of ['に', 'にほん', '日本']) {
+    field.value = value
+    field.dispatchEvent(new InputEvent('input', { bubbles: true, isComposing: true }))
+    field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', keyCode: 229, isComposing: true, bubbles: true }))
+  }
+  field.dispatchEvent(new CompositionEvent('compositionend', { bubbles: true }))
+  await expect.poll(() => editor()?.value).toBe('日本')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => (entries.get('Label') as EntryValues).title_text).toBe('日本')
+})
+
+test('a wrong number keeps its field, whatever is pressed meanwhile', async () => {
+  const { edit, editor, cell, entries, where } = await open()
+  await edit('Logo', 'hours')
+  await userEvent.keyboard('1..2')
+  await userEvent.click(cell('Box'))
+  expect([editor()?.value, document.activeElement === editor(), where()]).toEqual(['1..2', true, 'Logo hours'])
+  await userEvent.keyboard('{Escape}')
+  await userEvent.click(cell('Box'))
+  await userEvent.keyboard('Crate{Enter}')
+  const values = (uuid: string) => entries.get(uuid) as EntryValues
+  expect([values('Logo').hours_number, values('Box').title_text]).toEqual([1, 'Crate'])
 })

@@ -1,26 +1,15 @@
 import './table-view.css'
-import type { TargetedKeyboardEvent, TargetedMouseEvent } from 'preact'
-import { fieldViewOf } from '#client/controls'
+import { CellEditor } from '#client/controls'
 import { component, directive, getLanguage, peek, text } from '#client/core'
 import { type ListViewProps, type OpenEntries, openListEntries } from '#client/lists'
 import { Button, Empty, Loaded, MenuDialog, type MenuItems, NothingFound, VirtualRows } from '#client/ui'
+import type { Cell } from '#client/viewModi/framework'
 import { BodyRow } from './body-row'
-import type { Cell, Move } from './cell-moves'
 import { ColumnHeader } from './column-header'
 import { resizable } from './resizing'
 import { is } from './roles'
 import { type ShownColumn, showColumns } from './shown-columns'
 import { makeTableController } from './table-controller'
-
-const page = 12
-const moves: Readonly<Record<string, Move>> = {
-  ArrowDown: { down: 1 },
-  ArrowUp: { down: -1 },
-  PageDown: { down: page },
-  PageUp: { down: -page },
-  Home: { along: Number.NEGATIVE_INFINITY },
-  End: { along: Number.POSITIVE_INFINITY },
-}
 
 /** The entries of a list as rows, its fields as columns. */
 export const TableView = component<ListViewProps>('tavrikTableView', ({ context$ }, scope) => {
@@ -36,13 +25,12 @@ interface TableProps extends ListViewProps {
 const Table = component<TableProps>('tavrikTable', ({ context$, entries$ }, scope) => {
   const { list$, commands } = peek(context$)
   const table = makeTableController(scope, peek(context$), peek(entries$))
-  const { scroller, rows$, mainCell$, selection, entries } = table
-  const { canCreate$, canEdit$, canArchive$ } = table.rights
+  const { scroller, rows$, cells, selection, entries } = table
+  const { canCreate$, canArchive$ } = table.rights
   const columns$ = showColumns(scope, table)
-  const attach = directive((element: HTMLElement) => table.attach(element), resizable(scope, table))
   const dialogs = scope.service('TavrikUiDialogService')
   let lastSelected: string | undefined
-  commands.onCreateEntry(() => void table.createEntryInGroup())
+  commands.onCreateEntry(() => table.createEntry())
 
   // ---- What a press means
   const cellAt = (target: Element): Cell | undefined => {
@@ -62,8 +50,8 @@ const Table = component<TableProps>('tavrikTable', ({ context$, entries$ }, scop
     lastSelected = rowKey
   }
   const openMenu = (rowKey: string, toggleElement: Element) => {
-    const row = table.findEntryRow(rowKey)
-    if (!row) return
+    const row = cells.findRow(rowKey)
+    if (row?.type !== 'entryRow') return
     const items = (): MenuItems => [
       commands.openEntry && {
         title: text('TABLE_VIEW.OPEN'),
@@ -74,7 +62,7 @@ const Table = component<TableProps>('tavrikTable', ({ context$, entries$ }, scop
       canCreate$.getValue() && {
         title: text('TABLE_VIEW.ADD_BELOW', { name: table.itemName() }),
         icon: 'plus',
-        onPress: () => void table.createEntryInGroup(row.groupKey),
+        onPress: () => table.createEntry(row.groupKey),
       },
       'line',
       canArchive$.getValue() && {
@@ -90,7 +78,7 @@ const Table = component<TableProps>('tavrikTable', ({ context$, entries$ }, scop
       .catch(() => {})
   }
 
-  const press = (event: TargetedMouseEvent<HTMLElement>) => {
+  const press = (event: MouseEvent) => {
     const target = event.target as Element
     const rowKey = target.closest<HTMLElement>('[data-key]')?.dataset.key
     if (!rowKey || scope.service('TavrikGlobalEventService').didCursorMoveDuringLastClick()) return
@@ -98,11 +86,11 @@ const Table = component<TableProps>('tavrikTable', ({ context$, entries$ }, scop
     if (action === 'select') return select(rowKey, event.shiftKey)
     if (action === 'menu') return openMenu(rowKey, target.closest('button') as Element)
     if (action === 'fold') return table.toggleGroup(rowKey)
-    if (action === 'add') return void table.createEntryInGroup(table.findRow(rowKey)?.groupKey)
+    if (action === 'add' && !canCreate$.getValue()) return
     const cell = cellAt(target)
-    if (cell && !target.closest('a, button, input')) void table.enterControlEditModeForCell(cell)
+    if (cell && !target.closest('a, button, input')) cells.press(cell, event.shiftKey)
   }
-  const openContextMenu = (event: TargetedMouseEvent<HTMLElement>) => {
+  const openContextMenu = (event: MouseEvent) => {
     const place = (event.target as Element).closest('[role=gridcell]') ?? document.getElementById(table.mainCellId)
     const rowKey = place?.closest<HTMLElement>('[data-key]')?.dataset.key
     if (!place || !rowKey || (event.target as Element).closest('a, input')) return
@@ -110,54 +98,19 @@ const Table = component<TableProps>('tavrikTable', ({ context$, entries$ }, scop
     openMenu(rowKey, place)
   }
 
-  // ---- What a key means
-  const changeCell = ({ rowKey, columnKey }: Cell, initialInput?: string) => {
-    const [row, element] = [table.findEntryRow(rowKey), table.findElement(columnKey)]
-    if (!row) return void table.createEntryInGroup(table.findRow(rowKey)?.groupKey)
-    if (!peek(canEdit$)) return
-    const { cellContext$ } = table
-    const toggled =
-      element &&
-      initialInput === undefined &&
-      fieldViewOf(element).toggle?.({ entry: row.entry, element, context: peek(cellContext$) })
-    if (toggled) peek(cellContext$).save(row.entry, toggled)
-    else void table.enterControlEditModeForCell({ rowKey, columnKey }, initialInput)
-  }
-  const pressKey = (event: TargetedKeyboardEvent<HTMLElement>) => {
-    if (event.target !== event.currentTarget || event.isComposing) return
-    const cell = peek(mainCell$)
-    const { key } = event
-    const isCommand = event.ctrlKey || event.metaKey
-    const isFromRight = getComputedStyle(event.currentTarget).direction === 'rtl'
-    const along = { ArrowRight: isFromRight ? -1 : 1, ArrowLeft: isFromRight ? 1 : -1 }[key]
-    const move = along ? { along: along * (isCommand ? Number.POSITIVE_INFINITY : 1) } : moves[key]
-    const isHandled = () => {
-      if (move) table.moveMainCell(isCommand && move.down ? { down: move.down * Number.POSITIVE_INFINITY } : move)
-      else if (isCommand && key.toLowerCase() === 'a') table.toggleAll()
-      else if (isCommand || event.altKey || !cell) return false
-      else if (key === 'Enter' || key === 'F2') changeCell(cell)
-      else if (key === ' ') event.shiftKey ? select(cell.rowKey, false) : changeCell(cell)
-      else if (key === 'Delete' || key === 'Backspace') archiveSelected(cell)
-      else if (key === 'Escape') table.setMainCell(null)
-      else if (key.length === 1) changeCell(cell, key)
-      else return false
-      return true
-    }
-    if (!isHandled()) return
+  const pressKey = (event: KeyboardEvent) => {
+    const isAtCell = (event.target as Element).matches('.tavrik-cell-editor > input')
+    if (!isAtCell || event.defaultPrevented || !cells.pressKey(event)) return
     event.preventDefault()
     event.stopPropagation()
   }
-  const archiveSelected = ({ rowKey }: Cell) => {
-    const entry = table.findEntryRow(rowKey)?.entry
-    if (!entry || !peek(canArchive$)) return
-    table.moveMainCell({ down: 1 })
-    void commands.archive([entry])
-  }
-  /** Who comes with the keyboard stands on a cell at once. A press chooses its own. */
-  const begin = ({ currentTarget }: FocusEvent) => {
-    const isByKeyboard = (currentTarget as Element).matches(':focus-visible')
-    if (isByKeyboard && !peek(mainCell$) && !peek(table.editedRowKey$)) table.enterFirstCellInSight()
-  }
+  const attach = directive<HTMLElement>(
+    element => table.attach(element),
+    resizable(scope, table),
+    element => scope.listen(element, 'click', press),
+    element => scope.listen(element, 'keydown', pressKey),
+    element => scope.listen(element, 'contextmenu', openContextMenu),
+  )
   const drawFooterCell = ({ key, look, style, isTitle }: ShownColumn) => {
     const count = entries.entries$.getValue().length
     return (
@@ -190,7 +143,7 @@ const Table = component<TableProps>('tavrikTable', ({ context$, entries$ }, scop
         text={text('TABLE_VIEW.EMPTY.TEXT')}
       >
         {canCreate$.getValue() && (
-          <Button icon="plus" onPress={() => void table.createEntryInGroup()}>
+          <Button icon="plus" onPress={() => table.createEntry()}>
             {text('TABLE_VIEW.NEW', { name: table.itemName() })}
           </Button>
         )}
@@ -203,41 +156,47 @@ const Table = component<TableProps>('tavrikTable', ({ context$, entries$ }, scop
     const gap = (width: number) =>
       width > 0 && <div class="tavrik-table-view__gap" style={{ width: `${width}px` }} {...is.nothing} />
     return (
-      // biome-ignore lint/a11y/useSemanticElements: a table element would place its rows itself
-      <div
-        ref={attach}
-        class="tavrik-table-view ui-table ui-scroll"
-        role="grid"
-        tabIndex={0}
-        aria-label={list$.getValue().name}
-        aria-rowcount={rows$.getValue().length}
-        aria-colcount={table.columns$.getValue().length}
-        aria-multiselectable="true"
-        aria-activedescendant={mainCell$.getValue() ? table.mainCellId : undefined}
-        onClick={press}
-        onContextMenu={openContextMenu}
-        onKeyDown={pressKey}
-        onFocus={begin}
-      >
-        <div class="tavrik-table-view__canvas" {...is.nothing}>
-          <VirtualRows scroller={scroller} rows$={rows$} frozenRowCountTop={1} frozenRowCountBottom={1}>
-            {(row$, placed) => <BodyRow row$={row$} columns$={columns$} table={table} placed={placed} />}
-          </VirtualRows>
-          <div class="ui-table__row ui-table__row--header" {...is.row()}>
-            {columns.flatMap((column, index) => [
-              index === before.index && gap(before.width),
-              <ColumnHeader key={column.key} column$={column as never} table={table} />,
-            ])}
-            {gap(after)}
-          </div>
-          {entries.entries$.getValue().length === 0 && (
-            <div class="tavrik-table-view__nothing" style={{ width: `${scroller.viewportWidth$.getValue()}px` }}>
-              {drawNothing()}
+      <div class="tavrik-table-view">
+        {/* biome-ignore lint/a11y/useSemanticElements: a table element would place its rows itself */}
+        <div
+          ref={attach}
+          class="tavrik-table-view__grid ui-table ui-scroll"
+          role="grid"
+          tabIndex={-1}
+          aria-label={list$.getValue().name}
+          aria-rowcount={rows$.getValue().length}
+          aria-colcount={table.columns$.getValue().length}
+          aria-multiselectable="true"
+        >
+          <div class="tavrik-table-view__canvas" {...is.nothing}>
+            <CellEditor
+              typing={cells.typing as never}
+              place$={cells.place$}
+              label={list$.getValue().name}
+              cellId={cells.range$.getValue() ? table.mainCellId : undefined}
+            />
+            <VirtualRows scroller={scroller} rows$={rows$} frozenRowCountTop={1} frozenRowCountBottom={1}>
+              {(row$, placed) => <BodyRow row$={row$} columns$={columns$} table={table} placed={placed} />}
+            </VirtualRows>
+            <div class="ui-table__row ui-table__row--header" {...is.row()}>
+              {columns.flatMap((column, index) => [
+                index === before.index && gap(before.width),
+                <ColumnHeader key={column.key} column$={column as never} table={table} />,
+              ])}
+              {gap(after)}
             </div>
-          )}
-          <div class="ui-table__row ui-table__row--footer tavrik-table-view__footer" {...is.row()}>
-            {columns.flatMap((column, index) => [index === before.index && gap(before.width), drawFooterCell(column)])}
-            {gap(after)}
+            {entries.entries$.getValue().length === 0 && (
+              <div class="tavrik-table-view__nothing" style={{ width: `${scroller.viewportWidth$.getValue()}px` }}>
+                {drawNothing()}
+              </div>
+            )}
+            <div class="ui-table__row ui-table__row--footer tavrik-table-view__footer" {...is.row()}>
+              {columns.flatMap((column, index) => [
+                index === before.index && gap(before.width),
+                drawFooterCell(column),
+              ])}
+              {gap(after)}
+            </div>
           </div>
         </div>
       </div>

@@ -1,0 +1,107 @@
+/**
+ * Entries that are typed into the rows which add one. Each exists from its first text on, so an empty line leaves
+ * nothing behind; and whatever is typed next finds its entry, also while the store does not know it yet.
+ */
+import type { CellContext } from '#client/controls'
+import { ObservableValue, peek, type Scope, type Stop, text } from '#client/core'
+import { type ListViewContext, nameInSentence, type OpenEntries } from '#client/lists'
+import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
+import { createUUID } from '#shared/utils/random'
+
+interface NewEntriesInputs {
+  context: ListViewContext
+  entries: OpenEntries
+  /** What the entries of a group have in common. */
+  getFilter(groupKey: string): FilterTree | null
+  isInTree(): boolean
+}
+
+export type NewEntries = ReturnType<typeof makeNewEntries>
+
+export function makeNewEntries(scope: Scope, { context, entries, getFilter, isInTree }: NewEntriesInputs) {
+  const store = scope.service('TavrikStore')
+  const toasts = scope.service('ToastService')
+  const users = scope.service('AuthenticationService')
+  const listId = peek(context.list$).id as number
+  /** The next entry of each group, for whoever types there. */
+  const nextEntries = new Map<string, ListEntry>()
+  /** On their way to the store. */
+  const coming$ = ObservableValue<ReadonlyMap<string, ListEntry>>(new Map())
+  const savings = new Map<string, Promise<unknown>>()
+  let last: Promise<unknown> = Promise.resolve()
+
+  // A search may not let them pass. They stay in sight where they were typed, until people look for something else.
+  const shown: Stop[] = []
+  const letGo = () => {
+    for (const stop of shown.splice(0)) stop()
+  }
+  scope.own(context.filterTree$.onChange(letGo))
+  scope.own(letGo)
+
+  const version$ = ObservableValue(0)
+  function nextIn(groupKey: string): ListEntry {
+    version$.getValue()
+    const next = nextEntries.get(groupKey) ?? { uuid: createUUID(), listId, sortOrder: 0 }
+    nextEntries.set(groupKey, next)
+    return next
+  }
+
+  async function save(groupKey: string, uuid: string, values: NewEntry): Promise<void> {
+    const filter = getFilter(groupKey)
+    const bare = { listId, uuid }
+    const wanted: NewEntry = filter
+      ? await store
+          .entries({ listId })
+          .tryToMatchFilter({ listEntry: bare, filter, userId: peek(users.currentUser$)?.id })
+      : {}
+    await store.dispatch(
+      store.entry(bare).create({ ...wanted, ...values, ...(!isInTree() && { sortOrder: 'highest' }) }),
+    )
+  }
+
+  function create(groupKey: string, entry: ListEntry, values: NewEntry): Promise<unknown> {
+    nextEntries.delete(groupKey)
+    version$.setValue(peek(version$) + 1)
+    coming$.setValue(new Map(peek(coming$)).set(entry.uuid, { ...entry, ...values }))
+    shown.push(entries.hold(entry.uuid))
+    // In the order in which they were typed.
+    const saving = last.then(() => save(groupKey, entry.uuid, values))
+    last = saving.catch(() => {})
+    savings.set(entry.uuid, last)
+    void last.then(() => savings.delete(entry.uuid))
+    return saving.catch(error => {
+      console.error('An entry was not created', error)
+      const typed = Object.values(values).find(value => typeof value === 'string' || typeof value === 'number')
+      toasts.error(text('TABLE_VIEW.NOT_CREATED', { name: nameInSentence(peek(context.list$)) }), {
+        message: String(typed ?? ''),
+        action: {
+          title: text('TABLE_VIEW.TRY_AGAIN'),
+          onPress: () => void create(groupKey, { ...entry, uuid: createUUID() }, values),
+        },
+      })
+    })
+  }
+
+  return {
+    /** The next entry of this group, which saving a value makes. */
+    nextIn,
+    /** An entry that the table does not show yet. */
+    findComing: (uuid: string) => coming$.getValue().get(uuid),
+    /** Saves values of entries that are still to be made, or on their way, too. */
+    savingTo: (cellContext: CellContext): CellContext => ({
+      ...cellContext,
+      async save(entry, values) {
+        const [groupKey] = [...nextEntries].find(([, { uuid }]) => uuid === entry.uuid) ?? []
+        if (groupKey !== undefined) return create(groupKey, nextIn(groupKey), values)
+        await savings.get(entry.uuid)
+        return cellContext.save(entry, values)
+      },
+    }),
+    /** For whoever asks for an entry where none can be typed. */
+    async createNow(groupKey: string): Promise<string> {
+      const entry = nextIn(groupKey)
+      await create(groupKey, entry, {})
+      return entry.uuid
+    },
+  }
+}

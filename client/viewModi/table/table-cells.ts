@@ -1,0 +1,264 @@
+/**
+ * The cells of a table at the keyboard: which of them are selected, what a key does there, and where texts are typed.
+ */
+import { type CellContext, type CellPlace, fieldViewOf, makeCellTyping } from '#client/controls'
+import { batch, type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
+import type { ListViewContext, OpenEntries } from '#client/lists'
+import type { VirtualScrollerLogic } from '#client/ui'
+import {
+  type Cell,
+  type CellLayout,
+  type CellRange,
+  cellBelow,
+  firstCell,
+  isRange,
+  keysInRange,
+  moveSelection,
+  oneCell,
+} from '#client/viewModi/framework'
+import type { ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import type { TableViewColumn } from './columns'
+import type { NewEntries } from './new-entries'
+import type { TableRows, TableViewRow } from './rows'
+
+export interface TableCellsInputs {
+  context: ListViewContext
+  entries: OpenEntries
+  newEntries: NewEntries
+  cellContext$: Observable<CellContext>
+  rows$: Observable<TableRows>
+  columns$: Observable<readonly TableViewColumn[]>
+  frozenColumnCount$: Observable<number>
+  scroller: VirtualScrollerLogic
+  getTable(): HTMLElement | null
+  /** Whether the key was for the branch of this entry. */
+  toggleBranch(entryUuid: string): boolean
+}
+
+/** Rows, with Page Up and Page Down. */
+const page = 12
+/** Kept free around the cell that holds the keyboard, in pixels. */
+const margin = 25
+
+const kinds: Readonly<Record<TableViewRow['type'], 'entry' | 'add' | 'other'>> = {
+  entryRow: 'entry',
+  addEntryRow: 'add',
+  groupHeaderRow: 'other',
+  headerRow: 'other',
+  footerRow: 'other',
+  spacerRow: 'other',
+}
+
+export type TableCells = ReturnType<typeof makeTableCells>
+
+export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
+  const { context, entries, newEntries, cellContext$, rows$, columns$, frozenColumnCount$, scroller } = inputs
+  const { selection, rights } = context
+  const range$ = ObservableValue<CellRange | null>(null)
+  const rowContext$ = scope.ComputedObservableValue(() => newEntries.savingTo(cellContext$.getValue()))
+
+  const fields$ = scope.ComputedObservableValue(() => columns$.getValue().filter(({ element }) => element))
+  const layout = (): CellLayout<TableViewRow> => ({
+    rows: peek(rows$),
+    kindOf: ({ type }) => (type === 'addEntryRow' && !peek(rights.canCreate$) ? 'other' : kinds[type]),
+    groupOf: ({ groupKey }) => groupKey,
+    columnKeys: peek(fields$).map(({ key }) => key),
+  })
+  const findRow = (key: string) => peek(rows$).at(peek(rows$).placeOf(key))
+  const findElement = (key: string): ListElement | undefined =>
+    columns$.getValue().find(column => column.key === key)?.element
+
+  /** What stands in a cell, or would. */
+  function find({ rowKey, columnKey }: Cell): { entry: ListEntry; element: ListElement } | undefined {
+    const element = findElement(columnKey)
+    const rows = rows$.getValue()
+    const row = rows.at(rows.placeOf(rowKey))
+    if (!element) return undefined
+    if (row?.type === 'entryRow') return { element, entry: row.entry }
+    if (row?.type === 'addEntryRow') return { element, entry: newEntries.nextIn(row.groupKey) }
+    const entry = newEntries.findComing(rowKey)
+    return entry && { element, entry }
+  }
+
+  const place$ = scope.ComputedObservableValue((): CellPlace | undefined => {
+    const range = range$.getValue()
+    const rows = rows$.getValue()
+    const columns = columns$.getValue()
+    const column = range ? columns.findIndex(({ key }) => key === range.columnKey) : -1
+    if (!range || column < 0) return undefined
+    const found = rows.placeOf(range.rowKey)
+    // An entry on its way comes where the row that made it is now.
+    const row = found < 0 && newEntries.findComing(range.rowKey) ? rows.length - 2 : found
+    if (row < 0) return undefined
+    return {
+      left: scroller.getOffsetX(column),
+      top: scroller.getOffsetY(row),
+      width: (columns[column] as TableViewColumn).width,
+      height: scroller.getOffsetY(row + 1, row),
+      isFrozen: column < frozenColumnCount$.getValue(),
+    }
+  })
+  function scrollIntoView({ rowKey, endKey, columnKey }: CellRange): void {
+    // Of a range the end that moves.
+    const rowIndex = peek(rows$).placeOf(isRange({ rowKey, endKey, columnKey }) ? endKey : rowKey)
+    const columnIndex = peek(columns$).findIndex(({ key }) => key === columnKey)
+    if (rowIndex < 0 || columnIndex < 0) return
+    const frozenColumnCountLeft = peek(frozenColumnCount$)
+    const closely = { padding: margin, minimalMovement: true }
+    const frozenRows = { frozenRowCountTop: 1, frozenRowCountBottom: 1 }
+    batch(() => {
+      scroller.scrollTop$.setValue(scroller.getScrollTopForRowToBeInViewport({ rowIndex, ...frozenRows, ...closely }))
+      if (columnIndex < frozenColumnCountLeft) return
+      scroller.scrollLeft$.setValue(
+        scroller.getScrollLeftForColumnToBeInViewport({ columnIndex, frozenColumnCountLeft, ...closely }),
+      )
+    })
+  }
+
+  /** A new entry begins with a text. */
+  function beginWithText(range: CellRange): CellRange {
+    const element = findElement(range.columnKey)
+    if (findRow(range.rowKey)?.type !== 'addEntryRow' || (element && fieldViewOf(element).line)) return range
+    return { ...range, columnKey: peek(fields$)[0]?.key ?? range.columnKey }
+  }
+  /** False while a text that can't be read keeps its cell. */
+  function select(wanted: CellRange | null): boolean {
+    const range = wanted && beginWithText(wanted)
+    const before = peek(range$)
+    const isOther = range?.rowKey !== before?.rowKey || range?.columnKey !== before?.columnKey
+    if (isOther && !typing.select(range && { rowKey: range.rowKey, columnKey: range.columnKey })) return false
+    range$.setValue(range)
+    if (selection.count()) selection.clear()
+    if (range) scrollIntoView(range)
+    return true
+  }
+  const setMainCell = (cell: Cell) => select(oneCell(cell))
+
+  const keysInRange$ = scope.ComputedObservableValue(() => {
+    const range = range$.getValue()
+    rows$.getValue()
+    return new Set(range && isRange(range) ? keysInRange(layout(), range) : [])
+  })
+
+  // ---- Typing
+  const typing = makeCellTyping<Cell>(scope, {
+    list$: context.list$,
+    context$: rowContext$,
+    find,
+    onEnd(cell, end, isBackwards) {
+      if (end === 'Enter') setMainCell(cellBelow(layout(), cell, isBackwards ? -1 : 1))
+      if (end !== 'Tab') return
+      const pressed = { key: 'Tab', shiftKey: isBackwards, isCommand: false, isRightToLeft: false }
+      select(moveSelection(oneCell(cell), pressed, layout()) ?? oneCell(cell))
+    },
+  })
+  // Whoever types in an entry keeps it in sight.
+  scope.createEffect<Stop | undefined>(letGo => {
+    const uuid = typing.isEditing$.getValue() ? peek(range$)?.rowKey : undefined
+    letGo?.()
+    return uuid === undefined ? undefined : entries.hold(uuid)
+  })
+  const edit = ({ rowKey, columnKey }: Cell) => typing.edit({ rowKey, columnKey })
+
+  // ---- What a key means on a cell that nobody types in
+  function changeRange(range: CellRange): void {
+    selection.select(keysInRange(layout(), range))
+    const element = findElement(range.columnKey)
+    void Promise.allSettled([scope.service('BulkOperationService').openBulkActionModalForSelectedEntries(element)])
+  }
+  /** What was selected, or else the entries that are ticked, after a question. */
+  async function archive(): Promise<void> {
+    const range = peek(range$)
+    const present = layout()
+    const next = range && cellBelow(present, { ...range, rowKey: range.endKey })
+    if (range) selection.select(keysInRange(present, range))
+    if (!selection.count() || !peek(rights.canArchive$)) return
+    await scope.service('BulkOperationService').deprecateSelectedListEntries()
+    if (next) setMainCell(next)
+  }
+
+  function pressKey(event: KeyboardEvent): boolean {
+    const { key, shiftKey, altKey } = event
+    const isCommand = event.ctrlKey || event.metaKey
+    const range = peek(range$)
+    if (isCommand && key.toLowerCase() === 'a') {
+      if (select(null)) selection.selectAll()
+      return true
+    }
+    if (altKey) return false
+    if (key === 'Delete') {
+      void Promise.allSettled([archive()])
+      return true
+    }
+    if (key === 'Escape') {
+      if (!range) return false
+      select(null)
+      return true
+    }
+    if (!range) {
+      if (!key.startsWith('Arrow')) return false
+      const first = firstCell(layout())
+      if (first) select(first)
+      return true
+    }
+    if (key === 'PageDown' || key === 'PageUp') {
+      const step = { key: key === 'PageDown' ? 'ArrowDown' : 'ArrowUp', shiftKey: false, isCommand: false }
+      let next = range
+      for (let row = 0; row < page; row++)
+        next = moveSelection(next, { ...step, isRightToLeft: false }, layout()) ?? next
+      select(next)
+      return true
+    }
+    const table = inputs.getTable()
+    const isRightToLeft = table !== null && getComputedStyle(table).direction === 'rtl'
+    const pressed =
+      key === 'Home' || key === 'End'
+        ? { key: key === 'Home' ? 'ArrowLeft' : 'ArrowRight', shiftKey, isCommand: true, isRightToLeft: false }
+        : { key, shiftKey, isCommand, isRightToLeft }
+    const moved = moveSelection(range, pressed, layout())
+    if (moved) {
+      select(moved)
+      return true
+    }
+    if (isCommand) return false
+    if (key === 'Enter' || key === 'F2') {
+      if (isRange(range)) changeRange(range)
+      else edit(range)
+      return true
+    }
+    if (key === ' ') {
+      const element = findElement(range.columnKey)
+      const isSwitch = element !== undefined && fieldViewOf(element).toggle !== undefined
+      if (!isRange(range) && !inputs.toggleBranch(range.rowKey) && isSwitch) edit(range)
+      return true
+    }
+    // Others are typed into the field.
+    return false
+  }
+  return {
+    range$: range$.readOnly(),
+    /** Of the column in which several cells are selected. */
+    isInRange: (rowKey: string): boolean => keysInRange$.getValue().has(rowKey),
+    typing,
+    place$,
+    pressKey,
+    findRow,
+    findElement,
+    layout,
+    select,
+    setMainCell,
+    /** A press on a cell begins to change it. */
+    press(cell: Cell, isExtending: boolean): void {
+      const range = peek(range$)
+      if (isExtending && range) select({ ...range, endKey: cell.rowKey })
+      else if (setMainCell(cell)) edit(peek(range$) ?? cell)
+    },
+    /** Ready to type an entry, in the row that adds one to this group. */
+    typeNewEntry(addRowKey: string): void {
+      const [column] = peek(fields$)
+      const cell = column && { rowKey: addRowKey, columnKey: column.key }
+      if (cell && setMainCell(cell)) edit(cell)
+    },
+  }
+}
