@@ -5,6 +5,7 @@ import type { Group } from '#contract/groups'
 import type { List, Stored } from '#contract/lists'
 import { invitedPerson, type Person } from '#contract/people'
 import type { User } from '#contract/users'
+import { ids, uuid } from '#contract/values'
 import type { AccessProvider, AccessType, ElementRestrictionMode } from '#shared/constants/data-model/access'
 import { isFilterTree } from '#shared/filters/check-tree'
 
@@ -64,11 +65,11 @@ const isPasswordData = ({ name, password, expires_at = null }: Partial<Record<ke
 
 const anyRole = { roleId: { type: ['string', 'absent'] } } as const
 const newAccess = {
-  uuid: string,
+  uuid,
   /** Without one the person administers the list or workspace. */
   ...anyRole,
-  userUUID: { type: ['string', 'null'], default: null },
-  groupUUID: { type: ['string', 'null'], default: null },
+  userUUID: { ...uuid, type: ['string', 'null'], default: null },
+  groupUUID: { ...uuid, type: ['string', 'null'], default: null },
 } as const
 const byPassword = {
   provider: {
@@ -77,14 +78,19 @@ const byPassword = {
   },
   providerData: {
     type: ['object', 'absent'],
+    isAnyJson: true,
     isSecret: true,
     customCheck: (given?: object) => !given || isPasswordData(given),
   },
 } as const
 const restrictions = {
-  elementRestrictions: { type: ['object', 'null', 'absent'] },
+  elementRestrictions: {
+    type: ['object', 'null', 'absent'],
+    fields: { mode: string, elementIds: { ...ids, type: ['array', 'absent'] } },
+  },
   entryRestrictions: {
     type: ['object', 'null', 'absent'],
+    isAnyJson: true,
     customCheck: (given: Partial<EntryRestrictions> | null | undefined) => !given || isFilterTree(given.filter),
   },
 } as const
@@ -99,16 +105,16 @@ const onList = { resource: 'LIST', identifiers: { id: integer }, result: type<Li
 
 export const accessActions = actions({
   CREATE_LIST_ACCESS: { ...ofList, payload: { ...newAccess, ...byPassword, ...restrictions } },
-  UPDATE_LIST_ACCESS: { ...ofList, payload: { uuid: string, ...anyRole, ...restrictions } },
-  DELETE_LIST_ACCESS: { ...ofList, payload: { uuid: string } },
+  UPDATE_LIST_ACCESS: { ...ofList, payload: { uuid, ...anyRole, ...restrictions } },
+  DELETE_LIST_ACCESS: { ...ofList, payload: { uuid } },
   /** The replacement gets the other one's access, and his place in the entries. */
   REPLACE_LIST_USER: { ...ofList, payload: { userId: integer, replacementUserId: integer } },
   CREATE_WORKSPACE_ACCESS: { ...ofWorkspace, payload: newAccess },
-  UPDATE_WORKSPACE_ACCESS: { ...ofWorkspace, payload: { uuid: string, ...anyRole } },
-  DELETE_WORKSPACE_ACCESS: { ...ofWorkspace, payload: { uuid: string } },
-  CREATE_ORGANIZATION_ACCESS: { ...ofOrganization, payload: { uuid: string, userId: integer, roleId: string } },
-  UPDATE_ORGANIZATION_ACCESS: { ...ofOrganization, payload: { uuid: string, roleId: string } },
-  DELETE_ORGANIZATION_ACCESS: { ...ofOrganization, payload: { uuid: string } },
+  UPDATE_WORKSPACE_ACCESS: { ...ofWorkspace, payload: { uuid, ...anyRole } },
+  DELETE_WORKSPACE_ACCESS: { ...ofWorkspace, payload: { uuid } },
+  CREATE_ORGANIZATION_ACCESS: { ...ofOrganization, payload: { uuid, userId: integer, roleId: string } },
+  UPDATE_ORGANIZATION_ACCESS: { ...ofOrganization, payload: { uuid, roleId: string } },
+  DELETE_ORGANIZATION_ACCESS: { ...ofOrganization, payload: { uuid } },
   /** Opens the list to everybody, signed in or not. Without a role they read it. */
   PUBLISH_LIST: { ...onList, payload: anyRole },
   UNPUBLISH_LIST: { ...onList, payload: {} },

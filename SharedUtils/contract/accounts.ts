@@ -94,9 +94,10 @@ const isTimezone = (name?: string) => {
   }
 }
 
-const secret = { type: 'string', isSecret: true } as const
-const optionalSecret = { type: ['string', 'absent'], isSecret: true } as const
-const optional = { type: ['string', 'absent'] } as const
+/** Longer ones would cost work, and nobody types them. */
+const secret = { type: 'string', isSecret: true, max: 1000 } as const
+const optionalSecret = { type: ['string', 'absent'], isSecret: true, max: 1000 } as const
+const optional = { type: ['string', 'absent'], max: 1000 } as const
 const email = { type: 'string', customCheck: isEmailAddress } as const
 const currentUser = { resource: 'CURRENT_USER', identifiers: {}, result: type<User>() } as const
 
@@ -115,7 +116,7 @@ export const accountActions = actions({
 export const accountRequests = requests({
   'POST auth/login': {
     isOpenToGuests: true,
-    body: { emailOrUsername: string, password: secret, token: optionalSecret },
+    body: { emailOrUsername: { type: 'string', max: 1000 }, password: secret, token: optionalSecret },
     answer: type<SignedIn>(),
   },
   /** The code stands in the address that `npm start` prints, and holds once. */

@@ -1,9 +1,10 @@
 /** What happened in a workspace, list or entry, comments among it. */
-import { actions, commands, integer, loaders, requests, resources, string, type } from '#contract/define'
+import { actions, commands, integer, loaders, requests, resources, type } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
 import type { Stored } from '#contract/lists'
-import type { Watermark } from '#contract/synchronization'
+import { optionalWatermark, type Watermark } from '#contract/synchronization'
+import { anyJson, ids, uuid } from '#contract/values'
 import { getValidationForActivityLoader } from '#shared/activities/activity-loader'
 import { type ActivityCreatedIn, type ActivityType, enrichmentTypes } from '#shared/constants/data-model/activities'
 
@@ -120,33 +121,32 @@ function isEnrichment(given: Enrichment | null): boolean {
     return Number.isInteger(given.listId) && typeof given.listEntryUUID === 'string'
   return given.type === enrichmentTypes.FILE || given.type === enrichmentTypes.DOCUMENT_COMMENT
 }
-const areEnrichments = (given: Enrichment[] = []) => given.length <= mostEnrichments && given.every(isEnrichment)
+const areEnrichments = (given: Enrichment[] = []) => given.every(isEnrichment)
 const namesActivity = ({ uuid, listId, workspaceId }: Partial<Activity>) =>
   typeof uuid === 'string' && Number.isInteger(listId ?? workspaceId)
-const areNumbers = (given?: unknown[] | null) => !given || given.every(Number.isInteger)
 
 const message = { type: 'string', customCheck: (text: string) => text.length <= longestMessage } as const
 const optionalString = { type: ['string', 'absent'] } as const
-const otherActivity = { type: 'object', customCheck: namesActivity } as const
+const otherActivity = { type: 'object', isAnyJson: true, customCheck: namesActivity } as const
 const emoji = { type: 'string', customCheck: (text: string) => text !== '' && text.length <= longestEmoji } as const
-const numbers = { type: ['array', 'null', 'absent'], customCheck: areNumbers } as const
+const numbers = { ...ids, type: ['array', 'null', 'absent'] } as const
 
 const newComment = {
   /** The one of the identifiers counts. */
-  uuid: optionalString,
+  uuid: { ...uuid, type: ['string', 'absent'] },
   message,
   created_at: { type: ['date', 'string', 'absent'] },
   parentUUID: { type: ['string', 'null', 'absent'] },
-  enrichments: { type: ['array', 'absent'], customCheck: areEnrichments },
+  enrichments: { type: ['array', 'absent'], items: anyJson, max: mostEnrichments, customCheck: areEnrichments },
 } as const
 
 export const activityResources = resources({
   ACTIVITIES: { listId: integer },
-  LIST_ACTIVITY: { listId: integer, uuid: string },
-  LIST_ENTRY_ACTIVITY: { listId: integer, listEntryUuid: string, uuid: string },
+  LIST_ACTIVITY: { listId: integer, uuid },
+  LIST_ENTRY_ACTIVITY: { listId: integer, listEntryUuid: uuid, uuid },
   ACTIVITIES_PER_WORKSPACE: { workspaceId: integer },
-  WORKSPACE_ACTIVITY: { workspaceId: integer, uuid: string },
-  ORGANIZATION_ACTIVITY: { organizationId: integer, uuid: string },
+  WORKSPACE_ACTIVITY: { workspaceId: integer, uuid },
+  ORGANIZATION_ACTIVITY: { organizationId: integer, uuid },
 })
 
 const result = type<Activity>()
@@ -159,7 +159,7 @@ const inWorkspace = {
 } as const
 const creates = { payload: newComment, isOpenToGuests: true } as const
 const copies = { payload: { sourceActivityIdentifiers: otherActivity } } as const
-const reacts = { payload: { uuid: optionalString, emoji } } as const
+const reacts = { payload: { uuid: newComment.uuid, emoji } } as const
 
 export const activityActions = actions({
   CREATE_LIST_COMMENT: { ...inList, ...creates },
@@ -180,7 +180,7 @@ export const activityActions = actions({
   /** The identifiers are those of the new entry. */
   CONVERT_COMMENT_TO_ENTRY: {
     resource: 'LIST_ENTRY',
-    identifiers: { listId: integer, uuid: string },
+    identifiers: { listId: integer, uuid },
     payload: { activityIdentifiers: otherActivity },
     result: type<ListEntry>(),
   },
@@ -208,12 +208,12 @@ const ofWorkspace = { ...ofList, includeDeprecatedActivities: { type: 'boolean',
 
 const page = { isOpenToGuests: true, answer: type<ActivityPage>() } as const
 const one = { answer: result } as const
-const copy = { body: { uuid: string }, answer: result } as const
+const copy = { body: { uuid }, answer: result } as const
 const changedSince = {
   body: {
     filter: paging.filter,
     limit: { type: 'number', default: 5000 },
-    watermark: { type: ['object', 'absent'] },
+    watermark: optionalWatermark,
     excludeDeprecatedBefore: optionalString,
   },
   answer: type<{ activities: Activity[]; nextWatermark: Watermark | null }>(),
@@ -228,7 +228,7 @@ export const activityRequests = requests({
   'POST activities/:activityAllId/copy/lists/:listAllId/entries/:entryAllId': copy,
   'POST activities/:activityAllId/copy/workspaces/:workspaceAllId': copy,
   'POST activities/:activityAllId/convert/lists/:listAllId/entries': {
-    body: { entryPrototype: { type: 'object' } },
+    body: { entryPrototype: anyJson },
     answer: type<{ entry: ListEntry; activity: Activity }>(),
   },
   'GET lists/:listAllId/activities/:activityAllId': { isOpenToGuests: true, ...one },
@@ -256,7 +256,7 @@ const byId = { id: integer } as const
 export const activityLoaders = loaders({
   LIST_ENTRY: {
     loadActivities: {
-      identifiers: { listId: integer, uuid: string },
+      identifiers: { listId: integer, uuid },
       params: { ...ofEntry, loadFromCache },
       result: page.answer,
     },

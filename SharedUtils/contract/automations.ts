@@ -1,7 +1,8 @@
 /** What an organization lets the server do by itself. */
 import type { ActivityPage } from '#contract/activities'
-import { actions, commands, integer, loaders, requests, resources, string, type } from '#contract/define'
+import { actions, commands, integer, loaders, requests, resources, type } from '#contract/define'
 import type { Stored } from '#contract/lists'
+import { anyJson, uuid } from '#contract/values'
 import type {
   AutomationActionType,
   AutomationTriggerType,
@@ -36,13 +37,15 @@ export interface Automation extends Stored {
   created_by?: number | null
 }
 
-export const automationResources = resources({ AUTOMATION: { organizationId: integer, uuid: string } })
+export const automationResources = resources({ AUTOMATION: { organizationId: integer, uuid } })
 
 const isName = (name?: string) => name === undefined || (name.trim() !== '' && name.length <= 1000)
 const description = {
   type: ['string', 'null', 'absent'],
   customCheck: (text?: string | null) => !text || text.length <= 10_000,
 } as const
+/** What each holds is checked by the server, which reads it. */
+const steps = { type: 'array', items: anyJson, max: 1000 } as const
 const ofAutomation = {
   resource: 'AUTOMATION',
   identifiers: automationResources.AUTOMATION,
@@ -56,8 +59,8 @@ export const automationActions = actions({
       name: { type: 'string', customCheck: isName },
       description,
       active: { type: 'boolean', default: true },
-      trigger: { type: 'object' },
-      actions: { type: 'array' },
+      trigger: anyJson,
+      actions: steps,
     },
   },
   UPDATE_AUTOMATION: {
@@ -66,8 +69,8 @@ export const automationActions = actions({
       name: { type: ['string', 'absent'], customCheck: isName },
       description,
       active: { type: ['boolean', 'absent'] },
-      trigger: { type: ['object', 'absent'] },
-      actions: { type: ['array', 'absent'] },
+      trigger: { ...anyJson, type: ['object', 'absent'] },
+      actions: { ...steps, type: ['array', 'absent'] },
     },
   },
   DEPRECATE_AUTOMATION: { ...ofAutomation, payload: {} },

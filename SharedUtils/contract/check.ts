@@ -5,9 +5,20 @@ import { type ActionName, type ActionObject, findAction } from '#contract/define
 import { TavrikError } from '#shared/errors/errors'
 import { type Descriptions, type ParametersOf, ValidationError, validateParameters } from '#shared/utils/validate'
 
+/** Without what nobody asked for: what that was is neither logged nor kept. */
+function pickDescribed(given: unknown, descriptions: Descriptions): unknown {
+  if (typeof given !== 'object' || given === null || Array.isArray(given)) return given
+  for (const name in given) {
+    if (Object.hasOwn(descriptions, name)) continue
+    const known = Object.keys(descriptions).filter(each => Object.hasOwn(given, each))
+    return Object.fromEntries(known.map(each => [each, given[each as keyof typeof given]]))
+  }
+  return given
+}
+
 export function checked<D extends Descriptions>(given: unknown, descriptions: D): ParametersOf<D> {
   try {
-    return validateParameters(given, descriptions)
+    return validateParameters(pickDescribed(given, descriptions), descriptions)
   } catch (error) {
     throw error instanceof ValidationError ? new TavrikError('API_VALIDATION_FAILED', error.message) : error
   }

@@ -1,7 +1,7 @@
 import './all'
 import { expect, test, vi } from 'vitest'
-import { type Descriptions, ValidationError, validateParameters } from '#shared/utils/validate'
-import { allActions, findRequest } from './define'
+import { type Description, type Descriptions, ValidationError, validateParameters } from '#shared/utils/validate'
+import { allActions, allRequests, findRequest } from './define'
 
 const faultOf = (given: object, descriptions: Descriptions): string => {
   try {
@@ -34,6 +34,29 @@ test('whatever is sent, one error names each field that is wrong, and no value',
       }
     }
   }
+})
+
+/** Files are handed over inside a page, and never sent as a value. */
+const isFile = (name: string) => /^file$/i.test(name)
+
+function findOpenFields(descriptions: Descriptions): string[] {
+  const isOpen = ({ type, items, fields, values, isAnyJson }: Description) => {
+    const types = [type ?? []].flat()
+    return (types.includes('array') && !items) || (types.includes('object') && !fields && !values && !isAnyJson)
+  }
+  return Object.entries(descriptions).flatMap(([name, description]) => {
+    const inner = findOpenFields({ ...description.fields, ...(description.items && { items: description.items }) })
+    return (isOpen(description) && !isFile(name)) || inner.length ? [name, ...inner] : []
+  })
+}
+
+test('whatever the server takes says what its lists and objects hold: items, fields, values or isAnyJson', () => {
+  const taken = [
+    ...allActions().map(([name, { identifiers, payload }]) => [name, { ...identifiers, ...payload }] as const),
+    ...allRequests().map(([name, { query, body }]) => [name, { ...query, ...body }] as const),
+  ]
+  const open = taken.map(([name, descriptions]) => [name, findOpenFields(descriptions)] as const)
+  expect(Object.fromEntries(open.filter(([, fields]) => fields.length))).toEqual({})
 })
 
 test('a filter that can’t be read is refused with the rest of the request', () => {

@@ -1,6 +1,7 @@
 /** The text of a workspace that is a document, which several people write at once, and its saved versions. */
-import { actions, commands, integer, loaders, requests, resources, string, type } from '#contract/define'
+import { actions, commands, integer, largeBody, loaders, requests, resources, string, type } from '#contract/define'
 import type { Stored } from '#contract/lists'
+import { uuid } from '#contract/values'
 
 /** Rich text as the editor holds it. */
 export interface RichText {
@@ -43,7 +44,7 @@ const ofDocument = { workspaceId: integer } as const
 export const documentResources = resources({
   DOCUMENT_UPDATE: ofDocument,
   DOCUMENT_VERSIONS_PER_WORKSPACE: ofDocument,
-  DOCUMENT_VERSION: { ...ofDocument, uuid: string },
+  DOCUMENT_VERSION: { ...ofDocument, uuid },
 })
 
 const bytes = { type: 'object', customCheck: (given: object) => given instanceof Uint8Array } as const
@@ -77,8 +78,9 @@ export const documentRequests = requests({
   /** Both in MessagePack. */
   'GET documents/:workspaceId': { answer: type<{ content: Uint8Array }>() },
   'GET documents/:workspaceId/versions': { answer: type<DocumentVersion[]>() },
-  'PUT documents/:workspaceId': { body: documentActions.UPDATE_DOCUMENT.payload, answer: type<null>() },
+  'PUT documents/:workspaceId': { ...largeBody, body: documentActions.UPDATE_DOCUMENT.payload, answer: type<null>() },
   'POST documents/:workspaceId/versions/:uuid': {
+    ...largeBody,
     body: documentActions.CREATE_DOCUMENT_VERSION.payload,
     answer: type<SentVersion>(),
   },

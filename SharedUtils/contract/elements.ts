@@ -1,11 +1,11 @@
 /** What is done to the fields of a list, and to the order of the columns that their categories make. */
-import { actions, integer, loaders, type PayloadOf, requests, resources, string, type } from '#contract/define'
+import { actions, integer, largeBody, loaders, type PayloadOf, requests, resources, type } from '#contract/define'
 import type { CategorySortOrder, ListElement } from '#contract/lists'
-import { isName, name, optionalObject, optionalText } from '#contract/values'
+import { anyJson, ids, isName, name, optionalObject, optionalText, uuid } from '#contract/values'
 
 export const elementResources = resources({
   LIST_ELEMENTS: { listId: integer },
-  LIST_ELEMENT: { listId: integer, uuid: string },
+  LIST_ELEMENT: { listId: integer, uuid },
   CATEGORY_SORT_ORDERS_PER_LIST: { listId: integer },
   CATEGORY_SORT_ORDER: { listId: integer, elementId: integer },
 })
@@ -19,10 +19,10 @@ const elementFields = {
   formulaData: optionalObject,
 } as const
 export const elementKeys = ['name', 'description', 'businessData', 'elementData', 'formulaData'] as const
-const elementIdentifiers = { listId: integer, uuid: string } as const
+const elementIdentifiers = { listId: integer, uuid } as const
 
 /** A column of a board: the ids of the categories or people that its entries hold. */
-const isColumn = (ids: unknown) => Array.isArray(ids) && ids.every(Number.isInteger)
+const column = { ...ids, max: 1000 } as const
 
 /** What a conversion makes of a field. The name stays unless another is given. */
 export type NewElementPrototype = Partial<Pick<ListElement, (typeof elementKeys)[number]>> & { elementcategory: number }
@@ -36,7 +36,7 @@ export interface MigratedElement {
   createdElement: ListElement
 }
 
-const copying = { newElementParams: { type: 'object' }, copyEntryValues: { type: ['boolean', 'absent'] } } as const
+const copying = { newElementParams: anyJson, copyEntryValues: { type: ['boolean', 'absent'] } } as const
 
 export const elementActions = actions({
   CREATE_LIST_ELEMENT: {
@@ -55,14 +55,14 @@ export const elementActions = actions({
   COPY_LIST_ELEMENT: {
     resource: 'LIST_ELEMENT',
     identifiers: elementIdentifiers,
-    payload: { ...copying, uuidOfElementToCopy: string },
+    payload: { ...copying, uuidOfElementToCopy: uuid },
     result: type<ListElement>(),
   },
   UPDATE_MINDMAP: {
     isOpenToGuests: true,
     resource: 'LIST_ELEMENT',
     identifiers: elementIdentifiers,
-    payload: { mindmapData: { type: ['object', 'null'] } },
+    payload: { mindmapData: { ...anyJson, type: ['object', 'null'] } },
     result: type<ListElement>(),
   },
   /** Makes a field of another type right behind this one, and fills it from its values. The field itself stays. */
@@ -70,8 +70,8 @@ export const elementActions = actions({
     resource: 'LIST_ELEMENT',
     identifiers: elementIdentifiers,
     payload: {
-      newElementPrototype: { type: ['object', 'absent'] },
-      migrationParameters: { type: ['object', 'absent'] },
+      newElementPrototype: { ...anyJson, type: ['object', 'absent'] },
+      migrationParameters: { ...anyJson, type: ['object', 'absent'] },
     },
     result: type<MigratedElement>(),
   },
@@ -102,10 +102,11 @@ export const elementActions = actions({
     resource: 'CATEGORY_SORT_ORDER',
     identifiers: { listId: integer, elementId: integer },
     payload: {
-      toSortId: { type: 'array', customCheck: isColumn },
+      toSortId: column,
       beforeAnchorId: {
+        ...column,
         type: ['array', 'number'],
-        customCheck: (anchor: unknown) => anchor === -1 || isColumn(anchor),
+        customCheck: (anchor: unknown) => anchor === -1 || Array.isArray(anchor),
       },
     },
     result: type<CategorySortOrder>(),
@@ -132,6 +133,7 @@ export const elementRequests = requests({
     answer: type<MigratedElement>(),
   },
   'PUT lists/:listAllId/mind-maps/:elementAllId': {
+    ...largeBody,
     isOpenToGuests: true,
     body: elementActions.UPDATE_MINDMAP.payload,
     answer: type<ListElement[]>(),
@@ -151,7 +153,7 @@ export const elementLoaders = loaders({
     load: { identifiers: { listId: integer }, result: type<ListElement[]>() },
     loadDeprecated: { identifiers: { listId: integer }, result: type<ListElement[]>() },
   },
-  LIST_ELEMENT: { load: { identifiers: { listId: integer, uuid: string }, result: type<ListElement>() } },
+  LIST_ELEMENT: { load: { identifiers: { listId: integer, uuid }, result: type<ListElement>() } },
   CATEGORY_SORT_ORDER: {
     load: { identifiers: { listId: integer, elementId: integer }, result: type<CategorySortOrder>() },
   },

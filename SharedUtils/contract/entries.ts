@@ -1,8 +1,9 @@
 /**
  * The entries of a list: their records, every change that people make to them, and what the server answers about them.
  */
-import { type AllId, actions, integer, loaders, requests, resources, string, type } from '#contract/define'
+import { type AllId, actions, integer, largeBody, loaders, requests, resources, string, type } from '#contract/define'
 import type { List, Stored } from '#contract/lists'
+import { anyJson, ids, uuid, uuids } from '#contract/values'
 import type { ValueKey } from '#shared/elements/element-categories'
 import { isFilterTree } from '#shared/filters/check-tree'
 
@@ -97,25 +98,43 @@ export interface EntryMap {
 /** A tree of conditions; its inner form belongs to the filters. */
 export type FilterTree = object
 export const isFilter = (filter: unknown): boolean => filter == null || isFilterTree(filter)
+/** So many can be named, or made, in one request. */
+const mostEntries = 200_000
+/** What an entry holds is checked against the fields of its list. */
+const newEntries = { type: 'array', items: anyJson, max: mostEntries } as const
 /** Which entries an action means: those named, or with the flag all that match the filter but those named. */
 const selection = {
-  listEntryUuids: { type: 'array' },
-  filter: { type: ['object', 'null', 'absent'], customCheck: isFilter },
+  listEntryUuids: { ...uuids, max: mostEntries },
+  filter: { type: ['object', 'null', 'absent'], isAnyJson: true, customCheck: isFilter },
 } as const
 export const flag = { type: 'boolean', default: false } as const
 
 /** A link or a password can give a guest any role in a list: what he may is checked with each of these. */
 const isOpenToGuests = true
-const entryIdentifiers = { listId: integer, uuid: string } as const
+const entryIdentifiers = { listId: integer, uuid } as const
 const listIdentifiers = { listId: integer } as const
 /** Absent: the last child. Null: the first. Else right after this child. */
-const beforeAnchorUuid = { type: ['string', 'null', 'absent'] } as const
+const beforeAnchorUuid = { ...uuid, type: ['string', 'null', 'absent'] } as const
 
 export interface UpdatedEntry {
   entry: ListEntry
   /** Others that changed with it; null when there are too many to name and the list is to be loaded anew. */
   entries: ListEntry[] | null
 }
+
+const isDirection = (given?: string | null) => given == null || ['asc', 'desc'].includes(given.toLowerCase())
+const column = { type: ['string', 'null', 'absent'], max: 200 } as const
+/** One way to sort, as it comes from outside. */
+const criterion = {
+  type: 'object',
+  fields: {
+    column,
+    elementId: { type: ['number', 'null', 'absent'] },
+    elementShortId: column,
+    direction: { type: ['string', 'null', 'absent'], customCheck: isDirection },
+  },
+} as const
+const mostCriteria = 50
 
 export const entryActions = actions({
   CREATE_LIST_ENTRY: {
@@ -129,28 +148,32 @@ export const entryActions = actions({
     isOpenToGuests,
     resource: 'LIST_ENTRY',
     identifiers: entryIdentifiers,
-    payload: { entry: { type: 'object' }, formViewId: { type: ['number', 'string'] } },
+    payload: { entry: anyJson, formViewId: { type: ['number', 'string'] } },
     result: type<ListEntry>(),
   },
   CREATE_LIST_ENTRIES_BULK: {
     isOpenToGuests,
     resource: 'LIST_ENTRIES',
     identifiers: listIdentifiers,
-    payload: { entries: { type: 'array' } },
+    payload: { entries: newEntries },
     result: type<ListEntry[]>(),
   },
   CREATE_SUBENTRY: {
     isOpenToGuests,
     resource: 'LIST_ENTRY',
     identifiers: entryIdentifiers,
-    payload: { subentry: { type: 'object' }, listElementUuid: string, beforeAnchorUuid },
+    payload: { subentry: anyJson, listElementUuid: uuid, beforeAnchorUuid },
     result: type<{ parentEntry: ListEntry; subentry: ListEntry }>(),
   },
   CREATE_SUBENTRIES_BULK: {
     isOpenToGuests,
     resource: 'LIST_ENTRY',
     identifiers: entryIdentifiers,
-    payload: { subentryWrappers: { type: 'array' }, listElementUuid: string, beforeAnchorUuid },
+    payload: {
+      subentryWrappers: { ...newEntries, items: { ...anyJson, type: ['object', 'null'] } },
+      listElementUuid: uuid,
+      beforeAnchorUuid,
+    },
     result: type<{ parentEntry: ListEntry; subentries: ListEntry[] }>(),
   },
   UPDATE_LIST_ENTRY: {
@@ -171,7 +194,7 @@ export const entryActions = actions({
     isOpenToGuests,
     resource: 'LIST_ENTRY',
     identifiers: entryIdentifiers,
-    payload: { checklistUuid: string, listElementUuid: string },
+    payload: { checklistUuid: string, listElementUuid: uuid },
     result: type<ListEntry>(),
   },
   DEPRECATE_LIST_ENTRY: {
@@ -203,9 +226,9 @@ export const entryActions = actions({
       beforeAnchorUuid,
       shouldBeLastInGroup: { type: ['boolean', 'absent'] },
       elementIdX: { type: ['number', 'null', 'absent'] },
-      valuesX: { type: ['array', 'null', 'absent'] },
+      valuesX: { ...ids, type: ['array', 'null', 'absent'] },
       elementIdY: { type: ['number', 'null', 'absent'] },
-      valuesY: { type: ['array', 'null', 'absent'] },
+      valuesY: { ...ids, type: ['array', 'null', 'absent'] },
     },
     result: type<UpdatedEntry>(),
   },
@@ -256,9 +279,9 @@ export const entryActions = actions({
       targetListId: integer,
       shouldMoveAll: flag,
       /** From each entry to its copy in the other list. */
-      listEntryUuidMap: { type: ['object', 'null', 'absent'] },
+      listEntryUuidMap: { type: ['object', 'null', 'absent'], values: uuid, max: mostEntries },
       /** From field to field, by uuid. */
-      suggestionsMap: { type: ['object', 'null', 'absent'] },
+      suggestionsMap: { type: ['object', 'null', 'absent'], values: { ...uuid, type: ['string', 'null'] } },
       deprecateSourceEntries: flag,
     },
     result: type<ListEntry[]>(),
@@ -295,7 +318,7 @@ export const entryActions = actions({
     payload: {
       dateElementAllId: { type: ['string', 'number'] },
       dependencyElementAllId: { type: ['string', 'number'] },
-      options: { type: ['object', 'absent'] },
+      options: { ...anyJson, type: ['object', 'absent'] },
     },
     result: type<ListEntry[]>(),
   },
@@ -303,7 +326,7 @@ export const entryActions = actions({
     isOpenToGuests,
     resource: 'LIST_ENTRIES',
     identifiers: listIdentifiers,
-    payload: { orderBy: { type: 'array', customCheck: (given: unknown) => isOrder(given) } },
+    payload: { orderBy: { type: 'array', items: criterion, max: mostCriteria } },
     result: type<{ isSaved: true }>(),
   },
 })
@@ -317,41 +340,60 @@ export interface OrderCriterion {
   elementShortId?: string
   direction: 'asc' | 'desc' | 'ASC' | 'DESC'
 }
-export const isOrder = (given: unknown): boolean =>
-  [given ?? []].flat().every(criterion => typeof criterion === 'object' && criterion !== null)
-export const orderBy = { type: ['array', 'object', 'null'], default: null, customCheck: isOrder } as const
-export const filter = { type: ['object', 'null'], default: null, customCheck: isFilter } as const
+export const orderBy = {
+  type: ['array', 'object', 'null'],
+  default: null,
+  items: criterion,
+  fields: criterion.fields,
+  max: mostCriteria,
+} as const
+export const filter = { type: ['object', 'null'], default: null, isAnyJson: true, customCheck: isFilter } as const
 /** How many to leave out, or to take. */
 export const amount = <const Usual extends number>(usual: Usual) =>
   ({ type: 'number', default: usual, customCheck: (given: number) => Number.isInteger(given) && given >= 0 }) as const
 
 export const entryRequests = requests({
   'GET lists/:listAllId/entries/:entryAllId': { isOpenToGuests, answer: type<ListEntry>() },
-  'POST lists/:listAllId/entries': { isOpenToGuests, anyBody: type<NewEntry>(), answer: type<ListEntry>() },
-  'POST lists/:listAllId/forms/:viewAllId/entries': {
+  'POST lists/:listAllId/entries': {
+    ...largeBody,
     isOpenToGuests,
     anyBody: type<NewEntry>(),
     answer: type<ListEntry>(),
   },
-  'POST lists/:listAllId/entries-bulk': { isOpenToGuests, anyBody: type<NewEntry[]>(), answer: type<ListEntry[]>() },
+  'POST lists/:listAllId/forms/:viewAllId/entries': {
+    ...largeBody,
+    isOpenToGuests,
+    anyBody: type<NewEntry>(),
+    answer: type<ListEntry>(),
+  },
+  'POST lists/:listAllId/entries-bulk': {
+    ...largeBody,
+    isOpenToGuests,
+    anyBody: type<NewEntry[]>(),
+    answer: type<ListEntry[]>(),
+  },
   'POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries': {
+    ...largeBody,
     isOpenToGuests,
     query: { beforeAnchorUuid: { type: ['string', 'absent'] } },
     anyBody: type<NewEntry>(),
     answer: entryActions.CREATE_SUBENTRY.result,
   },
   'POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries-bulk': {
+    ...largeBody,
     isOpenToGuests,
     query: { beforeAnchorUuid: { type: ['string', 'absent'] } },
     anyBody: type<{ entry: NewEntry; targetDepth?: number }[]>(),
     answer: entryActions.CREATE_SUBENTRIES_BULK.result,
   },
   'PUT lists/:listAllId/entries/:entryAllId': {
+    ...largeBody,
     isOpenToGuests,
     anyBody: type<EntryValues & { updated_at?: string }>(),
     answer: type<UpdatedEntry>(),
   },
   'PUT lists/:listAllId/entries/:entryAllId/checklists': {
+    ...largeBody,
     isOpenToGuests,
     anyBody: type<Checklist[]>(),
     answer: type<ListEntry>(),
@@ -381,26 +423,31 @@ export const entryRequests = requests({
     answer: entryActions.DELETE_LIST_ENTRY.result,
   },
   'PUT lists/:listAllId/entries-bulk/deprecate': {
+    ...largeBody,
     isOpenToGuests,
     body: entryActions.DEPRECATE_LIST_ENTRIES.payload,
     answer: type<ListEntry[]>(),
   },
   'PUT lists/:listAllId/entries-bulk/restore': {
+    ...largeBody,
     isOpenToGuests,
     body: entryActions.RESTORE_LIST_ENTRIES.payload,
     answer: type<ListEntry[]>(),
   },
   'PUT lists/:listAllId/entries-bulk/delete': {
+    ...largeBody,
     isOpenToGuests,
     body: entryActions.DELETE_LIST_ENTRIES.payload,
     answer: entryActions.DELETE_LIST_ENTRIES.result,
   },
   'PUT lists/:listAllId/entries-bulk/copy': {
+    ...largeBody,
     isOpenToGuests,
     body: entryActions.COPY_LIST_ENTRIES.payload,
     answer: type<ListEntry[]>(),
   },
   'PUT lists/:listAllId/entries-bulk/move': {
+    ...largeBody,
     isOpenToGuests,
     body: entryActions.MOVE_LIST_ENTRIES_TO_LIST.payload,
     answer: type<ListEntry[]>(),
@@ -411,6 +458,7 @@ export const entryRequests = requests({
     answer: entryActions.SAVE_VOLATILE_LIST_SORT_ORDER.result,
   },
   'PUT lists/:listAllId/elements/:elementAllId/entries/filter/:bulkAction': {
+    ...largeBody,
     isOpenToGuests,
     anyBody: type<object>(),
     answer: type<ListEntry[]>(),
@@ -430,7 +478,7 @@ export const entryRequests = requests({
       orderBy,
       allowDeprecated: flag,
       onlyDeprecated: flag,
-      excludeListEntryUUIDs: { type: ['array', 'absent'] },
+      excludeListEntryUUIDs: { ...uuids, type: ['array', 'absent'] },
     },
     answer: type<ListEntry[]>(),
   },
@@ -441,7 +489,7 @@ export const entryRequests = requests({
   },
   'GET lists/:listAllId/entriesViaUUIDs': {
     isOpenToGuests,
-    query: { uuids: { type: ['array', 'absent'] }, allowDeprecated: flag },
+    query: { uuids: { type: ['array', 'absent'], items: string }, allowDeprecated: flag },
     answer: type<ListEntry[]>(),
   },
   'GET lists/:listAllId/entries/search': {
@@ -450,8 +498,9 @@ export const entryRequests = requests({
     answer: type<ListEntry[]>(),
   },
   'POST lists/:listAllId/filter/listEntryIds': {
+    ...largeBody,
     isOpenToGuests,
-    body: { listEntryIds: { type: 'array' }, filter },
+    body: { listEntryIds: { ...ids, max: mostEntries }, filter },
     answer: type<number[]>(),
   },
 })
@@ -478,7 +527,7 @@ export const entryLoaders = loaders({
     },
     loadViaUUID: {
       identifiers: listIdentifiers,
-      params: { uuids: { type: 'array' }, allowDeprecated: flag },
+      params: { uuids, allowDeprecated: flag },
       result: type<ListEntry[]>(),
     },
     loadEntryUsingAllId: {

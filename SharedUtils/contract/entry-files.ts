@@ -1,7 +1,8 @@
 /** Files that entries hold in their Files fields. */
-import { actions, integer, requests, string, type } from '#contract/define'
+import { actions, integer, requests, type } from '#contract/define'
 import { entryResources, type ListEntry } from '#contract/entries'
 import { fileRequests, type StoredFile } from '#contract/files'
+import { anyJson, uuid } from '#contract/values'
 
 const ofEntry = {
   isOpenToGuests: true,
@@ -12,14 +13,17 @@ const ofEntry = {
 
 export const entryFileActions = actions({
   /** Files that the server has already, such as links to other places. */
-  ADD_FILES_TO_LIST_ENTRY: { ...ofEntry, payload: { files: { type: 'array' }, elementUuid: string } },
-  UPLOAD_FILE_FOR_LIST_ENTRY: { ...ofEntry, payload: { uuid: string, file: { type: 'object' }, elementUUID: string } },
-  UPDATE_LIST_ENTRY_FILE: {
+  ADD_FILES_TO_LIST_ENTRY: {
     ...ofEntry,
-    payload: { fileId: integer, elementUuid: string, updateParams: { type: 'object' } },
+    payload: {
+      files: { type: 'array', items: { type: 'object', fields: { id: integer } }, max: 1000 },
+      elementUuid: uuid,
+    },
   },
+  UPLOAD_FILE_FOR_LIST_ENTRY: { ...ofEntry, payload: { uuid, file: { type: 'object' }, elementUUID: uuid } },
+  UPDATE_LIST_ENTRY_FILE: { ...ofEntry, payload: { fileId: integer, elementUuid: uuid, updateParams: anyJson } },
   /** Takes the file from the entry. */
-  DEPRECATE_LIST_ENTRY_FILE: { ...ofEntry, payload: { fileId: integer, elementUuid: string } },
+  DEPRECATE_LIST_ENTRY_FILE: { ...ofEntry, payload: { fileId: integer, elementUuid: uuid } },
 })
 
 export const entryFileRequests = requests({
@@ -31,7 +35,7 @@ export const entryFileRequests = requests({
   },
   'POST lists/:listAllId/elements/:elementAllId/files/:fileAllId': {
     isOpenToGuests: true,
-    body: { updateParams: { type: 'object' } },
+    body: { updateParams: anyJson },
     answer: type<StoredFile>(),
   },
   'DELETE lists/:listAllId/listentries/:entryAllId/elements/:elementAllId/files/:fileAllId': {

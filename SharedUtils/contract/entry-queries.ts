@@ -1,8 +1,9 @@
 /** What views ask about the entries of one list besides pages: boards, sums, searches, and what has changed of late. */
 import type { Activity } from '#contract/activities'
 import { commands, integer, loaders, requests, type } from '#contract/define'
-import { amount, filter, flag, isOrder, type ListEntry, orderBy } from '#contract/entries'
+import { amount, filter, flag, type ListEntry, orderBy } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import { anyJson, uuids } from '#contract/values'
 
 export interface Counts {
   total: number
@@ -64,23 +65,23 @@ const listPage = {
   filter,
   skip: amount(0),
   limit: amount(100),
-  sort: { type: ['object', 'null', 'absent'], customCheck: isOrder },
+  sort: { ...orderBy, type: ['array', 'object', 'null', 'absent'], default: undefined },
 } as const
 const board = {
   filter,
   elementIdX: integer,
   elementIdY: { type: ['number', 'null'], default: null },
   /** `elementId` names what is summed, `aggregateModus` how. */
-  aggregateParams: { type: ['object', 'null'], default: null },
+  aggregateParams: { ...anyJson, type: ['object', 'null'], default: null },
 } as const
 const boardPage = { ...board, orderBy, skipPerCategory: amount(0), limitPerCategory: amount(100) } as const
 const table = {
   /** From the uuid of a field to what is worked out of it; null for nothing. */
-  aggregate: { type: 'object', default: {} },
+  aggregate: { type: 'object', default: {}, values: { type: ['string', 'number', 'null'] }, max: 1000 },
   filter,
   allowDeprecated: flag,
   onlyDeprecated: flag,
-  excludeListEntryUUIDs: { type: ['array', 'absent'] },
+  excludeListEntryUUIDs: { ...uuids, type: ['array', 'absent'] },
 } as const
 const fromDate = { type: 'string', customCheck: (date: string) => !Number.isNaN(Date.parse(date)) } as const
 

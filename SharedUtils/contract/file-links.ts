@@ -1,6 +1,7 @@
 /** Files that stay where they are: only their addresses are kept here. */
 import { requests, type } from '#contract/define'
 import type { StoredFile } from '#contract/files'
+import { anyJson } from '#contract/values'
 import { type ThirdPartyFileProvider, thirdPartyFileProviders } from '#shared/constants/data-model/connections'
 
 export interface FileLink {
@@ -25,12 +26,7 @@ const isFileLink = (link: Partial<FileLink> | null): boolean =>
 export const fileLinkRequests = requests({
   /** Keeps them with the list. An action then puts them into an entry. */
   'POST lists/:listAllId/elements/:elementAllId/fileLinks': {
-    body: {
-      files: {
-        type: 'array',
-        customCheck: (files: FileLink[]) => Array.isArray(files) && files.length <= 100 && files.every(isFileLink),
-      },
-    },
+    body: { files: { type: 'array', items: { ...anyJson, customCheck: isFileLink }, max: 100 } },
     answer: type<StoredFile[]>(),
   },
 })

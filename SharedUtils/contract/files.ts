@@ -1,7 +1,8 @@
 /** Files that people bring along, and the addresses under which they lie. */
-import { type AllId, actions, commands, integer, loaders, requests, string, type } from '#contract/define'
+import { type AllId, actions, commands, integer, loaders, requests, type } from '#contract/define'
 import type { Stored } from '#contract/lists'
-import { optionalUuid, pickedFile } from '#contract/place-values'
+import { pickedFile } from '#contract/place-values'
+import { anyJson, ids, optionalUuid, uuid } from '#contract/values'
 
 /** A file that lies here, or a link to one that lies elsewhere: then it has a `provider`. */
 export interface StoredFile extends Stored {
@@ -40,7 +41,7 @@ export const fileActions = actions({
   /** For comments and texts. */
   UPLOAD_LIST_FILE: { ...ofList, payload: newFile },
   /** For a field of an entry that is not there yet. */
-  UPLOAD_LIST_FILE_FOR_ELEMENT: { ...ofList, payload: { ...newFile, elementUUID: string } },
+  UPLOAD_LIST_FILE_FOR_ELEMENT: { ...ofList, payload: { ...newFile, elementUUID: uuid } },
 })
 
 export const fileColumns = [
@@ -61,25 +62,18 @@ export interface FoundFiles {
   total: number
 }
 
-const ids = {
-  type: 'array',
-  default: [],
-  customCheck: (given: unknown[]) => Array.isArray(given) && given.every(Number.isInteger),
-} as const
+const optionalIds = { ...ids, default: [] } as const
 const isCount = (count: number) => Number.isInteger(count) && count >= 0
 const isOrder = (order: Partial<FileOrder> | null) =>
   fileColumns.some(column => column === order?.column) && ['asc', 'desc'].includes(order?.direction ?? '')
 /** The workspaces' own files, and those of the lists. */
 const fileQuery = {
-  workspaceIds: ids,
-  listIds: ids,
+  workspaceIds: optionalIds,
+  listIds: optionalIds,
   limit: { type: 'number', default: 1000, customCheck: isCount },
   skip: { type: 'number', default: 0, customCheck: isCount },
   /** Without it the newest come first. */
-  orderBy: {
-    type: ['array', 'null', 'absent'],
-    customCheck: (orders?: FileOrder[] | null) => !orders || orders.every(isOrder),
-  },
+  orderBy: { type: ['array', 'null', 'absent'], items: { ...anyJson, customCheck: isOrder }, max: fileColumns.length },
   searchQuery: { type: ['string', 'absent'] },
 } as const
 

@@ -1,6 +1,7 @@
 /** Filters that somebody has saved in a list, for himself or for everybody there. */
-import { actions, integer, loaders, requests, resources, string, type } from '#contract/define'
+import { actions, integer, loaders, requests, resources, type } from '#contract/define'
 import type { Stored } from '#contract/lists'
+import { uuid } from '#contract/values'
 import type { FilterTree } from '#shared/filters/filter-tree'
 
 export interface ListFilter extends Stored {
@@ -18,7 +19,7 @@ export interface ListFilter extends Stored {
 export const filterKeys = ['name', 'description', 'isPublic', 'filterTree'] as const
 
 const ofList = { listId: integer } as const
-const listFilter = { listId: integer, uuid: string } as const
+const listFilter = { listId: integer, uuid } as const
 export const filterResources = resources({ LIST_FILTERS: ofList, LIST_FILTER: listFilter })
 
 export const filterActions = actions({

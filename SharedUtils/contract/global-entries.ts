@@ -1,10 +1,12 @@
 /**
  * The entries of many lists at once: search, personal views, calendars, and the figures of home screens and dashboards.
  */
-import { loaders, requests, string, type } from '#contract/define'
-import { abortKey, amount, type FilterTree, filter, flag, isFilter, isOrder, type ListEntry } from '#contract/entries'
+import { countBy } from 'es-toolkit'
+import { integer, loaders, requests, string, type } from '#contract/define'
+import { abortKey, amount, type FilterTree, filter, flag, type ListEntry, orderBy } from '#contract/entries'
 import { luceneQuestion } from '#contract/entry-queries'
 import type { Category, List, ListElement, Workspace } from '#contract/lists'
+import { ids, uuids } from '#contract/values'
 import type { VirtualOccurrence } from '#shared/recurrence/rule'
 import type { OrderBy } from '#shared/sorting/sorting-handler'
 
@@ -116,13 +118,25 @@ export interface CountedList extends Pick<List, 'id' | 'shortId' | 'name'> {
   perElement: Record<number, Pick<ListElement, 'id' | 'name'> & { perValue: Record<string, CountedValue> }>
 }
 
-const allAre = (isOne: (one: Partial<Source & CalendarSource>) => boolean) => (given: unknown) =>
-  Array.isArray(given) && given.every(one => Number.isInteger(one?.listId) && isFilter(one.filter) && isOne(one))
-const sources = { type: 'array', customCheck: allAre(source => isOrder(source.orderBy)) } as const
+const optionalFilter = { ...filter, type: ['object', 'null', 'absent'], default: undefined } as const
+const optionalOrder = { ...orderBy, type: ['array', 'object', 'null', 'absent'], default: undefined } as const
+/** Each list is read once for each of its sources. */
+const mostSources = 2000
+const mostSourcesPerList = 20
+const isSpread = (given: readonly { listId: number }[]) =>
+  Object.values(countBy(given, ({ listId }) => listId)).every(count => count <= mostSourcesPerList)
+const sources = {
+  type: 'array',
+  items: { type: 'object', fields: { listId: integer, filter: optionalFilter, orderBy: optionalOrder } },
+  max: mostSources,
+  customCheck: isSpread,
+} as const
 const calendarSources = {
   type: 'array',
   default: [],
-  customCheck: allAre(source => Number.isInteger(source.dateElementId)),
+  items: { type: 'object', fields: { listId: integer, dateElementId: integer, filter: optionalFilter } },
+  max: mostSources,
+  customCheck: isSpread,
 } as const
 
 const isMoment = (given: unknown) => given != null && !Number.isNaN(new Date(given as string).getTime())
@@ -131,20 +145,17 @@ const range = {
   type: 'object',
   customCheck: ({ start, end }: CalendarRange) => isMoment(start) && isMoment(end),
 } as const
-const ids = {
-  type: ['array', 'null', 'absent'],
-  customCheck: (given?: unknown[] | null) => (given ?? []).every(Number.isInteger),
-} as const
+const optionalIds = { ...ids, type: ['array', 'null', 'absent'] } as const
 const yes = { type: 'boolean', default: true } as const
 
 const search = {
   query: string,
   /** Without it all lists; an empty one names none. */
   listIds: { ...ids, type: ['array', 'absent'] },
-  preferredListIds: { type: 'array', default: [] },
+  preferredListIds: { ...ids, default: [] },
   searchInArchive: flag,
   searchInAllApps: flag,
-  excludeListEntryUUIDs: { type: 'array', default: [] },
+  excludeListEntryUUIDs: { ...uuids, default: [] },
   includeRelatedLists: yes,
   includeRelatedWorkspaces: yes,
   includeRelatedListElements: yes,
@@ -154,7 +165,7 @@ const search = {
 const page = { skip: amount(0), limit: amount(1000) } as const
 const pageOfSources = { sources, query: { type: ['string', 'null'], default: null }, ...page } as const
 /** Entries with any of these of the reader's tags; without them, with any tag at all. */
-const tagged = { tagIds: ids, filter, ...page } as const
+const tagged = { tagIds: optionalIds, filter, ...page } as const
 const days = { sources: calendarSources, dateFrom: moment, dateTo: moment } as const
 const pageOfDays = { limitPerDay: amount(1000), skipPerDay: amount(0) } as const
 
@@ -172,7 +183,7 @@ export const globalEntryRequests = requests({
 })
 
 const identifiers = {} as const
-const lucene = { ...luceneQuestion, restrictToListIds: ids } as const
+const lucene = { ...luceneQuestion, restrictToListIds: optionalIds } as const
 export const globalEntryLoaders = loaders({
   GLOBAL_ENTRIES: {
     search: { identifiers, params: { ...search, loadFromCache: flag, abortKey }, result: type<SearchResult>() },
@@ -212,7 +223,7 @@ export const globalEntryLoaders = loaders({
     },
     loadCategoriesByElementResourceRole: {
       identifiers,
-      params: { listIds: ids },
+      params: { listIds: optionalIds },
       result: type<{ stage: Category[]; tags: Category[] }>(),
     },
   },

@@ -1,9 +1,9 @@
 /** The groups of an organization. A group holds people and other groups, and can be given a role as a person can. */
 import type { Access } from '#contract/accesses'
-import { actions, integer, loaders, requests, resources, string, type } from '#contract/define'
+import { actions, integer, loaders, requests, resources, type } from '#contract/define'
 import type { Stored } from '#contract/lists'
 import type { User } from '#contract/users'
-import { name, optionalText } from '#contract/values'
+import { name, optionalText, uuid } from '#contract/values'
 
 export interface Group extends Stored {
   id: number
@@ -33,7 +33,7 @@ export const groupActions = actions({
   CREATE_GROUP: {
     resource: 'GROUPS',
     identifiers: { organizationId: integer },
-    payload: { uuid: string, name, description: optionalText },
+    payload: { uuid, name, description: optionalText },
     result: type<Group>(),
   },
   /** An empty name leaves the name as it is. */

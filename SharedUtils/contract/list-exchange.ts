@@ -3,10 +3,11 @@
  * these past the store.
  */
 import type { Activity } from '#contract/activities'
-import { requests, string, type } from '#contract/define'
-import { isFilter, isOrder, type ListEntry } from '#contract/entries'
+import { largeBody, requests, string, type } from '#contract/define'
+import { isFilter, type ListEntry, orderBy } from '#contract/entries'
 import { cloning, type ElementData, type List, type ListElement, type Workspace } from '#contract/lists'
 import { isAmong, optionalFlag } from '#contract/place-values'
+import { allIds, anyJson } from '#contract/values'
 import type { FieldTypeName } from '#shared/elements/element-categories'
 import type { Permission } from '#shared/people/roles'
 import type { RecurrenceRule } from '#shared/recurrence/rule'
@@ -75,8 +76,8 @@ export const exchangeLimits = {
 }
 
 const optionalString = { type: ['string', 'absent'] } as const
-const optionalArray = { type: ['array', 'absent'] } as const
-const filter = { type: ['object', 'null', 'absent'], customCheck: isFilter } as const
+const optionalIds = { ...allIds, type: ['array', 'absent'] } as const
+const filter = { type: ['object', 'null', 'absent'], isAnyJson: true, customCheck: isFilter } as const
 const isDelimiter = (given: string) => /^[^"\r\n\uFEFF]$/.test(given)
 const on = { type: 'boolean', default: true } as const
 const off = { type: 'boolean', default: false } as const
@@ -92,16 +93,16 @@ export const listExport = {
   includeRecurrences: off,
   quoted: off,
   delimiter: { type: 'string', default: ',', customCheck: isDelimiter },
-  elementOrder: optionalArray,
-  hiddenElements: optionalArray,
-  orderBy: { type: ['array', 'object', 'null'], default: null, customCheck: isOrder },
+  elementOrder: optionalIds,
+  hiddenElements: optionalIds,
+  orderBy,
 } as const
 export const simpleListExport = {
   showTaskCheckbox: on,
   dateFormat: optionalString,
   filter,
-  orderBy: { ...optionalArray, customCheck: isOrder },
-  includedElementIds: optionalArray,
+  orderBy: { ...orderBy, type: ['array', 'absent'], default: undefined },
+  includedElementIds: optionalIds,
   includeChecklists: optionalFlag,
   /** Between several values of one field. */
   delimiter: optionalString,
@@ -119,7 +120,7 @@ const csvFile = {
   shouldUseFirstRowAsHeader: on,
 } as const
 /** The lists of the export file, as they stand there. */
-const wunderlistFile = { wunderlistData: { type: 'array' } } as const
+const wunderlistFile = { wunderlistData: { type: 'array', items: anyJson, max: exchangeLimits.lists } } as const
 /** A token of the other service, and what to fetch with it. */
 const fromService = { anyBody: type<object>(), answer: type<unknown>() }
 
@@ -140,6 +141,7 @@ export const listExchangeRequests = requests({
 
   'POST workspaces/:workspaceAllId/lists/import/trello': fromService,
   'POST workspaces/:workspaceAllId/lists/import/wunderlist': {
+    ...largeBody,
     body: wunderlistFile,
     answer: type<{ lists: List[] }>(),
   },
@@ -147,15 +149,18 @@ export const listExchangeRequests = requests({
   'POST workspaces/:workspaceAllId/lists/import/mstodo': fromService,
   /** `list` holds `name`, `uuid` and `resourceType`. */
   'POST workspaces/:workspaceAllId/lists/import/csv': {
-    body: { ...csvFile, list: { type: 'object' } },
+    ...largeBody,
+    body: { ...csvFile, list: anyJson },
     answer: type<{ list: List }>(),
   },
   'POST workspaces/:workspaceAllId/lists/import/csv/preview': {
+    ...largeBody,
     body: { ...csvFile, name: { type: ['string', 'null', 'absent'] } },
     answer: type<CsvPreview>(),
   },
   /** A workspace for each folder. */
   'POST workspaces/import/wunderlist': {
+    ...largeBody,
     body: wunderlistFile,
     answer: type<{ workspaces: Workspace[]; lists: List[] }>(),
   },

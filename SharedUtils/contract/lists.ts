@@ -18,14 +18,13 @@ import {
   newPlaceFields,
   optionalFlag,
   optionalInteger,
-  optionalUuid,
   pickedFile,
   placeFields,
   reordering,
   targetApp,
   visibility,
 } from '#contract/place-values'
-import { name, optionalText } from '#contract/values'
+import { anyJson, name, optionalText, optionalUuid } from '#contract/values'
 import type { AppType } from '#shared/apps/apps'
 import { listResourceTypes } from '#shared/constants/data-model/resources'
 import type { FieldTypeId } from '#shared/elements/element-categories'
@@ -217,7 +216,7 @@ export const listActions = actions({
   DELETE_LIST: { ...ofList, payload: {}, result: type<List | null>() },
   /** Answers with the copy. It has the fields and views, and unless that is declined the entries. */
   CLONE_LIST: { ...ofList, payload: { workspaceId: integer, ...cloning } },
-  MIGRATE_LIST_TYPE: { ...ofList, payload: { listType: string, elementRoles: { type: 'object' } } },
+  MIGRATE_LIST_TYPE: { ...ofList, payload: { listType: string, elementRoles: anyJson } },
   TRANSFER_LIST_OWNERSHIP: { ...ofList, payload: { userId: integer } },
   TRANSFER_LIST_APP_OWNERSHIP: { ...ofList, payload: targetApp },
   UPLOAD_LIST_IMAGE: { ...ofList, payload: pickedFile },
@@ -230,6 +229,7 @@ const imageUpload = { isUpload: true, body: { uuid: optionalUuid }, answer } as 
 const exportedFiles = {
   filter: {
     type: ['object', 'null', 'absent'],
+    isAnyJson: true,
     customCheck: (filter: unknown) => filter == null || isFilterTree(filter),
   },
   includeDeprecatedEntries: optionalFlag,

@@ -2,7 +2,8 @@
  * The video meeting of a workspace or list. It takes place at a service outside: the server knows which there are, and
  * admits people.
  */
-import { commands, loaders, requests, string, type } from '#contract/define'
+import { commands, loaders, requests, type } from '#contract/define'
+import { optionalUuid, uuid } from '#contract/values'
 
 /** Of a workspace or of a list, never of both. */
 export interface Meeting {
@@ -24,14 +25,17 @@ export interface JoinedMeeting {
   jwt?: string
 }
 
-const ofMeeting = { meetingUuid: string } as const
+const ofMeeting = { meetingUuid: uuid } as const
 const optionalId = { type: ['number', 'absent'] } as const
 const wanted = {
-  meetingUuid: { type: ['string', 'absent'] },
+  meetingUuid: optionalUuid,
   workspaceId: optionalId,
   listId: optionalId,
   /** Of a meeting that begins now: `uuid`, where a link to it was given out before, and `name`. */
-  meetingPrototype: { type: ['object', 'absent'] },
+  meetingPrototype: {
+    type: ['object', 'absent'],
+    fields: { uuid: optionalUuid, name: { type: ['string', 'absent'], max: 1000 } },
+  },
 } as const
 
 export const meetingRequests = requests({

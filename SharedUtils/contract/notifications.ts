@@ -1,6 +1,7 @@
 /** What a person is told of. */
 import { actions, commands, integer, loaders, requests, resources, type } from '#contract/define'
 import type { Stored } from '#contract/lists'
+import { anyJson, ids } from '#contract/values'
 import type { AppType } from '#shared/apps/apps'
 import type { ActivityCreatedIn, ActivityType } from '#shared/constants/data-model/activities'
 import type { minimalNewNotificationColumns, NotificationType } from '#shared/constants/data-model/notifications'
@@ -91,7 +92,7 @@ const question = {
   senderId: number,
   activityType: number,
   notificationType: { type: ['string', 'null', 'absent'] },
-  reminderIds: { type: ['array', 'null', 'absent'] },
+  reminderIds: { ...ids, type: ['array', 'null', 'absent'] },
   isRead: truth,
   isNew: truth,
   isBookmarked: truth,
@@ -108,10 +109,10 @@ export const notificationActions = actions({
     identifiers: {},
     payload: {
       where: {
-        type: 'object',
+        ...anyJson,
         customCheck: ({ reminderIds }: { reminderIds?: unknown }) => reminderIds == null || Array.isArray(reminderIds),
       },
-      update: { type: 'object' },
+      update: anyJson,
     },
     result: type<Notification[] | null>(),
   },

@@ -1,12 +1,12 @@
 /** Organizations, their members, and what their administrators see and decide. Everybody begins with one of his own. */
 import type { Access } from '#contract/accesses'
 import type { EmailAddress } from '#contract/accounts'
-import { actions, commands, integer, loaders, requests, resources, string, type } from '#contract/define'
+import { actions, commands, integer, loaders, requests, resources, type } from '#contract/define'
 import { fileRequests } from '#contract/files'
 import type { Group } from '#contract/groups'
 import type { List, Stored, Workspace } from '#contract/lists'
 import { invitedPerson, memberProfile, type Person } from '#contract/people'
-import { isName, optionalText } from '#contract/values'
+import { anyJson, isName, optionalText, uuid } from '#contract/values'
 import type { AccessType } from '#shared/constants/data-model/access'
 
 export interface OrganizationSettings {
@@ -110,7 +110,7 @@ export const organizationRequests = requests({
   'GET organizations/:organizationId/resources': { answer: type<OrganizationResources>() },
   'PUT organizations/:organizationId': { ...organization, body: organizationActions.UPDATE_ORGANIZATION.payload },
   /** Each key that is named is replaced as a whole. */
-  'PUT organizations/:organizationId/settings': { ...organization, body: { settings: { type: 'object' } } },
+  'PUT organizations/:organizationId/settings': { ...organization, body: { settings: anyJson } },
   'PUT organizations/:organizationId/permissions': { ...organization, body: organizationPermissions },
   'POST organizations/:organizationId/image': {
     ...organization,
@@ -127,7 +127,7 @@ export const organizationRequests = requests({
 
   /** Members keep their accounts to themselves. */
   'POST organizations/:organizationId/members': {
-    body: { userUUID: string, ...anyRole },
+    body: { userUUID: uuid, ...anyRole },
     answer: type<{ user: Person }>(),
   },
   'POST organizations/:organizationId/members/invites': {
@@ -145,7 +145,7 @@ export const organizationRequests = requests({
   'GET organizations/:organizationId/users': { answer: type<{ users: Member[] }>() },
   'POST organizations/:organizationId/users': { body: invitedPerson, answer: type<Person>() },
   'POST organizations/:organizationId/users/import': {
-    body: { users: { type: 'array' } },
+    body: { users: { type: 'array', items: anyJson, max: 1000 } },
     answer: type<ImportedUsers>(),
   },
   'PUT organizations/:organizationId/users/:userId': { body: memberProfile, answer: type<Person>() },
@@ -154,7 +154,7 @@ export const organizationRequests = requests({
   'DELETE organizations/:organizationId/users/:userId/apps/:appType': done,
   'POST auth/organization-invite': { isOpenToGuests: true, body: confirmation, answer: type<{ email: string }>() },
   /** Asks somebody by mail to let the organization manage his account. */
-  'POST organizations/:organizationId/acquisition': { ...done, body: { userUUID: string } },
+  'POST organizations/:organizationId/acquisition': { ...done, body: { userUUID: uuid } },
   'PUT organizations/:organizationId/acquisition': { ...done, body: { hash: secret } },
 })
 

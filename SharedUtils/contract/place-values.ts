@@ -1,6 +1,6 @@
 /** Descriptions of what lists and workspaces have in common. */
 import { integer } from '#contract/define'
-import { isName, optionalText } from '#contract/values'
+import { anyJson, isName, optionalText, uuid } from '#contract/values'
 import { apps } from '#shared/apps/apps'
 
 export const isAmong = (values: object) => (value?: unknown) =>
@@ -15,10 +15,6 @@ export const optionalInteger = {
   customCheck: (value?: number) => value === undefined || Number.isInteger(value),
 } as const
 export const optionalFlag = { type: ['boolean', 'absent'] } as const
-export const optionalUuid = {
-  type: ['string', 'absent'],
-  customCheck: (uuid?: string) => uuid === undefined || /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i.test(uuid),
-} as const
 
 /** What people change of both. Settings are merged by top-level key. */
 export const placeFields = {
@@ -27,12 +23,12 @@ export const placeFields = {
   iconClassNames: optionalText,
   iconColor: optionalText,
   iconBackgroundColor: optionalText,
-  settings: { type: ['object', 'absent'] },
+  settings: { ...anyJson, type: ['object', 'absent'] },
 } as const
 
 export const newPlaceFields = {
   /** Given by whoever makes the record, so that nothing is made twice. */
-  uuid: { type: ['string', 'absent'] },
+  uuid: { ...uuid, type: ['string', 'absent'] },
   visibility: { type: ['number', 'absent'], customCheck: isVisibility },
   /** The store names its own app. */
   ownerAppType: { type: ['string', 'absent'], customCheck: isAppType },

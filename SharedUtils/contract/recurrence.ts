@@ -7,6 +7,7 @@
  */
 import { actions, integer, loaders, requests, resources, type } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
+import { anyJson } from '#contract/values'
 import type { RecurrenceRule, VirtualOccurrence } from '#shared/recurrence/rule'
 
 /** What a person chooses. Without a start it is the entry's date, else now. */
@@ -44,7 +45,7 @@ export const recurrenceActions = actions({
     isOpenToGuests: true,
     resource: 'RECURRENCE_RULES',
     identifiers: ofList,
-    payload: { elementId: integer, entryId: integer, rule: { type: 'object' } },
+    payload: { elementId: integer, entryId: integer, rule: anyJson },
     result: type<ChangedRule>(),
   },
   /** That date leaves the series. */

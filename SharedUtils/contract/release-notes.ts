@@ -1,12 +1,12 @@
 /** What people read about new versions. */
-import { requests, type } from '#contract/define'
-
-const isEvent = (event: { id?: unknown; duration?: unknown }): boolean =>
-  Number.isInteger(event.id) && Number.isInteger(event.duration)
+import { integer, requests, type } from '#contract/define'
 
 export const releaseNoteRequests = requests({
   /** How long somebody had the notes of a release open, in milliseconds. */
-  'POST release-notes/events': { body: { event: { type: 'object', customCheck: isEvent } }, answer: type<null>() },
+  'POST release-notes/events': {
+    body: { event: { type: 'object', fields: { id: integer, duration: integer } } },
+    answer: type<null>(),
+  },
 })
 
 declare module '#contract/define' {

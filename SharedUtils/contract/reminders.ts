@@ -1,6 +1,7 @@
 /** A person's own alarms on entries: at a fixed time, or some time before or after a date of the entry. */
-import { actions, integer, requests, resources, string, type } from '#contract/define'
+import { actions, integer, requests, resources, type } from '#contract/define'
 import type { Stored } from '#contract/lists'
+import { anyJson, uuid } from '#contract/values'
 import type { AppType } from '#shared/apps/apps'
 
 export interface Reminder extends Stored {
@@ -41,7 +42,7 @@ export interface OverdueReminders {
   remainingReminderCount: number
 }
 
-export const reminderResources = resources({ REMINDER: { uuid: string } })
+export const reminderResources = resources({ REMINDER: { uuid } })
 
 const moment = { type: ['string', 'date', 'null', 'absent'] } as const
 const optionalText = { type: ['string', 'null', 'absent'] } as const
@@ -57,7 +58,7 @@ export const reminderActions = actions({
     ...ofReminder,
     payload: {
       /** Of its fields `offset`, `alarmDate` and `checked_at` count. */
-      reminder: { type: ['object', 'absent'] },
+      reminder: { ...anyJson, type: ['object', 'absent'] },
       /** False keeps the alarm where it is. */
       buildAlarmDates: { type: 'boolean', default: true },
       /** From now on: a duration, or "forever". */
@@ -67,7 +68,6 @@ export const reminderActions = actions({
   DEPRECATE_REMINDER: { ...ofReminder, payload: {} },
 })
 
-const reminderTemplate = { type: 'object' } as const
 const narrowed = { listId: optionalNumber, elementId: optionalNumber } as const
 
 export const reminderRequests = requests({
@@ -93,10 +93,10 @@ export const reminderRequests = requests({
 
   'GET users/me/reminders/templates': { query: narrowed, answer: type<ReminderTemplate[]>() },
   'POST users/me/reminders/templates': {
-    body: { reminderTemplate, createReminderForExisting: { type: 'boolean', default: false } },
+    body: { reminderTemplate: anyJson, createReminderForExisting: { type: 'boolean', default: false } },
     answer: type<ReminderTemplate>(),
   },
-  'PUT reminders/templates/:uuid': { body: { reminderTemplate }, answer: type<ReminderTemplate>() },
+  'PUT reminders/templates/:uuid': { body: { reminderTemplate: anyJson }, answer: type<ReminderTemplate>() },
   'DELETE reminders/templates/:uuid': { answer: type<ReminderTemplate>() },
 })
 

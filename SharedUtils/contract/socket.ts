@@ -2,10 +2,11 @@
  * What store and server say to each other besides single requests: the messages of the socket, several actions at once,
  * and the headers by which the server knows a repeat and a listener. An area adds its pushes by declaration merging.
  */
-import { requests, type } from '#contract/define'
+import { largeBody, requests, string, type } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { CategorySortOrder, List, Workspace } from '#contract/lists'
 import type { User } from '#contract/users'
+import { anyJson } from '#contract/values'
 import type { ErrorRecord } from '#shared/errors/errors'
 
 export const requestHeaders = {
@@ -98,11 +99,17 @@ export interface StateVectors {
   stateVectors: { workspaceId: number; stateVector: Uint8Array }[]
 }
 
+const sentAction = {
+  type: 'object',
+  fields: { uuid: string, action: string, identifiers: anyJson, payload: { type: 'any' } },
+} as const
+
 export const socketRequests = requests({
   /** All or nothing. Each action is `{ uuid, action, identifiers, payload }`. */
   'POST actions': {
+    ...largeBody,
     isOpenToGuests: true,
-    body: { actions: { type: 'array' } },
+    body: { actions: { type: 'array', items: sentAction, max: 1000 } },
     answer: type<{
       entriesPerList?: Record<number, ListEntry[]>
       lists?: List[]

@@ -1,6 +1,7 @@
 /** How the copy of lists and workspaces on a device is brought up to date, by marks that tell how far it has come. */
-import { commands, integer, requests, resources, type } from '#contract/define'
+import { commands, integer, requests, resources, string, type } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
+import { ids } from '#contract/values'
 
 /** The place after the last record that was copied. */
 export interface Watermark {
@@ -103,21 +104,18 @@ export const synchronizationResources = resources({
   WORKSPACE_SYNCHRONIZATION: { workspaceId: integer },
 })
 
-const watermark = { type: ['object', 'absent'] } as const
+export const optionalWatermark = { type: ['object', 'absent'], fields: { id: integer, updated_at: string } } as const
 const page = {
-  watermark,
+  watermark: optionalWatermark,
   limit: { type: 'number', default: 5000, customCheck: Number.isSafeInteger },
   excludeDeprecatedBefore: { type: ['string', 'absent'] },
 } as const
 export const synchronizationRequests = requests({
   'GET users/me/resources-updated-at': { answer: type<Partial<UserResourceTimes>>() },
   /** A list that is missing or null is no longer for this person: the copy goes. */
-  'POST multiple-lists/updated-at': {
-    body: { listIds: { type: 'array' } },
-    answer: type<Record<number, ListTimes | null>>(),
-  },
+  'POST multiple-lists/updated-at': { body: { listIds: ids }, answer: type<Record<number, ListTimes | null>>() },
   'POST multiple-workspaces/updated-at': {
-    body: { workspaceIds: { type: 'array' } },
+    body: { workspaceIds: ids },
     answer: type<Record<number, WorkspaceTimes | null>>(),
   },
   'POST lists/:listAllId/entries/sync': {
@@ -125,7 +123,7 @@ export const synchronizationRequests = requests({
     answer: type<{ listEntries: ListEntry[]; nextWatermark: Watermark | null }>(),
   },
   'POST lists/:listAllId/deleted-entries/sync': {
-    body: { watermark, excludeDeletedBefore: { type: ['string', 'absent'] } },
+    body: { watermark: optionalWatermark, excludeDeletedBefore: { type: ['string', 'absent'] } },
     answer: type<{ listEntries: { listId: number; uuid: string }[]; nextWatermark: Watermark | null }>(),
   },
 })

@@ -1,5 +1,24 @@
 /** Descriptions of values that many areas have. */
+import { integer } from '#contract/define'
+
 export const isName = (name?: string) => name === undefined || name.trim() !== ''
-export const name = { type: 'string', customCheck: isName } as const
+export const name = { type: 'string', customCheck: isName, max: 10_000 } as const
 export const optionalText = { type: ['string', 'null', 'absent'] } as const
-export const optionalObject = { type: ['object', 'null', 'absent'] } as const
+
+/** The form that `createUUID` gives. Any other text could be a short id, or the name of something that every object has. */
+export const isUuid = (text: unknown): boolean =>
+  typeof text === 'string' && /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i.test(text)
+/** The server checks the form of those that an action brings. */
+export const uuid = { type: 'string', max: 100 } as const
+/** Of a record that a request makes, unless the server shall choose one. */
+export const optionalUuid = {
+  type: ['string', 'absent'],
+  customCheck: (given?: string) => given === undefined || isUuid(given),
+} as const
+
+export const uuids = { type: 'array', items: uuid } as const
+export const allIds = { type: 'array', items: { type: ['string', 'number'] } } as const
+export const ids = { type: 'array', items: integer } as const
+/** Settings and the like: whatever JSON holds. */
+export const anyJson = { type: 'object', isAnyJson: true } as const
+export const optionalObject = { type: ['object', 'null', 'absent'], isAnyJson: true } as const

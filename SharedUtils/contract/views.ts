@@ -1,6 +1,7 @@
 /** Saved ways of looking at entries: of a list, of a workspace that holds views, or of a person. */
 import { actions, commands, integer, loaders, requests, resources, string, type } from '#contract/define'
 import type { ListElement, Stored } from '#contract/lists'
+import { anyJson, uuid } from '#contract/values'
 import type { AppType } from '#shared/apps/apps'
 import type { SourceFilter } from '#shared/filters/source-filter'
 import { isListViewType, isUserViewType, type ListViewType, type UserViewType } from '#shared/views/view-types'
@@ -35,9 +36,9 @@ export interface WorkspaceView extends UserView {
 
 const ofList = { listId: integer } as const
 const ofWorkspace = { workspaceId: integer } as const
-const listView = { listId: integer, uuid: string } as const
-const workspaceView = { workspaceId: integer, uuid: string } as const
-const userView = { uuid: string } as const
+const listView = { listId: integer, uuid } as const
+const workspaceView = { workspaceId: integer, uuid } as const
+const userView = { uuid } as const
 
 export const viewResources = resources({
   VIEWS: ofList,
@@ -53,13 +54,13 @@ export const viewResources = resources({
 const viewFields = {
   name: { type: ['string', 'absent'] },
   description: { type: ['string', 'null', 'absent'] },
-  settings: { type: ['object', 'absent'], customCheck: (settings?: object) => !Array.isArray(settings) },
+  settings: { ...anyJson, type: ['object', 'absent'] },
   isPublic: { type: ['boolean', 'absent'] },
 } as const
 const newListView = { ...viewFields, type: { type: 'number', customCheck: isListViewType } } as const
 const newGatheringView = { ...viewFields, type: { type: 'number', customCheck: isUserViewType } } as const
 /** The anchor is the view that is to stand right before the moved one; null: it comes first. */
-const move = { toSortUuid: string, beforeAnchorUuid: { type: ['string', 'null'] } } as const
+const move = { toSortUuid: uuid, beforeAnchorUuid: { ...uuid, type: ['string', 'null'] } } as const
 const allId = { type: ['string', 'number'] } as const
 const optionalAllId = { type: ['string', 'number', 'absent'] } as const
 const askedMove = { toSortAllId: allId, beforeAnchorAllId: { type: ['string', 'number', 'null'] } } as const
@@ -140,7 +141,7 @@ export const viewRequests = requests({
     answer: type<ListView>(),
   },
   'PUT users/me/lists/:listAllId/views/preferred': { body: { viewId: integer }, answer: type<void>() },
-  'POST lists/:listAllId/views': { body: { ...newListView, uuid: string }, answer: type<ListView>() },
+  'POST lists/:listAllId/views': { body: { ...newListView, uuid }, answer: type<ListView>() },
   'PUT lists/:listAllId/views/sort': { body: askedMove, answer: type<ListView[]>() },
   'PUT lists/:listAllId/views/:viewAllId': { body: viewFields, answer: type<ListView>() },
   'DELETE lists/:listAllId/views/:viewAllId': { answer: type<ListView>() },
@@ -148,10 +149,7 @@ export const viewRequests = requests({
   'PUT lists/:listAllId/views/:viewAllId/migrate-mindmap': { answer: type<MigratedMindmap>() },
 
   'GET workspaces/:workspaceAllId/views': { isOpenToGuests: true, answer: type<WorkspaceView[]>() },
-  'POST workspaces/:workspaceAllId/views': {
-    body: { ...newGatheringView, uuid: string },
-    answer: type<WorkspaceView>(),
-  },
+  'POST workspaces/:workspaceAllId/views': { body: { ...newGatheringView, uuid }, answer: type<WorkspaceView>() },
   'PUT workspaces/:workspaceAllId/views/sort': { body: askedMove, answer: type<WorkspaceView[]>() },
   'PUT workspaces/:workspaceAllId/views/:viewAllId': { body: viewFields, answer: type<WorkspaceView>() },
   'DELETE workspaces/:workspaceAllId/views/:viewAllId': { answer: type<WorkspaceView>() },
@@ -163,7 +161,7 @@ export const viewRequests = requests({
   'GET users/me/views/tags/preferred': { answer: type<UserView>() },
   'GET users/me/views/user-assignments/preferred': { answer: type<UserView>() },
   'GET users/me/views/:viewAllId': { answer: type<UserView>() },
-  'POST users/me/views': { body: { ...newGatheringView, uuid: string }, answer: type<UserView>() },
+  'POST users/me/views': { body: { ...newGatheringView, uuid }, answer: type<UserView>() },
   'PUT users/me/views/sort': { body: askedMove, answer: type<UserView[]>() },
   'PUT users/me/views/:viewAllId': { body: viewFields, answer: type<UserView>() },
   'DELETE users/me/views/:viewAllId': { answer: type<UserView>() },

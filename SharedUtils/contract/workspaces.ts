@@ -11,7 +11,6 @@ import {
   isAmong,
   newPlaceFields,
   optionalInteger,
-  optionalUuid,
   pickedFile,
   placeFields,
   reordering,
@@ -19,7 +18,7 @@ import {
   visibility,
 } from '#contract/place-values'
 import type { User } from '#contract/users'
-import { name } from '#contract/values'
+import { name, optionalUuid } from '#contract/values'
 import { workspaceResourceTypes } from '#shared/constants/data-model/resources'
 
 const ofWorkspace = { resource: 'WORKSPACE', identifiers: byId, result: type<Workspace>() } as const

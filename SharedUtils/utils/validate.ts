@@ -26,6 +26,16 @@ export type TypeName = keyof TypeChecks
 
 export interface Description {
   type?: TypeName | readonly TypeName[]
+  /** The most characters of a text, items of an array, or keys of an object. */
+  max?: number
+  /** What each item of an array is. Such an array holds at most `usualMaxItems`, unless `max` says otherwise. */
+  items?: Description
+  /** The fields of an object that has named ones. */
+  fields?: Descriptions
+  /** What stands under each key of an object whose keys are free. */
+  values?: Description
+  /** Any JSON: settings and the like, which only their own area reads. */
+  isAnyJson?: true
   /** Taken as it is for an absent value, never for null. One that is itself undefined makes the parameter optional. */
   default?: unknown
   /** A password, code or token: it is sent, but never stored, told or logged. */
@@ -34,6 +44,8 @@ export interface Description {
   customCheck?(value: never): unknown
 }
 export type Descriptions = Readonly<Record<string, Description>>
+
+export const usualMaxItems = 10_000
 
 type Named<Name> = Name extends TypeName
   ? TypeChecks[Name] extends (value: unknown) => value is infer T
@@ -77,6 +89,47 @@ interface Check {
   findFault(value: unknown): string | undefined
 }
 
+/** As JSON has them: neither a list nor bytes nor a date. */
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' &&
+  value !== null &&
+  !Array.isArray(value) &&
+  !ArrayBuffer.isView(value) &&
+  !(value instanceof Date)
+
+/** Finds the first thing inside a value, or about its size, that its description does not allow. */
+function makeInnerCheck(name: string, { max, items, fields, values, isAnyJson }: Description): Check['findFault'] {
+  const itemCheck = items && makeCheck('an item', items)
+  const valueCheck = values && makeCheck('a value', values)
+  const fieldChecks = Object.entries(fields ?? {}).map(
+    ([field, described]) => [field, makeCheck(field, described)] as const,
+  )
+  const isNamed = Boolean(values || fields || isAnyJson)
+  const most = max ?? (items ? usualMaxItems : Number.POSITIVE_INFINITY)
+  const isTooLong = (length: number) => (length > most ? `${name} is longer than ${most}` : undefined)
+  const findWithin = (inner: readonly unknown[], check: Check | undefined) => {
+    for (const each of check ? inner : []) {
+      const fault = check?.findFault(each)
+      if (fault) return `${name} is wrong inside: ${fault}`
+    }
+    return undefined
+  }
+
+  return value => {
+    if (typeof value === 'string') return isTooLong(value.length)
+    if (Array.isArray(value)) return isTooLong(value.length) ?? findWithin(value, itemCheck)
+    if (!isNamed || typeof value !== 'object' || value === null) return undefined
+    if (!isRecord(value)) return `${name} is not an object with named fields`
+    for (const [field, check] of fieldChecks) {
+      const fault = findWithin([value[field] ?? check.default], check)
+      if (fault) return fault
+    }
+    return max === undefined && !valueCheck
+      ? undefined
+      : (isTooLong(Object.keys(value).length) ?? findWithin(Object.values(value), valueCheck))
+  }
+}
+
 function makeCheck(name: string, description: Description | null | undefined): Check {
   if (!description)
     return { default: undefined, findFault: () => `Invalid description of parameter. ${name}:${description}` }
@@ -93,12 +146,13 @@ function makeCheck(name: string, description: Description | null | undefined): C
     }
     return `${name} is not of type ${types.join(' or ')}. Got value: ${hiddenValue} of type ${typeof value}`
   }
+  const findInnerFault = makeInnerCheck(name, description)
   return {
     default: description.default,
     findFault(value) {
       if (value === undefined && !isOptional) return `${name} is required`
-      const typeFault = value === undefined ? undefined : findTypeFault(value)
-      if (typeFault) return typeFault
+      const fault = value === undefined ? undefined : (findTypeFault(value) ?? findInnerFault(value))
+      if (fault) return fault
       return customCheck?.(value as never) === false
         ? `${name} did not pass custom check. Got value: ${hiddenValue}`
         : undefined
@@ -127,7 +181,8 @@ export function validateParameters<D extends Descriptions>(given: unknown, descr
   if (typeof original !== 'object' || Array.isArray(original))
     throw new ValidationError('The parameters are not an object with named fields')
   for (const name of Object.keys(original))
-    if (!descriptions[name]) console.warn('You passed an unexpected parameter:', name)
+    if (!Object.hasOwn(descriptions, name) || !descriptions[name])
+      console.warn('You passed an unexpected parameter:', name)
 
   let checked = original
   const faults: string[] = []

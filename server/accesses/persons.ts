@@ -4,6 +4,7 @@ import type { AllId } from '#contract/define'
 import type { Person } from '#contract/people'
 import { TavrikError } from '#shared/errors/errors'
 import { readAccount, toPublicUser } from '../accounts/people'
+import { columnOfAllId } from '../core/table'
 import type { Database } from '../runtime'
 import { idsOf } from './records'
 
@@ -20,7 +21,7 @@ export const readPersons = (database: Database, ids: Iterable<number>): Person[]
 
 /** Those who have deleted their accounts are found only to be named. */
 export function getAccount(database: Database, allId: AllId, { evenIfDeleted = false } = {}): Account {
-  const [id] = idsOf(database, 'SELECT id FROM users WHERE id = ?1 OR uuid = ?1 OR shortId = ?1', allId)
+  const [id] = idsOf(database, `SELECT id FROM users WHERE ${columnOfAllId(allId)} = ?`, allId)
   const account = id === undefined ? undefined : readAccount(database, id)
   if (!account || (account.deprecated_at && !evenIfDeleted))
     throw new TavrikError('NOT_FOUND', 'There is no such person')

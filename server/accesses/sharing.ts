@@ -4,7 +4,7 @@ import type { Access, PasswordData } from '#contract/accesses'
 import type { ActionName, PayloadOf } from '#contract/define'
 import { TavrikError } from '#shared/errors/errors'
 import { findRole } from '#shared/people/roles'
-import { protectAccess } from '../accounts/password-accesses'
+import { hashGiven, protectAccess } from '../accounts/password-accesses'
 import { type Action, type Change, defineAction } from '../action'
 import { findMemberIds, groups, organizations } from '../organizations/records'
 import {
@@ -44,13 +44,14 @@ const placeNamed = ({ listId, workspaceId, organizationId }: Identifiers): Acces
 export function defineAccessAction<Name extends ActionName>(
   name: Name,
   run: (call: Parameters<Action<Name>['run']>[0], place: AccessTarget, payload: PayloadOf<Name>) => Change[],
+  options?: Pick<Action<Name>, 'prepare'>,
 ): Action<Name> {
   const answer: Extract<Action<Name>['onRepeat'], object> = call =>
     readSeenAccesses(call, placeNamed(call.identifiers)) as never
   return defineAction(
     name,
     call => ({ changes: run(call, placeNamed(call.identifiers), call.payload), result: answer(call) }),
-    { onRepeat: answer },
+    { onRepeat: answer, ...options },
   )
 }
 
@@ -101,7 +102,7 @@ function addPassword(
     protectAccess(
       database,
       { ...values, resourceType: 'List', resourceId, name: given.name, expires_at },
-      given.password,
+      hashGiven(given),
       now,
     ),
   )

@@ -1,15 +1,23 @@
 /**
  * Lists that everybody may open who knows their password, until it expires. Whoever shares them says what they allow.
  */
+import type { PasswordData } from '#contract/accesses'
 import type { PasswordAccess } from '#contract/accounts'
 import { TavrikError } from '#shared/errors/errors'
 import type { StoredAccess } from '../accesses/records'
 import { addRecord, findRecords } from '../lists/records'
 import type { AnyCall } from '../routes'
 import type { Caller, Database } from '../runtime'
-import { hashPasswordAtOnce, isPasswordRight } from './passwords'
+import { hashPassword, hashPasswordAtOnce, isPasswordRight } from './passwords'
 import { openSession, tokenCookie } from './sessions'
 import { countAttempt } from './sign-in'
+
+/** Done before their write began, by the data that the password came with. */
+const hashedAhead = new WeakMap<PasswordData, string>()
+export async function hashAhead(given: PasswordData): Promise<void> {
+  hashedAhead.set(given, await hashPassword(given.password))
+}
+export const hashGiven = (given: PasswordData): string => hashedAhead.get(given) ?? hashPasswordAtOnce(given.password)
 
 type Protected = PasswordAccess & Partial<StoredAccess> & { expires_at?: string | null }
 
@@ -20,7 +28,7 @@ const findAccess = (database: Database, uuid: string) =>
 export function protectAccess(
   database: Database,
   { name, expires_at = null, ...given }: Protected,
-  password: string,
+  hashed: string,
   now = new Date().toISOString(),
 ): StoredAccess {
   const access =
@@ -33,9 +41,7 @@ export function protectAccess(
       updated_at: now,
     })
   forgetPassword(database, access.uuid)
-  database
-    .prepare('INSERT INTO passwordAccesses (uuid, password) VALUES (?, ?)')
-    .run(access.uuid, hashPasswordAtOnce(password))
+  database.prepare('INSERT INTO passwordAccesses (uuid, password) VALUES (?, ?)').run(access.uuid, hashed)
   return access
 }
 

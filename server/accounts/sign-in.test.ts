@@ -1,10 +1,12 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { createUUID } from '#shared/utils/random'
 import { receiveMails } from '../mail/testing'
 import { type AskAs, startServer } from '../testing'
 import { accounts } from '.'
 import { protectAccess } from './password-accesses'
+import { hashPassword } from './passwords'
 import { findCaller } from './sessions'
 import { anja, openServer } from './testing'
 
@@ -84,19 +86,26 @@ test('nothing that lets somebody in lies readable in the database', async () => 
 
 test('a shared password lets guests and people in, until it is changed', async () => {
   const { database, signIn, signInSample } = await openServer()
-  const access = { uuid: 'a1', name: 'Press', resourceType: 'List', resourceId: 5, roleId: 'listReader' } as const
-  await protectAccess(database, access, 'kettle')
+  const accessAllId = createUUID()
+  const access = {
+    uuid: accessAllId,
+    name: 'Press',
+    resourceType: 'List',
+    resourceId: 5,
+    roleId: 'listReader',
+  } as const
+  protectAccess(database, access, await hashPassword('kettle'))
   const unlock = (ask: AskAs, password: string) =>
-    ask('PUT auth/accesses/:accessAllId/password', { password }, { accessAllId: 'a1' })
+    ask('PUT auth/accesses/:accessAllId/password', { password }, { accessAllId })
 
   expect((await unlock(signIn(''), 'wrong')).error?.code).toBe('A9')
   const guest = await unlock(signIn(''), 'kettle')
   expect(guest.access).toEqual(access)
-  expect(findCaller(database, guest.token)).toMatchObject({ user: undefined, accessUuid: 'a1' })
+  expect(findCaller(database, guest.token)).toMatchObject({ user: undefined, accessUuid: accessAllId })
   const mara = await unlock(signIn(signInSample()), 'kettle')
-  expect(findCaller(database, mara.token)).toMatchObject({ user: { username: 'mara' }, accessUuid: 'a1' })
+  expect(findCaller(database, mara.token)).toMatchObject({ user: { username: 'mara' }, accessUuid: accessAllId })
 
-  await protectAccess(database, access, 'teapot')
+  protectAccess(database, access, await hashPassword('teapot'))
   expect(findCaller(database, guest.token)).toBeUndefined()
   expect(findCaller(database, mara.token)).toMatchObject({ user: { username: 'mara' }, accessUuid: undefined })
 })

@@ -1,6 +1,7 @@
 /** Carries out writes: what they change, what must be recorded with it, that it happened, and what follows. */
 import { checkAction } from '#contract/check'
 import { type ActionName, type ActionObject, findAction } from '#contract/define'
+import { isUuid } from '#contract/values'
 import { TavrikError } from '#shared/errors/errors'
 import type { Action, ActionCall, Change } from '../action'
 import type { Clock } from '../clock'
@@ -45,6 +46,13 @@ const isOpenToGuests = (description: object | undefined) => Boolean(description 
 const nameOfWrite = ({ uuid, action }: Asked, identifiers: object) =>
   [uuid, action, ...Object.values(identifiers).filter(Number.isInteger).sort()].join('/')
 
+/** Another text could be the short id of somebody else's record, or the name of something that every object has. */
+function checkUuids(values: object | undefined): void {
+  for (const [name, value] of Object.entries(values ?? {}))
+    if (/^uuid$|U(uid|UID)$/.test(name) && value != null && !isUuid(value))
+      throw new TavrikError('API_VALIDATION_FAILED', `${name} is no uuid`)
+}
+
 export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
   const { database } = runtime
   const repeats = makeRepeats(database)
@@ -57,15 +65,10 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
       const action = actions.get(name)
       if (!action) throw new TavrikError('NOT_FOUND', `There is no action ${name}`)
       if (!caller.user && !isOpenToGuests(findAction(name))) throw new TavrikError('UNAUTHENTICATED')
-      const call = {
-        runtime,
-        database,
-        caller,
-        user: caller.user,
-        now,
-        act,
-        ...checkAction({ action: name, identifiers, payload }),
-      }
+      const checked = checkAction({ action: name, identifiers, payload })
+      checkUuids(checked.identifiers)
+      checkUuids(checked.payload)
+      const call = { runtime, database, caller, user: caller.user, now, act, ...checked }
       return { action, call: call as unknown as ActionCall }
     }
     const run = ({ action, call }: ReturnType<typeof prepare>) => {
@@ -101,6 +104,15 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
     return { act, actOnce, now, changes }
   }
 
+  /** One after the other, so that the other threads stay free. */
+  async function prepareAll({ caller }: Origin, asked: readonly Asked[]): Promise<void> {
+    for (const { action, identifiers, payload } of asked) {
+      const { prepare } = actions.get(action) ?? {}
+      if (prepare && caller.user)
+        await prepare({ runtime, caller, payload: checkAction({ action, identifiers, payload }).payload } as never)
+    }
+  }
+
   function write<T>({ caller, tell }: Origin, work: (step: ReturnType<typeof makeStep>) => T): Promise<T> {
     const now = clock.next()
     const changes: Change[] = []
@@ -127,12 +139,15 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
 
   return {
     /** One after the other, all or none. */
-    actTogether: (origin: Origin, asked: readonly Asked[]): Promise<Done[]> =>
-      write(origin, ({ actOnce }) => asked.map(actOnce)),
+    async actTogether(origin: Origin, asked: readonly Asked[]): Promise<Done[]> {
+      await prepareAll(origin, asked)
+      return write(origin, ({ actOnce }) => asked.map(actOnce))
+    },
     actAs: (origin: Origin, nextUuid: () => string | undefined = () => undefined): ActAlone =>
       (async (action: ActionName, identifiers: unknown, payload: unknown) => {
-        const uuid = nextUuid()
-        return write(origin, ({ actOnce }) => actOnce({ uuid, action, identifiers, payload }).result)
+        const asked = { uuid: nextUuid(), action, identifiers, payload }
+        if (actions.get(action)?.prepare) await prepareAll(origin, [asked])
+        return write(origin, ({ actOnce }) => actOnce(asked).result)
       }) as ActAlone,
     writeAs:
       (origin: Origin, nextUuid: () => string | undefined = () => undefined): Write =>

@@ -11,6 +11,11 @@ import { areaRoutes } from './requests'
 
 /** An area as anybody would write it, except that the contract does not know its names. */
 const named = (name: string) => name as never
+const [a, b, c] = ['a', 'b', 'c'].map(letter => `${letter.repeat(8)}-0000-4000-8000-000000000000`) as [
+  string,
+  string,
+  string,
+]
 type Ask = (...given: unknown[]) => Promise<unknown>
 interface Note {
   uuid: string
@@ -41,7 +46,7 @@ const written = {
     database.prepare('DELETE FROM notes WHERE uuid = ?').run(uuid)
     return { result: { uuid }, changes: [{ resource: 'NOTE', before }] }
   },
-  SHOW_OTHER_NOTE: ({ database }: Call) => ({ result: findNote(database, 'a'), changes: [] }),
+  SHOW_OTHER_NOTE: ({ database }: Call) => ({ result: findNote(database, a), changes: [] }),
   MAKE_SECRET: () => ({ result: { secret: Math.random() }, changes: [] }),
 }
 
@@ -106,19 +111,19 @@ async function openNotes() {
 
 test('an action made of others is all or nothing, its repeat answers with what is left, and what is recorded goes with it', async () => {
   const { ask, texts } = await openNotes()
-  const notes = (...words: string[]) => ({ notes: words.map((text, index) => ({ uuid: 'abc'[index], text })) })
+  const notes = (...words: string[]) => ({ notes: words.map((text, index) => ({ uuid: [a, b, c][index], text })) })
   expect(await ask('1', 'WRITE_NOTES', {}, notes('one', 'refused'))).toMatchObject({
     error: { code: 'S1', message: expect.not.stringContaining('refused') },
   })
   expect(texts('notes')).toEqual([])
 
   expect(await ask('1', 'WRITE_NOTES', {}, notes('one', 'two', 'three'))).toMatchObject(notes('one', 'two', 'three'))
-  await ask('2', 'WRITE_NOTE', { uuid: 'a' }, { text: 'new' })
-  await ask('3', 'TEAR_NOTE', { uuid: 'b' }, {})
+  await ask('2', 'WRITE_NOTE', { uuid: a }, { text: 'new' })
+  await ask('3', 'TEAR_NOTE', { uuid: b }, {})
   expect(await ask('1', 'WRITE_NOTES', {}, notes('one', 'two', 'three'))).toMatchObject({
     notes: [{ text: 'new' }, { text: 'three' }],
   })
-  expect(await ask('3', 'TEAR_NOTE', { uuid: 'b' }, {})).toEqual({ uuid: 'b' })
+  expect(await ask('3', 'TEAR_NOTE', { uuid: b }, {})).toEqual({ uuid: b })
   expect([texts('notes'), texts('torn')]).toEqual([
     ['three', 'new'],
     ['one', 'two'],
@@ -128,18 +133,18 @@ test('an action made of others is all or nothing, its repeat answers with what i
 test('secrets are made anew, and a record that a repeat could not read anew is refused at once', async () => {
   const { ask } = await openNotes()
   expect(await ask('1', 'MAKE_SECRET', {}, {})).not.toEqual(await ask('1', 'MAKE_SECRET', {}, {}))
-  await ask('2', 'WRITE_NOTE', { uuid: 'a' }, { text: 'one' })
+  await ask('2', 'WRITE_NOTE', { uuid: a }, { text: 'one' })
   expect(await ask('3', 'SHOW_OTHER_NOTE', {}, {})).toMatchObject({ error: { code: 'S1' } })
 })
 
 test('a change is told to those who may see it, and guests may not make it', async () => {
   const { ask, listen, signIn, signInSample } = await openNotes()
   const [mara, jonas] = [await listen(), await listen(signInSample('jonas'))]
-  await ask('1', 'WRITE_NOTE', { uuid: 'a' }, { text: 'one' })
+  await ask('1', 'WRITE_NOTE', { uuid: a }, { text: 'one' })
   await expect.poll(() => jonas.heard).toHaveLength(1)
   expect(mara.heard).toEqual([])
   const guest = signIn('') as unknown as Ask
-  expect(await guest('POST notes', ['WRITE_NOTE', { uuid: 'a' }, { text: 'two' }])).toMatchObject({
+  expect(await guest('POST notes', ['WRITE_NOTE', { uuid: a }, { text: 'two' }])).toMatchObject({
     error: { code: 'UNAUTHENTICATED' },
   })
 })

@@ -4,45 +4,55 @@ import { decode, encode } from '@msgpack/msgpack'
 import { checked } from '#contract/check'
 import { TavrikError } from '#shared/errors/errors'
 import type { Descriptions, ParametersOf } from '#shared/utils/validate'
+import { isPackedSafely, isWrittenSafely, maxDepth } from './structure'
 
-const longestBody = 20 * 1024 * 1024
+const refuse = (why: string) => new TavrikError('API_VALIDATION_FAILED', why)
 
-/** MessagePack writes 100 levels: what is stored deeper than that could never be sent to anybody again. */
-const deepestBody = 64
-export const isTooDeep = (value: unknown, left = deepestBody): boolean =>
-  typeof value === 'object' &&
-  value !== null &&
-  !ArrayBuffer.isView(value) &&
-  (left === 0 || Object.values(value).some(inner => isTooDeep(inner, left - 1)))
-
-export async function readBody(incoming: IncomingMessage): Promise<unknown> {
-  const body = parse(await readAll(incoming), incoming) ?? {}
-  if (isTooDeep(body)) throw new TavrikError('API_VALIDATION_FAILED', `The body has more than ${deepestBody} levels`)
-  return body
+export async function readBody(incoming: IncomingMessage, maxBytes: number): Promise<unknown> {
+  return parse(await readAll(incoming, maxBytes), incoming.headers['content-type'] ?? '') ?? {}
 }
 
-function parse(body: Buffer, incoming: IncomingMessage): unknown {
+function parse(body: Buffer, type: string): unknown {
   if (body.length === 0) return {}
+  const format = type.split(';')[0]?.trim().toLowerCase()
   try {
-    if (incoming.headers['content-type'] === 'application/msgpack') return decode(body)
+    if (format === 'application/msgpack') return asJson(unpack(body))
+    // Forms of other sites can send plain texts only: whoever names JSON was allowed to ask here.
+    if (format !== 'application/json') throw refuse('The body must be application/json or application/msgpack')
+    if (!isWrittenSafely(body)) throw refuse(`The body has more than ${maxDepth} levels, or too many values`)
     const text = body.toString()
     // SQLite would end the text at a zero character.
     return JSON.parse(
       text,
-      text.includes('\\u0000')
-        ? (_, value) => (typeof value === 'string' ? value.replaceAll('\0', '') : value)
-        : undefined,
+      text.includes('\\u0000') ? (_, value) => (typeof value === 'string' ? withoutZeros(value) : value) : undefined,
     )
-  } catch {
-    throw new TavrikError('API_VALIDATION_FAILED', 'The body is neither JSON nor MessagePack')
+  } catch (error) {
+    throw error instanceof TavrikError ? error : refuse('The body is neither JSON nor MessagePack')
   }
 }
 
-const makeTooLongError = () => new TavrikError('API_VALIDATION_FAILED', `The body has more than ${longestBody} bytes`)
+/** Of what comes from outside: bytes that are small and stand for something huge are refused before anything is made of them. */
+export function unpack(bytes: Uint8Array): unknown {
+  if (!isPackedSafely(bytes)) throw refuse('This is no MessagePack, or is nested too deeply')
+  return decode(bytes)
+}
 
-async function readAll(incoming: IncomingMessage): Promise<Buffer> {
+const withoutZeros = (text: string) => text.replaceAll('\0', '')
+
+/** Requests hold what JSON can hold, whichever way they are written. */
+function asJson(value: unknown): unknown {
+  if (typeof value === 'string') return withoutZeros(value)
+  if (typeof value !== 'object' || value === null) return value
+  if (value instanceof Date) return value.toISOString()
+  if (Array.isArray(value)) return value.map(asJson)
+  if (Object.getPrototypeOf(value) !== Object.prototype) throw refuse('The body holds bytes')
+  return Object.fromEntries(Object.entries(value).map(([key, inner]) => [key, asJson(inner)]))
+}
+
+async function readAll(incoming: IncomingMessage, maxBytes: number): Promise<Buffer> {
+  const makeTooLongError = () => refuse(`The body has more than ${maxBytes} bytes`)
   const announced = Number(incoming.headers['content-length'] ?? 0)
-  if (announced > longestBody) throw makeTooLongError()
+  if (announced > maxBytes) throw makeTooLongError()
   // Most are short and have come with their head.
   if (announced > 0 && incoming.complete && incoming.readableLength === announced) return incoming.read()
   const pieces: Buffer[] = []
@@ -51,11 +61,10 @@ async function readAll(incoming: IncomingMessage): Promise<Buffer> {
     pieces.push(piece)
     length += piece.length
     // Leaving in the middle ends the connection, which serves whoever sends on and on without telling how much.
-    if (length > longestBody) throw makeTooLongError()
+    if (length > maxBytes) throw makeTooLongError()
   }
   return Buffer.concat(pieces)
 }
-
 /** Addresses hold texts only: reads each as the type that its description names, and checks them. */
 export function readQuery<D extends Descriptions>(address: string, descriptions: D): ParametersOf<D> {
   const given = new URLSearchParams(/\?.*/.exec(address)?.[0])

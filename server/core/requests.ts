@@ -7,12 +7,12 @@ import { type Context, Hono } from 'hono'
 import { compress } from 'hono/compress'
 import { routePath } from 'hono/route'
 import { checked } from '#contract/check'
-import { findRequest } from '#contract/define'
+import { findRequest, type RequestDescription, usualMaxBodyBytes } from '#contract/define'
 import { requestHeaders } from '#contract/socket'
 import { TavrikError } from '#shared/errors/errors'
 import { log } from '../log'
 import type { AnyCall, Guard, HttpCall, HttpRoutes, RouteCall, Routes } from '../routes'
-import type { Accounts, Runtime } from '../runtime'
+import type { Accounts, Caller, Runtime } from '../runtime'
 import type { Sockets } from '../socket/sockets'
 import type { Acting } from './acting'
 import { batchRoute } from './batch'
@@ -41,6 +41,11 @@ const admittance = {
   'access-control-allow-headers': ['authorization', 'content-type', ...Object.values(requestHeaders)].join(', '),
   'access-control-max-age': '86400',
 }
+
+/** Whoever can't be asked to stop sends less at once. */
+const maxBytesOfGuest = 4 * 1024 * 1024
+const maxBytesOf = ({ maxBodyBytes = usualMaxBodyBytes }: RequestDescription, { user }: Caller) =>
+  user ? maxBodyBytes : Math.min(maxBodyBytes, maxBytesOfGuest)
 
 type Http = { Bindings: { incoming: IncomingMessage } }
 
@@ -103,10 +108,8 @@ export function makeApp({ runtime, accounts, acting, commits, sockets, faults }:
     const description = findRequest(name)
     if (!call.caller.user && !description?.isOpenToGuests) throw new TavrikError('UNAUTHENTICATED')
     const query = description?.query ? readQuery(context.req.url, description.query) : {}
-    const given =
-      description && ('body' in description || 'anyBody' in description)
-        ? await readBody(context.env.incoming)
-        : undefined
+    const hasBody = description && ('body' in description || 'anyBody' in description)
+    const given = hasBody ? await readBody(context.env.incoming, maxBytesOf(description, call.caller)) : undefined
     const body = description?.body ? checked(given, description.body) : given
     const result = await (routes[name] as (call: RouteCall) => unknown)({
       user: call.caller.user,

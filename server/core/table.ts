@@ -3,9 +3,11 @@
  * columns and conditions are written in the code; values are bound.
  */
 import type { AllId } from '#contract/define'
+import { isUuid } from '#contract/values'
 import { TavrikError } from '#shared/errors/errors'
 import { makeShortId } from '../accounts/people'
 import type { Database } from '../runtime'
+import { remembered } from './remembered'
 
 type Row = Record<string, unknown>
 export interface Columns {
@@ -40,6 +42,30 @@ function found<T>(record: T | undefined): T {
   return record
 }
 
+/** The column in which an id from outside may stand. Its form decides: so nobody's uuid is taken for another's short id. */
+export const columnOfAllId = (allId: AllId): 'id' | 'uuid' | 'shortId' =>
+  typeof allId === 'number' ? 'id' : isUuid(allId) ? 'uuid' : 'shortId'
+
+const knownColumns = remembered(
+  [],
+  (database, name: string) =>
+    new Set(
+      database
+        .prepare(`PRAGMA table_info(${name})`)
+        .all()
+        .map(column => column.name),
+    ),
+)
+
+/** Their names become part of a statement, so only those of real columns do. */
+function columnsOf(database: Database, name: string, values: object): [string, unknown][] {
+  const known = knownColumns(database, name)
+  const columns = Object.entries(values).filter(([, value]) => value !== undefined)
+  if (!columns.every(([column]) => known.has(column)))
+    throw new TavrikError('API_VALIDATION_FAILED', `There is no such field in ${name}`)
+  return columns
+}
+
 export function table<T extends object>(
   name: string,
   { objects = [], truths = [], hasShortId = false }: Columns = {},
@@ -57,15 +83,16 @@ export function table<T extends object>(
     findAll,
     find,
     get,
-    getByAllId: (database, allId) =>
-      found(findAll(database, `id = ?1 OR uuid = ?1${hasShortId ? ' OR shortId = ?1' : ''}`, allId)[0]),
+    getByAllId(database, allId) {
+      const column = columnOfAllId(allId)
+      return found(column === 'shortId' && !hasShortId ? undefined : findAll(database, `${column} = ?`, allId)[0])
+    },
     add(database, record) {
       const { uuid } = record as { uuid?: string }
+      if (uuid !== undefined && !isUuid(uuid)) throw new TavrikError('API_VALIDATION_FAILED', 'uuid is no uuid')
       if (uuid && database.prepare(`SELECT 1 FROM ${name} WHERE uuid = ?`).get(uuid))
         throw new TavrikError('RESOURCE_ALREADY_EXISTS')
-      const columns = Object.entries({ ...record, ...(hasShortId && { shortId: makeShortId() }) }).filter(
-        ([, value]) => value !== undefined,
-      )
+      const columns = columnsOf(database, name, { ...record, ...(hasShortId && { shortId: makeShortId() }) })
       const { lastInsertRowid } = database
         .prepare(
           `INSERT INTO ${name} (${columns.map(([column]) => `"${column}"`).join()}) VALUES (${columns.map(() => '?').join()})`,
@@ -74,7 +101,7 @@ export function table<T extends object>(
       return get(database, Number(lastInsertRowid))
     },
     change(database, id, values) {
-      const columns = Object.entries(values).filter(([, value]) => value !== undefined)
+      const columns = columnsOf(database, name, values)
       if (columns.length) {
         const settings = columns.map(([column]) => `"${column}" = ?`).join()
         database

@@ -1,6 +1,7 @@
 import type { AllId } from '#contract/define'
 import type { StoredFile } from '#contract/files'
 import { makeShortId } from '../accounts/people'
+import { columnOfAllId } from '../core/table'
 import type { Database } from '../runtime'
 
 /** What a file belongs to decides who may open it. Without any of these it is its uploader's own. */
@@ -49,7 +50,7 @@ function findAll(database: Database, where: string, value: AllId): FoundFile[] {
 }
 
 export const findFile = (database: Database, allId: AllId): FoundFile | undefined =>
-  findAll(database, 'files.id = ?1 OR files.uuid = ?1 OR files.shortId = ?1', allId)[0]
+  findAll(database, `files.${columnOfAllId(allId)} = ?`, allId)[0]
 
 /** What people have brought to a list or workspace. */
 export const readFilesOf = (database: Database, owner: 'listId' | 'workspaceId', id: number): StoredFile[] =>

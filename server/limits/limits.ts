@@ -13,6 +13,7 @@ const kinds = {
   signInFromNetwork: { most: 60, drainsIn: 15 * minute },
   mailToAddress: { most: 5, drainsIn: 60 * minute },
   mailFromNetwork: { most: 30, drainsIn: 60 * minute },
+  protectList: { most: 30, drainsIn: 15 * minute },
   writeAsGuest: { most: 100, drainsIn: 10 * minute },
 } as const
 export type LimitKind = keyof typeof kinds

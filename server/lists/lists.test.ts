@@ -52,7 +52,7 @@ test('the owner stays, others can leave by themselves, and hear at once when the
   expect(
     await jonas('PUT lists/:listAllId/accesses/:accessAllId', { roleId: 'readOnlyListUser' }, owner),
   ).toMatchObject({ error: { code: 'A5' } })
-  expect(await ask('POST lists/:listAllId/accesses', { uuid: 'other', userUUID }, list)).toMatchObject({
+  expect(await ask('POST lists/:listAllId/accesses', { uuid: createUUID(), userUUID }, list)).toMatchObject({
     error: { code: 'C14' },
   })
   expect(
@@ -93,13 +93,14 @@ test('what somebody does not know of a field stays, and new categories get their
   ])
 })
 
+const hiddenUuid = createUUID()
 test.each<[string, object, string]>([
   ['without a type', { elementcategory: 99 }, 'C21'],
   ['second tree', { elementcategory: 18 }, 'E3'],
   ['default of another form', { elementcategory: 2, businessData: { number: 'many' } }, 'C21'],
   [
     'references into a list that is not there for the person',
-    { elementcategory: 16, elementData: { childListUUID: 'hidden' } },
+    { elementcategory: 16, elementData: { childListUUID: hiddenUuid } },
     'C2',
   ],
 ])('a field %s is refused', async (_case, given, code) => {
@@ -108,7 +109,7 @@ test.each<[string, object, string]>([
   const { id } = await jonas('POST workspaces', { name: 'Private' })
   await jonas(
     'POST workspaces/:workspaceAllId/lists',
-    { name: 'Hidden', uuid: 'hidden' },
+    { name: 'Hidden', uuid: hiddenUuid },
     { workspaceAllId: id as number },
   )
   expect(

@@ -4,7 +4,7 @@ import type { AllId } from '#contract/define'
 import type { List, ListElement, Stored, Workspace } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
 import { remembered } from '../core/remembered'
-import { type Table, table } from '../core/table'
+import { columnOfAllId, type Table, table } from '../core/table'
 import type { Database } from '../runtime'
 
 interface Records {
@@ -55,8 +55,7 @@ const rememberIds = (name: 'workspaces' | 'lists') =>
   remembered(
     [name],
     (database, allId: AllId) =>
-      database.prepare(`SELECT id FROM ${name} WHERE id = ?1 OR uuid = ?1 OR shortId = ?1`).get(allId)
-        ?.id as Stored['id'],
+      database.prepare(`SELECT id FROM ${name} WHERE ${columnOfAllId(allId)} = ?`).get(allId)?.id as Stored['id'],
   )
 const findId = { workspaces: rememberIds('workspaces'), lists: rememberIds('lists') }
 

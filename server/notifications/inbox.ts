@@ -8,6 +8,7 @@ import { type AppType, apps } from '#shared/apps/apps'
 import { notificationTypes } from '#shared/constants/data-model/notifications'
 import { findActivity } from '../activities/records'
 import { type ActivitySight, openActivitySight } from '../activities/sight'
+import { columnOfAllId } from '../core/table'
 import type { Database } from '../runtime'
 import { findNotifications } from './records'
 
@@ -91,7 +92,7 @@ export function openInbox(database: Database, user: User) {
   }
 
   function find(allId: string | number): Notification | undefined {
-    const [notification] = findNotifications(database, 'id = ?1 OR uuid = ?1 OR shortId = ?1', allId)
+    const [notification] = findNotifications(database, `${columnOfAllId(allId)} = ?`, allId)
     return notification && sees(notification) ? show(notification) : undefined
   }
 

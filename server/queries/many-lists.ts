@@ -6,6 +6,7 @@ import { TavrikError } from '#shared/errors/errors'
 import { combineFilterTrees, type FilterTerm } from '#shared/filters/filter-tree'
 import { searchLists } from '#shared/queries/global-search'
 import { openSources } from '#shared/queries/sources'
+import { columnOfAllId } from '../core/table'
 import { readWorkspacesWithLists } from '../lists/workspaces'
 import type { ReadContext } from '../rights/rights'
 import { readTagAssignments } from '../tags/tags'
@@ -68,7 +69,7 @@ export const aboutManyLists: Answers = {
 
   /** Whatever names this person in any of its fields for people. */
   async 'POST users/me/entries/assigned-to/:assignedToUserAllId'({ path, body, user, ...from }) {
-    const find = from.database.prepare('SELECT id FROM users WHERE id = ?1 OR uuid = ?1 OR shortId = ?1')
+    const find = from.database.prepare(`SELECT id FROM users WHERE ${columnOfAllId(path.assignedToUserAllId)} = ?`)
     const assigned = find.get(path.assignedToUserAllId) as { id: number } | undefined
     if (!assigned) throw new TavrikError('NOT_FOUND')
     const termsOf = ({ elements }: SeenList): FilterTerm[] =>

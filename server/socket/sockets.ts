@@ -3,11 +3,11 @@
 import { randomUUID } from 'node:crypto'
 import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
-import { decode } from '@msgpack/msgpack'
 import { type RawData, type WebSocket, WebSocketServer } from 'ws'
+import { checked } from '#contract/check'
 import { pingEvery, type ToClient, type ToServer } from '#contract/socket'
 import { TavrikError } from '#shared/errors/errors'
-import { isTooDeep } from '../core/formats'
+import { unpack } from '../core/formats'
 import { findResource } from '../core/records'
 import { log } from '../log'
 import type { Accounts, Caller, Runtime, Tell } from '../runtime'
@@ -19,7 +19,12 @@ const pushes: HandledPushes = Object.assign(
   ...Object.values(import.meta.glob<HandledPushes>('../**/*.pushes.ts', { eager: true, import: 'default' })),
 )
 
-const longestMessage = 10 * 1024 * 1024
+const maxMessageBytes = 10 * 1024 * 1024
+/** Only who is signed in has documents to send. */
+const maxMessageBytesOfGuest = 64 * 1024
+/** As many lists as somebody may have open without being signed in. */
+const maxRooms = 1000
+const roomNames = { rooms: { type: 'array', items: { type: 'string', max: 100 }, max: maxRooms } } as const
 /**
  * How long a session is taken to go on. Asking for hundreds of them with every message would take a fifth of the time.
  */
@@ -43,7 +48,7 @@ interface Connection {
 }
 
 export function makeSockets(runtime: Runtime, accounts: Accounts) {
-  const server = new WebSocketServer({ noServer: true, maxPayload: longestMessage })
+  const server = new WebSocketServer({ noServer: true, maxPayload: maxMessageBytes })
   const connections = new Set<Connection>()
   /** Stores that name no app type speak no MessagePack yet: they hear that a user changed, as text. */
   const oldStores = new Set<WebSocket>()
@@ -58,13 +63,12 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
       // Its store asks who it is, and so learns that its session has ended.
       if (wasKnown && !connection.caller) reply(connection, { messagetype: 'sync', modelName: 'me' })
       if (!connection.caller) continue
-      const send = (frame: Uint8Array) => (socket.bufferedAmount > mostUnread ? socket.terminate() : socket.send(frame))
       yield {
         listener: { ...connection.caller, appType, rooms },
         id,
         token,
         follows: topic => hearsAll || rooms.has(topic),
-        send,
+        send: sendTo(socket),
       }
     }
   }
@@ -89,7 +93,8 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
     connections.add(connection)
     socket.on('close', () => connections.delete(connection))
     socket.on('message', data => {
-      const message = read(data)
+      const isShort = (data as Buffer).length <= maxMessageBytesOfGuest
+      const message = isShort || connection.caller?.user ? read(data) : undefined
       if (!message) return socket.close(1003, 'Not a message')
       try {
         hear(connection, message)
@@ -102,7 +107,9 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
     })
   }
 
-  const reply = ({ socket }: Connection, message: ToClient) => socket.send(frameOf(message))
+  const sendTo = (socket: WebSocket) => (frame: Uint8Array) =>
+    socket.bufferedAmount > mostUnread ? socket.terminate() : socket.send(frame)
+  const reply = ({ socket }: Connection, message: ToClient) => sendTo(socket)(frameOf(message))
 
   function hear(connection: Connection, message: ToServer): void {
     connection.hasAnswered = true
@@ -115,10 +122,14 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
     if (!caller) throw new TavrikError('UNAUTHENTICATED')
     // Whoever joins a room that is not for him hears nothing there: rights are asked when something is said.
     if (message.messagetype === 'joinRoomsForMe') connection.hearsAll = true
-    else if (message.messagetype === 'joinRooms') for (const room of message.rooms) connection.rooms.add(topicOf(room))
-    else if (message.messagetype === 'leaveRooms')
-      for (const room of message.rooms) connection.rooms.delete(topicOf(room))
+    else if (message.messagetype === 'joinRooms') joinRooms(connection, namesIn(message))
+    else if (message.messagetype === 'leaveRooms') for (const room of namesIn(message)) connection.rooms.delete(room)
     else takePush(connection, caller, message as SentPush)
+  }
+
+  function joinRooms({ rooms }: Connection, names: readonly string[]): void {
+    if (rooms.size + names.length > maxRooms) throw new TavrikError('API_LIMIT_EXCEEDED')
+    for (const name of names) rooms.add(name)
   }
 
   function takePush(connection: Connection, caller: Caller, message: SentPush): void {
@@ -190,13 +201,14 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
 export type Sockets = ReturnType<typeof makeSockets>
 
 /** `tavrik_room_list_5` is what is told of list 5. */
-const topicOf = (room: string) => room.replace(/^tavrik_room_/, '')
+const namesIn = (message: object) =>
+  (checked(message, roomNames).rooms as string[]).map(room => room.replace(/^tavrik_room_/, ''))
 
 /** Whoever sends something else speaks another language: the connection ends. */
 function read(data: RawData): ToServer | undefined {
   try {
-    const message = decode(data as Buffer) as ToServer
-    return typeof message?.messagetype === 'string' && !isTooDeep(message) ? message : undefined
+    const message = unpack(data as Buffer) as ToServer
+    return typeof message?.messagetype === 'string' ? message : undefined
   } catch {
     return undefined
   }

@@ -8,7 +8,7 @@ import type { FilterTree } from '#shared/filters/filter-tree'
 import { readAccount } from '../accounts/people'
 import type { Change } from '../action'
 import type { EntryChange } from '../activities/entries'
-import { table } from '../core/table'
+import { columnOfAllId, table } from '../core/table'
 import { findVisibleList } from '../entries/visible-list'
 import type { Database } from '../runtime'
 import { readTagAssignments } from '../tags/tags'
@@ -64,7 +64,7 @@ export function findFilter(
 ): { id: number; filterTree: string } | undefined {
   const mine = 'listId = ?1 AND deprecated_at IS NULL AND (isPublic OR userId = ?2)'
   return database
-    .prepare(`SELECT id, filterTree FROM listFilters WHERE ${mine} AND (id = ?3 OR uuid = ?3 OR shortId = ?3)`)
+    .prepare(`SELECT id, filterTree FROM listFilters WHERE ${mine} AND ${columnOfAllId(allId)} = ?3`)
     .get(listId, userId, allId)
 }
 
