@@ -107,7 +107,8 @@ export function makeTargets(getCurrent: () => Required<StateTarget>, hasState: (
   function getEntryState(place: EntryPlace): StateTarget {
     const { name, params: current } = getCurrent()
     const beside = name.endsWith('.entry') ? name : `${name}.entry`
-    if (!place.relativeToCurrentState || beside === entryStateName || !hasState(beside)) return getListEntryState(place)
+    if (!place.relativeToCurrentState || !name || beside === entryStateName || !hasState(beside))
+      return getListEntryState(place)
     return {
       name: beside,
       params: {

@@ -54,7 +54,11 @@ function drawField(props: FieldProps): ComponentChildren {
 export type CardFields = Record<Place, ComponentChildren[]>
 
 /** In the order of the fields, by their places. */
-export function drawFields(elements: readonly ListElement[], entry: ListEntry, context: CellContext): CardFields {
+export function drawFields(
+  elements: readonly ListElement[],
+  { entry, context }: Omit<FieldProps, 'element'>,
+  dateIcon?: IconName,
+): CardFields {
   const drawn: CardFields = { labels: [], text: [], date: [], marks: [], people: [] }
   for (const element of elements) {
     const type = typeOf(element)
@@ -64,6 +68,7 @@ export function drawFields(elements: readonly ListElement[], entry: ListEntry, c
     const hint = place === 'marks' ? tip(element.name) : undefined
     drawn[place].push(
       <span key={element.uuid} class={`tavrik-badge__field tavrik-badge__field--${place} ${name}`} {...hint}>
+        {place === 'date' && dateIcon && <Icon name={dateIcon} />}
         {content}
       </span>,
     )

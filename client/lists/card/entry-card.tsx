@@ -106,14 +106,16 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
     const shown = getShownFields({
       entry,
       listElements: listElements$.getValue(),
-      hasTaskData: taskData !== null,
+      taskData,
+      hasTick: props.checkboxPosition$.getValue() !== 'none',
       maxListElements: props.maxListElements$.getValue(),
       showOnlyTime: props.showOnlyTime$.getValue(),
       isWanted: listElement => props.splitElementsFilter({ listElement, listEntry: entry }) ?? true,
     })
-    const fields = drawFields(shown, entry, context)
-    const lines = props.customSplitElements({ list: list$.getValue() }) ?? []
+    const isFinished = taskData !== null && isDone(entry, taskData)
     const isInLine = props.oneLine$.getValue() === true
+    const fields = drawFields(shown, { entry, context }, isInLine ? undefined : isFinished ? 'check' : 'calendar')
+    const lines = props.customSplitElements({ list: list$.getValue() }) ?? []
     const parts: Parts = {
       ...fields,
       title: drawTitle(entry, isReadOnly),
@@ -134,7 +136,6 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
     }
     const position = props.imagePosition$.getValue() ?? 'none'
     const cover = cover$.getValue()
-    const isFinished = taskData !== null && isDone(entry, taskData)
     return (
       <div class="tavrik-badge-place">
         <article

@@ -2,6 +2,7 @@
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesById, type FieldTypeId } from '#shared/elements/element-categories'
+import type { TaskData } from '#shared/tasks/tasks'
 import { getNonEmptyElements } from '../open-list/entry-helpers'
 
 export interface ShownFields {
@@ -9,7 +10,9 @@ export interface ShownFields {
   entry: ListEntry
   /** The title counts as one of them. */
   maxListElements: number | 'MAX' | undefined
-  hasTaskData: boolean
+  taskData: TaskData | null
+  /** It shows whether a task is open or done, so the stage need not. */
+  hasTick?: boolean
   /** Leaves out days: their time is all that is asked for. */
   showOnlyTime?: boolean
   isWanted?: (element: ListElement) => boolean
@@ -18,19 +21,23 @@ export interface ShownFields {
 const isOwnField = ({ isPrimary, elementcategory }: ListElement) =>
   !isPrimary && !elementcategoriesById[elementcategory as FieldTypeId]?.isStatic
 
+function isSaidByTick(entry: ListEntry, { listElementKey, todo, done }: TaskData): boolean {
+  const [stage, ...more] = entry[listElementKey] ?? []
+  return !more.length && (stage === todo?.id || stage === done?.id)
+}
+
 /** In the order of the fields. An empty one among the first makes no room for a later one. */
 export function getShownFields(given: ShownFields): ListElement[] {
-  const { listElements, entry, maxListElements, hasTaskData, showOnlyTime = false, isWanted = () => true } = given
+  const { listElements, entry, maxListElements, taskData, showOnlyTime = false, isWanted = () => true } = given
   const limit = maxListElements === 'MAX' || maxListElements === undefined ? listElements.length : maxListElements
   const first = listElements
     .filter(element => isOwnField(element) && isWanted(element))
     .slice(0, Math.max(0, limit - 1))
-  return getNonEmptyElements(first, entry, {
+  const filled = getNonEmptyElements(first, entry, {
     requireTimeForDate: showOnlyTime,
-    checkReferencesForSubentries: hasTaskData,
+    checkReferencesForSubentries: taskData !== null,
   })
+  return given.hasTick && taskData && isSaidByTick(entry, taskData)
+    ? filled.filter(({ uuid }) => uuid !== taskData.listElement.uuid)
+    : filled
 }
-
-/** So many names of referenced entries have room; fewer where the fields are limited too. */
-export const maxReferences = (maxListElements: number | 'MAX' | undefined): number =>
-  maxListElements === undefined || maxListElements === 'MAX' ? 15 : 3

@@ -1,0 +1,2 @@
+/** Stands in for the test runner: a page that is closed needs no clearing away. */
+export const onTestFinished = (): void => {}

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { ObservableValue } from '#client/core'
+import type { EntryValues, ListEntry } from '#contract/entries'
+import { anEntry } from '#shared/entries/testing'
+import { openTestPage } from '../../testing'
+import { EntryCard } from './entry-card'
+
+async function showCard(...titles: string[]) {
+  const entries = titles.map(title => anEntry(title, { title_text: title, displayString: title } as EntryValues))
+  const { application, show } = await openTestPage({ entries })
+  const store = application.get('TavrikStore')
+  const list = await store.list({ id: 1 }).load()
+  const entry$ = ObservableValue(entries[0] as ListEntry)
+  const place = show(<EntryCard list$={ObservableValue(list)} entry$={entry$} />)
+  const pressButton = (name: string) => userEvent.click(place.querySelector(`[aria-label="${name}"]`) as Element)
+  await expect.poll(() => place.querySelector('[aria-label="More actions"]')).not.toBeNull()
+  const read = async (uuid: string) => (await store.entry({ listId: 1, uuid }).load()) as EntryValues
+  return { place, pressButton, read, reuseFor: (index: number) => entry$.setValue(entries[index] as ListEntry) }
+}
+
+test('a new title goes to the entry where it was begun, with the labels that are typed in it', async () => {
+  const { place, pressButton, read, reuseFor } = await showCard('Logo', 'Box')
+  await pressButton('More actions')
+  await userEvent.keyboard(', round two #Doing')
+  reuseFor(1)
+  await expect.poll(() => read('Logo')).toMatchObject({ title_text: 'Logo, round two', stage_categories: [2] })
+  expect(await read('Box')).toMatchObject({ title_text: 'Box' })
+  await expect.poll(() => place.querySelector('.tavrik-badge__title')?.textContent).toBe('Box')
+})
