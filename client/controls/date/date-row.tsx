@@ -1,3 +1,4 @@
+import './date-row.css'
 import { component, peek, text } from '#client/core'
 import { Button, classes, DialogToggle, Icon, tip } from '#client/ui'
 import { type RowProps, readValue } from '../field-view'

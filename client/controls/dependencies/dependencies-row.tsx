@@ -1,5 +1,5 @@
 import { component, ObservableValue, peek, text } from '#client/core'
-import { Button, DialogToggle, Notice, selectDialog } from '#client/ui'
+import { Button, DialogToggle, Notice } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { type DependencyType, dependencyTypes } from '#shared/constants/data-model/fields'
@@ -13,9 +13,10 @@ import { PropertyValue } from '../rows/property'
 import { makeRowState } from '../rows/row-state'
 import { findForbidden } from './find-forbidden'
 
+type Mode = 'previous' | 'next'
 const modes = [
-  { id: 'previous', title: 'DEPENDENCIES.PREVIOUS' },
-  { id: 'next', title: 'DEPENDENCIES.NEXT' },
+  { mode: 'previous', title: 'DEPENDENCIES.PREVIOUS' },
+  { mode: 'next', title: 'DEPENDENCIES.NEXT' },
 ] as const
 
 /** What an entry waits for, and what waits for it. */
@@ -63,27 +64,14 @@ export const DependenciesElementControlRows = component<RowProps>(
     )
 
     // ---- Changing them
-    const mode$ = ObservableValue<(typeof modes)[number]>(modes[0])
     const isUpdating$ = ObservableValue(false)
-    const chooseMode = () =>
-      selectDialog(
-        dialogs,
-        {
-          options: modes,
-          key: 'id',
-          getTitleForOption: ({ title }: (typeof modes)[number]) => text(title),
-          initialOption: peek(mode$),
-          title: text('DEPENDENCIES.TYPE'),
-        },
-        { mode: 'dropdown' },
-      )
-    async function choose() {
+    const choose = (mode: Mode) => async () => {
       const childList = peek(list$)
       if (peek(readOnly$) || peek(isUpdating$) || !childList) return null
       const excludedUUIDs = await findForbidden(scope, {
         element: given,
         entry: peek(cell$).entry,
-        mode: peek(mode$).id,
+        mode,
       })
       return dialogs.createDialog(
         'SelectReferenceDialog',
@@ -91,9 +79,9 @@ export const DependenciesElementControlRows = component<RowProps>(
         { mode: 'dropdown', containerKey: peek(props.dialogContainerKey$) },
       )
     }
-    async function add(entry: ListEntry): Promise<void> {
+    async function add(entry: ListEntry, mode: Mode): Promise<void> {
       const { entry: shown, context } = peek(cell$)
-      const [source, target] = peek(mode$).id === 'previous' ? [shown, entry] : [entry, shown]
+      const [source, target] = mode === 'previous' ? [shown, entry] : [entry, shown]
       isUpdating$.setValue(true)
       const references = [...referencesOf(source), target.uuid]
       await context.save(source, valuesFor(given, { references })).finally(() => isUpdating$.setValue(false))
@@ -183,16 +171,13 @@ export const DependenciesElementControlRows = component<RowProps>(
           {behind.map(entry => drawLine(entry, true))}
           {!readOnly$.getValue() && (
             <div class="ui-property__more">
-              <DialogToggle opens={choose} onResult={entry => void add(entry)}>
-                <Button kind="quiet" size="s" icon="plus" disabled={isUpdating$.getValue()}>
-                  {text('DEPENDENCIES.ADD')}
-                </Button>
-              </DialogToggle>
-              <DialogToggle opens={chooseMode} onResult={mode => mode$.setValue(mode)}>
-                <Button kind="quiet" size="s">
-                  {text(mode$.getValue().title)}
-                </Button>
-              </DialogToggle>
+              {modes.map(({ mode, title }) => (
+                <DialogToggle key={mode} opens={choose(mode)} onResult={entry => void add(entry, mode)}>
+                  <Button kind="quiet" size="s" icon="plus" disabled={isUpdating$.getValue()}>
+                    {text(title)}
+                  </Button>
+                </DialogToggle>
+              ))}
             </div>
           )}
         </PropertyValue>

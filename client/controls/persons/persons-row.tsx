@@ -1,3 +1,4 @@
+import './persons-row.css'
 import { component, directive, ObservableValue, peek, text } from '#client/core'
 import { Button, DialogToggle, Person, userDndTarget } from '#client/ui'
 import type { PublicUser } from '#contract/accounts'

@@ -1,4 +1,4 @@
-import { component, getListEntryNameForList, ObservableValue, peek, text } from '#client/core'
+import { component, nameInSentence, ObservableValue, peek, text } from '#client/core'
 import { Button, DialogToggle, DragHandle, Icon, Notice, Sortable } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
@@ -145,7 +145,8 @@ export const ReferencesElementControlRows = component<RowProps>(
     return () => {
       const { element } = cell$.getValue()
       const { allowSearch, allowCreation, mirrorElementUUID } = element.elementData ?? {}
-      const entryName = getListEntryNameForList({ list: childList$.getValue() })
+      const childList = childList$.getValue()
+      const entryName = childList ? nameInSentence(childList) : ''
       const canChange = !isReadOnly()
       const problem = error()
       return (

@@ -1,4 +1,4 @@
-import { getListEntryNameForList, ObservableValue, peek, text } from '#client/core'
+import { nameInSentence, ObservableValue, peek, text } from '#client/core'
 import { type Choices, DialogHeader, defineDialog, OptionList, withWholeInput } from '#client/ui'
 import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
@@ -147,7 +147,7 @@ export const SelectReferenceDialog = withWholeInput(
         return store.dispatch(store.entry({ listId, uuid: createUUID() }).create(listEntryPrototype))
       }
 
-      const entryName = getListEntryNameForList({ list: childList })
+      const entryName = nameInSentence(childList)
       const summarize = makeEntrySummary(templates, elements$, hiddenListElementUuids)
       const choices: Choices<Offered> = {
         options: [],

@@ -1,4 +1,4 @@
-import { component, getListEntryNameForList, ObservableValue, peek, text } from '#client/core'
+import { component, nameInSentence, ObservableValue, peek, text } from '#client/core'
 import { Button, DialogToggle, Icon, Loaded } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
@@ -133,7 +133,7 @@ export const SubentriesElementControlRows = component<RowProps>(
       )
     }
     return () => {
-      const entryName = getListEntryNameForList({ list: list$.getValue() })
+      const entryName = nameInSentence(list$.getValue())
       return (
         <PropertyValue kind="rows">
           <Loaded of={loading}>{() => visible$.getValue().map(drawChild)}</Loaded>

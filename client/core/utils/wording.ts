@@ -1,7 +1,9 @@
 /** Texts that follow from records and states. */
+
+import type { List } from '#contract/lists'
 import { getEnrichmentSummary } from '#shared/activities/enrichment-summary'
 import { getListEntryNameForList as nameOfEntries } from '#shared/text/names'
-import { text } from '../text/texts'
+import { getLanguage, text } from '../text/texts'
 
 /** What the entries of a list are called: by the list, else by the language. */
 export const getListEntryNameForList = (given: Parameters<typeof nameOfEntries>[0] = {}): string =>
@@ -10,6 +12,12 @@ export const getListEntryNameForList = (given: Parameters<typeof nameOfEntries>[
     defaultNamePlural: text('LIST_ENTRIES.DEFAULT_ENTRY_NAME_PLURAL'),
     ...given,
   })
+
+/** The same in the middle of a sentence: "New task", but "Neue Aufgabe". */
+export function nameInSentence(list: List, amount = 1): string {
+  const name = getListEntryNameForList({ list, plural: amount !== 1 })
+  return getLanguage() === 'de' ? name : name.charAt(0).toLocaleLowerCase(getLanguage()) + name.slice(1)
+}
 
 export function getEnrichmentSummaryDisplayString(enrichments: Parameters<typeof getEnrichmentSummary>[0]): string {
   const { translateId, translateValues } = getEnrichmentSummary(enrichments)
