@@ -1,10 +1,14 @@
 import { expect, test, vi } from 'vitest'
 import { ObservableValue, peek, Scope } from '#client/core'
 import type { ListEntry } from '#contract/entries'
+import { anEntry } from '#shared/entries/testing'
+import { TavrikError } from '#shared/errors/errors'
 import { compileOrder } from '#shared/sorting/entry-order'
+import type { Step } from '../../sdk/interfaces'
+import { openTestStore } from '../store/testing'
 import { type EntryQuestion, openEntries } from './open-entries'
-import { anEntry, fakeStore, listId } from './testing'
 
+const listId = 1
 const question = (
   isWanted: EntryQuestion['isWanted'] = () => true,
   direction: 'asc' | 'desc' = 'asc',
@@ -13,92 +17,105 @@ const question = (
   return { orderBy, order: compileOrder(orderBy, { listElements: [] }), isWanted }
 }
 
-type Fake = ReturnType<typeof fakeStore>
-const many = (length: number) => Array.from({ length }, (_, index) => anEntry(`e${index}`, index))
+type TestStore = Awaited<ReturnType<typeof openTestStore>>
+const at = (uuid: string) => ({ listId, uuid })
+const many = (length: number) => Array.from({ length }, (_, index) => anEntry(`e${index}`, { sortOrder: index }))
 
-async function open(given: readonly ListEntry[], prepare = (_fake: Fake) => {}) {
-  const fake = fakeStore(given)
-  prepare(fake)
-  const question$ = ObservableValue(question())
-  const opened = openEntries(new Scope('test'), fake.store, listId, question$)
-  await vi.waitFor(() =>
-    expect([peek(opened.loading.state$).at, peek(opened.isLoadingMore$)]).toEqual(['loaded', false]),
+const put = (uuid: string, values: Partial<ListEntry>) => (step: Step) =>
+  step.set('LIST_ENTRY', at(uuid), { ...(step.get('LIST_ENTRY', at(uuid)) as ListEntry), ...values })
+/** Too many changes to name them. */
+const replaceAll = (uuids: readonly string[]) => (step: Step) =>
+  step.set(
+    'LIST_ENTRIES',
+    { listId },
+    new Map(uuids.map(uuid => [uuid, step.get('LIST_ENTRY', at(uuid)) ?? anEntry(uuid)])),
   )
-  const uuids = () => peek(opened.entries$).map(({ uuid }) => uuid)
-  return { ...fake, ...opened, question$, uuids }
+
+async function open(entries: readonly ListEntry[], prepare = (_opened: TestStore) => {}) {
+  const opened = await openTestStore({ entries })
+  prepare(opened)
+  const question$ = ObservableValue(question())
+  const shown = openEntries(new Scope('test'), opened.store, listId, question$)
+  await vi.waitFor(() => expect([peek(shown.loading.state$).at, peek(shown.isLoadingMore$)]).toEqual(['loaded', false]))
+  const uuids = () => peek(shown.entries$).map(({ uuid }) => uuid)
+  return {
+    ...opened,
+    ...shown,
+    question$,
+    uuids,
+    shows: (...expected: string[]) => expect.poll(uuids).toEqual(expected),
+  }
 }
 
 test('entries of others come, change, move and go', async () => {
-  const { change, entry, uuids } = await open([anEntry('a', 1), anEntry('b', 2)])
-  change(entry({ uuid: 'c' }).create({}))
-  change(entry({ uuid: 'a' }).update({ sortOrder: 9 }))
-  expect(uuids()).toEqual(['b', 'c', 'a'])
-  change(entry({ uuid: 'c' }).deprecate())
-  expect(uuids()).toEqual(['b', 'a'])
+  const { store, server, shows } = await open([anEntry('a', { sortOrder: 1 }), anEntry('b', { sortOrder: 2 })])
+  await server.doElsewhere(store.entry(at('c')).create({ sortOrder: 3 }))
+  await server.doElsewhere(store.entry(at('a')).reorder({ shouldBeLastInGroup: true }))
+  await shows('b', 'c', 'a')
+  await server.doElsewhere(store.entry(at('c')).deprecate())
+  await shows('b', 'a')
 })
 
-test('whoever edits an entry keeps it until he is done, whatever others do to it', async () => {
-  const { change, entry, uuids, hold, question$, entries, askForReload } = await open([
-    anEntry('a', 1),
-    anEntry('b', 2),
-    anEntry('c', 3),
-  ])
-  const letGo = hold('b')
-  change(entry({ uuid: 'b' }).deprecate())
+test('whoever edits an entry keeps it until they are done, whatever others do to it', async () => {
+  const { store, server, shows, uuids, hold, question$ } = await open(['a', 'b', 'c'].map(uuid => anEntry(uuid)))
+  const release = hold('b')
+  await server.doElsewhere(store.entry(at('b')).deprecate())
   question$.setValue(question(({ uuid }) => uuid !== 'b'))
   expect(uuids()).toEqual(['a', 'b', 'c'])
-  entries.set('d', anEntry('d', 4))
-  askForReload()
-  await vi.waitFor(() => expect(uuids()).toEqual(['a', 'b', 'c', 'd']))
-  letGo()
+  await server.change(replaceAll(['a', 'c', 'd']))
+  await shows('a', 'b', 'c', 'd')
+  release()
   expect(uuids()).toEqual(['a', 'c', 'd'])
-  change(entry({ uuid: 'b' }).update({ deprecated_at: null }))
-  expect(uuids()).toEqual(['a', 'c', 'd'])
+  await server.doElsewhere(store.entry(at('a')).deprecate())
+  await shows('c', 'd')
 })
 
 test('a long list comes in parts, also while it changes, and is sorted and filtered here', async () => {
-  const { change, entry, uuids, question$, total$ } = await open(many(12_345))
+  const { server, shows, uuids, question$, total$ } = await open(many(12_345))
   expect([uuids().length, uuids()[12_344]]).toEqual([12_345, 'e12344'])
   question$.setValue(question(({ sortOrder }) => Number(sortOrder) < 3, 'desc'))
   expect(uuids()).toEqual(['e2', 'e1', 'e0'])
-  change(entry({ uuid: 'e12344' }).update({ sortOrder: 1.5 }))
-  expect([uuids(), peek(total$)]).toEqual([['e2', 'e12344', 'e1', 'e0'], 12_345])
+  await server.change(put('e12344', { sortOrder: 1.5 }))
+  await shows('e2', 'e12344', 'e1', 'e0')
+  expect(peek(total$)).toBe(12_345)
 })
 
-const happenings: Record<string, (fake: Fake) => void> = {
-  'entries come, move and go'({ change, entry }) {
-    change(entry({ uuid: 'new' }).create({}))
-    change(entry({ uuid: 'e1' }).update({ sortOrder: 7000.5 }))
-    change(entry({ uuid: 'e2' }).deprecate())
-  },
-  'so many go that later ones move up into this page'({ change, entry }) {
-    for (const { uuid } of many(80)) change(entry({ uuid }).deprecate())
-  },
-  'too much changes to name it'({ entries, askForReload }) {
-    entries.delete('e3')
-    askForReload()
-  },
+const happenings: Record<string, (opened: TestStore) => Promise<unknown>> = {
+  'entries come, move and go': ({ store, server }) =>
+    Promise.all([
+      server.doElsewhere(store.entry(at('new')).create({})),
+      server.change(put('e1', { sortOrder: 7000.5 })),
+      server.doElsewhere(store.entry(at('e2')).deprecate()),
+    ]),
+  'so many go that later ones move up into this page': ({ store, server }) =>
+    server.doElsewhere(store.entries({ listId }).deprecate({ listEntryUuids: many(80).map(({ uuid }) => uuid) })),
+  'too much changes to name it': ({ server }) =>
+    server.change(replaceAll(many(6000).flatMap(({ uuid }) => (uuid === 'e3' ? [] : uuid)))),
 }
 test.each(Object.keys(happenings).flatMap(what => [1, 2, 4].map(number => [what, number] as const)))(
   '%s while answer %i is on its way',
   async (what, number) => {
     let answers = 0
     // Two pages follow the first one, and the fourth answer begins a reload.
-    const { uuids, entries, askForReload } = await open(many(6000), fake => {
-      fake.faults.meanwhile = () => ++answers === number && happenings[what]?.(fake)
-    })
-    if (number === 4) askForReload()
+    const { store, server, uuids } = await open(many(6000), opened =>
+      opened.onAnswer(async request => {
+        if (request.type === 'loadRequest' && ++answers === number) await happenings[what]?.(opened)
+      }),
+    )
+    if (number === 4) await server.change(replaceAll(many(6000).map(({ uuid }) => uuid)))
     await vi.waitFor(() => expect(answers).toBeGreaterThanOrEqual(number))
-    const live = [...entries.values()]
-      .filter(entry => !entry.deprecated_at)
-      .sort((one, other) => Number(one.sortOrder) - Number(other.sortOrder))
-    await expect.poll(() => uuids().join() === live.map(({ uuid }) => uuid).join()).toBe(true)
+    const orderBy = [{ column: 'sortOrder', direction: 'asc' as const }]
+    const live = await store.entries({ listId }).load({ orderBy, limit: 10_000 })
+    await expect.poll(() => uuids().join()).toBe(live.map(({ uuid }) => uuid).join())
   },
 )
 
 test('a list whose later pages do not come says so', async () => {
-  const { store, faults } = fakeStore(many(200))
-  faults.meanwhile = () => Object.assign(faults, { load: new Error('No answer') })
+  const { store, onAnswer } = await openTestStore({ entries: many(200) })
+  let answers = 0
+  onAnswer(() => {
+    if (++answers > 1) throw new TavrikError('UNKNOWN_ERROR')
+  })
   const { loading } = openEntries(new Scope('test'), store, listId, ObservableValue(question()))
   await expect.poll(() => peek(loading.state$).at).toBe('failed')
 })

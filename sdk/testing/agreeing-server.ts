@@ -161,7 +161,8 @@ export function makeAgreeingServer(
   }
   const usualAnswers: Record<string, (...asked: never[]) => unknown> = {
     'GET auth/currentuser': () => inMemoryDb.getData().get('CURRENT_USER', {}),
-    'GET users/me/reminders': () => [],
+    'GET users/me/reminders': ({ overdue }: { overdue?: boolean } = {}) =>
+      overdue ? { reminders: [], remainingReminderCount: 0 } : [],
     'GET users/me/reminders/templates': () => [],
     'POST actions': answerTransaction,
     'POST lists/:listAllId/elements': addElements,
@@ -199,6 +200,14 @@ export function makeAgreeingServer(
   const agreeingHandlers = new Map<string, AnyHandler>()
   return {
     controls,
+    /** Reads all that the device holds. */
+    loadAll() {
+      const workspaces = inMemoryDb.getData().get('WORKSPACES_WITH_LISTS', {}) ?? []
+      return inMemoryDb.ensureStatesAreLoaded({
+        listIds: workspaces.flatMap(({ lists = [] }) => lists.map(({ id }) => id)),
+        workspaceIds: workspaces.map(({ id }) => id),
+      })
+    },
     getConnection,
     handlers: {
       get(name: string): AnyHandler | undefined {

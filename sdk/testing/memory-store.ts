@@ -28,21 +28,21 @@ export async function openMemoryStore(
     emitEvent({ name: 'onlineStatusChanged', ...state })
     for (const listener of listeners) listener(state)
   }
-  let server: ReturnType<typeof makeAgreeingServer> | undefined
-  const serverOf = (collaborators: Collaborators) => {
-    server ??= makeAgreeingServer(collaborators, tellConnection)
-    return server
-  }
+  let server!: ReturnType<typeof makeAgreeingServer>
 
   const parts: Parts = {
     ...firstParts,
-    inMemoryDb: collaborators => makeInMemoryDb(collaborators, disk.data.open()),
+    // The first part that every store needs.
+    inMemoryDb(collaborators) {
+      server = makeAgreeingServer(collaborators, tellConnection)
+      return makeInMemoryDb(collaborators, disk.data.open())
+    },
     queueStorage: () => disk.open(),
-    actionHandlers: collaborators => serverOf(collaborators).handlers,
-    tavrikFetch: collaborators => fetchFrom(serverOf(collaborators).controls.ask),
-    connectionChecker: collaborators => ({
-      isOnline: () => serverOf(collaborators).getConnection().onLine,
-      getConnection: () => serverOf(collaborators).getConnection(),
+    actionHandlers: () => server.handlers,
+    tavrikFetch: () => fetchFrom(server.controls.ask),
+    connectionChecker: () => ({
+      isOnline: () => server.getConnection().onLine,
+      getConnection: () => server.getConnection(),
       onConnectionChanged(listener) {
         listeners.add(listener)
         return () => listeners.delete(listener)
@@ -60,7 +60,9 @@ export async function openMemoryStore(
   }
   const store = makeStore(settings, emitEvent, () => {}, parts)
   await store.getState()
-  return { store, fillDisk: disk.fill, server: (server as unknown as ReturnType<typeof makeAgreeingServer>).controls }
+  // Else what happens elsewhere would find nothing in lists that no test has read yet.
+  await server.loadAll()
+  return { store, fillDisk: disk.fill, server: server.controls }
 }
 
 const fetchFrom = (ask: Ask): TavrikFetch =>

@@ -2,69 +2,89 @@ import { expect, test, vi } from 'vitest'
 import { peek } from '#client/core'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { viewTypes } from '#shared/views/view-types'
-import { fakeViews } from './testing'
+import { openTestPage } from '../../testing'
+import type { StoreContents } from '../testing'
 
 const record = { uuid: 'view', name: 'Table', type: viewTypes.TABLE, userId: 2, settings: { frozen: 1 } }
-const ofList = { ...record, listId: 1 }
+const ofList = { ...record, listId: 1, isPublic: true }
 const title = { uuid: 'title', isPrimary: true }
 
-test.each([
+async function open(contents: StoreContents = {}) {
+  const page = await openTestPage({
+    views: [ofList],
+    more(step) {
+      step.set('WORKSPACE_VIEWS', { workspaceId: 1 }, { view: { ...record, workspaceId: 1 } } as never)
+      step.set('USER_VIEWS', {}, { view: record } as never)
+    },
+    ...contents,
+  })
+  return { ...page, ViewModel: page.application.get('ViewModel') }
+}
+
+test.each<[string, StoreContents, object, number]>([
   ['a member who may', {}, ofList, 1],
-  ['one who only reads', { permissions: [] }, ofList, 0],
-  ['its maker, whatever his role', { permissions: [] }, { ...ofList, userId: 1 }, 1],
-  ['a guest', { isGuest: true }, ofList, 0],
+  ['one who only reads', { roleId: 'readOnlyListUser' }, ofList, 0],
+  ['its maker, whatever their role', { roleId: 'readOnlyListUser' }, { ...ofList, userId: 1 }, 1],
+  ['a guest', { user: null }, ofList, 0],
   ['somebody to whom the list is unknown', {}, { ...ofList, listId: 9 }, 0],
-  ['a member of a workspace who may not', {}, { ...record, workspaceId: 1 }, 0],
-  ['one who may', { permissions: ['updateWorkspaceViews'] }, { ...record, workspaceId: 1 }, 1],
-  ['the person whose own it is', { permissions: [] }, record, 1],
-])('%s', async (_who, circumstances, values, times) => {
-  const { ViewModel, sent } = fakeViews(circumstances)
-  const view = new ViewModel(values)
+  ['a member of a workspace who may not', { roleId: 'readOnlyListUser' }, { ...record, workspaceId: 1 }, 0],
+  ['one who may', {}, { ...record, workspaceId: 1 }, 1],
+  ['the person whose own it is', { roleId: 'readOnlyListUser' }, record, 1],
+])('%s', async (_who, contents, values, times) => {
+  const { ViewModel, server, store } = await open(contents)
+  const view = new ViewModel(values as never)
   await view.save()
   view.setWidthOfElement(title, '300px')
   await Promise.all([view.save(), view.save()])
   await view.save()
+  await expect.poll(() => store.isQueueEmpty()).toBe(true)
   const settings = { frozen: 1, title: { isHidden: false, width: '300px' } }
-  expect(sent).toEqual(Array(times).fill({ name: 'Table', settings }))
+  expect(server.actions.map(({ payload }) => payload)).toMatchObject(Array(times).fill({ name: 'Table', settings }))
   expect(peek(view.settings$)).toEqual(settings)
   view.reset()
   expect(view.getSettings()).toEqual(times ? settings : record.settings)
 })
 
 test('what could not be saved is sent by the next save', async () => {
-  const { ViewModel, sent, faults } = fakeViews()
+  const { ViewModel, server, fillDisk } = await open()
   const view = new ViewModel(ofList)
   view.extendSettings({ frozen: 2 })
-  faults.save = new Error('No room')
-  await expect(view.save()).rejects.toThrow('No room')
-  faults.save = undefined
+  fillDisk(true)
+  await expect(view.save()).rejects.toThrow('Full')
+  fillDisk(false)
   await view.save()
-  expect(sent).toMatchObject([{ settings: { frozen: 2 } }])
+  await expect.poll(() => server.actions).toMatchObject([{ payload: { settings: { frozen: 2 } } }])
 })
 
-test('it follows the store while somebody listens, and keeps the settings that are equal', () => {
-  const { ViewModel, subscribers } = fakeViews()
+test('it follows the store while somebody listens, and keeps the settings that are equal', async () => {
+  const { ViewModel, server, store } = await open()
   const view = new ViewModel({ ...ofList, settings: { orderBy: [{ column: 'a' }] } })
   const { orderBy } = view.getSettings()
   const listener = vi.fn()
   const stop = view.onChange(listener)
-  for (const tell of subscribers)
-    tell({ ...ofList, name: 'Wide', settings: { orderBy: [{ column: 'a' }], title: { width: '9px' } } })
+  const rename = (name: string) => {
+    const settings = { orderBy: [{ column: 'a' }], title: { width: '9px' } }
+    return server.doElsewhere(store.listView({ listId: 1, uuid: 'view' }).update({ name, settings }))
+  }
+  await rename('Wide')
+  await expect.poll(() => view.name).toBe('Wide')
   view.setWidthOfElement(title, '9px')
-  expect([view.name, view.getWidthOfElement(title), listener.mock.calls.length]).toEqual(['Wide', '9px', 1])
+  expect([view.getWidthOfElement(title), listener.mock.calls.length]).toEqual(['9px', 1])
   expect(peek(view.settings$).orderBy).toBe(orderBy)
   stop()
-  expect(subscribers.size).toBe(0)
+  await rename('Wider')
+  await store.listViews({ listId: 1 }).load()
+  expect(view.name).toBe('Wide')
 })
 
-test('a timeline begins with titles and subentries alone', () => {
-  const view = new (fakeViews().ViewModel)({ ...ofList, type: viewTypes.GANTT })
+test('a timeline begins with titles and subentries alone', async () => {
+  const view = new (await open()).ViewModel({ ...ofList, type: viewTypes.GANTT })
   const fields = [title, { uuid: 'notes' }, { uuid: 'parts', elementcategory: elementcategoriesByName.Subentries.id }]
-  expect(view.getVisibleElements(fields)).toEqual(fields)
+  expect(view.getVisibleElements(fields).map(({ uuid }) => uuid)).toEqual(['title', 'parts'])
   expect(fields.map(field => view.getElementConfig(field).isHidden)).toEqual([false, true, false])
 })
 
-test('a view across lists reads the keys of older clients', () => {
+test('a view across lists reads the keys of older clients', async () => {
   const term = (elementKey: string, ...filterCategories: string[]) => ({ elementKey, filterCategories })
   const settingsWith = (stage: string, categories: string[], due: string) => ({
     filterTree: {
@@ -75,7 +95,7 @@ test('a view across lists reads the keys of older clients', () => {
     colorByElementKey: stage,
     heading: 'title',
   })
-  const view = new (fakeViews().ViewModel)({
+  const view = new (await open()).ViewModel({
     ...record,
     settings: settingsWith('first-categories-element', ['base:done', 'Later', 'name:Soon'], 'dueDate'),
   })
