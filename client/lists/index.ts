@@ -21,8 +21,11 @@ export { SelectedEntriesLogic } from './entries/selected-entries-logic'
 export type { EntryRights } from './entry-rights'
 export { nameInSentence } from './name-in-sentence'
 export type { OpenEntries } from './open-entries'
+export { listUserConfig, listUserConfigWithHidden } from './open-list/field-order'
+export { followEntryCounts } from './open-list/follow-entry-counts'
 export { openListEntries } from './open-list-entries'
 export { type ElementConfig, elementConfigOf, type ListView, type ViewSettings } from './open-view'
+export { selectedElementClass, selectedEntryClass } from './selection/selected-class'
 export {
   defineListView,
   type ListCommands,

@@ -1,0 +1,126 @@
+/** Whoever adds a view of lists gets these tests with it. */
+import { expect, test } from 'vitest'
+import { mount } from '#client/core'
+import type { ListEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import type { ListView } from '#contract/views'
+import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
+import { aField, aList, anEntry } from '#shared/entries/testing'
+import { listViewModi } from '#shared/views/view-types'
+import { openTestPage } from '../../testing'
+import type { ListViewDefinition } from './define-list-view'
+
+const files = import.meta.glob<ListViewDefinition>('/client/viewModi/**/*.view.ts', { eager: true, import: 'default' })
+const nameOf = ({ type }: ListViewDefinition) =>
+  Object.entries(listViewModi).find(([, each]) => each === type)?.[0] ?? String(type)
+const views = Object.values(files).map(definition => [nameOf(definition), definition] as const)
+
+/** One of each type, so that no view lacks any. */
+const fields: ListElement[] = (Object.keys(elementcategoriesByName) as FieldTypeName[]).map(type =>
+  aField(type, type, { isPrimary: type === 'Textfield', sortOrder: elementcategoriesByName[type].id }),
+)
+const listWithAll = aList({ resourceType: 'database', itemName: 'Task', itemNamePlural: 'Tasks' })
+const task = (title: string) => {
+  const now = new Date().toISOString()
+  const values = { Textfield_text: title, Date_date: now.slice(0, 10), Subentries_connected: true }
+  return anEntry(title, { displayString: title, created_at: now, ...values } as Partial<ListEntry>)
+}
+
+interface Situation {
+  entries?: ListEntry[]
+  settings?: ListView['settings']
+  roleId?: string
+  isOffline?: boolean
+}
+
+async function open({ type }: ListViewDefinition, { entries = [], settings = {}, roleId, isOffline }: Situation = {}) {
+  const view: ListView = { id: 1, uuid: 'view', listId: 1, name: 'View', type, isPublic: true, settings }
+  const contents = { lists: [listWithAll], elements: fields, entries, views: [view], ...(roleId && { roleId }) }
+  const page = await openTestPage(contents)
+  if (isOffline) page.server.cut(true)
+  const { ListPage } = await import('../list-page')
+  const show = () => {
+    const scope = page.scope.child('list')
+    const place = document.createElement('div')
+    place.style.cssText = 'display: flex; height: 700px'
+    document.body.append(place)
+    mount(scope, place, <ListPage initialList={listWithAll as List} initialListElements={fields} />)
+    return { place, close: () => [scope.end(), place.remove()] }
+  }
+  return { ...page, ...show(), show }
+}
+const [logo, box] = [task('Logo'), task('Box')]
+
+test.each(views)('%s shows entries, what the filter leaves of them, and what others do', async (_name, definition) => {
+  const { place, server } = await open(definition, { entries: [logo, box] })
+  await expect.poll(() => place.innerText).toContain('Logo')
+  expect(place.innerText).toContain('Box')
+  const identifiers = { listId: 1, uuid: 'Bag' }
+  await server.doElsewhere({ action: 'CREATE_LIST_ENTRY', identifiers, payload: { ...task('Bag'), id: undefined } })
+  await expect.poll(() => place.innerText).toContain('Bag')
+  await server.doElsewhere({ action: 'DEPRECATE_LIST_ENTRY', identifiers: { listId: 1, uuid: 'Box' }, payload: {} })
+  await expect.poll(() => place.innerText).not.toContain('Box')
+
+  const title = fields.find(({ isPrimary }) => isPrimary) as ListElement
+  const terms = { TERMS: [{ elementId: title.id, modus: 'contains', negated: false, text: 'log' }] }
+  const filtered = await open(definition, { entries: [logo, box], settings: { filter: { AND: terms } } })
+  await expect.poll(() => filtered.place.innerText).toContain('Logo')
+  expect(filtered.place.innerText).not.toContain('Box')
+})
+
+test.each(views)('%s opens empty, and offers readers nothing to add', async (_name, definition) => {
+  const { place } = await open(definition)
+  await expect.poll(() => place.innerText).toContain('New task')
+  const reader = await open(definition, { entries: [logo], roleId: 'readOnlyListUser' })
+  await expect.poll(() => reader.place.innerText).toContain('Logo')
+  expect(reader.place.innerText).not.toContain('New task')
+})
+
+test.each(views)(
+  '%s opens without a connection where it can, and says so where it can not',
+  async (_name, definition) => {
+    const { place, server } = await open(definition, { entries: [logo], isOffline: true })
+    if (!definition.worksOffline) {
+      await expect.poll(() => place.innerText).toContain('needs a connection')
+      server.cut(false)
+    }
+    await expect.poll(() => place.innerText).toContain('Logo')
+  },
+)
+
+/** What is listened for on the whole page. */
+function countListeners(): () => number {
+  const open = new Set<string>()
+  for (const target of [window, document]) {
+    const { addEventListener, removeEventListener } = target
+    const keyOf = (type: string, listener: unknown) => `${type} ${idOf(listener as object)}`
+    target.addEventListener = (type: string, listener: never, options?: never) => {
+      open.add(keyOf(type, listener))
+      addEventListener.call(target, type, listener, options)
+    }
+    target.removeEventListener = (type: string, listener: never, options?: never) => {
+      open.delete(keyOf(type, listener))
+      removeEventListener.call(target, type, listener, options)
+    }
+  }
+  return () => open.size
+}
+const ids = new WeakMap<object, number>()
+let lastId = 0
+function idOf(listener: object): number {
+  const id = ids.get(listener) ?? ++lastId
+  ids.set(listener, id)
+  return id
+}
+
+test.each(views)('%s leaves nothing behind', async (_name, definition) => {
+  const count = countListeners()
+  const { place, close, show } = await open(definition, { entries: [logo] })
+  await expect.poll(() => place.innerText).toContain('Logo')
+  close()
+  const before = count()
+  const again = show()
+  await expect.poll(() => again.place.innerText).toContain('Logo')
+  again.close()
+  expect(count()).toBe(before)
+})
