@@ -1,11 +1,13 @@
 /** Texts with a form of their own: how they are read, converted and edited, and what their links show. */
 
-export type { ButtonInterface, RichTextEditorProps, TextApi } from './editor/rich-text-editor'
+export {
+  type ButtonInterface,
+  RichTextEditor,
+  type RichTextEditorProps,
+  type TextApi,
+} from './editor/rich-text-editor'
 export type { EmbedRenderService } from './embeds/embed-service'
 export type { MarkdownService } from './texts/markdown-service'
 export { MultilineTextService, type SplittingStrategy, type SubentryWrapper } from './texts/multiline-text'
 export type { TextfieldControlService, TextType, TextTypeOption } from './texts/text-service'
 export { EmbedRenderer, RichText } from './view/rich-text'
-
-/** The editor comes when a text is first edited: `const { RichTextEditor } = await loadRichTextEditor()`. */
-export const loadRichTextEditor = () => import('./editor/rich-text-editor')

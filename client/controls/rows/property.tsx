@@ -40,11 +40,17 @@ export const PropertyValue = ({
   kind,
   isFixed,
   tag: Tag = 'div',
+  class: added,
   ...native
 }: PropertyValueProps & HTMLAttributes<HTMLElement>) => (
   <Tag
     {...(Tag === 'button' && { type: 'button' })}
     {...(native as object)}
-    class={classes('ui-property__value', kind && `ui-property__value--${kind}`, isFixed && 'ui-property__value--fixed')}
+    class={classes(
+      'ui-property__value',
+      kind && `ui-property__value--${kind}`,
+      isFixed && 'ui-property__value--fixed',
+      added as string,
+    )}
   />
 )

@@ -1,38 +1,195 @@
-import { component, text } from '#client/core'
-import { type LineEditor, type RowProps, readValue, valuesFor } from '../field-view'
-import { LineField } from '../rows/line-field'
+import './text-row.css'
+import { component, directive, ObservableValue, observeSize, peek, type Scope, text } from '#client/core'
+import { RichText, RichTextEditor, type TextApi, type TextType } from '#client/rich-text'
+import { Button, classes, isConfirmed } from '#client/ui'
+import type { ListElement } from '#contract/lists'
+import { textTypes } from '#shared/constants/data-model/fields'
+import { type CellProps, type RowProps, readValue } from '../field-view'
 import { PropertyValue } from '../rows/property'
 import { makeRowState } from '../rows/row-state'
-import { getTextfieldDisplayString, textLine } from './text-value'
+import { uploadIntoText } from './upload-into-text'
 
-const paragraphs: LineEditor = {
-  ...textLine,
-  placeholder: () => text('CONTROLS.TEXTFIELD.ENTER_A_TEXT'),
-  read: (typed, { entry, element }) =>
-    typed === (readValue(entry, element, 'text') ?? '') ? null : valuesFor(element, { text: typed }),
+interface Text {
+  text: string
+  textType: TextType
 }
 
+const opened = '.tavrik-ui-dialog-window, .tavrik-ui-toast'
+/** In pixels. A longer text is shown whole only when somebody asks for it. */
+const mostHeight = 400
+
+/** A field says which type the texts of new entries have. */
+const typeOf = ({ businessData }: ListElement): TextType => {
+  const preset = businessData?.textType
+  return Object.values(textTypes).find(type => type === preset) ?? textTypes.PLAIN
+}
+const readText = ({ entry, element }: CellProps): Text => ({
+  text: readValue(entry, element, 'text') ?? '',
+  textType: readValue(entry, element, 'textType') ?? typeOf(element),
+})
+
+/** What somebody has written, and with what they began: a change from elsewhere takes none of it away. */
+interface Draft {
+  began: Text
+  now: Text
+  life: Scope
+}
+
+/** A text of any type, read and edited in the same place. A press elsewhere saves, and so does leaving. */
 export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldElementControlRows', (props, scope) => {
-  const { cell$, readOnly$, emptyText } = makeRowState(props, scope)
+  const { cell$, readOnly$, emptyText, save } = makeRowState(props, scope)
+  const draft$ = ObservableValue<Draft | undefined>(undefined)
+  const isExpanded$ = ObservableValue(false)
+  const height$ = ObservableValue(0)
+  let row: HTMLElement | undefined
+  let isAsking = false
+
+  /** Menus and dialogs that the editor opens lie elsewhere on the page. */
+  const belongsHere = (target: EventTarget): boolean =>
+    target === row || (target instanceof Element && target.matches(opened) && !target.contains(row ?? null))
+
+  function begin(): void {
+    if (peek(readOnly$) || peek(draft$)) return
+    const stored = readText(peek(cell$))
+    const life = scope.child('text editor')
+    life.listen(document, 'pointerdown', event => {
+      if (!isAsking && !event.composedPath().some(belongsHere)) void finish()
+    })
+    draft$.setValue({ began: stored, now: stored, life })
+  }
+  const changesOf = ({ began, now }: Draft) => ({
+    ...(now.text !== began.text && { text: now.text }),
+    ...(now.textType !== began.textType && { textType: now.textType }),
+  })
+  function close(): Draft | undefined {
+    const draft = peek(draft$)
+    draft?.life.end()
+    draft$.setValue(undefined)
+    return draft
+  }
+  async function finish(): Promise<void> {
+    const draft = close()
+    if (draft) await save(changesOf(draft))
+  }
+  async function giveUp(): Promise<void> {
+    const draft = peek(draft$)
+    if (!draft) return
+    if (Object.keys(changesOf(draft)).length) {
+      isAsking = true
+      const isKept = await isConfirmed(scope.service('TavrikConfirmService').confirmUnsavedChanges())
+      isAsking = false
+      if (isKept) return finish()
+    }
+    close()
+  }
+  scope.own(() => void finish())
+  scope.own(scope.service('TavrikGlobalEventService').confirmUnsavedChangesBeforeUnload(hasChanges))
+  function hasChanges(): boolean {
+    const draft = peek(draft$)
+    return draft !== undefined && Object.keys(changesOf(draft)).length > 0
+  }
+
+  const uploadFile = uploadIntoText(scope, () => peek(cell$).entry)
+  const change = (changed: Partial<Text>) => {
+    const draft = peek(draft$)
+    if (draft) draft.now = { ...draft.now, ...changed }
+  }
+  const textApi: TextApi = {
+    getText: () => peek(draft$)?.now.text,
+    setText: written => change({ text: written }),
+    getTextType: () => peek(draft$)?.now.textType,
+    setTextType: textType => change({ textType }),
+    uploadFile,
+  }
+  async function enlarge(): Promise<void> {
+    const draft = close()
+    if (!draft) return
+    const { element, entry } = peek(cell$)
+    const list = peek(props.list$)
+    const input = { ...draft.now, title: element.name, upload: { file: uploadFile }, list, listEntry: entry }
+    const edited = await scope.service('TavrikUiDialogService').show('RichTextEditorDialog', input)
+    if (edited) await save(changesOf({ ...draft, now: edited }))
+  }
+
+  const press = (event: KeyboardEvent) => {
+    const isSave = event.key === 'Enter' && (event.ctrlKey || event.metaKey)
+    if (event.isComposing || (!isSave && event.key !== 'Escape')) return
+    event.preventDefault()
+    event.stopPropagation()
+    void (isSave ? finish() : giveUp())
+  }
+  const startByClick = (event: MouseEvent) => {
+    const isLink = event.composedPath().some(target => target instanceof HTMLAnchorElement)
+    if (!event.defaultPrevented && !isLink && !getSelection()?.toString()) begin()
+  }
+  /** The editor has the focus before the key arrives, so that it writes there. */
+  const startByKey = (event: KeyboardEvent) => {
+    if (event.target !== event.currentTarget || event.ctrlKey || event.metaKey || event.altKey) return
+    const isEnter = event.key === 'Enter'
+    if (!isEnter && event.key.length !== 1) return
+    if (isEnter || event.key === ' ') event.preventDefault()
+    begin()
+  }
+  const attach = directive((element: HTMLElement) => {
+    row = element
+    return undefined
+  })
+  const measures = directive(observeSize({ outerHeight$: height$ }))
+
+  const drawEditor = ({ element, entry }: CellProps) => (
+    // biome-ignore lint/a11y/noStaticElementInteractions: hears the keys that end the editing inside it
+    <div ref={attach} class="tavrik-text-row__editor" onKeyDown={press}>
+      <RichTextEditor
+        textApi={textApi}
+        label={element.name}
+        placeholder={emptyText('CONTROLS.TEXTFIELD.ENTER_A_TEXT')}
+        list={props.list$.getValue()}
+        listEntry={entry}
+        canEnlarge
+        onEnlarge={() => void enlarge()}
+        autofocus
+      >
+        <Button kind="quiet" onPress={() => void giveUp()}>
+          {text('BUTTONS.CANCEL')}
+        </Button>
+        <Button kind="primary" onPress={() => void finish()}>
+          {text('BUTTONS.SAVE')}
+        </Button>
+      </RichTextEditor>
+    </div>
+  )
   return () => {
     const cell = cell$.getValue()
-    const type = readValue(cell.entry, cell.element, 'textType')
-    const isPlain = !type || type === 'plain'
+    if (draft$.getValue()) return drawEditor(cell)
+    const { text: written, textType } = readText(cell)
+    const isReadOnly = readOnly$.getValue()
+    const isLong = height$.getValue() > mostHeight
+    const isCut = isLong && !isExpanded$.getValue()
     return (
-      <PropertyValue kind="text" isFixed={readOnly$.getValue()}>
-        {isPlain ? (
-          <LineField
-            cell$={cell$}
-            line={paragraphs}
-            isMultiline
-            shown={getTextfieldDisplayString}
-            placeholder={emptyText('CONTROLS.TEXTFIELD.ENTER_A_TEXT')}
-            isReadOnly$={readOnly$}
-          />
-        ) : (
-          <p dir="auto">{getTextfieldDisplayString(cell)}</p>
+      <div class="tavrik-text-row">
+        <PropertyValue
+          kind="text"
+          isFixed={isReadOnly}
+          class={classes('tavrik-text-row__value', isCut && 'tavrik-text-row__value--cut')}
+          tabIndex={isReadOnly ? undefined : 0}
+          aria-label={cell.element.name}
+          onClick={startByClick}
+          onKeyDown={startByKey}
+        >
+          {written ? (
+            <div ref={measures}>
+              <RichText text={written} textType={textType} />
+            </div>
+          ) : (
+            <span class="ui-muted">{emptyText('CONTROLS.TEXTFIELD.ENTER_A_TEXT')}</span>
+          )}
+        </PropertyValue>
+        {isLong && (
+          <Button kind="quiet" size="s" onPress={() => isExpanded$.setValue(!peek(isExpanded$))}>
+            {text(isCut ? 'CONTROLS.TEXTFIELD.SHOW_ALL' : 'CONTROLS.TEXTFIELD.SHOW_LESS')}
+          </Button>
         )}
-      </PropertyValue>
+      </div>
     )
   }
 })

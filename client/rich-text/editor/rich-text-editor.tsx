@@ -1,6 +1,6 @@
 import './rich-text-editor.css'
 import type { ComponentChildren, FunctionComponent } from 'preact'
-import { component, directive, normalizeUrl, ObservableValue, peek, text } from '#client/core'
+import { component, directive, normalizeUrl, ObservableValue, observeSize, peek, text } from '#client/core'
 import { classes, type MenuItems } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
@@ -48,6 +48,8 @@ export interface RichTextEditorProps {
 }
 
 const { PLAIN, HTML } = textTypes
+/** In pixels. Below it the bar holds the most needed tools only. */
+const narrowWidth = 520
 let count = 0
 
 /** Edits plain text, markdown as its source, and HTML as people see it. */
@@ -226,6 +228,9 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
     void insert('link')
   }
 
+  const width$ = ObservableValue(narrowWidth)
+  const measures = directive(observeSize({ outerWidth$: width$ }))
+
   const drawEditor = () => {
     const type = type$.getValue()
     const engineProps = {
@@ -264,11 +269,12 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
         )}
         {drawEditor()}
         {(showButtons$.getValue() !== false || props.children$.getValue()) && (
-          <div class="tavrik-rich-text-editor__foot">
+          <div class="tavrik-rich-text-editor__foot" ref={measures}>
             {showButtons$.getValue() !== false && (
               <Toolbar
                 engine={engine$.getValue()}
                 isPlain={type === PLAIN}
+                isNarrow={width$.getValue() < narrowWidth}
                 insertions={offered()}
                 onInsert={(insertion, button) => void insert(insertion, button)}
                 typeItems={typeItems}

@@ -1,4 +1,4 @@
-import { component, device, type TextKey, text } from '#client/core'
+import { component, type TextKey, text } from '#client/core'
 import { Button, type IconName, MenuDialog, type MenuItems } from '#client/ui'
 import type { Format, TextEngine } from './engine'
 
@@ -14,6 +14,7 @@ export interface ToolbarProps {
   typeItems: () => MenuItems
   onEnlarge?: () => void
   canEnlarge: boolean
+  isNarrow: boolean
 }
 
 interface Tool {
@@ -45,14 +46,13 @@ const insertionTools: Readonly<Record<Insertion, Tool>> = {
   emoji: { icon: 'mood-smile', label: 'RICH_TEXT_EDITOR.EMOJI' },
 }
 
-const groups: readonly (readonly Format[])[] = device.isPhone
-  ? [['bold', 'italic'], ['bulletList']]
-  : [
-      ['heading1', 'heading2'],
-      ['bold', 'italic', 'strike', 'highlight'],
-      ['bulletList', 'orderedList'],
-    ]
-const inBar = new Set(groups.flat())
+/** With room for all, and on phones or beside a list. What does not stand in the bar is in its menu. */
+const wideBar: readonly (readonly Format[])[] = [
+  ['heading1', 'heading2'],
+  ['bold', 'italic', 'strike', 'highlight'],
+  ['bulletList', 'orderedList'],
+]
+const narrowBar: typeof wideBar = [['bold', 'italic', 'bulletList']]
 
 const ctrl = /Mac|iP(hone|ad)/.test(navigator.platform) ? '⌘' : 'Ctrl '
 const withKeys = (keys: string | undefined) => keys && ctrl + keys
@@ -61,15 +61,18 @@ const withKeys = (keys: string | undefined) => keys && ctrl + keys
 const keepFocus = (event: Event): void => event.preventDefault()
 
 export const Toolbar = component<ToolbarProps>('tavrikRichTextToolbar', (props, scope) => {
-  const { engine$, isPlain$, insertions$, onInsert, typeItems, onEnlarge, canEnlarge$ } = props
+  const { engine$, isPlain$, insertions$, onInsert, typeItems, onEnlarge, canEnlarge$, isNarrow$ } = props
   const dialogs = scope.service('TavrikUiDialogService')
+
+  const groups = () => (isNarrow$.getValue() ? narrowBar : wideBar)
+  const isInBar = (insertion: Insertion) => insertion === 'link' || (insertion === 'image' && !isNarrow$.getValue())
 
   const moreItems = (): MenuItems => {
     const engine = engine$.getValue()
     const formats = isPlain$.getValue()
       ? []
-      : (Object.keys(formatTools) as Format[]).filter(format => !inBar.has(format))
-    const inMenu = insertions$.getValue().filter(insertion => device.isPhone || !['link', 'image'].includes(insertion))
+      : (Object.keys(formatTools) as Format[]).filter(format => !groups().flat().includes(format))
+    const inMenu = insertions$.getValue().filter(insertion => !isInBar(insertion))
     return [
       ...formats.map(format => {
         const { icon, label, keys } = formatTools[format]
@@ -122,13 +125,10 @@ export const Toolbar = component<ToolbarProps>('tavrikRichTextToolbar', (props, 
 
   return () => (
     <div class="ui-toolbar" role="toolbar" aria-label={text('RICH_TEXT_EDITOR.TOOLS')} onMouseDown={keepFocus}>
-      {!isPlain$.getValue() && groups.map(formats => <div class="ui-toolbar__group">{formats.map(formatButton)}</div>)}
+      {!isPlain$.getValue() &&
+        groups().map(formats => <div class="ui-toolbar__group">{formats.map(formatButton)}</div>)}
       <div class="ui-toolbar__group">
-        {!device.isPhone &&
-          insertions$
-            .getValue()
-            .filter(insertion => insertion === 'link' || insertion === 'image')
-            .map(insertButton)}
+        {insertions$.getValue().filter(isInBar).map(insertButton)}
         <Button
           kind="quiet"
           icon="dots"
