@@ -49,31 +49,34 @@ async function open({ type }: ListViewDefinition, { entries = [], settings = {},
   }
   return { ...page, ...show(), show }
 }
+/** Rows that wait for their next entry are out of sight, and still in the page. */
+// biome-ignore lint/performance/useDomNodeTextContent: it means what people see
+const seenIn = (place: HTMLElement) => place.innerText
 const [logo, box] = [task('Logo'), task('Box')]
 
 test.each(views)('%s shows entries, what the filter leaves of them, and what others do', async (_name, definition) => {
   const { place, server } = await open(definition, { entries: [logo, box] })
-  await expect.poll(() => place.innerText).toContain('Logo')
-  expect(place.innerText).toContain('Box')
+  await expect.poll(() => seenIn(place)).toContain('Logo')
+  expect(seenIn(place)).toContain('Box')
   const identifiers = { listId: 1, uuid: 'Bag' }
   await server.doElsewhere({ action: 'CREATE_LIST_ENTRY', identifiers, payload: { ...task('Bag'), id: undefined } })
-  await expect.poll(() => place.innerText).toContain('Bag')
+  await expect.poll(() => seenIn(place)).toContain('Bag')
   await server.doElsewhere({ action: 'DEPRECATE_LIST_ENTRY', identifiers: { listId: 1, uuid: 'Box' }, payload: {} })
-  await expect.poll(() => place.innerText).not.toContain('Box')
+  await expect.poll(() => seenIn(place)).not.toContain('Box')
 
   const title = fields.find(({ isPrimary }) => isPrimary) as ListElement
   const terms = { TERMS: [{ elementId: title.id, modus: 'contains', negated: false, text: 'log' }] }
   const filtered = await open(definition, { entries: [logo, box], settings: { filter: { AND: terms } } })
-  await expect.poll(() => filtered.place.innerText).toContain('Logo')
-  expect(filtered.place.innerText).not.toContain('Box')
+  await expect.poll(() => seenIn(filtered.place)).toContain('Logo')
+  expect(seenIn(filtered.place)).not.toContain('Box')
 })
 
 test.each(views)('%s opens empty, and offers readers nothing to add', async (_name, definition) => {
   const { place } = await open(definition)
-  await expect.poll(() => place.innerText).toContain('New task')
+  await expect.poll(() => seenIn(place)).toContain('New task')
   const reader = await open(definition, { entries: [logo], roleId: 'readOnlyListUser' })
-  await expect.poll(() => reader.place.innerText).toContain('Logo')
-  expect(reader.place.innerText).not.toContain('New task')
+  await expect.poll(() => seenIn(reader.place)).toContain('Logo')
+  expect(seenIn(reader.place)).not.toContain('New task')
 })
 
 test.each(views)(
@@ -81,10 +84,10 @@ test.each(views)(
   async (_name, definition) => {
     const { place, server } = await open(definition, { entries: [logo], isOffline: true })
     if (!definition.worksOffline) {
-      await expect.poll(() => place.innerText).toContain('needs a connection')
+      await expect.poll(() => seenIn(place)).toContain('needs a connection')
       server.cut(false)
     }
-    await expect.poll(() => place.innerText).toContain('Logo')
+    await expect.poll(() => seenIn(place)).toContain('Logo')
   },
 )
 
@@ -116,11 +119,11 @@ function idOf(listener: object): number {
 test.each(views)('%s leaves nothing behind', async (_name, definition) => {
   const count = countListeners()
   const { place, close, show } = await open(definition, { entries: [logo] })
-  await expect.poll(() => place.innerText).toContain('Logo')
+  await expect.poll(() => seenIn(place)).toContain('Logo')
   close()
   const before = count()
   const again = show()
-  await expect.poll(() => again.place.innerText).toContain('Logo')
+  await expect.poll(() => seenIn(again.place)).toContain('Logo')
   again.close()
   expect(count()).toBe(before)
 })
