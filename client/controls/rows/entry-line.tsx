@@ -3,7 +3,7 @@ import type { ComponentChildren } from 'preact'
 import { classes, Icon, type IconName } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
-import { isElementDueDate, isElementStage } from '#shared/elements/elements'
+import { isElementAssignments, isElementDueDate, isElementStage } from '#shared/elements/elements'
 import type { CellContext } from '../field-view'
 import { fieldViewOf } from '../field-views'
 import { getEntryDisplayString } from '../references/reference-name'
@@ -26,8 +26,12 @@ interface EntryLineProps {
   onPress?: (event: MouseEvent) => void
 }
 
-/** What says most about an entry in a few words. */
-const mostTelling = (elements: readonly ListElement[]) => {
+/** What says most about an entry in a few words. Of a task it is who does it until when. */
+const mostTelling = (elements: readonly ListElement[], isTask: boolean) => {
+  if (isTask)
+    return [elements.find(isElementDueDate), elements.find(isElementAssignments)].filter(
+      element => element !== undefined,
+    )
   const isNamed = ({ elementcategory }: ListElement) => elementcategory === 6
   const stage = elements.find(isElementStage) ?? elements.find(isNamed)
   return [stage, elements.find(isElementDueDate)].filter(element => element !== undefined)
@@ -51,7 +55,7 @@ export function EntryLine(props: EntryLineProps) {
       <span class="ui-card__marks" />
       {tools && <span class="ui-card__tools">{tools}</span>}
       {right}
-      {mostTelling(elements).map(element => {
+      {mostTelling(elements, context.taskData !== null).map(element => {
         const view = fieldViewOf(element)
         return (
           <span key={element.uuid} class="tavrik-entry-line__field">

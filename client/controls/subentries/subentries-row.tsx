@@ -9,6 +9,7 @@ import type { RowProps } from '../field-view'
 import { openEntry } from '../open-entry'
 import { AddLine } from '../rows/add-line'
 import { EntryLine } from '../rows/entry-line'
+import { LineCheckbox } from '../rows/line-checkbox'
 import { PropertyValue } from '../rows/property'
 import { makeRowState } from '../rows/row-state'
 import { followSubtree } from './follow-subtree'
@@ -102,30 +103,36 @@ export const SubentriesElementControlRows = component<RowProps>(
     }
     const drawChild = (child: ListEntry) => {
       const { context } = cell$.getValue()
+      const list = list$.getValue()
       const hasChildren = Boolean(child[keys.references]?.length)
       const isClosed = collapsed$.getValue().has(child.uuid)
       return (
         <EntryLine
           key={child.uuid}
           entry={child}
-          list={list$.getValue()}
+          list={list}
           elements={elements$.getValue()}
           context={context}
           level={(child[keys.parents]?.length ?? 0) - depth$.getValue()}
           isDone={context.taskData ? isDone(child, context.taskData) : false}
           left={
-            hasChildren ? (
-              <Button
-                kind="quiet"
-                size="s"
-                icon={isClosed ? 'chevron-right' : 'chevron-down'}
-                label={text(isClosed ? 'SUBENTRIES.OPEN' : 'SUBENTRIES.CLOSE')}
-                aria-expanded={!isClosed}
-                onPress={() => toggle(child.uuid)}
-              />
-            ) : (
-              <Icon name="point" />
-            )
+            <>
+              {hasChildren && (
+                <Button
+                  kind="quiet"
+                  size="s"
+                  icon={isClosed ? 'chevron-right' : 'chevron-down'}
+                  label={text(isClosed ? 'SUBENTRIES.OPEN' : 'SUBENTRIES.CLOSE')}
+                  aria-expanded={!isClosed}
+                  onPress={() => toggle(child.uuid)}
+                />
+              )}
+              {context.taskData && list ? (
+                <LineCheckbox entry={child} list={list} taskData={context.taskData} isReadOnly={readOnly$.getValue()} />
+              ) : (
+                !hasChildren && <Icon name="point" />
+              )}
+            </>
           }
           tools={!readOnly$.getValue() && drawTools(child)}
           onPress={() => openEntry(scope, { list: peek(list$) as List, listEntry: child })}
