@@ -2,7 +2,7 @@
  * What HTML notes may hold while they are edited. Whatever people have stored stays as it is: styles, tags without a button,
  * and blocks that can't be edited here, such as a film.
  */
-import { Extension, Mark, mergeAttributes, Node, nodeInputRule } from '@tiptap/core'
+import { Extension, InputRule, Mark, mergeAttributes, Node } from '@tiptap/core'
 import Image from '@tiptap/extension-image'
 import Link from '@tiptap/extension-link'
 import { TableKit } from '@tiptap/extension-table'
@@ -91,8 +91,13 @@ const makeMath = (typeset: Tools['typeset']) =>
         return { dom }
       },
     addInputRules() {
+      const { type } = this
       return [
-        nodeInputRule({ find: /\$\$([^$]+)\$\$$/, type: this.type, getAttributes: ([, formula]) => ({ formula }) }),
+        new InputRule({
+          find: /\$\$([^$]+)\$\$$/,
+          handler: ({ state, range, match: [, formula] }) =>
+            void state.tr.replaceWith(range.from, range.to, type.create({ formula })),
+        }),
       ]
     },
   })

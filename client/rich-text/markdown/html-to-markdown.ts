@@ -54,6 +54,15 @@ const marks: Readonly<Record<string, readonly [string, string]>> = {
 const media = ['svg', 'video', 'audio', 'details']
 const isMath = (element: Element): boolean => element.classList.contains('tavrik-math')
 
+/** As people write it: one blank behind the sign, and no empty line between items of one paragraph each. */
+function writeItem(content: string, item: HTMLElement): string {
+  const list = item.parentElement
+  const number = Number(list?.getAttribute('start') ?? 1) + [...(list?.children ?? [])].indexOf(item)
+  const marker = list?.nodeName === 'OL' ? `${number}. ` : '- '
+  const lines = content.trim().replace(/\n(?=[^\n])/g, `\n${' '.repeat(marker.length)}`)
+  return marker + lines + (item.nextElementSibling ? '\n' : '')
+}
+
 const converter = new TurndownService({
   headingStyle: 'atx',
   codeBlockStyle: 'fenced',
@@ -103,6 +112,7 @@ converter
     filter: ['h1', 'h2', 'h3', 'h4', 'h5', 'h6'],
     replacement: (content, node) => `\n\n${'#'.repeat(Number(node.nodeName[1]))} ${inOneLine(content)}\n`,
   })
+  .addRule('item', { filter: 'li', replacement: writeItem })
   .addRule('table', { filter: 'table', replacement: (_content, node) => writeTable(node) })
 
 const withoutPrograms = (html: string): string => html.replace(/<(script|style)\b[^>]*>[\s\S]*?<\/\1\s*>/gi, '')

@@ -1,4 +1,4 @@
-import 'katex/dist/katex.min.css'
+import './math.css'
 import katex, { type KatexOptions } from 'katex'
 
 /** What is wrong in a formula shows in its place. It can neither load anything nor grow over the page. */

@@ -32,6 +32,12 @@ test.each<[string, string, `${TextType} ${TextType}`, string]>([
     '```js line-numbers\na\n```',
   ],
   ['a wide picture', '<img src="/a b.png" alt="a" width="90">', 'html markdown', '![a](</a b.png> "[width: 90px]")'],
+  [
+    'a list as editors write it',
+    '<ol start="9"><li><p>a</p><ul><li>b</li></ul></li><li><p>c</p></li></ol>',
+    'html markdown',
+    '9. a\n\n   - b\n10. c',
+  ],
   ['a formula', '<span class="tavrik-math" title="a_b">…</span>', 'html markdown', '$$a_b$$'],
   [
     'cells that hold more than words',
