@@ -48,19 +48,21 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
     },
   })
 
+  const ofFiles: CreationOption = {
+    title: text('FILE'),
+    description: text('UPLOAD_FILE_SUBTITLE'),
+    image: { resourceType: 'workspace', workspaceType: 'document' },
+    async onSelect(how) {
+      await dialogs.show('TavrikFolderFileUploadDialog', { workspace: parent }, how)
+    },
+  }
+
   return [
     get('supportsProjects') && ofList('project', 'CREATE_PROJECT_SUBTITLE'),
     get('supportsTaskLists') && ofList('taskList', 'CREATE_TASKLIST_SUBTITLE'),
     get('supportsDatabases') && ofList('database', 'CREATE_DATABASE_SUBTITLE'),
     get('supportsFolders') && ofWorkspace('folder', 'CREATE_FOLDER_SUBTITLE'),
-    get('supportsFolders') && {
-      title: text('FILE'),
-      description: text('UPLOAD_FILE_SUBTITLE'),
-      image: { resourceType: 'workspace', workspaceType: 'document' },
-      async onSelect(how: DialogOptions) {
-        await dialogs.show('TavrikFolderFileUploadDialog', { workspace: parent }, how)
-      },
-    },
+    get('supportsFolders') && ofFiles,
     get('supportsDocuments') &&
       scope.service('Elements').has('tavrik-document') &&
       ofWorkspace('document', 'CREATE_DOCUMENT_SUBTITLE'),
