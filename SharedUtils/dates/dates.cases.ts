@@ -5,7 +5,7 @@
 import { dateTimeFilterModi } from '../constants/data-model/filters'
 import { type StartOfTheWeek, startOfTheWeekValues } from '../formats/dates'
 import { buildDateRange } from './date-range'
-import { getEndDate, getNumberOfSpanningDays, getStartDate, getTimeSpanInDays } from './entry-dates'
+import { getDurationDiff, getEndDate, getNumberOfSpanningDays, getStartDate, getTimeSpanInDays } from './entry-dates'
 
 export interface DateCase {
   name: string
@@ -130,6 +130,17 @@ const todayCases = [
   }),
 )
 
+/** Its first day has 23 hours. */
+const shortDayCase: DateCase = {
+  name: 'days from one that begins at one in the morning',
+  found() {
+    const listEntry = entry({ date: '2022-09-11', endDate: '2022-09-12' })
+    const question = { listEntry, listElement: element, timezone: 'America/Santiago' }
+    return [getDurationDiff({ ...question, unit: 'day' }), getTimeSpanInDays(question).end?.toPlainDate().toString()]
+  },
+  expected: [1, '2022-09-12'],
+}
+
 /** Without a zone, days are the device's own. */
 const deviceCases: DateCase[] = [
   '2024-03-31',
@@ -150,4 +161,10 @@ const deviceCases: DateCase[] = [
   },
 }))
 
-export const dateCases: readonly DateCase[] = [...valueCases, ...rangeCases, ...todayCases, ...deviceCases]
+export const dateCases: readonly DateCase[] = [
+  ...valueCases,
+  ...rangeCases,
+  ...todayCases,
+  shortDayCase,
+  ...deviceCases,
+]

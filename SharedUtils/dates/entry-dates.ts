@@ -83,13 +83,22 @@ const dateOfEntry = {
 } as const
 const durationOfEntry = { ...dateOfEntry, unit: { type: 'string', default: 'ms' } } as const
 
+/** Days are counted in the calendar: one whose midnight is skipped has 23 hours, and is a day like any other. */
+function countDays(start: number, end: number, zone: Zone): number {
+  return dayAt(zone.wallClock(end)) - dayAt(zone.wallClock(start))
+}
+
 /** Whole units from start to end. */
 export function getDurationDiff(question: DateOfEntry & { unit?: string }): number {
   const { unit } = validateParameters(question, durationOfEntry)
   const zone = getZone(question.timezone)
   const value = dateValueOf(question)
   const [start, end] = [startOf(value, zone), endOf(value, zone)]
-  return start === null || end === null ? 0 : countUnits(start, end, findDurationUnit(unit) ?? 'millisecond', zone)
+  if (start === null || end === null) return 0
+  const known = findDurationUnit(unit) ?? 'millisecond'
+  if (!value.hasTime && known === 'day') return countDays(start, end, zone)
+  if (!value.hasTime && known === 'week') return Math.trunc(countDays(start, end, zone) / 7)
+  return countUnits(start, end, known, zone)
 }
 
 /** How many days of a calendar the date touches. An end at midnight doesn't touch the day that begins there. */
@@ -121,6 +130,6 @@ export function getTimeSpanInDays(
   const [start, end] = [startOf(value, zone), endOf(value, zone)]
   if (start === null || end === null) return { start: null, end: null }
   const day = dayAt(zone.wallClock(start))
-  const days = Math.max(countUnits(start, end, 'day', zone), 0)
+  const days = Math.max(value.hasTime ? countUnits(start, end, 'day', zone) : countDays(start, end, zone), 0)
   return { start: zone.dateTime(zone.startOf(day)), end: zone.dateTime(zone.startOf(day + days)) }
 }

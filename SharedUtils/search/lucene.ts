@@ -135,12 +135,25 @@ export const makeLuceneNumberFilter =
     return Number.isNaN(number) ? never : value => comparator(read(value), number)
   }
 
+/** Browsers take the 30th of February for a day in March. */
+function isDay(text: string): boolean {
+  const time = Date.parse(text)
+  return !Number.isNaN(time) && new Date(time).toISOString().startsWith(text)
+}
+
 /** Only dates in ISO form: what browsers make of other texts, such as "room 5", differs and is never meant. */
 export function readInstant(value: unknown): number {
   if (typeof value === 'number') return value
   if (value instanceof Date) return value.getTime()
-  return typeof value === 'string' && /^\d{4}(-\d\d(-\d\d([T ].+)?)?)?$/.test(value) ? Date.parse(value) : Number.NaN
+  const [text, day] = /^(\d{4}(?:-\d\d(?:-\d\d)?)?)(?:(?<=-\d\d-\d\d)[T ].+)?$/.exec(String(value)) ?? []
+  return text && day && isDay(day) ? Date.parse(text) : Number.NaN
 }
 
-export const getLuceneNumberFilter = makeLuceneNumberFilter(value => Number.parseFloat(String(value)))
+/** Nobody looks for what is more than any number. */
+function readNumber(value: unknown): number {
+  const number = Number.parseFloat(String(value))
+  return Number.isFinite(number) ? number : Number.NaN
+}
+
+export const getLuceneNumberFilter = makeLuceneNumberFilter(readNumber)
 export const getLuceneDateFilter = makeLuceneNumberFilter(readInstant)

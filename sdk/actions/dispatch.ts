@@ -127,7 +127,8 @@ function stamp(given: DispatchedAction): QueuedAction {
     availableOffline: false,
     error: null,
   }
-  return { ...given, action, identifiers, payload, ...own }
+  // Callers that are no page of ours may leave it out. Then each call is a change of its own.
+  return { ...given, uuid: given.uuid ?? createUUID(), action, identifiers, payload, ...own }
 }
 
 /** No page gets a whole list that it did not ask for. */

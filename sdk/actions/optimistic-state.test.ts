@@ -43,6 +43,13 @@ test('a change is shown at once, and the answer takes its place without a sign',
   expect(new Set(told)).toEqual(new Set(['Bread', 'Milk']))
 })
 
+test('two actions that name themselves by nothing are two, and no repeat', async () => {
+  const { store, server, whenIdle } = await open()
+  for (const uuid of ['aa', 'bb']) await store.dispatch(rename('Milk', uuid) as never)
+  await whenIdle()
+  expect(['aa', 'bb'].map(uuid => server.all().get(uuid)?.title_text)).toEqual(['Milk', 'Milk'])
+})
+
 test('whoever follows the changes has in the end what the server has, to the last time stamp', async () => {
   const { dispatch, server, store, whenIdle } = await open()
   const followed = new Map<string, unknown>()

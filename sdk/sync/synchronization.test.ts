@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { requestHeaders } from '#contract/socket'
 import { toValue } from '#shared/entries/rules'
+import { type ErrorRecord, TavrikErrorCodes } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
 import { openList } from '../../server/lists/testing'
 import { openDisk } from '../storage/testing'
@@ -115,6 +116,19 @@ test.each([
   synchronization.triggerListSynchronization({ listId })
   await synchronization.whenIdle()
   expect(await titles()).toEqual(['Done', 'Open', 'Third'])
+})
+
+test('a copy that could not be brought up to date says why, by the code of the error', async () => {
+  const { listId, store, create, faults } = await openKept()
+  const errorCode = () =>
+    (store.inMemoryDb.getData().get('LIST_SYNCHRONIZATION', { listId })?.error as ErrorRecord)?.code
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  store.SocketService.close()
+  await store.synchronization.whenIdle()
+  await create('Third')
+  faults.refuseNext('POST lists/:listAllId/entries/sync', 'API_LIMIT_EXCEEDED')
+  store.synchronization.triggerListSynchronization({ listId })
+  await soon(() => expect(errorCode()).toBe(TavrikErrorCodes.API_LIMIT_EXCEEDED.code))
 })
 
 test('a list that is asked for while nobody is signed in does not stop those of whoever comes next', async () => {

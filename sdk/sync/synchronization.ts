@@ -3,6 +3,7 @@
  * run.
  */
 import type { ListTimes, SyncStatus, WorkspaceTimes } from '#contract/synchronization'
+import { TavrikError } from '#shared/errors/errors'
 import type { Collaborators, Synchronization } from '../interfaces'
 import { OfflineError } from '../transport/tavrik-fetch'
 import { makeBackground } from './background'
@@ -71,9 +72,9 @@ export function makeSynchronization(collaborators: Collaborators, pageLength = 5
   async function fail(subject: Subject, error: unknown): Promise<void> {
     if (!(error instanceof OfflineError)) console.error('Synchronization failed: ', keyOf(subject), error)
     status.finish(subject, 'failed')
-    const { name, stack, message, code, description } = error as Error & { code?: string; description?: string }
+    const { name, stack } = error as Error
     // The disk may be what failed.
-    await records.note(subject, { error: { name, stack, message, code, description } }).catch(() => {})
+    await records.note(subject, { error: { ...TavrikError.from(error).toRecord(), name, stack } }).catch(() => {})
   }
 
   const trigger = (subject: Subject) => status.queue([subject], { isUrgent: true })

@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
 import type { ListEntry } from '#contract/entries'
 import { type ExportedList, exchangeLimits } from '#contract/list-exchange'
+import type { User } from '#contract/users'
 import { createUUID } from '#shared/utils/random'
 import { openContent } from '../lists/testing-content'
+import { readCsv } from './read-csv'
 
 const asCsv = { exportFormat: 'csv', dateFormat: 'DD.MM.YYYY' }
 const packing = { uuid: createUUID(), name: 'Packing', items: [{ text: 'Öl', checked: true }] }
@@ -23,6 +25,11 @@ async function open() {
     namesOfLists: async () => (await ask('GET workspaces/:workspaceAllId/lists', at)).map(({ name }) => name),
   }
 }
+
+test('lines that end in different ways are rows of their own', async () => {
+  const sheet = await readCsv({ csvString: 'a;b\r\n1;2\n3;4\r5;6' }, { timezone: 'UTC' } as User)
+  expect(sheet.columns.map(({ cells }) => cells.join())).toEqual(['a,1,3,5', 'b,2,4,6'])
+})
 
 test.each([
   [',', { decimalFormat: 1, timeFormat: 'h:mm A', language: 'en' }],

@@ -6,6 +6,7 @@ import { type CsvPreview, exchangeLimits } from '#contract/list-exchange'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
 import { undoDisarm } from '#shared/exchange/cells'
+import { withEqualLineEnds } from '#shared/exchange/line-ends'
 import { type Column, readColumn, readTexts } from '#shared/exchange/read-column'
 import { notationOf, wordsFor } from './notation'
 
@@ -32,8 +33,9 @@ const usualDelimiters = [',', ';', '\t']
 
 async function readRows({ csvString, delimiter: asked = 'automatic' }: CsvFile) {
   const { default: parser } = await import('papaparse')
+  const csv = withEqualLineEnds(csvString)
   const parse = (delimiter: string, preview = 0) =>
-    parser.parse<string[]>(csvString, { delimiter, preview, skipEmptyLines: true })
+    parser.parse<string[]>(csv, { delimiter, preview, skipEmptyLines: true })
   /** The right one splits the first row, and the next ones alike. */
   function rate(delimiter: string): number {
     const { data, errors } = parse(delimiter, 50)

@@ -1,5 +1,6 @@
 /** `TavrikCSVService`: reads and writes CSV. The parser comes at its first use. */
 import type { ParseConfig, ParseResult, UnparseConfig } from 'papaparse'
+import { withEqualLineEnds } from '#shared/exchange/line-ends'
 import type { Scope } from '../reactive/scope'
 import { type TextKey, text } from '../text/texts'
 
@@ -52,7 +53,8 @@ export const TavrikCSVService = {
   ): Promise<Pick<ParseResult<string[]>, 'data' | 'errors'>> {
     const parser = await lazyLoad()
     // Decoded whole: a letter of several bytes may lie across two pieces.
-    const csv = typeof input === 'string' ? input : new TextDecoder(encoding).decode(await input.arrayBuffer())
+    const written = typeof input === 'string' ? input : new TextDecoder(encoding).decode(await input.arrayBuffer())
+    const csv = withEqualLineEnds(written)
     const result: Pick<ParseResult<string[]>, 'data' | 'errors'> = { data: [], errors: [] }
     return new Promise((resolve, reject) => {
       const chunk = ({ data, errors }: ParseResult<string[]>, handle: { pause(): void; resume(): void }) => {

@@ -24,6 +24,16 @@ function written({
   return field ? `${field === '<implicit>' ? '' : `${field}=`}${value}` : ''
 }
 
+test('lines that end in different ways are rows of their own', async () => {
+  const { data } = await TavrikCSVService.parse('a;b\r\n1;2\n3;4\r5;"6\r\n7"\r\n')
+  expect(data).toEqual([
+    ['a', 'b'],
+    ['1', '2'],
+    ['3', '4'],
+    ['5', '6\n7'],
+  ])
+})
+
 test.each([
   ['', ''],
   ['a b OR c AND d', '((a & b) OR (c AND d))'],
