@@ -14,9 +14,10 @@ const headStart = 3000
 export default module('tavrik.api', { requires: ['mobrin.utils'] }).run(['Injector'], ({ Injector }) => {
   async function fetchTheRest(): Promise<void> {
     // Most screens show markup sooner or later, and then at once.
-    void sanitizeHtml('')
-    const { makeScriptInterface } = await import('./script-interface')
+    const [{ makeScriptInterface }] = await Promise.all([import('./script-interface'), sanitizeHtml('')])
     globalThis.tavrikApi = makeScriptInterface(Injector)
   }
-  setTimeout(() => (globalThis.requestIdleCallback ?? setTimeout)(fetchTheRest), headStart)
+  // Without a connection it comes with the next start, and markup with its first use.
+  const fetchQuietly = () => void fetchTheRest().catch(() => {})
+  setTimeout(() => (globalThis.requestIdleCallback ?? setTimeout)(fetchQuietly), headStart)
 })

@@ -22,6 +22,7 @@ interface Parts {
   answers: Answers
   transactions: Transactions
   flush: Flush
+  loadHandlers(): Promise<void>
   getHandler(name: string): AnyHandler
   /** In the order in which they were made, however long the lists take that they need. */
   inTurn<T>(enter: () => Promise<T>): Promise<T>
@@ -29,7 +30,7 @@ interface Parts {
 export type Dispatch = (given: DispatchedAction) => Promise<unknown>
 
 export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, parts: Parts): Dispatch {
-  const { queue, changes, view, answers, transactions, flush, getHandler, inTurn } = parts
+  const { queue, changes, view, answers, transactions, flush, loadHandlers, getHandler, inTurn } = parts
 
   /** What a caller gets who does not wait for the server. */
   function answerNow(action: QueuedAction, made: readonly RecordChange[]): unknown {
@@ -82,7 +83,6 @@ export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, p
   return async function dispatch(given) {
     const { open, secrets } = takeSecrets(stamp(given))
     const { uuid, transactionId, dependentOnTransactionId } = open
-    if (getHandler(open.action) === nobody) throw new TavrikError('NOT_FOUND', `Nobody carries out ${open.action}`)
     const transaction = transactionId ?? dependentOnTransactionId
     if (transaction && !transactions.isOpen(transaction) && !isRepeat(uuid))
       throw new TavrikError('BAD_REQUEST', `Transaction ${transaction} not in progress.`)
@@ -90,6 +90,8 @@ export function makeDispatch({ inMemoryDb, connectionChecker }: Collaborators, p
     if (secrets && !connectionChecker.isOnline()) throw new TavrikError('NOT_AVAILABLE_OFFLINE')
 
     const entered = await inTurn(async () => {
+      await loadHandlers()
+      if (getHandler(open.action) === nobody) throw new TavrikError('NOT_FOUND', `Nobody carries out ${open.action}`)
       await ensureStatesAreLoaded(inMemoryDb, [open.identifiers, open.payload])
       return isRepeat(uuid) ? undefined : enter(open, secrets)
     })

@@ -11,5 +11,5 @@ export function makeHandlers(collaborators: Collaborators): Handlers {
   const handlers = new Map(
     Object.values(files).flatMap(make => Object.entries(make(collaborators)) as [string, AnyHandler][]),
   )
-  return { get: name => handlers.get(name) }
+  return { get: name => handlers.get(name), load: async () => {} }
 }

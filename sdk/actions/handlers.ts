@@ -23,7 +23,12 @@ export interface AnyHandler {
   isReplacedByLater?: boolean | 'wholly'
   getErrorMessage?(data: Data, action: AnyActed, error: ErrorRecord): ErrorMessage
 }
-export type Handlers = Pick<ReadonlyMap<string, AnyHandler>, 'get'>
+export interface Handlers {
+  /** Only after `load`. */
+  get(name: string): AnyHandler | undefined
+  /** Rejects as not available offline where their file did not come. */
+  load(): Promise<void>
+}
 
 /**
  * Carries out what no area knows, such as a change that an earlier version left: it fails, and holds up nothing else.

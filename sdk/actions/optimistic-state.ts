@@ -50,15 +50,22 @@ export function makeOptimisticState(
     answers,
     transactions,
     flush,
+    loadHandlers,
     getHandler,
     inTurn,
   })
   const revertAction = makeUndo({ changes, queue, flush, transactions, dispatch, drop })
 
-  /** Only now, since handlers may want to have parts that want to have this one. */
-  function getHandler(name: string): AnyHandler {
+  /** Found late, since handlers may need parts that need this one. */
+  function getHandlers(): Handlers {
     handlers ??= findHandlers(collaborators)
-    return handlers.get(name) ?? nobody
+    return handlers
+  }
+  function loadHandlers(): Promise<void> {
+    return getHandlers().load()
+  }
+  function getHandler(name: string): AnyHandler {
+    return getHandlers().get(name) ?? nobody
   }
 
   function inTurn<T>(enter: () => Promise<T>): Promise<T> {
@@ -176,6 +183,7 @@ export function makeOptimisticState(
     async setOwner(owner) {
       flush.changeOwner(owner ?? '')
       await initialLoad
+      if (queue.getEverybodysUuids().size) await loadHandlers()
       const former = queue.getAll()
       queue.setOwner(owner ?? '')
       changes.setOwner(owner ?? '')

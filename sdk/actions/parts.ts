@@ -1,5 +1,4 @@
-import { defineParts } from '../interfaces'
-import { makeHandlers } from './find-handlers'
+import { type Collaborators, defineParts } from '../interfaces'
 import type { Handlers } from './handlers'
 
 declare module '../interfaces' {
@@ -8,4 +7,22 @@ declare module '../interfaces' {
   }
 }
 
-export default defineParts({ actionHandlers: makeHandlers })
+/** Most visits begin without a change, so the handlers come with the first one, or with a queue that is not empty. */
+function makeLateHandlers(collaborators: Collaborators): Handlers {
+  let handlers: Handlers | undefined
+  let loading: Promise<void> | undefined
+  return {
+    get(name) {
+      if (!handlers) throw new Error(`The handler of ${name} was asked for before it was loaded`)
+      return handlers.get(name)
+    },
+    load() {
+      loading ??= import('./find-handlers').then(({ makeHandlers }) => {
+        handlers = makeHandlers(collaborators)
+      }, collaborators.failToLoad)
+      return loading
+    },
+  }
+}
+
+export default defineParts({ actionHandlers: makeLateHandlers })

@@ -1,11 +1,15 @@
 import { defineCommands } from '../interfaces'
 
-export default defineCommands(({ optimisticState }) => ({
+export default defineCommands(({ optimisticState, actionHandlers }) => ({
   revertAction: action => optimisticState.revertAction(action),
   retryAction: action => optimisticState.retryAction(action),
   dropAction: action => optimisticState.dropAction(action),
   getActionErrorDetails: action => optimisticState.getActionErrorDetails(action),
   isQueueEmpty: () => optimisticState.isQueueEmpty(),
+  async prepareForChanges() {
+    await actionHandlers.load()
+    return null
+  },
   beginTransaction: () => optimisticState.beginTransaction(),
   commitTransaction: transaction => optimisticState.commitTransaction(transaction),
   rollbackTransaction: transaction => optimisticState.rollbackTransaction(transaction),

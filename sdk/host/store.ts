@@ -23,6 +23,8 @@ declare module '../interfaces' {
   interface Collaborators {
     /** Rejects as not available offline where their file did not come. */
     loadAreas(): Promise<void>
+    /** For a file of the store that did not come: rejects as not available offline. */
+    failToLoad(error: unknown): never
     /**
      * What nobody has asked for waits for this: at first, connection and processor belong to the screen that is
      * opening.
@@ -63,6 +65,7 @@ export function makeStore(
     },
     command: (name, params) => command(name, params) as never,
     loadAreas,
+    failToLoad,
     afterHeadStart: once(() => delay(headStart)),
     ended: end.signal,
   })
@@ -77,12 +80,12 @@ export function makeStore(
       offers = addAreas(collaborators)
       hasAreas = true
       started.then(listen, () => {})
-    }, giveUp)
+    }, failToLoad)
     return areas
   }
 
-  function giveUp(error: unknown): never {
-    console.error('The areas of the store did not load', error)
+  function failToLoad(error: unknown): never {
+    console.error('A file of the store did not load', error)
     setTimeout(() => {
       connectionChecker.onConnectionChanged(({ onLine }) => onLine && onSpent())
       void connectionChecker.checkConnection()
@@ -126,11 +129,11 @@ export function makeStore(
     const user = inMemoryDb.getData().get('CURRENT_USER', {})
     try {
       if (user) await loadAreas()
-    } catch {
-      // His queue stays where it is. Pages still learn who he is, and each screen says that it can't be loaded.
-      return
+      await optimisticState.setOwner(user ? ownerOf(user, settings) : null)
+    } catch (error) {
+      if (TavrikError.from(error).key !== 'NOT_AVAILABLE_OFFLINE') throw error
+      // The user's queue stays where it is. Pages still learn who it is, and each screen says that it can't be loaded.
     }
-    await optimisticState.setOwner(user ? ownerOf(user, settings) : null)
   }
 
   optimisticState.onChange((changes, origin) => {

@@ -210,6 +210,7 @@ export function makeAgreeingServer(
     },
     getConnection,
     handlers: {
+      load: async () => {},
       get(name: string): AnyHandler | undefined {
         const handler = findHandler(name)
         if (handler && !agreeingHandlers.has(name)) agreeingHandlers.set(name, agreeing(name, handler))

@@ -10,6 +10,7 @@ import type { Dialog, Dialogs } from '#client/ui'
 import type { CommandParamsOf, CommandResultOf } from '#contract/define'
 import type { User } from '#contract/users'
 import { getLocalizedUserSettings } from '#shared/settings/settings'
+import { afterFirstScreen } from '../page/loading-screen'
 import { isPublicHost, readCookie } from '../sign-in'
 import { holdUser } from './held-user'
 import { findNextState, findStateName, leaveForSignIn } from './next-state'
@@ -101,7 +102,8 @@ export function makeAuthenticationService(needed: Needs<(typeof authenticationNe
     TavrikStore,
     isPublicHost: isPublicHost(),
     findSpareToken: () => (globals.isMobileApp ? LocalStorageService.getItem(spareTokenKey) : readCookie()),
-    onSignIn: completeAccount,
+    // The store fetches more for a change than it needs for home.
+    onSignIn: () => void afterFirstScreen(scope, TavrikRouter, completeAccount),
     onOutsideChange: alerts.tell,
   })
   const { user$, token$ } = held
@@ -110,7 +112,9 @@ export function makeAuthenticationService(needed: Needs<(typeof authenticationNe
   const isRegistered$ = scope.ComputedObservableValue(() => Boolean(user$.getValue()))
 
   /** Nobody asked for this, so nobody is told when it fails: the next start tries again. */
-  function completeAccount({ settings: chosen }: User): void {
+  function completeAccount(): void {
+    const chosen = peek(user$)?.settings
+    if (!peek(user$)) return
     settings.setTimezone().catch(() => {})
     if (chosen?.language) return
     const missing = Object.entries(getLocalizedUserSettings(getLanguage())).filter(([key]) => !(key in (chosen ?? {})))

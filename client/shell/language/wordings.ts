@@ -1,11 +1,11 @@
 /** The files of texts, and the language with which a page begins: before anybody is known, so that it need not wait. */
-import { languages as files } from 'virtual:texts'
+import { languages as filesOf } from 'virtual:texts'
 import { getLanguage, setTexts } from '#client/core'
 import { getLanguageForTag, type LanguageKey } from '#shared/formats/languages'
 
 export const lastLanguageKey = 'tavrik-language'
 
-export const isTranslated = (language: string): boolean => Object.hasOwn(files, language)
+export const isTranslated = (language: string): boolean => Object.hasOwn(filesOf, language)
 
 /** The one in which this browser showed the app last, else the first that it asks for and that is there. */
 export const chooseFirstLanguage = (): LanguageKey =>
@@ -21,30 +21,39 @@ function findLastLanguage(): string | null {
   }
 }
 
-/** Until then a language comes with the texts of the entrance alone. */
-let areAreasWanted = false
+/** Texts come in the steps of the page: see `loading/areas.ts`. */
+const steps = ['entrance', 'home', 'areas'] as const
+export type TextStep = (typeof steps)[number]
+/** How many of them a language comes with by now, and how many are shown. */
+let wantedSteps = 1
+let shownSteps = 0
 
 /**
- * Answers with the step that shows them. A language without texts of its own reads English ones, with its own dates and
- * numbers.
+ * Answers with the function that shows them. A language without texts of its own reads English ones, with its own dates
+ * and numbers.
  */
-export async function loadWordings(language: LanguageKey, withAreas = false): Promise<() => void> {
-  areAreasWanted ||= withAreas
-  const { entrance, areas } = files[isTranslated(language) ? language : 'en'] as (typeof files)[string]
-  const [first, early] = await Promise.all([entrance(), areAreasWanted ? areas() : undefined])
-  const second = early ?? (areAreasWanted ? await areas() : undefined)
-  const texts = { ...first.texts, ...second?.texts }
+export async function loadWordings(language: LanguageKey, upTo: TextStep = 'entrance'): Promise<() => void> {
+  wantedSteps = Math.max(wantedSteps, steps.indexOf(upTo) + 1)
+  const files = filesOf[isTranslated(language) ? language : 'en'] as (typeof filesOf)[string]
+  const loaded: Awaited<ReturnType<(typeof files)[TextStep]>>[] = []
+  // Meanwhile another step may have come to be wanted.
+  while (loaded.length < wantedSteps) {
+    loaded.push(...(await Promise.all(steps.slice(loaded.length, wantedSteps).map(step => files[step]()))))
+  }
+  const texts = Object.assign({}, ...loaded.map(file => file.texts))
+  const english = Object.assign({}, ...loaded.map(file => file.english))
   return () => {
+    shownSteps = loaded.length
     document.documentElement.lang = language
-    if (isTranslated(language)) setTexts(texts, language, { ...first.english, ...second?.english })
+    if (isTranslated(language)) setTexts(texts, language, english)
     else setTexts({}, language, texts)
   }
 }
 
-/** Adds them to the language that is shown. One that is chosen meanwhile brings its own. */
-export async function loadAreaWordings(): Promise<void> {
-  if (areAreasWanted) return
+/** Adds a step's texts to the language that is shown. One that is chosen meanwhile brings its own. */
+export async function loadMoreWordings(step: TextStep): Promise<void> {
+  if (shownSteps > steps.indexOf(step)) return
   const language = getLanguageForTag(getLanguage())
-  const show = await loadWordings(language, true)
+  const show = await loadWordings(language, step)
   if (language === getLanguage()) show()
 }

@@ -1,13 +1,9 @@
-/** All that the page holds for the areas, in one file of the build. */
+/** Everything that comes after home, in one file of the build. What is large or rarely used is a `….lazy.ts` instead. */
 import type { Module } from '#client/core'
-import type { MakeAccessors } from '#client/store'
 
 export { addAreaIcons } from '#client/ui'
 export { answersOfAreas } from '../configuration/hooks/of-areas'
 
 export const modules = Object.values(
   import.meta.glob<Module>('/client/**/*.module.ts', { eager: true, import: 'default' }),
-)
-export const areaAccessors = Object.values(
-  import.meta.glob<MakeAccessors>('/client/store/*.accessors.ts', { eager: true, import: 'default' }),
 )

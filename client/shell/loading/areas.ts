@@ -1,18 +1,22 @@
 /**
- * The page starts in two steps. The entrance is all that the account screens need. The areas, with their modules,
- * accessors,
- * texts and icons, come before any other screen opens: so nothing but the entrance has to know of the two.
+ * The page starts in three steps. The entrance is all that the account screens need. Home, with the frame around every
+ * screen, comes before any other screen opens. The areas follow once home can be used, or as soon as another screen, a
+ * dialog or a lazy module needs them: so nothing has to be declared lazy, only what home needs is named.
  */
-import { type Application, type Observable, ObservableValue } from '#client/core'
+import { type Application, type Module, type Observable, ObservableValue, onMissingText, peek } from '#client/core'
 import type { openStore } from '#client/store'
 import type { LateAnswers } from '../configuration/app-config'
-import { loadAreaWordings } from '../language/wordings'
+import { loadMoreWordings } from '../language/wordings'
 import { found } from '../modules'
 
 export interface Areas {
-  areThere$: Observable<boolean>
-  /** Nothing where they are there. */
+  isHomeThere$: Observable<boolean>
+  /** Nothing where it is there. */
+  addHome(): Promise<void> | undefined
+  /** Everything else too. */
   add(): Promise<void> | undefined
+  /** For what may need any of them, such as a dialog. The account screens go without. */
+  addAfterHome(): Promise<void> | undefined
 }
 
 declare module '#client/core' {
@@ -21,33 +25,63 @@ declare module '#client/core' {
   }
 }
 
+export const fetchHome = () => import('./home-files')
 export const fetchAreas = () => import('./area-files')
 
 export function makeAreas(
   application: Application,
-  { setAccessors }: Awaited<ReturnType<typeof openStore>>,
+  { store, setAccessors }: Awaited<ReturnType<typeof openStore>>,
   { addUsualAnswers }: LateAnswers,
 ): Areas {
-  const areThere$ = ObservableValue(false)
-  let adding: Promise<void> | undefined
-
-  async function add(): Promise<void> {
-    const [{ modules, areaAccessors, addAreaIcons, answersOfAreas }] = await Promise.all([
-      fetchAreas(),
-      loadAreaWordings(),
-    ])
-    setAccessors(areaAccessors)
-    addAreaIcons()
-    addUsualAnswers(answersOfAreas)
-    application.add(modules.filter(module => !found.modules.includes(module)))
-    areThere$.setValue(true)
+  const added = new Set<Module>(found.modules)
+  function addModules(modules: readonly Module[]): void {
+    const fresh = modules.filter(module => !added.has(module))
+    for (const module of fresh) added.add(module)
+    application.add(fresh)
   }
 
+  const home = step(async () => {
+    const [{ modules, accessors, addHomeIcons }] = await Promise.all([fetchHome(), loadMoreWordings('home')])
+    setAccessors(accessors)
+    addHomeIcons()
+    addModules(modules)
+  })
+  const areas = step(async () => {
+    const [{ modules, addAreaIcons, answersOfAreas }] = await Promise.all([
+      fetchAreas(),
+      loadMoreWordings('areas'),
+      home.add(),
+      // The first change on another screen may come when there is no connection any more.
+      store.prepareForChanges().catch(() => {}),
+    ])
+    addAreaIcons()
+    addUsualAnswers(answersOfAreas)
+    addModules(modules)
+  })
+  const addAfterHome = () => (peek(home.isThere$) ? areas.add() : undefined)
+  // A text that is shown before its area has come brings them all.
+  onMissingText(() => addAfterHome()?.catch(() => {}))
+  return { isHomeThere$: home.isThere$, addHome: home.add, add: areas.add, addAfterHome }
+}
+
+/** Runs once. One that failed runs again when it is asked for. */
+function step(run: () => Promise<void>) {
+  const isThere$ = ObservableValue(false)
+  let running: Promise<void> | undefined
+  async function start(): Promise<void> {
+    try {
+      await run()
+      isThere$.setValue(true)
+    } catch (error) {
+      running = undefined
+      throw error
+    }
+  }
   return {
-    areThere$: areThere$.readOnly(),
-    add() {
-      adding ??= add()
-      return areThere$.getValue() ? undefined : adding
+    isThere$: isThere$.readOnly(),
+    add(): Promise<void> | undefined {
+      running ??= start()
+      return peek(isThere$) ? undefined : running
     },
   }
 }

@@ -1,5 +1,5 @@
-/** The store's entrance, the store's areas, the page's areas. The build names their files in the page. */
-type Step = 'store' | 'store-areas' | 'areas'
+/** The store's entrance, the store's areas, the page's home. The build names their files in the page. */
+type Step = 'store' | 'store-areas' | 'home'
 
 /**
  * Brings files into the browser's cache, where a thread finds them too: scripts that name each other would else come

@@ -3,7 +3,7 @@
  * A script that did not come most browsers ask for again only when the page loads anew: the error that is shown offers
  * that.
  */
-import type { Application, Module, ServiceName, Services } from '#client/core'
+import { type Application, findService, type Module, type ServiceName, type Services } from '#client/core'
 import type { Dialog, DialogComponent, DialogName, Dialogs } from '#client/ui'
 import { TavrikError } from '#shared/errors/errors'
 import { copyStyleSheets } from './style-sheets'
@@ -62,7 +62,10 @@ export function makeLazyLoad(
     const unknown = names.find(name => !lazyModules.has(name))
     if (unknown !== undefined) throw new UnknownModuleError(`The lazy module "${unknown}" could not be found.`)
     const inHand = new Set<string>()
-    const modules = (await Promise.all(names.map(name => open(name, inHand)))).flat()
+    const [modules] = await Promise.all([
+      Promise.all(names.map(name => open(name, inHand))).then(files => files.flat()),
+      findService(application, 'Areas')?.addAfterHome(),
+    ])
     const fresh = modules.filter(module => !added.has(module))
     application.add(fresh)
     for (const module of fresh) added.add(module)

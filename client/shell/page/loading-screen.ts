@@ -1,5 +1,6 @@
 /** The loading screen stands in the page itself. It goes when the first screen is there, or has failed to come. */
 import { RejectType, type UIRouter } from '@uirouter/core'
+import type { Scope } from '#client/core'
 
 /** To be asked before the router begins. */
 export const whenFirstScreenIsThere = ({ transitionService }: UIRouter): Promise<void> =>
@@ -14,6 +15,15 @@ export const whenFirstScreenIsThere = ({ transitionService }: UIRouter): Promise
       resolve()
     }
   })
+
+/** In milliseconds: until then connection and processor belong to the first screen, and to what lies beside it. */
+const headStart = 1500
+
+/** For what nobody waits for. */
+export async function afterFirstScreen(scope: Scope, router: UIRouter, action: () => unknown): Promise<void> {
+  await whenFirstScreenIsThere(router)
+  scope.after(headStart, () => (globalThis.requestIdleCallback ?? setTimeout)(() => void action()))
+}
 
 export async function endLoadingScreen(router: UIRouter): Promise<void> {
   await whenFirstScreenIsThere(router)

@@ -8,8 +8,8 @@ import { OfflineNotice } from './offline-notice'
 
 /** The account screens stand in an empty frame. */
 const OfAnArea = component<{ component: ElementName }>('tavrikOfAnArea', ({ component$ }, scope) => {
-  const { areThere$ } = scope.service('Areas')
-  return () => areThere$.getValue() && <DynamicComponent component={component$.getValue()} />
+  const { isHomeThere$ } = scope.service('Areas')
+  return () => isHomeThere$.getValue() && <DynamicComponent component={component$.getValue()} />
 })
 
 /** The frame of every screen: navigation around it, what concerns all screens above it. */

@@ -37,6 +37,7 @@ export default defineStates(
       }),
     },
     index: {
+      isHome: true,
       element: tavrikIsOnMobilePhone ? 'tavrik-mobile-home-screen' : 'tavrik-home-screen',
       otherElement: after(['authenticatedUser'], async ({ service }) => {
         if (tavrikIsOnMobilePhone || service('HomeScreenService').shouldUseClassicHomeScreen()) return undefined

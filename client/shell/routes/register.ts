@@ -3,6 +3,7 @@ import type { StateDeclaration, Transition, UIRouter } from '@uirouter/core'
 import type { Injector, Stop } from '#client/core'
 import { TavrikError } from '#shared/errors/errors'
 import type { ElementRegistry } from '../configuration/elements'
+import type { Areas } from '../loading/areas'
 import type { Later, NamedState, Resolves, StateContext } from './states'
 
 export interface Found {
@@ -34,17 +35,20 @@ export function registerStates(router: UIRouter, injector: Injector, { states, e
   router.urlService.rules.otherwise('/')
 }
 
-/** Before all else of a step to any screen but those of the entrance. */
+/** Before all else of a step to any screen but those of the entrance. Home does with what comes before the areas. */
 export function waitForAreas(
   { transitionService }: UIRouter,
   { states }: Found,
-  addAreas: () => Promise<void> | undefined,
+  areas: Pick<Areas, 'addHome' | 'add'>,
 ): void {
-  const without = new Set(
-    states.flatMap(({ name, isEntrance, isLastResort }) => (isEntrance || isLastResort ? name : [])),
-  )
+  const stateOf = new Map(states.map(state => [state.name, state]))
+  function addWhatItNeeds(transition: Transition): Promise<void> | undefined {
+    const { isEntrance, isLastResort, isHome } = stateOf.get(transition.to().name ?? '') ?? {}
+    if (isEntrance || isLastResort) return undefined
+    return isHome ? areas.addHome() : areas.add()
+  }
   // The router's own hooks, which resolve and redirect, have at most 1000.
-  transitionService.onStart({ to: state => !without.has(state?.name ?? '') }, addAreas, { priority: 2000 })
+  transitionService.onStart({}, addWhatItNeeds, { priority: 2000 })
 }
 
 type AnyStep<T> = ((context: StateContext) => T) | Later<T>

@@ -78,6 +78,8 @@ export interface StateScreen {
   isLastResort?: true
   /** An account screen: it opens before the areas are there, and has only the modules that `modules.ts` names. */
   isEntrance?: true
+  /** Opens with what `loading/home-files.ts` names. */
+  isHome?: true
   resolve?: Readonly<Record<string, Step<unknown> | Later<unknown>>>
   /**
    * Parameters beside those in the address, or more about those. A change of a `dynamic` one does not enter the state

@@ -52,7 +52,11 @@ export function makeDialogService({
     input: unknown,
     ...given: (DialogOptions | undefined)[]
   ): Promise<OpenDialog> {
-    const Page: AnyDialog = typeof dialog === 'string' ? await loadDialog(dialog) : dialog
+    // Its services, texts and icons may come with the areas.
+    const [Page] = await Promise.all([
+      typeof dialog === 'string' ? loadDialog(dialog) : dialog,
+      findService(Injector, 'Areas')?.addAfterHome(),
+    ])
     // A page that joins an open dialog is shown as that one is.
     const { mode, toggleElement, inlineContainer }: DialogOptions =
       findByKey(given[0]?.containerKey)?.base.options ?? {}

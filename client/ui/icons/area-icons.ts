@@ -1,5 +1,5 @@
 import { icons } from 'virtual:icons'
-import drawings from 'virtual:icons/areas'
+import ofAreas from 'virtual:icons/areas'
 
-/** Those that the areas name. Until then the page has the ones of the kit, the shell and the account screens. */
-export const addAreaIcons = (): void => void Object.assign(icons, drawings)
+/** The icons that the areas name. Until then the page has those of the account screens and of home. */
+export const addAreaIcons = (): void => void Object.assign(icons, ofAreas)

@@ -1,4 +1,5 @@
 export { addAreaIcons } from './area-icons'
 export { iconOf } from './class-names.mjs'
+export { addHomeIcons } from './home-icons'
 export { Icon, loadAllIcons } from './icon'
 export type { IconName } from './names'

@@ -8,6 +8,11 @@ declare module 'virtual:icons/others' {
   export default files
 }
 
+declare module 'virtual:icons/home' {
+  const drawings: Record<string, string>
+  export default drawings
+}
+
 declare module 'virtual:icons/areas' {
   const drawings: Record<string, string>
   export default drawings

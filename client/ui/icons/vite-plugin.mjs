@@ -1,7 +1,7 @@
 /**
- * Gives the page the drawings of the icons that its sources name, as `virtual:icons` and `virtual:icons/areas`. All
- * others,
- * which people may have chosen for a list of theirs, stay in small files until one of them is shown.
+ * Gives the page the drawings of the icons that its sources name, step by step: `virtual:icons`, `virtual:icons/home`
+ * and `virtual:icons/areas`. All others, which people may have chosen for a list of theirs, stay in small files until
+ * one of them is shown.
  */
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -12,12 +12,8 @@ import { readIcons, readIconWords } from './read-icons.mjs'
 const address = 'virtual:icons'
 /** What a search for icons goes by. */
 const words = 'virtual:icon-words'
-/** The sources whose icons are there before those of the areas. */
-const entrance =
-  /^client.(account|shell|ui.(action-sheet|button|confirm|dialog|field|input|load|marks|select|toast))\b(?!.*\.(sample|dialog)\.tsx$)/
-
-/** @returns {import('vite').Plugin} */
-export function icons() {
+/** @param {{ entrance: RegExp; home: RegExp }} sources whose icons come with these steps @returns {import('vite').Plugin} */
+export function icons({ entrance, home }) {
   const all = readIcons()
   let root = ''
   let isBuild = false
@@ -38,9 +34,13 @@ export function icons() {
       if (id === `\0${words}`) return `export default JSON.parse(${JSON.stringify(JSON.stringify(readIconWords()))})`
       if (!id.startsWith(`\0${address}`)) return undefined
       const file = id.slice(address.length + 2)
-      if (file === 'areas') {
+      if (file === 'home' || file === 'areas') {
         const first = firstDrawings()
-        return `export default ${JSON.stringify(Object.fromEntries(Object.entries(drawingsIn(sourcesIn(root))).filter(([name]) => !(name in first))))}`
+        const ofHome = drawingsIn(sourcesIn(root).filter(source => home.test(source)))
+        const [drawings, earlier] =
+          file === 'home' ? [ofHome, first] : [drawingsIn(sourcesIn(root)), { ...first, ...ofHome }]
+        const added = Object.entries(drawings).filter(([name]) => !(name in earlier))
+        return `export default ${JSON.stringify(Object.fromEntries(added))}`
       }
       if (file === 'others')
         return `export default [${Array.from({ length: iconFiles }, (_, number) => `() => import('${address}/icons-${number}')`)}]`

@@ -1,0 +1,23 @@
+/**
+ * What home and the frame around every screen need before the first click, in one file of the build.
+ * All other areas come with `area-files.ts`, so only an area that home shows belongs in here.
+ */
+import type { Module } from '#client/core'
+import type { MakeAccessors } from '#client/store'
+
+export { addHomeIcons } from '#client/ui'
+
+export const modules = Object.values(
+  import.meta.glob<Module>(
+    [
+      '/client/{core,home,navigation,organizations,shell,store,ui}/**/*.module.ts',
+      '/client/lists/{buttons,commands,new-list}/*.module.ts',
+      '/client/lists/tavrik.lists.module.ts',
+      '!/client/{core/formats,store/following,store/view-model,ui/virtual}/*.module.ts',
+    ],
+    { eager: true, import: 'default' },
+  ),
+)
+export const accessors = Object.values(
+  import.meta.glob<MakeAccessors>('/client/store/*.accessors.ts', { eager: true, import: 'default' }),
+)
