@@ -18,6 +18,7 @@ const elements: readonly ListElement[] = [
   aField('Checkbox', 'box', { businessData: { checked: true } }),
   aField('Date', 'start', { businessData: { date: 'now', hasTime: false } }),
   aField('Persons', 'owner', { businessData: { persons: [1] }, elementData: { assignToEntryCreator: true } }),
+  aField('Persons', 'lead', { elementData: { multiple: false } }),
   aField('References', 'clients', { elementData: { childList: { id: 2 } } }),
 ]
 const open = () => openData({ lists: [aList(), aList({ id: 2, resourceType: 'database' })], elements })
@@ -69,6 +70,7 @@ test.each<[string, EntryValues, object]>([
     { people_persons_sort: [{ displayname: 'Mara' }, { id: 2, displayname: 'User not cached' }] },
   ],
   ['a stage, and one that is gone', { stage_categories: [2, 9] }, { stage_categories_sort: [{ name: 'Doing' }] }],
+  ['two people for one place', { lead_persons: [1, 2] }, { lead_persons: [2], lead_persons_sort: [{ id: 2 }] }],
   [
     'references, one of them to nobody',
     { clients_references: ['x', 'y'] },

@@ -15,6 +15,15 @@ export const getPerson = (data: EntryData, id: number): Person =>
 /** Nobody decides on these, although they are stored. */
 const workedOut: readonly string[] = ['searchText', 'parents', 'path'] satisfies ValueKey[]
 
+/** A field for one person keeps whoever was named last. */
+function holdOnePerson(elements: readonly ListElement[], values: EntryValues): EntryValues {
+  const names = elements
+    .filter(element => typeNameOf(element) === 'Persons' && element.elementData?.multiple === false)
+    .map(({ uuid }) => `${uuid}_persons` as const)
+    .filter(name => (values[name]?.length ?? 0) > 1)
+  return { ...values, ...Object.fromEntries(names.map(name => [name, values[name]?.slice(-1)])) }
+}
+
 /** Those of the given values that people decide on. */
 export function pickFieldValues(elements: readonly ListElement[], given: NewEntry): EntryValues {
   const givenNames = Object.keys(given)
@@ -24,9 +33,8 @@ export function pickFieldValues(elements: readonly ListElement[], given: NewEntr
       .filter(([key, { createColumnInDatabase }]) => createColumnInDatabase && !workedOut.includes(key))
       .map(([key]) => `${uuid}_${key}` as keyof EntryValues),
   )
-  return Object.fromEntries(
-    names.filter(name => given[name] !== undefined).map(name => [name, given[name]]),
-  ) as EntryValues
+  const values = names.filter(name => given[name] !== undefined).map(name => [name, given[name]])
+  return holdOnePerson(named, Object.fromEntries(values))
 }
 
 interface Given {

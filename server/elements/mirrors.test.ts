@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import type { NewEntry } from '#contract/entries'
+import { createUUID } from '#shared/utils/random'
+import { openList } from '../lists/testing'
+
+test('a field that refers to another list has its mirror there, where its creator may add one', async () => {
+  const { ask, workspaceId, listId, list, addField, share } = await openList()
+  const clients = await ask(
+    'POST workspaces/:workspaceAllId/lists',
+    { name: 'Clients', resourceType: 'database' },
+    { workspaceAllId: workspaceId },
+  )
+  const mirrorsIn = async (listAllId: number) =>
+    (await ask('GET lists/:listAllId/elements', { listAllId })).filter(({ elementData }) => elementData?.childList)
+
+  const field = await addField('References', { childListUUID: clients.uuid })
+  const [mirror] = await mirrorsIn(clients.id as number)
+  expect(mirror).toMatchObject({
+    name: 'Tasks',
+    elementData: { childList: { id: listId }, mirrorElementUUID: field.uuid },
+  })
+  expect(field.elementData?.mirrorElementUUID).toBe(mirror?.uuid)
+
+  // What refers to a client is named by that client.
+  const [client, task] = [createUUID(), createUUID()]
+  await ask('POST lists/:listAllId/entries', { uuid: client }, { listAllId: clients.id as number })
+  const values: NewEntry = { uuid: task, ...{ [`${field.uuid}_references`]: [client] } }
+  await ask('POST lists/:listAllId/entries', values, list)
+  const entries = await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: clients.id as number })
+  expect(entries.find(({ uuid }) => uuid === client)).toMatchObject({ [`${mirror?.uuid}_references`]: [task] })
+
+  // Jonas administers the tasks, and only reads the clients.
+  const jonas = await share('jonas', 'listAdmin')
+  await ask(
+    'POST lists/:listAllId/accesses',
+    { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'readOnlyListUser' },
+    { listAllId: clients.id as number },
+  )
+  const uuid = createUUID()
+  const elements = await jonas.ask(
+    'POST lists/:listAllId/elements',
+    [{ uuid, name: 'Client', elementcategory: field.elementcategory, elementData: { childListUUID: clients.uuid } }],
+    list,
+  )
+  expect(elements.find(element => element.uuid === uuid)?.elementData).toMatchObject({ mirrorElementUUID: null })
+  expect(await mirrorsIn(clients.id as number)).toHaveLength(1)
+})
