@@ -55,6 +55,10 @@ export function getAllFilterTerms(tree: FilterNode | null | undefined): FilterTe
   return tree ? [...(tree.TERMS ?? []), ...getAllFilterTerms(tree.AND), ...getAllFilterTerms(tree.OR)] : []
 }
 
+/** Only then the reader's tags are needed. */
+export const asksForTags = (tree: FilterTree | null | undefined): boolean =>
+  getAllFilterTerms(tree).some(({ type }) => type === 'userTags')
+
 /** Every entry passes an empty filter. */
 export const isFilterEmpty = (tree: FilterTree | null | undefined): boolean => getAllFilterTerms(tree).length === 0
 

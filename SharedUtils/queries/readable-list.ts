@@ -9,7 +9,7 @@ import type { User } from '#contract/users'
 import { toISODateString } from '../dates/days'
 import type { EntryTest, UserTagAssignment } from '../filters/context'
 import { compileFilter } from '../filters/filter-entries'
-import { getAllFilterTerms, isFilterEmpty } from '../filters/filter-tree'
+import { asksForTags, isFilterEmpty } from '../filters/filter-tree'
 import { compileOrder, type EntryOrder } from '../sorting/entry-order'
 import type { KeptEntries } from '../sorting/kept-entries'
 import type { OrderBy } from '../sorting/sorting-handler'
@@ -32,8 +32,6 @@ export interface ReadableList {
   keep(key: string, choose: () => Choice): KeptEntries
 }
 
-const asksForTags = (filter: FilterTree | null | undefined) =>
-  getAllFilterTerms(filter).some(({ type }) => type === 'userTags')
 const tagsFor = (list: ReadableList, filter: FilterTree | null | undefined) =>
   asksForTags(filter) ? list.getUserTagAssignments().filter(({ listId }) => listId === list.listId) : []
 

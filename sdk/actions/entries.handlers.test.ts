@@ -68,6 +68,7 @@ async function openKitchen() {
   }
   return {
     ...here,
+    ask,
     list,
     listId,
     cellarId: cellar.id as number,
@@ -206,4 +207,47 @@ test('every change is taken back and brought back, on the server too', async () 
     await whenIdle()
     expect(look(await onServer(listId)), `${action.action} brought back`).toEqual(after)
   }
+})
+
+test.each([
+  ['those that are named', false],
+  ['all but those that are named', true],
+])('of %s, a change under a filter on tags means the tagged ones, here and on the server', async (_case, selectAll) => {
+  const { ask, dispatch, store, inMemoryDb, whenIdle, listId, title, stage, stages, all, onServer } =
+    await openKitchen()
+  const named = [milk, bread, jam, tea]
+  const entries = named.map(uuid => ({ uuid, ...toValue(`${title.uuid}_text`, uuid) }))
+  await dispatch({ action: 'CREATE_LIST_ENTRIES_BULK', identifiers: { listId }, payload: { entries } })
+  await whenIdle()
+  const tag = await ask('POST users/me/tags', { name: 'Soon', colorHex: '#336699' })
+  const idOf = (uuid: string) => all(listId).find(entry => entry.uuid === uuid)?.id as number
+  const assignments = await Promise.all(
+    [milk, jam].map(uuid =>
+      ask('POST users/me/tag-assignments', { listId, listEntryId: idOf(uuid), tagId: tag.id as number }),
+    ),
+  )
+  await inMemoryDb.update(step => step.set('USER_TAG_ASSIGNMENTS', {}, assignments))
+
+  const tagged = { AND: { TERMS: [{ type: 'userTags', modus: 'contains', tagIds: [tag.id] }] } }
+  const changed = (held: readonly ListEntry[]) =>
+    held.flatMap(entry => (entry[`${stage.uuid}_categories`]?.[0] === stages[2] ? entry.uuid : []))
+  await dispatch({
+    action: 'BULK_ACTION_LIST_ENTRIES',
+    identifiers: { listId },
+    payload: {
+      listEntryUuids: selectAll ? [bread, jam] : [milk, bread],
+      selectAll,
+      filter: tagged,
+      listElementId: stage.id,
+      bulkAction: 'set',
+      value: [stages[2]],
+    },
+  })
+  expect(changed(all(listId))).toEqual([milk])
+  const [sent] = store.getQueue().slice(-1) as [QueuedAction]
+  await whenIdle()
+  expect(changed(await onServer(listId))).toEqual([milk])
+  await store.revertAction(sent)
+  await whenIdle()
+  expect(changed(await onServer(listId))).toEqual([])
 })

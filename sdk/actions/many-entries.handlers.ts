@@ -14,7 +14,7 @@ import { findEntries } from '#shared/entries/rules'
 import { saveSortOrder } from '#shared/entries/save-sort-order'
 import { areAffectedListEntriesCached, getAffectedListEntryUuids, type Selection } from '#shared/entries/selection'
 import { pickFieldValues } from '#shared/entries/values'
-import type { FilterTree } from '#shared/filters/filter-tree'
+import { asksForTags, type FilterTree } from '#shared/filters/filter-tree'
 import type { OrderBy } from '#shared/sorting/sorting-handler'
 import { getListEntryNameForList } from '#shared/text/names'
 import { type Acted, type AnyAction, type Data, type DataState, defineHandlers, type Step } from '../interfaces'
@@ -40,7 +40,8 @@ function selectionOf(
   isCandidate = isLive,
 ): Selection {
   const named = { listEntryUuids: listEntryUuids as string[], filter: (filter ?? null) as FilterTree | null }
-  return { listId, ...named, invert, isCandidate, isListComplete: isListKept(data, { listId }) }
+  const userTagAssignments = asksForTags(named.filter) ? (data.get('USER_TAG_ASSIGNMENTS', {}) ?? []) : undefined
+  return { listId, ...named, invert, isCandidate, userTagAssignments, isListComplete: isListKept(data, { listId }) }
 }
 
 /** Nothing is changed as quickly here as there. */

@@ -11,7 +11,7 @@ import { readRules } from '#shared/entries/rules'
 import { getAffectedListEntryUuids } from '#shared/entries/selection'
 import { TavrikError } from '#shared/errors/errors'
 import { isFilterTree } from '#shared/filters/check-tree'
-import type { FilterTree } from '#shared/filters/filter-tree'
+import { asksForTags, type FilterTree } from '#shared/filters/filter-tree'
 import type { Permission } from '#shared/people/roles'
 import { type Action, type ActionCall, defineAction } from '../action'
 import { readArchivedElements } from '../elements/elements'
@@ -98,7 +98,7 @@ export class Work {
       invert,
       isCandidate: isMeant,
     }
-    const userTagAssignments = invert
+    const userTagAssignments = asksForTags(selection.filter)
       ? readTagAssignments(this.#writing.database, this.#writing.caller.user?.id, list.listId)
       : []
     const uuids =
