@@ -54,8 +54,10 @@ export function AddFilterTermDialog(
   )
 }
 
+/** It takes the place of a search in all fields for which nothing was typed. */
 export function addFilterTerm(filter: ListFilter, option: Pick<TermOption, 'element'> | null | undefined): void {
   if (!option) return
+  filter.removeTerms(filter.findTerms(anyElement).filter(({ active }) => !active))
   const { active } = filter.addTerm(option.element)
   if (active) filter.filterCriteriaChanged()
 }

@@ -1,6 +1,6 @@
 /** `tavrikFilterTerms`: the terms of a filter, each as a sentence in three columns: field, mode, value. */
 import './filter-terms.css'
-import { component, getListEntryNameForList, text } from '#client/core'
+import { component, nameInSentence, text } from '#client/core'
 import { anyElement, type ListFilter, ListFilterOperators, type ListFilterTerm } from '#client/filters'
 import { Button, DialogToggle, Icon, iconOf, selectDialog } from '#client/ui'
 import type { List } from '#contract/lists'
@@ -46,7 +46,7 @@ export const FilterTerms = component<FilterTermsProps>(
     return () => {
       const filter = filter$.getValue()
       const { termTree, termCount } = filter
-      const entries = getListEntryNameForList({ list: list$.getValue() as List, plural: true })
+      const entries = nameInSentence(list$.getValue(), 2)
       return (
         <>
           <p class="tavrik-terms__lead">

@@ -44,7 +44,7 @@ interface Offered {
 export const SelectReferenceDialog = withWholeInput(
   defineDialog<{ given: SelectReferenceInput }, ListEntry>(
     'SelectReferenceDialog',
-    { size: 'small', isForm: false },
+    { size: 'small', isForm: false, maxWidthInDropdownMode: 400 },
     ({ given$ }, scope, $dialog) => {
       const given = peek(given$)
       const { childList, allowCreation = true, excludedUUIDs = [], hiddenListElementUuids, filter = null } = given

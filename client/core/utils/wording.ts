@@ -2,19 +2,26 @@
 
 import type { List } from '#contract/lists'
 import { getEnrichmentSummary } from '#shared/activities/enrichment-summary'
+import { getEntryTranslateType } from '#shared/apps/app-rules'
 import { getListEntryNameForList as nameOfEntries } from '#shared/text/names'
 import { getLanguage, text } from '../text/texts'
 
-/** What the entries of a list are called: by the list, else by the language. */
-export const getListEntryNameForList = (given: Parameters<typeof nameOfEntries>[0] = {}): string =>
-  nameOfEntries({
-    defaultName: text('LIST_ENTRIES.DEFAULT_ENTRY_NAME_SINGULAR'),
-    defaultNamePlural: text('LIST_ENTRIES.DEFAULT_ENTRY_NAME_PLURAL'),
+type NamedList = Partial<Pick<List, 'itemName' | 'itemNamePlural' | 'resourceType'>> | null
+
+/** What the entries of a list are called: by the list, else after its type. */
+export function getListEntryNameForList(
+  given: Parameters<typeof nameOfEntries>[0] & { list?: NamedList } = {},
+): string {
+  const type = { entryType: getEntryTranslateType(given.list?.resourceType ?? '') }
+  return nameOfEntries({
+    defaultName: text('LIST_ENTRIES.DEFAULT_ENTRY_NAME_SINGULAR', type),
+    defaultNamePlural: text('LIST_ENTRIES.DEFAULT_ENTRY_NAME_PLURAL', type),
     ...given,
   })
+}
 
 /** The same in the middle of a sentence: "New task", but "Neue Aufgabe". */
-export function nameInSentence(list: List, amount = 1): string {
+export function nameInSentence(list: NamedList | undefined, amount = 1): string {
   const name = getListEntryNameForList({ list, plural: amount !== 1 })
   return getLanguage() === 'de' ? name : name.charAt(0).toLocaleLowerCase(getLanguage()) + name.slice(1)
 }
