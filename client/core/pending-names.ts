@@ -11,7 +11,6 @@ import type { Observable } from './reactive/observable'
 /** By name: what the dialog is opened with, and its result. */
 export interface PendingDialogs {
   AddMemberDialog: [input: { title: string; organizationId?: number | null; disabledUserIds: number[] }, result: object]
-  GlobalAddEntryDialog: [input: object, result: unknown]
   GlobalSearchDialog: [input: { resolveWithEntry: boolean }, result: ListEntry]
   HelpDialog: [input: object, result: unknown]
   InstallAppDialog: [input: object, result: unknown]
@@ -35,7 +34,6 @@ export interface PendingElements {
   'tavrik-empty-dashboard': object
   'tavrik-form': object
   'tavrik-forms-home-screen': object
-  'tavrik-global-add-entry': object
   'tavrik-mobile-accessory-bar': object
   'tavrik-navigation-dialog-footer-content': object
   'tavrik-notification-inbox': object

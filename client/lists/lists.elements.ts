@@ -2,6 +2,7 @@ import { defineElements } from '#client/shell'
 
 const listElements = defineElements({
   'tavrik-list-badge': () => import('./buttons/list-badge').then(file => file.ListBadge),
+  'tavrik-global-add-entry': () => import('./entries/add-from-address').then(file => file.AddFromAddress),
   'tavrik-file-badge': () => import('./buttons/file-badge').then(file => file.FileBadge),
 })
 export default listElements

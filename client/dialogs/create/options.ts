@@ -2,7 +2,8 @@
 import type { ComponentProps } from 'preact'
 import { peek, type Scope, type TextKey, text } from '#client/core'
 import type { DialogOptions, PlaceholderImage } from '#client/ui'
-import type { Workspace } from '#contract/lists'
+import type { List, Workspace } from '#contract/lists'
+import { isListDatabase, isListSomeKindOfTaskList } from '#shared/lists/resource-types'
 
 export interface CreationOption {
   title: string
@@ -18,6 +19,7 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
     scope.service('TavrikUrlService'),
     scope.service('appConfig'),
   ]
+  const { getWorkspaceAndDescendents, workspaces$ } = scope.service('WorkspacesAndListsLiveCache')
   const { selectedOrganizationId$ } = scope.service('SelectedOrganizationService')
 
   const ofList = (resourceType: string, description: TextKey): CreationOption => ({
@@ -33,6 +35,26 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
       if (list) void urls.goToResourceState({ list })
     },
   })
+  const places = parent ? getWorkspaceAndDescendents({ workspaceId: parent.id }) : workspaces$.getValue()
+  /** For lists that are there already. */
+  function ofEntry(title: TextKey, description: TextKey, takes: (list: List) => boolean): CreationOption | false {
+    const workspaces = places.flatMap(workspace => {
+      const lists = workspace.lists?.filter(takes) ?? []
+      return lists.length ? { ...workspace, lists } : []
+    })
+    const [selectedList] = workspaces.flatMap(({ lists }) => lists)
+    if (!selectedList) return false
+    return {
+      title: text(title),
+      description: text(description),
+      image: { resourceType: 'entry' },
+      async onSelect(how) {
+        const input = { selectedList, getWorkspacesWithLists: () => workspaces }
+        const entry = await dialogs.show('GlobalAddEntryDialog', input, how)
+        if (entry) void scope.service('GlobalAddEntryService').openCreatedEntry(entry)
+      },
+    }
+  }
   const ofWorkspace = (resourceType: string, description: TextKey): CreationOption => ({
     title: parent && resourceType === 'folder' ? text('SUBFOLDER') : text('WORKSPACE', { workspaceType: resourceType }),
     description: text(description),
@@ -58,8 +80,12 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
   }
 
   return [
+    !parent &&
+      (get('supportsProjects') || get('supportsTaskLists')) &&
+      ofEntry('ENTRY', 'CREATE_TASK_SUBTITLE', isListSomeKindOfTaskList),
     get('supportsProjects') && ofList('project', 'CREATE_PROJECT_SUBTITLE'),
     get('supportsTaskLists') && ofList('taskList', 'CREATE_TASKLIST_SUBTITLE'),
+    get('supportsDatabases') && ofEntry('DATABASE_ENTRY', 'CREATE_ITEM_SUBTITLE', isListDatabase),
     get('supportsDatabases') && ofList('database', 'CREATE_DATABASE_SUBTITLE'),
     get('supportsFolders') && ofWorkspace('folder', 'CREATE_FOLDER_SUBTITLE'),
     get('supportsFolders') && ofFiles,

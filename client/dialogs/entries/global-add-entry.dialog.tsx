@@ -1,5 +1,12 @@
 import { type DateEditResult, toFieldValue } from '#client/controls'
-import { getListEntryNameForList, type ObservableValue as Holder, ObservableValue, peek, text } from '#client/core'
+import {
+  getListEntryNameForList,
+  type ObservableValue as Holder,
+  nameInSentence,
+  ObservableValue,
+  peek,
+  text,
+} from '#client/core'
 import { describeError } from '#client/shell'
 import {
   Button,
@@ -173,7 +180,7 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
 
     return () => {
       const list = selectedList$.getValue()
-      const title = text('CREATE_ENTRY', { ...scope.service('AppRules').getTranslateValues({ list }) })
+      const title = text('CREATE_ENTRY', { entryName: nameInSentence(list) })
       const showsDate = Boolean(list && isListSomeKindOfTaskList(list)) || entryDate$.getValue().date !== null
       return (
         <>

@@ -1,6 +1,6 @@
 /** What can be done with an open entry: the commands that every entry has, and those that only make sense here. */
 import { readValue, valuesFor } from '#client/controls'
-import { peek, type Scope, ServicesContext, text } from '#client/core'
+import { nameInSentence, peek, type Scope, ServicesContext, text } from '#client/core'
 import { type EntryChoice, type EntryCommandName, offerEntryCommands } from '#client/lists'
 import { dialogAround, isConfirmed, type MenuItems } from '#client/ui'
 import type { ListElement } from '#contract/lists'
@@ -42,7 +42,11 @@ export function makeEntryMenu(scope: Scope, state: DetailsState): () => MenuItem
     return { title, icon, isSelected: isSet, onPress: toggle }
   }
   async function deleteEntry(): Promise<void> {
-    const question = { title: text('ENTRY_DELETE_CONFIRMATION.TITLE'), text: text('ENTRY_DELETE_CONFIRMATION.TEXT') }
+    const names = { entryName: nameInSentence(peek(list$)) }
+    const question = {
+      title: text('ENTRY_DELETE_CONFIRMATION.TITLE', names),
+      text: text('ENTRY_DELETE_CONFIRMATION.TEXT', names),
+    }
     if (!(await isConfirmed(confirm.confirmDelete(question)))) return
     const entry = accessor()
     await $dialog?.cancel('entry deleted')

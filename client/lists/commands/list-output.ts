@@ -20,11 +20,13 @@ export function makeListOutput(injector: Injector) {
       .load(),
   })
 
-  /** Of a list that is not on the screen: none. */
+  /** As people see it now, saved or not. Of a list that is not on the screen: none. */
   async function findActiveSelection(list: List): Promise<Selection> {
     const { list$, view$ } = injector.get('NavigationBarParameterService')
-    const view = peek(list$)?.uuid === list.uuid && peek(view$)
-    return view ? selectionOfView(view as ShownView, await withFields(list)) : {}
+    const view = peek(list$)?.uuid === list.uuid && (peek(view$) as ShownView | null)
+    if (!view) return {}
+    const filter = injector.get('CollectionService').getFilterFor({ listId: list.id })?.buildFilterCriteria()
+    return selectionOfView({ ...view, settings: { ...view.settings, filter } }, await withFields(list))
   }
 
   /** Nothing when it failed, or when people stopped waiting. */

@@ -4,7 +4,7 @@
  */
 import { union } from 'es-toolkit'
 import { readValue, valuesFor } from '#client/controls'
-import { getListEntryNameForList, type Injector, text } from '#client/core'
+import { type Injector, text } from '#client/core'
 import { type Dialog, type DialogName, type IconName, type MenuItem, pathOfDialog } from '#client/ui'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
@@ -41,6 +41,7 @@ const isOne = ({ count }: EntryChoice) => count === 1
 const subentriesFieldOf = ({ listElements }: EntryChoice) =>
   listElements.find(({ elementcategory }) => elementcategory === elementcategoriesByName.Subentries.id)
 const plural = ({ list }: EntryChoice) => nameInSentence(list, 2)
+const namesOf = ({ list, count }: EntryChoice) => ({ count, entryName: nameInSentence(list, count) })
 
 const openDialog = (injector: Injector, name: string, input: object): Promise<unknown> =>
   (injector.get('TavrikUiDialogService').createDialog(name as DialogName, input as never) as Dialog<unknown>).open()
@@ -129,7 +130,7 @@ const defineCommands = <const Commands extends Record<string, EntryCommand>>(com
 export const entryCommands = defineCommands({
   changeValue: {
     icon: 'pencil',
-    title: () => text('ENTRY_COMMANDS.CHANGE_VALUE'),
+    title: choice => text('ENTRY_COMMANDS.CHANGE_VALUE', namesOf(choice)),
     keys: 'F2',
     isOffered: (choice, injector) =>
       choice.rights.canEdit &&
@@ -146,13 +147,13 @@ export const entryCommands = defineCommands({
   },
   move: {
     icon: 'arrow-move-right',
-    title: () => text('ENTRY_COMMANDS.MOVE'),
+    title: choice => text('ENTRY_COMMANDS.MOVE', namesOf(choice)),
     isOffered: (choice, injector) => choice.rights.canArchive && isLive(choice) && canLeave(choice, injector),
     run: move(false),
   },
   copyToList: {
     icon: 'copy-plus',
-    title: () => text('ENTRY_COMMANDS.COPY'),
+    title: choice => text('ENTRY_COMMANDS.COPY', namesOf(choice)),
     isOffered: (choice, injector) => isLive(choice) && canLeave(choice, injector),
     run: move(true),
   },
@@ -168,7 +169,7 @@ export const entryCommands = defineCommands({
   },
   print: {
     icon: 'printer',
-    title: () => text('ENTRY_COMMANDS.PRINT'),
+    title: choice => text('ENTRY_COMMANDS.PRINT', namesOf(choice)),
     isOffered: () => Boolean(pathOfDialog('PrintEntriesDialog')),
     run: async (choice, injector) =>
       openDialog(injector, 'PrintEntriesDialog', {
@@ -221,6 +222,3 @@ export function offerEntryCommands(
     return [{ name, icon, title: title(choice), keys: look.keys, isDanger: look.isDanger, onPress }]
   })
 }
-
-export const entryNameFor = ({ list, count }: Pick<EntryChoice, 'list' | 'count'>): string =>
-  getListEntryNameForList({ list, amount: count })

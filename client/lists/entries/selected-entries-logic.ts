@@ -4,7 +4,8 @@ import type { MenuItem } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import type { EntryRights } from '../entry-rights'
-import { type EntryChoice, type EntryCommandName, entryNameFor, offerEntryCommands } from './entry-commands'
+import { nameInSentence } from '../name-in-sentence'
+import { type EntryChoice, type EntryCommandName, offerEntryCommands } from './entry-commands'
 
 interface Logic {
   list$: Observable<List | null>
@@ -63,7 +64,7 @@ export function SelectedEntriesLogic(scope: Scope, rights: EntryRights): Logic {
     count$,
     listEntryNameForCount$: scope.ComputedObservableValue(() => {
       const list = list$.getValue()
-      return list ? entryNameFor({ list, count: count$.getValue() }) : ''
+      return list ? nameInSentence(list, count$.getValue()) : ''
     }),
     selectionModeActive$: ofList(selection.isEntrySelectionModeActive, false),
     subentriesElement$: scope.ComputedObservableValue(

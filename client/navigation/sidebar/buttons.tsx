@@ -13,6 +13,20 @@ export const CreateButton = component<{ children?: VNode }>('tavrikNavigationCre
     )
 })
 
+/** For what comes to mind anywhere. */
+export const QuickAddButton = component('tavrikNavigationQuickAddButton', (_, scope) => {
+  const add = findDialog(scope, 'GlobalAddEntryDialog')
+  return () =>
+    add && (
+      <DialogToggle
+        opens={() => add({})}
+        onResult={entry => void scope.service('GlobalAddEntryService').openCreatedEntry(entry)}
+      >
+        <Button kind="quiet" icon="pencil-plus" label={text('NAVIGATION.QUICK_ADD')} />
+      </DialogToggle>
+    )
+})
+
 /** Opens the navigation where it is not docked, or what a product has in its place. */
 export const NavigationDialogToggle = component<{ children: VNode }>(
   'tavrikNavigationDialogToggle',

@@ -3,7 +3,7 @@ import './sidebar.css'
 import { AccountMenu } from '#client/account'
 import { component, directive, peek, type Scope, stateLink, text } from '#client/core'
 import { Button, Icon, tip } from '#client/ui'
-import { CreateButton, NavigationDialogToggle } from './buttons'
+import { CreateButton, NavigationDialogToggle, QuickAddButton } from './buttons'
 import { NavigationContent, OrganizationButton } from './content'
 
 declare module '#client/core' {
@@ -46,6 +46,7 @@ export const NavigationSidebar = component('tavrikNavigationSidebar', (_, scope)
           label={text('NAVIGATION.UNDOCK')}
           onPress={() => setDocked(false)}
         />
+        <QuickAddButton />
         <CreateButton />
       </div>
       <NavigationContent />
@@ -80,6 +81,7 @@ export const NavigationSidebar = component('tavrikNavigationSidebar', (_, scope)
       >
         <Icon name="home" label={text('NAVIGATION.HOME')} />
       </a>
+      <QuickAddButton />
       <CreateButton />
       <div
         class="tavrik-navigation-sidebar__empty-space"

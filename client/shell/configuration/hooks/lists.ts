@@ -49,7 +49,6 @@ declare module '#client/shell' {
     'tavrikUiBadge.getCustomSplitElements': (context: OfEntry) => object[]
     'tavrikUiBadge.splitElementsFilter': (context: OfEntry & WithFields) => readonly ListElement[]
     renderEntryAsHtmlForPrint: (context: { listEntry: ListEntry }) => string
-    /** Has no answer until an area gives one. */
     printList: (context: OfList) => Promise<unknown>
   }
 }
