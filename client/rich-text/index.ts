@@ -1,5 +1,6 @@
 /** Texts with a form of their own: how they are read, converted and edited, and what their links show. */
 
+export type { CaretPlace } from './editor/engine'
 export {
   type ButtonInterface,
   RichTextEditor,

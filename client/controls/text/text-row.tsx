@@ -1,6 +1,6 @@
 import './text-row.css'
 import { component, directive, ObservableValue, observeSize, peek, type Scope, text } from '#client/core'
-import { RichText, RichTextEditor, type TextApi, type TextType } from '#client/rich-text'
+import { type CaretPlace, RichText, RichTextEditor, type TextApi, type TextType } from '#client/rich-text'
 import { Button, classes, isConfirmed } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import { textTypes } from '#shared/constants/data-model/fields'
@@ -33,6 +33,7 @@ interface Draft {
   began: Text
   now: Text
   life: Scope
+  place: CaretPlace
 }
 
 /** A text of any type, read and edited in the same place. A press elsewhere saves, and so does leaving. */
@@ -48,14 +49,15 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
   const belongsHere = (target: EventTarget): boolean =>
     target === row || (target instanceof Element && target.matches(opened) && !target.contains(row ?? null))
 
-  function begin(): void {
+  /** The caret goes where somebody has pressed: the text does not move. */
+  function begin(place: CaretPlace = 'end'): void {
     if (peek(readOnly$) || peek(draft$)) return
     const stored = readText(peek(cell$))
     const life = scope.child('text editor')
     life.listen(document, 'pointerdown', event => {
       if (!isAsking && !event.composedPath().some(belongsHere)) void finish()
     })
-    draft$.setValue({ began: stored, now: stored, life })
+    draft$.setValue({ began: stored, now: stored, life, place })
   }
   const changesOf = ({ began, now }: Draft) => ({
     ...(now.text !== began.text && { text: now.text }),
@@ -120,7 +122,7 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
   }
   const startByClick = (event: MouseEvent) => {
     const isLink = event.composedPath().some(target => target instanceof HTMLAnchorElement)
-    if (!event.defaultPrevented && !isLink && !getSelection()?.toString()) begin()
+    if (!event.defaultPrevented && !isLink && !getSelection()?.toString()) begin({ x: event.clientX, y: event.clientY })
   }
   /** The editor has the focus before the key arrives, so that it writes there. */
   const startByKey = (event: KeyboardEvent) => {
@@ -136,7 +138,7 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
   })
   const measures = directive(observeSize({ outerHeight$: height$ }))
 
-  const drawEditor = ({ element, entry }: CellProps) => (
+  const drawEditor = ({ element, entry }: CellProps, { place }: Draft) => (
     // biome-ignore lint/a11y/noStaticElementInteractions: hears the keys that end the editing inside it
     <div ref={attach} class="tavrik-text-row__editor" onKeyDown={press}>
       <RichTextEditor
@@ -147,7 +149,7 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
         listEntry={entry}
         canEnlarge
         onEnlarge={() => void enlarge()}
-        autofocus
+        autofocus={place}
       >
         <Button kind="quiet" onPress={() => void giveUp()}>
           {text('BUTTONS.CANCEL')}
@@ -160,7 +162,8 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
   )
   return () => {
     const cell = cell$.getValue()
-    if (draft$.getValue()) return drawEditor(cell)
+    const draft = draft$.getValue()
+    if (draft) return drawEditor(cell, draft)
     const { text: written, textType } = readText(cell)
     const isReadOnly = readOnly$.getValue()
     const isLong = height$.getValue() > mostHeight

@@ -62,6 +62,11 @@ export const FilesRows = component<FilesRowsProps>('tavrikFilesRows', (props, sc
     entry$,
     scope.ComputedObservableValue(() => [element$.getValue().uuid]),
   )
+  /** For a moment a file can be here while its upload still waits for the answer. */
+  const uploadsShown = () => {
+    const arrived = new Set(files$.getValue().map(file => isThere(file) && file.uuid))
+    return uploads$.getValue().filter(({ payload }) => !arrived.has(payload.uuid))
+  }
   const isEmpty = () => !peek(fileIds$).length && !peek(uploads$).length
   const isSelecting$ = ObservableValue(false)
   const limit$ = ObservableValue(firstShown)
@@ -203,7 +208,7 @@ export const FilesRows = component<FilesRowsProps>('tavrikFilesRows', (props, sc
             {text('CONTROLS.FILES.SHOW_ALL', { count: files.length })}
           </Button>
         )}
-        {uploads$.getValue().map(each => (
+        {uploadsShown().map(each => (
           <UploadRow key={each.uuid} upload={each} />
         ))}
       </section>

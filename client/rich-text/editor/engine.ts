@@ -20,13 +20,16 @@ export const formats = [
 ] as const
 export type Format = (typeof formats)[number]
 
+/** Behind the text, or where somebody has pressed. */
+export type CaretPlace = 'end' | { x: number; y: number }
+
 export interface TextEngine {
   /** Those that hold where the caret stands. */
   readonly active$: Observable<ReadonlySet<Format>>
   toggle(format: Format): void
   getSelectedText(): string
-  /** Puts the caret where it was, or behind the text. */
-  focus(isAtEnd?: boolean): void
+  /** Without a place the caret stays where it was. */
+  focus(place?: CaretPlace): void
   insertText(text: string): void
   /** Takes the place of what is selected. A link that is marked shows what it leads to. */
   insertLink(link: { url: string; text: string; isMarked?: boolean }): void

@@ -79,9 +79,11 @@ export const HtmlEditor = component<EngineProps>('tavrikHtmlEditor', (props, sco
       active$: active$.readOnly(),
       toggle: format => toggle(editor, format),
       getSelectedText: () => editor.state.doc.textBetween(editor.state.selection.from, editor.state.selection.to, ' '),
-      focus(isAtEnd) {
+      focus(place) {
         focused(editor)
-        if (isAtEnd) editor.commands.setTextSelection(editor.state.doc.content.size)
+        if (!place) return
+        const under = place === 'end' ? undefined : editor.view.posAtCoords({ left: place.x, top: place.y })
+        editor.commands.setTextSelection(under?.pos ?? editor.state.doc.content.size)
       },
       insertText(words) {
         for (const [index, line] of words.split('\n').entries()) {
@@ -133,6 +135,8 @@ export const HtmlEditor = component<EngineProps>('tavrikHtmlEditor', (props, sco
           'aria-label': label$.getValue(),
           dir: 'auto',
         },
+        // Left to whoever saves by it: the library would break the line.
+        handleKeyDown: (_view, { key, ctrlKey, metaKey }) => key === 'Enter' && (ctrlKey || metaKey),
         handlePaste: (_view, { clipboardData }) =>
           Boolean(
             clipboardData?.files.length &&

@@ -5,7 +5,7 @@
 import { Extension, InputRule, Mark, mergeAttributes, Node } from '@tiptap/core'
 import Image from '@tiptap/extension-image'
 import Link from '@tiptap/extension-link'
-import { TableKit } from '@tiptap/extension-table'
+import { Table, TableKit } from '@tiptap/extension-table'
 import StarterKit from '@tiptap/starter-kit'
 import { isSafeAddress } from '#client/core'
 
@@ -122,7 +122,11 @@ interface Tools {
 
 export const noteExtensions = ({ sanitize, typeset }: Tools) => [
   StarterKit.configure({ link: false, codeBlock: { enableTabIndentation: true } }),
-  TableKit.configure({ table: { resizable: false } }),
+  TableKit.configure({ table: false }),
+  // Without the widths that the library writes into every table.
+  Table.extend({ renderHTML: ({ HTMLAttributes }) => ['table', HTMLAttributes, ['tbody', 0]] }).configure({
+    resizable: false,
+  }),
   Image.extend({
     renderHTML: ({ HTMLAttributes }) => ['img', mergeAttributes(HTMLAttributes)],
   }).configure({ inline: true, allowBase64: true }),

@@ -63,7 +63,7 @@ function open(text: string, textType: TextType, { uploadFile }: { uploadFile?: (
     setText,
     field,
     choose,
-    focus: () => vi.waitFor(() => (buttons ?? expect.fail()).focus(true)),
+    focus: () => vi.waitFor(() => (buttons ?? expect.fail()).focus('end')),
     acceptLoss() {
       isLossAccepted = true
     },

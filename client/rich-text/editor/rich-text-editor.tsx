@@ -8,7 +8,7 @@ import { textTypes } from '#shared/constants/data-model/fields'
 import { mimetypeIs } from '#shared/files/mimetypes'
 import { escapeHtml } from '#shared/text/escape'
 import type { TextType } from '../texts/text-service'
-import type { EngineProps, TextEngine, UploadFile } from './engine'
+import type { CaretPlace, EngineProps, TextEngine, UploadFile } from './engine'
 import { SourceEditor } from './source-editor'
 import { type Insertion, Toolbar } from './toolbar'
 
@@ -24,7 +24,7 @@ export interface TextApi {
 
 export interface ButtonInterface {
   /** Keys that are typed before the editor is there are kept for it. */
-  focus(isAtEnd?: boolean): void
+  focus(place?: CaretPlace): void
 }
 
 export interface RichTextEditorProps {
@@ -32,7 +32,8 @@ export interface RichTextEditorProps {
   /** Names it where no label does. */
   label: string
   placeholder?: string
-  autofocus?: boolean
+  /** With a place the caret goes there. */
+  autofocus?: boolean | CaretPlace
   /** Unless they say false: the buttons, and the choice of the text's type. */
   showButtons?: boolean
   allowSwitchingTextType?: boolean
@@ -73,11 +74,12 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
 
   // What people type while the editor is on its way stands in a field of its own, input methods included.
   let early: HTMLTextAreaElement | undefined
-  let isFocusWanted = false
-  const focus = (isAtEnd = false): void => {
+  const wanted = autofocus$.getValue()
+  let wantedPlace = wanted === true ? 'end' : wanted || undefined
+  const focus = (place: CaretPlace = 'end'): void => {
     const engine = peek(engine$)
-    isFocusWanted = !engine
-    if (engine) engine.focus(isAtEnd)
+    wantedPlace = engine ? undefined : place
+    if (engine) engine.focus(place)
     else early?.focus({ preventScroll: true })
   }
   async function takeEngine(engine: TextEngine): Promise<void> {
@@ -85,17 +87,16 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
     if (field?.matches(':focus') && field.hasAttribute('data-is-composing'))
       await new Promise(resolve => field.addEventListener('compositionend', resolve, { once: true }))
     engine$.setValue(engine)
-    if (!isFocusWanted) return
-    isFocusWanted = false
-    engine.focus(true)
+    if (!wantedPlace) return
+    engine.focus(wantedPlace)
+    wantedPlace = undefined
     if (field?.value) engine.insertText(field.value)
   }
   const holdEarly = directive<HTMLTextAreaElement>(element => {
     early = element
-    if (isFocusWanted) element.focus({ preventScroll: true })
+    if (wantedPlace) element.focus({ preventScroll: true })
     return undefined
   })
-  if (autofocus$.getValue()) isFocusWanted = true
   scope.after(0, () => props.onButtonInterface({ focus }))
 
   const changeText = (changed: string) => api.setText(changed)
@@ -111,7 +112,7 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
     if (converted !== source) api.setText(converted)
     opened = converted
     engine$.setValue(undefined)
-    isFocusWanted = true
+    wantedPlace = 'end'
     type$.setValue(type)
   }
   async function mayLoseContent(source: string, from: TextType): Promise<boolean> {

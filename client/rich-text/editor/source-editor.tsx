@@ -86,9 +86,9 @@ export const SourceEditor = component<SourceEditorProps>('tavrikSourceEditor', (
     active$: active$.readOnly(),
     toggle: format => apply(toggleFormat(selectionOf(), format)),
     getSelectedText: () => field.value.slice(field.selectionStart, field.selectionEnd),
-    focus(isAtEnd) {
+    focus(place) {
       field.focus({ preventScroll: true })
-      if (isAtEnd) field.setSelectionRange(field.value.length, field.value.length)
+      if (place) field.setSelectionRange(field.value.length, field.value.length)
     },
     insertText: insert,
     insertLink({ url, text: words, isMarked }) {

@@ -1,0 +1,54 @@
+import { expect, onTestFinished, test } from 'vitest'
+import type { ListEntry } from '#contract/entries'
+import type { StoredFile } from '#contract/files'
+import { toValue } from '#shared/entries/rules'
+import { createUUID } from '#shared/utils/random'
+import { openList } from '../server/lists/testing'
+import { browser, client } from './testing'
+
+const note = '<p>Two words</p><table><tbody><tr><td>1</td></tr></tbody></table><p><img src="/favicon.png"></p>'
+
+test('a note keeps its table and picture, and a file that is picked offline arrives once after a reload', async () => {
+  const { url, faults, ask, list, listId, field, signInSample } = await openList({ client })
+  const [notes, files] = [field('notes').uuid, field('files').uuid]
+  const uuid = createUUID()
+  const values = {
+    ...toValue(`${field('title').uuid}_text`, 'Plan'),
+    ...toValue(`${notes}_text`, note),
+    ...toValue(`${notes}_textType`, 'html'),
+  }
+  await ask('POST lists/:listAllId/entries', { uuid, ...values }, list)
+  const read = (): Promise<ListEntry> => ask('GET lists/:listAllId/entries/:entryAllId', { ...list, entryAllId: uuid })
+  const context = await browser.newContext({ locale: 'en' })
+  onTestFinished(() => context.close())
+  const page = await context.newPage()
+  await page.goto(`${url}/c/${listId}/i/${uuid}#token=${signInSample()}`)
+  await page.waitForFunction(async () => Boolean(await navigator.serviceWorker.ready))
+
+  const before = await read()
+  await page.getByText('Two words', { exact: true }).click()
+  await page.getByRole('textbox', { name: 'Notes' }).waitFor()
+  await page.getByRole('button', { name: 'Save' }).click()
+  expect((await read()).updated_at).toBe(before.updated_at)
+  await page.getByText('Two words', { exact: true }).click()
+  await page.keyboard.type('!')
+  await page.keyboard.press('Control+Enter')
+  await expect
+    .poll(async () => (await read())[`${notes}_text`])
+    .toMatch(/^<p>.*!.*<\/p><table><tbody><tr><td>.*1.*<img src="\/favicon.png"><\/p>$/)
+
+  faults.cut(true)
+  await page.getByRole('button', { name: 'Add files' }).click()
+  await page
+    .locator('.tavrik-files-rows input[type=file]')
+    .setInputFiles({ name: 'a.txt', mimeType: 'text/plain', buffer: Buffer.from('Milk') })
+  await page.getByText('a.txt', { exact: true }).waitFor()
+  await page.reload()
+  await page.getByText('a.txt', { exact: true }).waitFor()
+  faults.cut(false)
+  const readFiles = async () =>
+    ((await read())[`${files}_filesData`] as StoredFile[] | undefined)?.map(file => file.fileName)
+  await expect.poll(readFiles).toEqual(['a.txt'])
+  await page.getByText('4 byte · Mara Lindqvist').waitFor()
+  expect(await page.getByText('a.txt', { exact: true }).count()).toBe(1)
+})
