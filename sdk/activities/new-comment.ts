@@ -45,21 +45,28 @@ function placeOf(data: Data, target: Target): Pick<Activity, 'created_in'> & Par
     : { ...inList, created_in: CREATED_IN.LIST }
 }
 
-/** The entry keeps its time: one of this device would hide what others changed in it. */
-export function countComment(
-  step: Step,
-  { listId, listEntryUUID, id, updated_at = '' }: Activity,
-  difference: number,
-): void {
+/**
+ * Counts a comment that came, or one that went, in its entry. The entry keeps its time: one of this device would hide
+ * what others changed in it.
+ *
+ * The entry may have come from the server since, with the comment counted. That is told by when the comment was made or
+ * archived, not by when it last changed: a reaction makes it newer than the entry that counts it. In doubt nothing is
+ * added, since the entry is on its way then, while one comment too many would stay.
+ */
+export function countComment(step: Step, comment: Activity, difference: 1 | -1): void {
+  const { listId, listEntryUUID, id, created_at = '', deprecated_at } = comment
   if (!listId || !listEntryUUID) return
   const identifiers = { listId, uuid: listEntryUUID }
   const entry = step.get('LIST_ENTRY', identifiers)
-  const isCounted = id !== undefined && (entry?.updated_at ?? '') >= updated_at
-  if (entry && !isCounted)
-    step.set('LIST_ENTRY', identifiers, {
-      ...entry,
-      comment_count: Math.max((entry.comment_count ?? 0) + difference, 0),
-    })
+  if (!entry) return
+  const changedAt = difference > 0 ? created_at : (deprecated_at ?? '')
+  const isCounted = id !== undefined && (entry.updated_at ?? '') >= changedAt
+  const count = entry.comment_count ?? 0
+  // Written also where it stays the same: so the answer speaks for the entry, and not what was shown until then.
+  step.set('LIST_ENTRY', identifiers, {
+    ...entry,
+    comment_count: isCounted ? count : Math.max(count + difference, 0),
+  })
 }
 
 interface Content {

@@ -1,5 +1,5 @@
 import { range } from 'es-toolkit'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { ActionObject } from '#contract/define'
 import type { Notification } from '#contract/notifications'
 import { createUUID } from '#shared/utils/random'
@@ -102,4 +102,45 @@ test('a device that holds more than 1000 notifications starts with the newest 20
     ),
   )
   end()
+})
+
+test.each([
+  ['its answer is late', false],
+  ['its answer is lost, and somebody has reacted to it when it is sent again', true],
+])('a comment counts once where its entry was brought up to date first: %s', async (_case, isLost) => {
+  const { url, signInSample, listId, act, addEntry } = await openTalk()
+  const entry = { listId, uuid: (await addEntry('Milk')).uuid }
+  const store = await openStore({ url, token: signInSample() })
+  onTestFinished(store.end)
+  const { optimisticState, inMemoryDb, synchronization } = store
+  await store.command('syncAllUserResources', undefined)
+  await soon(() => expect(inMemoryDb.isListAvailableOffline({ listId })).toBe(true))
+  await inMemoryDb.ensureListStateIsLoaded({ listId })
+  await synchronization.whenIdle()
+  store.SocketService.close()
+  const counted = () => inMemoryDb.getData().get('LIST_ENTRY', entry)?.comment_count ?? 0
+
+  const comment = { listId, uuid: createUUID() }
+  const { fetch } = globalThis
+  let isFirst = true
+  vi.stubGlobal('fetch', async (address: string, init: RequestInit) => {
+    const answer = await fetch(address, init)
+    if (!isFirst || !address.endsWith(`${entry.uuid}/activities`)) return answer
+    isFirst = false
+    synchronization.eventuallySynchronizeListEntries({ listId })
+    await soon(() => expect(counted()).toBe(1))
+    if (!isLost) return answer
+    await act('ADD_LIST_COMMENT_REACTION', comment, { emoji: '👍' })
+    throw new TypeError('Lost')
+  })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  await optimisticState.dispatch({
+    action: 'CREATE_LIST_ENTRY_COMMENT',
+    identifiers: { ...comment, listEntryUuid: entry.uuid },
+    payload: { message: 'Two litres' },
+    uuid: createUUID(),
+    waitForServerResponse: true,
+  } as never)
+  await soon(() => expect(optimisticState.getQueue()).toEqual([]))
+  expect([counted(), optimisticState.getData().get('LIST_ENTRY', entry)?.comment_count]).toEqual([1, 1])
 })
