@@ -1,8 +1,6 @@
-import { defineContext, getLanguage, type Observable, ObservableValue, type Scope, text } from '#client/core'
+import { defineContext, type Observable, ObservableValue, type Scope, text } from '#client/core'
 import type { NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
-import type { User } from '#contract/users'
-import { getLocalizedUserSettings, getUserSettingsWithDefaults } from '#shared/settings/settings'
 import { getTaskData, type TaskData } from '#shared/tasks/tasks'
 import { followNow } from './date/follow-now'
 import type { CellContext } from './field-view'
@@ -19,13 +17,9 @@ export function makeCellContext(
   taskData$: Observable<TaskData | null>,
   canEdit$: Observable<boolean>,
 ): Observable<CellContext> {
-  const { currentUser, entry, dispatch } = scope.service('TavrikStore')
+  const { entry, dispatch } = scope.service('TavrikStore')
+  const { currentUser$, userSettings$ } = scope.service('AuthenticationService')
   const toasts = scope.service('ToastService')
-  const user$ = ObservableValue<User | null>(null)
-  currentUser()
-    .load()
-    .then(user$.setValue.bind(user$), () => {})
-  scope.own(currentUser().subscribe(user => user$.setValue(user)))
   const now$ = followNow(scope)
 
   /** What was typed stands in the message until it is saved. */
@@ -39,14 +33,17 @@ export function makeCellContext(
       })
       return false
     })
-  return scope.ComputedObservableValue([user$, taskData$, canEdit$], (user, taskData, canEdit) => ({
-    isReadOnly: !canEdit,
-    settings: getUserSettingsWithDefaults({ ...getLocalizedUserSettings(getLanguage()), ...user?.settings }),
-    timezone: user?.timezone,
-    taskData,
-    now$,
-    save,
-  }))
+  return scope.ComputedObservableValue(
+    [currentUser$, userSettings$, taskData$, canEdit$],
+    (user, settings, taskData, canEdit) => ({
+      isReadOnly: !canEdit,
+      settings,
+      timezone: user?.timezone,
+      taskData,
+      now$,
+      save,
+    }),
+  )
 }
 
 /** The context that is offered here; for a field on its own, such as in a dialog over its cell, one is made. */

@@ -1,10 +1,6 @@
-/**
- * What whoever runs this server has said about the world outside: in the environment, or in `settings.json` with the
- * names in small letters.
- */
-import { existsSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
+/** What whoever runs this server has said about the world outside: see `setup.ts`. */
 import { defineService } from '../service'
+import { openSetup } from '../setup'
 
 export interface OutsideSettings {
   /**
@@ -20,14 +16,12 @@ export interface OutsideSettings {
 }
 
 export const outsideSettings = defineService(({ folder }): OutsideSettings => {
-  const file = join(folder, 'settings.json')
-  const written = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {}
-  const read = (name: string) => String(process.env[`TAVRIK_${name.toUpperCase()}`] || (written[name] ?? ''))
+  const read = openSetup(folder)
   const [address, secret] = [read('captcha_check'), read('captcha_secret')]
   return {
     privateHosts:
       read('private_hosts')
-        .toLowerCase()
+        ?.toLowerCase()
         .match(/[^\s,]+/g) ?? [],
     captchaProvider: address && secret ? { address, secret } : undefined,
   }

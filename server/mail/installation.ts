@@ -1,11 +1,7 @@
-/**
- * What whoever runs this server has set up: environment variables, or `settings.json` in the data folder with the names
- * in small letters. Nothing in here has a built-in secret.
- */
-import { existsSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
+/** Where people reach this server, and how it sends mails: see `setup.ts`. Nothing in here has a built-in secret. */
 import { SetupError } from '../log'
 import { defineService } from '../service'
+import { openSetup, type ReadSetup } from '../setup'
 
 export interface Installation {
   /** TAVRIK_ADDRESS: where people reach the server, as `https://tavrik.example.org`. Links in mails begin with it. */
@@ -19,13 +15,9 @@ export interface Installation {
   sender: string
 }
 
-export const installation = defineService(
-  ({ folder }): Installation => readInstallation(join(folder, 'settings.json'), process.env),
-)
+export const installation = defineService(({ folder }): Installation => readInstallation(openSetup(folder)))
 
-export function readInstallation(file: string, environment: NodeJS.ProcessEnv): Installation {
-  const written = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {}
-  const read = (name: string): string | undefined => environment[`TAVRIK_${name.toUpperCase()}`] || written[name]
+export function readInstallation(read: ReadSetup): Installation {
   const [address, smtp] = [read('address')?.replace(/\/+$/, ''), read('smtp')]
   // A link built from the request would lead wherever the sender of the request likes.
   if (smtp && !address)

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import type { Runtime } from '../runtime'
+import { openSetup } from '../setup'
 import { readInstallation } from './installation'
 import { writeLetter } from './letters'
 import { mailer } from './mailer.service'
@@ -40,15 +41,17 @@ test('without a mail server, mails lie in the data folder for its owner alone', 
 })
 
 test('settings come from the file, the environment wins, and mails need an address to lead to', () => {
-  const file = join(openFolder(), 'settings.json')
-  expect(readInstallation(file, {}).smtp).toBeUndefined()
+  const folder = openFolder()
+  const file = join(folder, 'settings.json')
+  const read = (environment = {}) => readInstallation(openSetup(folder, environment))
+  expect(read().smtp).toBeUndefined()
   writeFileSync(file, JSON.stringify({ smtp: 'smtp://mail.example.org', address: 'https://one.example.org/' }))
-  expect(readInstallation(file, {})).toEqual({
+  expect(read()).toEqual({
     smtp: 'smtp://mail.example.org',
     address: 'https://one.example.org',
     sender: 'Tavrik <tavrik@one.example.org>',
   })
-  expect(readInstallation(file, { TAVRIK_ADDRESS: 'https://two.example.org' }).address).toBe('https://two.example.org')
+  expect(read({ TAVRIK_ADDRESS: 'https://two.example.org' }).address).toBe('https://two.example.org')
   writeFileSync(file, JSON.stringify({ smtp: 'smtp://mail.example.org' }))
-  expect(() => readInstallation(file, {})).toThrow('TAVRIK_ADDRESS')
+  expect(() => read()).toThrow('TAVRIK_ADDRESS')
 })

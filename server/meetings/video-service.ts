@@ -5,12 +5,11 @@
  * TAVRIK_MEETING_SECRET.
  */
 import { createHmac } from 'node:crypto'
-import { existsSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
 import type { JoinedMeeting } from '#contract/meetings'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
 import type { Runtime } from '../runtime'
+import { openSetup } from '../setup'
 
 /** In seconds. It is shown once, at the door. */
 const tokenLife = 3600
@@ -21,11 +20,10 @@ const encoded = (part: object) => Buffer.from(JSON.stringify(part)).toString('ba
 export type Admit = (user: User, roomName: string, now: string) => Omit<JoinedMeeting, 'meeting'>
 
 export function getVideoService({ folder }: Runtime): Admit {
-  const file = join(folder, 'settings.json')
-  const written = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {}
-  const [domain, appId = 'tavrik', secret] = ['meeting_domain', 'meeting_app_id', 'meeting_secret'].map(
-    (name): string | undefined => process.env[`TAVRIK_${name.toUpperCase()}`] || written[name],
-  )
+  const read = openSetup(folder)
+  const domain = read('meeting_domain')
+  const appId = read('meeting_app_id') ?? 'tavrik'
+  const secret = read('meeting_secret')
   if (!domain)
     throw new TavrikError(
       'FEATURE_NOT_SUPPORTED_BY_APP',

@@ -2,6 +2,7 @@
 import type { PayloadOf } from '#contract/define'
 import type { NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import { dayLength } from '#shared/dates/zones'
 import { elementcategoriesByName, type FieldTypeName, type ValueKey } from '#shared/elements/element-categories'
 import { createUUID } from '#shared/utils/random'
 import { readElements } from '../elements/elements'
@@ -10,6 +11,7 @@ import type { Text } from './texts'
 
 export interface Making {
   act: Act
+  now: string
   database: Database
   words(text: Text): string
 }
@@ -56,6 +58,13 @@ export class SampleList {
   /** The ids of a field's categories, in their order. */
   categories(key: string): number[] {
     return this.field(key).elementData?.predefinedCategories?.flatMap(({ id }) => id ?? []) ?? []
+  }
+
+  /** Somebody wrote all of it down a month ago. */
+  fill(entries: readonly NewEntry[]): void {
+    const created_at = new Date(Date.parse(this.#making.now) - 30 * dayLength).toISOString()
+    const payload = { entries: entries.map(entry => ({ ...entry, created_at })) }
+    this.#making.act('CREATE_LIST_ENTRIES_BULK', { listId: this.listId }, payload)
   }
 
   /** `values({ title: { text: 'Milk' } })` */

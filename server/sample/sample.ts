@@ -12,19 +12,15 @@ import { makeSample } from '../accounts/samples'
 import { pathOf } from '../files/receive'
 import { addFile } from '../files/records'
 import type { AnyCall } from '../routes'
-import { type Colleague, cafe, kinds, notes, phases, rebrand, stages, studio, suppliers, type Task } from './content'
-import { type Making, SampleList } from './lists'
+import { type Colleague, cafe, kinds, phases, rebrand, stages, studio, suppliers, type Task } from './content'
+import type { defineSample, SampleContext } from './define-sample'
+import { SampleList } from './lists'
 import { pictures } from './pictures'
 import { wordsIn } from './texts'
 
-interface Sample extends Making {
-  call: AnyCall
-  user: User
-  now: string
-  people: Readonly<Record<Colleague, number>>
-  /** The day so many days from today. */
-  day(days: number): string
-}
+const additions = Object.values(
+  import.meta.glob<ReturnType<typeof defineSample>>('../**/*.sample.ts', { eager: true, import: 'default' }),
+)
 
 /** All of it, or nothing. The texts are in the person's language, else in that of the browser. */
 export async function makeSampleWorkspaces(call: AnyCall, user: User): Promise<void> {
@@ -41,19 +37,20 @@ export async function makeSampleWorkspaces(call: AnyCall, user: User): Promise<v
     }
     const day = (days: number) => toISODateString({ date: Date.parse(now) + days * dayLength, timezone: user.timezone })
     const words = wordsIn(user.settings?.language ?? call.request.headers.get('accept-language'))
-    const sample: Sample = { call, database, act, now, user, people, day, words }
+    const sample: SampleContext = { call, database, act, now, user, people, day, words }
 
     const clientId = makeWorkspace(sample, words(studio.client), words(studio.clientDescription))
     const studioId = makeWorkspace(sample, words(studio.studio))
-    const supplierList = makeSuppliers(sample, studioId)
-    makeRebrand(sample, clientId, supplierList, drawn)
-    makeCafe(sample, clientId)
-    makeNotes(sample, clientId)
+    const supplied = makeSuppliers(sample, studioId)
+    const rebrand = makeRebrand(sample, clientId, supplied, drawn)
+    const cafe = makeCafe(sample, clientId)
+    const workspaces = { client: clientId, studio: studioId }
+    for (const add of additions) add({ ...sample, workspaces, lists: { rebrand, cafe, suppliers: supplied.list } })
     return { result: undefined }
   })
 }
 
-function makeWorkspace({ act, database, people }: Sample, name: string, description?: string): number {
+function makeWorkspace({ act, database, people }: SampleContext, name: string, description?: string): number {
   const workspaceId = act('CREATE_WORKSPACE', {}, { name, description }).id as number
   const roles = { jonas: 'workspaceAdmin', amira: 'workspaceUser', tomasz: 'workspaceUser' } as const
   for (const [colleague, roleId] of Object.entries(roles)) {
@@ -63,18 +60,12 @@ function makeWorkspace({ act, database, people }: Sample, name: string, descript
   return workspaceId
 }
 
-const categoriesOf = ({ words }: Sample, table: typeof kinds | typeof phases) =>
+const categoriesOf = ({ words }: SampleContext, table: typeof kinds | typeof phases) =>
   Object.values(table).map(({ name, colorHex }) => ({ name: words(name), colorHex }))
 const placeIn = (table: object, key: string) => Object.keys(table).indexOf(key)
 
-/** Somebody wrote all of it down a month ago. */
-function fill({ act, now }: Sample, { listId }: SampleList, entries: NewEntry[]): void {
-  const created_at = new Date(Date.parse(now) - 30 * dayLength).toISOString()
-  act('CREATE_LIST_ENTRIES_BULK', { listId }, { entries: entries.map(entry => ({ ...entry, created_at })) })
-}
-
 /** Between open and done there is a stage for what somebody else has to look at. */
-function addReview({ words }: Sample, list: SampleList): void {
+function addReview({ words }: SampleContext, list: SampleList): void {
   const [todo, doing, done] = list.field('stage').elementData?.predefinedCategories ?? []
   const review = { name: words(stages.review), colorHex: '#ffb900' }
   list.change('stage', {
@@ -83,10 +74,11 @@ function addReview({ words }: Sample, list: SampleList): void {
 }
 
 interface Supplied {
+  list: SampleList
   listUuid: string
   uuids: readonly string[]
 }
-function makeSuppliers(sample: Sample, workspaceId: number): Supplied {
+function makeSuppliers(sample: SampleContext, workspaceId: number): Supplied {
   const { words } = sample
   const { name, itemName, itemNamePlural, records } = suppliers
   const names = { name: words(name), itemName: words(itemName), itemNamePlural: words(itemNamePlural) }
@@ -122,11 +114,16 @@ function makeSuppliers(sample: Sample, workspaceId: number): Supplied {
       notes: { text: `<p>${words(record.notes)}</p>`, textType: 'html' },
     }),
   }))
-  fill(sample, list, entries)
-  return { listUuid, uuids }
+  list.fill(entries)
+  return { list, listUuid, uuids }
 }
 
-function makeRebrand(sample: Sample, workspaceId: number, supplied: Supplied, drawn: readonly Drawn[]): void {
+function makeRebrand(
+  sample: SampleContext,
+  workspaceId: number,
+  supplied: Supplied,
+  drawn: readonly Drawn[],
+): SampleList {
   const { words, people, day, act, user } = sample
   const { name, description, tasks } = rebrand
   const list = new SampleList(sample, {
@@ -181,7 +178,7 @@ function makeRebrand(sample: Sample, workspaceId: number, supplied: Supplied, dr
       }),
     }),
   )
-  fill(sample, list, entries)
+  list.fill(entries)
   for (const [place, { subtasks }] of tasks.entries()) {
     const subentryWrappers = subtasks?.map(title => ({
       entry: { uuid: createUUID(), ...list.values({ title: { text: words(title) } }) },
@@ -190,9 +187,10 @@ function makeRebrand(sample: Sample, workspaceId: number, supplied: Supplied, dr
     if (subentryWrappers)
       act('CREATE_SUBENTRIES_BULK', parent, { subentryWrappers, listElementUuid: list.field('subtasks').uuid })
   }
+  return list
 }
 
-const stepsOf = ({ words }: Sample, steps: NonNullable<Task['steps']>) => ({
+const stepsOf = ({ words }: SampleContext, steps: NonNullable<Task['steps']>) => ({
   uuid: createUUID(),
   name: words(['Steps', 'Schritte']),
   items: steps.map(({ text, checked }) => ({ text: words(text), checked })),
@@ -203,7 +201,7 @@ interface Drawn {
   data: Buffer
 }
 function keepPicture(
-  { call: { runtime, database }, user, now }: Sample,
+  { call: { runtime, database }, user, now }: SampleContext,
   listId: number,
   { fileName, data }: Drawn,
 ): number {
@@ -216,7 +214,7 @@ function keepPicture(
     .id
 }
 
-function makeCafe(sample: Sample, workspaceId: number): void {
+function makeCafe(sample: SampleContext, workspaceId: number): SampleList {
   const { words, people, day } = sample
   const { name, description, steps } = cafe
   const list = new SampleList(sample, {
@@ -240,27 +238,6 @@ function makeCafe(sample: Sample, workspaceId: number): void {
       dependencies: { references: step.waitsFor?.map(other => uuids[other]), milestone: step.isMilestone },
     }),
   }))
-  fill(sample, list, entries)
-}
-
-function makeNotes(sample: Sample, workspaceId: number): void {
-  const { words, day } = sample
-  const { name, records } = notes
-  const list = new SampleList(sample, {
-    name: words(name),
-    workspaceId,
-    resourceType: 'database',
-    iconClassNames: 'ti ti-notes',
-    iconColor: '#ffc600',
-  })
-  list.add('day', ['Date', 'Datum'], 'Date')
-  const entries = records.map(record => ({
-    uuid: createUUID(),
-    ...list.values({
-      title: { text: words(record.title) },
-      day: { date: day(record.day) },
-      notes: { text: words(record.text), textType: 'html' },
-    }),
-  }))
-  fill(sample, list, entries)
+  list.fill(entries)
+  return list
 }

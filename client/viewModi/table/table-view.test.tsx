@@ -6,6 +6,7 @@ import controlTexts from '#localization/en/controls.json'
 import coreTexts from '#localization/en/core.json'
 import uiTexts from '#localization/en/ui.json'
 import tableTexts from '#localization/en/viewModi.json'
+import { getUserSettingsWithDefaults } from '#shared/settings/settings'
 import { drawn, pageServices, painted, show } from '../../core/testing'
 import { aField, anEntry, fakeContext, fakeStore, listId } from '../../lists/testing'
 import { fakeViews } from '../../store/view-model/testing'
@@ -26,7 +27,8 @@ async function open(names = ['Logo', 'Label', 'Box']) {
   application.add([toasts, virtual])
   application.provide('TavrikStore', fake.store)
   const scope = applicationScope(application)
-  application.provide('AuthenticationService', { currentUser$: ObservableValue(null) } as never)
+  const userSettings$ = ObservableValue(getUserSettingsWithDefaults({}))
+  application.provide('AuthenticationService', { currentUser$: ObservableValue(null), userSettings$ } as never)
   const view = new (fakeViews().ViewModel)({ listId, uuid: 'table', name: 'Table', type: 0 })
   const context = fakeContext({ view, listElements$: ObservableValue(fields) }, fake)
   const place = show(

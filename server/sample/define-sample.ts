@@ -1,0 +1,31 @@
+/**
+ * An area shows what it can do in the sample workspaces by a file of its own, `<area>.sample.ts`:
+ *
+ *     export default defineSample(({ lists, act, words }) => {
+ *       act('CREATE_LIST_VIEW', { listId: lists.rebrand.listId }, { name: words(['By phase', 'Nach Phase']), … })
+ *     })
+ *
+ * It acts as the user for whom the sample is made, in the same transaction as everything else in it.
+ */
+import type { User } from '#contract/users'
+import type { AnyCall } from '../routes'
+import type { Colleague } from './content'
+import type { Making, SampleList } from './lists'
+
+export interface SampleContext extends Making {
+  call: AnyCall
+  user: User
+  now: string
+  /** By their ids. */
+  people: Readonly<Record<Colleague, number>>
+  /** The day so many days from today, as YYYY-MM-DD. */
+  day(days: number): string
+}
+
+export interface SampleWorkspaces extends SampleContext {
+  /** By their ids. */
+  workspaces: Readonly<Record<'client' | 'studio', number>>
+  lists: Readonly<Record<'rebrand' | 'cafe' | 'suppliers', SampleList>>
+}
+
+export const defineSample = (add: (sample: SampleWorkspaces) => void) => add

@@ -1,0 +1,15 @@
+/**
+ * What whoever runs this server has set up: environment variables, or `settings.json` in the data folder with the names in
+ * small letters and without `TAVRIK_`.
+ */
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+/** `read('meeting_domain')` looks for TAVRIK_MEETING_DOMAIN, then for "meeting_domain". What is empty counts as not set. */
+export type ReadSetup = (name: string) => string | undefined
+
+export function openSetup(folder: string, environment: NodeJS.ProcessEnv = process.env): ReadSetup {
+  const file = join(folder, 'settings.json')
+  const written: Record<string, unknown> = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {}
+  return name => environment[`TAVRIK_${name.toUpperCase()}`] || String(written[name] ?? '') || undefined
+}
