@@ -69,8 +69,8 @@ export interface RowProps {
   /** An empty value shows the field's name instead of what to do. */
   showElementName?: boolean
   showElementIcon?: boolean
-  /** In a dialog of its own: an empty field begins with picking. */
-  opensPicker?: boolean
+  /** In a dialog of its own: it begins with picking. */
+  opensPicker?: 'always' | 'whenEmpty'
   /** Further dialogs become pages of the one with this key. */
   dialogContainerKey?: string
 }
@@ -112,7 +112,7 @@ export interface FieldView {
   /** Changes at a press, without an editor. */
   toggle?(props: CellProps): NewEntry
   /** The dialog that a cell of this type opens, where a line can't hold the value. */
-  dialog?: 'date' | 'text' | 'row'
+  dialog?: 'date' | 'text' | 'categories' | 'row'
   Row?: Later<RowProps>
   Input?: Later<FieldInputProps>
   Settings?: Later<FieldSettingsProps>

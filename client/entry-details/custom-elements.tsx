@@ -1,6 +1,6 @@
 import { ElementControlRows, fieldViewOf, Property } from '#client/controls'
 import { component, type Observable, peek, text } from '#client/core'
-import { Button, iconOf, pathOfDialog } from '#client/ui'
+import { Button, findDialog, iconOf } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import type { DetailsState } from './details-state'
 
@@ -14,10 +14,10 @@ export const EntryDetailsDialogCustomElements = component<CustomElementsProps>(
   'tavrikEntryDetailsDialogCustomElements',
   ({ state$, elements$ }, scope) => {
     const { list$, listEntry$, canUpdate$, canChangeFields$ } = peek(state$)
-    const dialogs = scope.service('TavrikUiDialogService')
     const isReadOnly$ = scope.ComputedObservableValue(() => !canUpdate$.getValue())
-    const open = (name: string, input: object) => () => void dialogs.show(name as never, input as never)
-    const canOpen = (name: string) => canChangeFields$.getValue() && pathOfDialog(name) !== undefined
+    const settingsOf = findDialog(scope, 'ElementSettingsDialog')
+    const create = findDialog(scope, 'CreateElementDialog')
+    const open = (dialog: { open(): Promise<unknown> }) => void dialog.open().catch(() => {})
 
     return () => (
       <>
@@ -30,16 +30,16 @@ export const EntryDetailsDialogCustomElements = component<CustomElementsProps>(
               name={element.name}
               icon={iconOf(fieldViewOf(element).iconClassNames)}
               onNamePress={
-                canOpen('ElementSettingsDialog')
-                  ? open('ElementSettingsDialog', { list: peek(list$), listElement: element })
+                settingsOf && canChangeFields$.getValue()
+                  ? () => open(settingsOf({ list: peek(list$), listElement: element }))
                   : undefined
               }
             >
               <ElementControlRows list$={list$} element={element} entry$={listEntry$} isReadOnly$={isReadOnly$} />
             </Property>
           ))}
-        {canOpen('CreateElementDialog') && (
-          <Button kind="quiet" icon="plus" onPress={open('CreateElementDialog', { listId: peek(list$).id })}>
+        {create && canChangeFields$.getValue() && (
+          <Button kind="quiet" icon="plus" onPress={() => open(create({ listId: peek(list$).id }))}>
             {text('ENTRY_DETAILS.ADD_FIELD')}
           </Button>
         )}

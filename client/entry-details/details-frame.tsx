@@ -1,10 +1,9 @@
 import './details-frame.css'
 import type { ComponentChildren } from 'preact'
 import { component, directive, ObservableValue } from '#client/core'
-import { DynamicComponent } from '#client/shell'
+import { DynamicComponent, findElement } from '#client/shell'
 import { Loaded, SkeletonRows } from '#client/ui'
 import type { DetailsState } from './details-state'
-import './entry-feed'
 import { EntryDetailsDialogHeader } from './header/entry-details-dialog-header'
 
 interface DetailsFrameProps {
@@ -33,7 +32,7 @@ export const DetailsFrame = component<DetailsFrameProps>(
       scrollDownInitially:
         input.scrollDownInitially ?? scope.service('appConfig').get('EntryDetailsDialog.scrollDownInitially'),
     }
-    const hasFeed = input.showActivities !== false && scope.service('Elements').has('tavrik-entry-feed')
+    const hasFeed = input.showActivities !== false && findElement(scope, 'tavrik-entry-feed') !== undefined
     return () => (
       <div class="tavrik-entry-details">
         <EntryDetailsDialogHeader

@@ -59,9 +59,7 @@ export const EntryDetailsDialogDisplayString = component<DisplayStringProps>(
       const primary = peek(primary$)
       const input = { title: primary?.name, text: read('text') ?? '', textType: read('textType') }
       const dialogs = scope.service('TavrikUiDialogService')
-      const result = (await dialogs.show('RichTextEditorDialog' as never, input as never)) as
-        | { text: string; textType: 'html' }
-        | undefined
+      const result = await dialogs.show('RichTextEditorDialog', input as never)
       if (!result || !primary) return
       const { listId, uuid } = peek(entry$)
       await store.dispatch(store.entry({ listId, uuid }).update(valuesFor(primary, result)))

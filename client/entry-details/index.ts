@@ -2,7 +2,6 @@
 import type texts from '#localization/en/entry-details.json'
 
 export type { EntryDetailsInput } from './details-input'
-export type { EntryFeedProps } from './entry-feed'
 
 declare module '#client/core' {
   interface Texts extends DetailsTexts {}

@@ -1,5 +1,5 @@
 import { component, type Observable, ObservableValue, peek, text } from '#client/core'
-import { Button, type Choices, Dot, OptionList } from '#client/ui'
+import { Button, type Choices, Dot, findDialog, OptionList } from '#client/ui'
 import type { Category, List, ListElement } from '#contract/lists'
 import { getColorForNewCategory } from '#shared/formats/colors'
 import { createUUID } from '#shared/utils/random'
@@ -101,9 +101,11 @@ export const CategoriesEdit = component<CategoriesEditProps>('tavrikUiCategories
     return updated.elementData?.predefinedCategories?.find(category => category.uuid === uuid)
   }
 
-  const dialogs = scope.service('TavrikUiDialogService')
+  const settingsOf = findDialog(scope, 'ElementSettingsDialog')
   const openCategoryElementSettings = () =>
-    dialogs.show('ElementSettingsDialog' as never, { list: peek(list$), listElement: peek(listElement$) } as never)
+    void settingsOf?.({ list: peek(list$) as List, listElement: peek(listElement$) })
+      .open()
+      .catch(() => {})
   const isNew = () => canCreate$.getValue() && wanted() !== '' && !sameName()
   const choices: Choices<Category> = {
     options: [],
@@ -145,8 +147,8 @@ export const CategoriesEdit = component<CategoriesEditProps>('tavrikUiCategories
           onPress={press}
           onCreate={() => void createOrSelectCategory()}
         />
-        {showCategorySettingsToggle$.getValue() && mayChangeFields$.getValue() && (
-          <Button kind="quiet" icon="settings" onPress={() => void openCategoryElementSettings()}>
+        {settingsOf && showCategorySettingsToggle$.getValue() && mayChangeFields$.getValue() && (
+          <Button kind="quiet" icon="settings" onPress={openCategoryElementSettings}>
             {text('CONTROLS.CATEGORIES.EDIT')}
           </Button>
         )}

@@ -9,9 +9,9 @@ import { getCategories } from './find-categories'
 export const CategoriesElementControlRows = component<RowProps>(
   'tavrikCategoriesElementControlRows',
   (props, scope) => {
-    const { cell$, readOnly$, emptyText, save } = makeRowState(props, scope)
+    const { cell$, readOnly$, emptyText, save, beginsWithPicking } = makeRowState(props, scope)
     const dialogs = scope.service('TavrikUiDialogService')
-    const isOpen$ = ObservableValue(Boolean(peek(props.opensPicker$)))
+    const isOpen$ = ObservableValue(beginsWithPicking(true))
     const pick = () => {
       const { entry, element } = peek(cell$)
       return dialogs.createDialog(

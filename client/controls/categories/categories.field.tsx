@@ -11,7 +11,7 @@ export default defineFieldView('Categories', {
     getCategories(props)
       .map(({ name }) => name)
       .join(', '),
-  dialog: 'row',
+  dialog: 'categories',
   Row: () => import('./categories-row').then(file => file.CategoriesElementControlRows),
   Input: () => import('./categories-input').then(file => file.CategoriesFieldInput),
 })

@@ -137,14 +137,22 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     kept = mine
     const opening = scope.child('opening')
     const handOver = ({ target }: FocusEvent) => {
-      if (target === field || kept !== mine) return
+      if (target === field || kept !== mine || !isTextField(target)) return
       kept = undefined
       const rest = field?.value ?? ''
       write('')
-      if (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement) replayInto(target, mine, rest)
+      replayInto(target, mine, rest)
+    }
+    /** The dialog may begin with a button, and open its search from there. */
+    const takeLetter = (event: KeyboardEvent) => {
+      if (event.target === field || kept !== mine || isTextField(event.target) || !isLetter(event)) return
+      event.preventDefault()
+      event.stopPropagation()
+      write(`${field?.value ?? ''}${event.key}`)
     }
     opening.listen(document, 'focusin', handOver)
-    openCellDialog(scope, { list: peek(list$), cell, toggleElement: field })
+    opening.listen(document, 'keydown', takeLetter, { capture: true })
+    openCellDialog(scope, { list: peek(list$), cell, toggleElement: field, isTyped: field.value !== '' })
       .catch(() => {})
       .finally(() => {
         opening.end()
@@ -199,8 +207,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
 
   function press(event: KeyboardEvent): void {
     const { key, shiftKey } = event
-    const isCommand = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph')
-    const isText = event.isComposing || event.keyCode === 229 || (key.length === 1 && !isCommand)
+    const isText = event.isComposing || event.keyCode === 229 || isLetter(event)
     const isOpen = kept || peek(draft$)
     // The view around moves by the other keys, and opens or toggles with a space.
     if (isOpen || (isText && key !== ' ')) event.stopPropagation()
@@ -254,6 +261,11 @@ function findRefusal({ element, context }: CellProps): string | undefined {
   if (isEntryValueReadOnlyForElement(element) || !(line || dialog || toggle)) return text('CONTROLS.READ_ONLY')
   return context.isReadOnly ? text('CONTROLS.NOT_ALLOWED') : undefined
 }
+
+const isTextField = (target: EventTarget | null): target is HTMLInputElement | HTMLTextAreaElement =>
+  target instanceof HTMLTextAreaElement || (target instanceof HTMLInputElement && target.selectionStart !== null)
+const isLetter = (event: KeyboardEvent) =>
+  event.key.length === 1 && (event.getModifierState('AltGraph') || !(event.ctrlKey || event.metaKey))
 
 function replayInto(field: HTMLInputElement | HTMLTextAreaElement, keys: readonly KeptKey[], rest: string): void {
   const type = (typed: string) => {

@@ -1,14 +1,18 @@
-import { type Scope, tavrikIsOnMobile } from '#client/core'
+import { ObservableValue, type Scope, tavrikIsOnMobile } from '#client/core'
 import type { List } from '#contract/lists'
+import { getCategories } from '../categories/find-categories'
 import { makeDateEditing } from '../date/date-editing'
 import { type CellProps, readValue, valuesFor } from '../field-view'
 import { fieldViewOf } from '../field-views'
+import { uploadIntoText } from '../text/upload-into-text'
 
 export interface CellDialogParameters {
   list: List
   cell: CellProps
   /** The dialog stands over it. */
   toggleElement: Element
+  /** Somebody has begun to type what he looks for. */
+  isTyped?: boolean
 }
 
 /**
@@ -17,7 +21,7 @@ export interface CellDialogParameters {
  */
 export async function openCellDialog(
   scope: Scope,
-  { list, cell, toggleElement }: CellDialogParameters,
+  { list, cell, toggleElement, isTyped }: CellDialogParameters,
 ): Promise<unknown> {
   const dialogs = scope.service('TavrikUiDialogService')
   const { element, entry, context } = cell
@@ -28,9 +32,16 @@ export async function openCellDialog(
     const result = await editing.createDialog(cell).open(over)
     return result && editing.save(cell, result)
   }
+  if (dialog === 'categories') {
+    const listElement$ = ObservableValue(element)
+    const input = { list$: ObservableValue(list), listElement$, initial: getCategories(cell) }
+    const categories = await dialogs.show('SelectCategoriesDialog', input, over)
+    return categories ? context.save(entry, valuesFor(element, { categories })) : null
+  }
   if (dialog === 'text') {
     const [text, textType] = [readValue(entry, element, 'text') ?? '', readValue(entry, element, 'textType')]
-    const input = { title: element.name, text, textType, list, listEntry: entry }
+    const upload = { file: uploadIntoText(scope, () => entry) }
+    const input = { title: element.name, text, textType, upload, list, listEntry: entry }
     const mode = tavrikIsOnMobile ? { mode: 'modal' as const } : over
     const edited = await dialogs.show('RichTextEditorDialog', input as never, mode)
     if (!edited) return null
@@ -40,5 +51,5 @@ export async function openCellDialog(
     }
     return Object.keys(changes).length ? context.save(entry, valuesFor(element, changes)) : null
   }
-  return dialogs.show('ElementControlDialog', { list, element, entry }, over)
+  return dialogs.show('ElementControlDialog', { list, element, entry, isTyped }, over)
 }

@@ -14,7 +14,7 @@ export const FilesElementControlRows = component<RowProps>('tavrikFilesElementCo
         element$={element$}
         entry$={entry$}
         readOnly$={readOnly$}
-        openFileUploadIfEmpty={opensPicker$.getValue()}
+        openFileUploadIfEmpty={opensPicker$.getValue() !== undefined}
       />
     </PropertyValue>
   )

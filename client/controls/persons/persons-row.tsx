@@ -9,10 +9,10 @@ import { faceOf } from './faces'
 import { withPerson } from './with-person'
 
 export const PersonsElementControlRows = component<RowProps>('tavrikPersonsElementControlRows', (props, scope) => {
-  const { cell$, readOnly$, emptyText, save } = makeRowState(props, scope)
+  const { cell$, readOnly$, emptyText, save, beginsWithPicking } = makeRowState(props, scope)
   const dialogs = scope.service('TavrikUiDialogService')
   const idsOf = () => readValue(peek(cell$).entry, peek(cell$).element, 'persons') ?? []
-  const isSelectUserDialogOpen$ = ObservableValue(peek(props.opensPicker$) === true && !idsOf().length)
+  const isSelectUserDialogOpen$ = ObservableValue(beginsWithPicking(!idsOf().length))
 
   const SelectUserDialog = () =>
     dialogs.createDialog(

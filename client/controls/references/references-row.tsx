@@ -19,7 +19,7 @@ const [firstShown, step] = [15, 100]
 export const ReferencesElementControlRows = component<RowProps>(
   'tavrikReferencesElementControlRows',
   (props, scope) => {
-    const { cell$, readOnly$, save } = makeRowState(props, scope)
+    const { cell$, readOnly$, save, beginsWithPicking } = makeRowState(props, scope)
     const store = scope.service('TavrikStore')
     const dialogs = scope.service('TavrikUiDialogService')
     const appConfig = scope.service('appConfig')
@@ -106,7 +106,7 @@ export const ReferencesElementControlRows = component<RowProps>(
       }
     }
 
-    const isAddReferenceDialogOpen$ = ObservableValue(peek(props.opensPicker$) === true && !peek(references$).length)
+    const isAddReferenceDialogOpen$ = ObservableValue(beginsWithPicking(!peek(references$).length))
     const drawLine = (entry: Referenced) => {
       const { element, context } = cell$.getValue()
       const list = childList$.getValue()

@@ -1,4 +1,4 @@
-import { ObservableValue, peek } from '#client/core'
+import { device, ObservableValue, peek } from '#client/core'
 import { DialogContent, DialogHeader, defineDialog } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
@@ -9,17 +9,20 @@ export interface ElementControlInput {
   element: ListElement
   entry: ListEntry
   isReadOnly?: boolean
+  /** Begins with a search, also where something is chosen already. */
+  isTyped?: boolean
 }
 
 /** One field of an entry by itself, as its details show it: over a cell that has no room for the value. */
 export const ElementControlDialog = defineDialog<ElementControlInput, null>(
   'ElementControlDialog',
   { size: 'small', isForm: true, submitOnEnter: true },
-  ({ list$, element$, entry$, isReadOnly$ }, scope, $dialog) => {
+  ({ list$, element$, entry$, isReadOnly$, isTyped$ }, scope, $dialog) => {
     const given = peek(entry$)
     const shown$ = ObservableValue<ListEntry>(given)
     const accessor = scope.service('TavrikStore').entry({ listId: given.listId, uuid: given.uuid })
     scope.own(accessor.subscribe(entry => shown$.setValue(entry)))
+    if ($dialog.mode === 'dropdown' && !device.isPhone) $dialog.setHeaderVisibility(false)
     // Everything here is saved at once.
     $dialog.onSubmit(resolve => resolve(null))
     return () => (
@@ -31,7 +34,7 @@ export const ElementControlDialog = defineDialog<ElementControlInput, null>(
             element={element$.getValue()}
             entry$={shown$}
             isReadOnly$={isReadOnly$ as never}
-            opensPicker
+            opensPicker={peek(isTyped$) ? 'always' : 'whenEmpty'}
             dialogContainerKey={$dialog.containerKey}
           />
         </DialogContent>

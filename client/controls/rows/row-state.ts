@@ -8,7 +8,10 @@ const hasExpression = ({ formulaData }: ListElement) =>
   Boolean(formulaData && 'expression' in formulaData && formulaData.expression)
 
 /** What every row of the details knows: its value, whether it may change it, and how. */
-export function makeRowState({ list$, element$, entry$, isReadOnly$, showElementName$ }: Live<RowProps>, scope: Scope) {
+export function makeRowState(
+  { list$, element$, entry$, isReadOnly$, showElementName$, opensPicker$ }: Live<RowProps>,
+  scope: Scope,
+) {
   const context$ = cellContextAround(scope, list$ as Observable<List>)
   const cell$: Observable<CellProps> = scope.ComputedObservableValue(() => ({
     entry: entry$.getValue(),
@@ -24,6 +27,10 @@ export function makeRowState({ list$, element$, entry$, isReadOnly$, showElement
   return {
     cell$,
     readOnly$,
+    beginsWithPicking(isEmpty: boolean): boolean {
+      const wish = peek(opensPicker$)
+      return wish === 'always' || (wish === 'whenEmpty' && isEmpty)
+    },
     /** Stands in the place of an empty value. */
     emptyText(placeholder: TextKey): string {
       if (showElementName$.getValue()) return element$.getValue().name

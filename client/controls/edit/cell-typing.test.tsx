@@ -1,0 +1,116 @@
+import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { applicationScope, ObservableValue, peek, setTexts } from '#client/core'
+import type { ListEntry, NewEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import controlTexts from '#localization/en/controls.json'
+import coreTexts from '#localization/en/core.json'
+import uiTexts from '#localization/en/ui.json'
+import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
+import { getUserSettingsWithDefaults } from '#shared/settings/settings'
+import { pageServices, show } from '../../core/testing'
+import toasts from '../../ui/toast/tavrik.ui.module'
+import type { CellContext } from '../field-view'
+import { CellEditor } from './cell-editor'
+import { makeCellTyping } from './cell-typing'
+
+const field = (uuid: string, type: FieldTypeName): ListElement => ({
+  id: 1,
+  uuid,
+  name: uuid,
+  listId: 1,
+  elementcategory: elementcategoriesByName[type].id,
+})
+const fields: Record<string, ListElement> = {
+  title: field('title', 'Textfield'),
+  hours: field('hours', 'Number'),
+  sum: field('sum', 'Formula'),
+}
+
+/** Cells are known as "row field". Enter goes on to the row below; below the last one a new row has to be made first. */
+async function open(rows: Record<string, NewEntry>) {
+  setTexts({ ...coreTexts, ...uiTexts, ...controlTexts })
+  const application = pageServices()
+  application.add([toasts])
+  const scope = applicationScope(application)
+  const entries$ = ObservableValue(rows)
+  const saved: unknown[] = []
+  const context: CellContext = {
+    settings: getUserSettingsWithDefaults({ decimalFormat: 0 }),
+    taskData: null,
+    now$: ObservableValue(0),
+    async save({ uuid }, values) {
+      saved.push(values)
+      entries$.setValue({ ...peek(entries$), [uuid]: { ...peek(entries$)[uuid], ...values } })
+    },
+  }
+  let release: (cell?: string) => void = () => {}
+  const typing = makeCellTyping<string>(scope, {
+    list$: ObservableValue({} as List),
+    context$: ObservableValue(context),
+    find(cell) {
+      const [uuid = '', name = ''] = cell.split(' ')
+      const values = entries$.getValue()[uuid]
+      const element = fields[name]
+      return values && element && { entry: { uuid, listId: 1, ...values } as ListEntry, element }
+    },
+    onEnd(cell, by) {
+      const [uuid = '', name = ''] = cell.split(' ')
+      const uuids = Object.keys(peek(entries$))
+      const next = uuids[uuids.indexOf(uuid) + 1]
+      if (by !== 'Enter') return
+      if (next) typing.select(`${next} ${name}`)
+      else release = typing.hold()
+    },
+  })
+  const place$ = ObservableValue({ left: 0, top: 0, width: 200, height: 30 })
+  const place = show(<CellEditor typing={typing as never} place$={place$} label="Tasks" />, scope)
+  const input = place.querySelector('input') as HTMLInputElement
+  const add = (uuid: string) => {
+    entries$.setValue({ ...peek(entries$), [uuid]: {} })
+    release(`${uuid} title`)
+  }
+  return { typing, input, saved, entries$, add, alert: () => place.querySelector('[role=alert]')?.textContent }
+}
+
+test('keys that come before their cells are there go to them in order', async () => {
+  const { typing, saved, add, input } = await open({ a: { title_text: 'One' }, b: { title_text: 'Two' } })
+  typing.select('a title')
+  await userEvent.keyboard('Milk{Enter}Bread{Enter}Eggs{Enter}Salt')
+  expect(saved).toEqual([{ title_text: 'Milk' }, { title_text: 'Bread' }])
+  add('c')
+  expect(saved.slice(2)).toEqual([{ title_text: 'Eggs' }])
+  expect(input.value).toBe('Salt')
+  add('d')
+  await userEvent.keyboard('y{Enter}')
+  expect(saved.slice(3)).toEqual([{ title_text: 'Salty' }])
+})
+
+test('what somebody types stands until he is done, whatever arrives meanwhile', async () => {
+  const { typing, saved, entries$, input } = await open({ a: { title_text: 'One' } })
+  typing.edit('a title')
+  entries$.setValue({ a: { title_text: 'From elsewhere' } })
+  expect(input.value).toBe('From elsewhere')
+  await userEvent.keyboard('{End}!')
+  entries$.setValue({ a: { title_text: 'Later' } })
+  expect(input.value).toBe('From elsewhere!')
+  await userEvent.keyboard('{Escape}')
+  typing.edit('a title')
+  expect(input.value).toBe('Later')
+  typing.select(null)
+  expect(saved).toEqual([])
+})
+
+test('a wrong value keeps its editor, and a cell that can’t be changed says why', async () => {
+  const { typing, saved, input, alert } = await open({ a: { hours_number: 3 }, b: {} })
+  typing.edit('a hours')
+  await userEvent.keyboard('soon{Enter}')
+  expect(alert()).toBeTruthy()
+  expect(typing.select('b hours')).toBe(false)
+  expect(input.value).toBe('soon')
+  await userEvent.keyboard('{Control>}a{/Control}4,5{Enter}')
+  expect(saved).toEqual([{ hours_number: 4.5 }])
+  typing.select('a sum')
+  await userEvent.keyboard('x')
+  expect([alert(), input.value]).toEqual([controlTexts['CONTROLS.READ_ONLY'], ''])
+})
