@@ -10,6 +10,7 @@ import { resolveUsersForAccesses, stringifyAccessRecipient } from '#shared/peopl
 import { type Data, defineLoaders } from '../interfaces'
 import { findAccesses, type Holder, takeAccesses } from '../storage/people'
 import { askForAccesses } from '../transport/accesses'
+import { noteAccessLoad } from './access-loads'
 
 type Params = { includeParentAccesses?: boolean }
 
@@ -71,15 +72,17 @@ export default defineLoaders(({ inMemoryDb, optimisticState, tavrikFetch, Socket
         ? inMemoryDb.isListAvailableOffline(holder)
         : 'workspaceId' in holder && inMemoryDb.isWorkspaceAvailableOffline(holder)
     if (!(isKept && held())) {
-      const token = inMemoryDb.getData().get('ACCESS_TOKEN', {})
-      try {
-        const answer = await askForAccesses(tavrikFetch, holder)
-        await inMemoryDb.update(step => step.get('ACCESS_TOKEN', {}) === token && takeAccesses(step, holder, answer))
-      } catch {
-        // What is held has to do.
-      }
+      const asking = ask(holder)
+      noteAccessLoad(inMemoryDb, holder, asking)
+      // Where it fails, what is held has to do.
+      await asking.catch(() => {})
     }
     return found(held())
+  }
+  async function ask(holder: Holder): Promise<void> {
+    const token = inMemoryDb.getData().get('ACCESS_TOKEN', {})
+    const answer = await askForAccesses(tavrikFetch, holder)
+    await inMemoryDb.update(step => step.get('ACCESS_TOKEN', {}) === token && takeAccesses(step, holder, answer))
   }
 
   /** Of two accesses for the same recipient the nearer one counts. */

@@ -3,6 +3,7 @@ import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { openOrganization } from '../../server/organizations/testing'
 import { openStore } from '../sync/testing'
+import { holdNextAnswer } from '../transport/testing'
 
 const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000 })
 
@@ -49,6 +50,34 @@ test('what a group loses, its people lose on their devices: a field, then the ro
   await soon(() => expect(store.events).toContainEqual(expect.objectContaining({ resource: 'ACCESSES' })))
   await soon(() => expect(role()).rejects.toMatchObject({ key: 'NOT_FOUND' }))
   await soon(async () => expect(await held()).toBeUndefined())
+})
+
+test('a role that is taken back while the roles are first loaded is gone in the end', async () => {
+  const { ask, url, organization, share, signInSample } = await openOrganization()
+  const amira = await share('amira')
+  const { access } = await ask(
+    'POST organizations/:organizationId/accesses',
+    { uuid: createUUID(), userId: amira.userId, roleId: 'organizationEditor' },
+    organization,
+  )
+  const store = await openAs(url, signInSample())
+  const held = () =>
+    store.inMemoryDb
+      .getData()
+      .get('ACCESSES_PER_ORGANIZATION', organization)
+      ?.map(({ uuid }) => uuid)
+  const answer = holdNextAnswer(`organizations/${organization.organizationId}/accesses`)
+  const loading = store.load('ACCESSES_PER_ORGANIZATION', 'load', organization, undefined)
+  await answer.isGiven
+  const isTold = new Promise(resolve => store.SocketService.on('socket::sync::organization', resolve))
+  await ask('DELETE organizations/:organizationId/accesses/:accessAllId', {
+    ...organization,
+    accessAllId: access.uuid,
+  })
+  await isTold
+  answer.release()
+  expect((await loading).map(({ uuid }) => uuid)).toContain(access.uuid)
+  await soon(() => expect(held()).not.toContain(access.uuid))
 })
 
 test('the members of a list come from as far out as it lets people in, and stay current and known without the server', async () => {

@@ -2,6 +2,7 @@
 import type { CreatedAccess } from '#contract/accesses'
 import { TavrikError } from '#shared/errors/errors'
 import { defineSocketHandlers } from '../interfaces'
+import { whenAccessesAreLoaded } from '../loaders/access-loads'
 import { findAccesses, takeAccess, takeAccesses, takeRecipients } from '../storage/people'
 import { askForAccesses } from '../transport/accesses'
 import { inBackground } from './in-background'
@@ -22,6 +23,7 @@ export default defineSocketHandlers(({ inMemoryDb, tavrikFetch, command }) => {
 
   /** Only where somebody has looked at them. */
   async function refreshMembers(holder: { organizationId: number }): Promise<void> {
+    await whenAccessesAreLoaded(inMemoryDb, holder)
     if (!findAccesses(inMemoryDb.getData(), holder)) return
     const answer = await askForAccesses(tavrikFetch, holder).catch(error => {
       if (TavrikError.from(error).key !== 'NOT_FOUND') throw error
