@@ -38,6 +38,7 @@ export async function openCellDialog(
     const categories = await dialogs.show('SelectCategoriesDialog', input, over)
     return categories ? context.save(entry, valuesFor(element, { categories })) : null
   }
+  if (dialog === 'persons') return dialogs.show('PersonsElementControlDialog', { list, element, entry }, over)
   if (dialog === 'text') {
     const [text, textType] = [readValue(entry, element, 'text') ?? '', readValue(entry, element, 'textType')]
     const upload = { file: uploadIntoText(scope, () => entry) }

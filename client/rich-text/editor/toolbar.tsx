@@ -87,18 +87,22 @@ export const Toolbar = component<ToolbarProps>('tavrikRichTextToolbar', (props, 
       'line',
       ...inMenu.map(insertion => {
         const { icon, label } = insertionTools[insertion]
-        return { title: text(label), icon, onPress: () => onInsert(insertion, null) }
+        return { title: text(label), icon, onPress: () => onInsert(insertion, moreButton) }
       }),
       'line',
       ...typeItems(),
     ]
   }
-  const openMore = ({ currentTarget }: MouseEvent) =>
+  /** What the menu leads to opens where the menu was. */
+  let moreButton: Element | null = null
+  const openMore = ({ currentTarget }: MouseEvent) => {
+    moreButton = currentTarget as Element
     void dialogs.show(
       MenuDialog,
       { items: moreItems },
-      { toggleElement: currentTarget as Element, preferredDropdownPositionY: 'top' },
+      { toggleElement: moreButton, preferredDropdownPositionY: 'top' },
     )
+  }
 
   const formatButton = (format: Format) => {
     const { icon, label, keys } = formatTools[format]
