@@ -7,7 +7,11 @@ import { fileExtensionToMimetype } from './kinds'
 export interface PackingTree {
   [name: string]: Uint8Array | PackingTree
 }
-type ArchiveEntry = Pick<UnzipFileInfo, 'name' | 'size' | 'originalSize'>
+interface ArchiveEntry {
+  name: string
+  /** Unpacked, in bytes: 0 for a folder. */
+  size: number
+}
 interface Unzipping {
   file: Blob
   /** Names the entries to take. */
@@ -24,9 +28,9 @@ const lazyLoad = () => import('fflate')
 async function unpack({ file, filter }: Unzipping): Promise<[name: string, content: Uint8Array<ArrayBuffer>][]> {
   const [{ unzip }, buffer] = await Promise.all([lazyLoad(), file.arrayBuffer()])
   let total = 0
-  const isWanted = (entry: UnzipFileInfo) => {
-    if (isOfSystem(entry.name) || !filter(entry)) return false
-    total += entry.originalSize
+  const isWanted = ({ name, originalSize }: UnzipFileInfo) => {
+    if (isOfSystem(name) || !filter({ name, size: originalSize })) return false
+    total += originalSize
     if (total > maxUnpackedBytes)
       throw new TavrikError('BAD_REQUEST', 'The archive holds more than can be unpacked here')
     return true

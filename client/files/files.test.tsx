@@ -1,0 +1,135 @@
+import { strToU8, zipSync } from 'fflate'
+import { expect, test, vi } from 'vitest'
+import { pageServices } from '../core/testing'
+import { makeFileKinds } from './kinds'
+import { makePastedFiles } from './pasted-files'
+import { fileBeside } from './preview/steps'
+import { readFileAsBase64 } from './read-files'
+import { thumbnailDimensions } from './thumbnails/thumbnails'
+import { makeTransfers } from './transfers'
+import { TavrikZipService } from './zip-service'
+
+const FormatService = {
+  formatBytes: (size: number, unit: string) => `${size} ${unit}`,
+  dateLocaleHumanized: (date?: string) => date ?? '',
+} as never
+const kindsOf = (isMobileApp = false) => makeFileKinds({ FormatService, globals: { isMobileApp } as never })
+const kinds = kindsOf()
+
+test.each([
+  ['a link', { provider: 'Dropbox', mimetype: 'application/pdf' }, 'fa fa-dropbox', 'pdf', false],
+  ['a film', { id: 1, mimetype: 'video/mp4' }, 'ti ti-play2', 'video', true],
+  ['nothing known', { fileName: 'a.py' }, 'fa fa-file-o', null, false],
+  [
+    'a program by its name',
+    { fileName: 'main.PY', mimetype: 'application/octet-stream' },
+    'fa fa-file-o',
+    'code',
+    false,
+  ],
+  [
+    'markdown by its name',
+    { fileName: 'a.md', mimetype: 'application/octet-stream' },
+    'fa fa-file-o',
+    'markdown',
+    false,
+  ],
+  ['values', { id: 1, mimetype: 'text/csv' }, 'fa fa-file-text-o', 'csv', false],
+  ['a picture without a thumbnail', { id: 1, mimetype: 'image/bmp' }, 'fa fa-file-image-o', 'image', false],
+])('%s', (_case, file, icon, mode, hasThumbnail) => {
+  expect([kinds.getIconForFile(file), kinds.getPreviewMode(file), kinds.hasThumbnail(file)]).toEqual([
+    icon,
+    mode,
+    hasThumbnail,
+  ])
+})
+
+test('names, sizes and types as people and systems take them', () => {
+  expect(kinds.normalizeFileName('  Q3: plan/final?.pdf ')).toBe('Q3__plan_final_.pdf')
+  expect(['Report.DOCX', 'SVG', 'webm', ' Notes.TXT'].map(kinds.fileExtensionToMimetype)).toEqual([
+    'application/msword',
+    'image/svg',
+    undefined,
+    'text/plain',
+  ])
+  expect(kinds.getFileInfoString({ size: 0, userDisplayName: 'Mara' })).toBe('Mara')
+  expect(kinds.getFileInfoString({ size: 1_234_567, created_at: 'today' })).toBe('1.2 megabyte · today')
+  expect(kindsOf(true).getPreviewMode({ mimetype: 'application/pdf' })).toBeNull()
+  expect([{ width: 1000, height: 500 }, { width: 100, height: 50 }, null].map(thumbnailDimensions)).toEqual([
+    { width: 200, height: 100 },
+    { width: 100, height: 50 },
+    {},
+  ])
+})
+
+test('addresses ask for the pixels of this screen, and a link has no thumbnail to ask for', async () => {
+  vi.stubGlobal('devicePixelRatio', 1.5)
+  const fetch = vi.fn()
+  const urls = { fileUrl: ({ fileShortId }: { fileShortId: string }) => `/files/${fileShortId}` }
+  const transfers = makeTransfers({ TavrikUrlService: urls, HttpService: { fetch }, DesktopShell: {} } as never)
+  const addressOf = (size: object) => transfers.imageUrl({ fileShortId: 'a', ...size })
+  expect([addressOf({}), addressOf({ width: 33 }), addressOf({ height: 30, width: 40 })]).toEqual([
+    '/files/a',
+    '/files/a/convert?w=50',
+    '/files/a/convert?w=60&h=45',
+  ])
+  const link = { id: 1, provider: 'Dropbox', mimetype: 'image/png' }
+  await expect(transfers.downloadFileThumbnailAsBlob(link)).rejects.toThrow('No thumbnail available.')
+  expect(fetch).not.toHaveBeenCalled()
+  vi.unstubAllGlobals()
+})
+
+test('an archive gives its files with their types, without what systems leave in it', async () => {
+  const names = [
+    'report.pdf',
+    '__MACOSX/._report.pdf',
+    'docs/.DS_Store',
+    'docs/readme.txt',
+    'data.bin',
+    'LICENSE',
+    'empty/',
+  ]
+  const archive = zipSync(Object.fromEntries(names.map(name => [name, strToU8(name.endsWith('/') ? '' : 'ä')])))
+  const file = new Blob([archive as Uint8Array<ArrayBuffer>])
+  const found = await TavrikZipService.unzip({ file, filter: ({ size }) => size > 0, parseAsBlob: true })
+  expect([...found].map(([name, { type }]) => `${name} ${type}`)).toEqual([
+    'report.pdf application/pdf',
+    'docs/readme.txt text/plain',
+    'data.bin application/octet-stream',
+    'LICENSE application/octet-stream',
+  ])
+  const packed = await TavrikZipService.zipAsync({ Files: { Entries: { 'a.txt': strToU8('ä') } } })
+  expect([...(await TavrikZipService.unzip({ file: packed, filter: () => true }))]).toEqual([
+    ['Files/Entries/a.txt', 'ä'],
+  ])
+  await expect(TavrikZipService.unzip({ file: new Blob(['no archive']), filter: () => true })).rejects.toThrow()
+})
+
+test('stepping goes round, and nowhere from a file that does not stand among them', () => {
+  const files = [1, 2, 3].map(id => ({ id })) as never[]
+  const step = (from: number, by: 1 | -1) => fileBeside(files, { id: from } as never, by)?.id
+  expect([step(3, 1), step(1, -1), step(7, 1), fileBeside(files.slice(0, 1), files[0], 1)]).toEqual([
+    1,
+    3,
+    undefined,
+    undefined,
+  ])
+})
+
+test('pasted files reach who asks for them, but not the picture that an office program adds to its text', async () => {
+  pageServices()
+  const [onFilesPasted, take] = [makePastedFiles(), vi.fn()]
+  const paste = (html = '') => {
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File(['a'], 'a.png', { type: 'image/png' }))
+    clipboardData.setData('text/html', html)
+    const event = new ClipboardEvent('paste', { clipboardData, cancelable: true })
+    document.dispatchEvent(event)
+    return event.defaultPrevented
+  }
+  expect(paste()).toBe(false)
+  const stop = onFilesPasted(take)
+  expect([paste(), paste('<html xmlns:o="urn:schemas-microsoft-com:office:office">')]).toEqual([true, false])
+  stop()
+  expect([paste(), take.mock.calls.length, await readFileAsBase64(new Blob(['ab']))]).toEqual([false, 1, 'YWI='])
+})
