@@ -25,13 +25,17 @@ export function Avatar({ name, src, color, icon, size, isDecoration }: AvatarPro
   return (
     <span
       class={classes('ui-avatar', size && `ui-avatar--${size}`)}
-      data-color={src ? undefined : (color ?? colorOf(name))}
+      data-color={color ?? colorOf(name)}
       {...spoken}
     >
-      {src ? <img src={src} alt="" /> : icon ? <Icon name={icon} /> : initialsOf(name)}
+      {src && <img src={src} alt="" onError={giveWay} />}
+      {icon && !src ? <Icon name={icon} /> : initialsOf(name)}
     </span>
   )
 }
+
+/** A picture that does not come leaves the initials, which stand behind it. */
+const giveWay = (event: Event) => void ((event.currentTarget as HTMLElement).hidden = true)
 
 /** A face with its name. */
 export const Person = (face: Face) => (
