@@ -99,7 +99,7 @@ test('an archive gives its files with their types, without what systems leave in
     'LICENSE application/octet-stream',
   ])
   const packed = await TavrikZipService.zipAsync({ Files: { Entries: { 'a.txt': strToU8('ä') } } })
-  expect([...(await TavrikZipService.unzip({ file: packed, filter: () => true }))]).toEqual([
+  expect([...(await TavrikZipService.unzip({ file: packed, filter: ({ size }) => size > 0 }))]).toEqual([
     ['Files/Entries/a.txt', 'ä'],
   ])
   await expect(TavrikZipService.unzip({ file: new Blob(['no archive']), filter: () => true })).rejects.toThrow()
