@@ -27,6 +27,10 @@ function isFilled(value: unknown): boolean {
   return typeof value !== 'object' || (Array.isArray(value) ? value : Object.keys(value)).length > 0
 }
 
+/** Whether a field counts as filled: a box only when it is ticked. */
+export const makeFilledTest = (listElement: ListElement): ((value: unknown) => boolean) =>
+  typeNameOf(listElement) === 'Checkbox' ? value => value === true : isFilled
+
 function unknownAggregate(warning: string, id: unknown): Aggregate {
   console.warn(warning, id)
   return () => 0
@@ -48,7 +52,7 @@ function compileAggregate(listElement: ListElement, id: unknown): [key: string, 
   if (id !== undefined && id !== 'empty' && id !== 'not_empty')
     return [key, unknownAggregate('Unknown aggregation:', id)]
   const column = getPrimaryColumn({ listElement })
-  const holdsValue = typeNameOf(listElement) === 'Checkbox' ? (value: unknown) => value === true : isFilled
+  const holdsValue = makeFilledTest(listElement)
   const countsFilled = id !== 'empty'
   return [
     key,

@@ -3,12 +3,19 @@
  * Columns are rows on the other axis. Sizes are pixels, with fractions; indexes count from 0.
  */
 
+/** For thousands of rows that are all as high as each other but for a few: by rising index. */
+export interface FewSizes {
+  indexes: readonly number[]
+  sizes: readonly number[]
+}
+/** By index. What is missing in there, such as rows that are not loaded yet, has the default size. */
+export type Sizes = readonly (number | null | undefined)[] | FewSizes
+
 export interface AxisSizes {
   count: number
   /** Of every row without a size of its own. Absent on an axis that nobody scrolls. */
   defaultSize: number | undefined
-  /** By index. What is missing in there, such as rows that are not loaded yet, has the default size. */
-  sizes: readonly (number | null | undefined)[] | null | undefined
+  sizes: Sizes | null | undefined
 }
 
 export interface Range {
@@ -65,10 +72,35 @@ function makeUniformAxis({ count, defaultSize = Number.NaN }: AxisSizes): Axis {
   }
 }
 
-function makeMixedAxis(
-  { count, defaultSize = Number.NaN }: AxisSizes,
-  sizes: readonly (number | null | undefined)[],
-): Axis {
+interface Starts {
+  sizeAt(index: number): number
+  startOf(index: number): number
+}
+
+/** Costs nothing for the rows between the others, however many they are. */
+function startsOfFew(defaultSize: number, { indexes, sizes }: FewSizes): Starts {
+  /** What the others before each of them add to the default sizes. */
+  const added = [0]
+  for (const [place, size] of sizes.entries()) added.push((added[place] as number) + size - defaultSize)
+  const countBefore = (index: number) => {
+    let [low, high] = [0, indexes.length]
+    while (low < high) {
+      const middle = (low + high) >> 1
+      if ((indexes[middle] as number) < index) low = middle + 1
+      else high = middle
+    }
+    return low
+  }
+  return {
+    startOf: index => index * defaultSize + (added[countBefore(index)] as number),
+    sizeAt(index) {
+      const place = countBefore(index)
+      return indexes[place] === index ? (sizes[place] as number) : defaultSize
+    },
+  }
+}
+
+function startsOfAll(count: number, defaultSize: number, sizes: readonly (number | null | undefined)[]): Starts {
   const sizeAt = (index: number) => {
     const size = sizes[index]
     return typeof size === 'number' && size ? size : defaultSize
@@ -79,6 +111,12 @@ function makeMixedAxis(
   for (let index = 0; index < known; index++) starts[index + 1] = (starts[index] as number) + sizeAt(index)
   const startOf = (index: number) =>
     index <= known ? (starts[index] as number) : (starts[known] as number) + (index - known) * defaultSize
+  return { sizeAt, startOf }
+}
+
+function makeMixedAxis({ count, defaultSize = Number.NaN }: AxisSizes, sizes: Sizes): Axis {
+  const isFew = 'indexes' in sizes
+  const { sizeAt, startOf } = isFew ? startsOfFew(defaultSize, sizes) : startsOfAll(count, defaultSize, sizes)
 
   /** The first row, from `from` on, that begins at `offset` or behind it; `count` when none does. */
   const firstFrom = (from: number, isBefore: (start: number) => boolean) => {

@@ -1,4 +1,4 @@
-export type { Visible } from './axis'
+export type { FewSizes, Visible } from './axis'
 export { DataAdapter, type DataAdapterOptions, type LoadedRange, type LoadedRows } from './data-adapter'
 export { type HeldPosition, holdPosition } from './held-position'
 export {
@@ -8,7 +8,15 @@ export {
   type VirtualScrollerOptions,
 } from './make-virtual-scroller'
 export { nativeScrolling } from './native-scrolling'
-export { type RowDragOptions, type RowDrags, type RowDrop, type RowPlace, type RowTarget, rowDrags } from './row-drags'
+export {
+  type DraggedRows,
+  type RowDragOptions,
+  type RowDrags,
+  type RowDrop,
+  type RowPlace,
+  type RowTarget,
+  rowDrags,
+} from './row-drags'
 export { findRowNear, type HeldRow, type RowSource, rowsOf, withHeldRow } from './row-source'
 export { VirtualColumns } from './virtual-columns'
 export { type RowMeasuring, rowKeyAround, VirtualRows } from './virtual-rows'

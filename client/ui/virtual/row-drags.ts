@@ -58,15 +58,21 @@ export interface RowDragOptions<T extends object, Of> {
   sidewaysStep?: number
 }
 
+/** What drags need to know of a scroller. */
+export type DraggedRows<T extends object> = Pick<
+  VirtualScrollerModel<T>,
+  'logic' | 'source' | 'onSourceChange' | 'findRow' | 'findElement' | 'hold' | 'scrollTo'
+>
+
 interface Member<T extends object, Of> {
-  scroller: VirtualScrollerModel<T>
+  scroller: DraggedRows<T>
   element: HTMLElement
   of: Of
 }
 
 export interface RowDrags<T extends object, Of> {
   /** For the scrolled element. It leaves the set when it leaves the page. */
-  join(scope: Scope, scroller: VirtualScrollerModel<T>, of: Of): ReturnType<typeof directive<HTMLElement>>
+  join(scope: Scope, scroller: DraggedRows<T>, of: Of): ReturnType<typeof directive<HTMLElement>>
   readonly dragged$: Observable<T | undefined>
 }
 
@@ -149,13 +155,14 @@ export function rowDrags<T extends object, Of = undefined>(options: RowDragOptio
     dragged$.setValue(row)
     show()
     options.onStart?.(row, drag, copy)
-    for (const { scroller } of members) drag.scope.own(scroller.onSourceChange(follow))
     drag.scope.own(() => {
       pointAt(undefined)
       for (const { scroller } of members) scroller.hold(null)
       dragged$.setValue(undefined)
       options.onEnd?.()
     })
+    // These end first: what the end changes in the rows must not bring the held one back.
+    for (const { scroller } of members) drag.scope.own(scroller.onSourceChange(follow))
 
     let landing: Promise<void> | undefined
     const land = () => {

@@ -103,7 +103,7 @@ describe('what a window shows', () => {
 
 /** What the model stands for, step by step as people would count it. */
 function countVisible({ count, defaultSize = 0, sizes }: AxisSizes, scroll: number, viewport: number) {
-  const sizeAt = (index: number) => sizes?.[index] || defaultSize
+  const sizeAt = (index: number) => (sizes as readonly number[] | null)?.[index] || defaultSize
   let [firstCompletely, lastCompletely] = [
     Math.ceil(scroll / defaultSize),
     Math.floor((scroll + viewport) / defaultSize) - 1,
@@ -134,6 +134,10 @@ test('rows of any heights are found as by counting', () => {
     const { completelyVisible: completely, partiallyVisible: partially } = axis.visible(scroll, viewport)
     const found = [completely.firstIndex, completely.lastIndex, partially.firstIndex, partially.lastIndex]
     expect(found, JSON.stringify({ given, scroll, viewport })).toEqual(countVisible(given, scroll, viewport))
+    const indexes = Array.from({ length: count }, (_, index) => index).filter(index => sizes[index])
+    const few = makeAxis({ ...given, sizes: { indexes, sizes: indexes.map(index => sizes[index] as number) } })
+    expect(few.visible(scroll, viewport)).toEqual(axis.visible(scroll, viewport))
+    expect([few.total, few.indexAt(scroll)]).toEqual([axis.total, axis.indexAt(scroll)])
     const index = axis.indexAt(scroll)
     if (index === null) expect(scroll).toBeGreaterThanOrEqual(axis.total)
     else expect([axis.sum(0, index) <= scroll, axis.sum(0, index + 1) > scroll]).toEqual([true, true])

@@ -2,9 +2,11 @@ import type { RefCallback } from 'preact'
 import { fieldViewOf } from '#client/controls'
 import { component, type Observable, text } from '#client/core'
 import { Count, classes, Dot, Icon, TaskCheckbox } from '#client/ui'
+import { SubentriesToggle } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
 import type { Category } from '#contract/lists'
 import { isDone } from '#shared/tasks/tasks'
+import { ColumnSum } from './column-sum'
 import { is } from './roles'
 import { type EntryRow, type GroupHeaderRow, indentOf, type TableViewRow } from './rows'
 import type { ShownColumn, ShownColumns } from './shown-columns'
@@ -18,22 +20,22 @@ interface BodyRowProps {
 }
 
 /**
- * One row of the table's body, whichever kind the scroller gives it next. While people scroll it is drawn for every row
+ * One row of the table's body, whichever kind the scroller gives it next. While people scroll it renders for every row
  * that comes into sight.
  */
 export const BodyRow = component<BodyRowProps>(
   'tavrikTableViewBodyRow',
   ({ row$, columns$, table$, placed }, scope) => {
     const table = table$.getValue()
-    const { cellContext$, taskData$, list$, cells, selection } = table
-    // What reads it goes only with the next drawing: until then it keeps the entry that was here.
+    const { cellContext$, taskData$, list$, cells, selection, subentries } = table
+    // What reads it goes only with the next render: until then it keeps the entry that was here.
     let last: ListEntry | undefined
     const entry$ = scope.ComputedObservableValue(() => {
       const row = row$.getValue()
       if (row.type === 'entryRow') last = row.entry
       return last as ListEntry
     })
-    // Only the rows that it leaves and enters are drawn anew.
+    // Only the rows that it leaves and enters render anew.
     const mainColumnKey$ = scope.ComputedObservableValue(() => {
       const cell = cells.range$.getValue()
       return cell?.rowKey === row$.getValue().key ? cell.columnKey : undefined
@@ -51,7 +53,7 @@ export const BodyRow = component<BodyRowProps>(
       return { ...is.cell(isSelected), id: isMain ? table.mainCellId : undefined }
     }
 
-    const drawNumber = ({ entryRowIndex }: EntryRow) => (
+    const renderNumber = ({ entryRowIndex }: EntryRow) => (
       <>
         <Count value={entryRowIndex + 1} />
         <input
@@ -64,10 +66,24 @@ export const BodyRow = component<BodyRowProps>(
         />
       </>
     )
-    const drawTitle = (entry: ListEntry, { element }: ShownColumn) => {
+    const renderBranch = (entry: ListEntry) => {
+      if (!table.subentriesElement$.getValue()) return null
+      return (
+        <span
+          class="tavrik-table-view__branch"
+          style={{ paddingInlineStart: subentries.getInsetForEntry({ listEntry: entry }) }}
+        >
+          {subentries.shouldShowSubentriesToggle(entry) && (
+            <SubentriesToggle subentriesLogic={subentries} uuid={entry.uuid} />
+          )}
+        </span>
+      )
+    }
+    const renderTitle = (entry: ListEntry, { element }: ShownColumn) => {
       const [taskData, cellContext] = [taskData$.getValue(), cellContext$.getValue()]
       return (
         <>
+          {renderBranch(entry)}
           {taskData && (
             <TaskCheckbox
               entry$={entry$}
@@ -97,12 +113,12 @@ export const BodyRow = component<BodyRowProps>(
         </>
       )
     }
-    const drawEntryCell = (row: EntryRow, column: ShownColumn) => {
+    const renderEntryCell = (row: EntryRow, column: ShownColumn) => {
       const { element, key, look, style, isTitle } = column
       if (!element) {
         return (
           <div key={key} class={look} style={style} {...is.rowHeader}>
-            {drawNumber(row)}
+            {renderNumber(row)}
           </div>
         )
       }
@@ -119,21 +135,21 @@ export const BodyRow = component<BodyRowProps>(
           entry-uuid={row.key}
         >
           {isTitle
-            ? drawTitle(entry, column)
+            ? renderTitle(entry, column)
             : fieldViewOf(element).Cell({ entry, element, context: cellContext$.getValue() })}
         </div>
       )
     }
 
-    const drawAddCell = ({ key, look, style, element, isTitle }: ShownColumn) => (
+    const renderAddCell = ({ key, look, style, element, isTitle }: ShownColumn) => (
       <div key={key} class={look} style={style} {...markOf(key)} data-column={key} data-action="add">
         {!element && <Icon name="plus" />}
         {isTitle && <span class="ui-truncate">{text('TABLE_VIEW.NEW', { name: table.itemName() })}</span>}
       </div>
     )
 
-    const drawGroupCell = (
-      { group, groupTitle, groupIsCollapsed }: GroupHeaderRow,
+    const renderGroupCell = (
+      { group, groupTitle, groupIsCollapsed, groupParentKeys }: GroupHeaderRow,
       { key, look, style, element, isTitle, isFirst }: ShownColumn,
     ) => {
       const [category] = (group.groupElementValueResources ?? []) as Category[]
@@ -150,20 +166,23 @@ export const BodyRow = component<BodyRowProps>(
               <Count value={count} />
             </>
           )}
+          {element && !isTitle && !isFirst && groupParentKeys.length === 0 && (
+            <ColumnSum table={table} element={element} groupKey={group.key} />
+          )}
         </div>
       )
     }
 
-    const drawEmptyCell = ({ key, look, style }: ShownColumn) => (
+    const renderEmptyCell = ({ key, look, style }: ShownColumn) => (
       <div key={key} class={look} style={style} {...is.nothing} />
     )
 
-    const drawCell = (row: TableViewRow, column: ShownColumn) => {
-      if (row.type === 'entryRow') return drawEntryCell(row, column)
-      if (row.type === 'groupHeaderRow') return drawGroupCell(row, column)
+    const renderCell = (row: TableViewRow, column: ShownColumn) => {
+      if (row.type === 'entryRow') return renderEntryCell(row, column)
+      if (row.type === 'groupHeaderRow') return renderGroupCell(row, column)
       return row.type === 'addEntryRow' && table.rights.canCreate$.getValue()
-        ? drawAddCell(column)
-        : drawEmptyCell(column)
+        ? renderAddCell(column)
+        : renderEmptyCell(column)
     }
 
     return () => {
@@ -196,7 +215,7 @@ export const BodyRow = component<BodyRowProps>(
         >
           {columns.flatMap((column, index) => [
             index === before.index && gap(before.width, 'before'),
-            drawCell(row, column),
+            renderCell(row, column),
           ])}
           {gap(after, 'after')}
         </div>

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { ObservableValue } from '#client/core'
 import { rowsOf, VirtualScrollerLogic } from '#client/ui'
 import { aField } from '../../lists/testing'
-import { buildColumns, countFrozenColumns } from './columns'
+import { buildColumns, countFrozenColumns, orderWithMoved } from './columns'
 import { getColumnDataFromPoint, getColumnIndexWithHoveredBorder, getRowDataFromPoint } from './hit-testing'
 import { makeFrameRow, type TableViewRow } from './rows'
 
@@ -27,6 +27,7 @@ test('columns stand in the order of the view, new fields last, none narrower tha
     'a',
     'b',
   ])
+  expect(orderWithMoved(elements, { ...settings, elementOrder: ['gone', 'a', 'c'] }, 'b', 'a')).toEqual(['a', 'b', 'c'])
 })
 
 test.each([

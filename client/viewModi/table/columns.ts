@@ -37,6 +37,25 @@ interface TableSettings {
 }
 const settingsOf = (settings: ViewSettings) => settings as TableSettings
 
+/** Fields in the order of the view; new ones, which it does not know yet, behind the others. */
+function inOrderOf<Field extends Pick<ListElement, 'uuid'>>(
+  elements: readonly Field[],
+  settings: ViewSettings,
+): Field[] {
+  const { elementOrder = [] } = settingsOf(settings)
+  return sortBy(elements, [({ uuid }) => elementOrder.indexOf(uuid) + 1 || Number.POSITIVE_INFINITY])
+}
+/** Right behind `anchor`, or first of all. Hidden fields keep their places among the others. */
+export function orderWithMoved(
+  elements: readonly Pick<ListElement, 'uuid'>[],
+  settings: ViewSettings,
+  moved: string,
+  anchor: string | undefined,
+): string[] {
+  const others = inOrderOf(elements, settings).flatMap(({ uuid }) => (uuid === moved ? [] : uuid))
+  return others.toSpliced(anchor === undefined ? 0 : others.indexOf(anchor) + 1, 0, moved)
+}
+
 function widthOf(element: ListElement, settings: ViewSettings, isNarrow: boolean): number {
   const stored = Number.parseFloat(elementConfigOf(settings, element).width ?? '')
   if (Number.isFinite(stored)) return Math.max(stored, leastWidth)
@@ -44,17 +63,15 @@ function widthOf(element: ListElement, settings: ViewSettings, isNarrow: boolean
   return usualWidths[elementcategoriesById[element.elementcategory as FieldTypeId]?.name] ?? otherWidth
 }
 
-/** Fields in the order of the view; new ones, which it does not know yet, behind the others. */
 export function buildColumns(
   listId: number,
   elements: readonly ListElement[],
   settings: ViewSettings,
   isNarrow: boolean,
 ): TableViewColumn[] {
-  const { elementOrder = [], rowNumberColumnWidth } = settingsOf(settings)
-  const placeOf = ({ uuid }: ListElement) => elementOrder.indexOf(uuid) + 1 || Number.POSITIVE_INFINITY
+  const { rowNumberColumnWidth } = settingsOf(settings)
   const shown = elements.filter(element => !elementConfigOf(settings, element).isHidden)
-  const columns = sortBy(shown, [placeOf]).map(
+  const columns = inOrderOf(shown, settings).map(
     (element): TableViewColumn => ({
       key: element.uuid,
       type: 'elementColumn',

@@ -63,20 +63,30 @@ const inOrder = (divisions: readonly Division[]) =>
     return one < other ? -1 : Number(one > other)
   })
 
+type ReadValue = (entry: ListEntry, element: ListElement) => string
+const readPrimitive: ReadValue = (entry, element) => String(primaryValue(entry, element) ?? '')
+const readIds: ReadValue = (entry, element) => {
+  const ids = (primaryValue(entry, element) ?? []) as readonly number[]
+  return ids.length > 1 ? ids.toSorted((one, other) => one - other).join('-') : String(ids[0] ?? 'empty')
+}
+const readUuids: ReadValue = (entry, element) =>
+  ((primaryValue(entry, element) ?? []) as readonly string[]).toSorted().join('/') || 'empty'
+
 const byPrimitive: Divide = (entries, element, { decimalFormat, texts }) => {
   const isNumber = ['Number', 'Formula'].includes(typeNameOf(element))
-  const valueTextOf = (entry: ListEntry) => String(primaryValue(entry, element) ?? '')
-  const divisions = Object.entries(groupBy(entries, valueTextOf)).map(([valueText, topLevelEntries]): Division => {
-    const number = valueText === '' ? null : Number(valueText)
-    const shown = isNumber ? getFormattedNumberText({ number, listElement: element, decimalFormat }) : valueText
-    return {
-      valueText,
-      topLevelEntries,
-      title: valueText === '' ? texts.noValue(element) : shown,
-      sortOrder: isNumber ? (number ?? Number.POSITIVE_INFINITY) : valueText || lastText,
-      groupElementValue: isNumber ? number : valueText,
-    }
-  })
+  const divisions = Object.entries(groupBy(entries, entry => readPrimitive(entry, element))).map(
+    ([valueText, topLevelEntries]): Division => {
+      const number = valueText === '' ? null : Number(valueText)
+      const shown = isNumber ? getFormattedNumberText({ number, listElement: element, decimalFormat }) : valueText
+      return {
+        valueText,
+        topLevelEntries,
+        title: valueText === '' ? texts.noValue(element) : shown,
+        sortOrder: isNumber ? (number ?? Number.POSITIVE_INFINITY) : valueText || lastText,
+        groupElementValue: isNumber ? number : valueText,
+      }
+    },
+  )
   return inOrder(divisions)
 }
 
@@ -89,9 +99,7 @@ const byIds =
   (entries, element, grouping) => {
     const resources = resourcesOf(element, grouping)
     const byId = new Map(resources.map(resource => [resource.id, resource]))
-    const idsOf = (entry: ListEntry) =>
-      [...((primaryValue(entry, element) ?? []) as number[])].sort((one, other) => one - other)
-    const divisions = Object.entries(groupBy(entries, entry => idsOf(entry).join('-') || 'empty')).map(
+    const divisions = Object.entries(groupBy(entries, entry => readIds(entry, element))).map(
       ([valueText, topLevelEntries]): Division => {
         const known = valueText === 'empty' ? [] : valueText.split('-').map(Number)
         const ids = known.toSorted(byText(id => (byId.has(id) ? nameOf(byId.get(id) as Named) : lastText)))
@@ -128,8 +136,7 @@ const byReferences: Divide = (entries, element, { texts }) => {
   const recordsOf = (entry: ListEntry) => entry[`${element.uuid}_references_sort` as `${string}_references_sort`] ?? []
   for (const entry of entries) for (const record of recordsOf(entry)) records.set(record.uuid, record)
   const nameOf = (uuid: string) => records.get(uuid)?.displayString ?? ''
-  const uuidsOf = (entry: ListEntry) => ((primaryValue(entry, element) ?? []) as string[]).toSorted()
-  const divisions = Object.entries(groupBy(entries, entry => uuidsOf(entry).join('/') || 'empty')).map(
+  const divisions = Object.entries(groupBy(entries, entry => readUuids(entry, element))).map(
     ([valueText, topLevelEntries]): Division => {
       const uuids = valueText === 'empty' ? [] : valueText.split('/').toSorted(byText(nameOf))
       const names = uuids.map(nameOf).filter(Boolean).join(', ')
@@ -147,24 +154,30 @@ const byReferences: Divide = (entries, element, { texts }) => {
   return ordered.map((division, sortOrder) => ({ ...division, sortOrder }))
 }
 
-const divisions: { readonly [Name in FieldTypeName]?: Divide } = {
-  Textfield: byPrimitive,
-  Link: byPrimitive,
-  Number: byPrimitive,
-  Formula: byPrimitive,
-  Categories: byCategories,
-  Persons: byPersons,
-  References: byReferences,
+interface Way {
+  divide: Divide
+  /** The same for all entries of a group. */
+  read: ReadValue
 }
-export const canGroupBy = (element: ListElement): boolean => Object.hasOwn(divisions, typeNameOf(element))
+const primitive: Way = { divide: byPrimitive, read: readPrimitive }
+const ways: { readonly [Name in FieldTypeName]?: Way } = {
+  Textfield: primitive,
+  Link: primitive,
+  Number: primitive,
+  Formula: primitive,
+  Categories: { divide: byCategories, read: readIds },
+  Persons: { divide: byPersons, read: readIds },
+  References: { divide: byReferences, read: readUuids },
+}
+export const canGroupBy = (element: ListElement): boolean => Object.hasOwn(ways, typeNameOf(element))
 
 function divide(group: TableViewGroup, element: ListElement, grouping: Grouping): TableViewGroup {
   if (group.subGroups)
     return { ...group, subGroups: group.subGroups.map(subGroup => divide(subGroup, element, grouping)) }
-  const divideBy = divisions[typeNameOf(element)]
-  if (!divideBy) throw new Error('Unsupported groupBy element')
+  const way = ways[typeNameOf(element)]
+  if (!way) throw new Error('Unsupported groupBy element')
   const { topLevelEntries = [], ...parent } = group
-  const subGroups = divideBy(topLevelEntries, element, grouping).map(({ valueText, ...division }) => ({
+  const subGroups = way.divide(topLevelEntries, element, grouping).map(({ valueText, ...division }) => ({
     ...division,
     key: `${group.key}-${element.uuid}-${valueText}`,
     isRoot: false,
@@ -180,11 +193,20 @@ export function groupEntries(topLevelEntries: readonly ListEntry[], grouping: Gr
   return grouping.elements.reduce((group, element) => divide(group, element, grouping), root).subGroups ?? []
 }
 
+/** What all entries of an innermost group have in common, and no others. */
+export const readGroupValues = (entry: ListEntry, elements: readonly ListElement[]): string =>
+  elements.map(element => ways[typeNameOf(element)]?.read(entry, element)).join('\u0000')
+
+/** Of the group of the first level that the entry belongs to. */
+export function firstGroupKeyOf(entry: ListEntry, [element]: readonly ListElement[]): string {
+  return element ? `${rootGroupKey}-${element.uuid}-${readGroupValues(entry, [element])}` : rootGroupKey
+}
+
 export const getAllGroupKeys = (groups: readonly TableViewGroup[]): string[] =>
   groups.flatMap(({ key, subGroups = [] }) => [key, ...getAllGroupKeys(subGroups)])
 
 /** From the first level down to the group with this key; empty where there is none. */
-function pathTo(key: string, groups: readonly TableViewGroup[]): TableViewGroup[] {
+export function pathTo(key: string, groups: readonly TableViewGroup[]): TableViewGroup[] {
   for (const group of groups) {
     if (group.key === key) return [group]
     const below = pathTo(key, group.subGroups ?? [])

@@ -4,16 +4,19 @@ import { leastWidth } from './columns'
 import { getColumnIndexWithHoveredBorder, getRowDataFromPoint, type Point } from './hit-testing'
 import type { TableController } from './table-controller'
 
+/** From the start of a line, in the scroll container. */
+export function pointIn(element: Element, { clientX, clientY }: Pick<PointerEvent, 'clientX' | 'clientY'>): Point {
+  const { left, right, top } = element.getBoundingClientRect()
+  const isFromRight = getComputedStyle(element).direction === 'rtl'
+  return { x: isFromRight ? right - clientX : clientX - left, y: clientY - top }
+}
+
 /** For the table's scroll container. */
 export const resizable =
   (scope: Scope, { scroller, rows$, columns$, frozenColumnCount$, heights, view }: TableController) =>
   (element: HTMLElement): Stop => {
     const life = scope.child('resizing')
-    const isFromRight = getComputedStyle(element).direction === 'rtl'
-    const pointOf = ({ clientX, clientY }: PointerEvent): Point => {
-      const { left, right, top } = element.getBoundingClientRect()
-      return { x: isFromRight ? right - clientX : clientX - left, y: clientY - top }
-    }
+    const pointOf = (event: PointerEvent): Point => pointIn(element, event)
     const borderAt = (event: PointerEvent): number | null => {
       const point = pointOf(event)
       const columns = peek(columns$)

@@ -3,7 +3,7 @@ import type { EntryValueTypes, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
 import { buildFilterForGroup, findGroup, type Grouping, getAllGroupKeys, groupEntries } from './groups'
-import { type BodyRows, buildBodyRows, indentOf } from './rows'
+import { type BodyRows, buildTableRows, indentOf, type TableViewRow } from './rows'
 
 const field = (uuid: string, type: FieldTypeName, elementData?: ListElement['elementData']): ListElement => ({
   id: uuid.charCodeAt(0),
@@ -90,16 +90,20 @@ describe('groups', () => {
 })
 
 function rowsOf(entries: ListEntry[], elements: ListElement[] = [], given: Partial<BodyRows> = {}) {
-  const rows = buildBodyRows({
+  const rows = buildTableRows({
     groups: groupEntries(entries, grouping(...elements)),
     listElements: elements,
     collapsedGroupKeys: new Set(),
-    heights: { groupHeader: 40, entry: 34, default: 34 },
+    heights: { header: 30, groupHeader: 40, entry: 34, default: 34 },
     hierarchy: null,
     offerInlineCreationOfEntries: true,
     ...given,
   })
-  return rows
+  const all = Array.from({ length: rows.length }, (_, index) => rows.at(index) as TableViewRow)
+  expect(all.map(({ key }) => rows.placeOf(key))).toEqual(all.map((_, index) => index))
+  expect(rows.heights.sizes).toEqual(all.filter(({ type }) => type !== 'entryRow').map(({ height }) => height))
+  // Without the header and the footer.
+  return all.slice(1, -1)
 }
 const shown = (rows: ReturnType<typeof rowsOf>) =>
   rows.map(row => (row.type === 'entryRow' ? `${row.entryRowIndex} ${row.key}` : row.type))
@@ -156,8 +160,7 @@ describe('rows', () => {
     ])
   })
 
-  test('the first and the last of a group are marked, and each level stands further in', () => {
-    expect(rowsOf([])).toMatchObject([{ firstOfGroup: true, lastOfGroup: true }])
+  test('each level stands further in', () => {
     const rows = rowsOf(staged, [stage, text]).filter(({ type }) => type === 'entryRow')
     expect(rows.map(indentOf)).toEqual([25, 25, 25])
     expect(rowsOf(staged).map(indentOf)).toEqual([0, 0, 0, 0])

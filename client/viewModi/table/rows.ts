@@ -1,7 +1,7 @@
 /**
  * The rows of a table's body, worked out from its groups. Pure: row keys stay the same for the same entries and groups.
  */
-import { type RowSource, rowsOf } from '#client/ui'
+import { type FewSizes, type HeldRow, type RowSource, withHeldRow } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { rootGroupKey, type TableViewGroup } from './groups'
@@ -20,8 +20,6 @@ export interface EntryRow extends RowBase {
   entry: ListEntry
   /** Counts through the whole table, whatever is folded. */
   entryRowIndex: number
-  firstOfGroup?: true
-  lastOfGroup?: true
 }
 export interface GroupHeaderRow extends RowBase {
   type: 'groupHeaderRow'
@@ -30,10 +28,8 @@ export interface GroupHeaderRow extends RowBase {
   groupIsCollapsed: boolean
   groupElement: ListElement | undefined
 }
-export interface AddEntryRow extends RowBase {
+interface AddEntryRow extends RowBase {
   type: 'addEntryRow'
-  firstOfGroup?: true
-  lastOfGroup?: true
 }
 export type TableViewRow =
   EntryRow | GroupHeaderRow | AddEntryRow | (RowBase & { type: 'headerRow' | 'footerRow' | 'spacerRow' })
@@ -60,12 +56,8 @@ export interface Hierarchy {
 
 /** All rows of a table, the header first and the footer last. */
 export interface TableRows extends RowSource<TableViewRow> {
-  /** By their place; null while all are as high as any other. */
-  heights: readonly number[] | null
-}
-export interface TableFrame {
-  header: TableViewRow
-  footer: TableViewRow
+  /** Of the few rows that are no entries. */
+  heights: FewSizes
 }
 
 const inRoot = { groupKey: rootGroupKey, groupIsRoot: true, groupParentKeys: [] } as const
@@ -76,119 +68,130 @@ export const makeFrameRow = (type: 'headerRow' | 'footerRow', height: number): T
   ...inRoot,
 })
 
-/**
- * The rows of a table without groups. Each is made when it comes into sight: a list can hold 100,000 entries, and all
- * of its
- * rows would be made anew at every change. `known` keeps those of entries that did not change.
- */
-export function makeFlatRows(
-  entries: readonly ListEntry[],
-  { header, footer }: TableFrame,
-  height: number,
-  known: WeakMap<ListEntry, EntryRow>,
-): TableRows {
-  const add: TableViewRow = {
-    key: `${rootGroupKey}--add-entry-row`,
-    type: 'addEntryRow',
-    height,
-    ...inRoot,
-    lastOfGroup: true,
-    ...(entries.length === 0 && { firstOfGroup: true }),
-  }
-  const rowOf = (entry: ListEntry, entryRowIndex: number): EntryRow => {
-    const present = known.get(entry)
-    if (present?.entryRowIndex === entryRowIndex) return present
-    const row: EntryRow = {
-      key: entry.uuid,
-      type: 'entryRow',
-      height,
-      ...inRoot,
-      entry,
-      entryRowIndex,
-      ...(entryRowIndex === 0 && { firstOfGroup: true }),
-    }
-    known.set(entry, row)
-    return row
-  }
-  const edges: readonly TableViewRow[] = [add, footer]
-  return {
-    length: entries.length + 3,
-    heights: null,
-    at(index) {
-      const entry = entries[index - 1]
-      return index === 0 ? header : entry ? rowOf(entry, index - 1) : edges[index - 1 - entries.length]
-    },
-    keyOf: ({ key }) => key,
-    placeOf(key) {
-      const place = entries.findIndex(({ uuid }) => uuid === key)
-      if (place >= 0) return place + 1
-      if (key === header.key) return 0
-      const edge = edges.findIndex(row => row.key === key)
-      return edge < 0 ? -1 : edge + 1 + entries.length
-    },
-  }
-}
-
-export function frameRows(bodyRows: readonly TableViewRow[], { header, footer }: TableFrame): TableRows {
-  const rows = [header, ...bodyRows, footer]
-  return { ...rowsOf(rows, 'key'), heights: rows.map(({ height }) => height) }
-}
-
 export interface BodyRows {
   groups: readonly TableViewGroup[]
   listElements: readonly ListElement[]
   collapsedGroupKeys: ReadonlySet<string>
-  heights: { groupHeader: number; entry: number; default: number }
+  heights: { header: number; groupHeader: number; entry: number; default: number }
   /** Null: all entries stand side by side. */
   hierarchy: Hierarchy | null
   offerInlineCreationOfEntries: boolean
 }
 
-export function buildBodyRows({
-  groups,
-  listElements,
-  collapsedGroupKeys,
-  heights,
-  hierarchy,
-  offerInlineCreationOfEntries,
-}: BodyRows): TableViewRow[] {
+/** Entries below each other. Their rows are made when they come into sight. */
+interface EntrySegment {
+  entries: readonly ListEntry[]
+  place: Omit<RowBase, 'key' | 'height'>
+  /** The number of the first; of all of them where hidden ones lie between. */
+  numbers: number | readonly number[]
+}
+type Segment = EntrySegment | TableViewRow
+const lengthOf = (segment: Segment) => ('entries' in segment ? segment.entries.length : 1)
+
+/** An entry keeps its row for as long as nothing in it changes. */
+const knownRows = new WeakMap<ListEntry, EntryRow>()
+
+function entryRowAt({ entries, place, numbers }: EntrySegment, index: number, height: number): EntryRow {
+  const entry = entries[index] as ListEntry
+  const entryRowIndex = typeof numbers === 'number' ? numbers + index : (numbers[index] as number)
+  const known = knownRows.get(entry)
+  const isSame = known?.entryRowIndex === entryRowIndex && known.groupKey === place.groupKey && known.height === height
+  if (known && isSame) return known
+  const row: EntryRow = { key: entry.uuid, type: 'entryRow', height, ...place, entry, entryRowIndex }
+  knownRows.set(entry, row)
+  return row
+}
+
+/**
+ * The rows of a table. A list can hold 100,000 entries, so a change costs as much as there are groups, not as there are
+ * entries.
+ */
+export function buildTableRows(given: BodyRows): TableRows {
+  const { heights } = given
+  const segments: readonly Segment[] = [
+    makeFrameRow('headerRow', heights.header),
+    ...buildBody(given).filter(segment => lengthOf(segment) > 0),
+    makeFrameRow('footerRow', heights.header),
+  ]
+  const starts = [0]
+  for (const segment of segments) starts.push((starts.at(-1) as number) + lengthOf(segment))
+  const length = starts.at(-1) as number
+
+  const few = segments.flatMap((segment, place) =>
+    'entries' in segment ? [] : [{ index: starts[place] as number, size: segment.height }],
+  )
+  const segmentAt = (index: number) => {
+    let [low, high] = [0, segments.length - 1]
+    while (low < high) {
+      const middle = (low + high + 1) >> 1
+      if ((starts[middle] as number) <= index) low = middle
+      else high = middle - 1
+    }
+    return low
+  }
+  return {
+    length,
+    heights: { indexes: few.map(({ index }) => index), sizes: few.map(({ size }) => size) },
+    at(index) {
+      if (index < 0 || index >= length) return undefined
+      const place = segmentAt(index)
+      const segment = segments[place] as Segment
+      return 'entries' in segment ? entryRowAt(segment, index - (starts[place] as number), heights.entry) : segment
+    },
+    keyOf: ({ key }) => key,
+    placeOf(key) {
+      for (const [place, segment] of segments.entries()) {
+        const found =
+          'entries' in segment ? segment.entries.findIndex(({ uuid }) => uuid === key) : segment.key === key ? 0 : -1
+        if (found >= 0) return (starts[place] as number) + found
+      }
+      return -1
+    },
+  }
+}
+
+function buildBody(given: BodyRows): Segment[] {
+  const { groups, listElements, collapsedGroupKeys, heights, hierarchy, offerInlineCreationOfEntries } = given
   // Counts on in what is folded, so that an entry keeps its number.
   let count = 0
 
-  const entryRows = (entries: readonly ListEntry[], place: Omit<RowBase, 'key' | 'height'>): EntryRow[] => {
-    const rows: EntryRow[] = []
+  function entriesBelow(entries: readonly ListEntry[], place: EntrySegment['place']): EntrySegment {
+    if (!hierarchy) {
+      count += entries.length
+      return { entries, place, numbers: count - entries.length }
+    }
+    const shown: ListEntry[] = []
+    const numbers: number[] = []
     const add = (entry: ListEntry, isShown: boolean) => {
-      const entryRowIndex = count++
-      if (isShown)
-        rows.push({ key: entry.uuid, type: 'entryRow', height: heights.entry, ...place, entry, entryRowIndex })
-      for (const child of hierarchy?.sortedEntriesByDirectParent.get(entry.uuid) ?? [])
-        add(child, !hierarchy?.isBelowCollapsed(child))
+      const number = count++
+      if (isShown) {
+        shown.push(entry)
+        numbers.push(number)
+      }
+      for (const child of hierarchy.sortedEntriesByDirectParent.get(entry.uuid) ?? [])
+        add(child, !hierarchy.isBelowCollapsed(child))
     }
     for (const entry of entries) add(entry, true)
-    return rows
+    return { entries: shown, place, numbers }
   }
 
-  const leafRows = (group: TableViewGroup, place: Omit<RowBase, 'key' | 'height'>): TableViewRow[] => {
-    const rows: (EntryRow | AddEntryRow)[] = entryRows(group.topLevelEntries ?? [], place)
-    if (offerInlineCreationOfEntries)
-      rows.push({ key: `${group.key}--add-entry-row`, type: 'addEntryRow', height: heights.default, ...place })
-    const [first, last] = [rows[0], rows.at(-1)]
-    if (first) first.firstOfGroup = true
-    if (last) last.lastOfGroup = true
-    return rows
+  function leaf(group: TableViewGroup, place: EntrySegment['place']): Segment[] {
+    const entries = entriesBelow(group.topLevelEntries ?? [], place)
+    if (!offerInlineCreationOfEntries) return [entries]
+    return [entries, { key: `${group.key}--add-entry-row`, type: 'addEntryRow', height: heights.default, ...place }]
   }
 
-  const groupRows = (group: TableViewGroup, groupParentKeys: readonly string[]): TableViewRow[] => {
+  function segmentsOf(group: TableViewGroup, groupParentKeys: readonly string[]): Segment[] {
     const place = { groupKey: group.key, groupIsRoot: group.isRoot, groupParentKeys }
     const isHidden = groupParentKeys.some(key => collapsedGroupKeys.has(key))
     const groupIsCollapsed = collapsedGroupKeys.has(group.key)
     const belowKeys = [...groupParentKeys, group.key]
     const content = group.subGroups
       ? group.subGroups.flatMap(subGroup => [
-          ...groupRows(subGroup, belowKeys),
+          ...segmentsOf(subGroup, belowKeys),
           makeSpacerRow(`${subGroup.key}-spacer-bottom`, group.key, groupParentKeys),
         ])
-      : leafRows(group, place)
+      : leaf(group, place)
     if (group.isRoot) return content
     if (isHidden) return []
     const header: GroupHeaderRow = {
@@ -204,15 +207,22 @@ export function buildBodyRows({
     return groupIsCollapsed ? [header] : [header, ...content]
   }
 
-  const isGrouped = !groups[0]?.isRoot
-  const rows: TableViewRow[] = []
-  for (const group of groups) {
-    if (isGrouped) rows.push(makeSpacerRow(`${group.key}-spacer-top`))
-    // Not spread into the call: a list can hold more entries than a call takes arguments.
-    for (const row of groupRows(group, [])) rows.push(row)
-  }
-  if (isGrouped) rows.push(makeSpacerRow(`${rootGroupKey}-spacer-bottom`))
-  return rows
+  if (groups[0]?.isRoot) return segmentsOf(groups[0], [])
+  return [
+    ...groups.flatMap(group => [makeSpacerRow(`${group.key}-spacer-top`), ...segmentsOf(group, [])]),
+    makeSpacerRow(`${rootGroupKey}-spacer-bottom`),
+  ]
+}
+
+/** The same rows while an entry is dragged over another place. */
+export function withHeldEntry(rows: TableRows, held: HeldRow<TableViewRow>): TableRows {
+  const from = rows.placeOf(rows.keyOf(held.row))
+  const { indexes, sizes } = rows.heights
+  const shifted = indexes.map(index => {
+    const amongOthers = index - Number(from >= 0 && index > from)
+    return amongOthers + Number(held.to >= 0 && amongOthers >= held.to)
+  })
+  return { ...withHeldRow(rows, held), heights: { indexes: shifted, sizes } }
 }
 
 const indent = { perLevel: 15, ofGroup: 10 }

@@ -15,6 +15,7 @@ import {
   keysInRange,
   moveSelection,
   oneCell,
+  rangeIndexes,
 } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
@@ -230,7 +231,10 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
     if (key === ' ') {
       const element = findElement(range.columnKey)
       const isSwitch = element !== undefined && fieldViewOf(element).toggle !== undefined
-      if (!isRange(range) && !inputs.toggleBranch(range.rowKey) && isSwitch) edit(range)
+      if (isRange(range) || inputs.toggleBranch(range.rowKey)) return true
+      if (isSwitch) edit(range)
+      // A task is ticked off beside its title.
+      else inputs.getTable()?.querySelector<HTMLElement>('[aria-selected=true] .ui-check--task')?.click()
       return true
     }
     // Others are typed into the field.
@@ -240,6 +244,19 @@ export function makeTableCells(scope: Scope, inputs: TableCellsInputs) {
     range$: range$.readOnly(),
     /** Of the column in which several cells are selected. */
     isInRange: (rowKey: string): boolean => keysInRange$.getValue().has(rowKey),
+    /** From its upper end on: all that are selected, or this many. */
+    entriesInRange(count?: number): ListEntry[] {
+      const range = peek(range$)
+      const present = layout()
+      const [from, to] = (range && rangeIndexes(present, range)) ?? [0, -1]
+      const found: ListEntry[] = []
+      for (let index = from; count === undefined ? index <= to : found.length < count; index++) {
+        if (index < 0 || index >= present.rows.length) break
+        const row = present.rows.at(index)
+        if (row?.type === 'entryRow') found.push(row.entry)
+      }
+      return found
+    },
     typing,
     place$,
     pressKey,

@@ -1,36 +1,22 @@
 /**
- * What a table knows and does. Entries become groups, groups become rows, and `scroller` says which of them are in
- * sight.
- * Draws nothing: `table-view.tsx` shows it, and tells where the pointer is.
+ * What a table knows and does: which rows and columns it has, which of them are in sight, and what a change of them
+ * means. Renders nothing: `table-view.tsx` shows it, and tells where the pointer is.
  */
 import { makeCellContext } from '#client/controls'
-import {
-  directive,
-  type Observable,
-  ObservableValue,
-  peek,
-  type Scope,
-  tavrikIsOnMobilePhone,
-  text,
-} from '#client/core'
-import { type ListViewContext, nameInSentence, type OpenEntries, type ViewSettings } from '#client/lists'
-import { holdPosition, nativeScrolling } from '#client/ui'
-import type { FilterTree, ListEntry } from '#contract/entries'
-import type { ListElement } from '#contract/lists'
+import { directive, ObservableValue, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
+import { type ListViewContext, nameInSentence, type OpenEntries } from '#client/lists'
+import { type HeldRow, holdPosition, nativeScrolling } from '#client/ui'
+import type { FilterTree } from '#contract/entries'
 import { getTaskData } from '#shared/tasks/tasks'
-import { buildColumns, countFrozenColumns, type TableViewColumn } from './columns'
-import { buildFilterForGroup, canGroupBy, groupEntries, rootGroupKey } from './groups'
+import { buildColumns, countFrozenColumns, orderWithMoved } from './columns'
+import { buildFilterForGroup, rootGroupKey } from './groups'
 import { makeNewEntries } from './new-entries'
-import { buildBodyRows, type EntryRow, frameRows, makeFlatRows, makeFrameRow, type TableRows } from './rows'
+import { type TableRows, type TableViewRow, withHeldEntry } from './rows'
 import { makeTableCells } from './table-cells'
+import { makeTableData, type TableSettings } from './table-data'
 
 /** The sizes that the page's style sheet gives rows, which grow on touch screens. */
 const tokenOf = (name: string) => Number.parseFloat(getComputedStyle(document.body).getPropertyValue(name))
-
-interface GroupSettings extends ViewSettings {
-  groupBy?: readonly string[]
-  collapsedGroupKeys?: readonly string[]
-}
 
 export type TableController = ReturnType<typeof makeTableController>
 
@@ -38,7 +24,6 @@ export function makeTableController(scope: Scope, context: ListViewContext, entr
   const { list$, listElements$, filterTree$, view, rights, selection } = context
   const { id } = peek(list$)
   const listId = id as number
-  const settings$ = view.settings$ as Observable<GroupSettings>
   const heights = {
     header: tokenOf('--tav-row-table'),
     groupHeader: tokenOf('--tav-row-table-group'),
@@ -49,49 +34,19 @@ export function makeTableController(scope: Scope, context: ListViewContext, entr
     getTaskData({ list, listElements }),
   )
   const cellContext$ = makeCellContext(scope, taskData$, rights.canEdit$)
-
-  // ---- Groups and rows
-  const groupByElements$ = scope.ComputedObservableValue([listElements$, settings$], (elements, { groupBy = [] }) =>
-    groupBy.flatMap(uuid => elements.find(element => element.uuid === uuid && canGroupBy(element)) ?? []),
-  )
-  const decimalFormat$ = scope.ComputedObservableValue(() => cellContext$.getValue().settings.decimalFormat)
-  const groups$ = scope.ComputedObservableValue(
-    [entries.entries$, groupByElements$, decimalFormat$],
-    (entries, elements, decimalFormat) =>
-      groupEntries(entries, {
-        elements,
-        users: elements.length ? peopleIn(entries, elements) : [],
-        decimalFormat,
-        texts: {
-          noValue: ({ name }) => text('NO_VALUE_FOR_ELEMENT', { element: name }),
-          untitled: () => text('UNTITLED'),
-        },
-      }),
-  )
-  const frame = { header: makeFrameRow('headerRow', heights.header), footer: makeFrameRow('footerRow', heights.header) }
-  const known = new WeakMap<ListEntry, EntryRow>()
-  const tableRows$ = scope.ComputedObservableValue(
-    [groups$, listElements$, settings$],
-    (groups, listElements, { collapsedGroupKeys }) => {
-      const [root] = groups
-      if (root?.isRoot) return makeFlatRows(root.topLevelEntries ?? [], frame, heights.entry, known)
-      const given = {
-        groups,
-        listElements,
-        collapsedGroupKeys: new Set(collapsedGroupKeys),
-        heights,
-        hierarchy: null,
-        offerInlineCreationOfEntries: true,
-      }
-      return frameRows(buildBodyRows(given), frame)
-    },
-  )
-  const rows$ = ObservableValue(frameRows([], frame))
+  const data = makeTableData(scope, { context, entries, cellContext$, heights })
+  const { settings$, groups$, subentries } = data
+  /** The table's, with a dragged one where it would land. */
+  const rows$ = ObservableValue<TableRows>(peek(data.rows$))
 
   // ---- Columns
   const viewport = { viewportWidth$: ObservableValue(0), viewportHeight$: ObservableValue(0) }
-  const columns$ = scope.ComputedObservableValue([listElements$, settings$], (elements, settings) =>
-    buildColumns(listId, elements, settings, tavrikIsOnMobilePhone),
+  /** While a column is dragged: the order that a drop would leave. */
+  const triedOrder$ = ObservableValue<readonly string[] | undefined>(undefined)
+  const columns$ = scope.ComputedObservableValue(
+    [listElements$, settings$, triedOrder$],
+    (elements, settings, elementOrder = settings.elementOrder as readonly string[] | undefined) =>
+      buildColumns(listId, elements, { ...settings, elementOrder }, tavrikIsOnMobilePhone),
   )
   const frozenColumnCount$ = scope.ComputedObservableValue(
     [columns$, settings$, viewport.viewportWidth$],
@@ -119,15 +74,23 @@ export function makeTableController(scope: Scope, context: ListViewContext, entr
       listElements: peek(listElements$),
       filterTree: peek(filterTree$) as never,
     })
-  const newEntries = makeNewEntries(scope, { context, entries, getFilter, isInTree: () => false })
+  const newEntries = makeNewEntries(scope, { context, entries, getFilter, isInTree: data.isInTree })
   const cells = makeTableCells(scope, {
     ...{ context, entries, newEntries, cellContext$, rows$, columns$, frozenColumnCount$, scroller },
     getTable: () => table,
-    toggleBranch: () => false,
+    toggleBranch(entryUuid) {
+      const row = cells.findRow(entryUuid)
+      const hasBranch = data.isInTree() && row?.type === 'entryRow' && subentries.shouldShowSubentriesToggle(row.entry)
+      if (hasBranch) subentries.toggleEntryCollapsed(entryUuid)
+      return hasBranch
+    },
   })
 
+  // ---- Rows
+  let held: HeldRow<TableViewRow> | null = null
+  const show = () => rows$.setValue(held ? withHeldEntry(peek(data.rows$), held) : peek(data.rows$))
   /** Rows that come and go above leave in place what people look at, and above all the row that they work in. */
-  const showRows = (next: TableRows) =>
+  const follow = () =>
     holdPosition(
       {
         scroller,
@@ -135,18 +98,20 @@ export function makeTableController(scope: Scope, context: ListViewContext, entr
         frozenHeight: heights.header,
         findKeyInUse: () => peek(cells.range$)?.rowKey,
       },
-      () => rows$.setValue(next),
+      show,
     )
-  scope.own(tableRows$.stream(showRows))
+  scope.own(data.rows$.onChange(follow))
 
-  function saveSettings(settings: GroupSettings): void {
+  function saveSettings(settings: TableSettings): void {
     view.extendSettings(settings)
     void view.save()
   }
 
   return {
+    ...data,
     listId,
     list$,
+    listElements$,
     view,
     rights,
     entries,
@@ -156,7 +121,6 @@ export function makeTableController(scope: Scope, context: ListViewContext, entr
     rows$,
     columns$,
     frozenColumnCount$,
-    groupByElements$,
     scroller,
     cells,
     /** Of the page element of the cell with the keyboard, for whoever has the page read out. */
@@ -166,6 +130,26 @@ export function makeTableController(scope: Scope, context: ListViewContext, entr
       table = element
       return undefined
     }),
+    /** The rows as something to drag entries in. */
+    draggedRows: {
+      logic: scroller,
+      source: () => peek(data.rows$),
+      onSourceChange: (observer: () => void) => data.rows$.onChange(observer),
+      findRow: (key: string | undefined) => (key === undefined ? undefined : cells.findRow(key)),
+      findElement: (key: string): HTMLElement | undefined =>
+        table?.querySelector<HTMLElement>(`[data-key="${CSS.escape(key)}"]`) ?? undefined,
+      hold(row: HeldRow<TableViewRow> | null) {
+        if (row === held) return
+        held = row
+        show()
+      },
+      async scrollTo({ rowIndex }: { rowIndex: number }) {
+        const frozen = { frozenRowCountTop: 1, frozenRowCountBottom: 1 }
+        scroller.scrollTop$.setValue(
+          scroller.getScrollTopForRowToBeInViewport({ rowIndex, ...frozen, minimalMovement: true }),
+        )
+      },
+    },
     itemName: (amount = 1) => nameInSentence(list$.getValue(), amount),
     /** In this group, or where the keyboard is. */
     createEntry(groupKey?: string): void {
@@ -185,23 +169,17 @@ export function makeTableController(scope: Scope, context: ListViewContext, entr
       if (!collapsed.delete(groupKey)) collapsed.add(groupKey)
       saveSettings({ collapsedGroupKeys: [...collapsed] })
     },
+    /** Shows a column right behind another, or first; `keepColumn` leaves it there. */
+    tryColumn: (uuid: string, anchor: string | undefined) =>
+      triedOrder$.setValue(orderWithMoved(peek(listElements$), peek(settings$), uuid, anchor)),
+    /** For whoever drags it without seeing it. */
+    placeOfColumn: (index: number) => text('TABLE_VIEW.COLUMN_PLACE', { place: index + 1 }),
+    forgetTriedColumn: () => triedOrder$.setValue(undefined),
+    keepColumn() {
+      const elementOrder = peek(triedOrder$)
+      if (elementOrder) saveSettings({ elementOrder })
+      triedOrder$.setValue(undefined)
+    },
     saveSettings,
-    settings$,
   }
 }
-
-/** Entries carry the people whom they name. */
-function peopleIn(entries: readonly ListEntry[], elements: readonly ListElement[]) {
-  const people = new Map<number, { id: number; displayname: string }>()
-  for (const { uuid } of elements) {
-    for (const entry of entries)
-      for (const person of (entry[`${uuid}_persons_sort` as `${string}_persons_sort`] ?? []) as {
-        id: number
-        displayname: string
-      }[])
-        people.set(person.id, person)
-  }
-  return [...people.values()]
-}
-
-export type { TableViewColumn }

@@ -5,9 +5,13 @@ import { type ListViewProps, type OpenEntries, openListEntries } from '#client/l
 import { Button, Empty, Loaded, MenuDialog, type MenuItems, NothingFound, VirtualRows } from '#client/ui'
 import type { Cell } from '#client/viewModi/framework'
 import { BodyRow } from './body-row'
+import { withClipboard } from './clipboard'
+import { columnDragging } from './column-dragging'
 import { ColumnHeader } from './column-header'
+import { ColumnSum } from './column-sum'
 import { resizable } from './resizing'
 import { is } from './roles'
+import { rowDragging } from './row-dragging'
 import { type ShownColumn, showColumns } from './shown-columns'
 import { makeTableController } from './table-controller'
 
@@ -29,6 +33,7 @@ const Table = component<TableProps>('tavrikTable', ({ context$, entries$ }, scop
   const { canCreate$, canArchive$ } = table.rights
   const columns$ = showColumns(scope, table)
   const dialogs = scope.service('TavrikUiDialogService')
+  const rows = rowDragging(scope, table)
   let lastSelected: string | undefined
   commands.onCreateEntry(() => table.createEntry())
 
@@ -104,14 +109,25 @@ const Table = component<TableProps>('tavrikTable', ({ context$, entries$ }, scop
     event.preventDefault()
     event.stopPropagation()
   }
+  /** The arrow keys lead to every cell. What can be pressed in there would be hundreds of further stops. */
+  const passRows = ({ key, currentTarget }: KeyboardEvent) => {
+    if (key !== 'Tab') return
+    const body = (currentTarget as Element).querySelector('.ui-virtual-rows')
+    body?.toggleAttribute('inert', true)
+    scope.after(0, () => body?.toggleAttribute('inert', false))
+  }
   const attach = directive<HTMLElement>(
     element => table.attach(element),
     resizable(scope, table),
+    columnDragging(scope, table),
+    element => rows.join(scope, table.draggedRows, undefined)(element),
+    withClipboard(scope, table),
     element => scope.listen(element, 'click', press),
     element => scope.listen(element, 'keydown', pressKey),
+    element => scope.listen(element, 'keydown', passRows, { capture: true }),
     element => scope.listen(element, 'contextmenu', openContextMenu),
   )
-  const drawFooterCell = ({ key, look, style, isTitle }: ShownColumn) => {
+  const renderFooterCell = ({ key, look, style, isTitle, element }: ShownColumn) => {
     const count = entries.entries$.getValue().length
     return (
       <div key={key} class={look} style={style} {...is.cell()}>
@@ -122,12 +138,13 @@ const Table = component<TableProps>('tavrikTable', ({ context$, entries$ }, scop
               : `${count.toLocaleString(getLanguage())} ${table.itemName(count)}`}
           </span>
         )}
+        {element && !isTitle && <ColumnSum table={table} element={element} />}
       </div>
     )
   }
 
   /** Below the header, where the first row would be. */
-  const drawNothing = () => {
+  const renderNothing = () => {
     const hidden = entries.total$.getValue()
     if (hidden)
       return (
@@ -187,13 +204,13 @@ const Table = component<TableProps>('tavrikTable', ({ context$, entries$ }, scop
             </div>
             {entries.entries$.getValue().length === 0 && (
               <div class="tavrik-table-view__nothing" style={{ width: `${scroller.viewportWidth$.getValue()}px` }}>
-                {drawNothing()}
+                {renderNothing()}
               </div>
             )}
             <div class="ui-table__row ui-table__row--footer tavrik-table-view__footer" {...is.row()}>
               {columns.flatMap((column, index) => [
                 index === before.index && gap(before.width),
-                drawFooterCell(column),
+                renderFooterCell(column),
               ])}
               {gap(after)}
             </div>

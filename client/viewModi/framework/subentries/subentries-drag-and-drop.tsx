@@ -9,7 +9,7 @@
 import './subentries.css'
 import { component, mount, type Scope } from '#client/core'
 import type { RowDragOptions, RowDrop } from '#client/ui'
-import type { ListEntry } from '#contract/entries'
+import type { ListEntry, NewEntry } from '#contract/entries'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
 import type { SubentriesLogic } from './subentries-logic'
 
@@ -17,13 +17,15 @@ export interface SubentriesDragAndDropConfig<T> {
   subentriesLogic: SubentriesLogic
   /** Nothing for a row that shows no entry: it can't be lifted. */
   getEntry(row: T): ListEntry | undefined
+  /** What else a drop at this depth changes, such as the group of the entry. */
+  getValues?(drop: Pick<RowDrop<T, unknown>, 'row' | 'above'>, depth: number): NewEntry
 }
 
 export function SubentriesDragAndDrop<T extends object, Of = undefined>(
   scope: Scope,
-  { subentriesLogic: logic, getEntry }: SubentriesDragAndDropConfig<T>,
+  { subentriesLogic: logic, getEntry, getValues }: SubentriesDragAndDropConfig<T>,
 ): RowDragOptions<T, Of> {
-  const { dispatch, entry: entryAccessor } = scope.service('TavrikStore')
+  const { dispatch, entry: entryAccessor, runInTransaction } = scope.service('TavrikStore')
   const { dragStart, dragMoveAlong, dragMoveBetween, dragEnd } = logic.dragAndDropHooks
   const entryOf = (row: T | undefined) => (row === undefined ? undefined : getEntry(row))
   let container: Of | undefined
@@ -39,14 +41,19 @@ export function SubentriesDragAndDrop<T extends object, Of = undefined>(
     const previous = entryOf(above) ?? parent
     const neighbour = parent ?? previous ?? entryOf(below)
     const { listId, uuid } = dragged
-    await dispatch(
-      entryAccessor({ listId, uuid }).updatePath({
-        elementAllId: element.uuid,
-        beforeAnchorAllId: previous?.uuid ?? null,
-        targetDepth,
-        connected: neighbour ? neighbour[subentryKeysOf(element).connected] : true,
-      }),
-    )
+    const accessor = entryAccessor({ listId, uuid })
+    const moving = accessor.updatePath({
+      elementAllId: element.uuid,
+      beforeAnchorAllId: previous?.uuid ?? null,
+      targetDepth,
+      connected: neighbour ? neighbour[subentryKeysOf(element).connected] : true,
+    })
+    const values = getValues?.({ row, above }, targetDepth) ?? {}
+    if (!Object.keys(values).length) return void (await dispatch(moving))
+    await runInTransaction(async ({ transactionId }) => {
+      await dispatch(accessor.update(values), { transactionId })
+      await dispatch(moving, { transactionId })
+    })
   }
 
   return {

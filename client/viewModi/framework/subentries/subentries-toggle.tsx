@@ -1,11 +1,11 @@
 import './subentries.css'
-import { component, type Observable, text } from '#client/core'
+import { component, text } from '#client/core'
 import { Icon } from '#client/ui'
 import type { SubentriesLogic } from './subentries-logic'
 
 interface SubentriesToggleProps {
   subentriesLogic: SubentriesLogic
-  uuid$: Observable<string>
+  uuid: string
 }
 
 /** In pixels, as large as the icon. */

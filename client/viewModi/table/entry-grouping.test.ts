@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import type { ListEntry } from '#contract/entries'
+import { compileOrder } from '#shared/sorting/entry-order'
+import { makeRandom } from '#shared/utils/random'
+import { aField, anEntry } from '../../lists/testing'
+import { makeColumnSums, type SummedColumn } from './column-sums'
+import { findChanges } from './entry-changes'
+import { makeEntryGrouping } from './entry-grouping'
+import { firstGroupKeyOf, groupEntries } from './groups'
+
+const categories = [1, 2, 3].map(id => ({ id, uuid: `${id}`, name: `Stage ${id}`, colorHex: '' }))
+const stage = aField('stage', 'Categories', { elementData: { predefinedCategories: categories } })
+const size = aField('size', 'Textfield')
+const hours = aField('hours', 'Number')
+const texts = { noValue: () => 'none', untitled: () => 'untitled' }
+
+test('whatever changes, the groups and their sums are those of a table that was just opened', () => {
+  const { below, next } = makeRandom(11)
+  const order = compileOrder([{ elementId: hours.id, direction: 'asc' }], { listElements: [stage, size, hours] })
+  const make = (uuid: string): ListEntry =>
+    anEntry(uuid, below(50), {
+      stage_categories: next() < 0.2 ? null : [1 + below(3), ...(below(4) ? [] : [1])],
+      size_text: ['S', 'M', null][below(3)],
+      hours_number: below(5) ? below(1000) / 100 : null,
+    } as object)
+  const grouping = { elements: [stage, size], decimalFormat: 1, texts } as const
+  const kept = makeEntryGrouping(grouping, order)
+  const columns: SummedColumn[] = [
+    { element: hours, kind: 'sum' },
+    { element: hours, kind: 'max' },
+    { element: size, kind: 'not_empty' },
+  ]
+  const groupKeyOf = (entry: ListEntry) => firstGroupKeyOf(entry, grouping.elements)
+  const sums = makeColumnSums(columns, groupKeyOf)
+  let entries = order.sort(Array.from({ length: 60 }, (_, index) => make(`e${index}`)))
+  kept.update(entries)
+  sums.update(entries, null)
+  for (let step = 0; step < 400; step++) {
+    const place = below(entries.length + 1)
+    const changed = below(3) ? [make(entries[place]?.uuid ?? `n${step}`)] : []
+    const before = entries
+    entries = order.sort(entries.toSpliced(place, below(2) || changed.length, ...changed))
+    const groups = kept.update(entries)
+    sums.update(entries, findChanges(before, entries))
+    if (step % 20) continue
+    expect(groups).toEqual(groupEntries(entries, { ...grouping, users: [] }))
+    const anew = makeColumnSums(columns, groupKeyOf)
+    anew.update(entries, null)
+    const all = (from: typeof sums) =>
+      [undefined, ...groups.map(({ key }) => key)].map(key =>
+        columns.map((_, column) => from.read(column, key)?.toFixed(6)),
+      )
+    expect(all(sums)).toEqual(all(anew))
+  }
+})

@@ -1,0 +1,102 @@
+/**
+ * Entries are dragged to another place, into another group, or in a tree to another depth. One drop is one change,
+ * which one undo takes back.
+ */
+import { ControlService } from '#client/controls'
+import { peek, type Scope } from '#client/core'
+import { type RowDragOptions, type RowDrop, type RowPlace, rowDrags } from '#client/ui'
+import { SubentriesDragAndDrop } from '#client/viewModi/framework'
+import type { ListEntry, NewEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { elementcategoriesById } from '#shared/elements/element-categories'
+import { pathTo, type TableViewGroup } from './groups'
+import type { TableViewRow } from './rows'
+import type { TableController } from './table-controller'
+
+const entryOf = (row: TableViewRow | undefined): ListEntry | undefined =>
+  row?.type === 'entryRow' ? row.entry : undefined
+
+/** The entry behind which a dropped one comes: the one above it, or who stands before the first of the group. */
+export function findAnchor(
+  entries: readonly ListEntry[],
+  { row, above, below }: Pick<RowDrop<TableViewRow, unknown>, 'row' | 'above' | 'below'>,
+): ListEntry | undefined {
+  const [dragged, first] = [entryOf(row), entryOf(below)]
+  if (entryOf(above) || !first) return entryOf(above)
+  const others = entries.filter(({ uuid }) => uuid !== dragged?.uuid)
+  return others[others.findIndex(({ uuid }) => uuid === first.uuid) - 1]
+}
+
+/** What makes an entry one of this group. The table's filter has no part in it. */
+export function valuesOfGroup(
+  groupKey: string,
+  groups: readonly TableViewGroup[],
+  elements: readonly ListElement[],
+): NewEntry {
+  const values = pathTo(groupKey, groups).flatMap(({ groupElementId, groupElementValue }) => {
+    const element = elements.find(({ id }) => id === groupElementId)
+    return element ? [[ControlService.getPrimaryKey(element), groupElementValue]] : []
+  })
+  return Object.fromEntries(values) as NewEntry
+}
+
+export function rowDragging(scope: Scope, table: TableController): ReturnType<typeof rowDrags<TableViewRow>> {
+  const store = scope.service('TavrikStore')
+  const { settings$, groups$, groupByElements$, rights, subentries } = table
+  /** Else a field says where an entry stands. */
+  const isInManualOrder = () => {
+    const [first] = peek(settings$).orderBy ?? []
+    return !first || ('column' in first && first.column === 'sortOrder' && first.direction === 'asc')
+  }
+  const canChangeGroup = () =>
+    peek(groupByElements$).every(({ elementcategory }) => elementcategoriesById[elementcategory].name !== 'Formula')
+  const isOtherGroup = (row: TableViewRow, above: TableViewRow | undefined) => row.groupKey !== above?.groupKey
+
+  function accepts(row: TableViewRow, { above }: RowPlace<TableViewRow>): boolean {
+    const isGrouped = peek(groupByElements$).length > 0
+    const isBelowTitle = above?.type === 'groupHeaderRow' && !above.groupIsCollapsed && !above.group.subGroups
+    const isBelowHeader = above?.type === 'headerRow' && !isGrouped
+    if (above?.type !== 'entryRow' && !isBelowTitle && !isBelowHeader) return false
+    if (isGrouped && isOtherGroup(row, above)) return canChangeGroup()
+    return isInManualOrder() || table.isInTree()
+  }
+  const groupValues = (row: TableViewRow, above: TableViewRow | undefined): NewEntry => {
+    // Below its parent an entry stood in that one's group, whatever its own values say.
+    const wasBelowParent = table.isInTree() && subentries.doesEntryHaveParents(entryOf(row) as ListEntry)
+    if (!above || !peek(groupByElements$).length || !(isOtherGroup(row, above) || wasBelowParent)) return {}
+    return valuesOfGroup(above.groupKey, peek(groups$), peek(table.listElements$))
+  }
+
+  const tree = SubentriesDragAndDrop<TableViewRow>(scope, {
+    subentriesLogic: subentries,
+    getEntry: entryOf,
+    getValues: ({ row, above }, depth) => (depth === 0 ? groupValues(row, above) : {}),
+  })
+  const list: RowDragOptions<TableViewRow, undefined> = {
+    canDrag: row =>
+      row.type === 'entryRow' && peek(rights.canEdit$) && (isInManualOrder() || peek(groupByElements$).length > 0),
+    accepts,
+    async onDrop(drop) {
+      const entry = entryOf(drop.row)
+      if (drop.isAtOldPlace || !entry) return
+      const accessor = store.entry({ listId: entry.listId, uuid: entry.uuid })
+      const values = groupValues(drop.row, drop.above)
+      await store.runInTransaction(async ({ transactionId }) => {
+        if (Object.keys(values).length) await store.dispatch(accessor.update(values), { transactionId })
+        if (!isInManualOrder()) return
+        const beforeAnchorUuid = findAnchor(peek(table.entries.entries$), drop)?.uuid ?? null
+        await store.dispatch(accessor.reorder({ beforeAnchorUuid }), { transactionId })
+      })
+    },
+  }
+  const options = () => (table.isInTree() ? tree : list)
+  return rowDrags<TableViewRow>({
+    sidewaysStep: tree.sidewaysStep,
+    canDrag: (row, from) => options().canDrag(row, from),
+    accepts: (row, place, to) => accepts(row, place) && options().accepts?.(row, place, to) !== false,
+    onStart: (...start) => options().onStart?.(...start),
+    onMove: (...move) => options().onMove?.(...move),
+    onDrop: drop => options().onDrop(drop),
+    onEnd: () => options().onEnd?.(),
+  })
+}

@@ -1,0 +1,171 @@
+/** From the entries of a list to the rows and sums of its table. Knows neither cells nor the page. */
+import type { CellContext } from '#client/controls'
+import { getLanguage, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import { elementConfigOf, type ListViewContext, type OpenEntries, type ViewSettings } from '#client/lists'
+import { SubentriesLogic } from '#client/viewModi/framework'
+import type { ListEntry, OrderCriterion } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { elementcategoriesById, elementcategoriesByName } from '#shared/elements/element-categories'
+import {
+  type TableViewAggregationId,
+  tableViewAggregations,
+  tableViewNumberAggregations,
+} from '#shared/formats/aggregations'
+import { compileOrder } from '#shared/sorting/entry-order'
+import { getFormattedNumberText } from '#shared/text/numbers'
+import { type ColumnSums, makeColumnSums, type SummedColumn } from './column-sums'
+import { findChanges } from './entry-changes'
+import { makeEntryGrouping } from './entry-grouping'
+import { arrangeTree, type EntryTree } from './entry-tree'
+import { canGroupBy, firstGroupKeyOf } from './groups'
+import { buildTableRows } from './rows'
+
+export interface TableSettings extends ViewSettings {
+  groupBy?: readonly string[]
+  collapsedGroupKeys?: readonly string[]
+  orderBy?: readonly OrderCriterion[]
+  useSubentryHierarchy?: boolean
+}
+
+/** The figures that a field offers below its column, in the order of their menu. System fields have none. */
+export function aggregationsOf({ elementcategory }: ListElement) {
+  const { name, isStatic } = elementcategoriesById[elementcategory]
+  if (isStatic) return []
+  const kinds = name === 'Number' || name === 'Formula' ? tableViewNumberAggregations : tableViewAggregations
+  return Object.values(kinds).toSorted((one, other) => one.sortOrder - other.sortOrder)
+}
+const counts: readonly TableViewAggregationId[] = ['not_empty', 'empty']
+/** What the view keeps for the column. Numbers are added up unasked; how many values there are is rarely a question. */
+export function aggregationOf(element: ListElement, settings: ViewSettings): TableViewAggregationId | null {
+  const stored = elementConfigOf(settings, element).aggregationId
+  const offered: readonly { id: TableViewAggregationId }[] = aggregationsOf(element)
+  if (stored === null) return null
+  return offered.find(({ id }) => id === stored)?.id ?? offered.find(({ id }) => !counts.includes(id))?.id ?? null
+}
+
+interface TableDataInputs {
+  context: ListViewContext
+  entries: OpenEntries
+  cellContext$: Observable<CellContext>
+  heights: { header: number; groupHeader: number; entry: number; default: number }
+}
+
+export function makeTableData(scope: Scope, { context, entries, cellContext$, heights }: TableDataInputs) {
+  const { list$, listElements$, view, rights } = context
+  const { currentUser$ } = scope.service('AuthenticationService')
+  const settings$ = view.settings$ as Observable<TableSettings>
+  const decimalFormat$ = scope.ComputedObservableValue(() => cellContext$.getValue().settings.decimalFormat)
+  const setting = <Name extends keyof TableSettings>(name: Name) =>
+    scope.ComputedObservableValue(() => settings$.getValue()[name], { distinctUntilChanged: true })
+
+  // ---- What the settings say, as far as the list still has those fields
+  const [groupBy$, orderBy$, usesTree$] = [setting('groupBy'), setting('orderBy'), setting('useSubentryHierarchy')]
+  const groupByElements$ = scope.ComputedObservableValue([listElements$, groupBy$], (elements, groupBy = []) =>
+    groupBy.flatMap(uuid => elements.find(element => element.uuid === uuid && canGroupBy(element)) ?? []),
+  )
+  const subentriesElement$ = scope.ComputedObservableValue(
+    [listElements$, usesTree$],
+    (elements, usesTree) =>
+      (usesTree && elements.find(({ elementcategory }) => elementcategory === elementcategoriesByName.Subentries.id)) ||
+      null,
+  )
+  const summedColumns$ = scope.ComputedObservableValue(
+    [listElements$, settings$],
+    (elements, settings) =>
+      elements.flatMap((element): SummedColumn[] => {
+        const kind = elementConfigOf(settings, element).isHidden ? null : aggregationOf(element, settings)
+        return kind === null ? [] : [{ element, kind }]
+      }),
+    { distinctUntilChanged: true },
+  )
+
+  // ---- Entries become groups
+  const subentries = SubentriesLogic({
+    filteredEntries$: entries.entries$,
+    subentriesElement$,
+    dragAndDropEnabled$: rights.canEdit$,
+    collapsedEntryUuids$: scope.PersistedObservableValue<readonly string[]>({
+      key: `tavrik-collapsed-entry-uuids--list-${peek(list$).id}`,
+      value: [],
+    }),
+  })
+  scope.own(subentries.destroy)
+  const grouping$ = scope.ComputedObservableValue(
+    [groupByElements$, decimalFormat$, orderBy$, listElements$, currentUser$],
+    (elements, decimalFormat, orderBy, listElements, currentUser) =>
+      makeEntryGrouping(
+        {
+          elements,
+          decimalFormat,
+          texts: {
+            noValue: ({ name }) => text('NO_VALUE_FOR_ELEMENT', { element: name }),
+            untitled: () => text('UNTITLED'),
+          },
+        },
+        compileOrder((orderBy ?? null) as never, { listElements, currentUser }),
+      ),
+  )
+  const tree$ = scope.ComputedObservableValue(
+    [entries.entries$, subentriesElement$, orderBy$],
+    (all, element, orderBy) => (element ? arrangeTree(all, element, Boolean(orderBy?.length)) : null),
+  )
+  const groups$ = scope.ComputedObservableValue([entries.entries$, tree$, grouping$], (all, tree, grouping) =>
+    grouping.update(tree?.topLevelEntries ?? all),
+  )
+
+  // ---- Groups become rows
+  const hierarchyOf = ({ sortedEntriesByDirectParent }: EntryTree) => ({
+    sortedEntriesByDirectParent,
+    isBelowCollapsed: (entry: ListEntry) => subentries.getParentUuids(entry).some(subentries.isEntryCollapsed),
+  })
+  const collapsedGroupKeys$ = setting('collapsedGroupKeys')
+  const rows$ = scope.ComputedObservableValue(() =>
+    buildTableRows({
+      heights,
+      groups: groups$.getValue(),
+      listElements: listElements$.getValue(),
+      collapsedGroupKeys: new Set(collapsedGroupKeys$.getValue()),
+      hierarchy: tree$.getValue() && hierarchyOf(tree$.getValue() as EntryTree),
+      offerInlineCreationOfEntries: rights.canCreate$.getValue(),
+    }),
+  )
+
+  // ---- Sums
+  const sums$ = ObservableValue<ColumnSums>(makeColumnSums([], () => ''))
+  let summed: readonly ListEntry[] = []
+  const addUp = (all: readonly ListEntry[], columns: readonly SummedColumn[], elements: readonly ListElement[]) => {
+    const sums = peek(sums$)
+    const isSame = sums.columns === columns && sums.elements === elements
+    const next = isSame ? sums : makeColumnSums(columns, entry => firstGroupKeyOf(entry, elements), elements)
+    next.update(all, isSame ? findChanges(summed, all) : null)
+    summed = all
+    sums$.setValue(next)
+  }
+  scope.own(ObservableValue.stream([entries.entries$, summedColumns$, groupByElements$], addUp))
+
+  return {
+    settings$,
+    groupByElements$,
+    subentriesElement$,
+    subentries,
+    groups$,
+    rows$,
+    sums$: sums$.readOnly(),
+    isInTree: () => peek(subentriesElement$) !== null,
+    /** What stands below a column, or in it beside the title of a group of the first level. */
+    readSum(element: ListElement, groupKey?: string): { text: string; title: string } | undefined {
+      const sums = sums$.getValue()
+      const column = sums.columns.findIndex(each => each.element.uuid === element.uuid)
+      const number = column < 0 ? undefined : sums.read(column, groupKey)
+      const kind = aggregationsOf(element).find(({ id }) => id === sums.columns[column]?.kind)
+      if (number === undefined || !kind) return undefined
+      const count = number.toLocaleString(getLanguage())
+      return {
+        text: counts.includes(kind.id)
+          ? text(kind.id === 'empty' ? 'TABLE_VIEW.COUNT_EMPTY' : 'TABLE_VIEW.COUNT_FILLED', { count })
+          : getFormattedNumberText({ number, listElement: element, decimalFormat: decimalFormat$.getValue() }),
+        title: `${text(kind.translateId)} (${element.name})`,
+      }
+    },
+  }
+}
