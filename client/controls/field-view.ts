@@ -112,7 +112,7 @@ export interface FieldView {
   /** Changes at a press, without an editor. */
   toggle?(props: CellProps): NewEntry
   /** The dialog that a cell of this type opens, where a line can't hold the value. */
-  dialog?: 'date' | 'text' | 'categories' | 'row'
+  dialog?: 'date' | 'text' | 'categories' | 'persons' | 'row'
   Row?: Later<RowProps>
   Input?: Later<FieldInputProps>
   Settings?: Later<FieldSettingsProps>

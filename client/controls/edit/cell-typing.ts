@@ -267,7 +267,9 @@ const isTextField = (target: EventTarget | null): target is HTMLInputElement | H
 const isLetter = (event: KeyboardEvent) =>
   event.key.length === 1 && (event.getModifierState('AltGraph') || !(event.ctrlKey || event.metaKey))
 
+/** It takes the place of what stands there, as a key would in the cell. */
 function replayInto(field: HTMLInputElement | HTMLTextAreaElement, keys: readonly KeptKey[], rest: string): void {
+  if (keys.length || rest) field.select()
   const type = (typed: string) => {
     if (!typed) return
     field.setRangeText(typed, field.selectionStart ?? 0, field.selectionEnd ?? field.value.length, 'end')

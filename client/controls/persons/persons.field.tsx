@@ -18,7 +18,7 @@ export default defineFieldView('Persons', {
     facesOf(props)
       .map(({ name }) => name)
       .join(', '),
-  dialog: 'row',
+  dialog: 'persons',
   Row: () => import('./persons-row').then(file => file.PersonsElementControlRows),
   Input: () => import('./persons-input').then(file => file.PersonsFieldInput),
 })

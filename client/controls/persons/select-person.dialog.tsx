@@ -1,9 +1,9 @@
-import { ObservableValue, peek, text } from '#client/core'
+import { peek, text } from '#client/core'
 import { Avatar, type Choices, DialogHeader, defineDialog, OptionList } from '#client/ui'
 import type { List } from '#contract/lists'
 import type { User } from '#contract/users'
-import { latest } from '../latest'
 import { faceOf } from './faces'
+import { searchPeople } from './search-people'
 
 export interface SelectPersonInput {
   /** Among the people of this list; absent: among everybody whom the user knows. */
@@ -20,39 +20,18 @@ declare module '#client/shell' {
   }
 }
 
-const mostFound = 50
-/** In milliseconds, after the last key. */
-const searchPause = 100
-
 /** One person. Answers with their record. */
 export const SelectPersonDialog = defineDialog<SelectPersonInput, User>(
   'SelectPersonDialog',
   { title: () => text('CONTROLS.PERSONS.ASSIGN_MEMBER'), size: 'small', isForm: false },
   ({ listId$, excludedUserIds$, showAddMember$ }, scope, $dialog) => {
-    const store = scope.service('TavrikStore')
     const appConfig = scope.service('appConfig')
-    const excluded = new Set(peek(excludedUserIds$))
     const listId = peek(listId$)
     const list = peek(scope.service('WorkspacesAndListsLiveCache').allListsById$)[listId ?? Number.NaN]
     const canInvite = list && peek(showAddMember$) !== false && appConfig.getInContext('canListBeShared', { list })
     const addMember = canInvite ? appConfig.getInContext('addListMember') : null
 
-    const users$ = ObservableValue<readonly User[]>([])
-    const isLoading$ = ObservableValue(true)
-    const query$ = ObservableValue('')
-    const search = latest(async (query: string): Promise<readonly User[]> => {
-      if (listId === undefined) return store.users().search({ query, includeSelf: true })
-      // Those who are left out must not take the place of others.
-      const { users } = await store.listUsers({ listId }).search({ query, limit: mostFound + excluded.size })
-      return users
-    })
-    const find = async (query: string) => {
-      const found = await search(query.trim()).catch(error => console.error('Nobody could be searched', error))
-      if (found) users$.setValue(found.filter(({ id }) => !excluded.has(id)).slice(0, mostFound))
-      isLoading$.setValue(false)
-    }
-    void find('')
-    scope.own(scope.DebouncedObservableValue(query$, searchPause).onChange(query => void find(query)))
+    const { users$, isLoading$, query$ } = searchPeople(scope, listId, peek(excludedUserIds$))
 
     const choose = (user: User | null) => void (user && $dialog.finish(user))
     async function invite(): Promise<void> {

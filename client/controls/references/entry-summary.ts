@@ -5,7 +5,7 @@ import { elementcategoriesById } from '#shared/elements/element-categories'
 import { shorten } from '#shared/text/shorten'
 import { type ElementsTextTemplates, writeElement } from '../text-templates'
 
-/** What an entry says besides its name, in one line: "Stage: Draft Hours: 4". */
+/** What an entry says besides its name, in one line: "Stage: Draft · Hours: 4". */
 export const makeEntrySummary =
   (
     templates: ElementsTextTemplates,
@@ -21,5 +21,5 @@ export const makeEntrySummary =
       const value = isLeftOut ? '' : writeElement(templates, element, entry)
       return value ? `${shorten(element.name, 50)}: ${shorten(value, 75)}` : []
     })
-    return shorten(parts.join(' '), 300)
+    return shorten(parts.join(' · '), 300)
   }

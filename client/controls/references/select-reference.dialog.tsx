@@ -1,4 +1,4 @@
-import { nameInSentence, ObservableValue, peek, text } from '#client/core'
+import { getListEntryNameForList, nameInSentence, ObservableValue, peek, text } from '#client/core'
 import { type Choices, DialogHeader, defineDialog, OptionList, withWholeInput } from '#client/ui'
 import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
@@ -51,7 +51,7 @@ export const SelectReferenceDialog = withWholeInput(
       const listId = childList.id as number
       const store = scope.service('TavrikStore')
       const templates = scope.service('ElementsTextTemplates')
-      const title = given.dialogTitle ?? text('CONTROLS.REFERENCES.CHOOSE')
+      const title = given.dialogTitle ?? getListEntryNameForList({ list: childList })
       const elements = given.childListElements
         ? Promise.resolve(given.childListElements)
         : store.elements({ listId }).load()

@@ -136,7 +136,7 @@ export function makeReminderService(needed: Needed) {
 
   const ReminderModal = (input: ReminderDialogInput) => {
     if (input.mode === 'change' && !input.reminder) throw new Error('Reminder to edit required')
-    return TavrikUiDialogService.createDialog('ReminderModal', input)
+    return TavrikUiDialogService.createDialog('ReminderModal', input, { mode: 'dropdown' })
   }
 
   return {
