@@ -140,7 +140,7 @@ test('with keys alone people walk the tree, move its rows, and put the sidebar a
   const press = async (keys: string) => {
     for (const key of keys.split(' ')) await page.keyboard.press(key)
   }
-  await page.getByRole('navigation').getByRole('button', { name: 'Workspaces' }).focus()
+  await page.getByRole('navigation').getByRole('button', { name: 'Folders' }).focus()
   for (const [keys, focused] of [
     ['Tab', 'Clients'],
     ['ArrowLeft ArrowDown', 'Studio'],
@@ -232,7 +232,7 @@ test(
 test('on a phone the tree rises from the footer, and a finger that rests moves a row', slowly, async () => {
   const { errors, visit } = await openStudio()
   const page = await visit('phone')
-  const footer = page.getByRole('navigation').getByRole('button', { name: 'Workspaces' })
+  const footer = page.getByRole('navigation').getByRole('button', { name: 'Folders' })
   await footer.tap()
   await canDrag(page)
   expect(await findViolations(page, '.tavrik-footer, [role=dialog]')).toEqual([])

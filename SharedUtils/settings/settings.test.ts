@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { AppType } from '../apps/apps'
 import {
+  changeLanguage,
   getLocalizedUserSettings,
   getUserSettingsForAppWithDefaults,
   getUserSettingsWithDefaults,
@@ -78,4 +79,18 @@ describe('settings filled with defaults', () => {
     })
     expect(getLocalizedUserSettings('zu')).toEqual({ language: 'zu' })
   })
+})
+
+test.each<[string, StoredSettings, StoredSettings]>([
+  ['what was never chosen follows the language', { ...getLocalizedUserSettings('en') }, getLocalizedUserSettings('de')],
+  ['so does what is not stored', {}, getLocalizedUserSettings('de')],
+  [
+    'a choice stays',
+    { ...getLocalizedUserSettings('en'), dateFormat: 'YYYY-MM-DD' },
+    { language: 'de', timeFormat: 'HH:mm', startOfTheWeek: 'Mon' },
+  ],
+])('from English to German: %s', (_case, stored, expected) => {
+  const changed = changeLanguage(stored, 'en', 'de')
+  expect(changed).toMatchObject(expected)
+  expect(Object.keys(changed).includes('dateFormat')).toBe('dateFormat' in expected)
 })

@@ -242,3 +242,20 @@ export const getLocalizedUserSettings = (language: string): Partial<GeneralSetti
   language,
   ...localized[language as LanguageKey],
 })
+
+/**
+ * What changes with the language. Formats that are still those of the former one were never chosen, even where they are
+ * stored, so they follow.
+ */
+export function changeLanguage(
+  stored: Partial<GeneralSettings>,
+  former: string,
+  language: string,
+): Partial<GeneralSettings> {
+  const [before, after] = [getLocalizedUserSettings(former), getLocalizedUserSettings(language)]
+  const isChosen = (key: string) => {
+    const value = stored[key as keyof GeneralSettings]
+    return value !== undefined && value !== null && value !== before[key as keyof GeneralSettings]
+  }
+  return { ...Object.fromEntries(Object.entries(after).filter(([key]) => !isChosen(key))), language }
+}

@@ -3,6 +3,7 @@ import { type TextKey, text } from '#client/core'
 import { defineStates, isPublicHost, type StateContext } from '#client/shell'
 import { accountStates } from '#contract/accounts'
 import { entranceStates } from '#contract/states'
+import { errorKeyOf } from '#shared/errors/errors'
 
 type View = () => Promise<FunctionComponent<never>>
 
@@ -31,8 +32,9 @@ export default defineStates(
         const authentication = context.service('AuthenticationService')
         if (code && !errorCode) await authentication.loginWithTokenExchangeCode(code)
         if (!(await userOf(context))) return undefined
-        // Whoever wanted to come in as somebody else, and failed, is not taken for the one before.
-        if (errorCode) await authentication.signOut({ staysHere: true })
+        // Whoever wanted to come in as somebody else, and failed, is not taken for the one before. A link that was used
+        // brought in this very user.
+        if (errorCode && errorKeyOf(errorCode) !== 'HASH_INVALID') await authentication.signOut({ staysHere: true })
         return authentication.getStateAfterLogin(nextState)
       },
     },

@@ -2,8 +2,8 @@
  * The keys that take a change back and bring it again. What they change may be out of sight, so a toast says how it
  * went.
  */
-import { type Needs, text } from '#client/core'
-import { describeError } from '#client/shell'
+import { type Needs, peek, text } from '#client/core'
+import { describeError, nameChange } from '#client/shell'
 import { TavrikError } from '#shared/errors/errors'
 
 /** In milliseconds. */
@@ -13,11 +13,18 @@ export async function revert(
   way: 'UNDO' | 'REDO',
   { TavrikStore, ToastService }: Needs<'TavrikStore' | 'ToastService'>,
 ): Promise<void> {
+  const change = TavrikStore.getNextChange(way === 'UNDO' ? 'undo' : 'redo')
+  // What they offer may be what is taken back now: pressed after it, they would do that twice.
+  for (const toast of peek(ToastService.toasts$)) if (toast.offersUndo) toast.dismiss()
   const toast = ToastService.create({ title: text(`RICH_TEXT_EDITOR.BUTTON_BAR.${way}`), showSpinner: true })
   const over = { showSpinner: false, showOkayButton: true }
   try {
     await (way === 'UNDO' ? TavrikStore.undo() : TavrikStore.redo())
-    toast.update({ ...over, type: 'success' })
+    toast.update({
+      ...over,
+      type: 'success',
+      title: text(`REVERT.${way}`, { change: change ? nameChange(change) : '' }),
+    })
     toast.setToastTimeout(glance)
   } catch (error) {
     toast.update({ ...over, type: 'error', title: text(`${way}_FAILED`), message: sayWhy(error) })

@@ -4,9 +4,17 @@ import type { CommandResultOf } from '#contract/define'
 const mostKept = 1000
 
 export interface History {
-  note(uuid: string): void
+  note(change: Change): void
   undo(): Promise<null>
   redo(): Promise<null>
+  /** What the next step back or forward is about, to be said after it. */
+  getNextChange(direction: 'undo' | 'redo'): Change | undefined
+}
+
+/** The action that was dispatched, by its name. */
+export interface Change {
+  uuid: string
+  action: string
 }
 
 export function makeHistory(
@@ -16,6 +24,7 @@ export function makeHistory(
   let undone: string[] = []
   /** Those that never reached the server are brought back under their own uuid. */
   const dropped = new Set<string>()
+  const actions = new Map<string, string>()
   let isReverting = false
 
   async function move(uuid: string | undefined, direction: 'undo' | 'redo'): Promise<null> {
@@ -25,6 +34,8 @@ export function makeHistory(
     try {
       const { removeFromSourceStack, addToTargetStack } = await revert({ uuid, wasDropped: dropped.has(uuid) })
       if (!dropped.delete(uuid) && addToTargetStack.includes(uuid)) dropped.add(uuid)
+      const action = actions.get(uuid) ?? ''
+      for (const added of addToTargetStack) actions.set(added, actions.get(added) ?? action)
       const without = (stack: string[]) => stack.filter(each => !removeFromSourceStack.includes(each))
       // What was done meanwhile stays on its stack.
       if (direction === 'undo') [done, undone] = [without(done), [...undone, ...addToTargetStack]]
@@ -36,11 +47,16 @@ export function makeHistory(
   }
 
   return {
-    note(uuid) {
+    note({ uuid, action }) {
       done = [...done, uuid].slice(-mostKept)
       undone = []
+      actions.set(uuid, action)
     },
     undo: () => move(done.at(-1), 'undo'),
     redo: () => move(undone.at(-1), 'redo'),
+    getNextChange(direction) {
+      const uuid = (direction === 'undo' ? done : undone).at(-1)
+      return uuid === undefined ? undefined : { uuid, action: actions.get(uuid) ?? '' }
+    },
   }
 }

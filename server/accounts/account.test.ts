@@ -72,3 +72,13 @@ test('an added address counts once its owner has shown it, and never takes that 
   const claimed = (await jonas('GET auth/currentuser')).emails?.[1]?.id as number
   expect((await jonas('PUT emails/:emailAllId/verify', stolen, { emailAllId: claimed })).error?.code).toBe('C14')
 })
+
+test('newcomers get a user name that reads like one, however short their address begins', async () => {
+  const { guest, enter } = await openServer()
+  const nameOf = async (fullname: string, email: string) => {
+    await guest('POST auth/register', { ...anja, fullname, email })
+    return (await enter(email)).user?.username
+  }
+  expect(await nameOf('Zoë Braun', 'zoe@example.org')).toBe('zoe-braun')
+  expect(await nameOf('J', 'j@example.org')).toBe('j-user')
+})

@@ -112,7 +112,7 @@ export function addPerson(
 ): number {
   const { lastInsertRowid } = database
     .prepare('INSERT INTO users (uuid, shortId, username, fullname, created_at, updated_at) VALUES (?, ?, ?, ?, ?, ?)')
-    .run(randomUUID(), makeShortId(), freeUsername(database, email), fullname, now, now)
+    .run(randomUUID(), makeShortId(), freeUsername(database, email, fullname), fullname, now, now)
   const id = Number(lastInsertRowid)
   database
     .prepare('INSERT INTO emails (shortId, userId, email, isPrimary, isVerified) VALUES (?, ?, ?, 1, 0)')
@@ -120,13 +120,17 @@ export function addPerson(
   return id
 }
 
-/** From the first part of the address: at least four letters, digits, underscores and hyphens. */
-function freeUsername(database: Database, email: string): string {
-  const base = replaceDiacriticsWithAsciiCharacters(email.split('@')[0] ?? '')
+const asUsername = (name: string) =>
+  replaceDiacriticsWithAsciiCharacters(name)
     .toLowerCase()
     .replace(usernameDisallowedCharsRegex, '-')
     .slice(0, usernameMaximumLength - 10)
-    .padEnd(usernameMinimumLength, '_')
+
+/** The first part of the address, or the whole name where that is too short: "zoe" becomes "zoe-braun". */
+function freeUsername(database: Database, email: string, fullname: string): string {
+  const short = asUsername(email.split('@')[0] ?? '')
+  const candidates = [short, asUsername(fullname.trim()), `${short}-user`]
+  const base = candidates.find(name => name.length >= usernameMinimumLength) ?? 'user'
   for (let number = 2, name = base; ; name = `${base}-${number++}`)
     if (findByAnyName(database, name) === undefined) return name
 }

@@ -8,8 +8,9 @@ export default defineHttp({
     try {
       signInWithKey(call, String(call.path.code))
     } catch (error) {
-      // Opened again: whoever did so is in already, or can sign in there.
       if (!(error instanceof TavrikError)) throw error
+      // Opened again: whoever is in already gets on, and all others read there why they have to sign in.
+      return new Response(null, { status: 303, headers: { location: `/login?errorCode=${error.toRecord().code}` } })
     }
     return new Response(null, { status: 303, headers: { location: '/' } })
   },

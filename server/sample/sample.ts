@@ -3,6 +3,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import sharp from 'sharp'
 import type { NewEntry } from '#contract/entries'
+import type { StoredFile } from '#contract/files'
 import type { User } from '#contract/users'
 import { toISODateString } from '#shared/dates/days'
 import { dayLength, getZone } from '#shared/dates/zones'
@@ -14,6 +15,7 @@ import { addFile } from '../files/records'
 import type { AnyCall } from '../routes'
 import { type Colleague, cafe, kinds, phases, rebrand, stages, studio, suppliers, type Task } from './content'
 import type { defineSample, SampleContext } from './define-sample'
+import { faces } from './faces'
 import { SampleList } from './lists'
 import { pictures } from './pictures'
 import { wordsIn } from './texts'
@@ -22,11 +24,24 @@ const additions = Object.values(
   import.meta.glob<ReturnType<typeof defineSample>>('../**/*.sample.ts', { eager: true, import: 'default' }),
 )
 
+interface Drawn {
+  fileName: string
+  data: Buffer
+}
+const drawAll = (all: readonly { fileName: string; svg: string }[], width?: number): Promise<Drawn[]> =>
+  Promise.all(
+    all.map(async ({ fileName, svg }) => ({
+      fileName,
+      data: await sharp(Buffer.from(svg), { density: width ? 300 : 72 })
+        .resize(width)
+        .png()
+        .toBuffer(),
+    })),
+  )
+
 /** All of it, or nothing. The texts are in the person's language, else in that of the browser. */
 export async function makeSampleWorkspaces(call: AnyCall, user: User): Promise<void> {
-  const drawn = await Promise.all(
-    pictures.map(async ({ fileName, svg }) => ({ fileName, data: await sharp(Buffer.from(svg)).png().toBuffer() })),
-  )
+  const [drawn, drawnFaces] = await Promise.all([drawAll(pictures), drawAll(faces, 256)])
   await call.write(({ act, now }) => {
     const { database } = call
     const people = {
@@ -38,6 +53,12 @@ export async function makeSampleWorkspaces(call: AnyCall, user: User): Promise<v
     const day = (days: number) => toISODateString({ date: Date.parse(now) + days * dayLength, timezone: user.timezone })
     const words = wordsIn(user.settings?.language ?? call.request.headers.get('accept-language'))
     const sample: SampleContext = { call, database, act, now, user, people, day, words }
+
+    const isSample = nameSampleAccount(sample)
+    for (const face of drawnFaces) {
+      const name = face.fileName.replace('.png', '') as Colleague
+      if (name !== 'me' || isSample) giveFace(sample, people[name], face)
+    }
 
     const clientId = makeWorkspace(sample, words(studio.client), words(studio.clientDescription))
     const studioId = makeWorkspace(sample, words(studio.studio))
@@ -151,6 +172,7 @@ function makeRebrand(
   list.moveToEnd('notes', 'files', 'subtasks', 'dependencies')
 
   const uuids = tasks.map(createUUID)
+  const metadata = { width: 1280, height: 640 }
   const atTime = (days: number, time: string) => {
     const zone = getZone(user.timezone)
     return new Date(zone.momentAt(Date.parse(`${day(days)}T${time}:00Z`))).toISOString()
@@ -172,7 +194,11 @@ function makeRebrand(
         supplier: { references: task.supplier === undefined ? [] : [supplied.uuids[task.supplier]] },
         link: { link: task.link },
         notes: { text: task.notes && `<p>${words(task.notes)}</p>`, textType: 'html' },
-        files: { files: task.hasPictures && drawn.map(picture => keepPicture(sample, list.listId, picture)) },
+        files: {
+          files:
+            task.hasPictures &&
+            drawn.map(picture => keepPicture(sample, picture, { listId: list.listId, metadata }).id),
+        },
         subtasks: { connected: true },
         dependencies: { references: task.waitsFor?.map(other => uuids[other]) },
       }),
@@ -196,22 +222,31 @@ const stepsOf = ({ words }: SampleContext, steps: NonNullable<Task['steps']>) =>
   items: steps.map(({ text, checked }) => ({ text: words(text), checked })),
 })
 
-interface Drawn {
-  fileName: string
-  data: Buffer
+/** People try the sample account under a name of their own studio. Somebody real has an organization already. */
+function nameSampleAccount({ act, database, user }: SampleContext): boolean {
+  const sample = database.prepare('SELECT organizationId FROM users WHERE id = ? AND isSample IS NOT NULL').get(user.id)
+  const id = (sample as { organizationId: number } | undefined)?.organizationId
+  if (id !== undefined) act('UPDATE_ORGANIZATION', { id }, { name: 'Fernhill Studio' })
+  return id !== undefined
 }
+
+function giveFace(sample: SampleContext, userId: number, picture: Drawn): void {
+  const { shortId } = keepPicture(sample, picture, { isPublic: true, metadata: { width: 256, height: 256 } })
+  sample.database
+    .prepare('UPDATE users SET imageLink = ?, isImagePreferred = 1 WHERE id = ?')
+    .run(shortId ?? null, userId)
+}
+
 function keepPicture(
   { call: { runtime, database }, user, now }: SampleContext,
-  listId: number,
   { fileName, data }: Drawn,
-): number {
+  place: Partial<Parameters<typeof addFile>[1]>,
+): StoredFile {
   const uuid = createUUID()
   const path = pathOf(runtime, uuid)
   mkdirSync(dirname(path), { recursive: true })
   writeFileSync(path, data)
-  const metadata = { width: 1280, height: 640 }
-  return addFile(database, { uuid, fileName, mimetype: 'image/png', size: data.length, metadata, listId }, user.id, now)
-    .id
+  return addFile(database, { uuid, fileName, mimetype: 'image/png', size: data.length, ...place }, user.id, now)
 }
 
 function makeCafe(sample: SampleContext, workspaceId: number): SampleList {

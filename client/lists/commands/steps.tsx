@@ -73,6 +73,7 @@ export function makeSteps(injector: Injector) {
         title,
         showCustomButton: true,
         customButtonText: text('BUTTONS.UNDO'),
+        offersUndo: true,
         onCustomButtonClicked: () => void undo(),
         showLinkButton: true,
         linkText: text('BUTTONS.OPEN'),

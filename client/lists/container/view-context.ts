@@ -97,7 +97,7 @@ function makeCommands(
     const title = isOne
       ? text('LIST.ARCHIVED_ONE', { name: only.displayString || name })
       : text('LIST.ARCHIVED_MANY', { count: leaving.length, name })
-    toasts.success(title, { action: { title: text('LIST.UNDO'), onPress: bringBack } })
+    toasts.success(title, { action: { title: text('LIST.UNDO'), isUndo: true, onPress: bringBack } })
   }
 
   const openEntry: ListCommands['openEntry'] = entry => {

@@ -67,7 +67,7 @@ export function makeMoving(scope: Scope, tree$: Observable<Tree>) {
       place === undefined ? text('NAVIGATION.MOVED', { name }) : text('NAVIGATION.MOVED_TO', { name, place })
     offer?.dismiss()
     offer = toasts.success(title, {
-      action: { title: text('BUTTONS.UNDO'), onPress: () => void carryOut(node, to, from, topIds) },
+      action: { title: text('BUTTONS.UNDO'), isUndo: true, onPress: () => void carryOut(node, to, from, topIds) },
     })
   }
 

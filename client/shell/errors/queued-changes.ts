@@ -20,7 +20,7 @@ const subjects =
 const verbs = /^(CREATE|DEPRECATE|RESTORE|DELETE|MOVE|REORDER|UPLOAD)/
 
 /** "Entry changed". */
-export function nameChange({ action }: Pick<QueuedAction, 'action'>): string {
+export function nameChange({ action }: { action: string }): string {
   const named: readonly string[] = action.match(subjects) ?? []
   const subject = subjects.source.split('|').find(each => named.includes(each)) ?? 'other'
   return text('QUEUE.CHANGE', { subject, verb: verbs.exec(action)?.[0] ?? 'other' })

@@ -11,6 +11,7 @@ import {
   TavrikChangeCallbackMixin,
 } from '#client/core'
 import { getLanguageForTag, type LanguageKey, languages } from '#shared/formats/languages'
+import { changeLanguage } from '#shared/settings/settings'
 import { isTranslated, lastLanguageKey, loadWordings } from './wordings'
 
 export type Language = (typeof languages)[LanguageKey]
@@ -60,10 +61,11 @@ export function makeLanguageService({
   }
 
   async function chooseLanguage(tag: string): Promise<void> {
+    const former = getLanguage()
     // First the texts: a language that can't be fetched now is not kept either.
     const { key: language } = await selectLanguage(tag)
-    await requestCurrentUser()
-    await updateUserSettings({ language })
+    const user = await requestCurrentUser()
+    await updateUserSettings(changeLanguage(user?.settings ?? {}, user?.settings?.language ?? former, language))
   }
 
   const follow = (language = getLanguage()) =>

@@ -39,6 +39,8 @@ export interface ToastOptions {
   customButtonIcon?: string
   onCustomButtonClicked?: Press
   showDismissButton?: boolean
+  /** See `ToastAction.isUndo`. */
+  offersUndo?: boolean | undefined
   customDropdown?: { iconClass: string; title: string; options: readonly { text: string; onClick: () => void }[] }
 
   /** A click anywhere on the toast. Without a handler it closes the toast; false or null ignores it. */
@@ -65,6 +67,8 @@ export interface Toast extends Readonly<Fields> {
 
 export interface ToastAction {
   title: string
+  /** It takes back what the toast speaks of. Such a toast goes as soon as something is undone in another way. */
+  isUndo?: boolean
   onPress: () => void
 }
 
@@ -163,7 +167,14 @@ export function makeToastService({ TavrikGlobalEventService }: Needs<'TavrikGlob
 }
 
 const buttonFor = (action: ToastAction | undefined): ToastOptions =>
-  action ? { showCustomButton: true, customButtonText: action.title, onCustomButtonClicked: action.onPress } : {}
+  action
+    ? {
+        showCustomButton: true,
+        customButtonText: action.title,
+        onCustomButtonClicked: action.onPress,
+        offersUndo: action.isUndo,
+      }
+    : {}
 
 /** Time stands still while somebody points at a toast or is there by keyboard: none goes just before it is pressed. */
 function isInUse(): boolean {
