@@ -6,7 +6,8 @@ import { browser, client } from './testing'
 const seeds = [1, 4, 21, 276033538, 299504971, 299504973]
 
 test('whatever breaks while two people work, both see what the server has, and each change was carried out once', {
-  timeout: 300_000,
+  // A run ends by itself when a store does not answer.
+  timeout: 0,
 }, async () => {
   // The server says why it failed.
   vi.spyOn(console, 'error').mockImplementation(() => {})

@@ -3,6 +3,9 @@ import type { User } from '#contract/users'
 import type { Change } from './action'
 import type { Caller, Database, Runtime, Tell } from './runtime'
 
+/** `uuid`: by which its client knows the write. */
+export type Cause = ActionObject & { uuid?: string | undefined }
+
 export interface Consequence {
   runtime: Runtime
   database: Database
@@ -13,7 +16,7 @@ export interface Consequence {
   caller: Caller
   now: string
   /** The action that made a change: it tells many at once from single ones, and a copy from what is new. */
-  causeOf(change: Change): ActionObject | undefined
+  causeOf(change: Change): Cause | undefined
 }
 
 export interface Consequences {

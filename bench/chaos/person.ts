@@ -10,8 +10,9 @@ import type { Platform } from './platform'
 
 declare global {
   /** Hears of the page's queue whenever that changes. */
-  var noteQueue: (queue: Pick<QueuedAction, 'uuid' | 'joined'>[]) => void
+  var noteQueue: (queue: NotedAction[]) => void
 }
+type NotedAction = Pick<QueuedAction, 'uuid' | 'joined' | 'identifiers' | 'payload'>
 
 /** What somebody does, with the numbers that decide on what and where. */
 export interface Deed {
@@ -24,7 +25,7 @@ export interface Deed {
 }
 
 /** These take changes out of the queue on purpose. */
-const takesBack = (kind: Deed['kind']) => kind === 'undo' || kind === 'redo' || kind === 'decide'
+export const takesBack = (kind: Deed['kind']) => kind === 'undo' || kind === 'redo' || kind === 'decide'
 
 export async function openPerson(
   browser: Browser,
@@ -41,13 +42,16 @@ export async function openPerson(
   /** Every change that must reach the server. */
   const kept = new Set<string>()
   const joined = new Set<string>()
+  /** What each change was to write. */
+  const noted = new Map<string, NotedAction>()
   let queue: string[] = []
   let isTakingBack = false
-  await context.exposeFunction('noteQueue', (actions: Pick<QueuedAction, 'uuid' | 'joined'>[]) => {
+  await context.exposeFunction('noteQueue', (actions: NotedAction[]) => {
     const now = actions.map(({ uuid }) => uuid)
     if (isTakingBack) for (const uuid of queue) if (!now.includes(uuid)) kept.delete(uuid)
     for (const action of actions) {
       kept.add(action.uuid)
+      noted.set(action.uuid, action)
       for (const uuid of action.joined ?? []) joined.add(uuid)
     }
     queue = now
@@ -59,7 +63,8 @@ export async function openPerson(
     await page.goto(url + path)
     await page.waitForFunction(() => globalThis.tavrik)
     await page.evaluate(async listId => {
-      const note = (queue: readonly QueuedAction[]) => noteQueue(queue.map(({ uuid, joined }) => ({ uuid, joined })))
+      const note = (queue: readonly QueuedAction[]) =>
+        noteQueue(queue.map(({ uuid, joined, identifiers, payload }) => ({ uuid, joined, identifiers, payload })))
       tavrik.onQueueChange(note)
       note(tavrik.getQueue())
       const load = async () => {
@@ -76,6 +81,7 @@ export async function openPerson(
     name,
     token,
     kept: () => [...kept].filter(uuid => !joined.has(uuid)),
+    find: (uuid: string) => noted.get(uuid),
     /** Sooner than the store would by itself. */
     async keepList({ shouldWait }: { shouldWait: boolean }): Promise<void> {
       await page.evaluate(listId => tavrik.activateListSyncForList({ listId }), listId)
@@ -85,9 +91,11 @@ export async function openPerson(
     /** Says on which entry, and why the store refused it. */
     async act(deed: Deed): Promise<string> {
       isTakingBack = takesBack(deed.kind)
-      const outcome = await page.evaluate(actInPage, { deed, listId, fields })
-      isTakingBack = false
-      return outcome
+      try {
+        return await page.evaluate(actInPage, { deed, listId, fields })
+      } finally {
+        isTakingBack = false
+      }
     },
     /** The browser is gone from one moment to the next, and is opened again. */
     async crash(): Promise<void> {

@@ -7,16 +7,35 @@ import type { FieldTypeName } from '#shared/elements/element-categories'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { createUUID } from '#shared/utils/random'
 import { accounts } from '../../server/accounts'
+import { consequences } from '../../server/core/acting'
 import { readElements } from '../../server/elements/elements'
+import type { Runtime } from '../../server/runtime'
 import { start } from '../../server/server'
 
 const names = ['mara', 'jonas'] as const
+
+/**
+ * Notes which write each committed change came from, by the server that made it. The server's own record of writes
+ * can't tell of a repeat: it holds each once, whatever was carried out.
+ */
+const carriedOut = new WeakMap<Runtime, string[]>()
+consequences.push({
+  tell({ runtime, changes, causeOf }) {
+    for (const uuid of new Set(changes.map(change => causeOf(change)?.uuid)))
+      if (uuid) carriedOut.get(runtime)?.push(uuid)
+  },
+})
+
+export const actionOf = (write: string): string => write.split('/')[0] as string
 
 /** One list with a text, a number and a checkbox, which two people may change. */
 export async function openPlatform(client: string) {
   const data = mkdtempSync(join(tmpdir(), 'tavrik-chaos-'))
   let running = await start({ port: 0, data, client })
   const { port } = running
+  /** The writes that changed something, in the order in which they were committed. */
+  const writes: string[] = []
+  carriedOut.set(running.runtime, writes)
   const url = `http://localhost:${port}`
   const people = names.map(name => ({ name, token: accounts(running.runtime).signInSample(name) }))
 
@@ -54,6 +73,7 @@ export async function openPlatform(client: string) {
     async restart(): Promise<void> {
       await running.stop()
       running = await start({ port, data, client })
+      carriedOut.set(running.runtime, writes)
     },
     /** The list as the server shows it to this person. */
     async show(token: string): Promise<ListEntry[]> {
@@ -61,14 +81,12 @@ export async function openPlatform(client: string) {
       const body = JSON.stringify({ allowDeprecated: true, limit: 1000 })
       return (await fetch(`${url}/api/v1/lists/${listId}/entries/filter`, { method: 'POST', headers, body })).json()
     },
-    /** How often each action was carried out, by its uuid. */
-    countWrites(): Map<string, number> {
-      const counts = new Map<string, number>()
-      for (const { uuid } of running.runtime.database.prepare('SELECT uuid FROM writes').all() as { uuid: string }[]) {
-        const [action = ''] = uuid.split('/')
-        counts.set(action, (counts.get(action) ?? 0) + 1)
-      }
-      return counts
+    /** An action may send several writes: they are its uuid with a number behind it. */
+    writes,
+    /** The actions that the server has, whether they changed anything or not. */
+    known(): Set<string> {
+      const rows = running.runtime.database.prepare('SELECT uuid FROM writes').all() as { uuid: string }[]
+      return new Set(rows.map(({ uuid }) => actionOf(uuid)))
     },
     async close(): Promise<void> {
       await running.stop()

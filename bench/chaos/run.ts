@@ -1,13 +1,14 @@
 /**
  * Two people change one list while connections break, answers get lost, browsers crash and the server starts anew.
- * In the end both see what the server has, and every change that nobody took back was carried out once.
+ * In the end both see what the server has, every change that nobody took back was carried out once, and each field
+ * holds what was written to it last.
  */
-import { isEqual } from 'es-toolkit'
+import { delay, isEqual } from 'es-toolkit'
 import type { Browser } from 'playwright'
 import type { ListEntry } from '#contract/entries'
 import { makeRandom } from '#shared/utils/random'
-import { type Deed, openPerson, type Person } from './person'
-import { openPlatform, type Platform } from './platform'
+import { type Deed, openPerson, type Person, takesBack } from './person'
+import { actionOf, openPlatform, type Platform } from './platform'
 
 const steps = 40
 const kinds: readonly Deed['kind'][] = [
@@ -27,10 +28,11 @@ const kinds: readonly Deed['kind'][] = [
 ]
 const places = ['shared', 'dedicated', 'page'] as const
 /** Ends a run that hangs. A sound one needs a few seconds, on a very busy machine a minute. */
-const patience = 120_000
+const patience = 300_000
 const leastInterruptions = 5
 
-const troubles: Readonly<Record<string, (platform: Platform, person: Person) => unknown>> = {
+type Trouble = (platform: Platform, person: Person) => unknown
+const troubles: Readonly<Record<string, Trouble>> = {
   'the connection is cut': ({ faults }) => faults.cut(true),
   'a request is lost': ({ faults }) => faults.cutNext('*'),
   'an answer is lost': ({ faults }) => faults.loseNextAnswer('*'),
@@ -46,9 +48,15 @@ const troubles: Readonly<Record<string, (platform: Platform, person: Person) => 
 /** These are answered. All others interrupt something. */
 const refusals = ['the disk fails once', 'a change is refused']
 
+/** Half of these come while somebody is at work. What they cut off of taking changes back nobody could tell. */
+const crashes = ['a browser crashes', 'the server starts anew']
+/** In milliseconds: by then a change is stored, on its way or answered. */
+const longestHeadStart = 40
+
 /** Says what was wrong in the end; nothing when all was right. */
 export async function run(seed: number, { browser, client }: { browser: Browser; client: string }): Promise<string[]> {
   const random = makeRandom(seed)
+  const interruptions = makeRandom(seed)
   const platform = await openPlatform(client)
   let people: Person[] = []
   const log: string[] = []
@@ -58,6 +66,12 @@ export async function run(seed: number, { browser, client }: { browser: Browser;
     if (outcome) log.push(`  ${outcome}`)
   }
   let refusalsLeft = steps / 5 - leastInterruptions
+  function pickTrouble(): [name: string, trouble: Trouble] {
+    const possible = Object.entries(troubles).filter(([name]) => refusalsLeft > 0 || !refusals.includes(name))
+    const picked = random.pick(possible)
+    if (refusals.includes(picked[0])) refusalsLeft--
+    return picked
+  }
   /** In half of the runs the first copies are made in the middle of it all. */
   const firstCopyAt = seed % 2 ? seed % steps : 0
   try {
@@ -69,14 +83,7 @@ export async function run(seed: number, { browser, client }: { browser: Browser;
         await inTime(Promise.all(people.map(person => person.keepList({ shouldWait: step === 0 }))))
       const person = random.pick(people)
       // Every fifth step something breaks, and what was cut is mended two steps later.
-      if (step % 5 === 2) {
-        const [name, trouble] = random.pick(
-          Object.entries(troubles).filter(([name]) => refusalsLeft > 0 || !refusals.includes(name)),
-        )
-        if (refusals.includes(name)) refusalsLeft--
-        await happens(name, trouble(platform, person))
-      }
-      if (step % 5 === 4) platform.faults.cut(false)
+      const [troubleName = '', trouble] = step % 5 === 2 ? pickTrouble() : []
       const deed = {
         kind: random.pick(kinds),
         which: random.next(),
@@ -84,7 +91,18 @@ export async function run(seed: number, { browser, client }: { browser: Browser;
         value: step,
         uuid: random.uuid(),
       }
-      await happens(`${step} ${person.name}: ${deed.kind}`, person.act(deed))
+      const deedName = `${step} ${person.name}: ${deed.kind}`
+      const isInterrupted = crashes.includes(troubleName) && !takesBack(deed.kind) && interruptions.next() < 0.5
+      if (isInterrupted) {
+        const acting = person.act(deed).catch(String)
+        await delay(interruptions.below(longestHeadStart))
+        await happens(`${troubleName} during:`, trouble?.(platform, person))
+        await happens(deedName, acting)
+        continue
+      }
+      if (trouble) await happens(troubleName, trouble(platform, person))
+      if (step % 5 === 4) platform.faults.cut(false)
+      await happens(deedName, person.act(deed))
     }
     platform.faults.cut(false)
     const differences = await findDifferences(platform, people)
@@ -116,14 +134,37 @@ async function findDifferences(platform: Platform, people: readonly Person[]): P
     if (!differences.length) break
     await new Promise(resolve => setTimeout(resolve, 50))
   }
-  const writes = platform.countWrites()
-  const lost = people.flatMap(person => person.kept()).filter(uuid => !writes.has(uuid))
-  const repeated = [...writes].filter(([, count]) => count > 1)
+  const known = platform.known()
+  const lost = people.flatMap(person => person.kept()).filter(uuid => !known.has(uuid))
+  const repeated = platform.writes.filter((write, place, all) => all.indexOf(write) < place)
   return [
     ...differences,
     ...lost.map(uuid => `lost: ${uuid}`),
-    ...repeated.map(([uuid, count]) => `carried out ${count} times: ${uuid}`),
+    ...repeated.map(write => `carried out again: ${write}`),
+    ...(await findWrongValues(platform, people)),
   ]
+}
+
+/** What the people have written, in the order of the server, against what stands there. */
+async function findWrongValues(platform: Platform, people: readonly Person[]): Promise<string[]> {
+  const written = new Map<string, unknown>()
+  const names = Object.values(platform.fields)
+  for (const write of platform.writes) {
+    const action = people.flatMap(person => person.find(actionOf(write)) ?? [])[0]
+    const { uuid } = (action?.identifiers ?? {}) as { uuid?: string }
+    const payload = (action?.payload ?? {}) as Record<string, unknown>
+    for (const name of names) if (name in payload) written.set(`${uuid} ${name}`, payload[name])
+  }
+  const shown = await platform.show((people[0] as Person).token)
+  return shown.flatMap(entry =>
+    names.flatMap(name => {
+      const key = `${entry.uuid} ${name}`
+      const isRight = !written.has(key) || isEqual(written.get(key) ?? null, entry[name] ?? null)
+      return isRight
+        ? []
+        : [`${key}: ${JSON.stringify(entry[name])}, but ${JSON.stringify(written.get(key))} was written`]
+    }),
+  )
 }
 
 async function compare(platform: Platform, people: readonly Person[]): Promise<string[]> {

@@ -1,11 +1,11 @@
 /** Carries out writes: what they change, what must be recorded with it, that it happened, and what follows. */
 import { checkAction } from '#contract/check'
-import { type ActionName, type ActionObject, findAction } from '#contract/define'
+import { type ActionName, findAction } from '#contract/define'
 import { isUuid } from '#contract/values'
 import { TavrikError } from '#shared/errors/errors'
 import type { Action, ActionCall, Change } from '../action'
 import type { Clock } from '../clock'
-import type { Consequences } from '../consequences'
+import type { Cause, Consequences } from '../consequences'
 import { log } from '../log'
 import type { Act, ActAlone, Caller, Runtime, Tell, Write } from '../runtime'
 import type { Commits } from './commits'
@@ -56,7 +56,7 @@ function checkUuids(values: object | undefined): void {
 export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
   const { database } = runtime
   const repeats = makeRepeats(database)
-  const causes = new WeakMap<Change, ActionObject>()
+  const causes = new WeakMap<Change, Cause>()
   const causeOf = (change: Change) => causes.get(change)
 
   /** What happens while one write is open. */
@@ -71,9 +71,9 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
       const call = { runtime, database, caller, user: caller.user, now, act, ...checked }
       return { action, call: call as unknown as ActionCall }
     }
-    const run = ({ action, call }: ReturnType<typeof prepare>) => {
+    const run = ({ action, call }: ReturnType<typeof prepare>, uuid?: string) => {
       const { result, changes: made } = action.run(call)
-      const cause = { action: action.name, identifiers: call.identifiers, payload: call.payload } as ActionObject
+      const cause = { action: action.name, identifiers: call.identifiers, payload: call.payload, uuid } as Cause
       for (const change of made) {
         causes.set(change, cause)
         changes.push(change)
@@ -94,7 +94,7 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
         return { result, records: remembered.records }
       }
       const from = changes.length
-      const result = run(prepared)
+      const result = run(prepared, asked.uuid)
       const made = changes.slice(from)
       const records = made.map(keyOf)
       if (uuid)
