@@ -30,7 +30,6 @@ export interface PendingDialogs {
 /** By name: the props. */
 export interface PendingElements {
   'tavrik-app-settings': object
-  'tavrik-badge': object
   'tavrik-base-app-settings': object
   'tavrik-chat': object
   'tavrik-docked-chats': object

@@ -39,7 +39,13 @@ interface ElementPreview extends Pick<FilePreviewInput, 'handleAnnotations'> {
 }
 
 type Needed = Needs<
-  'TavrikUrlService' | 'HttpService' | 'DesktopShell' | 'FormatService' | 'globals' | 'TavrikUiDialogService'
+  | 'TavrikUrlService'
+  | 'HttpService'
+  | 'DesktopShell'
+  | 'DeviceShell'
+  | 'FormatService'
+  | 'globals'
+  | 'TavrikUiDialogService'
 >
 
 export function makeFileService(needed: Needed) {

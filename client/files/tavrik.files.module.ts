@@ -11,7 +11,15 @@ type FileTexts = typeof texts
 export default module('tavrik.files', { requires: ['tavrik.ui'] })
   .factory(
     'TavrikFileService',
-    ['TavrikUrlService', 'HttpService', 'DesktopShell', 'FormatService', 'globals', 'TavrikUiDialogService'],
+    [
+      'TavrikUrlService',
+      'HttpService',
+      'DesktopShell',
+      'DeviceShell',
+      'FormatService',
+      'globals',
+      'TavrikUiDialogService',
+    ],
     makeFileService,
   )
   .factory('TavrikShareService', ['DeviceShell', 'ToastService'], makeShareService)

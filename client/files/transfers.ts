@@ -1,17 +1,21 @@
 /** Brings files from the server to this device, and from this page into files or onto paper. */
-import { type Needs, type Services, tavrikIsOnMobile } from '#client/core'
+import type { Needs, Services } from '#client/core'
 import type { StoredFile } from '#contract/files'
 import { hasThumbnail, normalizeFileName } from './kinds'
+import { readFileAsBase64 } from './read-files'
 
 /** As much of a stored file as its address needs. */
 export type FileAddress = Pick<StoredFile, 'shortId'> & Partial<Pick<StoredFile, 'listId'>>
 type ImageAddress = Parameters<Services['TavrikUrlService']['fileUrl']>[0] & { width?: number; height?: number }
 
-type Needed = Needs<'TavrikUrlService' | 'HttpService' | 'DesktopShell'>
+type Needed = Needs<'TavrikUrlService' | 'HttpService' | 'DesktopShell' | 'DeviceShell'>
+
+/** Viewers and downloads read the content when they get to it. */
+const addressLifetimeMs = 60_000
 
 const nextTurn = (): Promise<void> => new Promise(resolve => setTimeout(resolve))
 
-export function makeTransfers({ TavrikUrlService: urls, HttpService, DesktopShell }: Needed) {
+export function makeTransfers({ TavrikUrlService: urls, HttpService, DesktopShell, DeviceShell }: Needed) {
   const fileUrl = ({ shortId, listId }: FileAddress): string =>
     urls.fileUrl({ fileShortId: shortId, listId, relative: true })
   const fetchBlob = async (url: string) => (await HttpService.fetch(url)).blob()
@@ -41,23 +45,21 @@ export function makeTransfers({ TavrikUrlService: urls, HttpService, DesktopShel
     link.click()
     link.remove()
     // Some browsers read the content only after the click was handled.
-    setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
+    setTimeout(() => URL.revokeObjectURL(link.href), addressLifetimeMs)
   }
 
+  /** Without a printer of its own the browser's viewer prints it: a PDF that is printed from a hidden frame can end the page. */
   async function printBlob({ blob, filename }: { blob: Blob; filename: string }): Promise<null> {
-    if (DesktopShell.openUrl || /firefox/i.test(navigator.userAgent)) {
-      await downloadBlob({ blob, filename })
+    const devicePrint = DeviceShell?.files?.print
+    if (devicePrint) {
+      await devicePrint({ base64: await readFileAsBase64(blob), jobName: filename })
       return null
     }
-    await nextTurn()
     const address = URL.createObjectURL(blob)
-    if (tavrikIsOnMobile) {
-      open(address, '_blank')?.focus()
-      setTimeout(() => URL.revokeObjectURL(address), 60_000)
-      return null
-    }
-    if (typeof print !== 'function') throw new Error('Browser does not support printing files')
-    printInFrame(address)
+    setTimeout(() => URL.revokeObjectURL(address), addressLifetimeMs)
+    const viewer = DesktopShell.openUrl ? null : open(address, '_blank')
+    if (viewer) viewer.focus()
+    else await downloadBlob({ blob, filename })
     return null
   }
 
@@ -80,18 +82,4 @@ export function makeTransfers({ TavrikUrlService: urls, HttpService, DesktopShel
     deprecateFile: ({ fileId }: { fileId: number }) =>
       HttpService.ask('DELETE files/:fileAllId', { fileAllId: fileId }),
   }
-}
-
-/** The frame stays until people are back on the page: some browsers print from it while their dialog is open. */
-function printInFrame(address: string): void {
-  const frame = document.createElement('iframe')
-  frame.style.cssText = 'position: fixed; top: 0; left: 0; visibility: hidden'
-  frame.src = address
-  frame.onload = () => {
-    frame.contentWindow?.focus()
-    frame.contentWindow?.print()
-    URL.revokeObjectURL(address)
-    addEventListener('focus', () => frame.remove(), { once: true })
-  }
-  document.body.append(frame)
 }

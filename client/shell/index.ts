@@ -3,7 +3,7 @@ import type texts from '#localization/en/shell.json'
 
 export { type AppConfig, configure, type Hooks } from './configuration/app-config'
 export { DynamicComponent } from './configuration/dynamic-component'
-export { defineElements, type Elements } from './configuration/elements'
+export { defineElements, type Elements, type PropsOf } from './configuration/elements'
 export { findElement } from './configuration/find-element'
 export type { Flags } from './configuration/flags'
 export type { DesktopMenuItem, DesktopShell } from './desktop/desktop-shell'

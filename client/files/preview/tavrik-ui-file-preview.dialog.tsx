@@ -1,5 +1,5 @@
 import { copyToClipboardWithToast, device, ObservableValue, peek, text } from '#client/core'
-import { DynamicComponent } from '#client/shell'
+import { DynamicComponent, type PropsOf } from '#client/shell'
 import {
   Button,
   classes,
@@ -14,6 +14,7 @@ import {
   Spinner,
 } from '#client/ui'
 import type { StoredFile } from '#contract/files'
+import type { List } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
 import { CloseButton } from './close-button'
 import { FileContent } from './file-content'
@@ -215,12 +216,23 @@ export const TavrikUiFilePreviewDialog = defineDialog<FilePreviewInput, string |
       )
     }
 
+    /** To which the first file belongs. */
+    const entryCard$ = ObservableValue<PropsOf<'tavrik-badge'> | undefined>(undefined)
+    if (entry) {
+      const showCard = (list: List) =>
+        entryCard$.setValue({ list$: ObservableValue(list), entry$: ObservableValue(entry), oneLine: true })
+      void scope
+        .service('WorkspacesAndListsLiveCache')
+        .getList({ id: entry.listId })
+        .then(showCard, () => {})
+    }
     const leave = <CloseButton $dialog={$dialog} />
 
     return () => {
       const file = file$.getValue()
       if (!file) return <DialogHeader title={text('FILE')} />
       const isDark = service.canBeShownAsImage(file)
+      const entryCard = entryCard$.getValue()
       return (
         <>
           <DialogHeader title={input.filename$.getValue() ?? file.fileName} cancel={leave} submit={drawActions(file)} />
@@ -232,7 +244,7 @@ export const TavrikUiFilePreviewDialog = defineDialog<FilePreviewInput, string |
             {canStep && drawStep(1)}
           </div>
           <footer class="tavrik-file-preview-dialog__foot">
-            {entry && file === first && <DynamicComponent component="tavrik-badge" attributes={{ entry }} />}
+            {entryCard && file === first && <DynamicComponent component="tavrik-badge" attributes={entryCard} />}
             <span class="ui-muted">{service.getFileInfoString(file)}</span>
           </footer>
         </>

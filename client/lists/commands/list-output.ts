@@ -68,7 +68,8 @@ export function makeListOutput(injector: Injector) {
   async function print(list: List, selection: Selection | Promise<Selection>): Promise<boolean> {
     const bytes = await fetchExport(list, selection, 'pdf', 'PRINT_LIST')
     if (bytes === undefined) return false
-    await printFile(new File([bytes as ArrayBuffer], `${list.name}.pdf`, { type: 'application/pdf' }), injector)
+    const blob = new Blob([bytes as ArrayBuffer], { type: 'application/pdf' })
+    await injector.get('TavrikFileService').printBlob({ blob, filename: `${list.name}.pdf` })
     return true
   }
 
@@ -78,21 +79,4 @@ export function makeListOutput(injector: Injector) {
     print: ({ list, ...selection }: Wanted) => print(list, selection),
     printWithCurrentFilterAndOrder: ({ list }: OfList) => print(list, findActiveSelection(list)),
   }
-}
-
-/** Stays until the next one: nobody tells when it has been printed. */
-let address = ''
-
-async function printFile(file: File, injector: Injector): Promise<void> {
-  const files = injector.get('DeviceShell')?.files
-  if (files?.print) {
-    const base64 = btoa(
-      Array.from(new Uint8Array(await file.arrayBuffer()), byte => String.fromCharCode(byte)).join(''),
-    )
-    return files.print({ base64, jobName: file.name })
-  }
-  URL.revokeObjectURL(address)
-  address = URL.createObjectURL(file)
-  // The browser's own viewer prints it. Printing a PDF from a hidden frame can end the whole page.
-  if (!window.open(address)) Object.assign(document.createElement('a'), { href: address, download: file.name }).click()
 }

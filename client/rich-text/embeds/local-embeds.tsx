@@ -1,6 +1,6 @@
 /** Entries, lists and files of this platform inside a text. Their cards and badges belong to areas above, and are shown by name. */
 import type { ComponentChildren } from 'preact'
-import { component } from '#client/core'
+import { component, ObservableValue, peek } from '#client/core'
 import { DynamicComponent, findParamsOf } from '#client/shell'
 import { Embedded } from './embedded'
 
@@ -30,13 +30,18 @@ export const EntryEmbed = component<LinkProps & { listShortId: string; entryAllI
         .service('TavrikStore')
         .entries({ listId: list.id as number })
         .loadEntryUsingAllId({ listEntryAllId: entryAllId$.getValue() })
-      return { list, entry }
+      const isOpenList = peek(scope.service('TavrikUrlService').state$).params.listShortId === list.shortId
+      return {
+        list$: ObservableValue(list),
+        entry$: ObservableValue(entry),
+        maxListElements: 4,
+        imagePosition: 'right',
+        openAsModal: !isOpenList,
+      } as const
     }
     return () => (
       <Embedded ask={ask} link={link$.getValue()}>
-        {({ list, entry }) => (
-          <DynamicComponent component="tavrik-badge" attributes={{ list, entry, mostFields: 4, opensAs: 'modal' }} />
-        )}
+        {card => <DynamicComponent component="tavrik-badge" attributes={card} />}
       </Embedded>
     )
   },
