@@ -9,7 +9,7 @@ import { getReferenceInList } from '#shared/entries/references'
 import { byUser, getEntry, readRules, typeNameOf } from '#shared/entries/rules'
 import { changeEntries, type Step } from '../../entries/step'
 import { makeFileCopier } from '../../files/copy'
-import type { CloningCall, CopiedList } from './cloning'
+import type { CloningCall, CopiedList, FilledList } from './cloning'
 import type { Renaming } from './renaming'
 
 export interface CopiedEntries extends CopiedList {
@@ -66,7 +66,8 @@ function linkAnew(
   return values
 }
 
-function link(step: Step, { targetListId: listId, elements }: CopiedList, copiedListIds: ReadonlySet<number>): void {
+/** For a list whose copies all have their ids: what one of them holds of the others. */
+function linking(step: Step, { targetListId: listId, elements }: CopiedList, copiedListIds: ReadonlySet<number>) {
   const { taskData } = readRules(step, listId)
   const links = elements.flatMap(([, element]) => {
     const isAcross = typeNameOf(element) === 'References'
@@ -75,20 +76,31 @@ function link(step: Step, { targetListId: listId, elements }: CopiedList, copied
       ? [{ element, target, tasks: isAcross ? null : taskData }]
       : []
   })
-  for (const { uuid } of [...step.entries(listId).values()]) {
-    const entry = getEntry(step, listId, uuid)
-    const values = Object.assign(
+  return (entry: ListEntry): Values =>
+    Object.assign(
       {},
       ...links.map(({ element, target, tasks }) =>
         linkAnew(step, entry, element, target, each => getReferenceInList(each, tasks)),
       ),
     )
+}
+
+function link(step: Step, copied: CopiedList, copiedListIds: ReadonlySet<number>): void {
+  const listId = copied.targetListId
+  const findLinks = linking(step, copied, copiedListIds)
+  for (const { uuid } of [...step.entries(listId).values()]) {
+    const entry = getEntry(step, listId, uuid)
+    const values = findLinks(entry)
     if (Object.keys(values).length) step.put({ ...entry, ...values })
   }
 }
 
-/** Says nothing of the single entries: they come with their list, which nobody has seen yet. */
-export function cloneEntries(call: CloningCall, lists: readonly CopiedEntries[], renaming: Renaming): void {
+/**
+ * Says nothing of the single entries: they come with their list, which nobody has seen yet. Answers with the lists for
+ * those who copy what else belongs to entries.
+ */
+export function cloneEntries(call: CloningCall, lists: readonly CopiedEntries[], renaming: Renaming): FilledList[] {
+  const copiedListIds = new Set(lists.map(({ targetListId }) => targetListId))
   changeEntries(call, step => {
     const made = {
       ...byUser(step, 'created'),
@@ -111,7 +123,15 @@ export function cloneEntries(call: CloningCall, lists: readonly CopiedEntries[],
         })
       }
     }
-    const copiedListIds = new Set(lists.map(({ targetListId }) => targetListId))
     for (const copied of lists) link(step, copied, copiedListIds)
   })
+  return lists.map(copied => ({
+    ...copied,
+    findCopy: (step, { uuid }) => step.entries(copied.targetListId).get(renaming.of(uuid)),
+    copyValues(step, values) {
+      const copyFile = makeFileCopier(call, { listId: copied.targetListId })
+      const copy = valuesOf(values as ListEntry, copied, renaming, copyFile)
+      return { ...copy, ...linking(step, copied, copiedListIds)(copy as ListEntry) }
+    },
+  }))
 }

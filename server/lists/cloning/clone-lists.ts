@@ -82,11 +82,11 @@ export function cloneLists(call: CloningCall, wanted: readonly WantedCopy[], wit
       ...cloneElements(call, { elements, listId, renaming, copies }),
     }
   })
-  cloneEntries(call, copied, renaming)
+  const filled = cloneEntries(call, copied, renaming)
   const changes: Change[] = [
     ...added.flatMap(({ changes }) => changes),
     ...copied.flatMap(({ elements }) => elements.map(([, after]) => ({ resource: 'LIST_ELEMENT' as const, after }))),
-    ...copied.flatMap(each => cloningAreas.flatMap(area => area.list?.(call, each) ?? [])),
+    ...filled.flatMap(each => cloningAreas.flatMap(area => area.list?.(call, each) ?? [])),
   ]
   return { result: copies, changes }
 }

@@ -2,12 +2,36 @@ import { existsSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesById } from '#shared/elements/element-categories'
+import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { pathOf } from '../../files/receive'
 import { openContent } from '../testing-content'
 
 const byRole = (elements: ListElement[]) => (role: string) =>
   elements.find(({ resourceRole, name }) => (resourceRole ?? name) === role) as ListElement
+
+test('a task that repeats does so in the copy, too, by a rule of its own', async () => {
+  const { ask, act, addEntry, entriesOf, field, listId, workspaceId, stages } = await openContent()
+  const due = field('dueDate')
+  const dough = await addEntry('Dough', { dueDate_date: '2031-03-03' })
+  const rule = { frequency: 'daily', interval: 1, type: 'task' }
+  await act('CREATE_RECURRENCE_RULE', { listId }, { elementId: due.id, entryId: dough.id as number, rule })
+
+  const copy = await act('CLONE_LIST', { id: listId }, { workspaceId })
+  const own = byRole(await ask('GET lists/:listAllId/elements', { listAllId: copy.id }))
+  const copied = entriesOf(copy.id).Dough
+  const done = own('stage').elementData?.predefinedCategories?.[2]?.id
+  await act(
+    'UPDATE_LIST_ENTRY',
+    { listId: copy.id, uuid: copied?.uuid as string },
+    toValue(`${own('stage').uuid}_categories`, [done as number]),
+  )
+  const days = async (listAllId: number, date: string) =>
+    (await ask('POST lists/:listAllId/entries/filter', {}, { listAllId })).map(entry => entry[`${date}_date`]).sort()
+  expect(await days(copy.id, own('dueDate').uuid)).toEqual(['2031-03-03', '2031-03-04'])
+  expect(await days(listId, due.uuid)).toEqual(['2031-03-03'])
+  expect(stages).not.toContain(done)
+})
 
 test('a copy holds together by itself, and outlives its original', async () => {
   const {

@@ -3,9 +3,11 @@
  * default export.
  */
 
+import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
 import type { Change } from '../../action'
+import type { Step } from '../../entries/step'
 import type { WriteContext } from '../../rights/rights'
 import type { Runtime } from '../../runtime'
 
@@ -21,6 +23,14 @@ export interface CopiedList {
   elements: readonly (readonly [original: ListElement, copy: ListElement])[]
   categoryIds: ReadonlyMap<number, number>
 }
+/** With its entries, and what becomes of values that name anything in it. */
+export interface FilledList extends CopiedList {
+  /** The originals. */
+  entries: readonly ListEntry[]
+  findCopy(step: Step, original: ListEntry): ListEntry | undefined
+  /** Of an entry, or of what entries are made from. */
+  copyValues(step: Step, values: EntryValues): EntryValues
+}
 export interface CopiedWorkspace {
   sourceWorkspaceId: number
   targetWorkspaceId: number
@@ -29,7 +39,7 @@ export interface CopiedWorkspace {
 }
 
 export interface Cloning {
-  list?(call: CloningCall, copied: CopiedList): Change[]
+  list?(call: CloningCall, copied: FilledList): Change[]
   workspace?(call: CloningCall, copied: CopiedWorkspace): Change[]
 }
 export const defineCloning = (cloning: Cloning): Cloning => cloning
