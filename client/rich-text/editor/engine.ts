@@ -50,8 +50,8 @@ export interface EngineProps {
   placeholder?: string
   onText: (text: string) => void
   onReady: (engine: TextEngine) => void
-  /** Files that were dropped or pasted. Answers false where nobody can store them. */
-  onFiles: (files: readonly File[]) => boolean
+  /** Dropped or pasted. Answers whether it was taken: what stays is text. */
+  onTransfer: (data: DataTransfer) => boolean
 }
 
 export type UploadFile = (file: File) => Promise<StoredFile>

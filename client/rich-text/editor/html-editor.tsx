@@ -69,8 +69,7 @@ function follow(editor: Editor, start: number): { end(): number } {
 
 /** HTML as people see it. Opening it changes nothing: only what somebody did is told. */
 export const HtmlEditor = component<EngineProps>('tavrikHtmlEditor', (props, scope) => {
-  const { text$, label$, placeholder$, onText, onReady, onFiles } = props
-  const { shouldPastedFilesBeIgnored } = scope.service('TavrikFileService')
+  const { text$, label$, placeholder$, onText, onReady, onTransfer } = props
   const active$ = ObservableValue<ReadonlySet<Format>>(new Set())
 
   function makeEngine(editor: Editor): TextEngine {
@@ -137,14 +136,9 @@ export const HtmlEditor = component<EngineProps>('tavrikHtmlEditor', (props, sco
         },
         // Left to whoever saves by it: the library would break the line.
         handleKeyDown: (_view, { key, ctrlKey, metaKey }) => key === 'Enter' && (ctrlKey || metaKey),
-        handlePaste: (_view, { clipboardData }) =>
-          Boolean(
-            clipboardData?.files.length &&
-              !shouldPastedFilesBeIgnored(clipboardData) &&
-              onFiles([...clipboardData.files]),
-          ),
+        handlePaste: (_view, { clipboardData }) => clipboardData !== null && onTransfer(clipboardData),
         handleDrop: (_view, { dataTransfer }, _slice, isOwn) =>
-          !isOwn && Boolean(dataTransfer?.files.length) && onFiles([...(dataTransfer?.files ?? [])]),
+          !isOwn && dataTransfer !== null && onTransfer(dataTransfer),
       },
     })
     const opened = readHtml(editor)

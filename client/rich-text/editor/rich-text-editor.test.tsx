@@ -22,6 +22,10 @@ function open(text: string, textType: TextType, { uploadFile }: { uploadFile?: (
   const application = withKit(pageServices())
     .provide('TavrikUrlService', TavrikUrlService)
     .provide('TextfieldControlService', makeTextfieldControlService({ TavrikUrlService }))
+    .provide('TavrikEmbedRenderService', {
+      localEmbedProviders: [{ urlParser: (url: string) => url.includes('/c/a/i/7') }],
+      findEmbedIdentifier: () => 'entry',
+    } as never)
     .provide('TavrikFileService', { shouldPastedFilesBeIgnored: () => false, imageUrl: () => '/files/abc' } as never)
     .provide('TavrikConfirmService', { confirmAsBoolean: async () => isLossAccepted } as never)
   let isLossAccepted = false
@@ -138,4 +142,16 @@ test('a dropped picture stands where it was dropped, however much is written mea
   await vi.waitFor(() => expect(written.text).toBe('xya![b.png](/files/abc)b'))
   await userEvent.keyboard('z')
   expect(written.text).toBe('xyza![b.png](/files/abc)b')
+})
+
+test('the pasted address of an entry shows the entry', async () => {
+  const { written, field, focus } = open('<p>a </p>', 'html')
+  const editor = await field()
+  await focus()
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', 'https://app.example.com/c/a/i/7')
+  editor.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  await vi.waitFor(() =>
+    expect(written.text).toMatch(/<a href="https:..app.example.com.c.a.i.7" tavrik-inline="entry">/),
+  )
 })

@@ -166,6 +166,21 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
     return true
   }
 
+  /** The address of an entry, a list or a file shows what it leads to. */
+  const { localEmbedProviders } = scope.service('TavrikEmbedRenderService')
+  const isLocalAddress = (url: string): boolean =>
+    /^https?:\/\/\S+$/.test(url) && localEmbedProviders.some(({ urlParser }) => urlParser(url))
+  function takeTransfer(data: DataTransfer): boolean {
+    const areFilesMeant = data.files.length && !scope.service('TavrikFileService').shouldPastedFilesBeIgnored(data)
+    if (areFilesMeant) return takeFiles([...data.files])
+    const url = data.getData('text/plain').trim()
+    const engine = peek(engine$)
+    if (!engine || peek(type$) === PLAIN || !isLocalAddress(url)) return false
+    const selected = engine.getSelectedText()
+    engine.insertLink({ url, text: selected || url, isMarked: !selected })
+    return true
+  }
+
   const ask = (title: string, placeholder?: string) =>
     confirms.prompt({ title, inputPlaceholder: placeholder }).catch(() => '')
   const insertions: Record<Insertion, (engine: TextEngine, button: Element | null) => unknown> = {
@@ -174,7 +189,7 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
       const url = normalizeUrl(
         await ask(text('RICH_TEXT_EDITOR.ADD_LINK.HEADING'), text('RICH_TEXT_EDITOR.ADD_LINK.URL_PLACEHOLDER')),
       )
-      if (url) engine.insertLink({ url, text: selected || url })
+      if (url) engine.insertLink({ url, text: selected || url, isMarked: !selected && isLocalAddress(url) })
     },
     async image(engine) {
       if (uploadFile) return void choosePictures()
@@ -240,7 +255,7 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
       placeholder: placeholder$.getValue(),
       onText: changeText,
       onReady: (engine: TextEngine) => void takeEngine(engine),
-      onFiles: takeFiles,
+      onTransfer: takeTransfer,
     }
     if (type !== HTML) return <SourceEditor key={type} {...engineProps} isPlain={type === PLAIN} />
     const HtmlEditor = HtmlEditor$.getValue()

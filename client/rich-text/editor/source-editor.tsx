@@ -1,5 +1,4 @@
 import { component, directive, ObservableValue, peek, TavrikTableEditorService, text } from '#client/core'
-import { isUpload } from '#client/ui'
 import type { EngineProps, Format, TextEngine } from './engine'
 import {
   activeFormats,
@@ -23,7 +22,7 @@ const escapeWords = (words: string): string => words.replace(/[\\[\]]/g, '\\$&')
 
 /** Plain text, and markdown as its source. What buttons and keys change can be undone like what was typed. */
 export const SourceEditor = component<SourceEditorProps>('tavrikSourceEditor', (props, scope) => {
-  const { text$, label$, placeholder$, isPlain$, onText, onReady, onFiles } = props
+  const { text$, label$, placeholder$, isPlain$, onText, onReady, onTransfer } = props
   const active$ = ObservableValue<ReadonlySet<Format>>(new Set())
   let field: HTMLTextAreaElement
   /** What was inserted or taken away before them moves them. */
@@ -138,9 +137,7 @@ export const SourceEditor = component<SourceEditorProps>('tavrikSourceEditor', (
   async function paste(event: ClipboardEvent): Promise<void> {
     const { clipboardData } = event
     if (!clipboardData) return
-    const files = [...clipboardData.files].filter(isUpload)
-    const { shouldPastedFilesBeIgnored } = scope.service('TavrikFileService')
-    if (files.length && !shouldPastedFilesBeIgnored(clipboardData) && onFiles(files)) {
+    if (onTransfer(clipboardData)) {
       event.preventDefault()
       return
     }
@@ -169,6 +166,7 @@ export const SourceEditor = component<SourceEditorProps>('tavrikSourceEditor', (
       onKeyUp={followCaret}
       onPointerUp={followCaret}
       onPaste={event => void paste(event)}
+      onDrop={event => event.dataTransfer && onTransfer(event.dataTransfer) && event.preventDefault()}
     />
   )
 })
