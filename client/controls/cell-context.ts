@@ -1,4 +1,4 @@
-import { defineContext, type Observable, ObservableValue, type Scope, text } from '#client/core'
+import { defineContext, findService, type Observable, ObservableValue, type Scope, text } from '#client/core'
 import type { NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { getTaskData, type TaskData } from '#shared/tasks/tasks'
@@ -21,6 +21,9 @@ export function makeCellContext(
   const { currentUser$, userSettings$ } = scope.service('AuthenticationService')
   const toasts = scope.service('ToastService')
   const now$ = followNow(scope)
+  const reminders = findService(scope, 'ReminderService')
+  const findReminder: CellContext['findReminder'] = (entry, { id }) =>
+    entry.id === undefined || id === undefined ? undefined : reminders?.findReminder(entry.id, id)
 
   /** What was typed stands in the message until it is saved. */
   const save: CellContext['save'] = ({ listId, uuid }, values) =>
@@ -41,6 +44,7 @@ export function makeCellContext(
       timezone: user?.timezone,
       taskData,
       now$,
+      findReminder,
       save,
     }),
   )

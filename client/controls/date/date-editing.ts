@@ -11,7 +11,7 @@ export function makeDateEditing(scope: Scope) {
 
   function findReminder({ entry, element }: CellProps): Reminder | undefined {
     if (entry.id === undefined || element.id === undefined) return undefined
-    return reminders.getReminders({ listId: entry.listId, entryIds: [entry.id], elementId: element.id })[0]
+    return reminders.findReminder(entry.id, element.id)
   }
 
   return {

@@ -122,6 +122,15 @@ export function makeReminderService(needed: Needed) {
       .filter(reminder => elementId === undefined || reminder.elementId === elementId)
   }
 
+  /** Once for all cells that ask, until a reminder changes. */
+  let found: { among: readonly Reminder[]; byPlace: ReadonlyMap<string, Reminder> } | undefined
+  function findReminder(entryId: number, elementId: number): Reminder | undefined {
+    const among = reminders$.getValue()
+    if (found?.among !== among)
+      found = { among, byPlace: new Map(among.map(each => [`${each.entryId} ${each.elementId}`, each])) }
+    return found.byPlace.get(`${entryId} ${elementId}`)
+  }
+
   /** The step that brings a date's reminder from one state to the other; null when nothing is to be done. */
   function buildActionForReminderUpdate(given: ReminderUpdate): ReminderAction | null {
     const { oldReminder, updatedReminder, ...where } = given
@@ -149,6 +158,8 @@ export function makeReminderService(needed: Needed) {
     },
     onChange: callbacks.onChange,
     getReminders,
+    /** On this date of this entry. */
+    findReminder,
     loadReminders,
     buildActionForReminderUpdate,
     ReminderModal,

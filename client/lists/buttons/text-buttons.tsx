@@ -1,25 +1,18 @@
 /** What the bar says about the open list. One that has nothing to say takes no room. */
 import { component, type Observable, peek, text } from '#client/core'
-import { describeError } from '#client/shell'
 import { Button, DialogToggle, load, MenuToggle, tip } from '#client/ui'
 import type { List } from '#contract/lists'
-import { TavrikError } from '#shared/errors/errors'
 
 type OfList = { list$: Observable<List> }
 
 export const ListSubscriptionTextbutton = component<OfList>('tavrikListSubscriptionTextbutton', ({ list$ }, scope) => {
   if (!scope.service('appConfig').get('supportsListSubscriptions') || scope.service('AuthenticationService').isGuest())
     return () => null
-  const model = scope.service('SubscriptionModelService')
-  const uuid$ = scope.ComputedObservableValue(() => list$.getValue().uuid)
-  const subscription = load(scope, [uuid$], model.getListSubscriptionForMe)
-  scope.own(scope.service('ApplicationEventBus').on('socket::push::subscriptions', subscription.reload))
-
-  const tell = (error: unknown) =>
-    scope.service('ToastService').error(text('PLACES.STILL_SUBSCRIBED', { list: peek(list$).name }), {
-      message: describeError(TavrikError.from(error)),
-    })
-  const unsubscribe = () => model.deleteListSubscriptionForMe(peek(uuid$)).then(subscription.reload, tell)
+  const subscriptions = scope.service('SubscriptionService')
+  const id$ = scope.ComputedObservableValue(() => list$.getValue().id)
+  const subscription = load(scope, [id$], subscriptions.isUserSubscribedToList)
+  scope.own(subscriptions.onChange(subscription.reload))
+  const unsubscribe = () => void subscriptions.unsubscribeMeFromList(peek(id$))
 
   return () => {
     const state = subscription.state$.getValue()
