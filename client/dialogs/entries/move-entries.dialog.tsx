@@ -1,6 +1,14 @@
 import './entry-dialogs.css'
 import { fieldViewOf } from '#client/controls'
-import { component, getListEntryNameForList, type Observable, ObservableValue, peek, text } from '#client/core'
+import {
+  component,
+  getListEntryNameForList,
+  nameInSentence,
+  type Observable,
+  ObservableValue,
+  peek,
+  text,
+} from '#client/core'
 import { ListFilter } from '#client/filters'
 import {
   Button,
@@ -19,6 +27,7 @@ import {
 } from '#client/ui'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
+import { elementcategoriesById } from '#shared/elements/element-categories'
 import { isFilterEmpty } from '#shared/filters/filter-tree'
 import { createUUID } from '#shared/utils/random'
 import { belowItsRow, PlaceRow } from '../place-row'
@@ -145,7 +154,7 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
         count,
         list: target.name,
         entryName: getListEntryNameForList({ list: source }),
-        entryNamePlural: getListEntryNameForList({ list: source, plural: true }),
+        entryNamePlural: nameInSentence(source, 2),
       }
       const verb = copyEntries ? 'COPIED' : 'MOVED'
       scope
@@ -168,8 +177,8 @@ export const MoveEntriesDialog = defineDialog<MoveEntriesInput, ListEntry[]>(
 
     return () => (
       <>
-        <DialogHeader title={title} submit={title} />
-        <DialogContent>
+        <DialogHeader title={title} submit={text(copyEntries ? 'BUTTONS.COPY' : 'BUTTONS.MOVE')} />
+        <DialogContent class="tavrik-entry-form">
           <Loaded of={proposal}>
             {() => (
               <ListSection>
@@ -224,7 +233,9 @@ const FieldMapping = component<FieldMappingProps>(
     () => {
       const { sourceListElements, targetListElements, map$, doubtful$, hasChanged } = mapping$.getValue()
       const map = map$.getValue()
-      const left = sourceListElements.filter(({ uuid }) => !map[uuid]).length
+      // Who made an entry and when is not for anybody to map.
+      const own = sourceListElements.filter(({ elementcategory }) => !elementcategoriesById[elementcategory].isStatic)
+      const left = own.filter(({ uuid }) => !map[uuid]).length
       if (!isShown$.getValue()) {
         return (
           <p class="tavrik-field-mapping__summary">
@@ -249,7 +260,7 @@ const FieldMapping = component<FieldMappingProps>(
               </tr>
             </thead>
             <tbody>
-              {sourceListElements.map(element => (
+              {own.map(element => (
                 <tr
                   key={element.uuid}
                   class={doubtful$.getValue().has(element.uuid) ? 'tavrik-field-mapping__doubtful' : undefined}

@@ -1,6 +1,6 @@
 import { fieldViewOf } from '#client/controls'
 import { SetValueInput } from '#client/controls/set-value'
-import { getListEntryNameForList, ObservableValue, peek, text } from '#client/core'
+import { nameInSentence, ObservableValue, peek, text } from '#client/core'
 import type { BulkOperationModus, ChosenValue, SetValueRequest } from '#client/lists'
 import {
   DialogContent,
@@ -58,7 +58,7 @@ export const SetValueDialog = defineDialog<SetValueRequest, ChosenValue>(
 
     const list = peek(props.list$)
     const count = peek(props.numberOfSelectedListEntries$) || peek(props.filteredItemCount$)
-    const named = { count, entryName: getListEntryNameForList({ list, amount: count }) }
+    const named = { count, entryName: nameInSentence(list, count) }
     const title = text('BULK_OPERATIONS.CHANGE_VALUE_OF_ENTRIES_BUTTON', named)
 
     $dialog.onSubmit(async resolve => {
@@ -107,7 +107,7 @@ export const SetValueDialog = defineDialog<SetValueRequest, ChosenValue>(
       return (
         <>
           <DialogHeader title={title} submit={text('BUTTONS.CHANGE')} />
-          <DialogContent class="tavrik-set-value">
+          <DialogContent class="tavrik-entry-form">
             <ListSection>{drawElement(selectedElement$.getValue())}</ListSection>
             <Tabs value$={mode$} label={title}>
               {BULK_OPERATION_ACTIONS.map(({ mode, title }) => (

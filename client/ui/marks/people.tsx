@@ -23,11 +23,7 @@ interface AvatarProps extends Face {
 export function Avatar({ name, src, color, icon, size, isDecoration }: AvatarProps) {
   const spoken = isDecoration ? { 'aria-hidden': true } : { role: 'img' as const, 'aria-label': name, ...tip(name) }
   return (
-    <span
-      class={classes('ui-avatar', size && `ui-avatar--${size}`)}
-      data-color={color ?? colorOf(name)}
-      {...spoken}
-    >
+    <span class={classes('ui-avatar', size && `ui-avatar--${size}`)} data-color={color ?? colorOf(name)} {...spoken}>
       {src && <img src={src} alt="" onError={giveWay} />}
       {icon && !src ? <Icon name={icon} /> : initialsOf(name)}
     </span>
@@ -35,7 +31,7 @@ export function Avatar({ name, src, color, icon, size, isDecoration }: AvatarPro
 }
 
 /** A picture that does not come leaves the initials, which stand behind it. */
-const giveWay = (event: Event) => void ((event.currentTarget as HTMLElement).hidden = true)
+const giveWay = (event: Event) => (event.currentTarget as HTMLElement).toggleAttribute('hidden', true)
 
 /** A face with its name. */
 export const Person = (face: Face) => (
