@@ -41,7 +41,7 @@ export async function countHeavyFiles(): Promise<Figure> {
     await devtools.send('Debugger.enable')
     await page.goto(`http://localhost:${server.port}/#token=${accounts(server.runtime).signInSample('mara')}`)
     await page.getByRole('main').getByRole('link', { name: 'Rebrand' }).click()
-    await page.getByText('Widen the roast date field').first().waitFor()
+    await page.getByText('Kick-off workshop').first().waitFor()
     await page.waitForTimeout(1000)
     const heavy: string[] = []
     for (const scriptId of run) {

@@ -121,8 +121,9 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
     void (isSave ? finish() : giveUp())
   }
   const startByClick = (event: MouseEvent) => {
-    const isLink = event.composedPath().some(target => target instanceof HTMLAnchorElement)
-    if (!event.defaultPrevented && !isLink && !getSelection()?.toString()) begin({ x: event.clientX, y: event.clientY })
+    const isOther = (event.target as Element).closest('a, button, .tavrik-embed') !== null
+    if (!event.defaultPrevented && !isOther && !getSelection()?.toString())
+      begin({ x: event.clientX, y: event.clientY })
   }
   /** The editor has the focus before the key arrives, so that it writes there. */
   const startByKey = (event: KeyboardEvent) => {

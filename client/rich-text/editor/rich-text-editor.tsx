@@ -298,8 +298,7 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
                 onEnlarge={() => props.onEnlarge()}
               />
             )}
-            <span class="ui-push" />
-            {props.children$.getValue()}
+            <span class="tavrik-rich-text-editor__actions">{props.children$.getValue()}</span>
           </div>
         )}
       </div>
