@@ -10,7 +10,7 @@ import { keepOffline } from '../bench/reads/app'
 import { watchTraffic } from '../bench/reads/traffic'
 import { accounts } from '../server/accounts'
 import { start } from '../server/server'
-import { browser, client } from './testing'
+import { browser, client, tokenCookieFor } from './testing'
 
 test('12,000 entries are all there without the server, and once it is back only what has changed is fetched', {
   timeout: 240_000,
@@ -38,7 +38,8 @@ test('12,000 entries are all there without the server, and once it is back only 
   const page = await context.newPage()
   const row = (title: string) => page.getByRole('row').filter({ hasText: title })
   const countHeld = () => page.evaluate(async listId => (await tavrik.entries({ listId }).loadAll()).length, listId)
-  await page.goto(`http://localhost:${port}/#token=${token}`)
+  await context.addCookies([tokenCookieFor(`http://localhost:${port}`, token)])
+  await page.goto(`http://localhost:${port}/`)
   await page.waitForFunction(async () => 'tavrik' in window && (await navigator.serviceWorker.ready))
   await page.getByRole('link', { name: 'Everything' }).first().click()
   await row('The first').waitFor()

@@ -9,7 +9,7 @@ import type { EntryValues } from '#contract/entries'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { openList } from '../server/lists/testing'
-import { browser, client, putOnDevice } from './testing'
+import { browser, client, putOnDevice, tokenCookieFor } from './testing'
 
 /** The store runs in the page, so that a test can reach its database and its requests. Jonas works in Mara's list. */
 async function openDevice() {
@@ -32,9 +32,10 @@ async function openDevice() {
     ),
   )
 
-  async function open(hash = ''): Promise<Page> {
+  await context.addCookies([tokenCookieFor(url, jonas.token)])
+  async function open(): Promise<Page> {
     const page = await context.newPage()
-    await page.goto(`${url}/profile${hash}`)
+    await page.goto(`${url}/profile`)
     await page.getByLabel('Full name').waitFor()
     return page
   }
@@ -44,7 +45,7 @@ async function openDevice() {
     milk,
     titled,
     logged,
-    page: await open(`#token=${jonas.token}`),
+    page: await open(),
     /** The window is gone from one moment to the next. Nothing gets through until then. */
     async restart(meanwhile?: (page: Page) => Promise<unknown>): Promise<void> {
       await device.page.close()

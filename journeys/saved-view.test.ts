@@ -2,7 +2,7 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { openList } from '../server/lists/testing'
-import { browser, client } from './testing'
+import { browser, client, tokenCookieFor } from './testing'
 
 const headerOn = (page: Page) => page.getByRole('columnheader').filter({ hasText: 'Status' })
 const widthOn = async (page: Page) => Math.round((await headerOn(page).boundingBox())?.width ?? 0)
@@ -26,7 +26,8 @@ test('a column that was widened stays so for everybody; who only reads widens it
     const context = await browser.newContext({ locale: 'en', viewport: { width: 1600, height: 900 } })
     onTestFinished(() => context.close())
     const page = await context.newPage()
-    await page.goto(`${url}/c/${shortId}/tasks#token=${token}`)
+    await context.addCookies([tokenCookieFor(url, token)])
+    await page.goto(`${url}/c/${shortId}/tasks`)
     await headerOn(page).waitFor()
     return page
   }

@@ -11,7 +11,7 @@ import { TavrikError } from '#shared/errors/errors'
 import { issueKey } from '../server/accounts/keys'
 import { anja } from '../server/accounts/testing'
 import { accountMenu, beginEntry, fill, makeList, openWithAnja, press, reads, signIn, useMenu } from './account-steps'
-import { openApp } from './testing'
+import { openApp, tokenCookieFor } from './testing'
 
 vi.setConfig({ testTimeout: 180_000 })
 
@@ -120,7 +120,8 @@ test('a window that comes to the front follows the cookie: to somebody else, and
   // On a local address nobody looks: several servers share one cookie there.
   const url = app.url.replace(/\/\/[^:]+/, '//team.localhost')
   const page = await app.visitAs(undefined, '/favicon.svg')
-  await page.goto(`${url}/profile#token=${app.signInSample('mara')}`)
+  await page.context().addCookies([tokenCookieFor(url, app.signInSample('mara'))])
+  await page.goto(`${url}/profile`)
   await page.getByLabel('Full name').waitFor()
   const setCookie = async (value: string) => {
     await page.context().addCookies([{ name: 'access_token', value, url }])

@@ -48,6 +48,8 @@ export interface Runtime {
 export interface Settings {
   /** The folder of the data, or `:memory:`. */
   data: string
+  /** Where people find the server, as far as whoever started it has said. */
+  origin?: string
   /** The folder of the built page. */
   client?: string
   /** Other machines reach this server. */

@@ -36,4 +36,6 @@ export interface EntryStep extends EntryData {
    */
   put(entry: ListEntry): ListEntry
   remove(listId: number, uuid: string): void
+  /** Whether this person may make entries of that list refer back. Everybody may where nobody says so. */
+  mayReferTo?(listId: number): boolean
 }

@@ -43,9 +43,11 @@ export function updateMirrorReferencesForEntry(
     const held = after?.[own.references] ?? []
     const referring = held.filter(uuid => isCopyNew || !old.includes(uuid))
     const left = old.filter(uuid => !held.includes(uuid))
+    const mayRefer = step.mayReferTo?.(listId) ?? true
     if (copy)
       for (const other of findEntries(step, listId, referring))
-        writeEntry(step, other, withReferences(other, theirs, [copy]))
+        if (mayRefer || other[theirs.references]?.includes(copy.uuid))
+          writeEntry(step, other, withReferences(other, theirs, [copy]))
     if (before)
       for (const other of findEntries(step, listId, left))
         writeEntry(step, other, withoutReferences(other, theirs, [before.uuid]))

@@ -47,13 +47,15 @@ interface Given {
   before: ListEntry | undefined
 }
 
+/** Behind the last tag nothing is looked for: searching from each of thousands of "<" to the end would take minutes. */
+function withoutTags(html: string): string {
+  const end = html.lastIndexOf('>') + 1
+  return html.slice(0, end).replace(/<[^>]*>/g, ' ') + html.slice(end)
+}
+
 /** The words of a text without its markup. */
 const asSearchText = (text: string, textType: unknown) =>
-  textType === 'html'
-    ? unescapeHtml(text.replace(/<[^>]*>|&nbsp;/g, ' '))
-        .replace(/\s+/g, ' ')
-        .trim()
-    : text
+  textType === 'html' ? unescapeHtml(withoutTags(text).replaceAll('&nbsp;', ' ')).replace(/\s+/g, ' ').trim() : text
 
 const findAll = <T>(ids: readonly (number | string)[] | null | undefined, find: (id: never) => T | undefined): T[] =>
   (ids ?? []).flatMap(id => find(id as never) ?? [])

@@ -75,7 +75,8 @@ export async function openPerson(
       await load().catch(load).catch(load)
     }, listId)
   }
-  await open(`/#token=${token}`)
+  await context.addCookies([{ name: 'access_token', value: token, url }])
+  await open('/')
 
   return {
     name,

@@ -26,7 +26,7 @@ export async function openApp() {
   const profile = mkdtempSync(join(tmpdir(), 'tavrik-bench-'))
   const people = accounts(server.runtime)
   const token = people.signInSample('mara')
-  let address = `http://localhost:${server.port}/#token=${token}`
+  const address = `http://localhost:${server.port}/`
 
   return {
     ...server,
@@ -36,10 +36,10 @@ export async function openApp() {
     async visit<T>(run: (page: Page) => Promise<T>): Promise<T> {
       const context = await chromium.launchPersistentContext(profile, { executablePath: findChromium() })
       try {
+        await context.addCookies([{ name: 'access_token', value: token, url: address }])
         const page = await context.newPage()
         await page.goto(address)
         await page.waitForFunction(() => 'tavrik' in window)
-        address = `http://localhost:${server.port}/`
         return await run(page)
       } finally {
         await context.close()

@@ -39,7 +39,9 @@ export async function countHeavyFiles(): Promise<Figure> {
     const run: string[] = []
     devtools.on('Debugger.scriptParsed', ({ scriptId }) => run.push(scriptId))
     await devtools.send('Debugger.enable')
-    await page.goto(`http://localhost:${server.port}/#token=${accounts(server.runtime).signInSample('mara')}`)
+    const url = `http://localhost:${server.port}/`
+    await context.addCookies([{ name: 'access_token', value: accounts(server.runtime).signInSample('mara'), url }])
+    await page.goto(url)
     await page.getByRole('main').getByRole('link', { name: 'Rebrand' }).click()
     await page.getByText('Kick-off workshop').first().waitFor()
     await page.waitForTimeout(1000)

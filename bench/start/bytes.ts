@@ -20,11 +20,17 @@ export async function measureBytes(isEach: boolean): Promise<Figure[]> {
   const token = accounts(server.runtime).signInSample('mara')
   const browser = await chromium.launch({ executablePath: findChromium() })
 
-  async function weigh(name: string, path: string, canBeUsed: (page: Page) => Promise<unknown>): Promise<Figure> {
+  async function weigh(
+    name: string,
+    path: string,
+    token: string,
+    canBeUsed: (page: Page) => Promise<unknown>,
+  ): Promise<Figure> {
     const figures: Figure[] = []
     for (let run = 0; run < runs; run++) {
       // What the service worker fetches ahead does not count.
       const context = await browser.newContext({ serviceWorkers: 'block', locale: 'en' })
+      if (token) await context.addCookies([{ name: 'access_token', value: token, url: origin }])
       const page = await context.newPage()
       const wire = watchWire(server.port)
       await page.goto(origin + path)
@@ -42,8 +48,8 @@ export async function measureBytes(isEach: boolean): Promise<Figure[]> {
 
   try {
     return [
-      await weigh('sign-in-kb', '/login', page => page.getByLabel('Password', { exact: true }).click()),
-      await weigh('home-kb', `/#token=${token}`, page =>
+      await weigh('sign-in-kb', '/login', '', page => page.getByLabel('Password', { exact: true }).click()),
+      await weigh('home-kb', '/', token, page =>
         Promise.all([
           page.getByRole('main').getByRole('link', { name: 'Rebrand' }).waitFor(),
           page.getByRole('treeitem').first().waitFor(),

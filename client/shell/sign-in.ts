@@ -18,13 +18,5 @@ export function writeCookie(
   document.cookie = `access_token=${token ?? ''}; Path=/; SameSite=${sameSite}; Max-Age=${token ? ninetyDays : 0}${isSecure ? '; Secure' : ''}`
 }
 
-/** Whoever is signed in with this browser. An address with `#token=` signs in first. */
-export function readToken(): string | undefined {
-  if (isPublicHost()) return undefined
-  const given = /^#token=([\w.-]+)$/.exec(location.hash)?.[1]
-  if (given) {
-    writeCookie(given)
-    history.replaceState(null, '', location.pathname + location.search)
-  }
-  return readCookie() ?? undefined
-}
+/** Whoever is signed in with this browser. */
+export const readToken = (): string | undefined => (isPublicHost() ? undefined : (readCookie() ?? undefined))

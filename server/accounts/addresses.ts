@@ -8,6 +8,7 @@ import { writeLetter } from '../mail/letters'
 import { mailer } from '../mail/mailer.service'
 import type { AnyCall } from '../routes'
 import { changeAccount } from './change'
+import { countMail } from './invitations'
 import { issueKey, takeKey } from './keys'
 import { linkTo } from './links'
 import { findByAddress, makeShortId } from './people'
@@ -33,6 +34,7 @@ export async function addAddress(call: UserCall, email: string): Promise<Account
 export async function sendAddressLink(call: UserCall, { id, shortId, email, isVerified }: EmailAddress): Promise<void> {
   if (isVerified) throw new TavrikError('NOT_ELIGIBLE')
   const { runtime, user } = call
+  countMail(call, user)
   limits(runtime).count('mailToAddress', email)
   const link = linkTo(call, 'verifyEmail', {
     emailShortId: shortId,

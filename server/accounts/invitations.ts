@@ -5,11 +5,12 @@ import type { Person } from '#contract/people'
 import { fullnameMaximumLength, type User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
 import { validateFullname } from '#shared/text/names'
-import { getAccount, readPerson, toPerson } from '../accesses/persons'
+import { getAccount, toPerson } from '../accesses/persons'
 import { idsOf } from '../accesses/records'
 import { limits } from '../limits/limits'
 import { writeLetter } from '../mail/letters'
 import { mailer } from '../mail/mailer.service'
+import { findMemberIds } from '../organizations/records'
 import type { AnyCall } from '../routes'
 import type { Database } from '../runtime'
 import { issueKey } from './keys'
@@ -20,6 +21,9 @@ import { findInvited } from './registration'
 /** Whoever has this address, or was invited under it. */
 export const findKnown = (database: Database, email: string): number | undefined =>
   findByAddress(database, email) ?? findInvited(database, email)
+
+const findInviter = (database: Database, userId: number): unknown =>
+  database.prepare('SELECT inviterId FROM inviters WHERE userId = ?').get(userId)?.inviterId
 
 export function noteInviter(database: Database, userId: number, inviterId: number): void {
   database.prepare('INSERT OR REPLACE INTO inviters (userId, inviterId) VALUES (?, ?)').run(userId, inviterId)
@@ -33,6 +37,11 @@ export function checkInvitedName(fullname: string): void {
 /** Who sends mails to strangers must not advertise with his name. */
 export const asInviter = ({ fullname, username }: User): string => (validateFullname(fullname) ? username : fullname)
 
+/** Whoever runs the server may write to as many as they like. */
+export function countMail({ runtime }: AnyCall, { id, isSuperAdmin }: User): void {
+  if (!isSuperAdmin) limits(runtime).count('mailFromPerson', `#${id}`)
+}
+
 /**
  * The person with this address, to share something with. Somebody who is not here yet gets an account that waits for
  * him,
@@ -44,7 +53,15 @@ export async function invite(call: AnyCall, { fullname, email }: { fullname: str
   if (!user) throw new TavrikError('UNAUTHENTICATED')
   checkInvitedName(fullname)
   const knownId = findKnown(database, email)
-  if (knownId) return readPerson(database, knownId)
+  if (knownId) {
+    const known = getAccount(database, knownId, { evenIfDeleted: true })
+    // Somebody else may have claimed the address, for whatever reason: that mail is not this one.
+    if (!known.registered_at && findInviter(database, knownId) !== user.id) {
+      sendInvitation(call, user, known)
+      noteInviter(database, knownId, user.id)
+    }
+    return toPerson(known)
+  }
 
   const invited = await write(({ now }) => {
     const person = getAccount(database, addPerson(database, { fullname, email }, now))
@@ -69,12 +86,18 @@ export function sendInvitation(
 ): void {
   const { runtime, database } = call
   const [{ email }] = emails as [EmailAddress]
+  countMail(call, inviter)
   limits(runtime).count('mailToAddress', email)
   const hash = issueKey(database, 'invitation', id)
-  const isClaimed =
-    idsOf(database, 'SELECT id FROM accountClaims WHERE userId = ? AND organizationId = ?', id, organizationId).length >
-    0
-  const link = isClaimed
+  const claims = idsOf(
+    database,
+    'SELECT id FROM accountClaims WHERE userId = ? AND organizationId = ?',
+    id,
+    organizationId,
+  )
+  // Who is invited into a list decides nothing about an organization that claims the address.
+  const isForOrganization = claims.length > 0 && findMemberIds(database, organizationId).includes(inviter.id)
+  const link = isForOrganization
     ? `${originOf(call)}/organization-invite/${hash}?userShortId=${shortId}`
     : linkTo(call, 'register', { email, verify: shortId, hash, timestamp: Date.now() })
   mailer(runtime).sendLater(() => ({

@@ -10,6 +10,7 @@ const kinds = {
   password: 2 * hour,
   email: 7 * day,
   registration: 7 * day,
+  registrant: 7 * day,
   invitation: 30 * day,
   acquisition: 7 * day,
 } as const
@@ -25,6 +26,15 @@ export function issueKey(database: Database, opens: KeyKind, subjectId: number):
     .prepare('INSERT INTO keys (name, hash, opens, subjectId, expires_at) VALUES (?, ?, ?, ?, ?)')
     .run(name, hash, opens, subjectId, now + kinds[opens])
   return token
+}
+
+/** Tells what the key is for. */
+export function findKey(database: Database, opens: KeyKind, token: string): number | undefined {
+  const { name, fits } = readToken(token)
+  const key = database.prepare('SELECT * FROM keys WHERE name = ? AND opens = ?').get(name, opens) as
+    | { hash: string; subjectId: number; expires_at: number }
+    | undefined
+  return key && fits(key.hash) && key.expires_at > Date.now() ? key.subjectId : undefined
 }
 
 /** Tells what the key is for, and takes it away. */

@@ -11,9 +11,9 @@ export function pathTo(state: keyof typeof accountStates, values: Record<string,
   return query.size ? `${written}?${query}` : written
 }
 
-/** Only mails that stay in a file may begin with the address of the request, which whoever asks can make up. */
+/** The address of the request comes last: whoever asks can make it up. */
 export const originOf = ({ runtime, request }: AnyCall): string =>
-  installation(runtime).address ?? new URL(request.url).origin
+  installation(runtime).address ?? runtime.settings.origin ?? new URL(request.url).origin
 
 export const linkTo = (call: AnyCall, ...screen: Parameters<typeof pathTo>): string =>
   originOf(call) + pathTo(...screen)

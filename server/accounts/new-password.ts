@@ -3,15 +3,15 @@ import type { BodyOf } from '#contract/define'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
 import { limits, networkOf } from '../limits/limits'
-import { writeLetter } from '../mail/letters'
 import { mailer } from '../mail/mailer.service'
 import type { AnyCall } from '../routes'
 import type { Database } from '../runtime'
 import { changeAccount } from './change'
 import { issueKey, takeKey, withdrawKeys } from './keys'
-import { linkTo, pathTo } from './links'
+import { pathTo } from './links'
 import { checkNewPassword, hashPassword } from './passwords'
 import { findByAddress, findByName, readAccount } from './people'
+import { writeResetLetter } from './reset-letter'
 import { endSessionsOf } from './sessions'
 import { confirmPassword, letIn } from './sign-in'
 
@@ -35,12 +35,7 @@ export function sendResetLink(call: AnyCall, email: string): void {
   mailer(runtime).sendLater(() => {
     const userId = findByAddress(database, email)
     const user = userId && readAccount(database, userId)
-    if (!user) return undefined
-    const link = linkTo(call, 'passwordresetFinish', {
-      userShortId: user.shortId,
-      hash: issueKey(database, 'password', user.id),
-    })
-    return { to: email, ...writeLetter(user.settings.language, 'resetPassword', { name: user.fullname }, link) }
+    return user ? writeResetLetter(call, email, user) : undefined
   })
 }
 

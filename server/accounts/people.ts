@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import type { Account, EmailAddress, PublicUser } from '#contract/accounts'
 import { usernameDisallowedCharsRegex, usernameMaximumLength, usernameMinimumLength } from '#shared/formats/usernames'
 import { replaceDiacriticsWithAsciiCharacters } from '#shared/text/ascii'
+import { nextHiddenId } from '../core/hidden-ids'
 import type { Database } from '../runtime'
 import { randomBase32 } from './one-time-codes'
 
@@ -110,10 +111,12 @@ export function addPerson(
   { fullname, email }: { fullname: string; email: string },
   now: string,
 ): number {
-  const { lastInsertRowid } = database
-    .prepare('INSERT INTO users (uuid, shortId, username, fullname, created_at, updated_at) VALUES (?, ?, ?, ?, ?, ?)')
-    .run(randomUUID(), makeShortId(), freeUsername(database, email, fullname), fullname, now, now)
-  const id = Number(lastInsertRowid)
+  const id = nextHiddenId(database, 'users')
+  database
+    .prepare(
+      'INSERT INTO users (id, uuid, shortId, username, fullname, created_at, updated_at) VALUES (?, ?, ?, ?, ?, ?, ?)',
+    )
+    .run(id, randomUUID(), makeShortId(), freeUsername(database, email, fullname), fullname, now, now)
   database
     .prepare('INSERT INTO emails (shortId, userId, email, isPrimary, isVerified) VALUES (?, ?, ?, 1, 0)')
     .run(makeShortId(), id, email)

@@ -38,8 +38,9 @@ test.each([
 
 test('with mails, nobody learns whether an address has an account but its owner', async () => {
   const post = await receiveMails()
-  const { guest, enter } = await openServer()
-  expect(await guest('POST auth/register', { ...anja, language: 'de' })).toEqual({
+  const { guest, enter, openBrowser } = await openServer()
+  const hers = openBrowser()
+  expect(await hers('POST auth/register', { ...anja, language: 'de' })).toEqual({
     fullname: 'Anja Berg',
     emails: [{ email: anja.email, isVerified: false }],
   })
@@ -55,10 +56,10 @@ test('with mails, nobody learns whether an address has an account but its owner'
     timestamp: link.searchParams.get('timestamp') as string,
     hash: link.searchParams.get('hash') as string,
   }
-  expect((await guest('PUT emails/:emailAllId/verify', { ...proof, hash: 'wrong' }, { emailAllId })).error?.code).toBe(
+  expect((await hers('PUT emails/:emailAllId/verify', { ...proof, hash: 'wrong' }, { emailAllId })).error?.code).toBe(
     'E2',
   )
-  const { user, token } = await guest('PUT emails/:emailAllId/verify', proof, { emailAllId })
+  const { user, token } = await hers('PUT emails/:emailAllId/verify', proof, { emailAllId })
   expect(user).toMatchObject({
     isSuperAdmin: true,
     settings: { language: 'de' },
@@ -73,6 +74,33 @@ test('with mails, nobody learns whether an address has an account but its owner'
     emails: [{ email: anja.email, isVerified: false }],
   })
   expect(await post.next()).toMatchObject({ subject: 'You already have an account', link: { pathname: '/login' } })
+})
+
+test('a password that a stranger chose for somebody’s address opens nothing when its owner confirms it', async () => {
+  const post = await receiveMails()
+  const { openBrowser, enter } = await openServer()
+  const [hers, his] = [openBrowser(), openBrowser()]
+  await his('POST auth/register', { ...anja, password: 'his7kettle' })
+  const { link } = await post.next()
+  const [emailAllId, hash] = [link.pathname.split('/').at(-1) as string, link.searchParams.get('hash') as string]
+  const { token, user } = await hers('PUT emails/:emailAllId/verify', { timestamp: 0, hash }, { emailAllId })
+  expect([Boolean(token), user.isPasswordGenerated]).toEqual([true, true])
+  await expect(enter(anja.email, 'his7kettle')).rejects.toThrow('A9')
+  expect((await post.next()).subject).toBe('Choose a new password')
+})
+
+test('without mails, nobody comes into what was shared with an address by naming it', async () => {
+  const { guest, signIn, signInSample, enter } = await openServer()
+  const mara = signIn(signInSample())
+  const { id } = await mara('POST workspaces', { name: 'Team' })
+  await mara(
+    'POST workspaces/:workspaceAllId/invites',
+    { name: 'Anja', email: anja.email },
+    { workspaceAllId: id ?? 0 },
+  )
+  await guest('POST auth/register', anja)
+  const { ask } = await enter(anja.email)
+  expect(await ask('GET users/me/workspacesWithLists')).toEqual([])
 })
 
 test('an invited person comes in with what was shared with him, once', async () => {

@@ -17,10 +17,12 @@ import { mailer } from '../mail/mailer.service'
 import type { AnyCall } from '../routes'
 import type { Database } from '../runtime'
 import { changed } from './change'
-import { issueKey, takeKey } from './keys'
+import { findKey, issueKey, takeKey } from './keys'
 import { linkTo } from './links'
 import { checkNewPassword, hashPassword } from './passwords'
 import { addPerson, findByAddress, makeShortId } from './people'
+import { writeResetLetter } from './reset-letter'
+import { ifSecure } from './sessions'
 
 interface Application {
   email: string
@@ -55,24 +57,52 @@ export async function register(call: AnyCall, { email, hash, ...given }: BodyOf<
   }
 
   if (hash) {
-    return write(({ now }) =>
-      openAccount(database, { ...application, email: addressOf(database, takeKey(database, 'invitation', hash)) }, now),
-    )
+    return write(({ now }) => {
+      const invitedId = takeKey(database, 'invitation', hash)
+      return openAccount(database, { ...application, email: addressOf(database, invitedId) }, now, invitedId)
+    })
   }
   if (!email) throw new TavrikError('MISSING_PARAMETERS')
+  // Nobody has shown that the address is his: what was shared with it waits for whoever has the invitation.
   if (!mailer(runtime).reachesPeople) return write(({ now }) => openAccount(database, { ...application, email }, now))
-  sendRegistrationLink(call, keep(database, { ...application, email }))
+  const registration = keep(database, { ...application, email })
+  call.headers.append('set-cookie', registrantCookie(call, registration.id))
+  sendRegistrationLink(call, registration)
   return { fullname, emails: [{ email, isVerified: false }] }
 }
 
-/** Makes the account of a registration whose link was opened. */
-export const completeRegistration = ({ write, database }: AnyCall, key: string): Promise<Account> =>
-  write(({ now }) => {
+/** Remains with the browser in which somebody registered. */
+const registrantCookie = (call: AnyCall, id: number) =>
+  `registrant=${issueKey(call.database, 'registrant', id)}; Path=/api; HttpOnly; SameSite=Lax; Max-Age=${waitsFor / 1000}${ifSecure(call)}`
+
+/** What was registered for this address in the browser that asks now. */
+function findOwnRegistration({ database, request }: AnyCall, email: string): Registration | undefined {
+  const key = /(?:^|; )registrant=([^;]+)/.exec(request.headers.get('cookie') ?? '')?.[1]
+  const id = key && findKey(database, 'registrant', key)
+  const registration = id ? readRegistration(database, 'id', id) : undefined
+  return registration?.email.toLowerCase() === email.toLowerCase() ? registration : undefined
+}
+
+/**
+ * Makes the account of a registration whose link was opened. Anybody can register an address: a password counts only in
+ * the browser in which it was chosen. Elsewhere the link lets its owner in, and a letter asks for a password.
+ */
+export async function completeRegistration(call: AnyCall, key: string): Promise<Account> {
+  const { write, database, runtime } = call
+  let isPasswordOwn = false
+  const account = await write(({ now }) => {
     const registration = readRegistration(database, 'id', takeKey(database, 'registration', key))
     if (!registration) throw new TavrikError('HASH_INVALID')
-    database.prepare('DELETE FROM registrations WHERE email = ?').run(registration.email)
-    return openAccount(database, registration, now)
+    const { email, shortId } = registration
+    const own = findOwnRegistration(call, email)
+    isPasswordOwn = own !== undefined
+    database.prepare('DELETE FROM registrations WHERE email = ?').run(email)
+    const application = { ...(own ?? registration), shortId, password: own?.password ?? null }
+    return openAccount(database, application, now, findInvited(database, email))
   })
+  if (!isPasswordOwn) mailer(runtime).sendLater(() => writeResetLetter(call, account.emails[0]?.email ?? '', account))
+  return account
+}
 
 /** Answers in the same way for an address that has an account: its owner gets another letter. */
 export function sendRegistrationLink(call: AnyCall, { id, shortId, email, fullname, settings }: Registration): void {
@@ -117,19 +147,22 @@ export const readRegistration = (
     | Registration
     | undefined
 
+type NewAccount = Omit<Application, 'password'> & { password: string | null; shortId?: string }
+
 /**
- * Whoever was invited under this address has an account already, with all that was shared with it, and now comes in.
+ * Whoever was invited, and has shown it, has an account already, with all that was shared with it, and now comes in.
  */
 function openAccount(
   database: Database,
-  { email, shortId, fullname, password, settings, timezone, appType }: Application & { shortId?: string },
+  { email, shortId, fullname, password, settings, timezone, appType }: NewAccount,
   now: string,
+  invitedId?: number,
 ) {
   if (findByAddress(database, email)) throw new TavrikError('RESOURCE_ALREADY_EXISTS')
   const isFirst = !database
     .prepare('SELECT 1 FROM users WHERE isSample = 0 AND registered_at IS NOT NULL AND deprecated_at IS NULL')
     .get()
-  const id = findInvited(database, email) ?? addPerson(database, { fullname, email }, now)
+  const id = invitedId ?? addPerson(database, { fullname, email }, now)
   return changed(database, id, now, () => {
     database
       .prepare(

@@ -92,9 +92,11 @@ export const endSessionsOf = (database: Database, userId: number, exceptId = 0) 
  * The page's copy of the token, for pictures and downloads, and by which windows notice a sign-in elsewhere: so scripts
  * may read it. An empty token takes it away.
  */
-export function tokenCookie(token: string, { request, runtime }: AnyCall): string {
-  const isSecure =
-    request.url.startsWith('https:') ||
-    (runtime.settings.isBehindProxy && request.headers.get('x-forwarded-proto') === 'https')
-  return `access_token=${token}; Path=/; SameSite=Lax; Max-Age=${token ? restsFor / 1000 : 0}${isSecure ? '; Secure' : ''}`
+export const tokenCookie = (token: string, call: AnyCall): string =>
+  `access_token=${token}; Path=/; SameSite=Lax; Max-Age=${token ? restsFor / 1000 : 0}${ifSecure(call)}`
+
+/** The end of a cookie: over https it never goes out in clear. */
+export const ifSecure = ({ request, runtime }: AnyCall): string => {
+  const isForwarded = runtime.settings.isBehindProxy && request.headers.get('x-forwarded-proto') === 'https'
+  return isForwarded || request.url.startsWith('https:') ? '; Secure' : ''
 }

@@ -47,7 +47,10 @@ export async function signIn(
       giveBack()
       throw new TavrikError('TWO_FA_NO_TOKEN')
     }
+    // From whichever network: only who has the password comes this far.
+    limits(runtime).count('codeOfAccount', `#${user.id}`)
     takeCode(database, user.id, token)
+    limits(runtime).giveBack('codeOfAccount', `#${user.id}`)
   }
   giveBack()
   return letIn(call, user)
@@ -80,10 +83,12 @@ export function countAttempt({ runtime, address }: AnyCall, account: string): ()
   const { count, giveBack } = limits(runtime)
   const network = networkOf(address)
   count('signInFromNetwork', network)
-  count('signInToAccount', account)
+  // For each network by itself: else anybody could keep the owner out.
+  const who = `${account.trim()} ${network}`
+  count('signInToAccount', who)
   return () => {
     giveBack('signInFromNetwork', network)
-    giveBack('signInToAccount', account)
+    giveBack('signInToAccount', who)
   }
 }
 

@@ -1,6 +1,7 @@
 /** A server, and somebody to register there, for the tests of accounts. */
 import { vi } from 'vitest'
-import { startServer } from '../testing'
+import { askedFor } from '#contract/define'
+import { type AskAs, startServer } from '../testing'
 
 // Passwords are slow on purpose.
 vi.setConfig({ testTimeout: 30_000 })
@@ -14,6 +15,26 @@ export async function openServer(settings: Parameters<typeof startServer>[0] = {
     ...server,
     database: server.runtime.database,
     guest,
+    /** A browser in which nobody is signed in. It keeps its cookies. */
+    openBrowser(): AskAs {
+      const cookies = new Map<string, string>()
+      return async (request, ...asked) => {
+        const { method, address, body } = askedFor(request, asked)
+        const response = await fetch(`${server.url}/api/v1/${address}`, {
+          method,
+          headers: {
+            'content-type': 'application/json',
+            cookie: [...cookies].map(([name, value]) => `${name}=${value}`).join('; '),
+          },
+          body: JSON.stringify(body),
+        })
+        for (const cookie of response.headers.getSetCookie()) {
+          const [name = '', value = ''] = cookie.split(/[=;]/)
+          cookies.set(name, value)
+        }
+        return response.status === 204 ? undefined : response.json()
+      }
+    },
     async enter(emailOrUsername: string, password = anja.password) {
       const { token, user, error } = await guest('POST auth/login', { emailOrUsername, password })
       if (error) throw new Error(error.code)

@@ -1,24 +1,26 @@
 /** What requests and answers look like on their way: JSON or MessagePack, and texts in the address. */
-import type { IncomingMessage } from 'node:http'
+import type { IncomingHttpHeaders, IncomingMessage } from 'node:http'
 import { decode, encode } from '@msgpack/msgpack'
 import { checked } from '#contract/check'
 import { TavrikError } from '#shared/errors/errors'
 import type { Descriptions, ParametersOf } from '#shared/utils/validate'
 import { isPackedSafely, isWrittenSafely, maxDepth } from './structure'
 
+const formats = ['application/json', 'application/msgpack']
+
 const refuse = (why: string) => new TavrikError('API_VALIDATION_FAILED', why)
 
 export async function readBody(incoming: IncomingMessage, maxBytes: number): Promise<unknown> {
-  return parse(await readAll(incoming, maxBytes), incoming.headers['content-type'] ?? '') ?? {}
+  return parse(await readAll(incoming, maxBytes), incoming.headers) ?? {}
 }
 
-function parse(body: Buffer, type: string): unknown {
+function parse(body: Buffer, { 'content-type': type = '', authorization }: IncomingHttpHeaders): unknown {
   if (body.length === 0) return {}
-  const format = type.split(';')[0]?.trim().toLowerCase()
+  const format = type.split(';')[0]?.trim().toLowerCase() ?? ''
+  // Another site can make its visitors send plain texts and forms, which name nobody: nobody meant to ask this.
+  if (!formats.includes(format) && !authorization) throw refuse(`The body must be ${formats.join(' or ')}`)
   try {
     if (format === 'application/msgpack') return asJson(unpack(body))
-    // Forms of other sites can send plain texts only: whoever names JSON was allowed to ask here.
-    if (format !== 'application/json') throw refuse('The body must be application/json or application/msgpack')
     if (!isWrittenSafely(body)) throw refuse(`The body has more than ${maxDepth} levels, or too many values`)
     const text = body.toString()
     // SQLite would end the text at a zero character.

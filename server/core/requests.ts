@@ -34,7 +34,11 @@ const guards = filesOf(import.meta.glob<Guard>('../**/*.guard.ts', { eager: true
 const apiPath = '/api/v1/'
 
 /** The phone app and pages of other origins use the API with their token: these go with every answer. */
-export const sharedHeaders = { 'access-control-allow-origin': '*', 'access-control-expose-headers': 'date' } as const
+export const sharedHeaders = {
+  'access-control-allow-origin': '*',
+  'access-control-expose-headers': 'date',
+  'x-content-type-options': 'nosniff',
+} as const
 /** What a browser wants to know before it sends such a request. */
 const admittance = {
   'access-control-allow-methods': 'GET, POST, PUT, DELETE',

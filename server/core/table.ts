@@ -7,6 +7,7 @@ import { isUuid } from '#contract/values'
 import { TavrikError } from '#shared/errors/errors'
 import { makeShortId } from '../accounts/people'
 import type { Database } from '../runtime'
+import { nextHiddenId } from './hidden-ids'
 import { remembered } from './remembered'
 
 type Row = Record<string, unknown>
@@ -14,6 +15,7 @@ export interface Columns {
   objects?: readonly string[]
   truths?: readonly string[]
   hasShortId?: boolean
+  hasHiddenId?: boolean
 }
 
 export interface Table<T> {
@@ -68,7 +70,7 @@ function columnsOf(database: Database, name: string, values: object): [string, u
 
 export function table<T extends object>(
   name: string,
-  { objects = [], truths = [], hasShortId = false }: Columns = {},
+  { objects = [], truths = [], hasShortId = false, hasHiddenId = false }: Columns = {},
 ): Table<T> {
   const findAll: Table<T>['findAll'] = (database, where, ...values) =>
     (database.prepare(`SELECT * FROM ${name} WHERE ${where}`).all(...values) as Row[]).map(row => {
@@ -92,7 +94,11 @@ export function table<T extends object>(
       if (uuid !== undefined && !isUuid(uuid)) throw new TavrikError('API_VALIDATION_FAILED', 'uuid is no uuid')
       if (uuid && database.prepare(`SELECT 1 FROM ${name} WHERE uuid = ?`).get(uuid))
         throw new TavrikError('RESOURCE_ALREADY_EXISTS')
-      const columns = columnsOf(database, name, { ...record, ...(hasShortId && { shortId: makeShortId() }) })
+      const own = {
+        ...(hasShortId && { shortId: makeShortId() }),
+        ...(hasHiddenId && { id: nextHiddenId(database, name) }),
+      }
+      const columns = columnsOf(database, name, { ...record, ...own })
       const { lastInsertRowid } = database
         .prepare(
           `INSERT INTO ${name} (${columns.map(([column]) => `"${column}"`).join()}) VALUES (${columns.map(() => '?').join()})`,

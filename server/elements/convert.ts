@@ -100,7 +100,12 @@ const makeByType: {
   Link: (_, link) => ({ link }),
   Checkbox: ({ number }, text) => ({ checked: typeof number === 'number' ? number !== 0 : !denials.test(text) }),
   Number({ number }, text, { element, reader }) {
-    const numberInput = number ?? text.replace(/^\p{Sc}\s*|\s*[\p{Sc}%]$/gu, '')
+    const numberInput =
+      number ??
+      text
+        .replace(/^\p{Sc}\s*/u, '')
+        .replace(/[\p{Sc}%]$/u, '')
+        .trimEnd()
     if (typeof numberInput === 'string' && !getDecimalPattern().test(numberInput)) return undefined
     return {
       number: parseNumberFromInput({ decimalFormat: decimalFormatOf(reader), numberInput, listElement: element }),

@@ -18,7 +18,7 @@ import { readArchivedElements } from '../elements/elements'
 import { permits, type WriteContext } from '../rights/rights'
 import { readTagAssignments } from '../tags/tags'
 import { changeEntries, type Step } from './step'
-import { findVisibleList, getVisibleList, type VisibleList } from './visible-list'
+import { findVisibleList, getVisibleList, seesSomeOnly, type VisibleList } from './visible-list'
 
 /** When more change, they are not named one by one: whoever has the list loads what is new. */
 const mostNamed = 1000
@@ -71,14 +71,14 @@ export class Work {
    * What lies below an entry is ticked, archived and restored with it: so nobody puts there what is hidden from him.
    */
   refuseAdoptingHidden(): void {
-    const { right, list, sees } = this.sight
-    const tree = right.entryRestrictions && readRules(this.step, list.listId).tree
+    const { right, list, knows } = this.sight
+    const tree = seesSomeOnly(right) && readRules(this.step, list.listId).tree
     if (!tree) return
     for (const { before, after } of this.step.changes()) {
       const parent = after?.[tree.parents]?.at(-1)
       const isAdopted =
         before?.listId === list.listId && parent !== undefined && parent !== before[tree.parents]?.at(-1)
-      if (isAdopted && !sees(before)) throw new TavrikError('NOT_FOUND', 'There is no such entry')
+      if (isAdopted && !knows(before)) throw new TavrikError('NOT_FOUND', 'There is no such entry')
     }
   }
 

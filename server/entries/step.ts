@@ -9,7 +9,7 @@ import type { Change } from '../action'
 import { remembered } from '../core/remembered'
 import { findReadable } from '../files/rights'
 import { findRecord } from '../lists/records'
-import type { ReadContext, WriteContext } from '../rights/rights'
+import { findRight, listTarget, permits, type ReadContext, type WriteContext } from '../rights/rights'
 import { type HeldList, type HeldLists, heldLists, makePersonReader } from './held-lists'
 
 const findList = remembered(['lists'], (database, listId: number) => findRecord(database, 'lists', listId))
@@ -102,6 +102,10 @@ export function changeEntries<T>(writing: WriteContext, change: (step: Step) => 
     user: caller.user ?? null,
     list: listId => findList(database, listId),
     elements: listId => entries(listId).elementsByUuid,
+    mayReferTo(listId) {
+      const right = findRight(writing, listTarget(listId))
+      return permits(right, 'getListEntries') || permits(right, 'createListEntries')
+    },
     person: makePersonReader(database, caller.user),
     file: fileId => findFile(writing, fileId),
     put(entry) {

@@ -17,9 +17,9 @@ export interface VisibleList {
   readonly elements: readonly ListElement[]
   readonly elementsByUuid: Readonly<Record<string, ListElement>>
   sees(entry: ListEntry): boolean
-  /**
-   * An entry to be changed; throws for what this person does not see. Who may only write goes on with what he wrote.
-   */
+  /** Also what somebody who may only write has written: they go on with it. */
+  knows(entry: ListEntry): boolean
+  /** An entry to be changed; throws for what this person does not know. */
   getEntry(uuid: string): ListEntry
   /** The entry without what is hidden from this person. */
   show(entry: ListEntry): ListEntry
@@ -37,14 +37,17 @@ export function findVisibleList(from: ReadContext, listId: number): VisibleList 
       ? list.elementsByUuid
       : Object.fromEntries(elements.map(element => [element.uuid, element]))
   const sees = compileSees(from, right, list)
+  const { user } = from.caller
+  const isOwn = (entry: ListEntry) =>
+    user !== undefined && !permits(right, 'getListEntries') && entry.created_by === user.id
+  const knows = (entry: ListEntry) => sees(entry) || isOwn(entry)
   const getEntry = (uuid: string) => {
     const entry = list.get(uuid)
-    const isOwn = entry && !permits(right, 'getListEntries') && entry.created_by === from.caller.user?.id
-    if (!entry || !(isOwn || sees(entry))) throw new TavrikError('NOT_FOUND', 'There is no such entry')
+    if (!entry || !knows(entry)) throw new TavrikError('NOT_FOUND', 'There is no such entry')
     return entry
   }
-  const getShow = once(() => compileShow(from, right, list, elements, sees))
-  return { right, list, elements, elementsByUuid, sees, getEntry, show: entry => getShow()(entry) }
+  const getShow = once(() => compileShow(from, right, list, elements, knows))
+  return { right, list, elements, elementsByUuid, sees, knows, getEntry, show: entry => getShow()(entry) }
 }
 
 export function getVisibleList(from: ReadContext, listId: number): VisibleList {
@@ -72,13 +75,17 @@ function compileSees({ caller }: ReadContext, right: Right, { elementsByUuid }: 
   })
 }
 
+/** Of the entries of the list itself. */
+export const seesSomeOnly = (right: Right): boolean =>
+  Boolean(right.entryRestrictions) || !permits(right, 'getListEntries')
+
 type Showing = (entry: ListEntry) => ListEntry
 function compileShow(
   from: ReadContext,
   right: Right,
   list: HeldList,
   elements: readonly ListElement[],
-  sees: VisibleList['sees'],
+  knows: VisibleList['knows'],
 ): Showing {
   // The values of archived fields are still there.
   const archived = readArchivedElements(from.database, list.listId)
@@ -87,7 +94,7 @@ function compileShow(
   const steps: Showing[] = []
   if (right.elementRestrictions) steps.push(compileHiding([...list.elements, ...archived], elements))
   if (references.length) steps.push(compileReferences(from, references))
-  if (right.entryRestrictions) steps.push(compileNeighbours(list, held, sees))
+  if (seesSomeOnly(right)) steps.push(compileNeighbours(list, held, knows))
   return entry => steps.reduce((shown, step) => step(shown), entry)
 }
 
@@ -110,14 +117,14 @@ function compileReferences(from: ReadContext, elements: readonly ListElement[]):
 }
 
 /** Subentries and predecessors are entries of the list itself, of which this person sees only some. */
-function compileNeighbours(list: HeldList, elements: readonly ListElement[], sees: VisibleList['sees']): Showing {
+function compileNeighbours(list: HeldList, elements: readonly ListElement[], knows: VisibleList['knows']): Showing {
   const { Subentries, Dependencies } = elementcategoriesByName
   const within = elements.filter(
     ({ elementcategory }) => elementcategory === Subentries.id || elementcategory === Dependencies.id,
   )
   return showingCopies(within, copy => {
     const entry = list.get(copy.uuid)
-    return entry && sees(entry) ? copy : { listId: copy.listId, uuid: copy.uuid, ACCESS_DENIED: true }
+    return entry && knows(entry) ? copy : { listId: copy.listId, uuid: copy.uuid, ACCESS_DENIED: true }
   })
 }
 

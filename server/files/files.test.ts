@@ -127,9 +127,12 @@ test('pictures are scaled, and what is none says so', async () => {
   expect(await sizeOf(`${shortId}/convert?w=150`)).toEqual(['webp', 150, 100])
   expect(await sizeOf(`${shortId}/thumbnail`)).toEqual(['webp', 300, 200])
 
-  const broken = await mara.upload(picture.subarray(0, 60), 'half.png', 'image/png')
-  expect(broken.metadata).toBeNull()
-  expect((await (await mara.get(`${broken.shortId}/convert?w=80`)).json()).error.code).toBe('FP2')
+  const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><rect width="9" height="9"/></svg>'
+  for (const content of [picture.subarray(0, 60), drawing]) {
+    const broken = await mara.upload(content, 'sea.png', 'image/png')
+    expect(broken.metadata).toBeNull()
+    expect((await (await mara.get(`${broken.shortId}/convert?w=80`)).json()).error.code).toBe('FP2')
+  }
   const text = await mara.upload('a,b', 'table.csv', 'text/csv')
   expect((await (await mara.get(`${text.shortId}/thumbnail`)).json()).error.code).toBe('FT1')
 })

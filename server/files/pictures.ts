@@ -3,12 +3,14 @@ import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { mkdir, readdir, rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { Semaphore } from 'es-toolkit'
 import sharp from 'sharp'
 import { TavrikError } from '#shared/errors/errors'
 
 /** What people send may be a picture of a million by a million points: nothing larger is opened. */
 const mostPixels = 100_000_000
 const largestSide = 4096
+const maxSeconds = 30
 /** Whoever asks for ever other sizes shall not fill the disk: beyond this many, a file's begin anew. */
 const mostSizes = 30
 
@@ -18,6 +20,14 @@ export interface Size {
   /** Whether the picture fills both sides, and loses what stands over, or lies within them. */
   fit: 'cover' | 'inside'
 }
+
+/**
+ * What people send is read as one of these, whatever it calls itself: a drawing can take minutes, and name other files.
+ * Our own drawings are read from memory.
+ */
+const formats = ['Jpeg', 'Png', 'Webp', 'Nsgif', 'Tiff', 'Heif', 'SvgBuffer']
+sharp.block({ operation: ['VipsForeignLoad'] })
+sharp.unblock({ operation: formats.map(format => `VipsForeignLoad${format}`) })
 
 const readable = /^image\/(jpeg|png|webp|gif|tiff|avif)$/
 export const isScalable = (mimetype: string | null) => readable.test(mimetype ?? '')
@@ -38,6 +48,8 @@ export async function measure(
   }
 }
 
+/** An open picture can take hundreds of megabytes. */
+const conversions = new Semaphore(2)
 const inWork = new Map<string, Promise<string>>()
 
 /** The path of the scaled picture, a WebP. Never larger than the original. */
@@ -60,7 +72,13 @@ async function make(path: string, target: string, { width, height, fit }: Size):
   if ((await readdir(folder)).length >= mostSizes) await rm(folder, { recursive: true }).then(() => mkdir(folder))
   const unfinished = join(folder, randomUUID())
   try {
-    await open(path).resize({ width, height, fit, withoutEnlargement: true }).webp().toFile(unfinished)
+    await conversions.acquire()
+    await open(path)
+      .resize({ width, height, fit, withoutEnlargement: true })
+      .webp()
+      .timeout({ seconds: maxSeconds })
+      .toFile(unfinished)
+      .finally(() => conversions.release())
   } catch (error) {
     throw new TavrikError('FILEPROCESSING_RESIZE_ERROR', error instanceof Error ? error.message : undefined)
   }

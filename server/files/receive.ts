@@ -6,6 +6,7 @@ import { dirname, join } from 'node:path'
 import { checked } from '#contract/check'
 import { fileRequests, largestFile, type StoredFile } from '#contract/files'
 import { TavrikError } from '#shared/errors/errors'
+import { installation } from '../mail/installation'
 import type { AnyCall } from '../routes'
 import type { Runtime } from '../runtime'
 import { defineService } from '../service'
@@ -43,7 +44,7 @@ export async function receiveFile(
 
     const path = join(folders(runtime).unfinished, randomUUID())
     try {
-      const size = await keep(body, path)
+      const size = await keep(body, path, Math.min(largestFile, findRoom(call, belonging)))
       const type = /^[\w.+-]+\/[\w.+-]+$/.test(mimetype) ? mimetype.toLowerCase() : null
       const metadata = await measure(path, type)
       if (mustBePicture && !metadata) throw new TavrikError('FILETYPE_NOT_SUPPORTED')
@@ -52,6 +53,8 @@ export async function receiveFile(
         const known = findFile(database, uuid)
         if (known && known.userId !== (caller.user?.id ?? null)) throw new TavrikError('RESOURCE_ALREADY_EXISTS')
         if (known) return { result: known.file }
+        // Others may have arrived meanwhile.
+        if (size > findRoom(call, belonging)) throw makeTooLargeError(0)
         const target = pathOf(runtime, uuid)
         mkdirSync(dirname(target), { recursive: true })
         renameSync(path, target)
@@ -73,18 +76,30 @@ export async function removeOwnFiles({ database, runtime }: AnyCall, userId: num
     for (const each of [path, `${path}.sizes`]) await rm(each, { recursive: true, force: true })
 }
 
-async function keep(body: AsyncIterable<Buffer>, path: string): Promise<number> {
+/** How many bytes this person may still bring. What guests bring counts together, for each list. */
+function findRoom({ runtime, database, caller }: AnyCall, { listId = 0 }: Belonging): number {
+  const { used } = database
+    .prepare(
+      'SELECT total(size) AS used FROM files WHERE userId = ?1 OR (?1 IS NULL AND userId IS NULL AND listId = ?2)',
+    )
+    .get(caller.user?.id ?? null, listId) as { used: number }
+  return Math.max(0, installation(runtime).maxBytesPerPerson - used)
+}
+
+const makeTooLargeError = (maxBytes: number) =>
+  new TavrikError(
+    'BAD_REQUEST',
+    undefined,
+    `This file is too large: at most ${Math.floor(maxBytes / 1024 ** 2)} MB fit.`,
+  )
+
+async function keep(body: AsyncIterable<Buffer>, path: string, maxBytes: number): Promise<number> {
   const file = await open(path, 'wx')
   let size = 0
   try {
     for await (const piece of body) {
       size += piece.length
-      if (size > largestFile)
-        throw new TavrikError(
-          'BAD_REQUEST',
-          undefined,
-          `This file is too large: at most ${largestFile / 1024 ** 2} MB fit.`,
-        )
+      if (size > maxBytes) throw makeTooLargeError(maxBytes)
       await file.appendFile(piece)
     }
     await file.sync()

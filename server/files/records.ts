@@ -1,6 +1,7 @@
 import type { AllId } from '#contract/define'
 import type { StoredFile } from '#contract/files'
 import { makeShortId } from '../accounts/people'
+import { nextHiddenId } from '../core/hidden-ids'
 import { columnOfAllId } from '../core/table'
 import type { Database } from '../runtime'
 
@@ -66,11 +67,12 @@ export function archiveFile(database: Database, id: number, now: string): void {
 export function addFile(database: Database, file: NewFile, userId: number | undefined, now: string): StoredFile {
   database
     .prepare(
-      `INSERT INTO files (uuid, shortId, fileName, mimetype, size, provider, fileUrl, width, height, userId, listId, workspaceId, isPublic, isOrnament,
+      `INSERT INTO files (id, uuid, shortId, fileName, mimetype, size, provider, fileUrl, width, height, userId, listId, workspaceId, isPublic, isOrnament,
         created_at, updated_at)
-      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     )
     .run(
+      nextHiddenId(database, 'files', 2 ** 28),
       file.uuid,
       makeShortId(),
       file.fileName,

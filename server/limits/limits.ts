@@ -10,8 +10,10 @@ import { defineService } from '../service'
 const minute = 60_000
 const kinds = {
   signInToAccount: { most: 10, drainsIn: 15 * minute },
+  codeOfAccount: { most: 10, drainsIn: 15 * minute },
   signInFromNetwork: { most: 60, drainsIn: 15 * minute },
   mailToAddress: { most: 5, drainsIn: 60 * minute },
+  mailFromPerson: { most: 200, drainsIn: 24 * 60 * minute },
   mailFromNetwork: { most: 30, drainsIn: 60 * minute },
   protectList: { most: 30, drainsIn: 15 * minute },
   writeAsGuest: { most: 100, drainsIn: 10 * minute },
@@ -22,6 +24,8 @@ const longest = Math.max(...Object.values(kinds).map(({ drainsIn }) => drainsIn)
 export interface Limits {
   /** Counts once more; refuses with API_LIMIT_EXCEEDED when that is too often. */
   count(kind: LimitKind, who: string): void
+  /** Refuses at once what would come to an end in the middle. */
+  check(kind: LimitKind, who: string, amount: number): void
   /** Takes one back that turned out to be harmless. */
   giveBack(kind: LimitKind, who: string): void
 }
@@ -47,6 +51,9 @@ export const limits = defineService(({ database }): Limits => {
   }
 
   return {
+    check(kind, who, amount) {
+      if (levelOf(kind, keyOf(who), Date.now()) + amount > kinds[kind].most) throw new TavrikError('API_LIMIT_EXCEEDED')
+    },
     count(kind, who) {
       const [key, now] = [keyOf(who), Date.now()]
       const level = levelOf(kind, key, now) + 1

@@ -1,45 +1,32 @@
-/** What a page says of itself. It comes from anybody: no pattern here takes longer than the text is. */
+/** What a page says of itself. */
+import { Parser } from 'htmlparser2'
 import { isWebAddress, type LinkMetadata } from '#contract/links'
 import type { OutsideAnswer } from './fetch-outside'
 
-const named = new Map(
-  Object.entries({
-    amp: '&',
-    lt: '<',
-    gt: '>',
-    quot: '"',
-    apos: "'",
-    nbsp: ' ',
-    ndash: '–',
-    mdash: '—',
-    hellip: '…',
-    lsquo: '‘',
-    rsquo: '’',
-    middot: '·',
-  }),
-)
-for (const letter of 'aouAOU') named.set(`${letter}uml`, `${letter}\u0308`.normalize())
-named.set('szlig', 'ß')
+type Attributes = Readonly<Record<string, string | undefined>>
+type Tag = 'meta' | 'link' | 'iframe'
 
-const withoutEntities = (text: string): string =>
-  text.replace(/&(#?)(\w{1,8});/g, (entity, isNumber: string, name: string) => {
-    const point = isNumber ? Number(name.replace(/^x/i, '0x')) : 0
-    return point > 0 && point <= 0x10ffff ? String.fromCodePoint(point) : (named.get(name) ?? entity)
+/** The attributes of the tags that matter here, and the first title. */
+function readMarkup(html: string): { tags: Record<Tag, Attributes[]>; title: string } {
+  const tags: Record<Tag, Attributes[]> = { meta: [], link: [], iframe: [] }
+  let title = ''
+  let isInTitle = false
+  const parser = new Parser({
+    onopentag(name, attributes) {
+      isInTitle = name === 'title' && title === ''
+      if (Object.hasOwn(tags, name)) tags[name as Tag].push(attributes)
+    },
+    ontext(text) {
+      if (isInTitle) title += text
+    },
+    onclosetag() {
+      isInTitle = false
+    },
   })
-
-type Attributes = Record<string, string | undefined>
-export function findTags(html: string, name: 'meta' | 'link' | 'iframe'): Attributes[] {
-  return [...html.matchAll(new RegExp(`<${name}(\\s[^<]*)`, 'gi'))].map(([, rest = '']) => {
-    const attributes: Attributes = Object.create(null)
-    for (const [found, key = '', ...values] of rest.matchAll(
-      /\s([\w:-]{1,40}) ?= ?(?:"([^"]*)"|'([^']*)'|([^\s"'>]+))|>/g,
-    )) {
-      if (found === '>') break
-      attributes[key.toLowerCase()] ??= withoutEntities(values.join(''))
-    }
-    return attributes
-  })
+  parser.end(html)
+  return { tags, title }
 }
+export const findTags = (html: string, name: Tag): Attributes[] => readMarkup(html).tags[name]
 
 /** Complete, and only if it leads into the web. */
 export function findAddress(written: unknown, base: string): string | undefined {
@@ -68,18 +55,13 @@ export interface PageHead extends LinkMetadata {
 export function readPageHead(answer: OutsideAnswer): PageHead {
   if (/^image\//i.test(answer.type)) return { image: answer.url }
   if (!/html/i.test(answer.type)) return {}
-  const html = decode(answer)
-  const metas = findTags(html, 'meta')
+  const { tags, title } = readMarkup(decode(answer))
   const said = (...keys: string[]) =>
-    keys.map(key => metas.find(meta => (meta.property ?? meta.name)?.toLowerCase() === key)?.content).find(Boolean)
-  const title = withoutEntities(/<title[^<>]*>([^<]*)/i.exec(html)?.[1] ?? '')
+    keys.map(key => tags.meta.find(meta => (meta.property ?? meta.name)?.toLowerCase() === key)?.content).find(Boolean)
   return {
     title: asLine(said('og:title', 'twitter:title') ?? title, 300),
     description: asLine(said('og:description', 'twitter:description', 'description'), 1000),
     image: findAddress(said('og:image', 'twitter:image'), answer.url),
-    oembed: findAddress(
-      findTags(html, 'link').find(({ type }) => type === 'application/json+oembed')?.href,
-      answer.url,
-    ),
+    oembed: findAddress(tags.link.find(({ type }) => type === 'application/json+oembed')?.href, answer.url),
   }
 }

@@ -9,6 +9,11 @@ export interface OutsideSettings {
    */
   privateHosts: string[]
   /**
+   * TAVRIK_SCRIPT_HOSTS: sites whose scripts the page may run, besides those of the services named in it, as
+   * `www.gstatic.com`. That of the video service is among them.
+   */
+  scriptHosts: string[]
+  /**
    * TAVRIK_CAPTCHA_CHECK and TAVRIK_CAPTCHA_SECRET: where an outside provider of captchas checks its tokens, and this
    * site's secret there.
    */
@@ -18,11 +23,10 @@ export interface OutsideSettings {
 export const outsideSettings = defineService(({ folder }): OutsideSettings => {
   const read = openSetup(folder)
   const [address, secret] = [read('captcha_check'), read('captcha_secret')]
+  const hostsIn = (text = '') => text.toLowerCase().match(/[^\s,;']+/g) ?? []
   return {
-    privateHosts:
-      read('private_hosts')
-        ?.toLowerCase()
-        .match(/[^\s,]+/g) ?? [],
+    privateHosts: hostsIn(read('private_hosts')),
+    scriptHosts: [...hostsIn(read('script_hosts')), ...hostsIn(read('meeting_domain'))].map(host => `https://${host}`),
     captchaProvider: address && secret ? { address, secret } : undefined,
   }
 })

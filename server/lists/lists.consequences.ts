@@ -2,26 +2,25 @@
 import type { List, Workspace } from '#contract/lists'
 import { type Consequence, defineConsequences } from '../consequences'
 import { asKnown } from '../core/as-known'
-import type { Tell } from '../runtime'
+import type { Listener, Tell } from '../runtime'
 import { readListsIn } from './changing'
+import { hasKeys, showList } from './show-list'
 
 type Telling = Pick<Consequence, 'user' | 'database'> & { tell: Tell }
 
 const lookAnew = { messagetype: 'sync', modelName: 'workspaces' } as const
 
-function tellOfList({ tell, user }: Telling, before: List | undefined, list: List): void {
+function tellOfList({ tell, user, database }: Telling, before: List | undefined, list: List): void {
   const id = list.id as number
-  tell.viewers(
-    'LIST',
-    { id },
-    {
-      messagetype: 'push',
-      modelName: 'lists',
-      action: before ? 'update' : 'create',
-      data: list,
-      user: user && asKnown(user),
-    },
-  )
+  const said = {
+    messagetype: 'push',
+    modelName: 'lists',
+    action: before ? 'update' : 'create',
+    user: user && asKnown(user),
+  } as const
+  const isForAll = !hasKeys(list)
+  const tellEach = (caller: Listener) => ({ ...said, data: showList({ database, caller }, list) })
+  tell.viewers('LIST', { id }, isForAll ? { ...said, data: list } : tellEach)
   if (!before || (['workspaceId', 'visibility', 'deprecated_at'] as const).every(key => before[key] === list[key]))
     return
   // Some no longer see it, and those who have no more than the list gain or lose the workspace around it.

@@ -4,9 +4,12 @@ import { defineRoutes } from '../routes'
 import { readArchivedLists } from './archive'
 import { listOf, readListsIn, workspaceOf } from './changing'
 import { getRecord } from './records'
+import { showList } from './show-list'
 
 const readSeenListsIn = (from: ReadContext, workspaceId: number) =>
-  readListsIn(from.database, workspaceId).filter(({ id }) => findRight(from, listTarget(id as number)))
+  readListsIn(from.database, workspaceId)
+    .filter(({ id }) => findRight(from, listTarget(id as number)))
+    .map(list => showList(from, list))
 
 export default defineRoutes({
   'GET workspaces/:workspaceAllId/lists': call => readSeenListsIn(call, workspaceOf(call).id),
@@ -20,7 +23,7 @@ export default defineRoutes({
   'GET lists/:listAllId'(call) {
     const { id } = listOf(call)
     requireRight(call, listTarget(id), 'getList')
-    return getRecord(call.database, 'lists', id)
+    return showList(call, getRecord(call.database, 'lists', id))
   },
   'PUT lists/:listAllId': call => call.act('UPDATE_LIST', listOf(call), call.body),
   'PUT lists/:listAllId/visibility': call => call.act('UPDATE_LIST_VISIBILITY', listOf(call), call.body),

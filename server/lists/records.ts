@@ -16,8 +16,13 @@ interface Records {
 type TableName = keyof Records
 
 const tables: { [Name in TableName]: Table<Records[Name]> } = {
-  workspaces: table('workspaces', { objects: ['settings', 'privateChatUsers'], hasShortId: true }),
-  lists: table('lists', { objects: ['settings', 'publicAccess'], truths: ['isPublic'], hasShortId: true }),
+  workspaces: table('workspaces', { objects: ['settings', 'privateChatUsers'], hasShortId: true, hasHiddenId: true }),
+  lists: table('lists', {
+    objects: ['settings', 'publicAccess'],
+    truths: ['isPublic'],
+    hasShortId: true,
+    hasHiddenId: true,
+  }),
   elements: table('elements', {
     objects: ['businessData', 'elementData', 'formulaData', 'mindmapData'],
     truths: ['isPrimary'],

@@ -1,9 +1,11 @@
 /** The workspaces and lists that somebody sees. */
 import { groupBy } from 'es-toolkit'
 import type { List, Workspace } from '#contract/lists'
+import type { User } from '#contract/users'
 import { findPlacesOf, findSeenPlaces } from '../rights/rights'
 import type { Caller, Database } from '../runtime'
 import { findRecords } from './records'
+import { showList } from './show-list'
 
 /** A person's id, or whoever asks: that one also sees the list whose password he gave. */
 type Seer = number | Caller
@@ -25,7 +27,9 @@ export const readSeenLists = (database: Database, seer: Seer): List[] =>
 /** Also the workspaces in which somebody sees no more than a list. */
 export function readWorkspacesWithLists(database: Database, seer: Seer): Workspace[] {
   const { workspaceIds, listIds } = findPlaces(database, seer)
-  const lists = groupBy(readLive(database, 'lists', listIds), ({ workspaceId }) => workspaceId)
+  const caller = typeof seer === 'number' ? { user: { id: seer } as User } : seer
+  const seenLists = readLive(database, 'lists', listIds).map(list => showList({ database, caller }, list))
+  const lists = groupBy(seenLists, ({ workspaceId }) => workspaceId)
   const workspaces = readLive(database, 'workspaces', [...workspaceIds, ...Object.keys(lists).map(Number)])
   return workspaces.map(workspace => ({ ...workspace, lists: lists[workspace.id as number] ?? [] }))
 }

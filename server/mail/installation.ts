@@ -13,6 +13,8 @@ export interface Installation {
   smtp?: string
   /** TAVRIK_SENDER: from whom mails come, as `Tavrik <tavrik@example.org>`. */
   sender: string
+  /** TAVRIK_STORAGE: how many gigabytes of files one person may bring. 20 where nobody says so. */
+  maxBytesPerPerson: number
 }
 
 export const installation = defineService(({ folder }): Installation => readInstallation(openSetup(folder)))
@@ -24,9 +26,12 @@ export function readInstallation(read: ReadSetup): Installation {
     throw new SetupError(
       'Mails hold links: tell where people reach this server, too (TAVRIK_ADDRESS or "address" in settings.json)',
     )
+  const gigabytes = Number(read('storage') ?? 20)
+  if (!(gigabytes >= 0)) throw new SetupError('TAVRIK_STORAGE, or "storage" in settings.json, is a number of gigabytes')
   return {
     address,
     smtp,
+    maxBytesPerPerson: gigabytes * 1024 ** 3,
     sender: read('sender') ?? `Tavrik <tavrik@${address ? new URL(address).hostname : 'localhost'}>`,
   }
 }

@@ -50,6 +50,7 @@ test('settings come from the file, the environment wins, and mails need an addre
     smtp: 'smtp://mail.example.org',
     address: 'https://one.example.org',
     sender: 'Tavrik <tavrik@one.example.org>',
+    maxBytesPerPerson: 20 * 1024 ** 3,
   })
   expect(read({ TAVRIK_ADDRESS: 'https://two.example.org' }).address).toBe('https://two.example.org')
   writeFileSync(file, JSON.stringify({ smtp: 'smtp://mail.example.org' }))

@@ -12,7 +12,7 @@ import { TavrikError } from '#shared/errors/errors'
 import { getAccount, toPerson } from '../accesses/persons'
 import { idsOf } from '../accesses/records'
 import { changed } from '../accounts/change'
-import { asInviter, checkInvitedName, findKnown, sendInvitation } from '../accounts/invitations'
+import { asInviter, checkInvitedName, countMail, findKnown, sendInvitation } from '../accounts/invitations'
 import { issueKey, takeKey } from '../accounts/keys'
 import { originOf } from '../accounts/links'
 import { checkNewPassword, hashPassword } from '../accounts/passwords'
@@ -80,6 +80,8 @@ export async function importAccounts(
   // One faulty row stops the whole file before anybody gets a mail.
   const people = rows.map(row => checked(row, invitedPerson))
   for (const { name } of people) checkInvitedName(name)
+  const newcomers = people.filter(({ email }) => !findKnown(database, email))
+  if (!call.user.isSuperAdmin) limits(call.runtime).check('mailFromPerson', `#${call.user.id}`, newcomers.length)
   const imported: ImportedUsers = { created: [], alreadyInOrganization: [], existingOutside: [] }
   for (const person of people) {
     const knownId = findKnown(database, person.email)
@@ -144,6 +146,7 @@ export async function askForAccount(call: Call, organizationId: number, userUUID
   checkFree(database, account)
   const to = account.emails.find(({ isPrimary }) => isPrimary)?.email
   if (!to || account.organizationId === organizationId) throw new TavrikError('NOT_ELIGIBLE')
+  countMail(call, call.user)
   limits(runtime).count('mailToAddress', to)
   const hash = await write(() => ({
     result: issueKey(database, 'acquisition', claim(database, account.id, organizationId)),

@@ -28,12 +28,13 @@ test('an account that an organization makes is managed by it only when its perso
   await post.next()
   await guest('POST auth/register', anja)
   const { link } = await post.next()
-  await guest(
+  const { token } = await guest(
     'PUT emails/:emailAllId/verify',
     { timestamp: 0, hash: link.searchParams.get('hash') ?? '' },
     { emailAllId: keyIn({ link }) },
   )
-  expect(await isManaged(anja.email)).toBe(false)
+  const own = await signIn(token)('GET auth/currentuser')
+  expect(own.organizationId).not.toBe(organization.organizationId)
   expect(await ask('DELETE organizations/:organizationId/users/:userId', { ...organization, userId })).toMatchObject({
     error: { code: 'A5' },
   })

@@ -1,9 +1,13 @@
 /** What a person has chosen for a series, as it came from outside. */
 import { pick } from 'es-toolkit'
+import { RRuleTemporal } from 'rrule-temporal'
 import { checked } from '#contract/check'
 import type { NewRecurrenceRule } from '#contract/recurrence'
 import { recurrence } from '#shared/constants/data-model/recurrence'
 import { getZone, readMoment } from '#shared/dates/zones'
+import { TavrikError } from '#shared/errors/errors'
+import type { RecurrenceRule } from '#shared/recurrence/rule'
+import { openSeries } from '#shared/recurrence/series'
 
 const isBetween = (least: number, most: number) => (value: unknown) =>
   Number.isInteger(value) && (value as number) >= least && (value as number) <= most
@@ -34,6 +38,20 @@ const described = {
     (days: unknown[]) => days.length <= 62 && days.every(day => day !== 0 && isBetween(-31, 31)(day)),
   ),
 } as const
+
+const [earliestStart, latestStart] = [Date.parse('1900-01-01'), Date.parse('2200-01-01')]
+
+/** Whether somebody can live to see it: others take long to work out, or can't be at all. */
+export function checkSeries(rule: RecurrenceRule, now: string): void {
+  const start = Date.parse(rule.dateTimeStart)
+  if (!(start >= earliestStart && start <= latestStart))
+    throw new TavrikError('API_VALIDATION_FAILED', 'dateTimeStart is too far away')
+  try {
+    openSeries(RRuleTemporal, rule).after(now)
+  } catch {
+    throw new TavrikError('API_VALIDATION_FAILED', 'The days of this series lie too far apart')
+  }
+}
 
 export const checkRule = (given: object): NewRecurrenceRule =>
   checked(pick(given as never, Object.keys(described)), described) as NewRecurrenceRule

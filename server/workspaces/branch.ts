@@ -1,18 +1,25 @@
 /** What holds for a workspace together with all that lies in it. */
 
 import type { Workspace } from '#contract/lists'
+import { TavrikError } from '#shared/errors/errors'
+import { findRole, type Permission } from '#shared/people/roles'
 import { withMoved } from '#shared/places/order'
 import { rules } from '../accesses/rules'
 import type { Change } from '../action'
 import { type Changed, changeList, changeWorkspace, readBranch, readWorkspacesIn } from '../lists/changing'
 import { findRecords } from '../lists/records'
 import {
+  type AccessTarget,
+  findOrganizationId,
+  findRight,
   listTarget,
+  organizationTarget,
   type ReadContext,
   requireRightOrManagement,
   type WriteContext,
   workspaceTarget,
 } from '../rights/rights'
+import type { Database } from '../runtime'
 
 /** Changes the time of archiving of the workspace, and of all below it that have the same. */
 export function stampBranch(writing: WriteContext, id: number, deprecated_at: string | null): Changed<Workspace> {
@@ -29,17 +36,50 @@ export function stampBranch(writing: WriteContext, id: number, deprecated_at: st
   return { result, changes }
 }
 
+/** The workspaces, and the lists in them. */
+const placesIn = (database: Database, workspaces: readonly Workspace[]): AccessTarget[] =>
+  workspaces.flatMap(({ id }) => [
+    workspaceTarget(id as number),
+    ...findRecords(database, 'lists', 'workspaceId = ?', id as number).map(list => listTarget(list.id as number)),
+  ])
+
+/** By a role in the place itself, or in the organization that has it. */
+function findPermissions(from: ReadContext, place: AccessTarget): ReadonlySet<Permission> {
+  const organizationId = findOrganizationId(from.database, place)
+  const right = findRight(from, place, { evenIfArchived: true })
+  const management = organizationId && findRight(from, organizationTarget(organizationId))
+  return new Set([right, management || undefined].flatMap(held => findRole(held?.roleId)?.permissions ?? []))
+}
+const handingOver = [
+  'transferOwnershipOfList',
+  'transferOwnershipOfWorkspace',
+  'transferOwnershipOfOrganizationResource',
+] as const
+
+/**
+ * Moves a workspace. Whoever could do more in it afterwards than before takes it over by moving it: that is for those who
+ * may hand it over.
+ */
+export function moveWithoutRising<T>(writing: WriteContext, id: number, move: () => T): T {
+  const places = placesIn(writing.database, readBranch(writing.database, id))
+  const before = places.map(place => findPermissions(writing, place))
+  const moved = move()
+  for (const [index, place] of places.entries()) {
+    const had = before[index] as ReadonlySet<Permission>
+    const isRising = [...findPermissions(writing, place)].some(permission => !had.has(permission))
+    if (isRising && !handingOver.some(permission => had.has(permission)))
+      throw new TavrikError('FORBIDDEN', 'The person could do more in the workspace after the move than before')
+  }
+  return moved
+}
+
 /**
  * The administrators of an organization can let themselves into all that it has. So it takes somebody who could let
  * them in himself.
  */
 export function requireMayGiveBranchTo(from: ReadContext, id: number, organizationId: number | null | undefined): void {
   const leaving = readBranch(from.database, id).filter(each => each.organizationId !== organizationId)
-  const lists = leaving.flatMap(each => findRecords(from.database, 'lists', 'workspaceId = ?', each.id as number))
-  for (const place of [
-    ...leaving.map(each => workspaceTarget(each.id as number)),
-    ...lists.map(each => listTarget(each.id as number)),
-  ]) {
+  for (const place of placesIn(from.database, leaving)) {
     requireRightOrManagement(from, place, rules[place.resourceType].create, 'createOrganizationResourceAccess', {
       evenIfArchived: true,
     })

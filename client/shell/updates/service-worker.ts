@@ -20,7 +20,9 @@ self.addEventListener('fetch', event => {
   if (origin !== location.origin || pathname.startsWith('/api/')) return
   // Only this build's page, but a page of an older one may still ask for its own files.
   if (request.mode === 'navigate') {
-    event.respondWith(kept('/', request, { cacheName: version }))
+    const keep = () => kept('/', request, { cacheName: version })
+    // Whether another site may show the page depends on the address, and only the server knows that.
+    event.respondWith(request.destination === 'iframe' ? fetch(request).catch(keep) : keep())
     event.waitUntil(keepPage().catch(() => {}))
   } else if (pathname.startsWith('/assets/')) event.respondWith(kept(pathname, request))
 })

@@ -13,6 +13,7 @@ import { findRight, listTarget, permits, type ReadContext, requireRight } from '
 import { addList } from '../add-list'
 import { type Changed, readListsIn } from '../changing'
 import { changeRecord, getRecord } from '../records'
+import { keyedSettings } from '../show-list'
 import { cloningAreas } from './areas'
 import { cloneElements } from './clone-elements'
 import { cloneEntries } from './clone-entries'
@@ -27,7 +28,6 @@ export interface WantedCopy {
 }
 
 /** Add-ons that hold an address or a key of their own. */
-const boundSettings = ['calendarSync', 'icalLink', 'emails']
 const keptKeys = [...Object.keys(listFields), 'resourceType', 'visibility', 'ownerAppType'] as (
   | keyof typeof listFields
   | 'resourceType'
@@ -57,7 +57,7 @@ function addCopy(call: CloningCall, list: List, { workspaceId, name }: WantedCop
     uuid: renaming.of(list.uuid),
     name: name?.trim() ?? list.name,
     workspaceId,
-    settings: renaming.apply(omit(list.settings ?? {}, boundSettings)),
+    settings: renaming.apply(omit(list.settings ?? {}, keyedSettings)),
     backgroundId: list.backgroundId && isOfPlatform(database, list.backgroundId) ? list.backgroundId : null,
   })
   const copy = changeRecord(database, 'lists', result.id as number, copyImages(call, list, { listId: result.id }))

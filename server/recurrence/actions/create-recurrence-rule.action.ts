@@ -10,7 +10,7 @@ import { openSeries } from '#shared/recurrence/series'
 import { type ActionCall, defineAction } from '../../action'
 import type { Work } from '../../entries/entry-action'
 import { getVisibleList } from '../../entries/visible-list'
-import { checkRule } from '../check-rule'
+import { checkRule, checkSeries } from '../check-rule'
 import { buildOccurrence, findNext, makeTemplate } from '../occurrences'
 import { getSeenRule, requirePermission, workOnRule } from '../rule-action'
 import { recurrenceRules, type StoredRule } from '../rules'
@@ -57,7 +57,7 @@ function createRule(work: Work, call: Call): StoredRule {
     zone,
     entry[`${element.uuid}_hasTime`] === true,
   ) as number
-  const rule = recurrenceRules.add(database, {
+  const wanted = {
     ...given,
     listId,
     elementId: element.id as number,
@@ -66,6 +66,10 @@ function createRule(work: Work, call: Call): StoredRule {
     dateTimeStart: new Date(start).toISOString(),
     exceptionDates: [],
     template: makeTemplate(step, entry),
+  }
+  checkSeries({ ...wanted, id: 0 }, now)
+  const rule = recurrenceRules.add(database, {
+    ...wanted,
     created_by: user?.id,
     created_at: now,
     updated_at: now,

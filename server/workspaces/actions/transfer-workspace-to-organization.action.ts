@@ -2,7 +2,7 @@ import { defineAction } from '../../action'
 import { changeWorkspace } from '../../lists/changing'
 import { getRecord } from '../../lists/records'
 import { organizationTarget, requireRight, workspaceTarget } from '../../rights/rights'
-import { giveBranchTo, requireMayGiveBranchTo } from '../branch'
+import { giveBranchTo, moveWithoutRising, requireMayGiveBranchTo } from '../branch'
 
 /** The workspace around it stays behind, so it comes to the top. */
 export default defineAction(
@@ -12,7 +12,10 @@ export default defineAction(
     requireRight(call, organizationTarget(organizationId), 'transferWorkspaceToOrganization')
     requireMayGiveBranchTo(call, id, organizationId)
     const isLeaving = getRecord(call.database, 'workspaces', id).organizationId !== organizationId
-    const { result, changes } = changeWorkspace(call, id, isLeaving ? { organizationId, parentWorkspaceId: null } : {})
-    return { result, changes: [...changes, ...giveBranchTo(call, id, organizationId)] }
+    return moveWithoutRising(call, id, () => {
+      const moved = isLeaving ? { organizationId, parentWorkspaceId: null } : {}
+      const { result, changes } = changeWorkspace(call, id, moved)
+      return { result, changes: [...changes, ...giveBranchTo(call, id, organizationId)] }
+    })
   },
 )

@@ -1,0 +1,17 @@
+import { omit } from 'es-toolkit'
+import type { List } from '#contract/lists'
+import { findRight, listTarget, permits, type ReadContext } from '../rights/rights'
+
+/** Their hashes are keys: whoever has one reads or writes every entry from outside. */
+export const keyedSettings = ['icalLink', 'emails', 'calendarSync']
+
+export const hasKeys = ({ settings = {} }: List): boolean => keyedSettings.some(key => key in settings)
+
+/** The list as this person may see it: its keys are for members who read all of its entries. */
+export function showList(from: ReadContext, list: List): List {
+  if (!hasKeys(list)) return list
+  const right = findRight(from, listTarget(list.id as number), { evenIfArchived: true })
+  const isMember = !(right && 'provider' in right && right.provider)
+  const seesAll = permits(right, 'getListEntries') && !right?.entryRestrictions && !right?.elementRestrictions
+  return isMember && seesAll ? list : { ...list, settings: omit(list.settings ?? {}, keyedSettings) }
+}
