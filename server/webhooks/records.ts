@@ -1,5 +1,5 @@
 import type { AllId, BodyOf } from '#contract/define'
-import type { Webhook } from '#contract/webhooks'
+import type { Webhook, WebhookMessage } from '#contract/webhooks'
 import { triggerTypes } from '#shared/constants/data-model/connections'
 import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
@@ -53,3 +53,35 @@ export function addWebhook(
 
 export const removeWebhook = (database: Database, id: number): void =>
   void database.prepare('DELETE FROM webhooks WHERE id = ?').run(id)
+
+/** For one webhook. Then the oldest goes. */
+const maxWaitingMessages = 1000
+
+/** As a part of the change that it tells of. */
+export function addMessage(database: Database, message: WebhookMessage): void {
+  const { webhookId } = message
+  database
+    .prepare('INSERT INTO webhookMessages (webhookId, message) VALUES (?, ?)')
+    .run(webhookId, JSON.stringify(message))
+  database
+    .prepare(
+      `DELETE FROM webhookMessages WHERE id IN
+        (SELECT id FROM webhookMessages WHERE webhookId = ? ORDER BY id DESC LIMIT -1 OFFSET ${maxWaitingMessages})`,
+    )
+    .run(webhookId)
+}
+
+export function findNextMessage(database: Database, webhookId: number) {
+  const row = database
+    .prepare('SELECT id, message FROM webhookMessages WHERE webhookId = ? ORDER BY id LIMIT 1')
+    .get(webhookId) as { id: number; message: string } | undefined
+  return row && { id: row.id, message: JSON.parse(row.message) as WebhookMessage }
+}
+
+export const removeMessage = (database: Database, id: number): void =>
+  void database.prepare('DELETE FROM webhookMessages WHERE id = ?').run(id)
+
+export const findWaitingWebhooks = (database: Database): number[] =>
+  (database.prepare('SELECT DISTINCT webhookId FROM webhookMessages').all() as { webhookId: number }[]).map(
+    ({ webhookId }) => webhookId,
+  )

@@ -3,9 +3,9 @@ import { readAccount } from '../accounts/people'
 import type { Change } from '../action'
 import { defineConsequences } from '../consequences'
 import { remembered } from '../core/remembered'
-import { courier } from './courier'
+import { courier } from './courier.service'
 import { writeMessages } from './news'
-import { webhooks } from './records'
+import { addMessage, webhooks } from './records'
 
 const listIdOf = ({ resource, after }: Change): number =>
   ((resource === 'LIST_ENTRY' || resource === 'LIST_ACTIVITY' || resource === 'NOTIFICATION') && after?.listId) || 0
@@ -15,12 +15,18 @@ const findWebhooks = remembered(['webhooks'], (database, listId: number) =>
 )
 
 export default defineConsequences({
-  tell({ runtime, database, changes }) {
+  /** After all others: the activities and notifications that they add stand among the changes by now. */
+  record({ database, changes }) {
     for (const [listId, ofList] of Object.entries(groupBy(changes, listIdOf))) {
       for (const webhook of findWebhooks(database, Number(listId))) {
         const user = readAccount(database, webhook.created_by)
-        for (const message of user ? writeMessages(database, user, webhook, ofList) : []) courier(runtime).send(message)
+        for (const message of user ? writeMessages(database, user, webhook, ofList) : []) addMessage(database, message)
       }
     }
+    return []
+  },
+  tell({ runtime, database, changes }) {
+    for (const listId of new Set(changes.map(listIdOf)))
+      for (const { id } of findWebhooks(database, listId)) courier(runtime).deliverAll(id)
   },
 })

@@ -13,6 +13,9 @@ export default defineTables(
     WHEN OLD.clientId IS NOT NULL AND NOT EXISTS (SELECT 1 FROM sessions WHERE userId = OLD.userId AND clientId = OLD.clientId) BEGIN
       DELETE FROM webhooks WHERE created_by = OLD.userId AND clientId = OLD.clientId;
     END`,
+    `CREATE TABLE webhookMessages (
+      id INTEGER PRIMARY KEY AUTOINCREMENT, webhookId INTEGER NOT NULL REFERENCES webhooks ON DELETE CASCADE, message TEXT NOT NULL) STRICT;
+    CREATE INDEX messagesOfWebhook ON webhookMessages (webhookId, id)`,
   ],
   { after: ['users', 'lists', 'oauth'] },
 )

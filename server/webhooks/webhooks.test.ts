@@ -1,3 +1,6 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { WebhookMessage } from '#contract/webhooks'
 import { triggerTypes } from '#shared/constants/data-model/connections'
@@ -6,6 +9,7 @@ import { createUUID } from '#shared/utils/random'
 import { openStore } from '../../sdk/sync/testing'
 import { openSite } from '../links/testing'
 import { openList } from '../lists/testing'
+import { startServer } from '../testing'
 
 /** `statuses`: what the receiver answers first. */
 async function open(statuses: number[] = []) {
@@ -107,6 +111,26 @@ test('a message is posted again before the next, and a receiver that is gone end
   await expect.poll(() => ask('GET lists/:listAllId/webhooks', list), { timeout: 4000 }).toEqual([])
   expect(heard.map(({ entries }) => entries?.[0]?.displayString)).toEqual(['Milk', 'Milk', 'Tea'])
   expect(heard[1]).toEqual(heard[0])
+})
+
+test('what waits for a receiver in trouble when the server stops leaves with its next start', async () => {
+  const heard: string[] = []
+  let status = 503
+  const site = await openSite(({ body }, response) => {
+    heard.push((JSON.parse(body) as WebhookMessage).entries?.[0]?.displayString as string)
+    response.writeHead(status).end()
+  })
+  const data = await mkdtemp(join(tmpdir(), 'tavrik-webhooks-'))
+  onTestFinished(() => rm(data, { recursive: true }))
+  const { ask, list, listId, field, stop } = await openList({ data })
+  await ask('POST webhooks', { listId, provider: 'chat', url: site, triggerType: triggerTypes.NEW_ENTRIES })
+  for (const title of ['Milk', 'Tea'])
+    await ask('POST lists/:listAllId/entries', toValue(`${field('title').uuid}_text`, title), list)
+  await expect.poll(() => heard).toEqual(['Milk'])
+  await stop()
+  status = 200
+  await startServer({ data })
+  await expect.poll(() => heard).toEqual(['Milk', 'Milk', 'Tea'])
 })
 
 test('administrators make webhooks, members see that they are there, and only the maker knows and ends one', async () => {

@@ -1,24 +1,24 @@
 /**
- * Posts each webhook's messages in their order, and tries again while the receiver is in trouble. What waits is lost
- * when the server stops.
+ * Posts each webhook's messages in their order, and tries again while the receiver is in trouble. Messages are written
+ * down with the change that they tell of, and struck out once they are delivered or given up: so those that waited when
+ * the server stopped leave with its next start. One whose answer was lost arrives twice, under the same uuid.
  */
 import { setTimeout as wait } from 'node:timers/promises'
 import type { WebhookMessage } from '#contract/webhooks'
 import { fetchOutside } from '../links/fetch-outside'
 import { log } from '../log'
 import { defineService } from '../service'
-import { removeWebhook, webhooks } from './records'
+import { findNextMessage, findWaitingWebhooks, removeMessage, removeWebhook, webhooks } from './records'
 
 const pauses = [1000, 10_000, 60_000]
-/** For one webhook. Then the oldest goes. */
-const mostWaiting = 1000
 const gone = 410
 /** Zero: no answer at all. */
 const isPassing = (status: number) => status === 0 || status === 429 || status >= 500
 
 export const courier = defineService(runtime => {
   const { database } = runtime
-  const waiting = new Map<number, WebhookMessage[]>()
+  /** Whose messages are on their way. */
+  const busy = new Set<number>()
   const stop = new AbortController()
   runtime.own(() => stop.abort())
 
@@ -46,27 +46,29 @@ export const courier = defineService(runtime => {
     return status
   }
 
-  async function workOff(id: number, messages: WebhookMessage[]): Promise<void> {
+  async function workOff(webhookId: number): Promise<void> {
     try {
-      for (let message = messages.shift(); message; message = messages.shift()) {
-        if ((await deliver(message)) === gone)
-          return await runtime.writeAs({})(() => ({ result: removeWebhook(database, id) }))
+      for (let next = findNextMessage(database, webhookId); next; next = findNextMessage(database, webhookId)) {
+        const { id, message } = next
+        const isGone = (await deliver(message)) === gone
+        await runtime.writeAs({})(() => ({
+          result: isGone ? removeWebhook(database, webhookId) : removeMessage(database, id),
+        }))
       }
     } catch (error) {
       if (!stop.signal.aborted) log('A webhook', error)
     } finally {
-      waiting.delete(id)
+      busy.delete(webhookId)
     }
   }
 
-  return {
-    send(message: WebhookMessage): void {
-      const before = waiting.get(message.webhookId)
-      const messages = before ?? []
-      if (messages.push(message) > mostWaiting) messages.shift()
-      if (before) return
-      waiting.set(message.webhookId, messages)
-      void workOff(message.webhookId, messages)
-    },
+  function deliverAll(webhookId: number): void {
+    if (busy.has(webhookId)) return
+    busy.add(webhookId)
+    void workOff(webhookId)
   }
+
+  for (const webhookId of findWaitingWebhooks(database)) deliverAll(webhookId)
+  return { deliverAll }
 })
+export default courier
