@@ -124,7 +124,7 @@ export function makeReminderService(needed: Needed) {
 
   /** Once for all cells that ask, until a reminder changes. */
   let found: { among: readonly Reminder[]; byPlace: ReadonlyMap<string, Reminder> } | undefined
-  function findReminder(entryId: number, elementId: number): Reminder | undefined {
+  function findReminder(entryId: number, elementId: number | null): Reminder | undefined {
     const among = reminders$.getValue()
     if (found?.among !== among)
       found = { among, byPlace: new Map(among.map(each => [`${each.entryId} ${each.elementId}`, each])) }
@@ -158,7 +158,7 @@ export function makeReminderService(needed: Needed) {
     },
     onChange: callbacks.onChange,
     getReminders,
-    /** On this date of this entry. */
+    /** On this date of this entry, or without a date field on the entry itself. */
     findReminder,
     loadReminders,
     buildActionForReminderUpdate,

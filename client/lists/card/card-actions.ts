@@ -1,7 +1,7 @@
 /** What an entry card does when the user acts on it. */
 
 import { readValue, valuesFor } from '#client/controls'
-import { isVirtualOccurrence, type Scope, text } from '#client/core'
+import { isCancel, isVirtualOccurrence, type Scope, text } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import type { User } from '#contract/users'
@@ -70,4 +70,17 @@ export async function assignUser(scope: Scope, list: List, getEntry: () => ListE
   const persons = element.elementData?.multiple === false ? [user.id] : [...present, user.id]
   const store = scope.service('TavrikStore')
   await store.dispatch(store.entry({ listId: entry.listId, uuid: entry.uuid }).update(valuesFor(element, { persons })))
+}
+
+/** It can be made an entry of its own, or left out of its series. */
+export async function openOccurrence(scope: Scope, { listId, occurrence }: ListEntry): Promise<void> {
+  if (!occurrence) return
+  const { ruleId, sequence } = occurrence
+  await scope
+    .service('TavrikUiDialogService')
+    .createDialog('VirtualOccurrenceDialog', { listId, ruleId, sequence })
+    .open()
+    .catch(reason => {
+      if (!isCancel(reason)) throw reason
+    })
 }

@@ -2,9 +2,9 @@
 import { directive, type Live, type Observable, ObservableValue, peek, type Scope } from '#client/core'
 import { fileDragAndDrop, userDndTarget } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
-import { assignUser, decideClick, isOnCover, isOnOwnControl, uploadFilesForEntry } from './card-actions'
+import { assignUser, decideClick, isOnCover, isOnOwnControl, openOccurrence, uploadFilesForEntry } from './card-actions'
 import { type CardList, followCardList } from './card-list'
-import { findCoverFile, followCover } from './cover'
+import { findCoverFile, findFilesElement, followCover } from './cover'
 import type { EntryCardProps } from './entry-card'
 import { editTitle } from './title-editing'
 
@@ -32,6 +32,22 @@ export function makeCardController(scope: Scope, props: Live<EntryCardProps>) {
     showsCover() ? findCoverFile(entry$.getValue(), cards$.getValue().listElements$.getValue()) : undefined,
   )
   const { cover$, retry: retryCover } = followCover(scope, coverFile$)
+
+  /** With the other files of its field. What is drawn on it becomes a new file there. */
+  async function openCover(): Promise<void> {
+    const [entry, file] = [peek(entry$), peek(coverFile$)]
+    const element = findFilesElement(peek(peek(cards$).listElements$))
+    if (!file || !element) return
+    await scope.service('TavrikFileService').openPreviewForElement({
+      ...{ entry, element, file },
+      handleAnnotations: canEdit()
+        ? async ({ file, filePreviewDialog }) => {
+            await uploadFilesForEntry(scope, peek(list$), entry, [file])
+            await filePreviewDialog.cancel()
+          }
+        : undefined,
+    })
+  }
 
   const canEdit = () => !peek(peek(cards$).cellContext$).isReadOnly
   const upload = (files: readonly File[]) => {
@@ -107,8 +123,10 @@ export function makeCardController(scope: Scope, props: Live<EntryCardProps>) {
       // A tick in there does its work by its own default.
       if (!isOwnControl) event.preventDefault()
       if (outcome === 'select') toggleSelection()
+      else if (outcome === 'open-occurrence') void openOccurrence(scope, peek(entry$))
       else if (outcome === 'open-cover' && peek(cover$).state === 'failed') void retryCover()
-      else if (outcome === 'open' || outcome === 'open-cover') open(event)
+      else if (outcome === 'open-cover') void openCover()
+      else if (outcome === 'open') open(event)
     },
     pressKey(event: KeyboardEvent): void {
       if (event.target !== cardElement || event.defaultPrevented) return

@@ -4,9 +4,19 @@
  */
 
 import { type CellContext, makeCellContext } from '#client/controls'
-import { type Observable, ObservableValue, peek, Scope, type Services, ServicesContext, type Stop } from '#client/core'
+import {
+  findService,
+  type Observable,
+  ObservableValue,
+  peek,
+  Scope,
+  type Services,
+  ServicesContext,
+  type Stop,
+} from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
+import type { Reminder } from '#contract/reminders'
 import type { QueuedAction } from '#contract/store'
 import { getTaskData, type TaskData } from '#shared/tasks/tasks'
 import { type EntryRights, followEntryRights } from '../entry-rights'
@@ -21,6 +31,8 @@ export interface CardList {
   readonly cellContext$: Observable<CellContext>
   /** Changes that the server has not confirmed for about a second, by the uuid of their entry. */
   readonly waitingEntries$: Observable<WaitingEntries>
+  /** The user's own, which hangs on none of the entry's dates. */
+  findReminder(entry: ListEntry): Reminder | undefined
   /** Once they are loaded. */
   readonly tags$: Observable<UserTagsService | undefined>
   /** Hears of each change of this entry in the store. */
@@ -85,6 +97,7 @@ function followList(asking: Scope, list: List): SharedList {
     () => {},
   )
   const rights = followEntryRights(scope, list)
+  const reminders = findService(scope, 'ReminderService')
   const taskData$ = scope.ComputedObservableValue([list$, listElements$], (list, listElements) =>
     getTaskData({ list, listElements }),
   )
@@ -98,6 +111,7 @@ function followList(asking: Scope, list: List): SharedList {
       taskData$,
       cellContext$: makeCellContext(scope, taskData$, rights.canEdit$),
       waitingEntries$: followQueue(scope, id),
+      findReminder: ({ id }) => (id === undefined ? undefined : reminders?.findReminder(id, null)),
       tags$: openTags(scope),
       followEntry: followEntries(scope, id),
     },

@@ -1,4 +1,5 @@
 /** The small signs on a card that belong to the entry and to none of its fields. */
+import { getNearDate } from '#client/controls'
 import { text } from '#client/core'
 import { Icon, type IconName, tip } from '#client/ui'
 import type { Checklist, ListEntry } from '#contract/entries'
@@ -26,6 +27,7 @@ const Mark = ({ icon, words, hint }: { icon: IconName; words?: string | number; 
 export function EntryMarks({ entry, cards, hidesComments }: EntryMarksProps) {
   const { total, checked } = getChecklistProgress(entry.checklists)
   const tags = cards.tags$.getValue()?.isEnabled() ? (cards.tags$.getValue()?.getTagsForListEntry(entry) ?? []) : []
+  const alarmDate = cards.findReminder(entry)?.alarmDate
   const waiting = cards.waitingEntries$.getValue()[entry.uuid]
   return (
     <>
@@ -37,6 +39,13 @@ export function EntryMarks({ entry, cards, hidesComments }: EntryMarksProps) {
           icon="message-circle"
           words={entry.comment_count}
           hint={text('CARD.COMMENTS', { count: entry.comment_count ?? 0 })}
+        />
+      )}
+      {alarmDate && (
+        <Mark
+          icon="bell"
+          words={getNearDate({ date: alarmDate, hasTime: true }, cards.cellContext$.getValue())}
+          hint={text('CARD.REMINDER')}
         />
       )}
       {tags.map(({ uuid, name, colorHex }) => (
