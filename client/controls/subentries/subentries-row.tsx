@@ -14,6 +14,7 @@ import { PropertyValue } from '../rows/property'
 import { makeRowState } from '../rows/row-state'
 import { followSubtree } from './follow-subtree'
 import { planIndent, planOutdent, type TreeChange } from './indent'
+import { makeSubentryDrags } from './subentry-drags'
 
 /** Everything below an entry, as a tree. */
 export const SubentriesElementControlRows = component<RowProps>(
@@ -72,6 +73,24 @@ export const SubentriesElementControlRows = component<RowProps>(
       const subentry = { uuid: createUUID(), [`${primary.uuid}_text`]: title }
       void store.dispatch(accessorOf(peek(entry$)).createSubentry({ subentry, listElementUuid: given.uuid }))
     }
+    const levelOf = (child: ListEntry) => (child[keys.parents]?.length ?? 0) - peek(depth$)
+    const drags = makeSubentryDrags(scope, {
+      rows$: scope.ComputedObservableValue(() => visible$.getValue().map(entry => ({ entry, level: levelOf(entry) }))),
+      canDrag: () => !peek(readOnly$),
+      onDrop: (child, { above, level }) =>
+        store.dispatch(
+          accessorOf(child).updatePath({
+            elementAllId: given.uuid,
+            beforeAnchorAllId: (above ?? peek(entry$)).uuid,
+            targetDepth: peek(depth$) + level,
+            connected: peek(entry$)[keys.connected],
+          }),
+        ),
+    })
+    const drawDropLine = (level: number) => (
+      <span key="drop" class="tavrik-entry-line__drop" style={{ '--ui-level': level }} />
+    )
+
     /** Neither what lies above it nor the entry itself can come below it. */
     const AddReferenceDialog = () => {
       const childList = peek(list$)
@@ -143,7 +162,22 @@ export const SubentriesElementControlRows = component<RowProps>(
       const entryName = nameInSentence(list$.getValue())
       return (
         <PropertyValue kind="rows">
-          <Loaded of={loading}>{() => visible$.getValue().map(drawChild)}</Loaded>
+          <Loaded of={loading}>
+            {() => {
+              const place = drags.dragged$.getValue()?.place
+              return (
+                <div ref={drags.ref}>
+                  {place && !place.above && drawDropLine(place.level)}
+                  {visible$
+                    .getValue()
+                    .flatMap(child => [
+                      drawChild(child),
+                      place?.above?.uuid === child.uuid && drawDropLine(place.level),
+                    ])}
+                </div>
+              )
+            }}
+          </Loaded>
           {!readOnly$.getValue() && (
             <>
               <AddLine placeholder={text('SUBENTRIES.NEW', { entryName })} onAdd={create} />

@@ -1,0 +1,65 @@
+import 'temporal-polyfill/global'
+import { expect, test, vi } from 'vitest'
+import { ObservableValue, setTexts } from '#client/core'
+import type { Reminder } from '#contract/reminders'
+import reminderTexts from '#localization/en/controls.reminders.json'
+import coreTexts from '#localization/en/core.json'
+import { makeReminderToastService } from './reminder-toast-service'
+
+const due = (number: number): Reminder =>
+  ({ uuid: `r${number}`, title: `Task ${number}`, appTypes: ['base'], activated_at: '2031-03-03' }) as never
+
+/** What stands on the screen, by its key. */
+function open(reminders: readonly Reminder[]) {
+  setTexts({ ...coreTexts, ...reminderTexts })
+  const screen = new Map<string, { message: unknown; customDropdown?: { options: { onClick(): void }[] } }>()
+  let tell: (change: object) => void = () => {}
+  const service = makeReminderToastService({
+    TavrikStore: { reminders: () => ({ subscribe: (hear: typeof tell) => (tell = hear) }) },
+    ReminderService: {
+      getOverdueReminders: async ({ skip = 0, limit = 0 }) => ({
+        reminders: reminders.slice(skip, skip + limit),
+        remainingReminderCount: Math.max(0, reminders.length - skip - limit),
+      }),
+      postponeReminder: async () => {},
+    },
+    AuthenticationService: {
+      currentUser$: ObservableValue({}),
+      getUserSettings: () => ({ notificationSettings: { reminders: { toast: true } } }),
+    },
+    ToastService: {
+      create(given: { uniqueKey: string; message: string; onClose?(): void }) {
+        screen.set(given.uniqueKey, given)
+        const dismiss = () => {
+          screen.delete(given.uniqueKey)
+          given.onClose?.()
+        }
+        return { dismiss, update: (values: object) => void Object.assign(given, values) }
+      },
+    },
+    globals: { appType: 'base' },
+  } as never)
+  service.init()
+  return { service, screen, tell: (change: object) => tell(change) }
+}
+
+test('seven due reminders are five toasts and a count of two; one that was put off comes back', async () => {
+  const { screen, tell } = open([1, 2, 3, 4, 5, 6, 7].map(due))
+  await vi.waitFor(() => expect(screen.size).toBe(6))
+  const rest = () => screen.get('reminder_aggregation')?.message
+  const two = rest()
+  expect([...screen.keys()].sort()).toEqual([
+    'reminder_aggregation',
+    ...[1, 2, 3, 4, 5].map(each => `reminder_r${each}`),
+  ])
+
+  screen.get('reminder_r2')?.customDropdown?.options[0]?.onClick()
+  await vi.waitFor(() => expect(screen.has('reminder_r2')).toBe(false))
+  // The store tells of the same change, too: it counts once.
+  tell({ changed: [due(2)] })
+  expect([screen.size, rest()]).toEqual([5, two])
+  tell({ activated: [due(2)] })
+  expect(screen.has('reminder_r2')).toBe(true)
+  tell({ activated: [due(8)] })
+  expect(rest()).not.toBe(two)
+})
