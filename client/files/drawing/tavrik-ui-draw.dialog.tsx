@@ -1,8 +1,8 @@
-import { text } from '#client/core'
+import { device, ObservableValue, text } from '#client/core'
 import { DialogHeader, defineDialog } from '#client/ui'
 import { DrawingCanvas } from './drawing-canvas'
 import { type DrawingResult, TavrikUiDrawingLogic } from './drawing-logic'
-import { DrawingToolbar } from './drawing-toolbar'
+import { type DrawingTool, DrawingToolbar } from './drawing-toolbar'
 
 interface DrawInput {
   /** A picture to draw on. */
@@ -29,10 +29,11 @@ export const TavrikUiDrawDialog = defineDialog<DrawInput, DrawingResult>(
       if (hasContent && mayBeMistake) return undefined
       return reject()
     })
+    const hidden$ = ObservableValue<readonly DrawingTool[]>(device.isPhone ? ['size'] : [])
     return () => (
       <>
         <DialogHeader title={text('FILES.DRAWING')} submit={text('BUTTONS.SAVE')} />
-        <DrawingToolbar drawingLogic={drawingLogic} />
+        <DrawingToolbar drawingLogic={drawingLogic} hide$={hidden$} />
         <DrawingCanvas drawingLogic={drawingLogic} isResizable={!backgroundImageUrl$.getValue()} />
       </>
     )

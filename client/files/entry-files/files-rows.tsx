@@ -28,7 +28,6 @@ export interface FilesRowsProps {
   element$: Observable<ListElement>
   entry$: Observable<ListEntry>
   readOnly$?: Observable<boolean>
-  showElementName?: boolean
   /** Whoever comes to add files needs no further press. */
   openFileUploadIfEmpty?: boolean
 }
@@ -44,7 +43,7 @@ const firstShown = 10
 
 /** The files of one field of an entry, and those that are on their way there. */
 export const FilesRows = component<FilesRowsProps>('tavrikFilesRows', (props, scope) => {
-  const { element$, entry$, readOnly$, showElementName$, openFileUploadIfEmpty$ } = props
+  const { element$, entry$, readOnly$, openFileUploadIfEmpty$ } = props
   const service = scope.service('TavrikFileService')
   const { dispatch, entry: entryOf } = scope.service('TavrikStore')
   const isReadOnly = () => readOnly$.getValue() === true || isEntryValueReadOnlyForElement(element$.getValue())
@@ -174,26 +173,6 @@ export const FilesRows = component<FilesRowsProps>('tavrikFilesRows', (props, sc
     const limit = limit$.getValue()
     return (
       <section class="tavrik-files-rows" ref={isReadOnly() ? undefined : takesFiles}>
-        {(showElementName$.getValue() || !isReadOnly()) && (
-          <header class="tavrik-files-rows__head">
-            {showElementName$.getValue() && (
-              <h3>
-                {element$.getValue().name} {files.length > 0 && <span class="ui-count">{files.length}</span>}
-              </h3>
-            )}
-            <span class="ui-push" />
-            {!isReadOnly() && (
-              <Button
-                kind="quiet"
-                icon="plus"
-                label={text('CONTROLS.FILES.ADD')}
-                aria-expanded={isSelecting$.getValue()}
-                onPress={() => isSelecting$.setValue(!peek(isSelecting$))}
-              />
-            )}
-          </header>
-        )}
-        {isSelecting$.getValue() && <FilesSelect allowMultiple onFilesSelected={selected => void upload(selected)} />}
         <Sortable
           items={files.slice(0, limit)}
           keyOf={({ id }) => id}
@@ -211,6 +190,19 @@ export const FilesRows = component<FilesRowsProps>('tavrikFilesRows', (props, sc
         {uploadsShown().map(each => (
           <UploadRow key={each.uuid} upload={each} />
         ))}
+        {isSelecting$.getValue() && <FilesSelect allowMultiple onFilesSelected={selected => void upload(selected)} />}
+        {!isReadOnly() && (
+          <div class="tavrik-files-rows__more">
+            <Button
+              kind="quiet"
+              icon={isSelecting$.getValue() ? 'chevron-up' : 'plus'}
+              aria-expanded={isSelecting$.getValue()}
+              onPress={() => isSelecting$.setValue(!peek(isSelecting$))}
+            >
+              {text('CONTROLS.FILES.ADD')}
+            </Button>
+          </div>
+        )}
       </section>
     )
   }
