@@ -1,17 +1,22 @@
-import { ObservableValue, peek, type Scope } from '#client/core'
+import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
 import { compileFilter } from '#shared/filters/filter-entries'
 import { compileOrder } from '#shared/sorting/entry-order'
 import type { OrderBy } from '#shared/sorting/sorting-handler'
 import { type OpenEntries, openEntries } from './open-entries'
 import type { ListViewContext } from './views/define-list-view'
 
-/** All entries of the open list, through its filter and in the order of its view. For views that hold the whole list. */
-export function openListEntries(scope: Scope, context: ListViewContext): OpenEntries {
+/**
+ * All entries of the open list, through its filter and in the order of its view. For views that hold the whole list.
+ * `ownOrder$`: for a view that has one of its own.
+ */
+export function openListEntries(scope: Scope, context: ListViewContext, ownOrder$?: Observable<OrderBy>): OpenEntries {
   const { list$, listElements$, view, filterTree$, commands } = context
   const { currentUser$ } = scope.service('AuthenticationService')
-  const orderBy$ = scope.ComputedObservableValue(() => (view.settings$.getValue().orderBy ?? null) as OrderBy, {
-    distinctUntilChanged: true,
-  })
+  const orderBy$ =
+    ownOrder$ ??
+    scope.ComputedObservableValue(() => (view.settings$.getValue().orderBy ?? null) as OrderBy, {
+      distinctUntilChanged: true,
+    })
   const question$ = scope.ComputedObservableValue(
     [filterTree$, orderBy$, listElements$, currentUser$],
     (filter, orderBy, listElements, currentUser) => ({

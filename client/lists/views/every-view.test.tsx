@@ -68,7 +68,8 @@ test.each(views)('%s shows entries, what the filter leaves of them, and what oth
   const terms = { TERMS: [{ elementId: title.id, modus: 'contains', negated: false, text: 'log' }] }
   const filtered = await open(definition, { entries: [logo, box], settings: { filter: { AND: terms } } })
   await expect.poll(() => seenIn(filtered.place)).toContain('Logo')
-  expect(seenIn(filtered.place)).not.toContain('Box')
+  // A tree stays whole, and marks what was found.
+  if (definition.type !== listViewModi.HIERARCHY) expect(seenIn(filtered.place)).not.toContain('Box')
 })
 
 test.each(views)('%s opens empty, and offers readers nothing to add', async (_name, definition) => {

@@ -15,6 +15,7 @@ export {
   oneCell,
   rangeIndexes,
 } from './cells/cell-selection'
+export { type CardShortcuts, listenForCardShortcuts } from './column/card-shortcuts'
 export {
   type ColumnContent,
   type ColumnGroup,
@@ -24,7 +25,10 @@ export {
   findGroups,
 } from './column/column-rows'
 export { type EntryColumn, type EntryColumnSource, type EntryPage, openEntryColumn } from './column/entry-column'
+export { fixedColumn } from './column/fixed-column'
 export { EntryOfRow, FailedLoad, ScrollableBadges } from './column/scrollable-badges'
+export { listTargets } from './moving/list-targets'
+export { EntryPanel, type EntryPanelProps } from './panel/entry-panel'
 export { SubentriesDragAndDrop, type SubentriesDragAndDropConfig } from './subentries/subentries-drag-and-drop'
 export { SubentriesLogic, type SubentriesLogicConfig } from './subentries/subentries-logic'
 export { SubentriesToggle } from './subentries/subentries-toggle'

@@ -43,9 +43,12 @@ export const ScrollableBadges = component<ScrollableBadgesProps>('tavrikScrollab
     if (column.error$.getValue() !== undefined && !column.isLoaded$.getValue()) {
       return <FailedLoad retry={column.reload} />
     }
-    if (column.isLoaded$.getValue() && column.total$.getValue() === 0) return drawEmpty() ?? null
+    const isEmpty = column.isLoaded$.getValue() && column.total$.getValue() === 0
+    // A column that takes cards takes them while it is empty, too.
+    if (isEmpty && !drags) return drawEmpty() ?? null
     return (
       <div class="tavrik-scrollable-badges">
+        {isEmpty && drawEmpty()}
         <VirtualScroller
           scroller={scroller}
           role="list"

@@ -1,0 +1,111 @@
+/**
+ * The keys that lead through a column of cards: they select one card or several, and move the selected one. What else
+ * keys do with selected entries is the same in every view.
+ */
+import { clamp } from 'es-toolkit'
+import { peek, type Scope, tavrikIsOnMobile } from '#client/core'
+import type { ListSelection } from '#client/lists'
+import {
+  AMOUNT_AS_MUCH_AS_POSSIBLE,
+  AMOUNT_ONE_PAGE,
+  type RowSource,
+  TavrikShortcutLogic,
+  type VirtualScrollerModel,
+} from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import type { ColumnRow } from './column-rows'
+
+type Amount = number | typeof AMOUNT_AS_MUCH_AS_POSSIBLE | typeof AMOUNT_ONE_PAGE
+type Way = 1 | -1
+
+export interface CardShortcuts {
+  scopeName: 'groupedEntriesScope' | 'hierarchyViewScope'
+  selection: ListSelection
+  scroller: VirtualScrollerModel<ColumnRow>
+  /** Up from the first card, such as to the line that adds entries. */
+  leave(): void
+  reorder(entry: ListEntry, way: Way): void
+  changeDepth?(entry: ListEntry, way: Way): void
+  /** Opens a branch or folds it. */
+  fold?(entry: ListEntry, isOpen: boolean): void
+}
+
+export function listenForCardShortcuts(scope: Scope, given: CardShortcuts): void {
+  if (tavrikIsOnMobile) return
+  const { scopeName, selection, scroller } = given
+  /** A range has a fixed end and one that moves. */
+  let range: { anchor: string; head: string } | undefined
+
+  const rows = () => peek(scroller.rows$)
+  const entryAt = (index: number): ListEntry | undefined => {
+    const row = rows().at(index)
+    return row?.type === 'entry' ? row.entry : undefined
+  }
+  const findSelected = (): ListEntry | undefined => {
+    const row = range && selection.count() === 1 && selection.isSelected(range.head) && scroller.findRow(range.head)
+    if (row && row.type === 'entry') return row.entry
+    if (selection.count() !== 1) return undefined
+    return selectedAmong(rows(), selection)
+  }
+
+  function select(direction: Way, amount: Amount, isExtending: boolean): void {
+    const selected = isExtending ? undefined : findSelected()
+    const from = isExtending && range ? rows().placeOf(range.head) : selected ? rows().placeOf(selected.uuid) : -1
+    const onePage = Math.max(1, peek(scroller.logic.viewport$).rows.completelyVisible.total)
+    const count = amount === AMOUNT_AS_MUCH_AS_POSSIBLE ? rows().length : amount === AMOUNT_ONE_PAGE ? onePage : amount
+    const index = findEntry(from, direction, count)
+    if (index === undefined) {
+      if (direction > 0 || isExtending) return
+      selection.clear()
+      given.leave()
+      return
+    }
+    const { uuid } = entryAt(index) as ListEntry
+    range = { anchor: (isExtending && range?.anchor) || uuid, head: uuid }
+    selection.select(uuidsBetween(rows().placeOf(range.anchor), index))
+    ;(document.activeElement as HTMLElement | null)?.closest('textarea')?.blur()
+    void scroller.scrollTo({ rowIndex: index, minimalMovement: true, padding: 8 })
+  }
+  /** Titles and the like don't count. */
+  function findEntry(from: number, way: Way, count: number): number | undefined {
+    let [left, found] = [count, undefined as number | undefined]
+    const last = rows().length - 1
+    for (let index = from < 0 && way < 0 ? -1 : from + way; index >= 0 && index <= last && left > 0; index += way) {
+      if (!entryAt(index)) continue
+      found = index
+      left--
+    }
+    return found
+  }
+  const uuidsBetween = (one: number, other: number) => {
+    const [from, to] = [Math.min(one, other), Math.max(one, other)]
+    return Array.from({ length: clamp(to - from + 1, 0, rows().length) }, (_, place) => entryAt(from + place)).flatMap(
+      entry => entry?.uuid ?? [],
+    )
+  }
+
+  TavrikShortcutLogic(scope, {
+    accessId: 'cards',
+    getScopeName: () => scopeName,
+    onShortcut(action, event) {
+      const { type } = action
+      if (type === 'DEFAULT') return
+      event.preventDefault()
+      if (type === 'SELECT') return select(action.direction as Way, action.amount as Amount, action.extend === true)
+      const entry = findSelected()
+      const way = action.direction as Way
+      if (!entry) return
+      if (type === 'REORDER') given.reorder(entry, way)
+      if (type === 'CHANGE_DEPTH') given.changeDepth?.(entry, way)
+      if (type === 'FOLD') given.fold?.(entry, way > 0)
+    },
+  }).requestExclusiveKeyAccess()
+}
+
+function selectedAmong(rows: RowSource<ColumnRow>, selection: ListSelection): ListEntry | undefined {
+  for (let index = 0; index < rows.length; index++) {
+    const row = rows.at(index)
+    if (row?.type === 'entry' && selection.isSelected(row.key)) return row.entry
+  }
+  return undefined
+}

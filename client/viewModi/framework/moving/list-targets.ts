@@ -1,0 +1,46 @@
+/** Lists in the sidebar take entries that are dropped on them. */
+import { type Point, peek, type Scope, text } from '#client/core'
+import { nameInSentence } from '#client/lists'
+import type { RowTarget } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import type { List } from '#contract/lists'
+import { createUUID } from '#shared/utils/random'
+
+/** For `findTarget` of `rowDrags`. */
+export function listTargets(scope: Scope): (entry: ListEntry, point: Point) => RowTarget | undefined {
+  const { allListsById$ } = scope.service('WorkspacesAndListsLiveCache')
+  const { getListElementMapSuggestions } = scope.service('ListModelService')
+  const store = scope.service('TavrikStore')
+  const toasts = scope.service('ToastService')
+
+  /** With the values that the other list has a field for. */
+  async function move(entry: ListEntry, source: List, target: List): Promise<void> {
+    try {
+      const { suggestionsMap } = await getListElementMapSuggestions({
+        sourceListAllId: source.uuid,
+        targetListAllId: target.uuid,
+      })
+      const moving = store.entries({ listId: entry.listId }).moveListEntriesToList({
+        targetListId: target.id as number,
+        listEntryUuids: [entry.uuid],
+        listEntryUuidMap: { [entry.uuid]: createUUID() },
+        suggestionsMap,
+        deprecateSourceEntries: true,
+      })
+      await store.dispatch(moving)
+      const name = entry.displayString || nameInSentence(source)
+      toasts.success(text('COLUMN.MOVED', { name, list: target.name }))
+    } catch (error) {
+      console.error('An entry was not moved to another list', error)
+      toasts.error(text('COLUMN.NOT_MOVED', { list: target.name }), { message: entry.displayString ?? '' })
+    }
+  }
+
+  return (entry, { x, y }) => {
+    const element = document.elementFromPoint(x, y)?.closest('a[resource-type=list]')
+    const lists = peek(allListsById$)
+    const [source, target] = [lists[entry.listId], lists[Number(element?.getAttribute('resource-id'))]]
+    if (!element || !source || !target || source === target) return undefined
+    return { element, onDrop: () => move(entry, source, target) }
+  }
+}

@@ -1,0 +1,161 @@
+/** The tree of a list: its rows, what is folded, and what moves in it. Renders nothing. */
+import { ObservableValue, peek, type Scope, tavrikIsOnMobile } from '#client/core'
+import { type ListViewContext, openListEntries, type ViewSettings } from '#client/lists'
+import { rowDrags } from '#client/ui'
+import { type ColumnRow, SubentriesDragAndDrop, SubentriesLogic } from '#client/viewModi/framework'
+import type { ListEntry, NewEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { type SubentryKeys, subentryKeysOf } from '#shared/entries/subentry-paths'
+import { compileFilter } from '#shared/filters/filter-entries'
+import { findFolded, moveAmongSiblings, moveSideways, type TreeMove } from './tree-moves'
+
+interface HierarchySettings extends ViewSettings {
+  subentriesElementShortId?: string
+}
+
+/** In milliseconds: whoever types a search is not to see branches open and fold with every letter. */
+const afterTyping = 300
+/** Between new entries that come before all others. */
+const step = 0.000001
+
+export type HierarchyController = ReturnType<typeof makeHierarchyController>
+
+export function makeHierarchyController(scope: Scope, context: ListViewContext) {
+  const { list$, listElements$, filterTree$, view, rights, commands } = context
+  const store = scope.service('TavrikStore')
+  const collection = scope.service('CollectionService')
+  const { currentUser$ } = scope.service('AuthenticationService')
+  const listId = peek(list$).id as number
+
+  /** The list screen offers to create the field before it shows this view. */
+  const element$ = scope.ComputedObservableValue(
+    [listElements$, view.settings$],
+    (elements, { subentriesElementShortId }: HierarchySettings) => {
+      const all = elements.filter(({ elementcategory }) => elementcategory === elementcategoriesByName.Subentries.id)
+      return (all.find(({ shortId }) => shortId === subentriesElementShortId) ?? all[0]) as ListElement
+    },
+    { distinctUntilChanged: true },
+  )
+  const keysNow = (): SubentryKeys => subentryKeysOf(peek(element$))
+
+  // ---- Entries. A filter marks what it finds, and leaves the tree whole.
+  const all = openListEntries(
+    scope,
+    {
+      ...context,
+      filterTree$: ObservableValue(null),
+      commands: { ...commands, setCounts: () => {} },
+    },
+    scope.ComputedObservableValue([element$], ({ id }) => [{ elementId: id, direction: 'asc' as const }]),
+  )
+  const isMatch$ = scope.ComputedObservableValue(
+    [filterTree$, listElements$, currentUser$],
+    (filter, elements, user) =>
+      filter
+        ? compileFilter(filter, {
+            listElementsByUuid: Object.fromEntries(elements.map(element => [element.uuid, element])),
+            currentUser: user,
+          })
+        : () => true,
+  )
+  scope.createEffect(() => {
+    const isMatch = isMatch$.getValue()
+    const entries = all.entries$.getValue()
+    commands.setCounts({ total: entries.length, filteredTotal: entries.filter(isMatch).length })
+  })
+  const parts$ = scope.ComputedObservableValue([all.entries$, element$], (entries, element) => {
+    const { connected } = subentryKeysOf(element)
+    const tree: ListEntry[] = []
+    const others: ListEntry[] = []
+    for (const entry of entries) (entry[connected] ? tree : others).push(entry)
+    return { tree, others }
+  })
+  const tree$ = scope.ComputedObservableValue(() => parts$.getValue().tree)
+
+  const availableWidth$ = ObservableValue(Number.POSITIVE_INFINITY)
+  const collapsedEntryUuids$ = scope.PersistedObservableValue<readonly string[]>({
+    key: `tavrik-collapsed-entry-uuids--list-${listId}`,
+    value: [],
+  })
+  const subentries = SubentriesLogic({
+    filteredEntries$: tree$,
+    subentriesElement$: element$,
+    dragAndDropEnabled$: rights.canEdit$,
+    minWidthOfDomElements: tavrikIsOnMobile ? 250 : 300,
+    collapsedEntryUuids$,
+    availableWidth$,
+  })
+  scope.own(subentries.destroy)
+  /** Those that no folded branch hides. */
+  const rows$ = scope.ComputedObservableValue(() => subentries.rejectEntriesWithCollapsedParents(tree$.getValue()))
+
+  // ---- Only the branches with matches are open.
+  function fold(): void {
+    collapsedEntryUuids$.setValue(peek(filterTree$) ? findFolded(peek(tree$), peek(isMatch$), keysNow()) : [])
+  }
+  let typing = () => {}
+  scope.own(
+    filterTree$.onChange(() => {
+      typing()
+      typing = scope.after(afterTyping, fold)
+    }),
+  )
+
+  // ---- Moves
+  function updatePath({ uuid }: ListEntry, { anchor, depth }: TreeMove, connected = true) {
+    const moving = { beforeAnchorAllId: anchor?.uuid ?? null, targetDepth: depth }
+    return store.dispatch(
+      store.entry({ listId, uuid }).updatePath({ ...moving, elementAllId: peek(element$).uuid, connected }),
+    )
+  }
+  /** The store says what has failed. */
+  const move = (entry: ListEntry, to: TreeMove | undefined) => {
+    if (to && peek(rights.canEdit$)) void Promise.allSettled([updatePath(entry, to)])
+  }
+  const connect = (entry: ListEntry, connected: boolean) =>
+    updatePath(entry, { anchor: undefined, depth: 0 }, connected)
+
+  const inTree = SubentriesDragAndDrop<ColumnRow, string>(scope, {
+    subentriesLogic: subentries,
+    getEntry: row => (row.type === 'entry' ? row.entry : undefined),
+  })
+  const drags = rowDrags<ColumnRow, string>({
+    ...inTree,
+    accepts: (row, place, to) =>
+      // Between the line that adds entries and the room at the end.
+      (to === 'panel' || (place.above !== undefined && place.above.key !== 'end')) &&
+      inTree.accepts?.(row, place, to) !== false,
+    onDrop(drop) {
+      if (drop.to !== 'panel') return inTree.onDrop(drop)
+      return drop.from === 'panel' || drop.row.type !== 'entry' ? undefined : connect(drop.row.entry, false)
+    },
+  })
+
+  return {
+    ...{ all, element$, tree$, rows$, subentries, availableWidth$, drags },
+    unconnected$: scope.ComputedObservableValue(() => parts$.getValue().others),
+    isMatch: (entry: ListEntry) => isMatch$.getValue()(entry),
+    /** Once all is there, for a view that opens with a filter. */
+    foldForFilter: () => peek(filterTree$) && fold(),
+    changeDepth(entry: ListEntry, way: 1 | -1): void {
+      const to = moveSideways(peek(rows$), entry, way, keysNow())
+      move(entry, to)
+      if (to?.anchor && way > 0) subentries.openCollapsedEntry(to.anchor.uuid)
+    },
+    reorder: (entry: ListEntry, way: 1 | -1) => move(entry, moveAmongSiblings(peek(tree$), entry, way, keysNow())),
+    connect: (entry: ListEntry) => void Promise.allSettled([connect(entry, true)]),
+    disconnect: (entry: ListEntry) => void Promise.allSettled([connect(entry, false)]),
+    /** In the tree new entries come before all others. */
+    makePrototype(
+      isConnected: boolean,
+      { list, text, indexInBuffer }: { list: List; text: string; indexInBuffer: number },
+    ): NewEntry {
+      const { connected, sortOrder } = keysNow()
+      const values = collection.getListEntryUpdateOrCreateParams({ text, list, listElements: peek(listElements$) })
+      const first = peek(tree$)[0]?.[sortOrder]
+      const place = typeof first === 'number' ? first - step * (indexInBuffer + 1) : 1
+      return { ...values, [connected]: isConnected, ...(isConnected && { [sortOrder]: place }) }
+    },
+  }
+}

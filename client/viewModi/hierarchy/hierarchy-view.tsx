@@ -1,0 +1,219 @@
+/** The entries of a list as a tree of cards. */
+import './hierarchy-view.css'
+import { component, type Observable, ObservableValue, peek, type Stop, tavrikIsOnMobile, text } from '#client/core'
+import { type ListViewProps, nameInSentence } from '#client/lists'
+import { type CardEvents, EntryCard } from '#client/lists/card'
+import { Button, Count, classes, Empty, Loaded, type MenuItems, makeVirtualScroller, VirtualScroller } from '#client/ui'
+import {
+  AddItemControl,
+  type ColumnRow,
+  columnRows,
+  EntryOfRow,
+  EntryPanel,
+  listenForCardShortcuts,
+  SubentriesToggle,
+} from '#client/viewModi/framework'
+import type { ListEntry } from '#contract/entries'
+import { type HierarchyController, makeHierarchyController } from './hierarchy-controller'
+
+export const HierarchyView = component<ListViewProps>('tavrikHierarchyView', ({ context$ }, scope) => {
+  const context = peek(context$)
+  const hierarchy = makeHierarchyController(scope, context)
+  return () => <Loaded of={hierarchy.all.loading}>{() => <Tree context={context} hierarchy={hierarchy} />}</Loaded>
+})
+
+interface TreeProps extends ListViewProps {
+  hierarchy: HierarchyController
+}
+
+const fieldCount = 6
+const treeItem = { role: 'treeitem' } as const
+
+const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope) => {
+  const { list$, selection, rights, commands } = peek(context$)
+  const hierarchy = peek(hierarchy$)
+  const { subentries, all, unconnected$ } = hierarchy
+  const creation = scope.service('EntryService')
+  hierarchy.foldForFilter()
+
+  // ---- Rows
+  const canAdd$ = scope.ComputedObservableValue(
+    () =>
+      rights.canCreate$.getValue() &&
+      !selection.isModeActive() &&
+      !creation.useDialogForCreationOfEntriesInList({ list: list$.getValue() }),
+  )
+  const rows$ = scope.ComputedObservableValue([hierarchy.rows$], entries =>
+    columnRows({
+      entries: {
+        total: entries.length,
+        at: index => entries[index],
+        placeOf: key => entries.findIndex(({ uuid }) => uuid === key),
+      },
+      before: ['add'],
+      after: [entries.length ? 'end' : 'empty'],
+    }),
+  )
+  const scroller = makeVirtualScroller<ColumnRow>(scope, { rows$, rowHeight: 40 })
+  scope.own(scroller.logic.viewportWidth$.onChange(width => hierarchy.availableWidth$.setValue(width)))
+  const isPanelOpen$ = ObservableValue(false)
+
+  const text$ = ObservableValue('')
+  function focusAddLine(): void {
+    void scroller.scrollTo({ rowIndex: 0 })
+    scope.after(0, () => scroller.findElement('add')?.querySelector('textarea')?.focus())
+  }
+  commands.onCreateEntry(focusAddLine)
+
+  let letGo: Stop = () => {}
+  const holdEdited = ({ detail }: CustomEvent<CardEvents['tavrik-badge-edit-status-changed']>) => {
+    letGo()
+    letGo = detail.isEditing ? all.hold(detail.entry.uuid) : () => {}
+  }
+  scope.own(() => letGo())
+  const directives = [
+    hierarchy.drags.join(scope, scroller, 'tree'),
+    (element: HTMLElement) => scope.listen(element, 'tavrik-badge-edit-status-changed', holdEdited as never),
+  ]
+  listenForCardShortcuts(scope, {
+    ...{ scopeName: 'hierarchyViewScope', selection, scroller, leave: focusAddLine },
+    reorder: hierarchy.reorder,
+    changeDepth: hierarchy.changeDepth,
+    fold: ({ uuid }, isOpen) => (isOpen ? subentries.openCollapsedEntry(uuid) : subentries.collapseEntry(uuid)),
+  })
+
+  // ---- What can be done with an entry, beside its card and in its menu
+  const toolsFor = (entry: ListEntry) =>
+    [
+      { title: text('HIERARCHY.OUTDENT'), icon: 'indent-decrease', onPress: () => hierarchy.changeDepth(entry, -1) },
+      { title: text('HIERARCHY.INDENT'), icon: 'indent-increase', onPress: () => hierarchy.changeDepth(entry, 1) },
+      { title: text('HIERARCHY.DISCONNECT'), icon: 'unlink', onPress: () => hierarchy.disconnect(entry) },
+    ] as const
+  const archive = (entry: ListEntry) => () => void commands.archive([entry])
+  const renderTools = (entry: ListEntry) =>
+    !tavrikIsOnMobile &&
+    rights.canEdit$.getValue() && (
+      <>
+        {toolsFor(entry).map(({ title, icon, onPress }) => (
+          <Button key={icon} kind="quiet" size="s" icon={icon} label={title} onPress={onPress} />
+        ))}
+        {rights.canArchive$.getValue() && (
+          <Button kind="quiet" size="s" icon="archive" label={text('HIERARCHY.ARCHIVE')} onPress={archive(entry)} />
+        )}
+      </>
+    )
+
+  // ---- What each row shows
+  const renderCard = (entry$: Observable<ListEntry>) => (
+    <EntryCard
+      list$={list$}
+      entry$={entry$}
+      oneLine
+      maxListElements={fieldCount}
+      imagePosition="none"
+      additionalControls={(): MenuItems => (rights.canEdit$.getValue() ? toolsFor(peek(entry$)) : [])}
+      additionalHoverButtonsRight={renderTools(entry$.getValue())}
+    />
+  )
+  const renderAddRow = () => (
+    <div class="tavrik-hierarchy-view__add">
+      {canAdd$.getValue() ? (
+        <AddItemControl
+          list$={list$}
+          text$={text$}
+          createListEntryPrototype={given => hierarchy.makePrototype(true, given)}
+        />
+      ) : (
+        <span class="ui-push" />
+      )}
+      <Button
+        kind="quiet"
+        size="s"
+        aria-expanded={isPanelOpen$.getValue()}
+        onPress={() => isPanelOpen$.setValue(!peek(isPanelOpen$))}
+      >
+        {text('HIERARCHY.UNCONNECTED')}
+        <Count value={unconnected$.getValue().length} />
+      </Button>
+    </div>
+  )
+  const renderRow = (row$: Observable<ColumnRow>) => {
+    const row = row$.getValue()
+    if (row.type === 'entry') return <EntryOfRow row$={row$}>{renderCard}</EntryOfRow>
+    if (row.key === 'add') return renderAddRow()
+    if (row.key === 'end') return <div class="tavrik-hierarchy-view__end" />
+    const name = nameInSentence(list$.getValue(), 2)
+    return (
+      <Empty icon="hierarchy" title={text('HIERARCHY.EMPTY.TITLE', { name })} text={text('HIERARCHY.EMPTY.TEXT')} />
+    )
+  }
+  const attributesOf = (row: ColumnRow) => {
+    if (row.type !== 'entry') return { role: 'presentation' as const }
+    const { entry } = row
+    const depth = subentries.getVisualDepthForListEntry({ listEntry: entry })
+    return {
+      ...treeItem,
+      'aria-level': depth + 1,
+      'aria-expanded': subentries.shouldShowSubentriesToggle(entry)
+        ? !subentries.isEntryCollapsed(entry.uuid)
+        : undefined,
+      style: { '--tavrik-inset': subentries.getInsetForEntry({ listEntry: entry }) },
+    }
+  }
+  const lookOf = (row: ColumnRow) =>
+    row.type === 'entry' &&
+    classes(
+      'tavrik-hierarchy-view__row',
+      subentries.getVisualDepthForListEntry({ listEntry: row.entry }) === 0 && 'tavrik-hierarchy-view__row--top',
+      !hierarchy.isMatch(row.entry) && 'tavrik-hierarchy-view__row--unmatched',
+    )
+
+  return () => (
+    <div class="tavrik-hierarchy-view">
+      {isPanelOpen$.getValue() && (
+        <EntryPanel
+          title={text('HIERARCHY.UNCONNECTED')}
+          list$={list$}
+          entries$={unconnected$}
+          drags={hierarchy.drags}
+          of="panel"
+          onClose={() => isPanelOpen$.setValue(false)}
+          renderTools={entry =>
+            rights.canEdit$.getValue() && (
+              <Button size="s" onPress={() => hierarchy.connect(entry)}>
+                {text('HIERARCHY.CONNECT')}
+              </Button>
+            )
+          }
+        >
+          {canAdd$.getValue() && (
+            <AddItemControl list$={list$} createListEntryPrototype={given => hierarchy.makePrototype(false, given)} />
+          )}
+        </EntryPanel>
+      )}
+      <VirtualScroller
+        scroller={scroller}
+        role="tree"
+        label={list$.getValue().name}
+        directives={directives}
+        kindOf={row => (row.type === 'extra' ? row.key : row.type)}
+      >
+        {(row$, placed) => {
+          const row = row$.getValue()
+          return (
+            <div
+              ref={placed}
+              class={classes('ui-virtual-rows__row ui-virtual-rows__row--measured', lookOf(row))}
+              {...attributesOf(row)}
+            >
+              {row.type === 'entry' && subentries.shouldShowSubentriesToggle(row.entry) && (
+                <SubentriesToggle subentriesLogic={subentries} uuid={row.key} />
+              )}
+              {renderRow(row$)}
+            </div>
+          )
+        }}
+      </VirtualScroller>
+    </div>
+  )
+})

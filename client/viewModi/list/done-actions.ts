@@ -1,0 +1,52 @@
+/** What can be done with all finished tasks at once. */
+import { type Observable, peek, type Scope } from '#client/core'
+import type { ListViewContext } from '#client/lists'
+import type { FilterTree } from '#contract/entries'
+import { filterTermModi } from '#shared/constants/data-model/filters'
+import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
+import type { TaskData } from '#shared/tasks/tasks'
+
+interface DoneActionsInputs {
+  context: ListViewContext
+  taskData$: Observable<TaskData | null>
+}
+
+export function makeDoneActions(scope: Scope, { context, taskData$ }: DoneActionsInputs) {
+  const { list$, listElements$, filterTree$ } = context
+  const bulk = scope.service('BulkOperationService')
+  const store = scope.service('TavrikStore')
+
+  async function readDone() {
+    const list = peek(list$)
+    const listElements = peek(listElements$)
+    const { listElement, done } = peek(taskData$) as TaskData
+    const { term, filterTree } = makeFilterTreeBuilder({ listElements })
+    const isDone = term({ elementId: listElement.id, modus: filterTermModi.EQUALS, value: [done?.id as number] })
+    const filter = filterTree({ terms: [isDone], baseTree: (peek(filterTree$) ?? {}) as never }) as FilterTree
+    const { filteredTotal } = await store.entries({ listId: list.id as number }).count({ filter })
+    return { list, listElements, listElement, filter, count: filteredTotal }
+  }
+  /** People may turn away from the dialogs. */
+  const quietly = (action: () => Promise<unknown>) => () => void Promise.allSettled([action()])
+
+  return {
+    change: quietly(async () => {
+      const { list, listElements, listElement, filter, count } = await readDone()
+      await bulk.openModalAndSetValues({
+        list,
+        filter,
+        listEntriesFilteredTotal: count,
+        availableListElementsInDialog: listElements,
+        selectedListElementInDialog: listElement,
+      })
+    }),
+    archive: quietly(async () => {
+      const { list, listElements, filter, count } = await readDone()
+      await bulk.deprecateListEntriesViaFilter({
+        ...{ list, listElements, filter, count },
+        listEntryUuids: [],
+        shouldDeleteAll: true,
+      })
+    }),
+  }
+}

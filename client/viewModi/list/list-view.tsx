@@ -1,0 +1,262 @@
+/** The entries of a list as one column of cards, open tasks first. */
+import './list-view.css'
+import { component, type Observable, ObservableValue, peek, type Stop, text } from '#client/core'
+import { elementConfigOf, type ListViewProps, nameInSentence, type OpenEntries, openListEntries } from '#client/lists'
+import { type CardEvents, EntryCard } from '#client/lists/card'
+import {
+  Button,
+  Count,
+  Empty,
+  Loaded,
+  type MenuItems,
+  MenuToggle,
+  makeVirtualScroller,
+  NothingFound,
+  VirtualScroller,
+} from '#client/ui'
+import {
+  AddItemControl,
+  type ColumnRow,
+  columnRows,
+  EntryOfRow,
+  listenForCardShortcuts,
+} from '#client/viewModi/framework'
+import { getTaskData } from '#shared/tasks/tasks'
+import { cardDragging } from './card-dragging'
+import { makeDoneActions } from './done-actions'
+import { isInManualOrder, type ListSettings } from './list-settings'
+import { groupTasks } from './task-groups'
+
+export const ListView = component<ListViewProps>('tavrikListView', ({ context$ }, scope) => {
+  const context = peek(context$)
+  const entries = openListEntries(scope, context)
+  return () => <Loaded of={entries.loading}>{() => <EntryList context={context} entries={entries} />}</Loaded>
+})
+
+interface EntryListProps extends ListViewProps {
+  entries: OpenEntries
+}
+
+const rowHeight = 40
+/** The title among them. More would leave it no room. */
+const fieldCount = 6
+/** A list element would place its items itself. */
+const listItem = { role: 'listitem' } as const
+
+const EntryList = component<EntryListProps>('tavrikEntryList', ({ context$, entries$ }, scope) => {
+  const context = peek(context$)
+  const { list$, listElements$, view, filterTree$, selection, rights, commands } = context
+  const entries = peek(entries$)
+  const settings$ = view.settings$ as Observable<ListSettings>
+  const creation = scope.service('EntryService')
+  const collection = scope.service('CollectionService')
+  const taskData$ = scope.ComputedObservableValue([list$, listElements$], (list, listElements) =>
+    getTaskData({ list, listElements }),
+  )
+  const showsDone$ = scope.ComputedObservableValue(() => settings$.getValue().doneTasksAreVisible !== false)
+
+  // ---- Rows
+  const canAdd$ = scope.ComputedObservableValue(
+    () =>
+      rights.canCreate$.getValue() &&
+      !selection.isModeActive() &&
+      !creation.useDialogForCreationOfEntriesInList({ list: list$.getValue() }),
+  )
+  const content$ = scope.ComputedObservableValue(() => {
+    const shown = groupTasks(entries.entries$.getValue(), {
+      taskData: taskData$.getValue(),
+      showsDone: showsDone$.getValue(),
+      title: text('LIST_VIEW.DONE'),
+    })
+    const isEmpty = shown.entries.length === 0 && shown.groups.length < 2
+    return {
+      entries: {
+        total: shown.entries.length,
+        at: (index: number) => shown.entries[index],
+        placeOf: (key: string) => shown.entries.findIndex(({ uuid }) => uuid === key),
+      },
+      groups: shown.groups,
+      before: ['add'],
+      after: isEmpty ? ['empty'] : ['end'],
+    }
+  })
+  const rows$ = scope.ComputedObservableValue(() => columnRows(content$.getValue()))
+  const scroller = makeVirtualScroller<ColumnRow>(scope, { rows$, rowHeight, preRenderRows: 3 })
+
+  // ---- New entries
+  const text$ = ObservableValue('')
+  function focusAddLine(): void {
+    void scroller.scrollTo({ rowIndex: 0 })
+    scope.after(0, () => scroller.findElement('add')?.querySelector('textarea')?.focus())
+  }
+  commands.onCreateEntry(focusAddLine)
+
+  // ---- Whoever types in a card keeps it here, whatever others make of the entry meanwhile.
+  let letGo: Stop = () => {}
+  const holdEdited = ({ detail }: CustomEvent<CardEvents['tavrik-badge-edit-status-changed']>) => {
+    letGo()
+    letGo = detail.isEditing ? entries.hold(detail.entry.uuid) : () => {}
+  }
+  scope.own(() => letGo())
+
+  const dragging = cardDragging(scope, { context, settings$ })
+  const doneActions = makeDoneActions(scope, { context, taskData$ })
+  const directives = [
+    dragging.join(scope, scroller, undefined),
+    (element: HTMLElement) => scope.listen(element, 'tavrik-badge-edit-status-changed', holdEdited as never),
+  ]
+
+  const store = scope.service('TavrikStore')
+  listenForCardShortcuts(scope, {
+    ...{ scopeName: 'groupedEntriesScope', selection, scroller, leave: focusAddLine },
+    reorder(entry, way) {
+      const place = peek(rows$).placeOf(entry.uuid)
+      // Behind the next one, or behind the one before the last.
+      const [neighbour, anchor] = [place + way, way > 0 ? place + 1 : place - 2].map(index => peek(rows$).at(index))
+      const groupOf = (row: ColumnRow | undefined) => (row?.type === 'entry' ? row.groupId : undefined)
+      const isSameGroup = neighbour?.type === 'entry' && groupOf(neighbour) === groupOf(peek(rows$).at(place))
+      if (!isSameGroup || !isInManualOrder(peek(settings$)) || !peek(rights.canEdit$)) return
+      const beforeAnchorUuid = anchor?.type === 'entry' && groupOf(anchor) === groupOf(neighbour) ? anchor.key : null
+      const { listId, uuid } = entry
+      void store.dispatch(store.entry({ listId, uuid }).reorder({ beforeAnchorUuid }))
+    },
+  })
+
+  // ---- Order
+  const saveSettings = (settings: ListSettings) => {
+    view.extendSettings(settings)
+    void view.save()
+  }
+  const sortedBy = () => {
+    const [first] = settings$.getValue().orderBy ?? []
+    const elementId = first && 'elementId' in first ? first.elementId : undefined
+    return { direction: first?.direction, element: listElements$.getValue().find(({ id }) => id === elementId) }
+  }
+  const orderMenu = (): MenuItems => {
+    const { direction, element } = sortedBy()
+    return [
+      {
+        title: text('LIST_VIEW.BY_HAND'),
+        icon: 'hand-move',
+        isSelected: isInManualOrder(settings$.getValue()),
+        onPress: () => saveSettings({ orderBy: null }),
+      },
+      'line',
+      ...listElements$
+        .getValue()
+        .filter(each => !elementConfigOf(settings$.getValue(), each).isHidden || each === element)
+        .map(each => ({
+          title: each.name,
+          isSelected: each === element,
+          onPress: () =>
+            saveSettings({
+              // A second press turns it round.
+              orderBy: [{ elementId: each.id, direction: each === element && direction === 'asc' ? 'desc' : 'asc' }],
+            }),
+        })),
+    ]
+  }
+
+  // ---- What each row shows
+  const renderAddRow = () => {
+    const { element, direction } = sortedBy()
+    return (
+      <div class="tavrik-list-view__add">
+        {canAdd$.getValue() ? (
+          <AddItemControl
+            list$={list$}
+            text$={text$}
+            createListEntryPrototype={({ list, text: typed }) =>
+              collection.getListEntryUpdateOrCreateParams({ text: typed, list, listElements: peek(listElements$) })
+            }
+            filter={() => peek(filterTree$)}
+          />
+        ) : (
+          <span class="ui-push" />
+        )}
+        <MenuToggle items={orderMenu} heading={text('LIST_VIEW.ORDER')}>
+          <Button
+            kind="quiet"
+            size="s"
+            icon={direction === 'desc' ? 'sort-descending' : 'sort-ascending'}
+            label={element ? undefined : text('LIST_VIEW.ORDER')}
+          >
+            {element?.name}
+          </Button>
+        </MenuToggle>
+      </div>
+    )
+  }
+  const renderHeading = (title: string, count: number) => (
+    <div class="tavrik-list-view__heading">
+      <h2>{title}</h2>
+      <Count value={count} />
+      <span class="ui-push" />
+      {showsDone$.getValue() && rights.canEdit$.getValue() && (
+        <Button kind="quiet" size="s" onPress={doneActions.change}>
+          {text('LIST_VIEW.CHANGE_DONE')}
+        </Button>
+      )}
+      {showsDone$.getValue() && rights.canArchive$.getValue() && (
+        <Button kind="quiet" size="s" onPress={doneActions.archive}>
+          {text('LIST_VIEW.ARCHIVE_DONE')}
+        </Button>
+      )}
+      <Button kind="quiet" size="s" onPress={() => saveSettings({ doneTasksAreVisible: !showsDone$.getValue() })}>
+        {text(showsDone$.getValue() ? 'LIST_VIEW.HIDE_DONE' : 'LIST_VIEW.SHOW_DONE')}
+      </Button>
+    </div>
+  )
+  const renderNothing = () => {
+    const name = nameInSentence(list$.getValue(), 2)
+    const count = entries.total$.getValue()
+    return count ? (
+      <NothingFound text={text('LIST_VIEW.HIDDEN', { count, name })} onClear={commands.clearFilter} />
+    ) : (
+      <Empty icon="list" title={text('LIST_VIEW.EMPTY.TITLE', { name })} text={text('LIST_VIEW.EMPTY.TEXT')} />
+    )
+  }
+  const renderRow = (row$: Observable<ColumnRow>) => {
+    const row = row$.getValue()
+    if (row.type === 'title') return renderHeading(row.group.title ?? '', row.group.count ?? 0)
+    if (row.type !== 'extra')
+      return (
+        <EntryOfRow row$={row$}>
+          {entry$ => (
+            <EntryCard
+              list$={list$}
+              entry$={entry$}
+              oneLine
+              maxListElements={fieldCount}
+              imagePosition="none"
+              reorderOnCheck={isInManualOrder(settings$.getValue())}
+            />
+          )}
+        </EntryOfRow>
+      )
+    if (row.key === 'add') return renderAddRow()
+    return row.key === 'empty' ? renderNothing() : <div class="tavrik-list-view__end" />
+  }
+
+  return () => (
+    <div class="tavrik-list-view">
+      <VirtualScroller
+        scroller={scroller}
+        role="list"
+        label={list$.getValue().name}
+        directives={directives}
+        kindOf={row => (row.type === 'extra' ? row.key : row.type)}
+      >
+        {(row$, placed) => (
+          <div
+            ref={placed}
+            class="ui-virtual-rows__row ui-virtual-rows__row--measured tavrik-list-view__row"
+            {...listItem}
+          >
+            {renderRow(row$)}
+          </div>
+        )}
+      </VirtualScroller>
+    </div>
+  )
+})

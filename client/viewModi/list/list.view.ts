@@ -1,0 +1,8 @@
+import { defineListView } from '#client/lists'
+import { viewTypes } from '#shared/views/view-types'
+
+export default defineListView({
+  type: viewTypes.LIST,
+  component: () => import('./list-view').then(file => file.ListView),
+  worksOffline: true,
+})
