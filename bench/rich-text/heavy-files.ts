@@ -1,6 +1,6 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { chromium } from 'playwright'
 import { findChromium } from '../../scripts/chromium.mjs'
 import { build } from '../../scripts/prepare.mjs'
@@ -22,12 +22,13 @@ const marks = {
 /** Opens a list whose texts are plain, and looks through every script that the page has run. */
 export async function countHeavyFiles(): Promise<Figure> {
   const client = join(build(), 'client')
-  const sources = readdirSync(join(client, 'assets')).flatMap(name =>
-    name.endsWith('.js') ? readFileSync(join(client, 'assets', name), 'utf8') : [],
-  )
-  for (const [library, mark] of Object.entries(marks))
-    if (!sources.some(source => source.includes(mark)))
-      throw new Error(`No file of the build holds the ${library} library: its mark is out of date`)
+  const files = readdirSync(join(client, 'assets')).filter(name => name.endsWith('.js'))
+  const sources = new Map(files.map(name => [name, readFileSync(join(client, 'assets', name), 'utf8')]))
+  const librariesIn = (source: string) =>
+    Object.entries(marks).flatMap(([library, mark]) => (source.includes(mark) ? library : []))
+  const built = new Set([...sources.values()].flatMap(librariesIn))
+  const missing = Object.keys(marks).filter(library => !built.has(library))
+  if (missing.length) throw new Error(`No file of the build holds ${missing}: their marks are out of date`)
 
   const data = mkdtempSync(join(tmpdir(), 'tavrik-bench-'))
   const server = await start({ port: 0, data, client })
@@ -36,8 +37,8 @@ export async function countHeavyFiles(): Promise<Figure> {
     const context = await browser.newContext({ serviceWorkers: 'block', locale: 'en' })
     const page = await context.newPage()
     const devtools = await context.newCDPSession(page)
-    const run: string[] = []
-    devtools.on('Debugger.scriptParsed', ({ scriptId }) => run.push(scriptId))
+    const run = new Set<string>()
+    devtools.on('Debugger.scriptParsed', ({ url }) => run.add(basename(new URL(url || 'about:blank').pathname)))
     await devtools.send('Debugger.enable')
     const url = `http://localhost:${server.port}/`
     await context.addCookies([{ name: 'access_token', value: accounts(server.runtime).signInSample('mara'), url }])
@@ -45,12 +46,10 @@ export async function countHeavyFiles(): Promise<Figure> {
     await page.getByRole('main').getByRole('link', { name: 'Rebrand' }).click()
     await page.getByText('Kick-off workshop').first().waitFor()
     await page.waitForTimeout(1000)
-    const heavy: string[] = []
-    for (const scriptId of run) {
-      const { scriptSource } = await devtools.send('Debugger.getScriptSource', { scriptId })
-      for (const [library, mark] of Object.entries(marks)) if (scriptSource.includes(mark)) heavy.push(library)
-    }
-    return { name: 'heavy-files', value: heavy.length, note: heavy.join(', ') || `of ${run.length} scripts` }
+    const scripts = [...run].filter(name => sources.has(name))
+    if (!scripts.length) throw new Error('The page has run no script of the build')
+    const heavy = scripts.filter(name => librariesIn(sources.get(name) ?? '').length)
+    return { name: 'heavy-files', value: heavy.length, note: heavy.join(', ') || `of ${scripts.length} files` }
   } finally {
     await browser.close()
     await server.stop()
