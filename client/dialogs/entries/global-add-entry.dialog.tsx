@@ -188,7 +188,7 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
           <DialogContent>
             <Form of={form} onSubmit={() => $dialog.submit()}>
               <TextField label={getListEntryNameForList({ list })} value$={entryText$} autofocus={{ onMobile: true }} />
-              <TextAreaField label={text('ADD_ENTRY.DESCRIPTION')} value$={entryDescription$} isPlain />
+              <TextAreaField label={text('ADD_ENTRY.DESCRIPTION')} value$={entryDescription$} />
               <ListSection>
                 {props.showListSelection$.getValue() !== false && (
                   <DialogToggle opens={chooseList} onResult={setSelectedList}>

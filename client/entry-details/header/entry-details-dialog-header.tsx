@@ -1,5 +1,6 @@
 import './header.css'
 import { component, copyToClipboardWithToast, type Observable, peek, text } from '#client/core'
+import { UserTagsControl } from '#client/lists/tags'
 import { Button, dialogAround, MenuToggle, ResourceIcon } from '#client/ui'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import type { DetailsState } from '../details-state'
@@ -95,6 +96,7 @@ export const EntryDetailsDialogHeader = component<HeaderProps>(
         </nav>
         <span class="ui-push" />
         {drawPosition()}
+        <UserTagsControl entry$={listEntry$} />
         <FollowButton listEntry$={listEntry$} />
         <Button kind="quiet" icon="link" label={text('ENTRY_DETAILS.SHARE')} onPress={share} />
         <MenuToggle items={menu}>

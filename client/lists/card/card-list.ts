@@ -20,6 +20,7 @@ import type { Reminder } from '#contract/reminders'
 import type { QueuedAction } from '#contract/store'
 import { getTaskData, type TaskData } from '#shared/tasks/tasks'
 import { type EntryRights, followEntryRights } from '../entry-rights'
+import { openTags } from '../tags/open-tags'
 import type { UserTagsService } from '../tags/user-tags-service'
 
 export interface CardList {
@@ -116,21 +117,6 @@ function followList(asking: Scope, list: List): SharedList {
       followEntry: followEntries(scope, id),
     },
   }
-}
-
-function openTags(scope: Scope): Observable<UserTagsService | undefined> {
-  const tags$ = ObservableValue<UserTagsService | undefined>(undefined)
-  if (scope.service('appConfig').get('supportsUserTags')) {
-    scope
-      .service('tavrikLazyLoad')
-      .load('tavrik.addons.user', ['TavrikUserTagsService'])
-      .then(
-        ({ TavrikUserTagsService }) => tags$.setValue(TavrikUserTagsService),
-        // The loader has said so.
-        () => {},
-      )
-  }
-  return tags$.readOnly()
 }
 
 function followEntries(scope: Scope, listId: number): CardList['followEntry'] {

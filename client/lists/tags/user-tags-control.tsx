@@ -4,10 +4,9 @@ import { component, type Observable, peek, tavrikIsOnMobile, text } from '#clien
 import { Button, classes, DialogToggle, Icon } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { UserTag } from '#contract/tags'
-import type { UserTagsService } from './user-tags-service'
+import { openTags } from './open-tags'
 
 interface UserTagsControlProps {
-  tags: UserTagsService
   entry$: Observable<ListEntry>
   /** Where there is room for them. */
   showTagNames?: boolean
@@ -20,7 +19,8 @@ export const estimateWidth = (tags: readonly Pick<UserTag, 'name'>[]): number =>
 
 export const UserTagsControl = component<UserTagsControlProps>(
   'tavrikUserTagsControl',
-  ({ tags$, entry$, showTagNames$ }, scope) => {
+  ({ entry$, showTagNames$ }, scope) => {
+    const tags$ = openTags(scope)
     const openDialog = () =>
       scope
         .service('TavrikUiDialogService')
@@ -31,6 +31,7 @@ export const UserTagsControl = component<UserTagsControlProps>(
         )
     return () => {
       const service = tags$.getValue()
+      if (!service?.isEnabled()) return null
       const assigned = service.getTagsForListEntry(entry$.getValue())
       const hasNames = Boolean(showTagNames$.getValue()) && !tavrikIsOnMobile && estimateWidth(assigned) < maxNamesWidth
       const content = assigned.length ? (
@@ -45,7 +46,6 @@ export const UserTagsControl = component<UserTagsControlProps>(
       )
       const look = {
         kind: 'quiet',
-        size: 's',
         class: classes('tavrik-user-tags-control', !assigned.length && 'tavrik-user-tags-control--no-tags-assigned'),
         label: assigned.map(({ name }) => name).join(', ') || text('USER_TAGS.NONE'),
       } as const
