@@ -11,7 +11,7 @@ type RichTextTexts = typeof texts
 
 export default module('mobrin.ui.controls', { requires: ['tavrik.files'] })
   .factory('TextfieldControlService', ['TavrikUrlService'], makeTextfieldControlService)
-  .factory('TavrikEmbedRenderService', ['TavrikUrlService'], makeEmbedRenderService)
+  .factory('TavrikEmbedRenderService', ['TavrikUrlService', 'globals'], makeEmbedRenderService)
   .factory(
     'MarkdownService',
     ['TavrikUrlService', 'TavrikFileService', 'TextfieldControlService', 'TavrikEmbedRenderService'],

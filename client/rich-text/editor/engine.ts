@@ -20,6 +20,17 @@ export const formats = [
 ] as const
 export type Format = (typeof formats)[number]
 
+export const tableChanges = [
+  'addRowBefore',
+  'addRowAfter',
+  'addColumnBefore',
+  'addColumnAfter',
+  'deleteRow',
+  'deleteColumn',
+  'deleteTable',
+] as const
+export type TableChange = (typeof tableChanges)[number]
+
 /** Behind the text, or where somebody has pressed. */
 export type CaretPlace = 'end' | { x: number; y: number }
 
@@ -37,6 +48,9 @@ export interface TextEngine {
   insertFormula(formula: string): void
   /** A new table, or the one in which the caret stands. */
   editTable(): void
+  /** What can be done to the table around the caret where it stands. */
+  getTableChanges(): readonly TableChange[]
+  changeTable(change: TableChange): void
   undo(): void
   redo(): void
   /** Remembers the place of the caret, and follows it while people write on. What is then inserted stands there. */

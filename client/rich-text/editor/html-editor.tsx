@@ -1,7 +1,7 @@
 import { Editor } from '@tiptap/core'
 import type { Transaction } from '@tiptap/pm/state'
 import { component, directive, loadSanitizer, ObservableValue, text } from '#client/core'
-import type { EngineProps, Format, TextEngine } from './engine'
+import { type EngineProps, type Format, type TextEngine, tableChanges } from './engine'
 import { noteExtensions } from './html-schema'
 
 const sanitize = await loadSanitizer()
@@ -106,6 +106,8 @@ export const HtmlEditor = component<EngineProps>('tavrikHtmlEditor', (props, sco
         if (!editor.isActive('table'))
           focused(editor).chain().insertTable({ rows: 3, cols: 3, withHeaderRow: true }).run()
       },
+      getTableChanges: () => (editor.isActive('table') ? tableChanges : []),
+      changeTable: change => void focused(editor).chain()[change]().run(),
       undo: () => void focused(editor).chain().undo().run(),
       redo: () => void focused(editor).chain().redo().run(),
       holdPlace() {

@@ -99,6 +99,8 @@ export const SourceEditor = component<SourceEditorProps>('tavrikSourceEditor', (
     insertImage: ({ url, alt }) => insert(peek(isPlain$) ? url : `![${escapeWords(alt)}](${url})`),
     insertFormula: formula => insert(`$$${formula}$$`),
     editTable: () => void editTable(),
+    getTableChanges: () => [],
+    changeTable() {},
     undo() {
       field.focus()
       document.execCommand('undo')

@@ -1,6 +1,6 @@
 import { component, type TextKey, text } from '#client/core'
 import { Button, type IconName, MenuDialog, type MenuItems } from '#client/ui'
-import type { Format, TextEngine } from './engine'
+import type { Format, TableChange, TextEngine } from './engine'
 
 /** What opens a dialog before it changes the text. */
 export type Insertion = 'link' | 'entry' | 'image' | 'table' | 'formula' | 'emoji'
@@ -46,6 +46,16 @@ const insertionTools: Readonly<Record<Insertion, Tool>> = {
   emoji: { icon: 'mood-smile', label: 'RICH_TEXT_EDITOR.EMOJI' },
 }
 
+const tableTools: Readonly<Record<TableChange, Tool>> = {
+  addRowBefore: { icon: 'row-insert-top', label: 'RICH_TEXT_EDITOR.TABLE_TOOLS.ROW_ABOVE' },
+  addRowAfter: { icon: 'row-insert-bottom', label: 'RICH_TEXT_EDITOR.TABLE_TOOLS.ROW_BELOW' },
+  addColumnBefore: { icon: 'column-insert-left', label: 'RICH_TEXT_EDITOR.TABLE_TOOLS.COLUMN_LEFT' },
+  addColumnAfter: { icon: 'column-insert-right', label: 'RICH_TEXT_EDITOR.TABLE_TOOLS.COLUMN_RIGHT' },
+  deleteRow: { icon: 'row-remove', label: 'RICH_TEXT_EDITOR.TABLE_TOOLS.DELETE_ROW' },
+  deleteColumn: { icon: 'column-remove', label: 'RICH_TEXT_EDITOR.TABLE_TOOLS.DELETE_COLUMN' },
+  deleteTable: { icon: 'table-off', label: 'RICH_TEXT_EDITOR.TABLE_TOOLS.DELETE_TABLE' },
+}
+
 /** With room for all, and on phones or beside a list. What does not stand in the bar is in its menu. */
 const wideBar: readonly (readonly Format[])[] = [
   ['heading1', 'heading2'],
@@ -73,7 +83,13 @@ export const Toolbar = component<ToolbarProps>('tavrikRichTextToolbar', (props, 
       ? []
       : (Object.keys(formatTools) as Format[]).filter(format => !groups().flat().includes(format))
     const inMenu = insertions$.getValue().filter(insertion => !isInBar(insertion))
+    const inTable = engine?.getTableChanges() ?? []
     return [
+      ...inTable.map(change => {
+        const { icon, label } = tableTools[change]
+        return { title: text(label), icon, onPress: () => engine?.changeTable(change) }
+      }),
+      'line',
       ...formats.map(format => {
         const { icon, label, keys } = formatTools[format]
         return {

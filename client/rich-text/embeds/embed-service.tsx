@@ -6,6 +6,7 @@
 import { escape as escapeAttribute } from 'es-toolkit'
 import type { ComponentChildren } from 'preact'
 import { linkTo, mount, type Needs, type Scope } from '#client/core'
+import { DirectoryWidget } from './directory-widget'
 import { EntryEmbed, FileEmbed, ListEmbed } from './local-embeds'
 import { OutsideEmbed } from './outside-embed'
 
@@ -38,7 +39,10 @@ const localPrefix = 'tavrik'
 const hostOf = (url: string): string | null =>
   URL.canParse(url) ? new URL(url).hostname.replace(/(^|\.)www\./, '$1') : null
 
-export function makeEmbedRenderService({ TavrikUrlService: urls }: Needs<'TavrikUrlService'>): EmbedRenderService {
+export function makeEmbedRenderService({
+  TavrikUrlService: urls,
+  globals,
+}: Needs<'TavrikUrlService' | 'globals'>): EmbedRenderService {
   const stateOf = (url: string) => (urls.isInAppUrl(url) ? urls.getStateFromUrl({ url }) : null)
   const isStored = (url: string) =>
     new URL(url, urls.getAbsolutePath('/')).origin === new URL(urls.getAbsolutePath('/')).origin
@@ -62,6 +66,16 @@ export function makeEmbedRenderService({ TavrikUrlService: urls }: Needs<'Tavrik
         return listShortId && !entryAllId ? { listShortId } : undefined
       },
       contentCreator: ({ listShortId = '' }, link) => <ListEmbed listShortId={listShortId} link={link} />,
+    },
+    {
+      name: 'zapier-integrations',
+      urlParser(url) {
+        const apps = `${globals.integrationDirectoryUrl}/apps/`
+        const isOffered = globals.integrationDirectoryUrl !== '' && globals.integrationWidgetUrl !== ''
+        const appName = isOffered && url.startsWith(apps) ? /^[^/?#]+/.exec(url.slice(apps.length))?.[0] : undefined
+        return appName ? { appName } : undefined
+      },
+      contentCreator: ({ appName = '' }) => <DirectoryWidget appName={appName} script={globals.integrationWidgetUrl} />,
     },
     {
       name: 'file',

@@ -25,6 +25,8 @@ const described = {
   captchaScriptUrl: webAddress,
   captchaSiteKey: { type: 'string', default: '' },
   changelogUrl: webAddress,
+  integrationDirectoryUrl: webAddress,
+  integrationWidgetUrl: webAddress,
   supportEmail: { type: 'string', default: '' },
   signInProviders: { type: 'array', default: [] },
   isMobileApp: { type: 'boolean', default: false },
@@ -48,6 +50,9 @@ export interface Globals {
   /** Where the changes of each version are told, and who helps. What is empty is not offered. */
   readonly changelogUrl: string
   readonly supportEmail: string
+  /** The site that lists apps to connect with, and the script that shows one of them. Without them its links stay links. */
+  readonly integrationDirectoryUrl: string
+  readonly integrationWidgetUrl: string
   /** Those with which the platform lets people sign in, such as "google". Our own server knows none. */
   readonly signInProviders: readonly string[]
   /** Of the outside provider of captchas; where they are empty it is not offered. */
