@@ -10,7 +10,6 @@ import {
   Input,
   ListRow,
   ListSection,
-  multiSelectDialog,
   selectDialog,
   Tab,
   Tabs,
@@ -167,18 +166,6 @@ export const CreateRecurrenceRuleDialog = withWholeInput(
           },
           { mode: 'dropdown' },
         )
-      const chooseDays = () =>
-        multiSelectDialog(
-          dialogs,
-          {
-            options: daysOfMonth,
-            getKeyForOption: (day: number) => day,
-            getTitleForOption: String,
-            initialOptions: peek(daysOfMonth$),
-            title: text('RECURRENCE.REPEAT_ENTRY.DAY_OF_MONTH'),
-          },
-          { mode: 'dropdown' },
-        )
       const chooseWeekday = () =>
         selectDialog(
           dialogs,
@@ -213,27 +200,39 @@ export const CreateRecurrenceRuleDialog = withWholeInput(
       const setUntil = ({ date }: { date: Temporal.ZonedDateTime | null }) => {
         if (date && Temporal.PlainDate.compare(date, peek(start$)) >= 0) until$.setValue(date)
       }
-      const toggleWeekday = (weekday: RecurrenceWeekday) => {
-        const chosen = peek(weekdays$)
-        weekdays$.setValue(chosen.includes(weekday) ? chosen.filter(each => each !== weekday) : [...chosen, weekday])
-      }
       const number = { inputMode: 'numeric', autocomplete: 'off' } as const
 
-      const drawWeekdays = () => (
-        <fieldset class="tavrik-recurrence__weekdays" aria-label={text('RECURRENCE.REPEAT_ENTRY.REPEAT_ON')}>
-          {weekdays.map(({ unit, short, long }) => (
-            <Button
-              key={unit}
-              size="s"
-              aria-label={long}
-              aria-pressed={weekdays$.getValue().includes(unit)}
-              onPress={() => toggleWeekday(unit)}
-            >
-              {short}
-            </Button>
-          ))}
-        </fieldset>
-      )
+      /** All that can be chosen stands there, to be pressed. */
+      function drawToggles<Key>(
+        chosen$: ObservableValue<readonly Key[]>,
+        label: string,
+        options: readonly { key: Key; short: string; long?: string }[],
+      ) {
+        const chosen = chosen$.getValue()
+        const toggle = (key: Key) =>
+          chosen$.setValue(chosen.includes(key) ? chosen.filter(each => each !== key) : [...chosen, key])
+        return (
+          <fieldset class="tavrik-recurrence__toggles" aria-label={label}>
+            {options.map(({ key, short, long }) => (
+              <Button
+                key={short}
+                size="s"
+                aria-label={long}
+                aria-pressed={chosen.includes(key)}
+                onPress={() => toggle(key)}
+              >
+                {short}
+              </Button>
+            ))}
+          </fieldset>
+        )
+      }
+      const drawWeekdays = () =>
+        drawToggles(
+          weekdays$,
+          text('RECURRENCE.REPEAT_ENTRY.REPEAT_ON'),
+          weekdays.map(({ unit, short, long }) => ({ key: unit, short, long })),
+        )
       const drawMonth = () => {
         const mode = monthMode$.getValue()
         return (
@@ -250,17 +249,11 @@ export const CreateRecurrenceRuleDialog = withWholeInput(
               />
             </DialogToggle>
             {mode.id === 'day-of-month' ? (
-              <DialogToggle
-                opens={chooseDays}
-                onResult={days => daysOfMonth$.setValue(days.toSorted((one, other) => one - other))}
-              >
-                <ListRow
-                  tag="button"
-                  title={text('RECURRENCE.REPEAT_ENTRY.DAY_OF_MONTH')}
-                  right={daysOfMonth$.getValue().join(', ')}
-                  opens="dropdown"
-                />
-              </DialogToggle>
+              drawToggles(
+                daysOfMonth$,
+                text('RECURRENCE.REPEAT_ENTRY.DAY_OF_MONTH'),
+                daysOfMonth.map(day => ({ key: day, short: String(day) })),
+              )
             ) : (
               <DialogToggle opens={chooseWeekday} onResult={({ unit }) => weekdayOfMonth$.setValue(unit)}>
                 <ListRow

@@ -24,7 +24,8 @@ function readRepeat(form: RuleForm): Pick<NewRecurrenceRule, 'byDay' | 'byMonthD
   // A week without a day would never come: then it is the day of the start, as the rule's text says.
   if (frequency === 'weekly') return weekdays.length ? { byDay: weekdays.map(weekday => ({ weekday })) } : {}
   if (frequency !== 'monthly') return {}
-  if (monthMode === 'day-of-month') return { byMonthDay: [...daysOfMonth] }
+  if (monthMode === 'day-of-month')
+    return daysOfMonth.length ? { byMonthDay: daysOfMonth.toSorted((one, other) => one - other) } : {}
   return { byDay: [{ nth: monthMode === 'first-weekday' ? 1 : -1, weekday: weekdayOfMonth }] }
 }
 
