@@ -46,14 +46,20 @@ type Needed = Needs<
   | 'FormatService'
   | 'globals'
   | 'TavrikUiDialogService'
+  | 'TavrikConfirmService'
+  | 'ToastService'
 >
 
 export function makeFileService(needed: Needed) {
   const { TavrikUiDialogService } = needed
+  const kinds = makeFileKinds(needed)
+  const transfers = makeTransfers(needed)
 
   /** Resolves with the reason why the preview was closed: after "file-deleted" the file is gone. */
   async function openPreview(given: FilePreviewInput & { file: StoredFile }): Promise<string | undefined> {
     const input = validateParameters(given, previewDescription) as unknown as FilePreviewInput
+    const isForDevice = transfers.canOpenOnDevice() && !given.file.provider && !kinds.canPreviewFile(given.file)
+    if (isForDevice) return transfers.openOnDevice(given.file).then(() => undefined)
     return TavrikUiDialogService.createDialog('TavrikUiFilePreviewDialog', {
       ...input,
       canAnnotate: input.handleAnnotations !== undefined,
@@ -70,8 +76,8 @@ export function makeFileService(needed: Needed) {
   }
 
   return {
-    ...makeFileKinds(needed),
-    ...makeTransfers(needed),
+    ...kinds,
+    ...transfers,
     ...readers,
     File,
     createObjectURL: (blob: Blob): string => URL.createObjectURL(blob),

@@ -1,6 +1,7 @@
 import { strToU8, zipSync } from 'fflate'
 import { expect, test, vi } from 'vitest'
 import { pageServices } from '../core/testing'
+import { makeVirtualDevice } from '../shell/device/virtual-device'
 import { makeFileKinds } from './kinds'
 import { makePastedFiles } from './pasted-files'
 import { fileBeside } from './preview/steps'
@@ -77,6 +78,28 @@ test('addresses ask for the pixels of this screen, and a link has no thumbnail t
   await expect(transfers.downloadFileThumbnailAsBlob(link)).rejects.toThrow('No thumbnail available.')
   expect(fetch).not.toHaveBeenCalled()
   vi.unstubAllGlobals()
+})
+
+test('a phone keeps a file that it has fetched, and opens it with another app', async () => {
+  const { shell } = makeVirtualDevice()
+  const [fetch, open, error] = [vi.fn(async () => new Response('ab')), vi.fn(), vi.fn()]
+  const { downloadFile } = makeTransfers({
+    TavrikUrlService: { fileUrl: () => '/files/f' },
+    HttpService: { fetch },
+    DesktopShell: {},
+    DeviceShell: { ...shell, files: { ...shell.files, open } },
+    ToastService: { error },
+  } as never)
+  const download = () => downloadFile({ shortId: 'f', fileName: 'a/b.pages' } as never).promise
+  fetch.mockRejectedValueOnce(new Error('offline'))
+  await download()
+  expect([error.mock.calls.length, open.mock.calls.length]).toEqual([1, 0])
+  await download()
+  await download()
+  expect([fetch.mock.calls.length, open.mock.calls]).toEqual([
+    2,
+    Array(2).fill(['memory:/cache/f/a_b.pages', 'application/octet-stream']),
+  ])
 })
 
 test('an archive gives its files with their types, without what systems leave in it', async () => {

@@ -1,5 +1,5 @@
 /** `TavrikShareService`: hands a link to the sheet of the device or the browser. Where there is none, it is copied. */
-import { copyToClipboardWithToast, type Needs } from '#client/core'
+import { copyToClipboardWithToast, isCancel, type Needs } from '#client/core'
 
 export interface ShareService {
   shareLink(given: { link: string; text?: string }): Promise<void>
@@ -11,8 +11,6 @@ declare module '#client/core' {
   }
 }
 
-const isGivenUp = (error: unknown): boolean => error instanceof DOMException && error.name === 'AbortError'
-
 export function makeShareService({ DeviceShell, ToastService }: Needs<'DeviceShell' | 'ToastService'>): ShareService {
   return {
     async shareLink({ link, text }) {
@@ -22,7 +20,7 @@ export function makeShareService({ DeviceShell, ToastService }: Needs<'DeviceShe
         if (typeof navigator.share === 'function' && matchMedia('(pointer: coarse)').matches)
           return await navigator.share({ title: text, url: link })
       } catch (error) {
-        if (isGivenUp(error)) return
+        if (isCancel(error)) return
       }
       await copyToClipboardWithToast(link, ToastService)
     },

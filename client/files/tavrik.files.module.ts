@@ -19,6 +19,8 @@ export default module('tavrik.files', { requires: ['tavrik.ui'] })
       'FormatService',
       'globals',
       'TavrikUiDialogService',
+      'TavrikConfirmService',
+      'ToastService',
     ],
     makeFileService,
   )

@@ -1,6 +1,8 @@
 /** Brings files from the server to this device, and from this page into files or onto paper. */
-import type { Needs, Services } from '#client/core'
+import { isCancel, type Needs, type Services, text } from '#client/core'
 import type { StoredFile } from '#contract/files'
+import { TavrikError } from '#shared/errors/errors'
+import { findDeviceFiles } from './device-files'
 import { hasThumbnail, normalizeFileName } from './kinds'
 import { readFileAsBase64 } from './read-files'
 
@@ -8,17 +10,27 @@ import { readFileAsBase64 } from './read-files'
 export type FileAddress = Pick<StoredFile, 'shortId'> & Partial<Pick<StoredFile, 'listId'>>
 type ImageAddress = Parameters<Services['TavrikUrlService']['fileUrl']>[0] & { width?: number; height?: number }
 
-type Needed = Needs<'TavrikUrlService' | 'HttpService' | 'DesktopShell' | 'DeviceShell'>
+type Needed = Needs<
+  'TavrikUrlService' | 'HttpService' | 'DesktopShell' | 'DeviceShell' | 'TavrikConfirmService' | 'ToastService'
+>
 
 /** Viewers and downloads read the content when they get to it. */
 const addressLifetimeMs = 60_000
 
 const nextTurn = (): Promise<void> => new Promise(resolve => setTimeout(resolve))
 
-export function makeTransfers({ TavrikUrlService: urls, HttpService, DesktopShell, DeviceShell }: Needed) {
+export function makeTransfers({
+  TavrikUrlService: urls,
+  HttpService,
+  DesktopShell,
+  DeviceShell,
+  TavrikConfirmService,
+  ToastService,
+}: Needed) {
   const fileUrl = ({ shortId, listId }: FileAddress): string =>
     urls.fileUrl({ fileShortId: shortId, listId, relative: true })
-  const fetchBlob = async (url: string) => (await HttpService.fetch(url)).blob()
+  const fetchBlob = async (url: string, signal?: AbortSignal) => (await HttpService.fetch(url, { signal })).blob()
+  const deviceFiles = findDeviceFiles(DeviceShell, (file, signal) => fetchBlob(fileUrl(file), signal))
 
   function imageUrl({ width, height, ...file }: ImageAddress): string {
     const inPixels = (name: string, size: number | undefined) =>
@@ -27,14 +39,24 @@ export function makeTransfers({ TavrikUrlService: urls, HttpService, DesktopShel
     return urls.fileUrl(file) + (sizes.length ? `/convert?${sizes.join('&')}` : '')
   }
 
-  /** `promise` settles when the file is there, or when the browser has taken over. */
-  function downloadFile(file: FileAddress): { promise: Promise<unknown> } {
+  function tellFailure(error: unknown): void {
+    if (!isCancel(error))
+      ToastService.error(text('FILES.PREVIEW.DOWNLOAD_FAILED'), { message: TavrikError.from(error).message })
+  }
+
+  /** `promise` settles when the file is there, when the browser has taken over, or when people know why it failed. */
+  function downloadFile(file: StoredFile): { promise: Promise<unknown>; abort?(): void } {
+    if (deviceFiles) {
+      const { promise, abort } = deviceFiles.fetch(file)
+      return { promise: promise.then(address => deviceFiles.open(address, file.mimetype)).catch(tellFailure), abort }
+    }
     const url = urls.getAbsolutePath(fileUrl(file))
-    if (DesktopShell.download) return { promise: DesktopShell.download(url) }
+    if (DesktopShell.download) return { promise: DesktopShell.download(url).catch(tellFailure) }
     return { promise: Promise.resolve(urls.openInNewTab(`${url}?dl=true`)) }
   }
 
   async function downloadBlob({ blob, filename }: { blob: Blob; filename: string }): Promise<void> {
+    if (deviceFiles) return deviceFiles.save({ blob, filename })
     const link = document.createElement('a')
     link.href = URL.createObjectURL(blob)
     link.download = normalizeFileName(filename) || 'tavrik'
@@ -46,6 +68,22 @@ export function makeTransfers({ TavrikUrlService: urls, HttpService, DesktopShel
     link.remove()
     // Some browsers read the content only after the click was handled.
     setTimeout(() => URL.revokeObjectURL(link.href), addressLifetimeMs)
+  }
+
+  /** With another app of the device. People can give up while it is fetched. */
+  async function openOnDevice(file: StoredFile): Promise<void> {
+    if (!deviceFiles) return
+    const { promise, abort } = deviceFiles.fetch(file)
+    const title = text('FILES.PREVIEW.OPENING_FILE', { fileName: file.fileName.trim() })
+    const address = TavrikConfirmService.cancelableSpinner({ title, promise, minTime: 100 }).catch(() => abort())
+    await promise.catch(tellFailure)
+    const kept = await address
+    if (kept) await deviceFiles.open(kept, file.mimetype).catch(tellFailure)
+  }
+  /** With the sheet of the device. */
+  async function shareFile(file: StoredFile): Promise<void> {
+    const address = await deviceFiles?.fetch(file).promise.catch(tellFailure)
+    if (address) await DeviceShell?.share?.({ subject: file.fileName, files: [address] })
   }
 
   /** Without a printer of its own the browser's viewer prints it: a PDF that is printed from a hidden frame can end the page. */
@@ -67,7 +105,11 @@ export function makeTransfers({ TavrikUrlService: urls, HttpService, DesktopShel
     fileUrl,
     imageUrl,
     downloadFile,
-    canDownloadFiles: (): boolean => true,
+    canDownloadFiles: (): boolean => !DeviceShell || deviceFiles !== undefined,
+    canOpenOnDevice: (): boolean => deviceFiles !== undefined,
+    openOnDevice,
+    canShareFiles: (): boolean => deviceFiles !== undefined && DeviceShell?.share !== undefined,
+    shareFile,
     downloadBlob,
     printBlob,
     /** With `format` the server is asked for the file in that one, such as "mp3". */

@@ -86,17 +86,14 @@ export const TavrikUiFilePreviewDialog = defineDialog<FilePreviewInput, string |
 
     const addressOf = (file: StoredFile) =>
       file.provider ? (file.fileUrl ?? '') : urls.getAbsolutePath(service.fileUrl(file))
-    const isDownloading$ = ObservableValue(false)
-    async function download(file: StoredFile): Promise<void> {
-      if (peek(isDownloading$)) return
-      isDownloading$.setValue(true)
-      await service
-        .downloadFile(file)
-        .promise.catch(error =>
-          toasts.error(text('FILES.PREVIEW.DOWNLOAD_FAILED'), { message: TavrikError.from(error).message }),
-        )
-      isDownloading$.setValue(false)
+    const isBusy$ = ObservableValue(false)
+    async function once(transfer: () => Promise<unknown>): Promise<void> {
+      if (peek(isBusy$)) return
+      isBusy$.setValue(true)
+      await transfer()
+      isBusy$.setValue(false)
     }
+    const download = (file: StoredFile) => once(() => service.downloadFile(file).promise)
     async function deleteFile(file: StoredFile): Promise<void> {
       const question = scope.service('TavrikConfirmService').confirmAsBoolean({
         title: text('FILES.PREVIEW.DELETE_FILE_TITLE', { fileName: file.fileName }),
@@ -142,6 +139,12 @@ export const TavrikUiFilePreviewDialog = defineDialog<FilePreviewInput, string |
           onPress: () => void annotate(file),
         },
       !file.provider && { title: text('FILES.PREVIEW.DOWNLOAD'), icon: 'download', onPress: () => void download(file) },
+      !file.provider &&
+        service.canShareFiles() && {
+          title: text('FILES.PREVIEW.SHARE'),
+          icon: 'share',
+          onPress: () => void once(() => service.shareFile(file)),
+        },
       {
         title: text('FILES.PREVIEW.OPEN_IN_NEW_TAB'),
         icon: 'external-link',
