@@ -33,4 +33,6 @@ export {
   type ListViewContext,
   type ListViewDefinition,
   type ListViewProps,
+  type ViewSettingsProps,
 } from './views/define-list-view'
+export { findListView } from './views/found-views'

@@ -1,6 +1,6 @@
 /**
- * The screen of one list: its bar, its views and what belongs to all of them. It fills `CollectionService`, which says to
- * everybody else what is open, and hands each view one `ListViewContext`.
+ * The screen of one list: its bar, its views and what belongs to all of them. It fills `CollectionService`, which says
+ * to everybody else what is open, and hands each view one `ListViewContext`.
  */
 import './list-page.css'
 import {
@@ -177,7 +177,7 @@ const ListInView = component<ListInViewProps>('tavrikListInView', (props, scope)
   return () => (
     <>
       <TavPortal to={navigationBarRegions.tabSelection}>
-        {() => showsTabs() && <ViewTabs views$={views$} view={view} />}
+        {() => showsTabs() && <ViewTabs list$={list$} views$={views$} view={view} />}
       </TavPortal>
       <TavPortal to={navigationBarRegions.viewSpecific}>{drawTools}</TavPortal>
       {tavrikIsOnMobilePhone && (

@@ -27,11 +27,17 @@ export interface ListViewDefinition {
   requiredFields?: readonly FieldTypeName[] | ((listElements: readonly ListElement[]) => readonly FieldTypeName[])
   /** Holds for lists that are kept on the device, too: without it the view only opens with a connection. */
   worksOffline?: boolean
+  /** What people can set of such a view, in the dialog with its name. Changes show at once, and are saved with it. */
+  settings?(): Promise<FunctionComponent<ViewSettingsProps>>
   /** Shows an open entry itself, so none opens beside it. */
   showsEntryDetails?: boolean
 }
 export const defineListView = (definition: ListViewDefinition): ListViewDefinition => definition
 
+export interface ViewSettingsProps {
+  view: ListView
+  list: List
+}
 export interface ListViewProps {
   context: ListViewContext
 }

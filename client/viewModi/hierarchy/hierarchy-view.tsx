@@ -7,9 +7,11 @@ import { Button, Count, classes, Empty, Loaded, type MenuItems, makeVirtualScrol
 import {
   AddItemControl,
   type ColumnRow,
+  cardLookOf,
   columnRows,
   EntryOfRow,
   EntryPanel,
+  lineLook,
   listenForCardShortcuts,
   SubentriesToggle,
 } from '#client/viewModi/framework'
@@ -26,11 +28,10 @@ interface TreeProps extends ListViewProps {
   hierarchy: HierarchyController
 }
 
-const fieldCount = 6
 const treeItem = { role: 'treeitem' } as const
 
 const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope) => {
-  const { list$, selection, rights, commands } = peek(context$)
+  const { list$, view, selection, rights, commands } = peek(context$)
   const hierarchy = peek(hierarchy$)
   const { subentries, all, unconnected$ } = hierarchy
   const creation = scope.service('EntryService')
@@ -109,8 +110,7 @@ const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope
       list$={list$}
       entry$={entry$}
       oneLine
-      maxListElements={fieldCount}
-      imagePosition="none"
+      {...cardLookOf(view.settings$.getValue(), lineLook)}
       additionalControls={(): MenuItems => (rights.canEdit$.getValue() ? toolsFor(peek(entry$)) : [])}
       additionalHoverButtonsRight={renderTools(entry$.getValue())}
     />

@@ -5,5 +5,6 @@ export default defineListView({
   type: viewTypes.HIERARCHY,
   component: () => import('./hierarchy-view').then(file => file.HierarchyView),
   requiredFields: ['Subentries'],
+  settings: () => import('#client/viewModi/framework').then(file => file.LineSettings),
   worksOffline: true,
 })

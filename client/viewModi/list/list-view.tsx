@@ -17,8 +17,10 @@ import {
 import {
   AddItemControl,
   type ColumnRow,
+  cardLookOf,
   columnRows,
   EntryOfRow,
+  lineLook,
   listenForCardShortcuts,
 } from '#client/viewModi/framework'
 import { getTaskData } from '#shared/tasks/tasks'
@@ -38,8 +40,6 @@ interface EntryListProps extends ListViewProps {
 }
 
 const rowHeight = 40
-/** The title among them. More would leave it no room. */
-const fieldCount = 6
 /** A list element would place its items itself. */
 const listItem = { role: 'listitem' } as const
 
@@ -227,8 +227,7 @@ const EntryList = component<EntryListProps>('tavrikEntryList', ({ context$, entr
               list$={list$}
               entry$={entry$}
               oneLine
-              maxListElements={fieldCount}
-              imagePosition="none"
+              {...cardLookOf(settings$.getValue(), lineLook)}
               reorderOnCheck={isInManualOrder(settings$.getValue())}
             />
           )}

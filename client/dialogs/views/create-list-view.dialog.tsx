@@ -1,0 +1,62 @@
+import { allIdOf, ObservableValue, peek, text } from '#client/core'
+import { DialogContent, DialogHeader, defineDialog, iconOf, ListRow, ListSection } from '#client/ui'
+import type { List } from '#contract/lists'
+import type { ListView } from '#contract/views'
+import { createUUID } from '#shared/utils/random'
+
+interface CreateListViewInput {
+  list: List
+}
+
+/** A press on one of the ways to show a list makes a view of it, named after its type, and opens it. */
+export const CreateListViewDialog = defineDialog<CreateListViewInput, ListView>(
+  'CreateListViewDialog',
+  { size: 'small', isForm: false },
+  ({ list$ }, scope, $dialog) => {
+    const store = scope.service('TavrikStore')
+    const urls = scope.service('TavrikUrlService')
+    const options = scope
+      .service('getTranslatedListViewModes')()
+      .filter(({ isSupported }) => isSupported)
+    const isCreating$ = ObservableValue(false)
+
+    async function create({ type, title }: (typeof options)[number]): Promise<void> {
+      // Pressed twice, it makes one.
+      if (peek(isCreating$)) return
+      isCreating$.setValue(true)
+      try {
+        const listId = peek(list$).id as number
+        const view = await store.dispatch(store.listView({ listId, uuid: createUUID() }).create({ type, name: title }))
+        void urls.goToViewState({ viewShortId: allIdOf(view) })
+        void $dialog.finish(view)
+      } finally {
+        isCreating$.setValue(false)
+      }
+    }
+    return () => (
+      <>
+        <DialogHeader title={text('VIEWS.NEW')} />
+        <DialogContent>
+          <ListSection>
+            {options.map(option => (
+              <ListRow
+                key={option.type}
+                title={option.title}
+                subTitle={option.description}
+                icon={iconOf(option.iconClassNames)}
+                isDisabled={isCreating$.getValue()}
+                onPress={() => void create(option).catch(() => {})}
+              />
+            ))}
+          </ListSection>
+        </DialogContent>
+      </>
+    )
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    CreateListViewDialog: typeof CreateListViewDialog
+  }
+}

@@ -1,0 +1,162 @@
+import { allIdOf, ObservableValue, peek, text } from '#client/core'
+import { findListView, type ListView } from '#client/lists'
+import {
+  CheckboxRow,
+  DialogContent,
+  DialogHeader,
+  defineDialog,
+  Form,
+  isConfirmed,
+  ListRow,
+  ListSection,
+  Loaded,
+  load,
+  type MenuItems,
+  MenuToggle,
+  makeForm,
+  TextField,
+} from '#client/ui'
+import type { List } from '#contract/lists'
+
+interface ViewSettingsInput {
+  view: ListView
+  list: List
+}
+
+/**
+ * The name of a view and how it shows its list. Settings show at once in the open view; cancelling takes them back, and
+ * the filter and the name with them.
+ */
+export const ViewSettingsDialog = defineDialog<ViewSettingsInput, null>(
+  'ViewSettingsDialog',
+  { size: 'small' },
+  (props, scope, $dialog) => {
+    const view = peek(props.view$)
+    const list = peek(props.list$)
+    const listId = list.id as number
+    const store = scope.service('TavrikStore')
+    const urls = scope.service('TavrikUrlService')
+    const collection = scope.service('CollectionService')
+    const users = scope.service('AuthenticationService')
+    const { hasPermissionsInResource } = scope.service('UserAccessService')
+    const before = { settings: view.settings, isPublic: view.isPublic, filter: collection.getFilter() }
+    /** What is still being typed is no name yet. */
+    const name$ = ObservableValue(view.name)
+    const isPublic$ = ObservableValue(Boolean(view.isPublic))
+    const form = makeForm(scope)
+    const views$ = ObservableValue<readonly object[]>([])
+    scope.own(store.listViews({ listId }).stream(views => views$.setValue(views)))
+    void Promise.allSettled([scope.service('FilterDialogService').loadSavedFilters()])
+    const { settings } = findListView(view.type)
+    const ofType = load(scope, async () => (await settings?.()) ?? (() => null))
+    const isOwn = !users.isGuest() && view.userId === users.getCurrentUserId()
+    const canChange = () => isOwn || hasPermissionsInResource({ listId, permissions: ['updateListViews'] })
+
+    $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
+      const { cancelButtonClicked, escKeyPress } = $dialog.reasonsToClose
+      if (!isSubmit && (reasonToClose === cancelButtonClicked || reasonToClose === escKeyPress)) {
+        view.isPublic = before.isPublic
+        view.setSettings(before.settings)
+        if (collection.getFilter() !== before.filter) collection.setFilter(before.filter)
+        reject()
+        return
+      }
+      if (isSubmit && !form.check()) return
+      view.name = peek(name$).trim() || view.name
+      view.isPublic = peek(isPublic$)
+      view.triggerChange()
+      await view.save()
+      resolve(null)
+    })
+
+    async function copy(): Promise<void> {
+      const source = store.listView({ listId, uuid: view.uuid })
+      const name = text('DEFAULT_NAME_FOR_CLONED_RESOURCE', { name: view.name })
+      const copied = await store.dispatch(source.copy({ name }))
+      void urls.goToViewState({ viewShortId: allIdOf(copied) })
+      void $dialog.finish(null)
+    }
+    async function remove(): Promise<void> {
+      const question = scope.service('TavrikConfirmService').confirm({
+        title: text('VIEWS.DELETE.TITLE', { name: view.name }),
+        text: text('VIEWS.DELETE.TEXT'),
+        okButtonText: text('BUTTONS.DELETE'),
+        okButtonClass: 'tavrik-button--danger',
+      })
+      if (!(await isConfirmed(question))) return
+      await store.dispatch(store.listView({ listId, uuid: view.uuid }).deprecate({}))
+      void $dialog.finish(null)
+    }
+
+    // ---- The filter with which the view opens
+    const attachedFilter = () => {
+      const { filterId } = view.settings$.getValue() as { filterId?: number | null }
+      return collection.getSavedFilters()?.find(({ id }) => id === filterId && filterId != null)
+    }
+    const attach = (filter: ReturnType<typeof attachedFilter>) => () => {
+      view.extendSettings({ filterId: filter?.id ?? null })
+      if (filter) collection.setFilter(filter)
+    }
+    const filterItems = (): MenuItems => [
+      { title: text('VIEWS.NO_FILTER'), isSelected: !attachedFilter(), onPress: attach(undefined) },
+      ...(collection.getSavedFilters() ?? [])
+        .filter(filter => filter.listId === listId)
+        .map(filter => ({ title: filter.name, isSelected: filter === attachedFilter(), onPress: attach(filter) })),
+    ]
+    const ignoreCancel = (action: () => Promise<void>) => () => void Promise.allSettled([action()])
+
+    return () => {
+      const isLast = views$.getValue().length <= 1
+      return (
+        <>
+          <DialogHeader title={text('VIEWS.SETTINGS')} submit={text('BUTTONS.SAVE')} />
+          <DialogContent>
+            <Form of={form} onSubmit={() => $dialog.submit()}>
+              {canChange() && (
+                <TextField
+                  label={text('PLACES.NAME')}
+                  value$={name$}
+                  error={name$.getValue().trim() ? undefined : text('PLACES.NAME_MISSING')}
+                />
+              )}
+              <ListSection>
+                {isOwn && <CheckboxRow title={text('VIEWS.IS_PUBLIC')} value$={isPublic$} />}
+                <MenuToggle items={filterItems} heading={text('VIEWS.FILTER')}>
+                  <ListRow
+                    tag="button"
+                    opens="dropdown"
+                    icon="filter"
+                    title={text('VIEWS.FILTER')}
+                    right={attachedFilter()?.name ?? text('VIEWS.NO_FILTER')}
+                  />
+                </MenuToggle>
+              </ListSection>
+              <Loaded of={ofType}>{Settings => <Settings view={view} list={list} />}</Loaded>
+              <ListSection>
+                {!users.isGuest() && (
+                  <ListRow icon="copy" kind="action" title={text('VIEWS.COPY')} onPress={ignoreCancel(copy)} />
+                )}
+                {canChange() && (
+                  <ListRow
+                    icon="trash"
+                    kind="destructive"
+                    title={text('VIEWS.DELETE.ACTION')}
+                    subTitle={isLast ? text('VIEWS.DELETE.LAST') : undefined}
+                    isDisabled={isLast}
+                    onPress={ignoreCancel(remove)}
+                  />
+                )}
+              </ListSection>
+            </Form>
+          </DialogContent>
+        </>
+      )
+    }
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    ViewSettingsDialog: typeof ViewSettingsDialog
+  }
+}
