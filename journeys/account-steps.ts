@@ -58,6 +58,7 @@ export async function makeList(app: App) {
 /** In the list that is open. The keys go to its title then. */
 export async function beginEntry(page: Page, isPhone = false): Promise<void> {
   await page
+    .getByRole('main')
     .getByRole('button', { name: /^New (entry|task)/ })
     .first()
     .click()

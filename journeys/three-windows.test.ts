@@ -39,7 +39,7 @@ test('a change and its undo show in a second window and to a second person, whos
   await mara.keyboard.press('ControlOrMeta+z')
   await showEverywhere('Milk')
 
-  const add = jonas.getByRole('button', { name: /^New (task|entry|item)/i })
+  const add = jonas.getByRole('main').getByRole('button', { name: /^New (task|entry|item)/i })
   await add.waitFor()
   await ask(
     'PUT lists/:listAllId/accesses/:accessAllId',

@@ -69,7 +69,10 @@ async function workTogether(place: string): Promise<void> {
   await mara.getByText('1 change will be sent').waitFor()
   await mara.reload()
   await here.cell('Shelf audit', '€ 975.00').waitFor()
-  await mara.getByRole('button', { name: /^New (entry|task)/ }).click()
+  await mara
+    .getByRole('main')
+    .getByRole('button', { name: /^New (entry|task)/ })
+    .click()
   // Nobody waits for the field before he types.
   await mara.keyboard.type('Thank the neighbours')
   await expect.poll(() => mara.getByRole('textbox', { name: 'Title' }).inputValue()).toBe('Thank the neighbours')

@@ -30,7 +30,7 @@ test.each([
     await page.getByLabel('Password', { exact: true }).fill(providerData.password)
     await page.keyboard.press('Enter')
   }
-  const newEntry = page.getByRole('button', { name: /^New (entry|task)/ })
+  const newEntry = page.getByRole('main').getByRole('button', { name: /^New (entry|task)/ })
   await newEntry.waitFor()
   await add('Bread')
   await page.getByText('Bread').waitFor()

@@ -1,4 +1,5 @@
 import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import type { FilterTree } from '#contract/entries'
 import { compileFilter } from '#shared/filters/filter-entries'
 import { compileOrder } from '#shared/sorting/entry-order'
 import type { OrderBy } from '#shared/sorting/sorting-handler'
@@ -29,11 +30,23 @@ export function openListEntries(scope: Scope, context: ListViewContext, ownOrder
     }),
   )
   const listId = peek(list$).id as number
-  const entries = openEntries(scope, scope.service('TavrikStore'), listId, question$, commands.onReloadNeeded)
-  const report = (shown: readonly object[], total: number) => {
-    commands.setVisibleEntries(shown as never)
-    commands.setCounts({ total, filteredTotal: shown.length })
+  const store = scope.service('TavrikStore')
+  const entries = openEntries(scope, store, listId, question$, commands.onReloadNeeded)
+  const { entries$, total$, isLoadingMore$ } = entries
+  scope.own(ObservableValue.stream([entries$], shown => commands.setVisibleEntries(shown)))
+  const report = (shown: readonly object[], total: number, isLoadingMore: boolean) => {
+    if (!isLoadingMore) commands.setCounts({ total, filteredTotal: shown.length })
   }
-  scope.own(ObservableValue.stream([entries.entries$, entries.total$], report))
+  scope.own(ObservableValue.stream([entries$, total$, isLoadingMore$], report))
+  /** "All" means those, too, that are still to come. */
+  async function countAhead(filter: FilterTree | null): Promise<void> {
+    const counts = await store.entries({ listId }).count({ filter })
+    if (!scope.isEnded && peek(isLoadingMore$) && peek(filterTree$) === filter) commands.setCounts(counts)
+  }
+  scope.own(
+    ObservableValue.stream([filterTree$, isLoadingMore$], (filter, isLoadingMore) => {
+      if (isLoadingMore) void Promise.allSettled([countAhead(filter)])
+    }),
+  )
   return entries
 }

@@ -1,5 +1,5 @@
 /** `EntryService`: which dialog shows an entry, which one makes a new one, and what people are asked before entries go. */
-import { getListEntryNameForList, type Injector, type Observable, ObservableValue, peek, text } from '#client/core'
+import { type Injector, nameInSentence, type Observable, ObservableValue, peek, text } from '#client/core'
 import { type Dialog, type DialogName, pathOfDialog } from '#client/ui'
 import type { Activity } from '#contract/activities'
 import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
@@ -99,7 +99,7 @@ export function makeEntryService(injector: Injector) {
     /** True: the entries also leave the fields that refer to them. Rejects when people turn away from the question. */
     async openDeprecationConfirmationForEntriesContainingReferences(question: ReferencesQuestion): Promise<boolean> {
       const { list, listEntriesTotal = 1, referencesTotal } = question
-      const name = getListEntryNameForList({ list, amount: listEntriesTotal })
+      const name = nameInSentence(list, listEntriesTotal)
       const entries = listEntriesTotal === 1 ? 'SINGLE_ENTRY' : 'PLURAL_ENTRIES'
       const references = nameReferences(referencesTotal)
       const words = 'LIST_ENTRIES.REMOVE_REFERENCES_CONFIRMATION'

@@ -141,8 +141,8 @@ export function makeSelectedEntries(needed: Needs<(typeof selectedEntriesNeeds)[
     if (matching.length) tell()
   }
   function forget(list: OfList, gone: readonly ListEntry[]): void {
-    const { selectAll, entries } = find(list)
-    const known = selectAll ? gone.filter(({ uuid }) => entries.delete(uuid)) : []
+    const { entries } = find(list)
+    const known = gone.filter(({ uuid }) => entries.delete(uuid))
     if (known.length) tell()
   }
   function move(given: readonly ListEntry[], isArchived: boolean): void {

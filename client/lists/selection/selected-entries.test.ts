@@ -1,0 +1,75 @@
+/** Random steps beside a naive model: the set of those that are selected, among those that people see. */
+import { expect, test } from 'vitest'
+import { ObservableValue } from '#client/core'
+import { ListFilter } from '#client/filters'
+import { aList, anEntry, taskFields } from '#shared/entries/testing'
+import type { FilterTree } from '#shared/filters/filter-tree'
+import { makeRandom } from '#shared/utils/random'
+import { makeApplicationEventBus } from '../../core/events/application-events'
+import { openTestStore, testUser } from '../../store/testing'
+import { makeCollectionService } from '../open-list/collection-service'
+import { makeSelectedEntries } from './selected-entries'
+
+const list = { listId: 1 }
+const [title] = taskFields
+const filterTree: FilterTree = { AND: { TERMS: [{ elementId: title?.id, modus: 'contains', text: 'x' }] } }
+const entries = Array.from({ length: 12 }, (_, index) =>
+  anEntry(`e${index}`, { title_text: index % 3 ? 'x' : 'y', displayString: String(index) }),
+)
+
+test('whatever happens, the selection is what people see selected', async () => {
+  const { store } = await openTestStore({ entries, elements: taskFields })
+  const [collection, bus] = [makeCollectionService(), makeApplicationEventBus()]
+  collection.setList(aList())
+  collection.setElements(taskFields)
+  collection.setFilter(ListFilter.deserializeFromJSON({ ...list, filterTree }, taskFields))
+  const selection = makeSelectedEntries({
+    CollectionService: collection,
+    TavrikStore: store,
+    AuthenticationService: { currentUser$: ObservableValue(testUser) } as never,
+    ApplicationEventBus: bus,
+  })
+  const random = makeRandom(17)
+  const archived = new Set<string>()
+  const seen = () => entries.filter(({ uuid, title_text }) => title_text === 'x' && !archived.has(uuid))
+  let selected = new Set<string>()
+
+  const steps = {
+    toggle({ uuid }: { uuid: string }) {
+      selection.toggleListEntrySelected({ ...list, listEntryUuid: uuid })
+      if (!selected.delete(uuid)) selected.add(uuid)
+    },
+    selectAll() {
+      selection.setSelectAllFlag({ ...list, selectAll: true })
+      selected = new Set(seen().map(({ uuid }) => uuid))
+    },
+    reverse() {
+      selection.reverseSelection(list)
+      selected = new Set(seen().flatMap(({ uuid }) => (selected.has(uuid) ? [] : uuid)))
+    },
+    select({ uuid }: { uuid: string }) {
+      selection.replaceSelection({ ...list, selectedUuids: [uuid] })
+      selected = new Set([uuid])
+    },
+    /** By anybody, also of those that the filter hides. */
+    archiveOrRestore() {
+      const entry = random.pick(entries)
+      const isBack = archived.delete(entry.uuid)
+      if (!isBack) archived.add(entry.uuid)
+      bus.emit(`tavrik-collection-listentries-${isBack ? 'added' : 'removed'}`, [entry], testUser)
+      selected.delete(entry.uuid)
+    },
+  }
+  for (let step = 0; step < 2000; step++) {
+    const name = random.pick(Object.keys(steps) as (keyof typeof steps)[])
+    const entry = seen().at(random.below(seen().length))
+    if (entry) steps[name](entry)
+    collection.setFilteredEntriesCount(seen().length)
+    const shown = seen().filter(({ uuid }) => selection.isListEntrySelected({ ...list, listEntryUuid: uuid }))
+    expect([step, name, shown.map(({ uuid }) => uuid).sort(), selection.countSelectedListEntries(list)]).toEqual([
+      ...[step, name],
+      [...selected].sort(),
+      selected.size,
+    ])
+  }
+})
