@@ -181,6 +181,17 @@ test('after an expired session the changes of a person wait until that person is
   expect([title(), disk.kept.actions.size]).toEqual(['Mara', 1])
 })
 
+test('a form that waits while the session expires gets its answer when its person has signed in again', async () => {
+  const { dispatch, store, server, events } = await open()
+  server.refuseNext('SESSION_EXPIRED')
+  const answer = dispatch(rename('Mara'), { waitForServerResponse: true, manualErrorHandling: true })
+  await vi.waitFor(() => expect(events).toContainEqual({ name: 'legacyEvent', args: ['tavrik-session-expired'] }))
+  // As signing in does it.
+  await store.setOwner(null)
+  await store.setOwner('mara')
+  expect(await answer).toMatchObject({ entry: { title_text: 'Mara' } })
+})
+
 test('nobody takes back what somebody else did, and of that only what is unsent stays on the device', async () => {
   const { dispatch, store, server, look, whenIdle, disk, title } = await open()
   await dispatch(rename('Sent'))

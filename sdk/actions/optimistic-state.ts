@@ -140,6 +140,17 @@ export function makeOptimisticState(
     for (const { uuid } of actions) answers.reject(uuid, new TavrikError('UNAUTHENTICATED'))
   }
 
+  /** Whoever signs in again is nobody for a moment: until it is known who comes, callers go on waiting. */
+  let currentOwner = ''
+  let leftWaiting: { owner: string; actions: readonly QueuedAction[] } | undefined
+  function sendAwayOthers(former: readonly QueuedAction[], next: string): void {
+    leftWaiting = former.length ? { owner: currentOwner, actions: former } : leftWaiting
+    currentOwner = next
+    if (!leftWaiting || next === '') return
+    if (leftWaiting.owner !== next) sendAway(leftWaiting.actions)
+    leftWaiting = undefined
+  }
+
   return {
     initialLoad,
     getData: view.getData,
@@ -188,7 +199,7 @@ export function makeOptimisticState(
       queue.setOwner(owner ?? '')
       changes.setOwner(owner ?? '')
       view.clear()
-      sendAway(former)
+      sendAwayOthers(former, owner ?? '')
       for (const action of queue.getAll()) view.add(action)
       tellOwner()
       // The view takes the lists in as they come.
@@ -198,7 +209,12 @@ export function makeOptimisticState(
       ).then(sendAll)
       if (owner) await forgetChanges(owner)
     },
-    forgetChanges: () => forgetChanges(),
+    async forgetChanges() {
+      // Nobody comes back to wait for them.
+      sendAway(leftWaiting?.actions ?? [])
+      leftWaiting = undefined
+      await forgetChanges()
+    },
     async clearQueue() {
       const all = queue.getAll()
       view.clear()
