@@ -35,4 +35,3 @@ export {
   type ListViewProps,
   type ViewSettingsProps,
 } from './views/define-list-view'
-export { findListView } from './views/found-views'

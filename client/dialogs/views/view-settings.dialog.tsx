@@ -1,5 +1,6 @@
 import { allIdOf, ObservableValue, peek, text } from '#client/core'
-import { findListView, type ListView } from '#client/lists'
+import type { ListView } from '#client/lists'
+import { findListView } from '#client/lists/views'
 import {
   CheckboxRow,
   DialogContent,
