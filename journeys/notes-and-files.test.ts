@@ -4,7 +4,7 @@ import type { StoredFile } from '#contract/files'
 import { toValue } from '#shared/entries/rules'
 import { createUUID } from '#shared/utils/random'
 import { openList } from '../server/lists/testing'
-import { browser, client } from './testing'
+import { browser, client, tokenCookieFor } from './testing'
 
 const note = '<p>Two words</p><table><tbody><tr><td>1</td></tr></tbody></table><p><img src="/favicon.png"></p>'
 
@@ -22,7 +22,8 @@ test('a note keeps its table and picture, and a file that is picked offline arri
   const context = await browser.newContext({ locale: 'en' })
   onTestFinished(() => context.close())
   const page = await context.newPage()
-  await page.goto(`${url}/c/${listId}/i/${uuid}#token=${signInSample()}`)
+  await context.addCookies([tokenCookieFor(url, signInSample())])
+  await page.goto(`${url}/c/${listId}/i/${uuid}`)
   await page.waitForFunction(async () => Boolean(await navigator.serviceWorker.ready))
 
   const before = await read()
