@@ -4,18 +4,16 @@ import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/el
 import { type ListViewType, viewTypes } from '#shared/views/view-types'
 import type { ListViewDefinition } from './define-list-view'
 
-const files = import.meta.glob<ListViewDefinition>('/client/viewModi/**/*.view.ts', { eager: true, import: 'default' })
-const definitions = new Map<number, ListViewDefinition>(
-  Object.values(files).map(definition => [definition.type, definition]),
-)
+const files = import.meta.glob<{ default: ListViewDefinition }>('/client/viewModi/**/*.view.ts', { eager: true })
+/** Read late: these files take what they need from the lists, which may not be there completely yet. */
+const findDefinition = (type: number) => Object.values(files).find(file => file.default.type === type)?.default
 
-export const listViewDefinitions: readonly ListViewDefinition[] = [...definitions.values()]
 /** What this client can't show is not offered. */
-export const hasListView = (type: ListViewType): boolean => definitions.has(type)
+export const hasListView = (type: ListViewType): boolean => findDefinition(type) !== undefined
 
 /** Whatever a stored view is, the list opens: as a list of cards, or as a table. */
 export function findListView(type: number): ListViewDefinition {
-  const found = definitions.get(type) ?? definitions.get(viewTypes.LIST) ?? definitions.get(viewTypes.TABLE)
+  const found = findDefinition(type) ?? findDefinition(viewTypes.LIST) ?? findDefinition(viewTypes.TABLE)
   if (!found) throw new Error('This client has no view of lists')
   return found
 }
