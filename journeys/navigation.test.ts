@@ -50,9 +50,10 @@ const hasSettled = (page: Page) => page.locator('[data-drag-slot]').waitFor({ st
 const hasFocus = (element: Locator) =>
   expect.poll(() => element.evaluate(each => each === document.activeElement)).toBe(true)
 
-async function pointIn(element: Locator, sideways = 0) {
+/** `down`: of the row's height. */
+async function pointIn(element: Locator, sideways = 0, down = 0.5) {
   const { y, height } = (await element.boundingBox()) as { y: number; height: number }
-  return { x: 110 + sideways, y: y + height / 2 }
+  return { x: 110 + sideways, y: y + height * down }
 }
 
 async function drag(
@@ -61,6 +62,7 @@ async function drag(
   over: string,
   sideways = 0,
   beforeRelease?: () => Promise<unknown>,
+  down = 0.5,
 ): Promise<void> {
   const start = await pointIn(row(page, name))
   await page.mouse.move(start.x, start.y)
@@ -68,7 +70,7 @@ async function drag(
   await page.mouse.down()
   await page.mouse.move(start.x, start.y + 6)
   await page.locator('[data-drag-slot]').waitFor()
-  const end = await pointIn(row(page, over), sideways)
+  const end = await pointIn(row(page, over), sideways, down)
   await page.mouse.move(end.x, end.y, { steps: 3 })
   await beforeRelease?.()
   await page.mouse.up()
@@ -104,13 +106,14 @@ test('with a mouse people open, reorder, nest and take back, and every window fo
 
   await drag(page, 'Rebrand', 'Invoices', 0, () => page.keyboard.press('Escape'))
   await showsTree(page, atFirst)
-  for (const [name, over, sideways, expected] of [
-    ['Rebrand', 'Signs', 0, 'Clients .Signs .Rebrand Studio .Invoices'],
-    ['Rebrand', 'Studio', 0, 'Clients .Signs Studio .Rebrand .Invoices'],
-    ['Clients', 'Studio', 0, 'Studio .Rebrand .Invoices Clients .Signs'],
-    ['Studio', 'Clients', 34, 'Clients .Studio ..Rebrand ..Invoices .Signs'],
+  for (const [name, over, down, expected] of [
+    ['Rebrand', 'Signs', 0.9, 'Clients .Signs .Rebrand Studio .Invoices'],
+    ['Rebrand', 'Signs', 0.1, 'Clients .Rebrand .Signs Studio .Invoices'],
+    ['Rebrand', 'Studio', 0.5, 'Clients .Signs Studio .Rebrand .Invoices'],
+    ['Clients', 'Studio', 0.9, 'Studio .Rebrand .Invoices Clients .Signs'],
+    ['Studio', 'Clients', 0.5, 'Clients .Studio ..Rebrand ..Invoices .Signs'],
   ] as const) {
-    await drag(page, name, over, sideways)
+    await drag(page, name, over, 0, undefined, down)
     for (const each of [page, other]) await showsTree(each, expected)
   }
   expect(new URL(page.url()).pathname).toBe('/home')
@@ -285,7 +288,7 @@ test(
     await drag(page, 'Studio', 'Clients', 34)
     await showsTree(page, atFirst)
     // The order at the top is his own.
-    await drag(page, 'Clients', 'Studio', 0, () => line.waitFor())
+    await drag(page, 'Clients', 'Studio', 0, () => line.waitFor(), 0.9)
     await showsTree(page, 'Studio .Invoices Clients .Rebrand .Signs')
     await showsTree(await visit(), atFirst)
 

@@ -1,13 +1,20 @@
 /** What sidebar, dialog and footer all offer. */
 import type { VNode } from 'preact'
-import { component, text } from '#client/core'
+import { component, peek, text } from '#client/core'
 import { Button, DialogToggle, findDialog } from '#client/ui'
+import { isWorkspaceFolder } from '#shared/lists/resource-types'
 
 export const CreateButton = component<{ children?: VNode }>('tavrikNavigationCreateButton', ({ children$ }, scope) => {
   const create = findDialog(scope, 'CreateResourceDialog')
+  const { workspace$ } = scope.service('NavigationBarParameterService')
+  /** What is made belongs beside what is open. */
+  function findOpenFolder() {
+    const workspace = peek(workspace$)
+    return workspace && isWorkspaceFolder(workspace) ? workspace : undefined
+  }
   return () =>
     create && (
-      <DialogToggle opens={() => create({})}>
+      <DialogToggle opens={() => create({ workspace: findOpenFolder() })}>
         {children$.getValue() ?? <Button kind="quiet" icon="plus" label={text('BUTTONS.CREATE')} />}
       </DialogToggle>
     )

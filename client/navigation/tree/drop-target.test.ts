@@ -1,5 +1,14 @@
 import { expect, test } from 'vitest'
-import { type DropTarget, findDropTarget, findSlots, findSteps, placeOf, slotOf, stepFrom } from './drop-target'
+import {
+  type DropTarget,
+  findDropTarget,
+  findDropTargetAt,
+  findSlots,
+  findSteps,
+  placeOf,
+  slotOf,
+  stepFrom,
+} from './drop-target'
 import { buildTree, liesIn, type Nested, shownNodes, type TreeNode } from './nodes'
 
 const names: string[] = []
@@ -50,6 +59,24 @@ test.each([
   ['a', undefined, 0, null],
 ])('%s dragged over %s, %i px sideways, goes to %s', (dragged, over, sideways, expected) => {
   expect(say(findDropTarget(tree, node(dragged), over ? node(over) : undefined, sideways))).toBe(expected)
+})
+
+test.each([
+  ['B', 'A', 0.1, 'top: first'],
+  ['B', 'A', 0.5, 'A: first'],
+  ['B', 'A', 0.9, 'top: after A'],
+  ['A1', 'B', 0.1, 'A: after A2'],
+  ['Memo', 'Board', 0.5, null],
+  ['a', 'b', 0.1, 'A: first'],
+  ['b', 'a', 0.1, 'A: first'],
+  ['c', 'B', 0.1, 'A: after b'],
+  ['a', 'c', 0.1, 'B: first'],
+  ['a', 'c', 0.9, 'B: after c'],
+])('%s dragged to the row %s, %d of its height from above, goes to %s', (dragged, row, height, expected) => {
+  const moved = node(dragged)
+  const rows = shownNodes(tree.top, () => true).filter(row => !liesIn(row, moved))
+  const target = findDropTargetAt(tree, rows, moved, { row: node(row), height, sideways: 0 })
+  expect(say(target)).toBe(expected)
 })
 
 const arrows = {

@@ -50,16 +50,44 @@ function canHold(parent: TreeNode | undefined, moved: TreeNode): boolean {
   return parent === moved.parent || isWorkspaceFolder(parent.resource) || (isDocument(parent) && isDocument(moved))
 }
 
-/** `sideways`: how far the pointer has gone since the drag began, in the direction in which people read. */
+/**
+ * `sideways`: how far the pointer has gone since the drag began, in the direction in which people read. `isOnto`: it
+ * points at the row itself, so what can hold the dragged workspace takes it in.
+ */
 export function findDropTarget(
   tree: Tree,
   dragged: TreeNode,
   over: TreeNode | undefined,
   sideways: number,
+  isOnto = false,
 ): DropTarget | null {
   const target =
-    dragged.resourceType === 'list' ? ofList(tree, dragged, over) : ofWorkspace(tree, dragged, over, sideways)
+    dragged.resourceType === 'list' ? ofList(tree, dragged, over) : ofWorkspace(tree, dragged, over, sideways, isOnto)
   return target && canHold(parentOf(tree, target), dragged) ? target : null
+}
+
+/** Of a row's height: as close to its edges the pointer means the place above or below it. */
+const edgeOfRow = 0.25
+
+/**
+ * `height`: how far down the pointer is inside the row under it, from 0 to 1. In the middle it means the row itself.
+ * `rows` are those that show, without the dragged one and what lies in it.
+ */
+export function findDropTargetAt(
+  tree: Tree,
+  rows: readonly TreeNode[],
+  dragged: TreeNode,
+  pointer: { row: TreeNode | undefined; height: number; sideways: number },
+): DropTarget | null {
+  const { row, height, sideways } = pointer
+  const isAbove = row !== undefined && rows.includes(row) && height < edgeOfRow
+  if (!isAbove) return findDropTarget(tree, dragged, row, sideways, height < 1 - edgeOfRow)
+  if (row.resourceType === 'workspace' || dragged.resourceType === 'workspace')
+    return findDropTarget(tree, dragged, rows[rows.indexOf(row) - 1], sideways)
+  // Above the first list of a workspace stands no other list, but perhaps a workspace.
+  const others = peersIn(tree, row.parent, dragged).filter(peer => peer !== dragged)
+  const before = others[others.indexOf(row) - 1]
+  return before ? behind(before) : firstIn(row.parent)
 }
 
 function ofList(tree: Tree, dragged: TreeNode, over: TreeNode | undefined): DropTarget | null {
@@ -68,12 +96,19 @@ function ofList(tree: Tree, dragged: TreeNode, over: TreeNode | undefined): Drop
   return over === dragged ? placeOf(tree, dragged) : behind(over)
 }
 
-function ofWorkspace(tree: Tree, dragged: TreeNode, over: TreeNode | undefined, sideways: number): DropTarget | null {
+function ofWorkspace(
+  tree: Tree,
+  dragged: TreeNode,
+  over: TreeNode | undefined,
+  sideways: number,
+  isOnto: boolean,
+): DropTarget | null {
   if (!over) return firstIn(undefined)
   const isOverHolder =
     over.resourceType === 'workspace' && (isWorkspaceFolder(over.resource) || (isDocument(over) && isDocument(dragged)))
   if (over.resourceType === 'workspace' && !isOverHolder) return null
   const deepest = isOverHolder && over !== dragged ? over.depth + 1 : over.depth
+  if (isOnto && deepest > over.depth) return firstIn(over)
   const depth = clamp(dragged.depth + Math.round(sideways / wayPerLevel), 0, deepest)
 
   if (depth > over.depth) return firstIn(over)

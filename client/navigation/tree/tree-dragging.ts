@@ -9,7 +9,7 @@ import { type Drag, type DragHandlers, dragging, followWithCopy, scrollAtEdges }
 import {
   countAt,
   type DropTarget,
-  findDropTarget,
+  findDropTargetAt,
   findSlots,
   isSameTarget,
   parentOf,
@@ -80,15 +80,17 @@ export function dragRows(scope: Scope, area: HTMLElement, tree$: Observable<Tree
       )
     }
 
-    function findNodeAt(tree: Tree, { x, y }: Point): TreeNode | undefined {
-      const row = document.elementFromPoint(x, y)?.closest(rowSelector)
-      return row ? tree.byKey.get(keyOfRow(row)) : undefined
+    function findRowAt(tree: Tree, { x, y }: Point) {
+      const element = document.elementFromPoint(x, y)?.closest(rowSelector)
+      const { top = y, height = 1 } = element?.getBoundingClientRect() ?? {}
+      return { row: element ? tree.byKey.get(keyOfRow(element)) : undefined, height: (y - top) / height }
     }
 
     return {
       onMove: point =>
         withPresent((tree, dragged, rows) => {
-          const found = findDropTarget(tree, dragged, findNodeAt(tree, point), (point.x - drag.start.x) * direction)
+          const sideways = (point.x - drag.start.x) * direction
+          const found = findDropTargetAt(tree, rows, dragged, { ...findRowAt(tree, point), sideways })
           aim(tree, dragged, rows, found && isAllowed(dragged, found) ? slotOf(tree, rows, dragged, found) : null)
         }),
       onStep: step =>

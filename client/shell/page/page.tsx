@@ -5,6 +5,7 @@ import { DynamicComponent } from '../configuration/dynamic-component'
 import type { ElementName } from '../configuration/elements'
 import { MainView } from '../routes/main-view'
 import { OfflineNotice } from './offline-notice'
+import { OpeningBar } from './opening-bar'
 
 /** The account screens stand in an empty frame. */
 const OfAnArea = component<{ component: ElementName }>('tavrikOfAnArea', ({ component$ }, scope) => {
@@ -16,6 +17,7 @@ const OfAnArea = component<{ component: ElementName }>('tavrikOfAnArea', ({ comp
 export const Page = component('tavrikPage', () => () => (
   <>
     <DynamicComponent component="tavrik-background" isDecoration />
+    <OpeningBar />
     <div class="tavrik-app-container ui-app">
       {!tavrikIsOnMobilePhone && <OfAnArea component="tavrik-navigation-sidebar" />}
       <DockColumn mode="outerLeft" />

@@ -3,6 +3,7 @@
  */
 import { device, findService, type Injector, peek, type Scope, type Stop } from '#client/core'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
+import { holdBackButton } from './back-button'
 import type { DialogContainer } from './container'
 import { keepFocusInside } from './focus'
 
@@ -32,18 +33,16 @@ export function listenForKeys(container: DialogContainer): void {
     if (event.defaultPrevented) return
     // Whoever holds the keyboard, such as a field: where Tab leads, the dialog decides.
     if (event.key === 'Tab' && dialogs.isDialogContainerOnTopOfTheStack(container)) keepFocusInside(element, event)
-    if (device.isPhone || !events.hasKeyListenerAccess(name, event)) return
+    if (!events.hasKeyListenerAccess(name, event)) return
     if (events.isEscapeKey(event)) {
       event.preventDefault()
       leave(reasonsToCloseDialog.escKeyPress)
     }
-    if (events.isEnterKey(event)) submitByEnter(container, event)
+    if (!device.isPhone && events.isEnterKey(event)) submitByEnter(container, event)
   })
 }
 
-/**
- * To the page below, and from the first one out. The phone app tells of the button itself, browsers through a watcher.
- */
+/** To the page below, and from the first one out. The phone app tells of the button itself. */
 export function followBackButton(container: DialogContainer): void {
   const { scope, pages } = container
   const isFront = () => container.isFloating && !container.isOver
@@ -54,17 +53,12 @@ export function followBackButton(container: DialogContainer): void {
   }
   scope.own(scope.service('TavrikGlobalEventService').registerAndroidBackbuttonHandler(goBack))
 
-  // A watcher hears one press, so a dialog that is still there needs the next one.
-  const watch = () => {
-    const watcher = new CloseWatcher()
-    const destroy = scope.own(() => watcher.destroy())
-    watcher.onclose = async () => {
-      destroy()
+  const isInBrowser = device.isPhone && !scope.service('DeviceShell')
+  if (isInBrowser && isFront())
+    holdBackButton(scope, async () => {
       await pages.goBack()
-      if (isFront()) watch()
-    }
-  }
-  if (device.isPhone && 'CloseWatcher' in window && isFront()) watch()
+      return isFront()
+    })
 }
 
 function submitByEnter({ pages }: DialogContainer, event: KeyboardEvent): void {

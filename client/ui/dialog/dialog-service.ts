@@ -1,5 +1,14 @@
 /** `TavrikUiDialogService`: the one way in which anything opens a dialog. */
-import { findService, isCancel, type Needs, peek, Scope, ServicesContext } from '#client/core'
+import {
+  findService,
+  isCancel,
+  type Needs,
+  type Observable,
+  ObservableValue,
+  peek,
+  Scope,
+  ServicesContext,
+} from '#client/core'
 import type { DockSettings } from '../dock/dock-settings'
 import { type Docks, makeDocks } from '../dock/docks'
 import { closeOnClickOutside, closeOnNavigation } from './behaviour'
@@ -7,11 +16,14 @@ import type { AnyDialog, Dialog, DialogName, DialogOptions, Given, ResultOf } fr
 import { loadDialog } from './dialog-files'
 import { fillOptions, OpenDialog } from './open-dialog'
 import { type DialogRegistry, makeDialogRegistry } from './registry'
+import { holdTyping } from './typed-ahead'
 import { openContainer } from './window'
 
 export interface DialogService extends DialogRegistry, Docks {
   /** Opens a dialog and answers with its result, or with nothing when the user left it. Failures are thrown. */
   show<D extends DialogName | AnyDialog>(dialog: D, ...given: Given<D>): Promise<ResultOf<D> | undefined>
+  /** One is on its way: its code, its input or what it needs has to be fetched. */
+  readonly isOpening$: Observable<boolean>
   /** Prepares a dialog for somebody else to open, such as a toggle. */
   createDialog<D extends DialogName | AnyDialog>(dialog: D, ...given: Given<D>): Dialog<ResultOf<D>>
   /** What a docked dialog stands behind in its column. */
@@ -46,8 +58,24 @@ export function makeDialogService({
     return width > 650 && height > 500
   }
 
+  const opening$ = ObservableValue(0)
+  async function open(...given: Parameters<typeof openNow>): Promise<OpenDialog> {
+    const typing = holdTyping()
+    opening$.setValue(peek(opening$) + 1)
+    try {
+      const opened = await openNow(...given)
+      typing.hasOpened(opened.options.isForm)
+      return opened
+    } catch (error) {
+      typing.end()
+      throw error
+    } finally {
+      opening$.setValue(peek(opening$) - 1)
+    }
+  }
+
   /** Of the options, the first that are given count most. */
-  async function open(
+  async function openNow(
     dialog: DialogName | AnyDialog,
     input: unknown,
     ...given: (DialogOptions | undefined)[]
@@ -116,6 +144,7 @@ export function makeDialogService({
     ...registry,
     ...docks,
     createDialog: createDialog as DialogService['createDialog'],
+    isOpening$: scope.ComputedObservableValue([opening$], count => count > 0, { distinctUntilChanged: true }),
     async show(dialog, ...[input, options]) {
       const { result } = await open(dialog, input, options)
       return result.catch(reason => {

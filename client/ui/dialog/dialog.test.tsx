@@ -72,6 +72,27 @@ test('a dialog answers with what was typed, or with nothing when it is left, and
   expect(boxes()).toHaveLength(0)
 })
 
+test('what is typed while a dialog is on its way stands in its first field', async () => {
+  const { dialogs } = start()
+  let arrive = (_: { name: string }) => {}
+  const answer = dialogs.show(
+    Rename,
+    new Promise<{ name: string }>(resolve => {
+      arrive = resolve
+    }),
+  )
+  await settled()
+  expect(dialogs.isOpening$.getValue()).toBe(true)
+  await userEvent.keyboard('Errx{Backspace}ands ')
+  arrive({ name: '' })
+  await settled()
+  await userEvent.keyboard('2')
+  expect(name().value).toBe('Errands 2')
+  await userEvent.click(button('Save'))
+  expect(await answer).toBe('Errands 2')
+  expect(dialogs.isOpening$.getValue()).toBe(false)
+})
+
 test('Escape closes the front piece only, Tab stays inside it, and the focus returns to what opened it', async () => {
   const { scope, dialogs } = start()
   show(<Button onPress={() => void dialogs.show(Rename, { name: 'Rebrand' })}>Open</Button>, scope)
@@ -185,11 +206,11 @@ test('on a phone the back button leads to the page below, and from the first one
   await settled()
   const inner = dialogs.show(Rename, { name: 'Inner' }, { containerKey: 'both' })
   await settled()
-  // Browsers tell of both in the same way.
-  await press('{Escape}')
+  history.back()
   expect(await inner).toBe('Inner')
+  await settled()
   expect(boxes()).toHaveLength(1)
-  await press('{Escape}')
+  history.back()
   expect(await outer).toBe(undefined)
 })
 

@@ -1,0 +1,66 @@
+/**
+ * The Back button of a phone's browser closes the front sheet before it leaves the screen.
+ *
+ * Each open sheet holds an entry of the history under the address of its screen. Back removes that entry, and the sheet
+ * hears of it. A sheet that closes in another way takes its entry along, unless a new screen has come on top of it: then
+ * the entry is passed over when the user comes back to it.
+ */
+import { findService, type Scope } from '#client/core'
+
+const mark = 'tavrikSheet'
+const markOf = (state: unknown): number | undefined => (state as Record<string, number> | null)?.[mark]
+
+/** In milliseconds: by then whoever waited for the sheet has opened the next screen, or opens none. */
+const timeToMoveOn = 100
+
+/** The sheets that hold an entry, the front one last. */
+let held: { id: number; goBack(): Promise<unknown> }[] = []
+/** Of the entries that sheets remove themselves. */
+let ownSteps = 0
+
+function hear(event: PopStateEvent): void {
+  if (ownSteps > 0) {
+    ownSteps--
+    return
+  }
+  const at = markOf(event.state) ?? 0
+  const front = held.at(-1)
+  if (front && front.id > at) {
+    held = held.slice(0, -1)
+    void front.goBack()
+  } else if (at && !held.some(({ id }) => id === at)) {
+    // Its sheet is gone, and what lies below has the same address.
+    event.stopImmediatePropagation()
+    history.back()
+  }
+}
+
+// Listeners of the window are called in the order in which they came, and this one has to come before the router's: that
+// would begin to open the screen of an entry that is only passed over.
+globalThis.addEventListener?.('popstate', hear)
+
+/** `close` asks the sheet to go back by one page, and answers whether it is still open. */
+export function holdBackButton(scope: Scope, close: () => Promise<boolean>): void {
+  const entry = { id: 0, goBack }
+
+  function push(): void {
+    entry.id = Math.max(Date.now(), (held.at(-1)?.id ?? 0) + 1)
+    held = [...held, entry]
+    history.pushState({ ...history.state, [mark]: entry.id }, '')
+  }
+  async function goBack(): Promise<void> {
+    // It may have gone to the page before, or ask about unsaved text.
+    if (await close()) push()
+  }
+  push()
+  scope.own(() => {
+    if (!held.includes(entry)) return
+    held = held.filter(each => each !== entry)
+    setTimeout(() => {
+      // A screen that is just opening comes on top of the entry.
+      if (markOf(history.state) !== entry.id || findService(scope, 'TavrikRouter')?.globals.transition) return
+      ownSteps++
+      history.back()
+    }, timeToMoveOn)
+  })
+}

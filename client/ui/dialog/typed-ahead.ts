@@ -1,0 +1,50 @@
+/**
+ * What somebody types after the press that opens a dialog, and before its first field is there, is typed into that field.
+ * Text that is typed into another field meanwhile stays there.
+ */
+import { isSomeKindOfInput } from '#client/core'
+
+/** In milliseconds. Nobody goes on typing into nothing for longer. */
+const longestWait = 5000
+
+export interface TypedAhead {
+  /** The dialog stands. Only a form is sure to get a field, perhaps after it has loaded something. */
+  hasOpened(isForm: boolean): void
+  end(): void
+}
+
+export function holdTyping(): TypedAhead {
+  let typed = ''
+  const listening = new AbortController()
+  const options = { capture: true, signal: listening.signal }
+  const end = () => listening.abort()
+
+  function hold(event: KeyboardEvent): void {
+    const { target, key, ctrlKey, metaKey, altKey } = event
+    if (ctrlKey || metaKey || altKey || (target instanceof Element && isSomeKindOfInput(target))) return
+    if (key.length > 1 && key !== 'Backspace') return
+    typed = key === 'Backspace' ? typed.slice(0, -1) : typed + key
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  }
+  function pourInto(element: Element | null): boolean {
+    if (!element || !isSomeKindOfInput(element) || element.matches('[type=checkbox], [type=radio]')) return false
+    end()
+    // As if it were typed: undo and the field's own listeners know of it.
+    if (typed) document.execCommand('insertText', false, typed)
+    return true
+  }
+
+  addEventListener('keydown', hold, options)
+  addEventListener('pointerdown', end, options)
+  setTimeout(end, longestWait)
+  return {
+    end,
+    hasOpened(isForm) {
+      if (pourInto(document.activeElement)) return
+      if (!isForm) end()
+      // Once the field has the caret.
+      else addEventListener('focusin', () => queueMicrotask(() => pourInto(document.activeElement)), options)
+    },
+  }
+}
