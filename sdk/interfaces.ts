@@ -156,6 +156,11 @@ export interface TavrikFetch extends Ask {
    * again.
    */
   renewToken(renew: (ask: Ask) => Promise<void>): Promise<void>
+  /**
+   * Runs a command. The writes that it sends before it first waits bear this uuid, so that the server does nothing twice
+   * when a page repeats the command to the next store.
+   */
+  runCommand<T>(uuid: string | undefined, run: () => T): T
   /** For what the server words itself. Until it is told, the browser names its own. */
   setLanguage(language: string): void
   /** The server's time, as far as its answers tell. A lower bound for what changed since is two seconds earlier. */

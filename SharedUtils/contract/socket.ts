@@ -14,6 +14,8 @@ export const requestHeaders = {
   actionUuid: 'tavrik-action-uuid',
   /** The number of the request within one save, where a save sends several. */
   actionStep: 'tavrik-action-step',
+  /** Of a command, which is no action: the same when a page asks for it again, since another store has taken over. */
+  commandUuid: 'tavrik-command-uuid',
   /** The change is not told to this connection. */
   quietConnection: 'tavrik-quiet-connection',
   clientVersion: 'tavrik-client-version',

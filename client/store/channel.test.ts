@@ -13,7 +13,13 @@ const settled = () => new Promise(resolve => setTimeout(resolve))
  * `refused`.
  */
 async function open() {
-  const stores = { number: 0, heard: [] as string[], held: [] as string[], refused: [] as string[] }
+  const stores = {
+    number: 0,
+    heard: [] as string[],
+    uuids: [] as unknown[],
+    held: [] as string[],
+    refused: [] as string[],
+  }
   let page: Parameters<typeof connect>[0]
   const closed = new Set<string>()
 
@@ -26,6 +32,7 @@ async function open() {
     const transaction = params.transactionId ?? params.dependentOnTransactionId ?? ''
     const asked = name ?? (params.payload as unknown as { name: string }).name
     stores.heard.push([asked, transaction, params.language].filter(Boolean).join(' '))
+    stores.uuids.push((message as { uuid?: string }).uuid)
     if (stores.held.includes(asked)) return
     const isRefused = stores.refused.includes(asked) || closed.has(transaction)
     if (asked === 'rollbackTransaction') closed.add(transaction)
@@ -71,6 +78,17 @@ test('changes leave in their order, and before their commit, however long their 
   })
   await expect(failing).rejects.toThrow('half way')
   expect(stores.heard.at(-1)).toBe('rollbackTransaction in 0')
+})
+
+test('a command is known again by the server when the next store is asked for it', async () => {
+  const { store, stores, takeOver } = await open()
+  Object.assign(stores, { held: ['checkConnection'], uuids: [] })
+  const answer = store.checkConnection()
+  await takeOver()
+  await answer
+  await store.checkConnection()
+  const [first, repeated, next] = stores.uuids
+  expect([first, repeated === first, next === first]).toEqual([expect.any(String), true, false])
 })
 
 test('a transaction goes on in the store that takes over, with all that was done in it or waits for it', async () => {

@@ -115,12 +115,13 @@ export function makeStore(
     return run(checked(identifiers, description.identifiers), checkedIfDescribed(params, description.params))
   }
 
-  async function command(name: string, params: unknown): Promise<unknown> {
+  async function command(name: string, params: unknown, uuid?: string): Promise<unknown> {
     if (!findRun(name)) await loadAreas()
     const run = findRun(name)
     const description = findCommand(name)
     if (!run || !description) throw missing(name)
-    return run(checkedIfDescribed(params, description.params))
+    const given = checkedIfDescribed(params, description.params)
+    return uuid ? tavrikFetch.runCommand(uuid, () => run(given)) : run(given)
   }
 
   async function start(): Promise<void> {
@@ -149,7 +150,7 @@ export function makeStore(
       if (request.type === 'commandRequest' && request.function === 'loginViaToken') loadAreas().catch(() => {})
       await started
       if (request.type === 'loadRequest') return load(request)
-      if (request.type === 'commandRequest') return command(request.function, request.params)
+      if (request.type === 'commandRequest') return command(request.function, request.params, request.uuid)
       if (!hasAreas) await loadAreas()
       return request.type === 'dispatchRequest'
         ? optimisticState.dispatch(request.params)

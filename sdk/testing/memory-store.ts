@@ -71,6 +71,7 @@ const fetchFrom = (ask: Ask): TavrikFetch =>
     inMessagePack: ask,
     withToken: () => ask,
     renewToken: (renew: (ask: Ask) => Promise<void>) => renew(ask),
+    runCommand: <T>(_uuid: string | undefined, run: () => T) => run(),
     setLanguage() {},
     serverTime: () => new Date(),
   })

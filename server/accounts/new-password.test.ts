@@ -39,7 +39,11 @@ test('a changed password and a sign-out end the sessions that they should', asyn
 
   const chosen = { newPassword: 'red7kettle', newPasswordConfirmation: 'red7kettle' }
   expect((await laptop.ask('PUT users/me/password', { oldPassword: 'wrong', ...chosen })).error?.code).toBe('A9')
-  const renewed = signIn((await laptop.ask('PUT users/me/password', { oldPassword: anja.password, ...chosen })).token)
+  const change = () =>
+    signIn(laptop.token, { commandUuid: 'one' })('PUT users/me/password', { oldPassword: anja.password, ...chosen })
+  const renewed = signIn((await change()).token)
+  // The store that has taken over asks with the old token, and has not heard the new one.
+  expect(await isIn(signIn((await change()).token))).toBe(true)
   expect(await Promise.all([phone.ask, laptop.ask, renewed].map(isIn))).toEqual([false, false, true])
 
   const other = await enter('anja', 'red7kettle')

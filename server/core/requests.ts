@@ -19,6 +19,7 @@ import { batchRoute } from './batch'
 import type { Commits } from './commits'
 import { ConnectionCut, type Faults } from './faults'
 import { encoded, readBody, readQuery } from './formats'
+import { makeRecentAnswers } from './recent-answers'
 
 const filesOf = <T>(files: Record<string, T>) => Object.values(files)
 export const areaRoutes: Routes = Object.assign(
@@ -66,6 +67,7 @@ export function makeApp({ runtime, accounts, acting, commits, sockets, faults }:
   const app = new Hono<Http>({ strict: false })
   // On this machine it would only cost time.
   if (runtime.settings.isOpen) app.use(compress())
+  const answerOnce = makeRecentAnswers()
   const routes = { ...areaRoutes, ...batchRoute(acting) } as Record<string, (call: RouteCall) => unknown>
 
   async function open(
@@ -142,7 +144,9 @@ export function makeApp({ runtime, accounts, acting, commits, sockets, faults }:
   for (const name of [...Object.keys(routes), ...Object.keys(httpRoutes)].sort(literalsFirst)) {
     const [method = '', path = ''] = name.split(' ')
     const address = path.startsWith('/') ? path : apiPath + path.replace(/\/$/, '')
-    app.on(method, address, context => (name in httpRoutes ? answerRaw : answer)(name, context))
+    app.on(method, address, context =>
+      name in httpRoutes ? answerRaw(name, context) : answerOnce(context.env.incoming, () => answer(name, context)),
+    )
   }
   app.get('/alive', () => new Response(null, { status: 204 }))
   app.all('/api/*', () => {

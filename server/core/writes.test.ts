@@ -29,6 +29,16 @@ test('a write whose answer was lost is not done again, and answers with the reco
   expect(await nextStep('PUT users/me', { fullname: 'Mara Lund' })).toMatchObject({ fullname: 'Mara Lund' })
 })
 
+test('a command that comes again is carried out once, and answered as the first time', async () => {
+  const server = await startServer()
+  const token = server.signInSample()
+  const ask = server.signIn(token, { commandUuid: 'one' })
+  const client = { clientName: 'Planner', redirectUri: 'https://example.org/back', isPublic: false }
+  const [first, second] = [await ask('POST oauth/clients', client), await ask('POST oauth/clients', client)]
+  expect([second, second.error]).toEqual([first, undefined])
+  expect(await server.signIn(token)('GET oauth/clients')).toHaveLength(1)
+})
+
 test('two equal writes at the same moment are carried out once', async () => {
   const server = await startServer()
   const ask = server.signIn(undefined, { actionUuid: 'one' })
