@@ -55,6 +55,7 @@ const Page = component('page', (_, scope) => {
     list$: ObservableValue({}),
     cells: { range$: ObservableValue(null), isInRange: () => false },
     selection: { isSelected: () => false },
+    subentriesElement$: ObservableValue(null),
   } as unknown as TableController
   const shown$ = showColumns(scope, { columns$, frozenColumnCount$: ObservableValue(1), scroller })
   const rows$ = ObservableValue(rowsOf(rows, 'key'))
