@@ -56,7 +56,12 @@ export default async function serverLists(): Promise<Figure[]> {
   const entries = `lists/${large.listId}/entries`
   const page = (skip: number, direction: string) =>
     ask('POST', `${entries}/filter`, { skip, limit: 100, orderBy: { elementId: large.title?.id, direction } })
-  const create = () => ask('POST', entries, { [large.key]: 'New' })
+  const createIn = ({ listId, key }: typeof small) => ask('POST', `lists/${listId}/entries`, { [key]: 'New' })
+  const create = () => createIn(large)
+  const createMany = (list: typeof small) =>
+    time(async () => {
+      for (let count = 0; count < 30; count++) await createIn(list)
+    })
 
   const figures: Figure[] = []
   const measure = async (steps: Record<string, () => Promise<unknown>>) => {
@@ -80,8 +85,15 @@ export default async function serverLists(): Promise<Figure[]> {
 
   await changeMany(large)
   const [inSmall, inLarge] = [await changeMany(small), await changeMany(large)]
+  await createMany(large)
+  const [createdInSmall, createdInLarge] = [await createMany(small), await createMany(large)]
   await server.stop()
   rmSync(data, { recursive: true })
+  const noteOfCreation = `${(createdInLarge / 30).toFixed(2)} ms against ${(createdInSmall / 30).toFixed(2)} ms in 1,000`
   const note = `${(inLarge / 100).toFixed(2)} ms against ${(inSmall / 100).toFixed(2)} ms in 1,000`
-  return [{ name: 'server-change-100000', value: inLarge / inSmall, note }, ...figures]
+  return [
+    { name: 'server-change-100000', value: inLarge / inSmall, note },
+    { name: 'create-100000', value: createdInLarge / createdInSmall, note: noteOfCreation },
+    ...figures,
+  ]
 }

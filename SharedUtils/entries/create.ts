@@ -6,6 +6,7 @@ import { listEntryReorderConfig } from '../formats/entries'
 import type { EntryData, EntryStep } from './data'
 import { getEntryDefaultsForElement } from './defaults'
 import { refuseCyclicDependencies } from './dependencies'
+import { findEnds } from './ends'
 import { updateMirrorReferencesForEntry } from './mirrors'
 import { getReferenceInList, withReferences } from './references'
 import { settleRoots } from './roots'
@@ -80,14 +81,8 @@ export function openNewEntries(step: EntryStep, rules: ListRules) {
 
 /** The ends of all that the list ever held. Undefined when no entry has a number. */
 function findOutermostOrders(data: EntryData, listId: number): { lowest: number; highest: number } | undefined {
-  let [lowest, highest] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
-  for (const entry of data.entries(listId)?.values() ?? []) {
-    const order = sortOrderOf(entry)
-    if (!order) continue
-    lowest = Math.min(lowest, order)
-    highest = Math.max(highest, order)
-  }
-  return lowest > highest ? undefined : { lowest, highest }
+  const { lowest, highest } = data.ends?.(listId) ?? findEnds(data.entries(listId)?.values() ?? [], undefined)
+  return lowest === undefined || highest === undefined ? undefined : { lowest, highest }
 }
 
 /** New entries go where the person wants new ones, unless a place is given. */

@@ -7,6 +7,7 @@ import type { EntryMap, ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
 import type { List, ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
+import type { ListEnds } from './ends'
 
 export type Person = Pick<PublicUser, 'id' | 'displayname' | 'initials'> & Partial<PublicUser>
 
@@ -20,6 +21,8 @@ export interface EntryData {
   elements(listId: number): Readonly<Record<string, ListElement>> | undefined
   /** As they are now: who writes in between asks again. */
   entries(listId: number): EntryMap | undefined
+  /** Where somebody keeps them. */
+  ends?(listId: number): ListEnds
   /** How a person is shown inside an entry. */
   person(userId: number): Person | undefined
   /**

@@ -25,11 +25,33 @@ export function settleRoots(step: EntryStep, tree: Tree, coming: readonly string
   const isNumbered = tree.element.elementData?.showPath === true || !hasMore(findRoots(step, tree), mostNumberedRoots)
   if (!isNumbered && coming.length === 0) return
 
+  if (!isNumbered && appendRoots(step, tree, coming)) return
+
   const isComing = new Set(coming)
   const staying = [...findRoots(step, tree)].filter(({ uuid }) => !isComing.has(uuid))
   const arrived = findEntries(step, tree.listId, coming).filter(entry => isRoot(tree, entry))
   const placed = withOrders(tree, staying, arrived)
   if (isNumbered || !placeBetween(step, tree, staying, placed)) numberRoots(step, tree, [...staying, ...placed])
+}
+
+/** New entries come last. Where everybody else has a place, theirs follow from the ends alone. */
+function appendRoots(step: EntryStep, tree: Tree, coming: readonly string[]): boolean {
+  const ends = step.ends?.(tree.listId)
+  const arrived = findEntries(step, tree.listId, coming).filter(entry => isRoot(tree, entry))
+  const isNew = (root: ListEntry) =>
+    root[tree.connected] === false && typeof root[tree.sortOrder] !== 'number' && !root[tree.path]
+  if (!ends?.lastRootPath || ends.unplacedRoots !== arrived.length || !arrived.every(isNew)) return false
+  let path = ends.lastRootPath
+  const paths = arrived.map(() => {
+    path = makeSegmentBetween(path, '')
+    return path
+  })
+  if (paths.some(segment => segment.length > longestSegment)) return false
+  for (const [place, root] of arrived.entries()) {
+    const placed = { ...root, [tree.sortOrder]: ends.lastRootOrder + 1 + place }
+    placeRoot(step, tree, placed, { ...valuesOfRoot(tree, placed, 0, undefined), [tree.path]: paths[place] })
+  }
+  return true
 }
 
 const isRoot = (tree: Tree, entry: ListEntry) => !entry.deprecated_at && !entry[tree.parents]?.length

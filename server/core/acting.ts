@@ -53,6 +53,9 @@ function checkUuids(values: object | undefined): void {
       throw new TavrikError('API_VALIDATION_FAILED', `${name} is no uuid`)
 }
 
+/** One action may fill a whole list. What others make in the same write is bounded: each could double what is there. */
+const maxRecordsBesideLargest = 2000
+
 export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
   const { database } = runtime
   const repeats = makeRepeats(database)
@@ -137,11 +140,27 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
     return commits.write(change, follow)
   }
 
+  /** Nobody is answered before the last of them is done, and each may double what the one before it has made. */
+  function actWithinBounds({ actOnce, changes }: ReturnType<typeof makeStep>, asked: readonly Asked[]): Done[] {
+    let total = 0
+    let largest = 0
+    return asked.map(each => {
+      if (total - largest > maxRecordsBesideLargest)
+        throw new TavrikError('API_LIMIT_EXCEEDED', 'These actions make too much to be done at once')
+      const from = changes.length
+      const done = actOnce(each)
+      const made = changes.slice(from).filter(({ before }) => !before).length
+      total += made
+      largest = Math.max(largest, made)
+      return done
+    })
+  }
+
   return {
     /** One after the other, all or none. */
     async actTogether(origin: Origin, asked: readonly Asked[]): Promise<Done[]> {
       await prepareAll(origin, asked)
-      return write(origin, ({ actOnce }) => asked.map(actOnce))
+      return write(origin, step => actWithinBounds(step, asked))
     },
     actAs: (origin: Origin, nextUuid: () => string | undefined = () => undefined): ActAlone =>
       (async (action: ActionName, identifiers: unknown, payload: unknown) => {

@@ -14,7 +14,10 @@ import type { EntryMap, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { Watermark } from '#contract/synchronization'
 import type { User } from '#contract/users'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
 import type { Person } from '#shared/entries/data'
+import { findEnds, followEnds, type ListEnds } from '#shared/entries/ends'
+import { type SubentryKeys, subentryKeysOf } from '#shared/entries/subentry-paths'
 import type { Choice } from '#shared/queries/readable-list'
 import { type KeptEntries, keepEntries } from '#shared/sorting/kept-entries'
 import { readAccount, toPublicUser } from '../accounts/people'
@@ -64,6 +67,8 @@ export class HeldList implements EntryMap {
   #isTakenBack = false
   #elementsChangedAt: string | null | undefined
   #complete: Complete = () => {}
+  /** Worked out when somebody asks, and again when an entry has left one of them. */
+  #ends: ListEnds | undefined
   /** The live fields, in their order. */
   elements: readonly ListElement[] = []
   elementsByUuid: Readonly<Record<string, ListElement>> = {}
@@ -134,6 +139,7 @@ export class HeldList implements EntryMap {
     this.elementsByUuid = Object.fromEntries(this.elements.map(element => [element.uuid, element]))
     this.#complete = completeWith(this.elements, makePersonReader(this.#database))
     this.#results.clear()
+    this.#ends = undefined
     for (const entry of this.#entries.values()) this.#putRead(entry.uuid, { ...entry })
   }
 
@@ -158,8 +164,19 @@ export class HeldList implements EntryMap {
     this.#unsettled.clear()
   }
 
+  /** The keys of the tree, if the list has one. */
+  #treeKeys(): SubentryKeys | undefined {
+    const tree = this.elements.find(({ elementcategory }) => elementcategory === elementcategoriesByName.Subentries.id)
+    return tree && subentryKeysOf(tree)
+  }
+  ends(): ListEnds {
+    this.#ends ??= findEnds(this.values(), this.#treeKeys())
+    return this.#ends
+  }
+
   #put(uuid: string, entry: ListEntry | undefined): void {
     const before = this.#entries.get(uuid)
+    if (this.#ends) this.#ends = followEnds(this.#ends, before, entry, this.#treeKeys())
     for (const { waiting } of this.#results.values()) if (!waiting.has(uuid)) waiting.set(uuid, before)
     if (entry) this.#entries.set(uuid, entry)
     else this.#entries.delete(uuid)

@@ -102,6 +102,7 @@ export function changeEntries<T>(writing: WriteContext, change: (step: Step) => 
     user: caller.user ?? null,
     list: listId => findList(database, listId),
     elements: listId => entries(listId).elementsByUuid,
+    ends: listId => entries(listId).ends(),
     mayReferTo(listId) {
       const right = findRight(writing, listTarget(listId))
       return permits(right, 'getListEntries') || permits(right, 'createListEntries')
