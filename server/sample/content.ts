@@ -147,11 +147,12 @@ export const suppliers: { name: Text; itemName: Text; itemNamePlural: Text; reco
 }
 
 // biome-ignore format: a record a row
-export const notes: { name: Text; records: readonly { title: Text; day: Day; text: Text }[] } = {
+export const notes: { name: Text; records: readonly { title: Text; day: Day; text: Text; isMarkdown?: true }[] } = {
   name: ['Meeting notes', 'Protokolle'],
   records: [
     { title: ['Kick-off with Kestrel', 'Auftakt mit Kestrel'], day: -28, text: ['<p>They want to be known for the people who grow the coffee, not for the machine that roasts it.</p>', '<p>Sie möchten für die Menschen bekannt sein, die den Kaffee anbauen, nicht für die Maschine, die ihn röstet.</p>'] },
     { title: ['What the regulars say', 'Was die Stammgäste sagen'], day: -19, text: ['<p>Most of them buy by colour.</p><ul><li>Nobody reads the back</li><li>Everybody asks for the roast date</li></ul>', '<p>Die meisten kaufen nach Farbe.</p><ul><li>Die Rückseite liest niemand</li><li>Nach dem Röstdatum fragen alle</li></ul>'] },
     { title: ['Wordmark review', 'Besprechung der Wortmarke'], day: -2, text: ['<p>Round three goes to the client tomorrow. <strong>Open:</strong> how it looks on a cup.</p>', '<p>Die dritte Runde geht morgen an den Kunden. <strong>Offen:</strong> wie sie auf einer Tasse aussieht.</p>'] },
+    { title: ['Labels to order', 'Etiketten bestellen'], day: -1, isMarkdown: true, text: ['Kraft paper wins: the colours stay warm, and the bird needs no white behind it.\n\n| Origin | Colour | Labels |\n| --- | --- | ---: |\n| Huila | Coral | 2,400 |\n| Sidama | Indigo | 1,800 |\n| Antigua | Moss | 1,200 |\n\n- [x] Proof on kraft paper\n- [ ] Final files to Inkwell Press\n\nOn screens the coral is `#fb7125`.', 'Kraftpapier gewinnt: Die Farben bleiben warm, und der Vogel braucht kein Weiß hinter sich.\n\n| Herkunft | Farbe | Etiketten |\n| --- | --- | ---: |\n| Huila | Koralle | 2.400 |\n| Sidama | Indigo | 1.800 |\n| Antigua | Moos | 1.200 |\n\n- [x] Probedruck auf Kraftpapier\n- [ ] Fertige Dateien an die Druckerei Tintenfass\n\nAm Bildschirm ist Koralle `#fb7125`.'] },
   ],
 }

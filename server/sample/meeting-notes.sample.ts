@@ -20,7 +20,7 @@ export default defineSample(sample => {
     ...list.values({
       title: { text: words(record.title) },
       day: { date: day(record.day) },
-      notes: { text: words(record.text), textType: 'html' },
+      notes: { text: words(record.text), textType: record.isMarkdown ? 'markdown' : 'html' },
     }),
   }))
   list.fill(entries)
