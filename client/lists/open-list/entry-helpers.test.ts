@@ -2,16 +2,16 @@ import { expect, test } from 'vitest'
 import { setTexts } from '#client/core'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { Category } from '#contract/lists'
-import { aField, anEntry } from '../testing'
+import { aField, anEntry } from '#shared/entries/testing'
 import { getDisplayStringContainer, getListEntryUpdateOrCreateParams, getNonEmptyElements } from './entry-helpers'
 
 const categories = (...names: string[]): Category[] =>
   names.map((name, index) => ({ id: index + 1, uuid: name, name, colorHex: '#000000' }))
-const title = aField('title', 'Textfield', { isPrimary: true })
-const priority = aField('priority', 'Categories', {
+const title = aField('Textfield', 'title', { isPrimary: true })
+const priority = aField('Categories', 'priority', {
   elementData: { multiple: false, predefinedCategories: categories('High Priority', 'Low', 'R&D') },
 })
-const labels = aField('labels', 'Categories', { elementData: { predefinedCategories: categories('Low', 'Lower') } })
+const labels = aField('Categories', 'labels', { elementData: { predefinedCategories: categories('Low', 'Lower') } })
 
 test.each<[string, EntryValues | null, EntryValues]>([
   ['  Call the client #highpriority ', null, { title_text: 'Call the client', priority_categories: [1] }],
@@ -24,7 +24,7 @@ test.each<[string, EntryValues | null, EntryValues]>([
     { title_text: 'Box', priority_categories: [2], labels_categories: [2, 1] },
   ],
 ])('"%s" typed into %o', (text, held, expected) => {
-  const listEntry = held && (anEntry('a', 1, held) as ListEntry)
+  const listEntry = held && (anEntry('a', held) as ListEntry)
   const { created_at, updated_at, ...values } = getListEntryUpdateOrCreateParams({
     text,
     listElements: [title, priority, labels],
@@ -44,7 +44,7 @@ test('zero and a missing tick say something; empty lists, days without a time an
     Date_date: '2031-03-02',
     Date_hasTime: false,
   }
-  const entry = anEntry('a', 1, { ...filled, Categories_categories: [], Textfield_text: '' })
+  const entry = anEntry('a', { ...filled, Categories_categories: [], Textfield_text: '' })
   const names = (...given: Parameters<typeof getNonEmptyElements>) =>
     getNonEmptyElements(...given).map(({ uuid }) => uuid)
   expect(names(fields, entry)).toEqual(['Number', 'Checkbox', 'Date', 'Subentries'])

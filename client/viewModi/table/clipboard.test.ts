@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { aField } from '../../lists/testing'
+import { aField } from '#shared/entries/testing'
 import { readCopiedValues } from './clipboard'
 
-const owner = aField('owner', 'Persons')
+const owner = aField('Persons', 'owner')
 const copied = (values: unknown, elementUuid = 'owner') => JSON.stringify({ elementUuid, values })
 
 test.each([

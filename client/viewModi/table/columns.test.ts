@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { ObservableValue } from '#client/core'
 import { rowsOf, VirtualScrollerLogic } from '#client/ui'
-import { aField } from '../../lists/testing'
+import { aField } from '#shared/entries/testing'
 import { buildColumns, countFrozenColumns, orderWithMoved } from './columns'
 import { getColumnDataFromPoint, getColumnIndexWithHoveredBorder, getRowDataFromPoint } from './hit-testing'
 import { makeFrameRow, type TableViewRow } from './rows'
 
-const elements = [aField('a', 'Textfield', { isPrimary: true }), aField('b', 'Number'), aField('c', 'Number')]
+const elements = [aField('Textfield', 'a', { isPrimary: true }), aField('Number', 'b'), aField('Number', 'c')]
 const settings = {
   elementOrder: ['a', 'c'],
   rowNumberColumnWidth: 50,

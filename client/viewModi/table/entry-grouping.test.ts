@@ -1,24 +1,25 @@
 import { expect, test } from 'vitest'
 import type { ListEntry } from '#contract/entries'
+import { aField, anEntry } from '#shared/entries/testing'
 import { compileOrder } from '#shared/sorting/entry-order'
 import { makeRandom } from '#shared/utils/random'
-import { aField, anEntry } from '../../lists/testing'
 import { makeColumnSums, type SummedColumn } from './column-sums'
 import { findChanges } from './entry-changes'
 import { makeEntryGrouping } from './entry-grouping'
 import { firstGroupKeyOf, groupEntries } from './groups'
 
 const categories = [1, 2, 3].map(id => ({ id, uuid: `${id}`, name: `Stage ${id}`, colorHex: '' }))
-const stage = aField('stage', 'Categories', { elementData: { predefinedCategories: categories } })
-const size = aField('size', 'Textfield')
-const hours = aField('hours', 'Number')
+const stage = aField('Categories', 'stage', { elementData: { predefinedCategories: categories } })
+const size = aField('Textfield', 'size')
+const hours = aField('Number', 'hours')
 const texts = { noValue: () => 'none', untitled: () => 'untitled' }
 
 test('whatever changes, the groups and their sums are those of a table that was just opened', () => {
   const { below, next } = makeRandom(11)
   const order = compileOrder([{ elementId: hours.id, direction: 'asc' }], { listElements: [stage, size, hours] })
   const make = (uuid: string): ListEntry =>
-    anEntry(uuid, below(50), {
+    anEntry(uuid, {
+      sortOrder: below(50),
       stage_categories: next() < 0.2 ? null : [1 + below(3), ...(below(4) ? [] : [1])],
       size_text: ['S', 'M', null][below(3)],
       hours_number: below(5) ? below(1000) / 100 : null,

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { Application, type Observable, ObservableValue } from '#client/core'
+import { aField, aList } from '#shared/entries/testing'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { viewTypes } from '#shared/views/view-types'
-import { aField, aList } from '../../../lists/testing'
 import { makeAppConfig } from '../app-config'
 import { usualAnswers } from '.'
 import { answersOfAreas } from './of-areas'
@@ -33,7 +33,7 @@ test.each([
   [viewTypes.USER_ALL, 'taskList', []],
 ])('a view of type %i leaves out of a %s: %o', (type, resourceType, terms) => {
   const predefinedCategories = [{ id: 2, uuid: 'done', name: 'Done', colorHex: '', resourceRole: 'done' as const }]
-  const listElements = [aField('stage', 'Categories', { resourceRole: 'stage', elementData: { predefinedCategories } })]
+  const listElements = [aField('Categories', 'stage', { resourceRole: 'stage', elementData: { predefinedCategories } })]
   const context = {
     view: { type },
     list: aList({ resourceType }),

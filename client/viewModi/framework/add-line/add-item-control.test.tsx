@@ -1,36 +1,28 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { applicationScope, ObservableValue, peek, setTexts } from '#client/core'
-import type { ListEntry } from '#contract/entries'
-import coreTexts from '#localization/en/core.json'
-import uiTexts from '#localization/en/ui.json'
-import texts from '#localization/en/viewModi.framework.json'
-import { pageServices, show } from '../../../core/testing'
-import { aList, fakeStore } from '../../../lists/testing'
-import confirms from '../../../ui/confirm/tavrik.ui.module'
-import { withDialogs } from '../../../ui/dialog/testing'
-import '../../../ui/styles/layers.css'
-import toasts from '../../../ui/toast/tavrik.ui.module'
+import { ObservableValue, peek } from '#client/core'
+import type { EntryValues } from '#contract/entries'
+import { aList } from '#shared/entries/testing'
+import { openTestPage } from '../../../testing'
 import { AddItemControl } from './add-item-control'
 import { splitPastedLines } from './pasted-lines'
 
 /** Entries are made once `isReady` has come. */
 async function open(isReady: Promise<void> = Promise.resolve()) {
-  setTexts({ ...coreTexts, ...uiTexts, ...texts })
-  const fake = fakeStore()
-  const application = withDialogs(pageServices())
-  application.add([toasts, confirms])
-  application.provide('TavrikStore', fake.store)
-  const place = show(
+  const opened = await openTestPage()
+  const place = opened.show(
     <AddItemControl
       list$={ObservableValue(aList())}
       createListEntryPrototype={({ text }) => isReady.then(() => ({ title_text: text }) as object)}
     />,
-    applicationScope(application),
   )
   const field = place.querySelector('textarea') as HTMLTextAreaElement
   await userEvent.click(field)
-  const titles = () => [...fake.entries.values()].map(entry => (entry as ListEntry & { title_text: string }).title_text)
+  /** In the order in which they were made. */
+  const titles = () =>
+    opened.server.actions.flatMap(({ action, payload }) =>
+      action === 'CREATE_LIST_ENTRY' ? (payload as EntryValues).title_text : [],
+    )
   const paste = async (pasted: string) => {
     const clipboardData = new DataTransfer()
     clipboardData.setData('text/plain', pasted)
@@ -39,7 +31,7 @@ async function open(isReady: Promise<void> = Promise.resolve()) {
     field.value += pasted
     field.dispatchEvent(new InputEvent('input', { bubbles: true }))
   }
-  return { ...fake, application, field, titles, paste }
+  return { ...opened, field, titles, paste }
 }
 
 test('each Enter makes an entry, also while the ones before it are on their way', async () => {
@@ -54,16 +46,16 @@ test('a text that could not be saved is there again, and no later one is overwri
   const promise = new Promise<void>(release => {
     resolve = release
   })
-  const { application, faults, field, titles } = await open(promise)
-  faults.save = new Error('The disk is full')
+  const { application, fillDisk, field, titles } = await open(promise)
+  fillDisk(true)
   await userEvent.keyboard('Milk{Enter}Br')
   resolve()
   const { toasts$ } = application.get('ToastService')
-  await expect.poll(() => peek(toasts$).map(({ message }) => message)).toEqual(['Milk'])
+  await expect.poll(() => peek(toasts$).map(({ message }) => message)).toContain('Milk')
   expect(field.value).toBe('Br')
   await userEvent.keyboard('ead{Enter}')
   await expect.poll(() => field.value).toBe('Bread')
-  faults.save = undefined
+  fillDisk(false)
   await userEvent.keyboard('{Enter}')
   await expect.poll(titles).toEqual(['Bread'])
 })

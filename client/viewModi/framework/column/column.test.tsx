@@ -1,17 +1,17 @@
 import { expect, test } from 'vitest'
-import { applicationScope, ObservableValue, peek, setTexts } from '#client/core'
+import { ObservableValue, peek } from '#client/core'
 import type { LoadedRows } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
-import uiTexts from '#localization/en/ui.json'
-import texts from '#localization/en/viewModi.framework.json'
-import { pageServices, painted, show } from '../../../core/testing'
-import { anEntry, fakeStore, listId } from '../../../lists/testing'
-import '../../../ui/styles/layers.css'
+import { anEntry } from '#shared/entries/testing'
+import { painted } from '../../../core/testing'
+import { openTestPage } from '../../../testing'
 import { type ColumnContent, columnRows, findGroups } from './column-rows'
 import { type EntryColumnSource, openEntryColumn } from './entry-column'
 import { ScrollableBadges } from './scrollable-badges'
 
-const make = (count: number) => Array.from({ length: count }, (_, index) => anEntry(`entry ${index}`, index))
+const listId = 1
+const make = (count: number) =>
+  Array.from({ length: count }, (_, index) => anEntry(`entry ${index}`, { sortOrder: index }))
 const loaded = (entries: readonly ListEntry[], total = entries.length): LoadedRows<ListEntry> => ({
   total,
   at: index => entries[index],
@@ -31,15 +31,12 @@ test('titles stand between the entries, and every row is found again by its key'
 })
 
 test('a long column holds few cards, follows changes, and offers to try again what did not load', async () => {
-  setTexts({ ...uiTexts, ...texts })
-  const { store, faults, change, entry } = fakeStore(make(12_000))
-  const application = pageServices()
-  application.provide('TavrikStore', store)
-  const scope = applicationScope(application)
+  const { store, server, scope, show, failLoads } = await openTestPage({ entries: make(12_000) })
+  const orderBy = [{ column: 'sortOrder', direction: 'asc' as const }]
   const source: EntryColumnSource = {
     listIds: [listId],
     async loadPage(page) {
-      const listEntries = await store.entries({ listId }).load(page as never)
+      const listEntries = await store.entries({ listId }).load({ ...page, orderBy } as never)
       return { listEntries, filteredTotal: 12_000 }
     },
   }
@@ -54,7 +51,6 @@ test('a long column holds few cards, follows changes, and offers to try again wh
         )}
       </ScrollableBadges>
     </div>,
-    scope,
   )
   await expect.poll(() => place.textContent).toContain('entry 3')
   const scrolled = place.querySelector('.ui-virtual-scroller') as HTMLElement
@@ -63,15 +59,15 @@ test('a long column holds few cards, follows changes, and offers to try again wh
   await expect.poll(() => /entry [4-6]\d\d\d/.test(place.textContent ?? '')).toBe(true)
   expect(place.querySelectorAll('[role=listitem]').length).toBeLessThan(40)
 
-  faults.load = new Error('offline')
+  const stopFailing = failLoads('LIST_ENTRIES')
   scrolled.scrollTop = 100_000
   await expect.poll(() => place.querySelector('button')?.textContent).toBe('Try again')
-  faults.load = undefined
+  stopFailing()
   place.querySelector('button')?.click()
   await expect.poll(() => /entry 1\d\d\d/.test(place.textContent ?? '')).toBe(true)
   scrolled.scrollTop = 0
   await expect.poll(() => place.textContent).toContain('entry 0')
-  change(entry({ uuid: 'entry 0' }).deprecate())
+  await server.doElsewhere(store.entry({ listId, uuid: 'entry 0' }).deprecate())
   await expect.poll(() => place.textContent).not.toContain('entry 0')
   expect(peek(column.entries$).at(0)?.uuid).toBe('entry 1')
 })
