@@ -51,5 +51,6 @@ export interface PendingElements {
 }
 
 /** By name: its methods. */
-// biome-ignore lint/suspicious/noEmptyInterface: a list that can be empty
-export interface PendingServices {}
+export interface PendingServices {
+  WidgetService: { getWidgetImageUrl(fileName: string): string }
+}

@@ -21,6 +21,7 @@ import type {
 } from '#contract/define'
 import type { BroadcastAddress, ResourceChanged } from '#contract/store'
 import type { User } from '#contract/users'
+import { TavrikError } from '#shared/errors/errors'
 import type { Channel } from './channel'
 import type { StoreEvents } from './events'
 
@@ -156,6 +157,8 @@ export function makeBlocks({ ask }: Channel, events: StoreEvents, loads: ReturnT
             const value = await transform(event)
             if (value !== unconcerned) callback(value)
           } catch (error) {
+            // What was archived, or whose user has signed out, has no value any more. Its screen goes by itself.
+            if (['NOT_FOUND', 'UNAUTHENTICATED'].includes(TavrikError.from(error).key)) return
             console.error('Error in subscription handler:', { error, resource, identifiers })
           }
         }),

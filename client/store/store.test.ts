@@ -1,5 +1,6 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { StoreRequest } from '#contract/store'
+import { type ErrorKey, TavrikError } from '#shared/errors/errors'
 import { makeBlocks, makeLoads } from './building-blocks'
 import makeElementAccessors from './elements.accessors'
 import makeEntryAccessors from './entries.accessors'
@@ -130,4 +131,20 @@ test('what is undone can be redone, until something else is done', async () => {
   note({ uuid: 'c', action: 'UPDATE_LIST' })
   await expect(redo()).rejects.toThrow('Nothing to redo.')
   expect(revert.mock.calls.map(([{ uuid }]) => uuid)).toEqual(['b', "b'", "b''", 'a', 'a'])
+})
+
+test.each<[ErrorKey, number]>([
+  ['NOT_FOUND', 0],
+  ['UNAUTHENTICATED', 0],
+  ['UNKNOWN_ERROR', 1],
+])('of a followed record that ends with %s, %i errors are logged', async (key, count) => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  onTestFinished(() => log.mockRestore())
+  const subscribe = vi.fn()
+  const { makeSubscribe } = makeBlocks({} as never, { subscribe } as never, {} as never)
+  const transform = () => Promise.reject(new TavrikError(key))
+  makeSubscribe({ resource: 'LIST_ELEMENTS', identifiers: { listId: 1 }, transform } as never)(() => {})
+  log.mockClear()
+  await subscribe.mock.calls[0]?.[2]({})
+  expect(log).toHaveBeenCalledTimes(count)
 })

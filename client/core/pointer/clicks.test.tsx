@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { applicationScope } from '../module'
+import { type Application, applicationScope } from '../module'
 import { ObservableValue, type Stop } from '../reactive/observable'
 import type { Scope } from '../reactive/scope'
 import { directive } from '../screen/elements'
@@ -8,8 +8,11 @@ import { doubleClick, longClick, onClickOutside } from './clicks'
 import { lazyHref } from './href'
 import { hand } from './testing'
 
-function page(make: (scope: Scope) => (element: HTMLElement) => Stop | undefined) {
-  const scope = applicationScope(pageServices())
+function page(
+  make: (scope: Scope) => (element: HTMLElement) => Stop | undefined,
+  services: Application = pageServices(),
+) {
+  const scope = applicationScope(services)
   const place = show(
     <>
       <a id="inside" ref={directive(make(scope))} style="display: block; height: 40px" />
@@ -76,8 +79,11 @@ test.each([
   ['/lists/a', true, null],
   ['javascript:alert(1)', false, null],
 ])('a link to %s (disabled: %s) gets the address %s, and opens that in a new tab', (address, isDisabled, href) => {
-  const opened = vi.spyOn(window, 'open').mockClear().mockReturnValue(null)
-  const link = page(scope => lazyHref(scope, () => address, { isDisabled$: ObservableValue(isDisabled) }))('inside')
+  const openInNewTab = vi.fn()
+  const link = page(
+    scope => lazyHref(scope, () => address, { isDisabled$: ObservableValue(isDisabled) }),
+    pageServices().provide('TavrikUrlService', { openInNewTab } as never),
+  )('inside')
   link.dispatchEvent(new MouseEvent('click', { ctrlKey: true, cancelable: true }))
-  expect([link.getAttribute('href'), opened.mock.lastCall?.[0] ?? null]).toEqual([href, href])
+  expect([link.getAttribute('href'), openInNewTab.mock.lastCall?.[0] ?? null]).toEqual([href, href])
 })

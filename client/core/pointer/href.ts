@@ -44,7 +44,7 @@ export const lazyHref =
       if (!active || !didUserIntentToOpenContentInANewTab(event)) return
       event.preventDefault()
       event.stopImmediatePropagation()
-      window.open(active, '_blank', 'noreferrer')
+      life.service('TavrikUrlService').openInNewTab(active)
     }
     const go = (event: Event) => {
       const active = renew(event)

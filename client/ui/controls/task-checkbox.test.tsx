@@ -26,16 +26,12 @@ function open(present: ListEntry, props: { reorderOnCheck?: boolean } = {}) {
   const dispatch = vi.fn(async ({ payload }: { payload: object }) =>
     entry$.setValue({ ...entry$.getValue(), ...payload }),
   )
-  const [onBlocked, onChange] = [vi.fn(), vi.fn()]
-  const application = pageServices().provide('TavrikStore', { dispatch } as never)
+  const [alert, onChange] = [vi.fn(async () => true), vi.fn()]
+  const application = pageServices()
+    .provide('TavrikStore', { dispatch } as never)
+    .provide('TavrikConfirmService', { alert } as never)
   const place = show(
-    <TaskCheckbox
-      entry$={entry$}
-      taskData$={ObservableValue(taskData)}
-      onBlocked={onBlocked}
-      onChange={onChange}
-      {...props}
-    />,
+    <TaskCheckbox entry$={entry$} taskData$={ObservableValue(taskData)} onChange={onChange} {...props} />,
     applicationScope(application),
   )
   const box = () => place.querySelector('input')
@@ -43,7 +39,7 @@ function open(present: ListEntry, props: { reorderOnCheck?: boolean } = {}) {
     await userEvent.click(place.querySelector('input, button') as Element)
     await drawn()
   }
-  return { entry$, dispatch, onBlocked, onChange, box, press }
+  return { entry$, dispatch, alert, onChange, box, press }
 }
 
 test.each([
@@ -73,10 +69,10 @@ test('where entries are grouped by stage, one that is opened again goes to the e
 })
 
 test('a task that waits for another says so and stays open, until that one is done', async () => {
-  const { entry$, dispatch, onBlocked, box, press } = open(entry([todo], after(todo, done)))
+  const { entry$, dispatch, alert, box, press } = open(entry([todo], after(todo, done)))
   expect(box()).toBeNull()
   await press()
-  expect([dispatch.mock.calls.length, onBlocked.mock.calls]).toEqual([0, [['One task has to be done first']]])
+  expect([dispatch.mock.calls.length, alert.mock.calls]).toEqual([0, [[{ text: 'One task has to be done first' }]]])
   entry$.setValue(entry([todo], after(done, done)))
   await drawn()
   await press()

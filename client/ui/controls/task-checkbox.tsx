@@ -15,13 +15,11 @@ interface TaskCheckboxProps {
   reorderOnCheck?: boolean
   isReadOnly?: boolean
   onChange?: (isDone: boolean) => void
-  /** Hears why a task can't be ticked off yet. */
-  onBlocked?: (reason: string) => void
 }
 
 /** Completes an entry of a task list, or opens it again. One that waits for others shows that instead. */
 export const TaskCheckbox = component<TaskCheckboxProps>('tavrikUiTaskCheckbox', (props, scope) => {
-  const { entry$, taskData$, list$, reorderOnCheck$, onChange, onBlocked } = props
+  const { entry$, taskData$, list$, reorderOnCheck$, onChange } = props
   const state$ = scope.ComputedObservableValue(() => taskStateOf(entry$.getValue(), taskData$.getValue()), {
     distinctUntilChanged: true,
   })
@@ -60,7 +58,12 @@ export const TaskCheckbox = component<TaskCheckboxProps>('tavrikUiTaskCheckbox',
         size="s"
         icon="hourglass"
         label={reason}
-        onPress={() => onBlocked(reason)}
+        onPress={() =>
+          void scope
+            .service('TavrikConfirmService')
+            .alert({ text: reason })
+            .catch(() => {})
+        }
       />
     )
   }

@@ -1,4 +1,4 @@
-import { findService, type Needs } from '#client/core'
+import { findService, isCancel, type Needs } from '#client/core'
 import type { GlobalAction } from './global-shortcuts'
 import { eventMatchesShortcutVariant, getReadableKeysFromVariant, scopesFor } from './match'
 import { type ShortcutScope, type ShortcutScopeName, shortcutScopes } from './shortcuts'
@@ -38,6 +38,17 @@ export function makeShortcutService({
     )
   let opening: Promise<unknown> | undefined
 
+  /** A product may have one of its own. */
+  async function showShortcuts(): Promise<void> {
+    const makeDialog = findService(Injector, 'appConfig')?.getInContext('ShortcutsDialog')
+    const dialog = makeDialog
+      ? await makeDialog()
+      : Injector.get('TavrikUiDialogService').createDialog('ShortcutsDialog')
+    await dialog.open().catch(reason => {
+      if (!isCancel(reason)) throw reason
+    })
+  }
+
   return {
     shortcutsByView: {
       globalScope: {
@@ -55,11 +66,9 @@ export function makeShortcutService({
     isRedo: event => isGlobal(event, 'REDO'),
     isGlobalSearch: event => isGlobal(event, 'OPEN_GLOBAL_SEARCH'),
     openDialog() {
-      opening ??= Injector.get('TavrikUiDialogService')
-        .show('ShortcutsDialog')
-        .finally(() => {
-          opening = undefined
-        })
+      opening ??= showShortcuts().finally(() => {
+        opening = undefined
+      })
       return opening
     },
   }

@@ -8,17 +8,20 @@ import { Key } from '../marks/count'
 import { ListRow } from '../rows/list-row'
 import { List, ListSection } from '../rows/list-section'
 import { getReadableKeysFromVariant } from './match'
+import { isScopeInUse } from './scopes-in-use'
 import { findWords, hasWords } from './search-words'
-import type { Shortcut, ShortcutScope, Variant } from './shortcuts'
+import type { Shortcut, ShortcutScope, ShortcutScopeName, Variant } from './shortcuts'
 
-/** All shortcuts there are on this device, to look up by what they do or by their keys. */
+/** All shortcuts there are on this device, but for views that this build lacks, to look up by what they do or by their keys. */
 export const ShortcutsDialog = defineDialog(
   'ShortcutsDialog',
   { isForm: false, dialogClassNames: ['tavrik-ui-dialog--full-height', 'tavrik-shortcuts'] },
   (_, scope) => {
     const { shortcutsByView } = scope.service('ShortcutService')
     const search$ = ObservableValue('')
-    const scopes = Object.values(shortcutsByView).map(each => ({ ...each, isOpen$: ObservableValue(true) }))
+    const scopes = Object.entries(shortcutsByView)
+      .filter(([name]) => isScopeInUse(name as ShortcutScopeName))
+      .map(([, each]) => ({ ...each, isOpen$: ObservableValue(true) }))
 
     const keysOf = (variant: Variant) => getReadableKeysFromVariant(variant).join(' ')
     /** Without a search, or when its title fits, a section stays whole. */

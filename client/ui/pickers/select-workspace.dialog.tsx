@@ -1,4 +1,4 @@
-import { text } from '#client/core'
+import { findService, text } from '#client/core'
 import type { Workspace } from '#contract/lists'
 import type { WorkspaceResourceType } from '#shared/constants/data-model/resources'
 import { defineDialog } from '../dialog/dialog'
@@ -44,6 +44,8 @@ export const SelectWorkspaceDialog = withWholeInput(
         openCreation &&
         ((ofOrganization: number | null | undefined) =>
           openCreation({ workspacePrototype: { resourceType: workspaceType, organizationId: ofOrganization } }).open())
+      const findSelectedOrganizationId = () =>
+        findService(scope, 'SelectedOrganizationService')?.selectedOrganizationId$.getValue()
       // Until there is something to choose.
       $dialog.setCloseHandler(({ reject }) => reject())
 
@@ -60,9 +62,7 @@ export const SelectWorkspaceDialog = withWholeInput(
             initialOption={initialOption}
             nullable={nullable}
             createButtonText={text('UI.PICKER.CREATE_WORKSPACE', { workspaceType: workspaceType ?? '' })}
-            createOption={
-              create ? () => create(organizationId ?? (initialOption ?? all[0])?.organizationId) : undefined
-            }
+            createOption={create ? () => create(organizationId ?? findSelectedOrganizationId()) : undefined}
           />
         )
       }

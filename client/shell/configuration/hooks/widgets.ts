@@ -1,5 +1,5 @@
 /** What a dashboard shows before anybody has arranged it, and the charts that a list offers ready-made. */
-import { type TextKey, text } from '#client/core'
+import { findService, type TextKey, text } from '#client/core'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { isListProject } from '#shared/lists/resource-types'
@@ -13,7 +13,7 @@ type Widget = ReturnType<typeof widget>
 
 declare module '#client/shell' {
   interface Hooks {
-    getWidgetPresets: (context: WithFields & { widgetType: string }) => ReturnType<typeof preset>[]
+    getWidgetPresets: (context: WithFields & { widgetType: string }) => ReturnType<typeof makePreset>[]
     defaultListDashboardWidgets: (context: WithFields) => Widget[]
     defaultUserDashboardWidgets: (context: { view: { workspaceId?: number | null } }) => Widget[]
   }
@@ -28,18 +28,18 @@ function widget(
   return { uuid: createUUID(), type, title: text(title), columns, height, offsetColumns, offsetTop, settings }
 }
 
-function preset(
+function makePreset(
   translateId: TextKey,
-  image: string,
+  imageSrc: string | undefined,
   columns: number,
   height: number,
-  settings: Record<string, unknown>,
+  settings: object,
 ) {
   return {
     widgetType: 'listChart',
     translateId,
     descriptionTranslateId: `${translateId}_DESCRIPTION`,
-    image,
+    imageSrc,
     groupId: 'charts',
     columns,
     height,
@@ -66,8 +66,14 @@ function fieldsOf({ listElements }: WithFields) {
 export function answerWithWidgets({ setInContext }: AppConfigProvider): void {
   setInContext('defaultUserDashboardWidgets', [], () => [])
 
-  setInContext('getWidgetPresets', [], (_, context) => {
+  setInContext('getWidgetPresets', ['Injector'], ({ Injector }, context) => {
     if (context.widgetType !== 'listChart') return []
+    const widgets = findService(Injector, 'WidgetService')
+    const preset = (
+      translateId: TextKey,
+      picture: string,
+      ...size: [columns: number, height: number, settings: object]
+    ) => makePreset(translateId, widgets?.getWidgetImageUrl(picture), ...size)
     const { stage, assignments, tags, persons } = fieldsOf(context)
     if (!isListProject(context.list))
       return [preset('CUSTOM_CHART', 'custom_chart.png', 4, 360, countBy('pie', persons))]
