@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { type Services, setTexts } from '#client/core'
+import { setTexts } from '#client/core'
 import type { ListElement } from '#contract/lists'
 import texts from '#localization/en/model.json'
 import {
@@ -7,25 +7,18 @@ import {
   elementcategoriesByName,
 } from '#shared/elements/element-categories'
 import { aField } from '#shared/entries/testing'
-import { TavrikError } from '#shared/errors/errors'
+import { openTestStore } from '../../store/testing'
 import { makeListElementGenerator } from './element-generator'
 
 beforeEach(() => setTexts(texts))
 
-function open(fields: ListElement[], isPermitted = true) {
-  const TavrikStore = {
-    elements: () => ({ load: async () => fields, create: (field: object) => field }),
-    currentUser: () => ({
-      checkPermissions: () =>
-        isPermitted ? Promise.resolve() : Promise.reject(new TavrikError('MISSING_PERMISSIONS')),
-    }),
-    dispatch: async (field: ListElement) => fields[fields.push(field) - 1],
-  }
-  return makeListElementGenerator({ TavrikStore: TavrikStore as unknown as Services['TavrikStore'] })
+async function open(elements: ListElement[] = [], roleId?: string) {
+  const opened = await openTestStore({ elements, ...(roleId && { roleId }) })
+  return { ...opened, ...makeListElementGenerator({ TavrikStore: opened.store }) }
 }
 
-test('new fields are numbered, also when a proposed name comes back, and share no defaults', () => {
-  const { createListElementFor } = open([])
+test('new fields are numbered, also when a proposed name comes back, and share no defaults', async () => {
+  const { createListElementFor } = await open()
   const elementcategory = elementcategoriesByName.Categories
   const make = (count: number, name?: string) =>
     createListElementFor({
@@ -42,10 +35,11 @@ test('new fields are numbered, also when a proposed name comes back, and share n
 
 test('a field that is needed is made once, and only making it takes a right', async () => {
   const [fields, inList] = [[aField('Date', 'due')], { list: { id: 1 }, elementcategories }]
-  await expect(open(fields, false).getOrCreateDateElementForList(inList)).resolves.toMatchObject({ uuid: 'due' })
-  await expect(open(fields, false).getOrCreateFileElementForList(inList)).rejects.toMatchObject({
-    key: 'MISSING_PERMISSIONS',
-  })
-  for (const _ of [1, 2]) await open(fields).getOrCreateFileElementForList(inList)
-  expect(fields.slice(1)).toMatchObject([{ name: 'Files', elementcategory: elementcategoriesByName.Files.id }])
+  const reader = await open(fields, 'readOnlyListUser')
+  await expect(reader.getOrCreateDateElementForList(inList)).resolves.toMatchObject({ uuid: 'due' })
+  await expect(reader.getOrCreateFileElementForList(inList)).rejects.toMatchObject({ key: 'MISSING_PERMISSIONS' })
+  const { getOrCreateFileElementForList, store } = await open(fields)
+  for (const _ of [1, 2]) await getOrCreateFileElementForList(inList)
+  const made = (await store.elements({ listId: 1 }).load()).filter(({ uuid }) => uuid !== 'due')
+  expect(made).toMatchObject([{ name: 'Files', elementcategory: elementcategoriesByName.Files.id }])
 })

@@ -1,33 +1,33 @@
 import { expect, test } from 'vitest'
-import { ObservableValue } from '#client/core'
-import { makeUserAccessService } from './user-access'
+import type { OwnAccess } from '#contract/accesses'
+import type { Workspace } from '#contract/lists'
+import { aList } from '#shared/entries/testing'
+import { openTestPage } from '../../testing'
 
-const workspaces = {
-  1: { visibility: 1 },
-  2: { visibility: 1, parentWorkspaceId: 1 },
-  3: { visibility: 0, parentWorkspaceId: 1 },
-  4: { visibility: 1, parentWorkspaceId: 4 },
-}
-const inWorkspace = (workspaceId: number, visibility = 1) => ({ workspaceId, visibility })
-const lists = { 10: inWorkspace(2), 11: inWorkspace(2), 12: inWorkspace(2, 0), 13: inWorkspace(3), 14: inWorkspace(4) }
-const accesses = [
-  { resourceType: 'Workspace', resourceId: 1, roleId: 'workspaceOwner' },
-  { resourceType: 'List', resourceId: 11, roleId: 'readOnlyListUser' },
-  { resourceType: 'Organization', resourceId: 3, roleId: 'organizationOwner' },
+const aFolder = (id: number, visibility: number, parentWorkspaceId: number | null = null): Workspace => ({
+  ...{ id, uuid: `w${id}`, name: `Folder ${id}`, resourceType: 'folder' },
+  ...{ visibility, parentWorkspaceId },
+})
+/** The last one lies in itself, as after two moves that cross. */
+const workspaces = [aFolder(1, 1), aFolder(2, 1, 1), aFolder(3, 0, 1), aFolder(4, 1, 4)]
+const inFolder = (id: number, workspaceId: number, visibility = 1) => aList({ id, workspaceId, visibility })
+const lists = [inFolder(10, 2), inFolder(11, 2), inFolder(12, 2, 0), inFolder(13, 3), inFolder(14, 4)]
+const own = { userId: 1, updated_at: '2031-01-01' }
+const accesses: OwnAccess[] = [
+  { ...own, resourceType: 'Workspace', resourceId: 1, roleId: 'workspaceOwner' },
+  { ...own, resourceType: 'List', resourceId: 11, roleId: 'readOnlyListUser' },
+  { ...own, resourceType: 'Organization', resourceId: 3, roleId: 'organizationOwner' },
 ]
 
 async function open() {
-  const isAuthenticated$ = ObservableValue(true)
-  const service = makeUserAccessService({
-    TavrikStore: { accesses: () => ({ load: async () => accesses, subscribe: () => {} }) },
-    AuthenticationService: { isAuthenticated$, isAuthenticated: () => isAuthenticated$.getValue() },
-    WorkspacesAndListsLiveCache: {
-      allWorkspacesById$: ObservableValue(workspaces),
-      allListsById$: ObservableValue(lists),
-    },
-  } as never)
+  const { application, server } = await openTestPage({
+    workspaces,
+    lists,
+    more: step => step.set('ACCESSES', {}, accesses),
+  })
+  const service = application.get('UserAccessService')
   await expect.poll(() => service.getRoleInWorkspace({ workspaceId: 1 })).not.toBeNull()
-  return { service, isAuthenticated$ }
+  return { service, server }
 }
 
 test.each([
@@ -43,9 +43,9 @@ test.each([
 )
 
 test('nothing is allowed once the token is gone', async () => {
-  const { service, isAuthenticated$ } = await open()
+  const { service, server } = await open()
   const mayRead = () => service.hasPermissionsInResource({ listId: 11, permissions: ['getList'] })
   expect(mayRead()).toBe(true)
-  isAuthenticated$.setValue(false)
-  expect(mayRead()).toBe(false)
+  await server.change(step => step.set('ACCESS_TOKEN', {}, null))
+  await expect.poll(mayRead).toBe(false)
 })
