@@ -124,7 +124,7 @@ export const ReferencesElementControlRows = component<RowProps>(
       )
       if (!isReadable(entry))
         return (
-          <div class="ui-card--row ui-muted">
+          <div class="tavrik-entry-line ui-muted">
             <Icon name="lock" />
             {text('CONTROLS.REFERENCES.ERRORS.ACCESS_DENIED')}
             {tools}

@@ -42,18 +42,17 @@ export function EntryLine(props: EntryLineProps) {
   const { entry, list, elements, context, icon, left, tools, right, level, isDone, onPress } = props
   return (
     <article
-      class={classes('ui-card ui-card--row', (isDone || entry.deprecated_at) && 'ui-card--done')}
+      class={classes('tavrik-entry-line', (isDone || entry.deprecated_at) && 'tavrik-entry-line--done')}
       style={level ? { '--ui-level': level } : undefined}
       data-entry={entry.uuid}
     >
-      <h3 class="ui-card__title">
+      <h3 class="tavrik-entry-line__name">
         {left ?? (icon && <Icon name={icon} />)}
         <button type="button" class="tavrik-entry-line__title ui-truncate" dir="auto" onClick={onPress}>
           {getEntryDisplayString(entry, list)}
         </button>
       </h3>
-      <span class="ui-card__marks" />
-      {tools && <span class="ui-card__tools">{tools}</span>}
+      {tools && <span class="tavrik-entry-line__tools">{tools}</span>}
       {right}
       {mostTelling(elements, context.taskData !== null).map(element => {
         const view = fieldViewOf(element)

@@ -1,5 +1,5 @@
-import { component, nameInSentence, ObservableValue, peek, text } from '#client/core'
-import { Button, DialogToggle, Icon, Loaded } from '#client/ui'
+import { component, nameInSentence, ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
+import { Button, DialogToggle, Icon, Loaded, MenuToggle } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
@@ -104,20 +104,23 @@ export const SubentriesElementControlRows = component<RowProps>(
       )
     }
 
+    /** A pointer finds them beside the line, a finger behind one button. */
     const drawTools = (child: ListEntry) => {
-      const tool = (
-        icon: 'indent-decrease' | 'indent-increase' | 'unlink' | 'archive',
-        label: string,
-        onPress: () => void,
-      ) => <Button kind="quiet" size="s" icon={icon} label={label} onPress={onPress} />
-      const tree = { entry: peek(entry$), children: peek(children$), keys }
+      const tree = () => ({ entry: peek(entry$), children: peek(children$), keys })
+      const tools = [
+        ['indent-decrease', 'SUBENTRIES.OUTDENT', () => apply(planOutdent(child, tree()))],
+        ['indent-increase', 'SUBENTRIES.INDENT', () => apply(planIndent(child, tree()))],
+        ['unlink', 'SUBENTRIES.TAKE_OUT', () => takeOut(child)],
+        ['archive', 'SUBENTRIES.ARCHIVE', () => archive(child)],
+      ] as const
+      if (!tavrikIsOnMobile)
+        return tools.map(([icon, label, onPress]) => (
+          <Button key={icon} kind="quiet" size="s" icon={icon} label={text(label)} onPress={onPress} />
+        ))
       return (
-        <>
-          {tool('indent-decrease', text('SUBENTRIES.OUTDENT'), () => apply(planOutdent(child, tree)))}
-          {tool('indent-increase', text('SUBENTRIES.INDENT'), () => apply(planIndent(child, tree)))}
-          {tool('unlink', text('SUBENTRIES.TAKE_OUT'), () => takeOut(child))}
-          {tool('archive', text('SUBENTRIES.ARCHIVE'), () => archive(child))}
-        </>
+        <MenuToggle items={() => tools.map(([icon, label, onPress]) => ({ icon, title: text(label), onPress }))}>
+          <Button kind="quiet" size="s" icon="dots" label={text('SUBENTRIES.MORE')} />
+        </MenuToggle>
       )
     }
     const drawChild = (child: ListEntry) => {

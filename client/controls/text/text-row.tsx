@@ -1,5 +1,15 @@
 import './text-row.css'
-import { component, directive, ObservableValue, observeSize, peek, type Scope, text } from '#client/core'
+import {
+  component,
+  device,
+  directive,
+  ObservableValue,
+  observeSize,
+  peek,
+  type Scope,
+  tavrikIsOnMobile,
+  text,
+} from '#client/core'
 import { type CaretPlace, RichText, RichTextEditor, type TextApi, type TextType } from '#client/rich-text'
 import { Button, classes, isConfirmed } from '#client/ui'
 import type { ListElement } from '#contract/lists'
@@ -110,7 +120,8 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
     const list = peek(props.list$)
     const input = { ...draft.now, title: element.name, upload: { file: uploadFile }, list, listEntry: entry }
     const edited = await scope.service('TavrikUiDialogService').show('RichTextEditorDialog', input)
-    if (edited) await save(changesOf({ ...draft, now: edited }))
+    // What was written before the dialog opened is kept, even if somebody leaves it at once.
+    await save(changesOf({ ...draft, now: edited ?? draft.now }))
   }
 
   const press = (event: KeyboardEvent) => {
@@ -139,6 +150,22 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
   })
   const measures = directive(observeSize({ outerHeight$: height$ }))
 
+  const { getUserSettings, updateUserSettings } = scope.service('AuthenticationService')
+  const drawHint = () =>
+    !tavrikIsOnMobile &&
+    !getUserSettings().textfieldInfoDismissed && (
+      <p class="tavrik-text-row__hint ui-muted">
+        {text('CONTROLS.TEXTFIELD.HINT', { keys: device.isMacOS ? '⌘\u00a0Enter' : 'Ctrl\u00a0Enter' })}
+        <Button
+          kind="quiet"
+          size="s"
+          icon="x"
+          label={text('UI.DIALOG.CLOSE')}
+          onPress={() => void updateUserSettings({ textfieldInfoDismissed: true })}
+        />
+      </p>
+    )
+
   const drawEditor = ({ element, entry }: CellProps, { place }: Draft) => (
     // biome-ignore lint/a11y/noStaticElementInteractions: hears the keys that end the editing inside it
     <div ref={attach} class="tavrik-text-row__editor" onKeyDown={press}>
@@ -159,6 +186,7 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
           {text('BUTTONS.SAVE')}
         </Button>
       </RichTextEditor>
+      {drawHint()}
     </div>
   )
   return () => {

@@ -1,5 +1,5 @@
 import './header.css'
-import { component, copyToClipboardWithToast, type Observable, peek, text } from '#client/core'
+import { component, copyToClipboardWithToast, type Observable, peek, tavrikIsOnMobilePhone, text } from '#client/core'
 import { UserTagsControl } from '#client/lists/tags'
 import { Button, dialogAround, MenuToggle, ResourceIcon } from '#client/ui'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
@@ -50,6 +50,7 @@ export const EntryDetailsDialogHeader = component<HeaderProps>(
           <Button
             kind="quiet"
             icon="chevron-up"
+            class="tavrik-entry-header__walk"
             label={text('ENTRY_DETAILS.PREVIOUS')}
             disabled={!previous}
             onPress={go(previous)}
@@ -57,6 +58,7 @@ export const EntryDetailsDialogHeader = component<HeaderProps>(
           <Button
             kind="quiet"
             icon="chevron-down"
+            class="tavrik-entry-header__walk"
             label={text('ENTRY_DETAILS.NEXT')}
             disabled={!next}
             onPress={go(next)}
@@ -65,7 +67,7 @@ export const EntryDetailsDialogHeader = component<HeaderProps>(
       )
     }
     const drawDock = () => {
-      if (!$dialog?.dockableAs) return null
+      if (!$dialog?.dockableAs || tavrikIsOnMobilePhone) return null
       const isDocked = $dialog.docked$.getValue()
       return (
         <Button
@@ -98,7 +100,13 @@ export const EntryDetailsDialogHeader = component<HeaderProps>(
         {drawPosition()}
         <UserTagsControl entry$={listEntry$} />
         <FollowButton listEntry$={listEntry$} />
-        <Button kind="quiet" icon="link" label={text('ENTRY_DETAILS.SHARE')} onPress={share} />
+        <Button
+          kind="quiet"
+          icon="link"
+          class="tavrik-entry-header__share"
+          label={text('ENTRY_DETAILS.SHARE')}
+          onPress={share}
+        />
         <MenuToggle items={menu}>
           <Button kind="quiet" icon="dots" label={text('ENTRY_DETAILS.MORE')} />
         </MenuToggle>
