@@ -2,6 +2,7 @@ import './date.css'
 import { component, ObservableValue, tavrikIsOnMobile, text } from '#client/core'
 import { formatDateTime } from '#shared/dates/display'
 import { internalDateFormat, timeFormats } from '#shared/formats/dates'
+import { FormContext } from '../field/form'
 import { Input } from '../input/input'
 import { classes } from '../styles/classes'
 import { type DateTime, moveTo } from './calendar-logic'
@@ -85,6 +86,14 @@ const TypedField = component<FieldProps>('tavrikTypedDate', ({ value$, part$, la
   const written = () => textOf(value$.getValue(), part$.getValue())
   const typed$ = ObservableValue(written())
   const isWrong$ = ObservableValue(false)
+  const problem$ = scope.ComputedObservableValue(() => {
+    const typed = typed$.getValue()
+    const isReadable = !typed.trim() || read(typed) !== undefined
+    return isReadable ? undefined : text('UI.DATE.UNREADABLE', { example: example$.getValue() })
+  })
+  const form = scope.find(FormContext)
+  if (form) scope.own(form.registerErrorMessage(`tavrik-typed-date-${++count}`, problem$))
+  const shownProblem = () => (isWrong$.getValue() || form?.showErrors$.getValue() ? problem$.getValue() : undefined)
   scope.own(
     value$.onChange(value => {
       const meant = read(typed$.getValue())
@@ -92,24 +101,32 @@ const TypedField = component<FieldProps>('tavrikTypedDate', ({ value$, part$, la
     }),
   )
   return () => (
-    <Input
-      value$={typed$}
-      label={label$.getValue()}
-      placeholder={example$.getValue()}
-      attributes={{ inputMode: 'numeric', autocomplete: 'off', 'aria-invalid': isWrong$.getValue() }}
-      onChange={typed => {
-        const value = read(typed)
-        isWrong$.setValue(false)
-        if (value !== undefined) value$.setValue(value)
-      }}
-      onCommit={typed => {
-        if (read(typed) === undefined && typed.trim()) isWrong$.setValue(true)
-        else typed$.setValue(written())
-      }}
-      onFocus={onFocus}
-    />
+    <>
+      <Input
+        value$={typed$}
+        label={label$.getValue()}
+        placeholder={example$.getValue()}
+        attributes={{ inputMode: 'numeric', autocomplete: 'off', 'aria-invalid': Boolean(shownProblem()) }}
+        onChange={typed => {
+          const value = read(typed)
+          isWrong$.setValue(false)
+          if (value !== undefined) value$.setValue(value)
+        }}
+        onCommit={typed => {
+          if (read(typed) === undefined && typed.trim()) isWrong$.setValue(true)
+          else typed$.setValue(written())
+        }}
+        onFocus={onFocus}
+      />
+      {shownProblem() && (
+        <span class="ui-field__error" role="alert">
+          {shownProblem()}
+        </span>
+      )}
+    </>
   )
 })
+let count = 0
 
 /** With the picker of the device. */
 const NativeField = component<FieldProps>('tavrikNativeDate', ({ value$, part$, label$, onFocus }) => () => {
