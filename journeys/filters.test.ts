@@ -47,7 +47,8 @@ test('a filter for any field shows the same entries at once, from the server, an
   onTestFinished(() => rmSync(data, { recursive: true }))
   const app = await openApp({ data })
   const ask = app.signIn()
-  const [{ id, shortId }] = (await ask('GET users/me/workspacesWithLists'))[0]?.lists as [List]
+  const [workspace] = await ask('GET users/me/workspacesWithLists')
+  const { id, shortId } = (workspace?.lists ?? [])[0] as List
   const list = { listAllId: id }
   const page = await app.visit(`/c/${shortId}`, { withServiceWorker: true })
   const title = (await ask('GET lists/:listAllId/elements', list)).find(({ isPrimary }) => isPrimary)
