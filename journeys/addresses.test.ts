@@ -75,14 +75,17 @@ test('a link opens at its place whatever name it bears, and one that leads nowhe
   for (const [given, shown] of [
     [`${path}?a=1`, `${path}/rebrand?a=1`],
     [`/c/${rebrand.uuid}/`, `${path}/rebrand`],
-    [`/e/${rebrand.shortId}/7`, `${path}/rebrand/i/7/bird-illustrations-second-set`],
-    [`/home/i/${rebrand.shortId}/7`, `${path}/rebrand/i/7/bird-illustrations-second-set`],
+    [`/e/${rebrand.shortId}/7`, `${path}/rebrand/i/7/shelf-audit-in-six-shops`],
     ['/', `${path}/rebrand`],
   ] as const) {
     await page.goto(`${app.url}${given}`)
     await arrivesAt(page, shown)
     await showsEntries(page)
   }
+  // Beside home, where there is room.
+  await page.goto(`${app.url}/home/i/${rebrand.shortId}/7`)
+  await page.getByText('Shelf audit in six shops').waitFor()
+  await listLink(page).waitFor()
 
   await page.goto(`${app.url}/c/missing`)
   await page.getByRole('heading', { name: 'Not found' }).waitFor()

@@ -1,4 +1,4 @@
-import { component, getListEntryNameForList, isVirtualOccurrence, type Observable, text } from '#client/core'
+import { component, isVirtualOccurrence, nameInSentence, type Observable, text } from '#client/core'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import type { TaskData } from '#shared/tasks/tasks'
@@ -74,7 +74,7 @@ export const TaskCheckbox = component<TaskCheckboxProps>('tavrikUiTaskCheckbox',
     const { todo, done } = taskData$.getValue()
     const todoOrDoneCategoryName = ((isDone ? todo : done)?.name ?? '').toLowerCase()
     const title = text('LIST_ENTRIES.MARK_ENTRY_AS', {
-      entryName: getListEntryNameForList({ list: list$.getValue() }),
+      entryName: nameInSentence(list$.getValue()),
       todoOrDoneCategoryName,
     })
     return (
