@@ -1,9 +1,9 @@
 import './file-content.css'
-import { component } from '#client/core'
+import { component, ObservableValue } from '#client/core'
 import { DynamicComponent } from '#client/shell'
 import type { FileLike, PreviewMode } from '../kinds'
 import { objectUrl } from './object-url'
-import { NotShown, Page } from './page'
+import { Broken, NotShown, Page } from './page'
 import { SheetsPreview, TablePreview } from './table-preview'
 import { TextPreview, WordPreview } from './text-previews'
 import { ZipPreview } from './zip-preview'
@@ -27,19 +27,23 @@ export const FileContent = component<FileContentProps>('tavrikFileContent', ({ b
     return type && blob.type !== type ? new Blob([blob], { type }) : blob
   })
   const url$ = objectUrl(scope, shown$)
+  /** The address that the browser can't read. */
+  const broken$ = ObservableValue<string | undefined>(undefined)
 
   return () => {
     const [file, blob, url] = [file$.getValue(), blob$.getValue(), url$.getValue()]
     const name = file.fileName ?? ''
+    const onError = () => broken$.setValue(url)
+    if (url && url === broken$.getValue()) return <Broken />
     switch (mode$.getValue()) {
       case 'image':
-        return <img class="tavrik-file-content__image" src={url} alt={name} />
+        return <img class="tavrik-file-content__image" src={url} alt={name} onError={onError} />
       case 'video':
         // biome-ignore lint/a11y/useMediaCaption: whoever brought the film has brought no captions
-        return <video class="tavrik-file-content__video" src={url} controls playsInline />
+        return <video class="tavrik-file-content__video" src={url} controls playsInline onError={onError} />
       case 'audio':
         // biome-ignore lint/a11y/useMediaCaption: nor for a recording
-        return <audio src={url} controls aria-label={name} />
+        return <audio src={url} controls aria-label={name} onError={onError} />
       case 'pdf':
         return navigator.pdfViewerEnabled ? (
           <iframe class="tavrik-file-content__frame" src={url} title={name} />

@@ -1,6 +1,6 @@
 /** Tables of values and of spreadsheets, as far as a look at them needs. */
 import { component, ObservableValue, TavrikCSVService, text } from '#client/core'
-import { Tab, Tabs } from '#client/ui'
+import { Tab, Tabs, writeNumber } from '#client/ui'
 import { type CellValue, TavrikExcelService, type Workbook } from '../office/excel-service'
 import { Page, ReadBlob } from './page'
 
@@ -12,8 +12,11 @@ const Table = component<{ rows: readonly (readonly (CellValue | undefined)[])[] 
   'tavrikTablePreview',
   ({ rows$ }, scope) => {
     const { dateLocale } = scope.service('FormatService')
-    const write = (value: CellValue | undefined) =>
-      value instanceof Date ? dateLocale(value.toISOString(), false) : String(value ?? '')
+    const { getUserSettings } = scope.service('AuthenticationService')
+    function write(value: CellValue | undefined): string {
+      if (value instanceof Date) return dateLocale(value.toISOString(), false)
+      return typeof value === 'number' ? writeNumber(value, getUserSettings().decimalFormat) : String(value ?? '')
+    }
     return () => {
       const rows = rows$.getValue()
       const [head = [], ...body] = rows.slice(0, maxRows + 1).map(row => row.slice(0, maxColumns))
