@@ -1,22 +1,12 @@
-import { component, ObservableValue, peek, text } from '#client/core'
+import { component, peek, text } from '#client/core'
 import { Form, SubmitButton, TextField } from '#client/ui'
 import { AccountSheet, Problem, Way } from './account-sheet'
-import { emailError, makeAttempts } from './say-error'
+import { makePasswordReset } from './password-reset'
+import { emailError } from './say-error'
 
 /** Whether there is an account of that address our own server tells nobody. */
 export const ForgottenPage = component<{ given: { email?: string } }>('tavrikForgottenPage', ({ given$ }, scope) => {
-  const [store, { currentUser }] = [scope.service('TavrikStore'), scope.service('AuthenticationService')]
-  const email$ = ObservableValue(
-    currentUser?.emails?.find(({ isPrimary }) => isPrimary)?.email ?? peek(given$).email ?? '',
-  )
-  const isSent$ = ObservableValue(false)
-  const { attempt, sayProblem } = makeAttempts({ NOT_FOUND: 'PASSWORD_RESET_INIT.FORM.UNKNOWN_EMAIL' })
-
-  const send = () =>
-    attempt(async () => {
-      await store.beginPasswordReset({ email: peek(email$).trim() })
-      isSent$.setValue(true)
-    })
+  const { email$, isSent$, sayProblem, send } = makePasswordReset(scope, peek(given$).email)
 
   return () => {
     const email = email$.getValue().trim()

@@ -4,6 +4,7 @@ import { component, stateLink, type TextKey, tavrikIsOnMobilePhone, text } from 
 import { DialogToggle, Icon, type IconName, OrganizationTile } from '#client/ui'
 import { isInTree } from '../tree/nodes'
 import { ResourceTree } from '../tree/resource-tree'
+import { RecentLists } from './recent-lists'
 
 /** Each is offered where the app has its screen. On phones the navigation lies over home. */
 const screens: readonly { name: string; icon: IconName; title: TextKey }[] = [
@@ -27,6 +28,7 @@ export const NavigationContent = component('tavrikNavigation', (_, scope) => {
         </a>
       ))}
       <div class="tavrik-navigation__content tavrik-move-entry-to-list-target-container ui-sidebar__scroll ui-scroll">
+        <RecentLists />
         <ResourceTree />
         <OtherOrganizations />
       </div>

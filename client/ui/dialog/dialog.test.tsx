@@ -6,6 +6,7 @@ import { applicationScope, component, createRouter, device, ObservableValue } fr
 import { drawn, pageServices, painted, show } from '../../core/testing'
 import { MenuToggle } from '../action-sheet/menu'
 import { Button } from '../button/button'
+import { TextField } from '../field'
 import { type DialogOptions, defineDialog } from './dialog'
 import { DialogContent, DialogHeader } from './page-parts'
 import { withDialogs } from './testing'
@@ -270,4 +271,19 @@ test('from the click to the painted dialog it takes three frames at most', async
     frames++
   }
   expect(frames).toBeLessThanOrEqual(2)
+})
+
+test('a field that is to be typed over keeps what was typed before it took the focus', async () => {
+  const { dialogs } = start()
+  const value$ = ObservableValue('')
+  const Naming = defineDialog('Naming', () => () => (
+    <DialogContent>
+      <TextField label="Name" value$={value$} autofocus={{ selectText: true }} />
+    </DialogContent>
+  ))
+  void dialogs.show(Naming)
+  await userEvent.keyboard('ab')
+  await settled()
+  await userEvent.keyboard('c')
+  expect(value$.getValue()).toBe('abc')
 })

@@ -27,11 +27,18 @@ export function autofocused(scope: Scope, wish: Autofocus | undefined) {
   const { delay = 0, delayOnMobile = delay, selectText, stealFocus = true } = typeof wish === 'object' ? wish : {}
   return directive<HTMLElement>(element => {
     if (!wantsFocus(wish)) return undefined
+    // Selected, what somebody has typed meanwhile would go with the next key.
+    let isTyped = false
+    const noteTyping = () => {
+      isTyped = true
+    }
+    element.addEventListener('input', noteTyping, { once: true })
     const focus = () => {
       if (!stealFocus && document.activeElement?.matches(writable)) return
       const field = element.matches(writable) ? element : element.querySelector<HTMLElement>(writable)
       field?.focus()
-      if (selectText && (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) field.select()
+      const isFilledIn = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
+      if (selectText && !isTyped && isFilledIn) field.select()
     }
     // Even without a delay: only after this drawing the element stands on the page.
     return scope.after(tavrikIsOnMobile ? delayOnMobile : delay, focus)

@@ -1,0 +1,50 @@
+import { component, stateLink, text } from '#client/core'
+import { Icon, ResourceIcon } from '#client/ui'
+
+const key = 'recent-lists'
+/** The sidebar is for finding the way back: what was opened longer ago stands in the tree. */
+const mostShown = 3
+/** With fewer lists the tree itself shows them at a glance. */
+const fewestLists = 8
+
+/** The lists that the user opened last, above the tree. */
+export const RecentLists = component('tavrikNavigationRecentLists', (_, scope) => {
+  const collapse = scope.service('NavigationCollapseService')
+  const { recentLists$, workspaces$, workspacesById$ } = scope.service('SelectedOrganizationService')
+  const urls = scope.service('TavrikUrlService')
+  const { list$ } = scope.service('NavigationBarParameterService')
+
+  return () => {
+    const count = workspaces$.getValue().reduce((sum, { lists = [] }) => sum + lists.length, 0)
+    const lists = recentLists$.getValue().slice(0, mostShown)
+    if (count < fewestLists || !lists.length) return null
+    const isOpen = !collapse.isCollapsed({ key })
+    return (
+      <div class="tavrik-navigation-compact-list-container">
+        <button
+          type="button"
+          class="tavrik-navigation-tree__header ui-nav-label"
+          aria-expanded={isOpen}
+          onClick={event => collapse.toggleCollapsed({ key, event })}
+        >
+          <span class="ui-truncate">{text('NAVIGATION.RECENT')}</span>
+          <Icon name={isOpen ? 'chevron-down' : 'chevron-right'} />
+        </button>
+        {isOpen &&
+          lists.map(list => (
+            <a
+              key={list.uuid}
+              {...stateLink(scope, urls.getResourceState({ list }), { class: 'ui-nav-row' })}
+              aria-current={list$.getValue()?.uuid === list.uuid ? 'page' : undefined}
+              title={workspacesById$.getValue()[list.workspaceId]?.name ?? text('ERRORS.NOT_FOUND.NAME')}
+            >
+              <ResourceIcon resource={list} resourceType="list" size="bare" />
+              <span class="ui-truncate" dir="auto">
+                {list.name}
+              </span>
+            </a>
+          ))}
+      </div>
+    )
+  }
+})
