@@ -24,6 +24,10 @@ export const isElementSubpages = hasRole('subpages')
 /** Formulas and the entry's own dates and people: no way of changing them is offered. */
 export const isEntryValueReadOnlyForElementcategory = ({ canSet }: Pick<Elementcategory, 'canSet'>): boolean => !canSet
 
+/** Its values are worked out from an expression. */
+export const hasFormula = ({ formulaData }: Pick<ListElement, 'formulaData'>): boolean =>
+  Boolean(formulaData && 'expression' in formulaData && formulaData.expression)
+
 /**
  * Texts, numbers and categories, too, can be worked out from an expression. A type that is not known here is better
  * left alone.
@@ -33,9 +37,5 @@ export function isEntryValueReadOnlyForElement({
   formulaData,
 }: Pick<ListElement, 'elementcategory' | 'formulaData'>): boolean {
   const type = TavrikElementcategories.find(({ id }) => id === elementcategory)
-  return (
-    !type ||
-    isEntryValueReadOnlyForElementcategory(type) ||
-    Boolean(formulaData && 'expression' in formulaData && formulaData.expression)
-  )
+  return !type || isEntryValueReadOnlyForElementcategory(type) || hasFormula({ formulaData })
 }

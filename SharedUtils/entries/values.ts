@@ -4,6 +4,7 @@ import type { ListElement } from '#contract/lists'
 import { toISODateString } from '../dates/days'
 import { getZone, readMoment } from '../dates/zones'
 import { elementcategoriesById, type FieldTypeName, type ValueKey } from '../elements/element-categories'
+import { hasFormula } from '../elements/elements'
 import { unescapeHtml } from '../text/escape'
 import type { EntryData, Person } from './data'
 import { getMinimalEntryForReferencesSort, getReferenceInList, referenceKeysOf } from './references'
@@ -27,7 +28,9 @@ function holdOnePerson(elements: readonly ListElement[], values: EntryValues): E
 /** Those of the given values that people decide on. */
 export function pickFieldValues(elements: readonly ListElement[], given: NewEntry): EntryValues {
   const givenNames = Object.keys(given)
-  const named = elements.filter(({ uuid }) => givenNames.some(name => name.startsWith(uuid)))
+  const named = elements.filter(
+    element => !hasFormula(element) && givenNames.some(name => name.startsWith(element.uuid)),
+  )
   const names = named.flatMap(({ uuid, elementcategory }) =>
     Object.entries(elementcategoriesById[elementcategory].businessDataDefinition)
       .filter(([key, { createColumnInDatabase }]) => createColumnInDatabase && !workedOut.includes(key))

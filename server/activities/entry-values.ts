@@ -4,6 +4,7 @@ import type { ValueChange } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { FieldTypeName, ValueKey } from '#shared/elements/element-categories'
+import { hasFormula } from '#shared/elements/elements'
 import { typeNameOf } from '#shared/entries/rules'
 
 type Told = Record<string, ValueChange>
@@ -83,8 +84,9 @@ const describeByType: { readonly [Name in FieldTypeName]?: Describe } = {
   Dependencies: references,
 }
 
+/** What is worked out is nobody's doing. */
 export const describeValueChange: Describe = (element, before, after) =>
-  describeByType[typeNameOf(element)]?.(element, before, after)
+  hasFormula(element) ? undefined : describeByType[typeNameOf(element)]?.(element, before, after)
 
 /** Of a field's settings only the form of its numbers is needed to tell a change. */
 export const aboutElement = (element: ListElement) => ({

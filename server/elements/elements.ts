@@ -9,6 +9,7 @@ import { seesElement } from '../lists/restrictions'
 import { listTarget, type ReadContext, requireRight, type WriteContext } from '../rights/rights'
 import type { Database } from '../runtime'
 import { completeElementData, refuseWrongDefaults } from './element-data'
+import { takeFormula } from './formulas'
 
 const longestDescription = 65_535
 
@@ -74,7 +75,7 @@ export function addElement(
     isPrimary: name === 'Textfield' && !others.some(({ isPrimary }) => isPrimary),
     sortOrder: Math.max(-1, ...others.map(({ sortOrder }) => sortOrder ?? 0)) + 1,
     resourceRole: given.resourceRole,
-    ...describe(writing, { uuid, elementcategory: id }, { ...given, businessData, elementData }),
+    ...describe(writing, { uuid, elementcategory: id, listId }, { ...given, businessData, elementData }),
     name: given.name.trim(),
     created_at: now,
     updated_at: now,
@@ -108,7 +109,7 @@ export const changeElement = (
 
 function describe(
   writing: WriteContext,
-  element: Pick<ListElement, 'uuid' | 'elementcategory' | 'elementData'>,
+  element: Pick<ListElement, 'uuid' | 'elementcategory' | 'elementData' | 'listId'>,
   given: PayloadOf<'UPDATE_LIST_ELEMENT'>,
 ) {
   const { name, description, businessData, elementData, formulaData } = given
@@ -119,6 +120,6 @@ function describe(
     description,
     businessData: businessData as ListElement['businessData'],
     elementData: elementData && completeElementData(writing, element, elementData as ElementData),
-    formulaData,
+    formulaData: formulaData && takeFormula(writing, element, formulaData),
   }
 }

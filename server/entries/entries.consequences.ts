@@ -1,11 +1,12 @@
 /** What follows when entries change, and what entries follow when something else does. */
-import { uniqBy } from 'es-toolkit'
+import { isEqual, pick, uniqBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { evaluateSubentryPathsForList } from '#shared/entries/tree'
 import type { Change } from '../action'
 import { type Consequence, defineConsequences } from '../consequences'
+import { followCategories, readFormulas } from '../elements/formulas'
 import { followReferences } from './follow-references'
 import { heldLists } from './held-lists'
 import { noteLeaving } from './leaving'
@@ -36,11 +37,40 @@ function giveEntriesTheirPlaces({ database, user, now, changes }: Consequence): 
   })
 }
 
+const formulasReadOf = (element: ListElement | undefined) =>
+  element && pick(element, ['elementcategory', 'elementData', 'formulaData', 'deprecated_at'])
+
+/** Other fields, or other categories, give other values to all entries of their lists. */
+function followFields({ database, user, now, changes }: Consequence): Change[] {
+  const changed = changes.flatMap(({ resource, before, after }) =>
+    resource === 'LIST_ELEMENT' && !isEqual(formulasReadOf(before), formulasReadOf(after))
+      ? (after ?? before ?? [])
+      : [],
+  )
+  if (!changed.length || !readFormulas(database).all.length) return []
+  const followed = followCategories({ database, now })
+  const listIds = new Set([
+    ...changed.map(({ listId }) => listId),
+    ...followed.map(({ after }) => (after as ListElement).listId),
+  ])
+  const held = heldLists(database)
+  // Two changes of one write bear the same time: a list that was opened between them would not notice the second.
+  for (const listId of listIds) held.outdateElements(listId)
+  return [
+    ...followed,
+    ...changeEntries({ database, caller: { user }, now }, step => step.workOut([...listIds])).changes,
+  ]
+}
+
 const nameKeys = ['username', 'fullname', 'displayname', 'initials', 'imageLink', 'isImagePreferred'] as const
 
 export default defineConsequences({
   record(consequence) {
-    const followed = [...giveEntriesTheirPlaces(consequence), ...followReferences(consequence)]
+    const followed = [
+      ...giveEntriesTheirPlaces(consequence),
+      ...followFields(consequence),
+      ...followReferences(consequence),
+    ]
     noteLeaving(consequence, [...consequence.changes, ...followed])
     return followed
   },

@@ -118,6 +118,7 @@ export class Work {
 
   /** Everything that changed so far, as this person sees it. */
   changed(): ListEntry[] {
+    this.step.save()
     return this.step.changes().flatMap(({ after }) => {
       const sight = after && this.#sightOf(after.listId)
       return after && sight?.sees(after) ? sight.show(after) : []

@@ -10,6 +10,7 @@ import { remembered } from '../core/remembered'
 import { findReadable } from '../files/rights'
 import { findRecord } from '../lists/records'
 import { findRight, listTarget, permits, type ReadContext, type WriteContext } from '../rights/rights'
+import { followFormulas, type Place } from './formulas'
 import { type HeldList, type HeldLists, heldLists, makePersonReader } from './held-lists'
 
 const findList = remembered(['lists'], (database, listId: number) => findRecord(database, 'lists', listId))
@@ -29,6 +30,8 @@ function makeWrites(held: HeldLists, now: string) {
   const opened = new Map<number, HeldList>()
   const touched = new Map<string, Touched>()
   const unsaved = new Set<Touched>()
+  /** What rests on these is still to be worked out. */
+  let unfollowed = new Map<string, Place>()
   /** Once each, because a list that is opened anew forgets what the database does not have yet. */
   const entries = (listId: number): HeldList => {
     const list = opened.get(listId) ?? held.open(listId)
@@ -46,6 +49,7 @@ function makeWrites(held: HeldLists, now: string) {
       each.after = after
       touched.set(key, each)
       unsaved.add(each)
+      unfollowed.set(key, { listId, uuid })
       list.change(uuid, after, now)
     },
     isNew({ listId, uuid }: ListEntry): boolean {
@@ -57,6 +61,11 @@ function makeWrites(held: HeldLists, now: string) {
       [...touched.values()].flatMap(({ before, after }) =>
         before || after ? [{ resource: 'LIST_ENTRY', before, after }] : [],
       ),
+    /** Lets the formulas follow, which write entries themselves. */
+    follow(follow: (changed: readonly Place[]) => void): void {
+      if (unfollowed.size) follow([...unfollowed.values()])
+      unfollowed = new Map()
+    },
     /** Writes to the database what is not there yet: before anybody opens the lists on another way. */
     save(): void {
       for (const each of unsaved) {
@@ -76,7 +85,12 @@ function makeWrites(held: HeldLists, now: string) {
   }
 }
 
-export type Step = Omit<EntryStep, 'entries'> & Omit<ReturnType<typeof makeWrites>, 'write' | 'takeBack'>
+export interface Step
+  extends Omit<EntryStep, 'entries'>,
+    Omit<ReturnType<typeof makeWrites>, 'write' | 'takeBack' | 'follow'> {
+  /** Works out all that rests on the entries of these lists. */
+  workOut(listIds: readonly number[]): void
+}
 
 /** A file that the person may open. Nobody learns of others by putting them into an entry. */
 function findFile(from: ReadContext, id: number): StoredFile | undefined {
@@ -92,7 +106,11 @@ function findFile(from: ReadContext, id: number): StoredFile | undefined {
 export function changeEntries<T>(writing: WriteContext, change: (step: Step) => T): { result: T; changes: Change[] } {
   const { database, caller, now } = writing
   const held = heldLists(database)
-  const { write, takeBack, entries, isNew, changes, save } = makeWrites(held, now)
+  const { write, takeBack, entries, isNew, changes, ...writes } = makeWrites(held, now)
+  const save = () => {
+    writes.follow(changed => followFormulas({ database, held, step }, changed))
+    writes.save()
+  }
   const step: Step = {
     entries,
     isNew,
@@ -116,6 +134,11 @@ export function changeEntries<T>(writing: WriteContext, change: (step: Step) => 
       return after
     },
     remove: (listId, uuid) => write(listId, uuid, undefined),
+    workOut: listIds =>
+      followFormulas(
+        { database, held, step },
+        listIds.flatMap(listId => Array.from(entries(listId).values(), ({ uuid }) => ({ listId, uuid }))),
+      ),
   }
   try {
     const result = change(step)

@@ -45,4 +45,6 @@ export default defineTables('lists', [
   CREATE TABLE listMappings (
     userId INTEGER NOT NULL REFERENCES users, listId INTEGER NOT NULL REFERENCES lists, targetListId INTEGER NOT NULL REFERENCES lists,
     mapping TEXT, updated_at TEXT NOT NULL, PRIMARY KEY (userId, listId, targetListId)) STRICT`,
+
+  'CREATE INDEX formulas ON elements (listId) WHERE formulaData IS NOT NULL',
 ])

@@ -48,6 +48,8 @@ export function cloneElements(
       elementData.mirrorElementUUID = null
     if (Array.isArray(businessData?.categories))
       businessData.categories = businessData.categories.flatMap(id => categoryIds.get(id) ?? [])
+    // It reads other lists only while whoever made the copy may.
+    if (copy.formulaData) Object.assign(copy.formulaData, { userId: writing.caller.user?.id })
     return [original, addRecord(database, 'elements', { ...copy, listId, created_at: now, updated_at: now })] as const
   })
   return { elements: pairs, categoryIds }

@@ -1,0 +1,213 @@
+import { expect, test } from 'vitest'
+import type { EntryValues, ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
+import { toValue } from '#shared/entries/rules'
+import { createUUID } from '#shared/utils/random'
+import { openList } from '../lists/testing'
+
+const constant = (value: unknown) => ({ type: 'constant', value })
+const own = { type: 'formula-iteration-entry' }
+const each = { type: 'references-iteration-entry' }
+const held = ({ uuid }: Pick<ListElement, 'uuid'>, entryIdentifiers: object = own) => ({
+  type: 'entry-element-value',
+  entryIdentifiers,
+  elementUUID: constant(uuid),
+})
+const numberOf = (number: unknown) => ({ type: 'number-element-value', number })
+const textOf = (values: unknown[], textType = 'plain') => ({
+  type: 'textfield-element-value',
+  text: { type: 'template', values },
+  textType: constant(textType),
+})
+const add = (...addends: unknown[]) => ({ type: 'add-numbers', addends })
+const aggregate = (
+  type: 'number' | 'categories',
+  operator: string,
+  references: ListElement,
+  iteratee: Pick<ListElement, 'uuid'>,
+  filter?: object,
+) => ({
+  type: `aggregate-entry-references-to-${type}`,
+  operator: constant(operator),
+  references: held(references),
+  iteratee: held(iteratee, each),
+  ...(filter && { filter: constant(filter) }),
+})
+
+async function openFormulas() {
+  const opened = await openList()
+  const { ask, list, field, stages } = opened
+  const elements = await ask('GET lists/:listAllId/elements', list)
+  const ofType = (name: FieldTypeName) =>
+    elements.find(({ elementcategory }) => elementcategory === elementcategoriesByName[name].id)
+  const isOpen = {
+    AND: { TERMS: [{ elementId: field('stage').id, modus: 'contains', filterCategories: [stages[2]], negated: true }] },
+  }
+  return {
+    ...opened,
+    isOpen,
+    subentries: ofType('Subentries') ?? (await opened.addField('Subentries')),
+    async addFormula(type: FieldTypeName, expression: object, uuid = createUUID(), listAllId = list.listAllId) {
+      const given = {
+        uuid,
+        name: `Formula ${uuid}`,
+        elementcategory: elementcategoriesByName[type].id,
+        formulaData: { expression },
+      }
+      const fields = await ask('POST lists/:listAllId/elements', [given], { listAllId })
+      return fields.find(element => element.uuid === uuid) as ListElement
+    },
+    async create(values: EntryValues = {}, listAllId = list.listAllId) {
+      const uuid = createUUID()
+      await ask('POST lists/:listAllId/entries', { uuid, ...values }, { listAllId })
+      return uuid
+    },
+    async read(uuid: string, listAllId = list.listAllId) {
+      const entries = await ask('POST lists/:listAllId/entries/filter', {}, { listAllId })
+      return entries.find(entry => entry.uuid === uuid) as ListEntry
+    },
+  }
+}
+
+test('the hours of subentries that are not done follow up the tree, in the answer to the change itself', async () => {
+  const { list, addField, addFormula, create, read, field, stages, share, subentries, isOpen } = await openFormulas()
+  const hours = await addField('Number')
+  const uuid = createUUID()
+  const total = await addFormula(
+    'Number',
+    numberOf(add(held(hours), aggregate('number', 'sum', subentries, { uuid }, isOpen))),
+    uuid,
+  )
+  const work = (number: number) => toValue(`${hours.uuid}_number`, number)
+  const [leaf, other] = [await create(work(3)), await create(work(4))]
+  const middle = await create(toValue(`${subentries.uuid}_references`, [leaf, other]))
+  const top = await create({ ...work(1), ...toValue(`${subentries.uuid}_references`, [middle]) })
+  expect((await read(top))[`${total.uuid}_number`]).toBe(8)
+
+  const jonas = await share('jonas', 'listAdmin')
+  const answer = await jonas.ask(
+    'PUT lists/:listAllId/entries/:entryAllId',
+    { ...toValue(`${field('stage').uuid}_categories`, [stages[2]]), ...toValue(`${total.uuid}_number`, 1000) },
+    { ...list, entryAllId: leaf },
+  )
+  expect(JSON.stringify(answer)).toContain(`"${total.uuid}_number":5`)
+  expect(await read(top)).toMatchObject({ [`${total.uuid}_number`]: 5, updated_by_displayname: 'Mara Lindqvist' })
+  expect((await read(leaf))[`${total.uuid}_number`]).toBe(3)
+})
+
+test('formulas give what people expect of them', async () => {
+  const { addField, addFormula, create, read, subentries, field, list, ask } = await openFormulas()
+  const [price, labels, note] = [
+    await addField('Number'),
+    await addField('Categories', { predefinedCategories: [] }),
+    field('title'),
+  ]
+  const colours = ['Red', 'Blue'].map(name => ({ name, colorHex: '#ff0000' }))
+  const fields = await ask(
+    'PUT lists/:listAllId/elements/:elementAllId',
+    { elementData: { predefinedCategories: colours } },
+    { ...list, elementAllId: labels.uuid },
+  )
+  const ids = fields.flatMap(({ uuid, elementData }) =>
+    uuid === labels.uuid ? (elementData?.predefinedCategories ?? []).map(({ id }) => id) : [],
+  )
+  const [red, blue] = ids as [number, number]
+  const child = (title: string, number: number | null, categories: number[]) =>
+    create({
+      ...toValue(`${note.uuid}_text`, title),
+      ...toValue(`${price.uuid}_number`, number),
+      ...toValue(`${labels.uuid}_categories`, categories),
+    })
+  const children = [await child('<b>', 2, [red]), await child('Two', null, [red, blue]), await child('Three', 5, [red])]
+  const parent = await create({
+    ...toValue(`${price.uuid}_number`, -2),
+    ...toValue(`${subentries.uuid}_references`, children),
+  })
+
+  const titles = {
+    type: 'format-entry-references',
+    references: held(subentries),
+    iteratee: { type: 'template', values: [{ type: 'format-textfield-element-value', value: held(note, each) }] },
+    separator: constant(', '),
+  }
+  const power = (base: object, exponent: object) => ({ type: 'exponentiate-number', base, exponent })
+  const quotient = (divisor: object) => ({ type: 'divide-numbers', dividend: held(price), divisor })
+  const none = createUUID()
+  const cases: [FieldTypeName, object, expected: unknown][] = [
+    ['Number', numberOf(power(held(price), constant(2))), 4],
+    ['Number', numberOf(quotient(constant(0))), null],
+    ['Number', numberOf(add(held({ uuid: none }), constant(3))), 3],
+    ['Number', numberOf(aggregate('number', 'sum', subentries, price)), 7],
+    ['Number', numberOf(aggregate('number', 'min', subentries, price)), 2],
+    ['Number', numberOf(aggregate('number', 'avg', subentries, price)), 3.5],
+    ['Number', numberOf({ type: 'count-entry-references', references: held(subentries) }), 3],
+    ['Number', { type: 'number-element-value' }, null],
+    ['Textfield', textOf([constant('Parts: '), titles]), 'Parts: <b>, Two, Three'],
+    ['Textfield', textOf([constant('<i>'), titles], 'html'), '<i>&lt;b&gt;, Two, Three'],
+    ['Textfield', textOf([{ type: 'format-number-element-value', value: held(price) }]), '-2.00'],
+    [
+      'Categories',
+      { type: 'categories-element-value', categories: aggregate('categories', 'union', subentries, labels) },
+      [red, blue],
+    ],
+    [
+      'Categories',
+      { type: 'categories-element-value', categories: aggregate('categories', 'intersection', subentries, labels) },
+      [red],
+    ],
+  ]
+  const found: unknown[] = []
+  for (const [type, expression] of cases) {
+    const { uuid } = await addFormula(type, expression)
+    const entry = await read(parent)
+    found.push(entry[`${uuid}_number`] ?? entry[`${uuid}_text`] ?? entry[`${uuid}_categories`] ?? null)
+  }
+  expect(found).toEqual(cases.map(([, , expected]) => expected))
+
+  // Whoever renames a category renames it wherever it is shown.
+  await ask(
+    'PUT lists/:listAllId/elements/:elementAllId',
+    { elementData: { predefinedCategories: [{ id: red, name: 'Crimson', colorHex: '#ff0000' }] } },
+    { ...list, elementAllId: labels.uuid },
+  )
+  expect(JSON.stringify(await read(parent))).toContain('Crimson')
+})
+
+test('what can’t be worked out is refused, and so is what its author may not see', async () => {
+  const { ask, addField, addFormula, list, share, subentries, workspaceId } = await openFormulas()
+  const price = await addField('Number')
+  const first = await addFormula('Number', numberOf(held(price)))
+  const second = await addFormula('Number', numberOf(held(first)))
+  const secret = await ask(
+    'POST workspaces/:workspaceAllId/lists',
+    { name: 'Salaries', resourceType: 'database' },
+    { workspaceAllId: workspaceId },
+  )
+  const link = await addField('References', { childListUUID: secret.uuid })
+  const count = numberOf({ type: 'count-entry-references', references: held(link) })
+  const jonas = await share('jonas', 'listAdmin')
+  const wrong: [object, status: number, as?: typeof ask][] = [
+    [{ type: 'number' }, 400],
+    [numberOf({ type: 'constructor' }), 400],
+    [numberOf(constant('5')), 400],
+    [numberOf(held(subentries)), 400],
+    [numberOf({ type: 'add-numbers', addends: 5 }), 400],
+    [numberOf(held(first)), 400],
+    [numberOf(held(second)), 400],
+    [count, 404, jonas.ask],
+  ]
+  for (const [expression, status, as = ask] of wrong) {
+    const change = as(
+      'PUT lists/:listAllId/elements/:elementAllId',
+      { formulaData: { expression } },
+      { ...list, elementAllId: first.uuid },
+    )
+    expect(await change, JSON.stringify(expression)).toMatchObject({ error: { statusCode: status } })
+  }
+  await ask(
+    'PUT lists/:listAllId/elements/:elementAllId',
+    { formulaData: { expression: count } },
+    { ...list, elementAllId: first.uuid },
+  )
+})

@@ -1,0 +1,122 @@
+/** The formulas of all fields, as they are worked out: read from their definitions once. */
+import { isEqual, omit } from 'es-toolkit'
+import type { ListElement } from '#contract/lists'
+import { hasFormula } from '#shared/elements/elements'
+import { typeNameOf } from '#shared/entries/rules'
+import { TavrikError } from '#shared/errors/errors'
+import { type Reads, readExpression } from '#shared/expressions/reads'
+import type { Change } from '../action'
+import { remembered } from '../core/remembered'
+import { changeRecord, findRecords } from '../lists/records'
+import { seesElement } from '../lists/restrictions'
+import { listTarget, requireRight, type WriteContext } from '../rights/rights'
+import type { Database } from '../runtime'
+
+export interface Formula extends Reads {
+  readonly element: ListElement
+  readonly expression: object
+  /** Not where fields that it reads are of another type by now. */
+  readonly isSound: boolean
+  /** Who gave it to the field: it reads other lists only while this person may. */
+  readonly userId: number | undefined
+}
+
+export interface Formulas {
+  readonly all: readonly Formula[]
+  readonly ofList: ReadonlyMap<number, readonly Formula[]>
+  /** Those that ask something of the entries of a list, to which others refer. */
+  readonly readingList: ReadonlyMap<number, readonly Formula[]>
+}
+
+const fieldsOf = remembered(['elements'], (database, listId: number) =>
+  Object.fromEntries(
+    findRecords(database, 'elements', 'listId = ? AND deprecated_at IS NULL', listId).map(each => [each.uuid, each]),
+  ),
+)
+
+function readFormula(database: Database, element: ListElement): Formula {
+  const { expression, userId } = element.formulaData as { expression: object; userId?: number }
+  try {
+    return {
+      element,
+      expression,
+      userId,
+      isSound: true,
+      ...readExpression(expression, element, id => fieldsOf(database, id)),
+    }
+  } catch {
+    return { element, expression, userId, isSound: false, own: new Set(), through: [] }
+  }
+}
+
+const readAll = remembered(['elements'], (database, _: 'all'): Formulas => {
+  const all = findRecords(database, 'elements', 'formulaData IS NOT NULL AND deprecated_at IS NULL')
+    .filter(hasFormula)
+    .map(element => readFormula(database, element))
+  const [ofList, readingList] = [new Map<number, Formula[]>(), new Map<number, Formula[]>()]
+  const add = (formulas: Map<number, Formula[]>, listId: number, formula: Formula) =>
+    formulas.set(listId, [...(formulas.get(listId) ?? []), formula])
+  for (const formula of all) {
+    add(ofList, formula.element.listId, formula)
+    for (const listId of new Set(formula.through.map(through => through.listId))) add(readingList, listId, formula)
+  }
+  return { all, ofList, readingList }
+})
+export const readFormulas = (database: Database): Formulas => readAll(database, 'all')
+
+/** Whoever gives a field a formula sees all that it reads, of every entry. */
+function requireSight(writing: WriteContext, listId: number, fields: readonly ListElement[]): void {
+  const right = requireRight(writing, listTarget(listId), 'getListEntries')
+  if (right.entryRestrictions || !fields.every(field => seesElement(right, field))) throw new TavrikError('FORBIDDEN')
+}
+
+/** A definition as it is kept. Refused is what can’t be worked out, and what rests on itself. */
+export function takeFormula(
+  writing: WriteContext,
+  element: Pick<ListElement, 'uuid' | 'elementcategory' | 'listId'>,
+  given: object,
+): object {
+  if (!hasFormula({ formulaData: given })) return given
+  const { database, caller } = writing
+  const { expression } = given as { expression: object }
+  const reads = readExpression(expression, element, listId => fieldsOf(database, listId))
+  const fieldsAt = (listId: number, uuids: Iterable<string>) =>
+    [...uuids].flatMap(uuid => fieldsOf(database, listId)[uuid] ?? [])
+  const references = reads.through.map(({ reference }) => reference)
+  requireSight(writing, element.listId, [...fieldsAt(element.listId, reads.own), ...references])
+  for (const { listId, fields } of reads.through) requireSight(writing, listId, fieldsAt(listId, fields))
+
+  const others = readFormulas(database).ofList.get(element.listId) ?? []
+  const reached = new Set(reads.own)
+  for (const uuid of reached)
+    for (const own of others.find(other => other.element.uuid === uuid)?.own ?? []) reached.add(own)
+  if (reached.has(element.uuid)) throw new TavrikError('API_VALIDATION_FAILED', 'A formula can’t rest on itself')
+  return { expression, userId: caller.user?.id }
+}
+
+/** A field whose formula gives categories of another field has copies of them, which follow. */
+export function followCategories({ database, now }: Pick<WriteContext, 'database' | 'now'>): Change[] {
+  const changes: Change[] = []
+  // One may follow another, which has followed a third.
+  for (let round = 0; round <= readFormulas(database).all.length; round++) {
+    const outdated = readFormulas(database).all.filter(
+      ({ element, categoriesOf }) =>
+        typeNameOf(element) === 'Categories' &&
+        categoriesOf &&
+        !isEqual(element.elementData?.predefinedCategories, copyCategories(categoriesOf)),
+    )
+    if (!outdated.length) break
+    for (const { element: before, categoriesOf } of outdated) {
+      const elementData = {
+        ...before.elementData,
+        predefinedCategories: copyCategories(categoriesOf as ListElement),
+      }
+      const after = changeRecord(database, 'elements', before.id as number, { elementData, updated_at: now })
+      changes.push({ resource: 'LIST_ELEMENT', before, after })
+    }
+  }
+  return changes
+}
+/** They keep their ids, so that the values are the same. What they are for in their own list plays no part here. */
+const copyCategories = ({ elementData }: ListElement) =>
+  (elementData?.predefinedCategories ?? []).map(category => omit(category, ['resourceRole']))

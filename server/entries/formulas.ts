@@ -1,0 +1,217 @@
+/**
+ * Fields that are worked out follow each change of entries in its own step, whoever made it: first it is found which
+ * values may be others now, then each of them is worked out once, after those that it rests on.
+ *
+ * Always true after a step: each value is what its formula gives for the entries as they are. Values that rest on
+ * themselves, from entry to entry, are empty.
+ */
+import { isEqual, memoize, pick } from 'es-toolkit'
+import type { EntryStep } from '#shared/entries/data'
+import { getReferenceInList } from '#shared/entries/references'
+import { readRules, typeNameOf } from '#shared/entries/rules'
+import { hasValues } from '#shared/entries/subentry-paths'
+import { refreshCopiesInParents } from '#shared/entries/tree'
+import { computeListEntryProperties } from '#shared/entries/values'
+import { evaluateFormula, type FormulaData } from '#shared/expressions/evaluate'
+import type { ReadThrough } from '#shared/expressions/reads'
+import type { EntryTest } from '#shared/filters/context'
+import { compileFilter } from '#shared/filters/filter-entries'
+import type { FilterTree } from '#shared/filters/filter-tree'
+import { decimalFormats } from '#shared/formats/numbers'
+import { readAccount } from '../accounts/people'
+import { type Formula, readFormulas } from '../elements/formulas'
+import { findRight, listTarget } from '../rights/rights'
+import type { Database } from '../runtime'
+import type { HeldList, HeldLists } from './held-lists'
+import { seesSomeOnly } from './visible-list'
+
+export interface Place {
+  listId: number
+  uuid: string
+}
+interface Value extends Place {
+  formula: Formula
+}
+
+interface Surroundings {
+  database: Database
+  held: HeldLists
+  step: Omit<EntryStep, 'entries'> & { entries(listId: number): HeldList }
+}
+
+const keyOf = ({ listId, uuid, formula }: Value) => `${listId} ${uuid} ${formula.element.uuid}`
+
+/** Finds who refers to an entry, by a field of his own. */
+function makeReferrers({ held, step }: Surroundings) {
+  const successors = new Map<string, Map<string, string[]>>()
+  const followDependencies = (listId: number, key: `${string}_references`) => {
+    const known = successors.get(key)
+    if (known) return known
+    const found = new Map<string, string[]>()
+    for (const { uuid, [key]: references } of step.entries(listId).values())
+      for (const other of references ?? []) found.set(other, [...(found.get(other) ?? []), uuid])
+    successors.set(key, found)
+    return found
+  }
+  return ({ listId, uuid }: Place, { reference }: ReadThrough): string[] => {
+    const key = `${reference.uuid}_references` as const
+    const type = typeNameOf(reference)
+    if (type === 'Subentries') return step.entries(listId).get(uuid)?.[`${reference.uuid}_parents`]?.slice(-1) ?? []
+    if (type === 'Dependencies') return followDependencies(listId, key).get(uuid) ?? []
+    return held.rows
+      .findReferring(uuid)
+      .filter(
+        other => other.listId === reference.listId && step.entries(other.listId).get(other.uuid)?.[key]?.includes(uuid),
+      )
+      .map(other => other.uuid)
+  }
+}
+
+/** All values that may be others, since these entries are. */
+function findAffected(surroundings: Surroundings, changed: readonly Place[]): Map<string, Value> {
+  const { ofList, readingList } = readFormulas(surroundings.database)
+  const findReferrers = makeReferrers(surroundings)
+  const affected = new Map<string, Value>()
+  const add = (value: Value) => {
+    const key = keyOf(value)
+    if (!affected.has(key)) affected.set(key, value)
+  }
+  const addReaders = (place: Place, isRead: (reads: ReadonlySet<string>) => boolean) => {
+    for (const formula of readingList.get(place.listId) ?? []) {
+      const { listId } = formula.element
+      for (const through of formula.through)
+        if (through.listId === place.listId && isRead(through.fields))
+          for (const uuid of findReferrers(place, through)) add({ listId, uuid, formula })
+    }
+  }
+  for (const { listId, uuid } of changed) {
+    for (const formula of ofList.get(listId) ?? []) add({ listId, uuid, formula })
+    addReaders({ listId, uuid }, () => true)
+  }
+  // What is added meanwhile has its turn, too.
+  for (const {
+    listId,
+    uuid,
+    formula: { element },
+  } of affected.values()) {
+    for (const formula of ofList.get(listId) ?? []) if (formula.own.has(element.uuid)) add({ listId, uuid, formula })
+    addReaders({ listId, uuid }, fields => fields.has(element.uuid))
+  }
+  return affected
+}
+
+/** Those of the affected values on which one rests. */
+function* findGrounds({ database, step }: Surroundings, affected: ReadonlyMap<string, Value>, value: Value) {
+  const { ofList } = readFormulas(database)
+  const { listId, uuid, formula } = value
+  const find = (place: Place, fields: ReadonlySet<string>) =>
+    (ofList.get(place.listId) ?? []).flatMap(other =>
+      fields.has(other.element.uuid) ? (affected.get(keyOf({ ...place, formula: other })) ?? []) : [],
+    )
+  yield* find({ listId, uuid }, formula.own)
+  for (const { reference, listId: otherId, fields } of formula.through)
+    for (const other of step.entries(listId).get(uuid)?.[`${reference.uuid}_references`] ?? [])
+      yield* find({ listId: otherId, uuid: other }, fields)
+}
+
+/** Each behind those on which it rests; together those that rest on each other. That is Tarjan's algorithm, unrolled. */
+function* inOrder(values: Iterable<Value>, groundsOf: (value: Value) => Generator<Value>) {
+  const numbers = new Map<Value, number>()
+  const open: Value[] = []
+  const isOpen = new Set<Value>()
+  const enter = (value: Value) => {
+    numbers.set(value, numbers.size)
+    isOpen.add(value)
+    const number = numbers.size - 1
+    return { value, number, lowest: number, place: open.push(value) - 1, grounds: groundsOf(value), isCircular: false }
+  }
+  for (const first of values) {
+    const path = numbers.has(first) ? [] : [enter(first)]
+    for (let last = path.at(-1); last; last = path.at(-1)) {
+      const { value: ground, done } = last.grounds.next()
+      if (!done) {
+        if (ground === last.value) last.isCircular = true
+        if (!numbers.has(ground)) path.push(enter(ground))
+        else if (isOpen.has(ground)) last.lowest = Math.min(last.lowest, numbers.get(ground) as number)
+        continue
+      }
+      path.pop()
+      const above = path.at(-1)
+      if (above) above.lowest = Math.min(above.lowest, last.lowest)
+      if (last.lowest < last.number) continue
+      const members = open.splice(last.place)
+      for (const member of members) isOpen.delete(member)
+      yield { members, isCircular: last.isCircular || members.length > 1 }
+    }
+  }
+}
+
+/** What formulas see of the data. Filters are compiled once, and nobody is "me" in them. */
+function openData({ database, step }: Surroundings): (formula: Formula) => FormulaData {
+  const now = Date.parse(step.now)
+  const accountOf = memoize((userId: number | undefined) =>
+    userId === undefined ? undefined : readAccount(database, userId),
+  )
+  const mayRead = memoize((key: string) => {
+    const [userId, listId] = key.split(' ').map(Number) as [number, number]
+    const user = accountOf(userId)
+    const right = user && findRight({ database, caller: { user } }, listTarget(listId))
+    return right !== undefined && !seesSomeOnly(right)
+  })
+  const fields = (listId: number) => step.entries(listId).elementsByUuid
+  const tests = new Map<FilterTree, EntryTest>()
+  const matching = (filter: FilterTree, listId: number) => {
+    const test =
+      tests.get(filter) ??
+      compileFilter(filter, { listElementsByUuid: fields(listId), currentUser: null, userTagAssignments: [], now })
+    tests.set(filter, test)
+    return test
+  }
+  return ({ element, userId }) => ({
+    fields,
+    matching,
+    entries: listId =>
+      listId === element.listId || mayRead(`${userId ?? 0} ${listId}`) ? step.entries(listId) : undefined,
+    decimalFormat: accountOf(userId)?.settings?.decimalFormat ?? decimalFormats.DECIMAL_POINT,
+  })
+}
+
+/** Nobody did this himself: the entry stays the work of whoever changed it last. */
+const quietly = (step: Surroundings['step']): EntryStep => ({
+  ...step,
+  put: entry => {
+    const before = step.entries(entry.listId).get(entry.uuid)
+    return step.put({ ...entry, ...(before && pick(before, ['updated_by', 'updated_by_displayname'])) })
+  },
+})
+
+/** Works out what rests on these entries. */
+export function followFormulas(surroundings: Surroundings, changed: readonly Place[]): void {
+  const { ofList, readingList } = readFormulas(surroundings.database)
+  const concerned = changed.filter(({ listId }) => ofList.has(listId) || readingList.has(listId))
+  if (!concerned.length) return
+  const step = quietly(surroundings.step)
+  const rulesOf = memoize((listId: number) => readRules(step, listId))
+  const dataFor = memoize(openData(surroundings))
+  const renamed = new Map<number, string[]>()
+  const affected = findAffected(surroundings, concerned)
+  for (const { members, isCircular } of inOrder(affected.values(), value =>
+    findGrounds(surroundings, affected, value),
+  )) {
+    for (const { listId, uuid, formula } of members) {
+      const entry = surroundings.step.entries(listId).get(uuid)
+      if (!entry) continue
+      const { element, expression, isSound } = formula
+      const values = evaluateFormula(element, expression, isSound && !isCircular ? entry : undefined, dataFor(formula))
+      if (hasValues(entry, values)) continue
+      const rules = rulesOf(listId)
+      const after = step.put({ ...entry, ...computeListEntryProperties(step, rules, entry, values) })
+      if (!isEqual(getReferenceInList(entry, rules.taskData), getReferenceInList(after, rules.taskData)))
+        renamed.set(listId, [...(renamed.get(listId) ?? []), uuid])
+    }
+  }
+  for (const [listId, uuids] of renamed) {
+    const { tree } = rulesOf(listId)
+    if (tree) refreshCopiesInParents(step, tree, uuids)
+  }
+}
