@@ -26,18 +26,22 @@ const blockLength = 500
 /** Going on would show entries that are gone, or some twice. */
 const missedChange = () => new Error('An entry is not where it was: a change to it was left out')
 
+/** `isReady`: these are the wanted ones, in their order. */
 export function keepEntries(
   all: Iterable<ListEntry>,
   order: EntryOrder,
   isWanted: (entry: ListEntry) => boolean = () => true,
+  isReady = false,
 ): KeptEntries {
   let blocks: ListEntry[][] = []
   let length = 0
-  const sort = (entries: readonly ListEntry[]) => {
-    blocks = chunk(order.sort(entries), blockLength)
+  const take = (entries: readonly ListEntry[]) => {
+    blocks = chunk(entries, blockLength)
     length = entries.length
   }
-  sort(Array.from(all).filter(isWanted))
+  const sort = (entries: readonly ListEntry[]) => take(order.sort(entries))
+  if (isReady) take(Array.from(all))
+  else sort(Array.from(all).filter(isWanted))
 
   const slice = (from = 0, to = length) => {
     const entries: ListEntry[] = []

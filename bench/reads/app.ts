@@ -34,7 +34,11 @@ export async function openApp() {
     act: server.runtime.actAs({ user: people.findCaller(token)?.user }),
     /** Each time in a browser that was just started: its store knows only what lies on the disk. */
     async visit<T>(run: (page: Page) => Promise<T>): Promise<T> {
-      const context = await chromium.launchPersistentContext(profile, { executablePath: findChromium() })
+      const context = await chromium.launchPersistentContext(profile, {
+        executablePath: findChromium(),
+        // Scroll bars are there to be drawn.
+        ignoreDefaultArgs: ['--hide-scrollbars'],
+      })
       try {
         await context.addCookies([{ name: 'access_token', value: token, url: address }])
         const page = await context.newPage()

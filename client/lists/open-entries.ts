@@ -36,6 +36,9 @@ const firstPage = 100
 const pageLength = 5000
 /** Each page begins among the last entries of the one before: when entries go meanwhile, the others move up. */
 const overlap = 50
+/** In milliseconds, for each part of a filter; the clock is read after so many entries. */
+const longest = 8
+const checked = 200
 
 type Ask = (skip: number, limit: number) => Promise<ListEntry[]>
 
@@ -72,7 +75,12 @@ export function openEntries(
   const held = new Set<string>()
   /** Would be gone, were they not held. */
   const gone = new Set<string>()
-  let kept = keepEntries([], peek(question$).order)
+  /** The one that is answered on the screen. */
+  let answered = peek(question$)
+  let kept = keepEntries([], answered.order)
+  /** All entries in their order, while a filter hides some: the next filter begins here. */
+  let sorted: ListEntry[] | undefined
+  let filtering: Scope | undefined
   let isFirst = true
   /** What was told since the running load began, absent ones having gone. Itself absent while none runs. */
   let told: Map<string, ListEntry | undefined> | undefined
@@ -83,9 +91,40 @@ export function openEntries(
     total$.setValue(all.size)
     entries$.setValue(peek(isLoadingMore$) ? Array.from(all.values()).filter(isShown) : kept.slice())
   }
-  const isShown = (entry: ListEntry) => held.has(entry.uuid) || peek(question$).isWanted(entry)
+  const isShown = (entry: ListEntry) => held.has(entry.uuid) || answered.isWanted(entry)
   function arrange(): void {
-    kept = keepEntries(all.values(), peek(question$).order, isShown)
+    filtering?.end()
+    sorted = undefined
+    answered = peek(question$)
+    kept = keepEntries(all.values(), answered.order, isShown)
+    publish()
+  }
+
+  /** Then whatever changes makes what was filtered so far useless. */
+  const isFiltering = () => filtering !== undefined && !filtering.isEnded
+  /** In short parts: whoever types a search in a long list sees each letter at once. */
+  async function filter(question: EntryQuestion): Promise<void> {
+    if (question.order !== answered.order || peek(isLoadingMore$)) {
+      arrange()
+      return
+    }
+    filtering?.end()
+    const life = scope.child('filtering')
+    filtering = life
+    sorted ??= kept.length === all.size ? kept.slice() : question.order.sort(all.values())
+    const entries = sorted
+    const shown: ListEntry[] = []
+    let began = performance.now()
+    for (const [index, entry] of entries.entries()) {
+      if (held.has(entry.uuid) || question.isWanted(entry)) shown.push(entry)
+      if (index % checked !== 0 || performance.now() - began < longest) continue
+      await new Promise<void>(resolve => life.after(0, resolve))
+      if (life.isEnded) return
+      began = performance.now()
+    }
+    life.end()
+    answered = question
+    kept = keepEntries(shown, question.order, isShown, true)
     publish()
   }
 
@@ -105,6 +144,11 @@ export function openEntries(
     }
     leaving.forEach(remove)
     if (!changes.length) return
+    sorted = undefined
+    if (isFiltering()) {
+      arrange()
+      return
+    }
     if (!peek(isLoadingMore$)) kept.change(changes)
     publish()
   }
@@ -185,7 +229,7 @@ export function openEntries(
     ),
   )
   scope.own(onReloadNeeded(reload))
-  scope.own(question$.onChange(arrange))
+  scope.own(question$.onChange(question => void filter(question)))
 
   return {
     loading,
@@ -195,13 +239,15 @@ export function openEntries(
     find: uuid => all.get(uuid),
     hold(uuid) {
       held.add(uuid)
+      if (isFiltering()) arrange()
       return () => {
+        if (isFiltering()) arrange()
         const entry = all.get(uuid)
-        const isLeaving = entry && (gone.delete(uuid) || !peek(question$).isWanted(entry))
+        const isLeaving = entry && (gone.delete(uuid) || !answered.isWanted(entry))
         // Taken out as long as it counts as shown.
         if (isLeaving) kept.change([{ before: entry }])
         held.delete(uuid)
-        if (entry && isLeaving && peek(question$).isWanted(entry)) all.delete(uuid)
+        if (entry && isLeaving && answered.isWanted(entry)) all.delete(uuid)
         if (isLeaving) publish()
       }
     },

@@ -18,11 +18,16 @@ export function openListEntries(scope: Scope, context: ListViewContext, ownOrder
     scope.ComputedObservableValue(() => (view.settings$.getValue().orderBy ?? null) as OrderBy, {
       distinctUntilChanged: true,
     })
+  // The same for as long as only the filter changes.
+  const order$ = scope.ComputedObservableValue(
+    [orderBy$, listElements$, currentUser$],
+    (orderBy, listElements, currentUser) => compileOrder(orderBy, { listElements, currentUser }),
+  )
   const question$ = scope.ComputedObservableValue(
-    [filterTree$, orderBy$, listElements$, currentUser$],
-    (filter, orderBy, listElements, currentUser) => ({
+    [filterTree$, orderBy$, order$, listElements$, currentUser$],
+    (filter, orderBy, order, listElements, currentUser) => ({
       orderBy,
-      order: compileOrder(orderBy, { listElements, currentUser }),
+      order,
       isWanted: compileFilter(filter, {
         listElementsByUuid: Object.fromEntries(listElements.map(element => [element.uuid, element])),
         currentUser,

@@ -43,6 +43,9 @@ export function aggregationOf(element: ListElement, settings: ViewSettings): Tab
   return offered.find(({ id }) => id === stored)?.id ?? offered.find(({ id }) => !counts.includes(id))?.id ?? null
 }
 
+/** In milliseconds. */
+const soon = 100
+
 interface TableDataInputs {
   context: ListViewContext
   entries: OpenEntries
@@ -133,13 +136,21 @@ export function makeTableData(scope: Scope, { context, entries, cellContext$, he
   // ---- Sums
   const sums$ = ObservableValue<ColumnSums>(makeColumnSums([], () => ''))
   let summed: readonly ListEntry[] = []
+  let forgetLater = () => {}
   const addUp = (all: readonly ListEntry[], columns: readonly SummedColumn[], elements: readonly ListElement[]) => {
+    forgetLater()
     const sums = peek(sums$)
     const isSame = sums.columns === columns && sums.elements === elements
     const next = isSame ? sums : makeColumnSums(columns, entry => firstGroupKeyOf(entry, elements), elements)
-    next.update(all, isSame ? findChanges(summed, all) : null)
-    summed = all
-    sums$.setValue(next)
+    const changes = isSame ? findChanges(summed, all) : null
+    const update = () => {
+      next.update(all, changes)
+      summed = all
+      sums$.setValue(next)
+    }
+    // Whoever types a search in a long list sees the rows first.
+    if (isSame && !changes) forgetLater = scope.after(soon, update)
+    else update()
   }
   scope.own(ObservableValue.stream([entries.entries$, summedColumns$, groupByElements$], addUp))
 
