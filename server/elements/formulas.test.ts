@@ -3,37 +3,12 @@ import type { EntryValues, ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
 import { toValue } from '#shared/entries/rules'
-import { createUUID } from '#shared/utils/random'
+import { createUUID, makeRandom } from '#shared/utils/random'
+import { accounts } from '../accounts'
 import { openList } from '../lists/testing'
-
-const constant = (value: unknown) => ({ type: 'constant', value })
-const own = { type: 'formula-iteration-entry' }
-const each = { type: 'references-iteration-entry' }
-const held = ({ uuid }: Pick<ListElement, 'uuid'>, entryIdentifiers: object = own) => ({
-  type: 'entry-element-value',
-  entryIdentifiers,
-  elementUUID: constant(uuid),
-})
-const numberOf = (number: unknown) => ({ type: 'number-element-value', number })
-const textOf = (values: unknown[], textType = 'plain') => ({
-  type: 'textfield-element-value',
-  text: { type: 'template', values },
-  textType: constant(textType),
-})
-const add = (...addends: unknown[]) => ({ type: 'add-numbers', addends })
-const aggregate = (
-  type: 'number' | 'categories',
-  operator: string,
-  references: ListElement,
-  iteratee: Pick<ListElement, 'uuid'>,
-  filter?: object,
-) => ({
-  type: `aggregate-entry-references-to-${type}`,
-  operator: constant(operator),
-  references: held(references),
-  iteratee: held(iteratee, each),
-  ...(filter && { filter: constant(filter) }),
-})
+import type { Caller } from '../runtime'
+import { startServer } from '../testing'
+import { add, aggregate, constant, each, held, numberOf, openLinkedLists, textOf } from './testing'
 
 async function openFormulas() {
   const opened = await openList()
@@ -210,4 +185,12 @@ test('what can’t be worked out is refused, and so is what its author may not s
     { formulaData: { expression: count } },
     { ...list, elementAllId: first.uuid },
   )
+})
+
+test('after random changes in three lists each value is what its formula gives', async () => {
+  const { runtime, signInSample } = await startServer()
+  const caller = accounts(runtime).findCaller(signInSample()) as Caller
+  const lists = await openLinkedLists(runtime, caller, makeRandom(7))
+  for (let count = 0; count < 150; count++) await lists.change()
+  expect(lists.findMismatches()).toEqual([])
 })
