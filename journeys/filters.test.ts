@@ -73,7 +73,7 @@ test('a filter for any field shows the same entries at once, from the server, an
     await press(page, 'Save')
     await page.getByRole('dialog').getByText(`By ${field}`).waitFor()
     await close()
-    await expect.poll(async () => (await readTitles()).length, field).toBe(count)
+    await expect.poll(async () => (await readTitles()).length, { message: field }).toBe(count)
     expected[field] = await readTitles()
   }
 
@@ -90,6 +90,6 @@ test('a filter for any field shows the same entries at once, from the server, an
     await page.getByRole('tab', { name: 'Saved' }).click()
     await press(page, new RegExp(`^By ${field}`))
     await close()
-    await expect.poll(readTitles, field).toEqual(titles)
+    await expect.poll(readTitles, { message: field }).toEqual(titles)
   }
 })

@@ -148,5 +148,7 @@ async function remove(context: CardMenuContext): Promise<void> {
   })
   if (!(await isConfirmed(question))) return
   const { store, accessor } = storeOf(context)
+  // Only what is archived can be deleted.
+  if (!context.entry.deprecated_at) await store.dispatch(accessor.deprecate({}))
   await store.dispatch(accessor.delete())
 }

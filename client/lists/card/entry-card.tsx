@@ -14,7 +14,7 @@ import { getDisplayStringContainer } from '../open-list/entry-helpers'
 import { makeCardController } from './card-controller'
 import { type CardFields, drawFields } from './card-fields'
 import type { Cover } from './cover'
-import { EntryMarks } from './entry-marks'
+import { drawEntryMarks } from './entry-marks'
 import { markText } from './marked-text'
 import { getShownFields } from './shown-fields'
 
@@ -126,12 +126,11 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
             {text}
           </span>
         )),
-        <EntryMarks
-          key="marks"
-          entry={entry}
-          cards={cards$.getValue()}
-          hidesComments={props.showCommentCount$.getValue() === false}
-        />,
+        drawEntryMarks({
+          entry,
+          cards: cards$.getValue(),
+          hidesComments: props.showCommentCount$.getValue() === false,
+        }),
       ],
     }
     const position = props.imagePosition$.getValue() ?? 'none'

@@ -24,7 +24,8 @@ const Mark = ({ icon, words, hint }: { icon: IconName; words?: string | number; 
   </span>
 )
 
-export function EntryMarks({ entry, cards, hidesComments }: EntryMarksProps) {
+/** Called by the card while it draws itself, so that it follows what these read. */
+export function drawEntryMarks({ entry, cards, hidesComments }: EntryMarksProps) {
   const { total, checked } = getChecklistProgress(entry.checklists)
   const tags = cards.tags$.getValue()?.isEnabled() ? (cards.tags$.getValue()?.getTagsForListEntry(entry) ?? []) : []
   const alarmDate = cards.findReminder(entry)?.alarmDate
