@@ -79,7 +79,7 @@ export const LoginPage = component<LoginPageProps>('tavrikLoginPage', ({ given$ 
     const failed = failedElsewhere$.getValue()
     return (
       <AccountSheet title={text('ACCOUNT.LOGIN.TITLE')}>
-        <Problem>{failed && `${nameError(failed)}: ${describeError(failed)}`}</Problem>
+        <Problem>{failed && sayWhatFailedElsewhere(failed)}</Problem>
         <Form key="login" onSubmit={signIn}>
           <TextField
             label={text('ACCOUNT.LOGIN.NAME')}
@@ -110,3 +110,7 @@ export const LoginPage = component<LoginPageProps>('tavrikLoginPage', ({ given$ 
     )
   }
 })
+
+/** The words of the errors are written for whoever runs a sign-in provider; a used link is met by everybody. */
+const sayWhatFailedElsewhere = (error: TavrikError) =>
+  error.key === 'HASH_INVALID' ? text('ACCOUNT.LOGIN.LINK_USED') : `${nameError(error)}: ${describeError(error)}`

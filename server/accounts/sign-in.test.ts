@@ -37,14 +37,14 @@ test('a page gets the token as a cookie, and an ended session is never taken for
   )
 })
 
-test('what the console prints lets in once', async () => {
+test('what the console prints lets in once, and says so to whoever opens it again', async () => {
   const { runtime, url, signIn } = await openServer()
   const people = accounts(runtime)
   const offer = await people.offerSample()
   const open = async () => (await fetch(url + offer?.path, { redirect: 'manual' })).headers
   const [, token] = /access_token=([^;]+)/.exec((await open()).get('set-cookie') ?? '') ?? []
   expect(await signIn(token)('GET auth/currentuser')).toMatchObject({ username: 'mara' })
-  expect([(await open()).get('location'), (await open()).get('set-cookie')]).toEqual(['/', null])
+  expect([(await open()).get('location'), (await open()).get('set-cookie')]).toEqual(['/login?errorCode=E2', null])
   expect(
     (await signIn('')('POST auth/login', { emailOrUsername: 'mara', password: offer?.password as string })).user
       .username,

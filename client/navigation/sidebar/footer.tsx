@@ -14,9 +14,10 @@ export const Footer = component('tavrikFooter', () => () => (
       </button>
     </NavigationDialogToggle>
     <CreateButton>
-      <button type="button" class="tavrik-footer__button">
-        <Icon name="plus" size="l" />
-        {text('BUTTONS.CREATE')}
+      <button type="button" class="tavrik-footer__button" aria-label={text('BUTTONS.CREATE')}>
+        <span class="tavrik-footer__create">
+          <Icon name="plus" size="l" />
+        </span>
       </button>
     </CreateButton>
     <div class="tavrik-footer__button tavrik-footer__account">
