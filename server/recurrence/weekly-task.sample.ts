@@ -1,0 +1,29 @@
+import { createUUID } from '#shared/utils/random'
+import { defineSample } from '../sample/define-sample'
+
+/** Something that comes again every week, with a reminder on the day before. */
+export default defineSample(({ act, day, lists, people, user, words }) => {
+  const { cafe } = lists
+  const { listId } = cafe
+  const due = day(3)
+  const dueDate = cafe.field('dueDate').id as number
+  const { id } = act(
+    'CREATE_LIST_ENTRY',
+    { listId, uuid: createUUID() },
+    cafe.values({
+      title: { text: words(['Send the week’s photos to the owners', 'Die Fotos der Woche an die Inhaber schicken']) },
+      assignments: { persons: [people.me] },
+      dueDate: { date: due, hasTime: false },
+    }),
+  )
+  const entryId = id as number
+  const rule = {
+    type: 'task',
+    frequency: 'weekly',
+    interval: 1,
+    dateTimeStart: `${due}T12:00:00.000Z`,
+    timezone: user.timezone ?? 'UTC',
+  }
+  act('CREATE_RECURRENCE_RULE', { listId }, { elementId: dueDate, entryId, rule })
+  act('CREATE_REMINDER', { uuid: createUUID() }, { listId, entryId, elementId: dueDate, offset: '1 day' })
+})
