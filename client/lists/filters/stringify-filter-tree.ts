@@ -92,6 +92,9 @@ const values: { readonly [Name in FieldTypeName]?: Say } = {
   Subentries: levels,
 }
 
+/** What is chosen for these says all. */
+const speakForThemselves: ReadonlySet<FieldTypeName> = new Set(['Subentries', 'Checkbox'] as const)
+
 function sayTerm(term: FilterTerm, known: Known): string {
   const { elementId, elementKey, modus, negated, dateType } = term
   const element = known.elements[elementKey ?? elementId ?? '']
@@ -101,7 +104,7 @@ function sayTerm(term: FilterTerm, known: Known): string {
   function sayMode(): string {
     if (dateType === dateTimeFilterModi.CUSTOM) return ''
     if (dateType !== undefined) return getDateFilterOptions().find(option => option.dateType === dateType)?.name ?? ''
-    const mode = type === 'Subentries' ? null : findModus(modus)
+    const mode = type && speakForThemselves.has(type) ? null : findModus(modus)
     return mode ? text(negated ? mode.negatedTranslateId : mode.translateId) : ''
   }
   const hasValue =

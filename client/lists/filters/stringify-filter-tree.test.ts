@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest'
+import { setTexts } from '#client/core'
+import type { FilterTree } from '#contract/entries'
+import { dateTimeFilterModi } from '#shared/constants/data-model/filters'
+import { aField, aList, taskFields } from '#shared/entries/testing'
+import { makeAppRules } from '../../core/app-rules'
+import { openTestStore, testUser } from '../../store/testing'
+import { makeStringifyFilterTree } from './stringify-filter-tree'
+
+const files = import.meta.glob<Record<string, string>>('/localization/en/*.json', { eager: true, import: 'default' })
+const [title, stage, sub, dep, people, due] = taskFields
+const budget = aField('Number', 'budget')
+const approved = aField('Checkbox', 'approved')
+
+test('a filter is said in words', async () => {
+  setTexts(Object.assign({}, ...Object.values(files)))
+  const { store } = await openTestStore()
+  const say = makeStringifyFilterTree({
+    TavrikStore: store,
+    AppRules: makeAppRules({ globals: { appType: 'base' } } as never),
+  })
+  const filterTree: FilterTree = {
+    AND: {
+      TERMS: [
+        { elementId: title?.id, modus: 'contains', text: 'bag' },
+        { elementId: stage?.id, modus: 'contains', filterCategories: [1, 3], negated: true },
+        { elementId: people?.id, modus: 'contains', filterPersons: [testUser.id as number] },
+      ],
+      OR: {
+        TERMS: [
+          { elementId: budget.id, modus: 'greaterOrEqual', numberFrom: 100 },
+          { elementId: approved.id, modus: 'equals', checked: 'selected' },
+          { elementId: due?.id, dateType: dateTimeFilterModi.CUSTOM, dateFrom: '2031-02-01', dateTo: '2031-02-03' },
+          { elementId: due?.id, modus: 'isEmpty' },
+          { elementId: dep?.id, modus: 'contains', filterReferences: ['a', 'b'] },
+          { elementId: sub?.id, lower: 0, upper: 1, connected: true },
+          { elementId: 99, modus: 'isEmpty' },
+        ],
+      },
+    },
+  }
+  const elements = [...taskFields, budget, approved]
+  expect((await say({ filterTree, elements, list: aList() })).split(/ (?=and |or )/)).toEqual([
+    'title contains “bag”',
+    'and stage does not contain To do, Done',
+    'and people contains Mara Lindqvist',
+    'and budget is at least 100',
+    'or approved ticked',
+    'or due Feb 1, 2031 – Feb 3, 2031',
+    'or due is empty',
+    'or dep contains 2 tasks',
+    'or sub Level 1 – 2, Entries in the tree',
+    'or Unknown field is empty',
+  ])
+  expect(say({ filterTree: null, elements, list: aList() })).toBe('All tasks')
+})
