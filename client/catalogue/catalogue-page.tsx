@@ -1,9 +1,15 @@
 import './catalogue-page.css'
 import { component, type Draw, Drawn, ObservableValue, text } from '#client/core'
-import { Checkbox, Loaded, load, NothingFound, SearchField, Tab, Tabs } from '#client/ui'
+import { Button, Checkbox, Loaded, load, NothingFound, SearchField, Tab, Tabs } from '#client/ui'
 import { loadSamples, type Sample, samplesMatching } from './samples'
 
 type Width = 'desktop' | 'mobile'
+
+const tools = [
+  { name: 'DebugConnectionDialog', title: 'Connection' },
+  { name: 'DebugLogsDialog', title: 'Logs' },
+  { name: 'DebugRoutesDialog', title: 'Routes' },
+] as const
 
 /** Every piece of the kit in its states, light beside dark, to look at while building and for checks to run over. */
 export const CataloguePage = component('tavrikCataloguePage', (_, scope) => {
@@ -11,11 +17,17 @@ export const CataloguePage = component('tavrikCataloguePage', (_, scope) => {
   const width$ = ObservableValue<Width>('desktop')
   const isRightToLeft$ = ObservableValue(false)
   const samples = load(scope, loadSamples)
+  const dialogs = scope.service('TavrikUiDialogService')
 
   return () => (
     <main class="ui-sheet tavrik-catalogue">
       <header class="ui-bar ui-bar--line">
         <h1 class="ui-bar__title">{text('CATALOGUE.TITLE')}</h1>
+        {tools.map(({ name, title }) => (
+          <Button key={name} kind="quiet" onPress={() => void dialogs.show(name)}>
+            {title}
+          </Button>
+        ))}
         <span class="ui-push" />
         <Checkbox value$={isRightToLeft$}>{text('CATALOGUE.RIGHT_TO_LEFT')}</Checkbox>
         <Tabs label={text('CATALOGUE.WIDTH')} value$={width$}>
