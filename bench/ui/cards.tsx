@@ -1,7 +1,7 @@
 /** Entry cards over a store in memory, which count what they cost. */
 import { options, type VNode } from 'preact'
 import { ObservableValue } from '#client/core'
-import { EntryCard } from '#client/lists/card'
+import { EntryCard, type EntryCardProps } from '#client/lists/card'
 import type { EntryValues } from '#contract/entries'
 import { anEntry } from '#shared/entries/testing'
 import { openTestPage } from '../../client/testing'
@@ -13,11 +13,16 @@ export interface CostOfCards {
 }
 
 let rendered = 0
+/** By what each card was given. */
+const drawnCards = new Set<unknown>()
 /** What Preact calls before each rendering; its built files have short names. */
 const hooks = options as { __r?: (node: VNode) => void }
 const others = hooks.__r
 hooks.__r = node => {
-  if (typeof node.type === 'function' && node.type.displayName === 'tavrikBadge') rendered++
+  if (typeof node.type === 'function' && node.type.displayName === 'tavrikBadge') {
+    rendered++
+    drawnCards.add((node.props as unknown as EntryCardProps).entry$)
+  }
   others?.(node)
 }
 
@@ -43,12 +48,13 @@ async function measureCards(count: number): Promise<CostOfCards> {
   await untilQuiet(() => requests + rendered)
   if (place.querySelectorAll('.tavrik-badge').length !== count) throw new Error('Not every card is on the page')
 
-  const cost = { requests, renderedAgain: rendered }
+  const asked = requests
+  drawnCards.clear()
   const changed: EntryValues = { title_text: 'Another title' }
   await store.dispatch(store.entry({ listId: 1, uuid: 'task-0' }).update(changed))
   await untilQuiet(() => rendered)
   if (!place.textContent?.includes('Another title')) throw new Error('The change is not on the page')
-  return { ...cost, renderedAgain: rendered - cost.renderedAgain }
+  return { requests: asked, renderedAgain: drawnCards.size }
 }
 
 Object.assign(window, { measureCards })

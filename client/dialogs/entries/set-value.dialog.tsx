@@ -1,3 +1,4 @@
+import './entry-dialogs.css'
 import { fieldViewOf } from '#client/controls'
 import { SetValueInput } from '#client/controls/set-value'
 import { nameInSentence, ObservableValue, peek, text } from '#client/core'

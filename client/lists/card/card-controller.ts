@@ -27,6 +27,12 @@ export function makeCardController(scope: Scope, props: Live<EntryCardProps>) {
   )
   const toggleSelection = () => selection.toggleListEntrySelected(identify(peek(entry$)))
 
+  /** From then on, a click is enough for the others. */
+  function select(): void {
+    selection.setEntrySelectionModeActive({ listId: peek(entry$).listId, active: true })
+    toggleSelection()
+  }
+
   const showsCover = () => (props.imagePosition$.getValue() ?? 'none') !== 'none'
   const coverFile$ = scope.ComputedObservableValue(() =>
     showsCover() ? findCoverFile(entry$.getValue(), cards$.getValue().listElements$.getValue()) : undefined,
@@ -122,7 +128,7 @@ export function makeCardController(scope: Scope, props: Live<EntryCardProps>) {
       })
       // A tick in there does its work by its own default.
       if (!isOwnControl) event.preventDefault()
-      if (outcome === 'select') toggleSelection()
+      if (outcome === 'select') select()
       else if (outcome === 'open-occurrence') void openOccurrence(scope, peek(entry$))
       else if (outcome === 'open-cover' && peek(cover$).state === 'failed') void retryCover()
       else if (outcome === 'open-cover') void openCover()

@@ -14,7 +14,7 @@ import { getDisplayStringContainer } from '../open-list/entry-helpers'
 import { makeCardController } from './card-controller'
 import { type CardFields, drawFields } from './card-fields'
 import type { Cover } from './cover'
-import { drawEntryMarks } from './entry-marks'
+import { drawEntryMarks, readOutsideMarks } from './entry-marks'
 import { markText } from './marked-text'
 import { getShownFields } from './shown-fields'
 
@@ -56,6 +56,10 @@ export interface EntryCardProps {
 export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope) => {
   const card = makeCardController(scope, props)
   const { cards$, entry$, list$, cover$, isSelected$, isSelecting$, isEditing$ } = card
+  // A tag on one entry draws no other card again.
+  const outsideMarks$ = scope.ComputedObservableValue(() => readOutsideMarks(entry$.getValue(), cards$.getValue()), {
+    distinctUntilChanged: true,
+  })
   const taskData$ = scope.ComputedObservableValue(() => cards$.getValue().taskData$.getValue())
 
   function drawCheckbox(isReadOnly: boolean): ComponentChildren {
@@ -128,7 +132,8 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
         )),
         drawEntryMarks({
           entry,
-          cards: cards$.getValue(),
+          context,
+          outside: outsideMarks$.getValue(),
           hidesComments: props.showCommentCount$.getValue() === false,
         }),
       ],

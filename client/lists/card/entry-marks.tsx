@@ -1,13 +1,31 @@
 /** The small signs on a card that belong to the entry and to none of its fields. */
-import { getNearDate } from '#client/controls'
+import { type CellContext, getNearDate } from '#client/controls'
 import { text } from '#client/core'
 import { Icon, type IconName, tip } from '#client/ui'
 import type { Checklist, ListEntry } from '#contract/entries'
-import type { CardList } from './card-list'
+import type { UserTag } from '#contract/tags'
+import type { CardList, WaitingState } from './card-list'
+
+/** What others keep about the entry: it changes without the entry. */
+export interface OutsideMarks {
+  tags: readonly UserTag[]
+  alarmDate?: string | null
+  waiting?: WaitingState
+}
+
+export const readOutsideMarks = (entry: ListEntry, cards: CardList): OutsideMarks => {
+  const tags = cards.tags$.getValue()
+  return {
+    tags: tags?.isEnabled() ? tags.getTagsForListEntry(entry) : [],
+    alarmDate: cards.findReminder(entry)?.alarmDate,
+    waiting: cards.waitingEntries$.getValue()[entry.uuid],
+  }
+}
 
 interface EntryMarksProps {
   entry: ListEntry
-  cards: CardList
+  outside: OutsideMarks
+  context: CellContext
   hidesComments: boolean
 }
 
@@ -25,11 +43,9 @@ const Mark = ({ icon, words, hint }: { icon: IconName; words?: string | number; 
 )
 
 /** Called by the card while it draws itself, so that it follows what these read. */
-export function drawEntryMarks({ entry, cards, hidesComments }: EntryMarksProps) {
+export function drawEntryMarks({ entry, outside, context, hidesComments }: EntryMarksProps) {
   const { total, checked } = getChecklistProgress(entry.checklists)
-  const tags = cards.tags$.getValue()?.isEnabled() ? (cards.tags$.getValue()?.getTagsForListEntry(entry) ?? []) : []
-  const alarmDate = cards.findReminder(entry)?.alarmDate
-  const waiting = cards.waitingEntries$.getValue()[entry.uuid]
+  const { tags, alarmDate, waiting } = outside
   return (
     <>
       {total > 0 && (
@@ -45,7 +61,7 @@ export function drawEntryMarks({ entry, cards, hidesComments }: EntryMarksProps)
       {alarmDate && (
         <Mark
           icon="bell"
-          words={getNearDate({ date: alarmDate, hasTime: true }, cards.cellContext$.getValue())}
+          words={getNearDate({ date: alarmDate, hasTime: true }, context)}
           hint={text('CARD.REMINDER')}
         />
       )}
