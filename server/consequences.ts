@@ -25,6 +25,8 @@ export interface Consequences {
    * Returns its own changes.
    */
   record?(what: Consequence): Change[]
+  /** In the same commit, when all that follows is recorded: work that is due because of any of it. */
+  schedule?(what: Consequence): void
   /**
    * After the commit, before the answer: prompts, pushes, mails, webhooks. What takes long is begun here, not waited
    * for.

@@ -35,6 +35,8 @@ export interface Automation extends Stored {
   /** Failed runs in a row. */
   consecutiveErrorCount: number
   created_by?: number | null
+  /** Who saved its steps last: they are carried out with the rights of this person. */
+  stepsBy?: number | null
 }
 
 export const automationResources = resources({ AUTOMATION: { organizationId: integer, uuid } })

@@ -1,10 +1,14 @@
 /** Works out the value that a formula gives for an entry. */
-import { sumBy, uniq } from 'es-toolkit'
+import { mapValues, omit, pick, sumBy, uniq } from 'es-toolkit'
 import type { EntryMap, EntryValues, ListEntry } from '#contract/entries'
 import type { Category, ListElement } from '#contract/lists'
 import type { ExpressionType } from '../constants/data-model/expressions'
 import type { TextType } from '../constants/data-model/fields'
+import { toISODateString } from '../dates/days'
 import { getDateDisplayString } from '../dates/display'
+import { addToMoment, type DurationUnit } from '../dates/durations'
+import { getZone, readMoment } from '../dates/zones'
+import { elementcategoriesById } from '../elements/element-categories'
 import { toValue, typeNameOf } from '../entries/rules'
 import type { EntryTest } from '../filters/context'
 import type { FilterTree } from '../filters/filter-tree'
@@ -22,12 +26,17 @@ export interface FormulaData {
   /** Gives the same test for the same filter. */
   matching(filter: FilterTree, listId: number): EntryTest
   decimalFormat: DecimalFormat
+  /** Where an expression names entries by other nodes than a formula does. */
+  find?(node: ExpressionNode): ListEntry | undefined
+  /** For what happens at a moment. */
+  triggeredAt?: string
+  timezone?: string | null
 }
 
 interface Scope {
   data: FormulaData
   /** The one whose formula it is. */
-  entry: ListEntry
+  entry?: ListEntry
   /** The one of which something is asked. */
   reference?: ListEntry
   escape(text: string): string
@@ -36,8 +45,10 @@ interface Scope {
 const read = <Value>(entry: ListEntry | undefined, { uuid }: ListElement, key: string) =>
   entry?.[`${uuid}_${key}` as keyof ListEntry] as Value | null | undefined
 
-function findEntry(node: unknown, { entry, reference }: Scope): ListEntry | undefined {
-  return isNode(node) && node.type === 'references-iteration-entry' ? reference : entry
+function findEntry(node: unknown, { data, entry, reference }: Scope): ListEntry | undefined {
+  if (!isNode(node)) return undefined
+  if (node.type === 'formula-iteration-entry') return entry
+  return node.type === 'references-iteration-entry' ? reference : data.find?.(node)
 }
 /** A field, and the entry whose value is meant. */
 function findField(node: unknown, scope: Scope) {
@@ -90,6 +101,42 @@ const aggregateSets: Readonly<Record<string, (sets: readonly (readonly number[])
   'symmetric-difference': sets => uniq(sets.flat()).filter(id => sets.filter(set => set.includes(id)).length === 1),
 }
 
+interface DateValue {
+  date?: string | null
+  endDate?: string | null
+  hasTime?: boolean | null
+  duration?: string | null
+}
+function readDate(node: unknown, scope: Scope): DateValue {
+  if (!isNode(node)) return {}
+  const { triggeredAt, timezone } = scope.data
+  if (node.type === 'date-element-value') {
+    const value = mapValues(pick(node, ['date', 'endDate', 'hasTime', 'duration']), constantOf) as DateValue
+    const isNow = isNode(node.date) && node.date.type === 'automation-trigger-timestamp'
+    if (!isNow || !triggeredAt) return value
+    return { ...value, date: toISODateString({ date: Date.parse(triggeredAt), hasTime: value.hasTime, timezone }) }
+  }
+  if (node.type === 'add-duration-to-date-element-value') {
+    const { hasTime, ...value } = readDate(node.value, scope)
+    const { amount = 0, unit = 'day' } = (constantOf(node.duration) ?? {}) as { amount?: number; unit?: DurationUnit }
+    const zone = getZone(timezone)
+    const move = (date: string | null | undefined) => {
+      const moment = date ? readMoment(date, zone, hasTime) : null
+      const later = moment === null ? null : addToMoment(moment, amount, unit, zone)
+      return later === null ? null : toISODateString({ date: later, hasTime, timezone })
+    }
+    return { ...value, hasTime, date: move(value.date), endDate: move(value.endDate) }
+  }
+  const field = findField(node, scope)
+  const find = <Value>(key: string) => field && read<Value>(field.entry, field.element, key)
+  return {
+    date: find<string>('date'),
+    endDate: find<string>('endDate'),
+    hasTime: find<boolean>('hasTime'),
+    duration: find<string>('duration'),
+  }
+}
+
 const evaluateByType: { readonly [Type in ExpressionType]?: (node: ExpressionNode, scope: Scope) => unknown } = {
   constant: ({ value }) => value,
   template: ({ values }, scope) => join(listOf(values), node => evaluate(node, scope)),
@@ -110,14 +157,10 @@ const evaluateByType: { readonly [Type in ExpressionType]?: (node: ExpressionNod
     return number == null ? '' : scope.escape(getFormattedNumberText({ decimalFormat, number, listElement }))
   },
   'format-date-element-value'({ value, dateFormat, timeFormat, locale, timezone }, scope) {
-    const field = findField(value, scope)
-    if (!field) return ''
-    const find = <Value>(key: string) => read<Value>(field.entry, field.element, key)
+    const { date, ...rest } = readDate(value, scope)
     const text = getDateDisplayString({
-      startDate: find<string>('date'),
-      endDate: find<string>('endDate'),
-      duration: find<string>('duration'),
-      hasTime: find<boolean>('hasTime'),
+      startDate: date,
+      ...rest,
       timezone: constantOf(timezone) as string | undefined,
       locale: constantOf(locale) as string | undefined,
       userSettings: {
@@ -182,5 +225,46 @@ export function evaluateFormula(
   return {
     ...toValue(`${uuid}_text`, String(find('text', escapes[textType]) ?? '')),
     ...toValue(`${uuid}_textType`, textType),
+  }
+}
+
+const plainScope = (data: FormulaData): Scope => ({ data, escape: text => text })
+/** A text in which values of entries stand. */
+export const evaluateText = (node: unknown, data: FormulaData): string => String(evaluate(node, plainScope(data)) ?? '')
+
+/** What a value node stands for, by the names that values have in such a field. */
+export function evaluateValue(node: unknown, data: FormulaData): Readonly<Record<string, unknown>> {
+  const scope = plainScope(data)
+  if (!isNode(node)) return {}
+  const { text, textType, number, references } = node
+  switch (node.type) {
+    case 'textfield-element-value': {
+      const type = (constantOf(textType) ?? 'plain') as TextType
+      return { text: String(evaluate(text, { ...scope, escape: escapes[type] ?? scope.escape }) ?? ''), textType: type }
+    }
+    case 'number-element-value': {
+      const value = evaluate(number, scope)
+      return { number: Number.isFinite(value) ? value : null }
+    }
+    case 'link-element-value':
+      return { link: String(evaluate(node.link, scope) ?? '') }
+    case 'date-element-value':
+    case 'add-duration-to-date-element-value':
+      return { ...readDate(node, scope) }
+    case 'references-element-value': {
+      const isList = isNode(references) && references.type === 'entry-references-array'
+      const entries = isList ? listOf(references.values).flatMap(each => findEntry(each, scope)?.uuid ?? []) : undefined
+      return { references: entries ?? constantOf(references) ?? [] }
+    }
+    case 'entry-element-value': {
+      const field = findField(node, scope)
+      const names = field
+        ? Object.keys(elementcategoriesById[field.element.elementcategory].businessDataDefinition)
+        : []
+      return Object.fromEntries(names.map(name => [name, field && read(field.entry, field.element, name)]))
+    }
+    default:
+      // Checkboxes, categories, persons and the like are fixed.
+      return mapValues(omit(node, ['type']), constantOf)
   }
 }

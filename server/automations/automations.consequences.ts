@@ -9,6 +9,8 @@ import type { Change } from '../action'
 import { addActivity, type NewActivity } from '../activities/records'
 import { defineConsequences } from '../consequences'
 import { findViewerIds } from './automations'
+import runner from './runner.service'
+import { scheduleRuns } from './runs'
 
 const { TYPE, CREATED_IN } = activityTypes
 const written = ['name', 'description', 'trigger', 'actions'] as const
@@ -41,7 +43,9 @@ export default defineConsequences({
         }),
       ),
     ),
-  tell({ database, changes, tell }) {
+  schedule: scheduleRuns,
+  tell({ runtime, database, changes, tell }) {
+    if (changes.some(({ resource }) => resource === 'LIST_ENTRY')) runner(runtime).wake()
     const rules = ownOf(changes).flatMap(({ before, after }) => (before ? [before, after] : after))
     for (const id of new Set(rules.flatMap(rule => findViewerIds(database, rule))))
       tell.user(id, { messagetype: 'sync', modelName: 'automations' })

@@ -6,4 +6,14 @@ export default defineTables('automations', [
     name TEXT NOT NULL, description TEXT, active INTEGER NOT NULL, "trigger" TEXT NOT NULL, actions TEXT NOT NULL, consecutiveErrorCount INTEGER NOT NULL,
     created_by INTEGER REFERENCES users ON DELETE SET NULL, created_at TEXT NOT NULL, updated_at TEXT NOT NULL, deprecated_at TEXT) STRICT;
   CREATE INDEX automationsOfOrganization ON automations (organizationId)`,
+
+  `-- With whose rights its steps are carried out.
+  ALTER TABLE automations ADD COLUMN stepsBy INTEGER REFERENCES users ON DELETE SET NULL;
+  UPDATE automations SET stepsBy = created_by;
+
+  -- What is due, and what of it is done. A run that has ended stands in the history only.
+  CREATE TABLE automationRuns (
+    id INTEGER PRIMARY KEY AUTOINCREMENT, automationId INTEGER NOT NULL REFERENCES automations ON DELETE CASCADE, listId INTEGER NOT NULL,
+    entryUuid TEXT NOT NULL, triggered_at TEXT NOT NULL, chain TEXT NOT NULL, done TEXT NOT NULL) STRICT;
+  CREATE INDEX runsOfAutomation ON automationRuns (automationId)`,
 ])

@@ -122,7 +122,10 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
     const about = { runtime, database, changes, user: caller.user, caller, now, causeOf }
     const change = () => {
       const result = work(makeStep(caller, now, changes))
-      if (changes.length) for (const { record } of consequences) changes.push(...(record?.(about) ?? []))
+      if (changes.length) {
+        for (const { record } of consequences) changes.push(...(record?.(about) ?? []))
+        for (const { schedule } of consequences) schedule?.(about)
+      }
       return result
     }
     const follow = () => {

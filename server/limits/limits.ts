@@ -16,6 +16,8 @@ const kinds = {
   mailFromPerson: { most: 200, drainsIn: 24 * 60 * minute },
   mailFromNetwork: { most: 30, drainsIn: 60 * minute },
   protectList: { most: 30, drainsIn: 15 * minute },
+  /** Automations that others have set off: they could multiply. */
+  chainedRun: { most: 10_000, drainsIn: 60 * minute },
   writeAsGuest: { most: 100, drainsIn: 10 * minute },
 } as const
 export type LimitKind = keyof typeof kinds

@@ -6,7 +6,7 @@ export default defineAction('CREATE_AUTOMATION', call => {
   const { organizationId, uuid } = identifiers
   const { name, description, active = true } = payload
   const steps = checkSteps(call, organizationId, payload)
-  const own = { consecutiveErrorCount: 0, created_by: user.id, created_at: now, updated_at: now }
+  const own = { consecutiveErrorCount: 0, created_by: user.id, stepsBy: user.id, created_at: now, updated_at: now }
   const after = automations.add(database, { uuid, organizationId, name, description, active, ...steps, ...own })
   return { result: after, changes: [{ resource: 'AUTOMATION', after }] }
 })

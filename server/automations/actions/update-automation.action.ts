@@ -11,6 +11,6 @@ export default defineAction('UPDATE_AUTOMATION', call =>
         trigger: trigger ?? before.trigger,
         actions: actions ?? before.actions,
       })
-    return { name, description, active, ...steps }
+    return { name, description, active, ...steps, ...(steps && { stepsBy: call.user.id }) }
   }),
 )

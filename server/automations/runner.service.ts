@@ -1,0 +1,184 @@
+/**
+ * Carries out the runs that are due, one after the other. Each action is a commit of its own, in which it also says that
+ * it is done: so none is carried out twice, whenever the server stops.
+ */
+import type { Automation, AutomationAction } from '#contract/automations'
+import type { EntryValues } from '#contract/entries'
+import { activityTypes, originProviders } from '#shared/constants/data-model/activities'
+import { TavrikError } from '#shared/errors/errors'
+import { evaluateText, evaluateValue, type FormulaData } from '#shared/expressions/evaluate'
+import { constantOf, type ExpressionNode, isNode } from '#shared/expressions/nodes'
+import { decimalFormats } from '#shared/formats/numbers'
+import { createUUID } from '#shared/utils/random'
+import { readAccount } from '../accounts/people'
+import type { Change } from '../action'
+import { addActivity } from '../activities/records'
+import { findVisibleList, readSeen } from '../entries/visible-list'
+import { limits } from '../limits/limits'
+import { log } from '../log'
+import type { ReadContext } from '../rights/rights'
+import type { Act, Caller } from '../runtime'
+import { defineService } from '../service'
+import { automations } from './automations'
+import { type DueRun, dueRuns, findDueRun, isStopped } from './runs'
+
+const pauseAfterFailure = 10_000
+/** Rules that set each other off end here. */
+const deepestChain = 5
+
+interface FailedAction {
+  uuid: string
+  error: { message?: string | undefined }
+}
+interface Place {
+  listId: number
+  uuid: string
+}
+
+function findPlace(node: ExpressionNode, run: DueRun): Place | undefined {
+  if (node.type === 'automation-trigger-entry') return { listId: run.listId, uuid: run.entryUuid }
+  if (node.type === 'automation-action-entry') return run.done[String(constantOf(node.actionUUID))]
+  return { listId: Number(constantOf(node.listId)), uuid: String(constantOf(node.uuid)) }
+}
+
+/** What an action reads: as whoever saved it sees it today. */
+const openData = (from: ReadContext, run: DueRun): FormulaData => ({
+  fields: listId => findVisibleList(from, listId)?.elementsByUuid,
+  entries: () => undefined,
+  matching: () => () => false,
+  find(node) {
+    const place = findPlace(node, run)
+    return place && readSeen(from, place)
+  },
+  decimalFormat: from.caller.user?.settings?.decimalFormat ?? decimalFormats.DECIMAL_POINT,
+  triggeredAt: run.triggered_at,
+  timezone: from.caller.user?.timezone,
+})
+
+function readPrototype(node: unknown, listId: number, data: FormulaData): EntryValues {
+  const pairs = isNode(node) ? (node.elementValues as { elementUUID: unknown; value: unknown }[]) : []
+  const values = pairs.flatMap(({ elementUUID, value }) => {
+    const uuid = String(constantOf(elementUUID))
+    if (!data.fields(listId)?.[uuid]) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
+    return Object.entries(evaluateValue(value, data)).map(([key, each]) => [`${uuid}_${key}`, each])
+  })
+  return Object.fromEntries(values)
+}
+
+/** Answers with the entry on which it has worked. */
+function carryOut(act: Act, { type, inputs }: AutomationAction, run: DueRun, data: FormulaData): Place {
+  if (type === 'create-entry-action') {
+    const created = { listId: Number(constantOf(inputs.listId)), uuid: createUUID() }
+    act('CREATE_LIST_ENTRY', created, readPrototype(inputs.entryPrototype, created.listId, data))
+    return created
+  }
+  const place = inputs.entryIdentifiers ? findPlace(inputs.entryIdentifiers, run) : undefined
+  if (!place) throw new TavrikError('NOT_FOUND', 'There is no such entry')
+  if (type === 'update-entry-action')
+    act('UPDATE_LIST_ENTRY', place, readPrototype(inputs.entryPrototype, place.listId, data))
+  else if (type === 'deprecate-entry-action') act('DEPRECATE_LIST_ENTRY', place, {})
+  else {
+    const { listId, uuid: listEntryUuid } = place
+    const message = evaluateText(inputs.message, data)
+    act('CREATE_LIST_ENTRY_COMMENT', { listId, listEntryUuid, uuid: createUUID() }, { message })
+  }
+  return place
+}
+
+export default defineService(runtime => {
+  const { database } = runtime
+  let isEnded = false
+  let isAsked = false
+  let round: Promise<void> | undefined
+  let pause: NodeJS.Timeout | undefined
+
+  /** The run is over: it stands in the history, and counts for or against its rule. */
+  function end(now: string, rule: Automation, run: DueRun, failedAction?: FailedAction): Change[] {
+    const before = automations.get(database, run.automationId)
+    const consecutiveErrorCount = failedAction ? before.consecutiveErrorCount + 1 : 0
+    database.prepare('DELETE FROM automationRuns WHERE id = ?').run(run.id)
+    const told = addActivity(
+      { database, now, caller: {} },
+      {
+        type: activityTypes.TYPE.AUTOMATION_RUN,
+        created_in: activityTypes.CREATED_IN.ORGANIZATION,
+        organizationId: rule.organizationId,
+        originProvider: originProviders.automation.id,
+        originData: { automationUUID: rule.uuid },
+        changedData: { automation: rule, failedAction, context: { actions: run.done } },
+      },
+    )
+    if (before.consecutiveErrorCount === consecutiveErrorCount) return [told]
+    const after = automations.change(database, run.automationId, { consecutiveErrorCount, updated_at: now })
+    return [told, { resource: 'AUTOMATION', before, after }]
+  }
+
+  async function carryOutRun(due: DueRun): Promise<void> {
+    const rule = automations.get(database, due.automationId)
+    if (isStopped(rule)) {
+      await runtime.writeAs({})(() => {
+        database.prepare('DELETE FROM automationRuns WHERE automationId = ?').run(due.automationId)
+        return { result: undefined }
+      })
+      return
+    }
+    const user = rule.stepsBy ? readAccount(database, rule.stepsBy) : undefined
+    const origin = { provider: originProviders.automation.id, data: { automationUUID: rule.uuid } }
+    const caller: Caller = { user, origin, chain: due.chain }
+    let run = due
+    const left = rule.actions.filter(({ uuid }) => !due.done[uuid])
+    // Somebody has taken the others out of the rule while the server stood still.
+    if (!left.length) await runtime.writeAs({})(({ now }) => ({ result: undefined, changes: end(now, rule, due) }))
+    for (const action of left) {
+      try {
+        if (!user || user.deprecated_at) throw new TavrikError('FORBIDDEN', 'Whoever saved these steps is gone')
+        if (run.chain.length > deepestChain)
+          throw new TavrikError('API_LIMIT_EXCEEDED', 'Too many automations have set each other off')
+        if (run.chain.length > 1) limits(runtime).count('chainedRun', `#${user.id}`)
+        run = await runtime.writeAs(caller)(({ act, now }) => {
+          const place = carryOut(act, action, run, openData({ database, caller }, run))
+          const result = dueRuns.change(database, run.id, { done: { ...run.done, [action.uuid]: place } })
+          return { result, changes: action === left.at(-1) ? end(now, rule, result) : [] }
+        })
+      } catch (error) {
+        if (!(error instanceof TavrikError)) log('An action of an automation', error)
+        const message = error instanceof TavrikError ? error.message : undefined
+        const failed = { uuid: action.uuid, error: { message } }
+        await runtime.writeAs({})(({ now }) => ({ result: undefined, changes: end(now, rule, run, failed) }))
+        return
+      }
+      if (isEnded) return
+    }
+  }
+
+  async function work(): Promise<void> {
+    for (let due = findDueRun(database); due && !isEnded; due = findDueRun(database)) await carryOutRun(due)
+  }
+
+  /** There may be something to do. */
+  function wake(): void {
+    isAsked = true
+    round ??= (async () => {
+      try {
+        while (isAsked && !isEnded) {
+          isAsked = false
+          await work()
+        }
+      } catch (error) {
+        log('Automations', error)
+        if (!isEnded) pause = setTimeout(wake, pauseAfterFailure)
+      } finally {
+        round = undefined
+      }
+    })()
+  }
+  runtime.own(() => {
+    isEnded = true
+    clearTimeout(pause)
+    return round
+  })
+
+  // Those that became due before the server stopped.
+  wake()
+  return { wake, rest: async () => round }
+})

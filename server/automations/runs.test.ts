@@ -1,0 +1,164 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { range } from 'es-toolkit'
+import { expect, test, vi } from 'vitest'
+import type { AutomationAction, AutomationTrigger } from '#contract/automations'
+import type { EntryValues } from '#contract/entries'
+import { archive, constant, createIn, whenCreatedIn } from '#shared/automations/testing'
+import { activityTypes } from '#shared/constants/data-model/activities'
+import { toValue } from '#shared/entries/rules'
+import { createUUID } from '#shared/utils/random'
+import { openList } from '../lists/testing'
+import { startServer } from '../testing'
+
+async function openRules(settings?: Parameters<typeof openList>[0]) {
+  const opened = await openList(settings)
+  const { ask, field, list } = opened
+  const organizationId = (await ask('GET auth/currentuser')).organizationId as number
+  const title = `${field('title').uuid}_text` as const
+  return {
+    ...opened,
+    organizationId,
+    titled: (text: unknown[]) => ({
+      elementUUID: constant(field('title').uuid),
+      value: { type: 'textfield-element-value', text: { type: 'template', values: text }, textType: constant('plain') },
+    }),
+    async addRule(name: string, trigger: AutomationTrigger, actions: AutomationAction[]) {
+      const path = { organizationId, automationUUID: createUUID() }
+      const added = await ask(
+        'POST organizations/:organizationId/automations/:automationUUID',
+        { name, trigger, actions },
+        path,
+      )
+      expect(added.error).toBeUndefined()
+      return path
+    },
+    async addEntry(text: string) {
+      const uuid = createUUID()
+      await ask('POST lists/:listAllId/entries', { uuid, ...toValue(title, text) }, list)
+      return uuid
+    },
+    readTitles: async () =>
+      (await ask('POST lists/:listAllId/entries/filter', {}, list)).map(entry => entry[title]).sort(),
+    readRuns: async () =>
+      (await ask('GET organizations/:organizationId/automations/activities', { organizationId })).activities
+        .filter(({ type }) => type === activityTypes.TYPE.AUTOMATION_RUN)
+        .map(({ changedData }) => changedData as { failedAction?: { uuid: string }; context: { actions: object } }),
+  }
+}
+const setTitle = (value: unknown): AutomationAction => ({
+  uuid: createUUID(),
+  type: 'update-entry-action',
+  inputs: {
+    entryIdentifiers: { type: 'automation-trigger-entry' },
+    entryPrototype: { type: 'entry-prototype', elementValues: [value] },
+  },
+})
+const whenChangedIn = (listId: number): AutomationTrigger => ({
+  type: 'updated-entry-trigger',
+  inputs: { listId: constant(listId) },
+})
+
+test('rules that set each other off come to rest, and what they write names what set them off', async () => {
+  const { listId, addRule, addEntry, readTitles, readRuns, titled, field } = await openRules()
+  const text = {
+    type: 'format-textfield-element-value',
+    value: {
+      type: 'entry-element-value',
+      entryIdentifiers: { type: 'automation-trigger-entry' },
+      elementUUID: constant(field('title').uuid),
+    },
+  }
+  await addRule('A', whenCreatedIn(listId), [setTitle(titled([text, constant(' a')]))])
+  await addRule('B', whenChangedIn(listId), [setTitle(titled([text, constant(' b')]))])
+  await addRule('C', whenChangedIn(listId), [setTitle(titled([text, constant(' c')]))])
+  await addEntry('Tea')
+  await vi.waitFor(async () => expect(await readRuns()).toHaveLength(5), 5000)
+  expect(await readTitles()).toEqual(['Tea a b c c b'])
+})
+
+test('who begins to meet a filter sets a rule off once, and its actions write values of every kind', async () => {
+  const { ask, listId, list, field, stages, addRule, addEntry, readRuns } = await openRules()
+  const me = (await ask('GET auth/currentuser')).id
+  const toDone = {
+    AND: { TERMS: [{ elementId: field('stage').id, modus: 'equals', filterCategories: [stages[2]] }] },
+  }
+  const own = { type: 'automation-trigger-entry' } as const
+  const inFiveDays = {
+    type: 'add-duration-to-date-element-value',
+    value: { type: 'date-element-value', date: { type: 'automation-trigger-timestamp' }, hasTime: constant(false) },
+    duration: constant({ amount: 5, unit: 'day' }),
+  }
+  const values = [
+    {
+      elementUUID: constant(field('assignments').uuid),
+      value: { type: 'persons-element-value', persons: constant([me]) },
+    },
+    { elementUUID: constant(field('dueDate').uuid), value: inFiveDays },
+  ]
+  const title = { type: 'entry-element-value', entryIdentifiers: own, elementUUID: constant(field('title').uuid) }
+  const message = {
+    type: 'template',
+    values: [{ type: 'format-textfield-element-value', value: title }, constant(' is done')],
+  } as const
+  await addRule(
+    'Done',
+    { type: 'matched-entry-trigger', inputs: { listId: constant(listId), toFilter: constant(toDone) } },
+    [
+      {
+        uuid: createUUID(),
+        type: 'update-entry-action',
+        inputs: { entryIdentifiers: own, entryPrototype: { type: 'entry-prototype', elementValues: values } },
+      },
+      { uuid: createUUID(), type: 'create-entry-comment-action', inputs: { entryIdentifiers: own, message } },
+    ],
+  )
+  const uuid = await addEntry('Tea')
+  const change = (given: EntryValues) =>
+    ask('PUT lists/:listAllId/entries/:entryAllId', given, { ...list, entryAllId: uuid })
+  await change(toValue(`${field('stage').uuid}_categories`, [stages[2]]))
+  await vi.waitFor(async () => expect(await readRuns()).toHaveLength(1), 5000)
+  await change(toValue(`${field('title').uuid}_text`, 'Green tea'))
+
+  const [entry] = await ask('POST lists/:listAllId/entries/filter', {}, list)
+  expect(entry).toMatchObject({
+    [`${field('assignments').uuid}_persons`]: [me],
+    [`${field('dueDate').uuid}_date`]: expect.stringMatching(/^\d{4}-\d\d-\d\d$/),
+  })
+  const { activities } = await ask('GET lists/:listAllId/activities', list)
+  expect(activities.flatMap(({ message: said }) => said ?? [])).toEqual(['Tea is done'])
+  expect(await readRuns()).toMatchObject([{ context: { actions: {} } }])
+})
+
+test('a run ends with the action that fails, and its rule after five of them', async () => {
+  const { listId, addRule, addEntry, readRuns, ask } = await openRules()
+  const gone = archive({ type: 'entry-identifiers', listId: constant(listId), uuid: constant(createUUID()) })
+  const actions = [archive(), gone, archive()]
+  const path = await addRule('Fails', whenCreatedIn(listId), actions)
+  for (const count of range(7)) await addEntry(`Tea ${count}`)
+  await vi.waitFor(async () => expect(await readRuns()).toHaveLength(5), 5000)
+  const [run] = await readRuns()
+  expect(run?.failedAction?.uuid).toBe(gone.uuid)
+  expect(Object.keys(run?.context.actions ?? {})).toEqual([actions[0]?.uuid])
+  const { automation } = await ask('GET organizations/:organizationId/automations/:automationUUID', path)
+  expect(automation.consecutiveErrorCount).toBe(5)
+})
+
+test('each run that is due is carried out once, also when the server stops in between', async () => {
+  const data = mkdtempSync(join(tmpdir(), 'tavrik-runs-'))
+  const { listId, addRule, ask, list, stop, workspaceId } = await openRules({ data })
+  const other = await ask('POST workspaces/:workspaceAllId/lists', { name: 'Other' }, { workspaceAllId: workspaceId })
+  const otherId = other.id as number
+  await addRule('Copies', whenCreatedIn(listId), [createIn(otherId)])
+  const entries = range(100).map(() => ({ uuid: createUUID() }))
+  await ask('POST lists/:listAllId/entries-bulk', entries, list)
+  await stop()
+  const again = await startServer({ data })
+  const count = () =>
+    again.runtime.database.prepare('SELECT count(*) AS count FROM entries WHERE listId = ?').get(otherId)
+  const due = () => again.runtime.database.prepare('SELECT count(*) AS count FROM automationRuns').get()
+  expect(count()).not.toEqual({ count: 100 })
+  await vi.waitFor(() => expect(due()).toEqual({ count: 0 }), 20_000)
+  expect(count()).toEqual({ count: 100 })
+})
