@@ -18,12 +18,15 @@ export interface PendingDialogs {
   GlobalSearchDialog: [input: { resolveWithEntry: boolean }, result: ListEntry]
   HelpDialog: [input: object, result: unknown]
   InstallAppDialog: [input: object, result: unknown]
+  ListExportDialog: [input: object, result: unknown]
   MSTeamsTabConfigDialog: [input: object, result: unknown]
   NotificationSettingsDialog: [input: object, result: unknown]
   OrganizationGroupDialog: [
     input: Record<'resources$' | 'group$' | 'organization$', Observable<object>>,
     result: unknown,
   ]
+  PrintEntriesDialog: [input: object, result: unknown]
+  PrintEntryDialog: [input: object, result: unknown]
   PublishListDialog: [input: object, result: unknown]
 }
 

@@ -1,6 +1,6 @@
 /** The state of the open list, and what cards and dialogs everywhere ask about entries. */
 import { module } from '#client/core'
-import { pathOfDialog } from '#client/ui'
+import { hasDialog } from '#client/ui'
 import type texts from '#localization/en/lists.entries.json'
 import type viewTexts from '#localization/en/lists.views.json'
 import { makeBulkOperationService } from './entries/bulk-operation-service'
@@ -29,7 +29,7 @@ export default module('mobrin.list', { requires: ['tavrik.ui'] })
   .run(['GlobalShortcutsService', 'Injector'], ({ GlobalShortcutsService, Injector }) => {
     // Whoever turns away from the dialog has asked for nothing.
     const openDialog = () => void Promise.allSettled([Injector.get('GlobalAddEntryService').openDialog()])
-    if (pathOfDialog('GlobalAddEntryDialog')) GlobalShortcutsService.handle('OPEN_QUICK_ADD', openDialog)
+    if (hasDialog('GlobalAddEntryDialog')) GlobalShortcutsService.handle('OPEN_QUICK_ADD', openDialog)
   })
 
 declare module '#client/core' {

@@ -1,6 +1,6 @@
 import { component, type Observable, peek, text } from '#client/core'
 import type { ListFilter } from '#client/filters'
-import { Button, Count, type Dialog, type DialogName, DialogToggle, pathOfDialog } from '#client/ui'
+import { Button, Count, type Dialog, type DialogName, DialogToggle, hasDialog } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
 import { countOwnTerms } from './filter-bar'
 
@@ -37,7 +37,7 @@ export const FilterButton = component<FilterButtonProps>('tavrikFilterButton', (
       .service('TavrikUiDialogService')
       .createDialog('SelectedFilterDialog' as DialogName, request as never, { mode: 'dropdown' }) as Dialog<unknown>
   }
-  if (!pathOfDialog('SelectedFilterDialog')) return () => null
+  if (!hasDialog('SelectedFilterDialog')) return () => null
   return () => {
     const filter = collection.getFilterFor({ listId: list$.getValue().id })
     const count = countOwnTerms(filter)

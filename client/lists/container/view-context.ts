@@ -1,6 +1,6 @@
 import { allIdOf, batch, type CallbackSet, type Observable, peek, type Scope, type Stop, text } from '#client/core'
 import { DefaultListFilter } from '#client/filters'
-import { pathOfDialog } from '#client/ui'
+import { hasDialog } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { isFilterEmpty } from '#shared/filters/filter-tree'
@@ -109,7 +109,7 @@ function makeCommands(
     createEntry,
     onCreateEntry,
     archive,
-    openEntry: pathOfDialog('EntryDetailsDialog') ? openEntry : undefined,
+    openEntry: hasDialog('EntryDetailsDialog') ? openEntry : undefined,
     clearFilter: () =>
       collection.setFilter(
         DefaultListFilter({

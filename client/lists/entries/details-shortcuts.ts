@@ -1,6 +1,6 @@
 /** The keys of an open entry: to the next one, beside the page or over it, onto paper. Files that are pasted join the entry. */
 import { type Observable, peek, type Scope, tavrikIsOnMobile } from '#client/core'
-import { type DialogHandle, type DialogName, pastedFiles, pathOfDialog, TavrikShortcutLogic } from '#client/ui'
+import { type DialogHandle, type DialogName, hasDialog, pastedFiles, TavrikShortcutLogic } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 
@@ -26,7 +26,7 @@ export function setupEntryDetailsDialogShortcuts(scope: Scope, parameters: Short
     if (entry) void scope.service('TavrikUrlService').goToEntryState({ entryAllId: entry.shortId ?? entry.uuid })
   }
   function print(): void {
-    if (!pathOfDialog('PrintEntryDialog')) return
+    if (!hasDialog('PrintEntryDialog')) return
     const input = { list: peek(list$), listEntry: peek(listEntry$) }
     void dialogs.createDialog('PrintEntryDialog' as DialogName, input as never).open()
   }

@@ -5,7 +5,7 @@
 import { union } from 'es-toolkit'
 import { readValue, valuesFor } from '#client/controls'
 import { type Injector, text } from '#client/core'
-import { type Dialog, type DialogName, type IconName, type MenuItem, pathOfDialog } from '#client/ui'
+import { type Dialog, type DialogName, hasDialog, type IconName, type MenuItem } from '#client/ui'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
@@ -53,7 +53,7 @@ const move =
     return openDialog(injector, 'MoveEntriesDialog', { list, filter, shouldMoveAll, listEntryUuids, copyEntries })
   }
 const canLeave = (_: EntryChoice, injector: Injector) =>
-  Boolean(injector.get('appConfig').get('supportsMovingEntriesBetweenLists') && pathOfDialog('MoveEntriesDialog'))
+  Boolean(injector.get('appConfig').get('supportsMovingEntriesBetweenLists') && hasDialog('MoveEntriesDialog'))
 
 async function loadEntries(choice: EntryChoice, injector: Injector): Promise<ListEntry[]> {
   const { selectAll, listEntryUuids, filter } = choice
@@ -136,7 +136,7 @@ export const entryCommands = defineCommands({
       choice.rights.canEdit &&
       isLive(choice) &&
       injector.get('appConfig').get('supportsListEntryBulkActions') &&
-      Boolean(pathOfDialog('SetValueDialog')),
+      hasDialog('SetValueDialog'),
     run: (_, injector) => injector.get('BulkOperationService').openBulkActionModalForSelectedEntries(),
   },
   duplicate: {
@@ -164,13 +164,13 @@ export const entryCommands = defineCommands({
       choice.rights.canEdit &&
       isLive(choice) &&
       subentriesFieldOf(choice) !== undefined &&
-      Boolean(pathOfDialog('SelectReferenceDialog')),
+      hasDialog('SelectReferenceDialog'),
     run: chooseParent,
   },
   print: {
     icon: 'printer',
     title: choice => text('ENTRY_COMMANDS.PRINT', namesOf(choice)),
-    isOffered: () => Boolean(pathOfDialog('PrintEntriesDialog')),
+    isOffered: () => hasDialog('PrintEntriesDialog'),
     run: async (choice, injector) =>
       openDialog(injector, 'PrintEntriesDialog', {
         list: choice.list,
@@ -180,7 +180,7 @@ export const entryCommands = defineCommands({
   printAsTable: {
     icon: 'table-export',
     title: () => text('ENTRY_COMMANDS.PRINT_AS_TABLE'),
-    isOffered: () => Boolean(pathOfDialog('ListExportDialog')),
+    isOffered: () => hasDialog('ListExportDialog'),
     run: async (choice, injector) =>
       openDialog(injector, 'ListExportDialog', {
         ...{ mode: 'PDF', list: choice.list, filter: null },

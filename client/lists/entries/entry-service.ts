@@ -1,6 +1,6 @@
 /** `EntryService`: which dialog shows an entry, which one makes a new one, and what people are asked before entries go. */
 import { type Injector, nameInSentence, type Observable, ObservableValue, peek, text } from '#client/core'
-import { type Dialog, type DialogName, pathOfDialog } from '#client/ui'
+import { type Dialog, type DialogName, hasDialog, type OptionalDialogName } from '#client/ui'
 import type { Activity } from '#contract/activities'
 import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
@@ -48,7 +48,7 @@ interface ReferencesQuestion {
 const keepsDetailsOpen = '[keep-entry-details-open-on-click], [tavrik-ui-dialog-toggle]'
 
 /** The first that this client has. */
-const detailsDialogsFor = (list: List): readonly string[] =>
+const detailsDialogsFor = (list: List): readonly OptionalDialogName[] =>
   isListSomeKindOfTaskList(list) ? ['TaskDetailsDialog', 'EntryDetailsDialog'] : ['EntryDetailsDialog']
 
 function nameReferences(total: number | undefined) {
@@ -61,7 +61,7 @@ export function makeEntryService(injector: Injector) {
 
   /** Opens nothing yet. */
   async function getEntryDetailsDialog(request: EntryDetailsRequest): Promise<Dialog<unknown>> {
-    const name = detailsDialogsFor(request.list).find(pathOfDialog)
+    const name = detailsDialogsFor(request.list).find(hasDialog)
     if (!name) throw new TavrikError('FEATURE_NOT_SUPPORTED_BY_APP')
     return injector.get('TavrikUiDialogService').createDialog(name as DialogName, request as never) as Dialog<unknown>
   }

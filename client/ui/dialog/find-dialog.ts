@@ -10,7 +10,7 @@ type Definition<Name extends OptionalDialogName> = Name extends DialogName
     ? DialogComponent<PendingDialogs[Name][0], PendingDialogs[Name][1]>
     : never
 
-export const hasDialog = (name: string): boolean => pathOfDialog(name) !== undefined
+export const hasDialog = (name: OptionalDialogName): boolean => pathOfDialog(name) !== undefined
 
 /** Prepares the dialog, like `createDialog`. */
 export type DialogMaker<Name extends OptionalDialogName> = (

@@ -11,7 +11,6 @@ export {
   defineDialog,
   dialogAround,
 } from './dialog'
-export { pathOfDialog } from './dialog-files'
 export type { DialogService } from './dialog-service'
 export type { DimensionsService } from './dimensions'
 export { type DialogMaker, findDialog, hasDialog, type OptionalDialogName } from './find-dialog'
