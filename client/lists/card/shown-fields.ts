@@ -1,7 +1,8 @@
 /** Which fields an entry card shows below its title. */
+import { partition } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import { elementcategoriesById, type FieldTypeId } from '#shared/elements/element-categories'
+import { elementcategoriesById, elementcategoriesByName, type FieldTypeId } from '#shared/elements/element-categories'
 import type { TaskData } from '#shared/tasks/tasks'
 import { getNonEmptyElements } from '../open-list/entry-helpers'
 
@@ -26,13 +27,18 @@ function isSaidByTick(entry: ListEntry, { listElementKey, todo, done }: TaskData
   return !more.length && (stage === todo?.id || stage === done?.id)
 }
 
+/** A sign and a number: there is always room for them beside other fields. */
+const isSmall = ({ elementcategory }: ListElement) =>
+  elementcategory === elementcategoriesByName.Files.id || elementcategory === elementcategoriesByName.Subentries.id
+
 /** In the order of the fields. An empty one among the first makes no room for a later one. */
 export function getShownFields(given: ShownFields): ListElement[] {
   const { listElements, entry, maxListElements, taskData, showOnlyTime = false, isWanted = () => true } = given
   const limit = maxListElements === 'MAX' || maxListElements === undefined ? listElements.length : maxListElements
-  const first = listElements
-    .filter(element => isOwnField(element) && isWanted(element))
-    .slice(0, Math.max(0, limit - 1))
+  const wanted = listElements.filter(element => isOwnField(element) && isWanted(element))
+  const [small, large] = partition(wanted, isSmall)
+  const shown = new Set(limit > 1 ? [...small, ...large.slice(0, limit - 1)] : [])
+  const first = wanted.filter(element => shown.has(element))
   const filled = getNonEmptyElements(first, entry, {
     requireTimeForDate: showOnlyTime,
     checkReferencesForSubentries: taskData !== null,
