@@ -12,7 +12,7 @@ import type { Runtime } from '../runtime'
 import { defineService } from '../service'
 import { partsOf, textOf } from './multipart'
 import { measure } from './pictures'
-import { addFile, type Belonging, findFile } from './records'
+import { addFile, type Belonging, findFile, toFileName } from './records'
 
 const folders = defineService(({ folder }) => {
   // What a stopped server left here was never finished.
@@ -48,7 +48,7 @@ export async function receiveFile(
       const type = /^[\w.+-]+\/[\w.+-]+$/.test(mimetype) ? mimetype.toLowerCase() : null
       const metadata = await measure(path, type)
       if (mustBePicture && !metadata) throw new TavrikError('FILETYPE_NOT_SUPPORTED')
-      const record = { uuid, fileName: readableName(fileName), mimetype: type, size, metadata, ...belonging }
+      const record = { uuid, fileName: toFileName(fileName) || 'file', mimetype: type, size, metadata, ...belonging }
       return await write(({ now }) => {
         const known = findFile(database, uuid)
         if (known && known.userId !== (caller.user?.id ?? null)) throw new TavrikError('RESOURCE_ALREADY_EXISTS')
@@ -108,6 +108,3 @@ async function keep(body: AsyncIterable<Buffer>, path: string, maxBytes: number)
   }
   return size
 }
-
-// biome-ignore lint/suspicious/noControlCharactersInRegex: these are taken out
-const readableName = (name: string) => name.replace(/[\u0000-\u001f\u007f]/g, '').slice(-255) || 'file'

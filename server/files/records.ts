@@ -14,6 +14,14 @@ export interface Belonging {
   /** The image, cover or background of its list or workspace: for all who see that, and not among its files. */
   isOrnament?: boolean
 }
+/**
+ * A name on one line that fits into the answer of a download: browsers refuse one whose name is longer than they expect.
+ * Its end says what kind of file it is, so that stays.
+ */
+export const toFileName = (given: string): string =>
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: these are taken out
+  [...given.replace(/[\u0000-\u001f\u007f]/g, '')].slice(-255).join('')
+
 export type NewFile = Pick<StoredFile, 'uuid' | 'fileName' | 'mimetype' | 'size'> &
   Partial<Pick<StoredFile, 'provider' | 'fileUrl' | 'metadata'>> &
   Belonging

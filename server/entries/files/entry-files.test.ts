@@ -34,10 +34,11 @@ test('files come into an entry, are renamed there, and leave it, seen by everybo
   const named = { ...at, fileAllId: file.id }
   await ask(
     'POST lists/:listAllId/elements/:elementAllId/files/:fileAllId',
-    { updateParams: { fileName: 'shopping.txt' } },
+    { updateParams: { fileName: `${'long '.repeat(9999)}shopping.txt` } },
     named,
   )
-  expect(await readNames()).toEqual(['shopping.txt'])
+  // A longer name would not fit into the answer of the download.
+  expect(await readNames()).toEqual([expect.stringMatching(/^.{243}shopping.txt$/)])
   await ask('DELETE lists/:listAllId/listentries/:entryAllId/elements/:elementAllId/files/:fileAllId', named)
   expect(await readNames()).toEqual([])
 

@@ -4,6 +4,7 @@ import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { removeFileFromEntry, updateFileOfEntry } from '#shared/entries/files'
 import { typeNameOf } from '#shared/entries/rules'
 import { TavrikError } from '#shared/errors/errors'
+import { toFileName } from '../../files/records'
 import { findChangeable } from '../../files/rights'
 import type { WriteContext } from '../../rights/rights'
 import { changeEntries } from '../step'
@@ -22,9 +23,9 @@ interface Renaming {
 }
 /** For every entry that shows it there. */
 export function renameFile(writing: WriteContext, { listId, elementUuid, fileId, updateParams }: Renaming) {
-  const { fileName } = updateParams as Partial<StoredFile>
-  if (typeof fileName !== 'string' || !fileName.trim())
-    throw new TavrikError('API_VALIDATION_FAILED', 'A file needs a name')
+  const { fileName: given } = updateParams as Partial<StoredFile>
+  const fileName = typeof given === 'string' && toFileName(given).trim()
+  if (!fileName) throw new TavrikError('API_VALIDATION_FAILED', 'A file needs a name')
   const { id } = findChangeable(writing, fileId)
   const sight = getVisibleList(writing, listId)
   requireFilesField(sight, elementUuid)
