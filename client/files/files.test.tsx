@@ -5,7 +5,7 @@ import { makeVirtualDevice } from '../shell/device/virtual-device'
 import { makeFileKinds } from './kinds'
 import { makePastedFiles } from './pasted-files'
 import { fileBeside } from './preview/steps'
-import { readFileAsBase64 } from './read-files'
+import { readFileAsBase64, readFileAsText } from './read-files'
 import { thumbnailDimensions } from './thumbnails/thumbnails'
 import { makeTransfers } from './transfers'
 import { TavrikZipService } from './zip-service'
@@ -43,6 +43,15 @@ test.each([
     mode,
     hasThumbnail,
   ])
+})
+
+test.each([
+  ['Unicode', 'Gr\u00c3\u00bc\u00c3\u009fe'],
+  ['a spreadsheet', 'Gr\u00fc\u00dfe'],
+  ['an editor of Windows', '\u00ff\u00feG\0r\0\u00fc\0\u00df\0e\0'],
+])('a text out of %s keeps its letters', async (_program, bytes) => {
+  const file = new Blob([Uint8Array.from(bytes, byte => byte.charCodeAt(0))])
+  expect(await readFileAsText(file)).toBe('Grüße')
 })
 
 test('names, sizes and types as people and systems take them', () => {

@@ -6,7 +6,7 @@ export { UploadRow } from './entry-files/upload-rows'
 export type { FileService } from './file-service'
 export type { FileLike, PreviewMode } from './kinds'
 export type { AnnotatedFile, FilePreviewInput } from './preview/preview-input'
-export { dataURItoBlob, getFileFromBlob } from './read-files'
+export { dataURItoBlob, getFileFromBlob, readFileAsText } from './read-files'
 export type { ShareService } from './share-service'
 export {
   formatDuration,

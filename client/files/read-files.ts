@@ -1,7 +1,18 @@
 /** Reads files of this device. */
 
-/** Also an HTML element's own kind of blob: whatever the browser can read. */
-export const readFileAsText = (file: Blob): Promise<string> => file.text()
+/** Spreadsheets and editors still write files that are no Unicode: those are read with the letters of western Europe. */
+export async function readFileAsText(file: Blob): Promise<string> {
+  const bytes = new Uint8Array(await file.arrayBuffer())
+  const [first, second] = bytes
+  let unicode = 'utf-8'
+  if (first === 0xff && second === 0xfe) unicode = 'utf-16le'
+  if (first === 0xfe && second === 0xff) unicode = 'utf-16be'
+  try {
+    return new TextDecoder(unicode, { fatal: true }).decode(bytes)
+  } catch {
+    return new TextDecoder('windows-1252').decode(bytes)
+  }
+}
 export const readFileAsArrayBuffer = (file: Blob): Promise<ArrayBuffer> => file.arrayBuffer()
 
 export const readFileAsDataURL = (file: Blob): Promise<string> =>

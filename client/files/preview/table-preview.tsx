@@ -2,6 +2,7 @@
 import { component, ObservableValue, TavrikCSVService, text } from '#client/core'
 import { Tab, Tabs, writeNumber } from '#client/ui'
 import { type CellValue, TavrikExcelService, type Workbook } from '../office/excel-service'
+import { readFileAsText } from '../read-files'
 import { Page, ReadBlob } from './page'
 
 const maxColumns = 200
@@ -55,7 +56,7 @@ const Table = component<{ rows: readonly (readonly (CellValue | undefined)[])[] 
 )
 
 async function readValues(blob: Blob): Promise<string[][]> {
-  const { data, errors } = await TavrikCSVService.parse(new File([blob], 'values.csv'), { preview: maxRows + 2 })
+  const { data, errors } = await TavrikCSVService.parse(await readFileAsText(blob), { preview: maxRows + 2 })
   // One column needs nothing between its values.
   const error = errors.find(({ type }) => type !== 'Delimiter')
   if (error) throw new Error(error.message)

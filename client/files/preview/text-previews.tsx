@@ -1,9 +1,9 @@
 /** Texts and documents of word processors. */
 import { Html } from '#client/core'
 import { TavrikWordService } from '../office/word-service'
+import { readFileAsText } from '../read-files'
 import { Page, ReadBlob } from './page'
 
-const readText = (blob: Blob): Promise<string> => blob.text()
 const readDocument = async (blob: Blob): Promise<string> =>
   (await TavrikWordService.convertToHtml({ arrayBuffer: await blob.arrayBuffer() })).value
 
@@ -13,7 +13,7 @@ interface BlobProps {
 
 export const TextPreview = ({ blob }: BlobProps) => (
   <Page>
-    <ReadBlob blob={blob} read={readText}>
+    <ReadBlob blob={blob} read={readFileAsText}>
       {words => (
         <pre class="tavrik-file-content__text" dir="auto">
           {words}

@@ -1,5 +1,6 @@
 /** How files of markdown and code are looked at. The preview of files shows these by their names. */
 import { component, type Observable, type Scope } from '#client/core'
+import { readFileAsText } from '#client/files'
 import { Spinner } from '#client/ui'
 import { codeHighlighting } from '../markdown/render-markdown'
 import { CodeBlock } from '../view/code-block'
@@ -7,7 +8,7 @@ import { RichText } from '../view/rich-text'
 
 /** Nothing while it is read. */
 const readText = (scope: Scope, blob$: Observable<Blob>) =>
-  scope.AsyncComputedObservableValue([blob$], blob => blob.text(), undefined as string | undefined)
+  scope.AsyncComputedObservableValue([blob$], readFileAsText, undefined as string | undefined)
 
 export const MarkdownFilePreview = component<{ blob: Blob }>('tavrikMarkdownFilePreview', ({ blob$ }, scope) => {
   const text$ = readText(scope, blob$)
