@@ -10,7 +10,14 @@ import {
   tavrikIsOnMobile,
   text,
 } from '#client/core'
-import { type CaretPlace, RichText, RichTextEditor, type TextApi, type TextType } from '#client/rich-text'
+import {
+  type ButtonInterface,
+  type CaretPlace,
+  RichText,
+  RichTextEditor,
+  type TextApi,
+  type TextType,
+} from '#client/rich-text'
 import { Button, classes, isConfirmed } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import { textTypes } from '#shared/constants/data-model/fields'
@@ -79,7 +86,14 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
     draft$.setValue(undefined)
     return draft
   }
+  let buttons: ButtonInterface | undefined
+  const isSaving$ = ObservableValue(false)
   async function finish(): Promise<void> {
+    if (!scope.isEnded) {
+      isSaving$.setValue(true)
+      await buttons?.waitForFiles()
+      isSaving$.setValue(false)
+    }
     const draft = close()
     if (draft) await save(changesOf(draft))
   }
@@ -114,6 +128,7 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
     uploadFile,
   }
   async function enlarge(): Promise<void> {
+    await buttons?.waitForFiles()
     const draft = close()
     if (!draft) return
     const { element, entry } = peek(cell$)
@@ -178,11 +193,12 @@ export const TextfieldElementControlRows = component<RowProps>('tavrikTextfieldE
         canEnlarge
         onEnlarge={() => void enlarge()}
         autofocus={place}
+        onButtonInterface={given => (buttons = given)}
       >
         <Button kind="quiet" onPress={() => void giveUp()}>
           {text('BUTTONS.CANCEL')}
         </Button>
-        <Button kind="primary" onPress={() => void finish()}>
+        <Button kind="primary" isBusy={isSaving$.getValue()} onPress={() => void finish()}>
           {text('BUTTONS.SAVE')}
         </Button>
       </RichTextEditor>

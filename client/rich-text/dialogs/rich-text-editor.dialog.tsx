@@ -4,7 +4,7 @@ import { DialogContent, DialogHeader, defineDialog, isConfirmed } from '#client/
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import type { UploadFile } from '../editor/engine'
-import { RichTextEditor, type TextApi } from '../editor/rich-text-editor'
+import { type ButtonInterface, RichTextEditor, type TextApi } from '../editor/rich-text-editor'
 import type { TextType } from '../texts/text-service'
 
 export interface RichTextEditorInput {
@@ -46,9 +46,12 @@ export const RichTextEditorDialog = defineDialog<RichTextEditorInput, EditedText
       setTextType: textType => edited$.setValue({ ...peek(edited$), textType }),
       uploadFile: input.upload$.getValue()?.file,
     }
+    let buttons: ButtonInterface | undefined
     $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
-      const edited = peek(edited$)
       const isLeft = [clickOutside, stateChange, swipeToDismiss].some(reason => reason === reasonToClose)
+      // A page that goes waits for nobody.
+      if ((isSubmit || isLeft) && reasonToClose !== stateChange) await buttons?.waitForFiles()
+      const edited = peek(edited$)
       const isAsked = reasonToClose === escKeyPress && !isEqual(edited, given)
       if (
         isSubmit ||
@@ -72,6 +75,7 @@ export const RichTextEditorDialog = defineDialog<RichTextEditorInput, EditedText
             list={input.list$.getValue()}
             listEntry={input.listEntry$.getValue()}
             autofocus
+            onButtonInterface={given => (buttons = given)}
           />
         </DialogContent>
       </>

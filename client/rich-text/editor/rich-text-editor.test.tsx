@@ -16,12 +16,22 @@ const stored = {
   mimetype: 'image/png',
 }
 
-function open(text: string, textType: TextType, { uploadFile }: { uploadFile?: (file: File) => Promise<never> } = {}) {
+interface Circumstances {
+  uploadFile?: (file: File) => Promise<never>
+  /** The converter answers only then. */
+  converterLoads?: Promise<void>
+}
+function open(text: string, textType: TextType, { uploadFile, converterLoads }: Circumstances = {}) {
   setTexts(texts)
   const TavrikUrlService = { getAttributesForLink: ({ url }: { url: string }) => ({ href: url }) } as never
+  const converter = makeTextfieldControlService({ TavrikUrlService })
+  const convertRichText: typeof converter.convertRichText = async (...given) => {
+    await converterLoads
+    return converter.convertRichText(...given)
+  }
   const application = withKit(pageServices())
     .provide('TavrikUrlService', TavrikUrlService)
-    .provide('TextfieldControlService', makeTextfieldControlService({ TavrikUrlService }))
+    .provide('TextfieldControlService', { ...converter, convertRichText })
     .provide('TavrikEmbedRenderService', {
       localEmbedProviders: [{ urlParser: (url: string) => url.includes('/c/a/i/7') }],
       findEmbedIdentifier: () => 'entry',
@@ -67,6 +77,7 @@ function open(text: string, textType: TextType, { uploadFile }: { uploadFile?: (
     setText,
     field,
     choose,
+    buttons: () => buttons ?? expect.fail(),
     focus: () => vi.waitFor(() => (buttons ?? expect.fail()).focus('end')),
     acceptLoss() {
       isLossAccepted = true
@@ -125,6 +136,19 @@ test('another type keeps the words, and asks before a table goes', async () => {
   expect(written.text.trim().split(/\s+/)).toEqual(['x', 'a', 'b', '1', '2'])
 })
 
+test('what is typed while the text changes its type stands in it', async () => {
+  let answer = () => {}
+  const converterLoads = new Promise<void>(resolve => (answer = resolve))
+  const { written, field, focus, choose } = open('a', 'plain', { converterLoads })
+  await field()
+  await focus()
+  await choose('Markdown')
+  await focus()
+  await userEvent.keyboard('b')
+  answer()
+  await vi.waitFor(() => expect(written).toEqual({ textType: 'markdown', text: 'ab' }))
+})
+
 test('a dropped picture stands where it was dropped, however much is written meanwhile', async () => {
   let answer = (_: never) => {}
   const { written, field, focus } = open('ab', 'markdown', {
@@ -142,6 +166,27 @@ test('a dropped picture stands where it was dropped, however much is written mea
   await vi.waitFor(() => expect(written.text).toBe('xya![b.png](/files/abc)b'))
   await userEvent.keyboard('z')
   expect(written.text).toBe('xyza![b.png](/files/abc)b')
+})
+
+test('a picture that is pasted before the editor is there stands in the text when that is closed at once', async () => {
+  let answer = (_: never) => {}
+  const uploads = [
+    () => Promise.reject(new Error('too large')),
+    () => new Promise<never>(resolve => (answer = resolve)),
+  ]
+  const { place, written, field, buttons } = open('<p>a</p>', 'html', {
+    uploadFile: () => (uploads.shift() ?? expect.fail())(),
+  })
+  const clipboardData = new DataTransfer()
+  for (const name of ['a.png', 'b.png']) clipboardData.items.add(new File(['x'], name, { type: 'image/png' }))
+  const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+  place.querySelector('textarea')?.dispatchEvent(paste)
+  await field()
+  await vi.waitFor(() => expect(uploads).toEqual([]))
+  const closed = buttons().waitForFiles()
+  answer(stored as never)
+  await closed
+  expect(written.text).toContain('<img src="/files/abc" alt="b.png">')
 })
 
 test('the pasted address of an entry shows the entry', async () => {

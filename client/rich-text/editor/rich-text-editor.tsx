@@ -1,8 +1,10 @@
 import './rich-text-editor.css'
+import { delay } from 'es-toolkit'
 import type { ComponentChildren, FunctionComponent } from 'preact'
 import { component, directive, normalizeUrl, ObservableValue, observeSize, peek, text } from '#client/core'
 import { classes, type MenuItems } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
+import type { StoredFile } from '#contract/files'
 import type { List } from '#contract/lists'
 import { textTypes } from '#shared/constants/data-model/fields'
 import { mimetypeIs } from '#shared/files/mimetypes'
@@ -25,6 +27,8 @@ export interface TextApi {
 export interface ButtonInterface {
   /** Keys that are typed before the editor is there are kept for it. */
   focus(place?: CaretPlace): void
+  /** For whoever closes the editor: the files just put into the text stand in it then, unless they take too long. */
+  waitForFiles(): Promise<void>
 }
 
 export interface RichTextEditorProps {
@@ -51,6 +55,7 @@ export interface RichTextEditorProps {
 const { PLAIN, HTML } = textTypes
 /** In pixels. Below it the bar holds the most needed tools only. */
 const narrowWidth = 520
+const longestWaitMs = 10_000
 let count = 0
 
 /** Edits plain text, markdown as its source, and HTML as people see it. */
@@ -74,6 +79,7 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
 
   // What people type while the editor is on its way stands in a field of its own, input methods included.
   let early: HTMLTextAreaElement | undefined
+  const earlyFiles: File[] = []
   const wanted = autofocus$.getValue()
   let wantedPlace = wanted === true ? 'end' : wanted || undefined
   const focus = (place: CaretPlace = 'end'): void => {
@@ -87,27 +93,42 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
     if (field?.matches(':focus') && field.hasAttribute('data-is-composing'))
       await new Promise(resolve => field.addEventListener('compositionend', resolve, { once: true }))
     engine$.setValue(engine)
-    if (!wantedPlace) return
-    engine.focus(wantedPlace)
-    wantedPlace = undefined
-    if (field?.value) engine.insertText(field.value)
+    if (wantedPlace) {
+      engine.focus(wantedPlace)
+      wantedPlace = undefined
+      if (field?.value) engine.insertText(field.value)
+    }
+    if (earlyFiles.length) takeFiles(earlyFiles.splice(0))
+  }
+  function keepEarlyFiles(event: ClipboardEvent): void {
+    const data = event.clipboardData
+    if (!data?.files.length || scope.service('TavrikFileService').shouldPastedFilesBeIgnored(data)) return
+    event.preventDefault()
+    earlyFiles.push(...data.files)
   }
   const holdEarly = directive<HTMLTextAreaElement>(element => {
     early = element
     if (wantedPlace) element.focus({ preventScroll: true })
     return undefined
   })
-  scope.after(0, () => props.onButtonInterface({ focus }))
+  scope.after(0, () => props.onButtonInterface({ focus, waitForFiles }))
 
   const changeText = (changed: string) => api.setText(changed)
 
   async function changeType(type: TextType): Promise<void> {
-    const [from, source] = [peek(type$), api.getText() ?? '']
+    const from = peek(type$)
+    const read = () => api.getText() ?? ''
     if (type === from) return
-    if (type === PLAIN && source && !(await mayLoseContent(source, from))) return
-    // What stood there as a word is one afterwards too.
-    const given = from === PLAIN && type === HTML ? escapeHtml(source) : source
-    const converted = await texts.convertRichText(given, from, type)
+    if (type === PLAIN && read() && !(await mayLoseContent(read(), from))) return
+    let source: string
+    let converted: string
+    // The converter may have to be fetched, and people write on until it has answered.
+    do {
+      source = read()
+      // What stood there as a word is one afterwards too.
+      const given = from === PLAIN && type === HTML ? escapeHtml(source) : source
+      converted = await texts.convertRichText(given, from, type)
+    } while (source !== read())
     api.setTextType(type)
     if (converted !== source) api.setText(converted)
     opened = converted
@@ -137,33 +158,37 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
         }))
 
   const { uploadFile } = api
+  /** Files that are being stored, and stand in the text only then. */
+  const arriving = new Set<Promise<void>>()
   function takeFiles(files: readonly File[]): boolean {
     const engine = peek(engine$)
     if (!uploadFile || !engine) return false
     const insertThere = engine.holdPlace()
-    void Promise.all(files.map(uploadFile)).then(
-      stored =>
-        !scope.isEnded &&
-        insertThere(() => {
-          for (const { id, shortId, listId, fileName, mimetype } of stored) {
-            const isImage = mimetypeIs.image(mimetype)
-            if (isImage)
-              engine.insertImage({
-                url: scope.service('TavrikFileService').imageUrl({ fileShortId: shortId, relative: true }),
-                alt: fileName,
-              })
-            else
-              engine.insertLink({
-                url: scope.service('TavrikUrlService').fileUrl({ fileId: id, listId }),
-                text: fileName,
-                isMarked: true,
-              })
-          }
-        }),
-      // Whoever stores files says what became of them.
-      () => {},
-    )
+    const insertion = Promise.allSettled(files.map(uploadFile)).then(results => {
+      arriving.delete(insertion)
+      const present = peek(engine$)
+      if (scope.isEnded || !present) return
+      // Whoever stores files says what became of those that are not.
+      const stored = results.flatMap(result => (result.status === 'fulfilled' ? [result.value] : []))
+      const insertAll = () => stored.forEach(file => void insertFile(present, file))
+      // The text may have changed its type meanwhile, and with it its editor.
+      if (present === engine) insertThere(insertAll)
+      else insertAll()
+    })
+    arriving.add(insertion)
     return true
+  }
+  function insertFile(engine: TextEngine, { id, shortId, listId, fileName, mimetype }: StoredFile): void {
+    if (mimetypeIs.image(mimetype)) {
+      const url = scope.service('TavrikFileService').imageUrl({ fileShortId: shortId, relative: true })
+      engine.insertImage({ url, alt: fileName })
+    } else {
+      const url = scope.service('TavrikUrlService').fileUrl({ fileId: id, listId })
+      engine.insertLink({ url, text: fileName, isMarked: true })
+    }
+  }
+  async function waitForFiles(): Promise<void> {
+    if (arriving.size && navigator.onLine) await Promise.race([Promise.all(arriving), delay(longestWaitMs)])
   }
 
   /** The address of an entry, a list or a file shows what it leads to. */
@@ -279,6 +304,7 @@ export const RichTextEditor = component<RichTextEditorProps>('richTextEditor', (
             class="tavrik-rich-text-editor__early"
             ref={holdEarly}
             aria-label={label$.getValue()}
+            onPaste={keepEarlyFiles}
             onCompositionStart={({ currentTarget }) => currentTarget.setAttribute('data-is-composing', '')}
             onCompositionEnd={({ currentTarget }) => currentTarget.removeAttribute('data-is-composing')}
           />
