@@ -11,7 +11,7 @@ import { getZone, readMoment } from '../dates/zones'
 import { elementcategoriesById } from '../elements/element-categories'
 import { toValue, typeNameOf } from '../entries/rules'
 import type { EntryTest } from '../filters/context'
-import type { FilterTree } from '../filters/filter-tree'
+import { type FilterTree, getAllFilterTerms } from '../filters/filter-tree'
 import type { DateFormat, TimeFormat } from '../formats/dates'
 import type { DecimalFormat } from '../formats/numbers'
 import { escapeHtml } from '../text/escape'
@@ -26,6 +26,8 @@ export interface FormulaData {
   /** Gives the same test for the same filter. */
   matching(filter: FilterTree, listId: number): EntryTest
   decimalFormat: DecimalFormat
+  /** Told of each step: it may throw when they become too many. */
+  spend?(steps: number): void
   /** Where an expression names entries by other nodes than a formula does. */
   find?(node: ExpressionNode): ListEntry | undefined
   /** For what happens at a moment. */
@@ -66,13 +68,15 @@ function findReferences({ references, filter }: ExpressionNode, { data, ...scope
   if (!field || !entries) return []
   const tree = constantOf(filter) as FilterTree | undefined
   const matches = tree ? data.matching(tree, listId as number) : () => true
-  return (read<string[]>(field.entry, field.element, 'references') ?? []).flatMap(uuid => {
+  const uuids = read<string[]>(field.entry, field.element, 'references') ?? []
+  data.spend?.(uuids.length * (1 + getAllFilterTerms(tree).length))
+  return uuids.flatMap(uuid => {
     const entry = entries.get(uuid)
     return entry && !entry.deprecated_at && matches(entry) ? entry : []
   })
 }
 /** Texts that are made of texts could grow without end. */
-const longestText = 50_000
+const longestText = 10_000
 function join(pieces: readonly unknown[], write: (piece: never) => unknown, separator = ''): string {
   let text = ''
   for (const [index, piece] of pieces.entries()) {
@@ -198,8 +202,10 @@ const evaluateByType: { readonly [Type in ExpressionType]?: (node: ExpressionNod
   'exponentiate-number': ({ base, exponent }, scope) => numberOf(base, scope) ** numberOf(exponent, scope),
 }
 
-const evaluate = (node: unknown, scope: Scope): unknown =>
-  isNode(node) ? evaluateByType[node.type]?.(node, scope) : undefined
+function evaluate(node: unknown, scope: Scope): unknown {
+  scope.data.spend?.(1)
+  return isNode(node) ? evaluateByType[node.type]?.(node, scope) : undefined
+}
 
 const escapeMarkdown = (text: string) => escapeHtml(text).replace(/[\\`*_[\]{}#|~$]/g, '\\$&')
 const escapes: Readonly<Record<string, Scope['escape']>> = { html: escapeHtml, markdown: escapeMarkdown }

@@ -22,6 +22,7 @@ import { readAccount } from '../accounts/people'
 import { type Formula, readFormulas } from '../elements/formulas'
 import { findRight, listTarget } from '../rights/rights'
 import type { Database } from '../runtime'
+import { type Effort, withinBounds } from './formula-effort'
 import type { HeldList, HeldLists } from './held-lists'
 import { seesSomeOnly } from './visible-list'
 
@@ -68,11 +69,13 @@ function makeReferrers({ held, step }: Surroundings) {
 }
 
 /** All values that may be others, since these entries are. */
-function findAffected(surroundings: Surroundings, changed: readonly Place[]): Map<string, Value> {
+function findAffected(surroundings: Surroundings, changed: readonly Place[], effort: Effort): Map<string, Value> {
   const { ofList, readingList } = readFormulas(surroundings.database)
   const findReferrers = makeReferrers(surroundings)
   const affected = new Map<string, Value>()
   const add = (value: Value) => {
+    if (effort.isResting(value.formula)) return
+    effort.spend(value.formula, 1)
     const key = keyOf(value)
     if (!affected.has(key)) affected.set(key, value)
   }
@@ -101,13 +104,20 @@ function findAffected(surroundings: Surroundings, changed: readonly Place[]): Ma
 }
 
 /** Those of the affected values on which one rests. */
-function* findGrounds({ database, step }: Surroundings, affected: ReadonlyMap<string, Value>, value: Value) {
+function* findGrounds(
+  { database, step }: Surroundings,
+  affected: ReadonlyMap<string, Value>,
+  value: Value,
+  effort: Effort,
+) {
   const { ofList } = readFormulas(database)
   const { listId, uuid, formula } = value
-  const find = (place: Place, fields: ReadonlySet<string>) =>
-    (ofList.get(place.listId) ?? []).flatMap(other =>
+  const find = (place: Place, fields: ReadonlySet<string>) => {
+    effort.spend(formula, 1)
+    return (ofList.get(place.listId) ?? []).flatMap(other =>
       fields.has(other.element.uuid) ? (affected.get(keyOf({ ...place, formula: other })) ?? []) : [],
     )
+  }
   yield* find({ listId, uuid }, formula.own)
   for (const { reference, listId: otherId, fields } of formula.through)
     for (const other of step.entries(listId).get(uuid)?.[`${reference.uuid}_references`] ?? [])
@@ -147,7 +157,7 @@ function* inOrder(values: Iterable<Value>, groundsOf: (value: Value) => Generato
 }
 
 /** What formulas see of the data. Filters are compiled once, and nobody is "me" in them. */
-function openData({ database, step }: Surroundings): (formula: Formula) => FormulaData {
+function openData({ database, step }: Surroundings, effort: Effort): (formula: Formula) => FormulaData {
   const now = Date.parse(step.now)
   const accountOf = memoize((userId: number | undefined) =>
     userId === undefined ? undefined : readAccount(database, userId),
@@ -167,12 +177,15 @@ function openData({ database, step }: Surroundings): (formula: Formula) => Formu
     tests.set(filter, test)
     return test
   }
-  return ({ element, userId }) => ({
+  return formula => ({
     fields,
+    spend: steps => effort.spend(formula, steps),
     matching,
     entries: listId =>
-      listId === element.listId || mayRead(`${userId ?? 0} ${listId}`) ? step.entries(listId) : undefined,
-    decimalFormat: accountOf(userId)?.settings?.decimalFormat ?? decimalFormats.DECIMAL_POINT,
+      listId === formula.element.listId || mayRead(`${formula.userId ?? 0} ${listId}`)
+        ? step.entries(listId)
+        : undefined,
+    decimalFormat: accountOf(formula.userId)?.settings?.decimalFormat ?? decimalFormats.DECIMAL_POINT,
   })
 }
 
@@ -189,14 +202,17 @@ const quietly = (step: Surroundings['step']): EntryStep => ({
 export function followFormulas(surroundings: Surroundings, changed: readonly Place[]): void {
   const { ofList, readingList } = readFormulas(surroundings.database)
   const concerned = changed.filter(({ listId }) => ofList.has(listId) || readingList.has(listId))
-  if (!concerned.length) return
+  if (concerned.length) withinBounds(effort => workOut(surroundings, concerned, effort))
+}
+
+function workOut(surroundings: Surroundings, changed: readonly Place[], effort: Effort): void {
   const step = quietly(surroundings.step)
   const rulesOf = memoize((listId: number) => readRules(step, listId))
-  const dataFor = memoize(openData(surroundings))
+  const dataFor = memoize(openData(surroundings, effort))
   const renamed = new Map<number, string[]>()
-  const affected = findAffected(surroundings, concerned)
+  const affected = findAffected(surroundings, changed, effort)
   for (const { members, isCircular } of inOrder(affected.values(), value =>
-    findGrounds(surroundings, affected, value),
+    findGrounds(surroundings, affected, value, effort),
   )) {
     for (const { listId, uuid, formula } of members) {
       const entry = surroundings.step.entries(listId).get(uuid)

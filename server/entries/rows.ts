@@ -7,6 +7,7 @@ import type { Watermark } from '#contract/synchronization'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import type { EntryData } from '#shared/entries/data'
 import { getPerson } from '#shared/entries/values'
+import { TavrikError } from '#shared/errors/errors'
 import type { Database } from '../runtime'
 import { Forms } from './forms'
 
@@ -22,6 +23,9 @@ interface Row {
   deprecated_at: string | null
 }
 type Values = Record<string, unknown>
+
+/** In one write: a long text that is given to many entries takes its place in each of them. */
+const mostWritten = 250_000_000
 
 /** Adds to an entry that was just read what it shows of people and categories. */
 export type Complete = (entry: ListEntry) => void
@@ -47,9 +51,16 @@ export class Rows {
     return shaped as unknown as ListEntry
   }
 
+  /** What the open write has written, in characters. */
+  #written = { at: '', length: 0 }
   #write(entry: ListEntry): [formId: number, fields: string] {
     const { id, stored } = this.#forms.of(entry)
-    return [id, JSON.stringify(stored.map(name => entry[name as keyof ListEntry]))]
+    const fields = JSON.stringify(stored.map(name => entry[name as keyof ListEntry]))
+    if (this.#written.at !== entry.updated_at) this.#written = { at: entry.updated_at as string, length: 0 }
+    this.#written.length += fields.length
+    if (this.#written.length > mostWritten)
+      throw new TavrikError('API_LIMIT_EXCEEDED', 'This would write too much to be done at once')
+    return [id, fields]
   }
   insert(entry: ListEntry): void {
     const { id, uuid, shortId, listId, sortOrder, updated_at, deprecated_at = null } = entry as ListEntry & Row

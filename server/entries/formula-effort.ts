@@ -1,0 +1,50 @@
+/**
+ * How much one change may set in motion. Anybody can let formulas rest on entries that others change: they must not hold
+ * these others up.
+ */
+import type { Formula } from '../elements/formulas'
+import { log } from '../log'
+
+/** About half a second. */
+const mostSteps = 5_000_000
+const restsFor = 60 * 60_000
+/** Lists whose formulas take too long, until when they rest. */
+const resting = new Map<number, number>()
+
+class TooMuch extends Error {}
+
+export class Effort {
+  #steps = 0
+  readonly #ofLists = new Map<number, number>()
+
+  isResting({ element }: Formula): boolean {
+    const until = resting.get(element.listId)
+    if (until !== undefined && until < Date.now()) resting.delete(element.listId)
+    return resting.has(element.listId)
+  }
+  spend({ element }: Formula, steps: number): void {
+    this.#steps += steps
+    this.#ofLists.set(element.listId, (this.#ofLists.get(element.listId) ?? 0) + steps)
+    if (this.#steps > mostSteps) throw new TooMuch()
+  }
+  /** The first time those rest that took longest, then all that had a part in it. */
+  rest(onlyLongest: boolean): void {
+    const lists = [...this.#ofLists].sort(([, steps], [, others]) => others - steps)
+    for (const [listId] of onlyLongest ? lists.slice(0, 1) : lists) resting.set(listId, Date.now() + restsFor)
+  }
+}
+
+/** Their values stay as they were, until the formulas are worked out again. */
+export function withinBounds(work: (effort: Effort) => void): void {
+  for (const attempt of [1, 2, 3]) {
+    const effort = new Effort()
+    try {
+      work(effort)
+      return
+    } catch (error) {
+      if (!(error instanceof TooMuch)) throw error
+      log('Formulas that take too long', error)
+      effort.rest(attempt === 1)
+    }
+  }
+}
