@@ -4,6 +4,7 @@ import { pageOfRows } from '../plain/rows'
 import { cellRows } from '../ui/cells'
 
 const seconds = 3
+const steps = 300
 
 export async function watchFrames(page: Page, scrolled: string, counted = 'nothing') {
   if (scrolled === 'plain') {
@@ -32,9 +33,9 @@ export async function watchFrames(page: Page, scrolled: string, counted = 'nothi
     [selector, counted],
   )
   const began = performance.now()
-  for (let part = 0; part < 1; part = (performance.now() - began) / 1000 / seconds) {
-    await page.mouse.move(handle.x, handle.top + (handle.bottom - handle.top) * (1 - Math.abs(part * 2 - 1)))
-    await new Promise(resolve => setTimeout(resolve, 8))
+  for (let step = 0; step <= steps; step++) {
+    await page.mouse.move(handle.x, handle.top + (handle.bottom - handle.top) * (1 - Math.abs((2 * step) / steps - 1)))
+    await new Promise(resolve => setTimeout(resolve, began + (step * seconds * 1000) / steps - performance.now()))
   }
   await page.mouse.up()
   const { times, most, farthest } = await page.evaluate(() => {

@@ -260,6 +260,8 @@ export const VirtualRows = component<VirtualRowsProps<Row>>('tavrikUiVirtualRows
 
   function putInOrder(): void {
     const slots = peek(slots$)
+    // Browsers take the caret out of an element that is moved.
+    if (slots.some(holdsFocus)) return
     const ordered = slots.toSorted((one, other) => one.offset - other.offset)
     if (ordered.some((slot, index) => slot !== slots[index])) slots$.setValue(ordered)
   }
