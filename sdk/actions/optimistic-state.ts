@@ -194,7 +194,8 @@ export function makeOptimisticState(
     async setOwner(owner) {
       flush.changeOwner(owner ?? '')
       await initialLoad
-      if (queue.getEverybodysUuids().size) await loadHandlers()
+      // Those of other people stay where they are: whoever only signs in needs no handlers.
+      if (queue.hasAnyOf(owner ?? '')) await loadHandlers()
       const former = queue.getAll()
       queue.setOwner(owner ?? '')
       changes.setOwner(owner ?? '')

@@ -32,6 +32,8 @@ type QueueListener = Parameters<OptimisticState['onQueueChange']>[0]
 export interface Queue {
   load(): Promise<StoredChange[]>
   setOwner(owner: string): void
+  /** Whether changes wait here that this owner gets. */
+  hasAnyOf(owner: string): boolean
   getAll(): readonly QueuedAction[]
   /** Of all that waits on this device, whosever it is. */
   getEverybodysUuids(): ReadonlySet<string>
@@ -62,6 +64,9 @@ const anyone = '*'
 
 /** What becomes of an action in the queue. */
 const changingFields = ['wasSent', 'retryCount', 'attemptCount', 'error'] as const satisfies (keyof QueuedAction)[]
+
+const isOwnedBy = (owner: string, action: Kept): boolean =>
+  action.owner === owner || (action.owner === anyone && owner !== '')
 
 const numbersOf = ({ number, joinedNumbers = [] }: Kept) => [number, ...joinedNumbers]
 
@@ -128,12 +133,13 @@ export function makeQueue(storage: QueueStorage, onNotKept: (error: unknown) => 
       }).catch(error => console.error('Changes of an earlier version could not be taken over', error))
       return changes
     },
+    hasAnyOf: owner => [...kept.values(), ...others].some(each => isOwnedBy(owner, each)),
     setOwner(next) {
       const everything = [...kept.values(), ...others].sort((one, other) => one.number - other.number)
       const removed = [...kept.keys()]
       owner = next
       const isNew = (each: Kept) => each.owner === anyone && owner !== ''
-      const isOwn = (each: Kept) => each.owner === owner || isNew(each)
+      const isOwn = (each: Kept) => isOwnedBy(owner, each)
       kept = new Map(everything.filter(isOwn).map(each => [each.action.uuid, { ...each, owner }]))
       others = everything.filter(each => !isOwn(each))
       const taken = everything.filter(isNew)
