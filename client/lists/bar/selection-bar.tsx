@@ -37,13 +37,13 @@ export const SelectionBar = component<{ rights: EntryRights }>('tavrikSelectionB
         {commands
           .filter(({ name }) => frequent.has(name))
           .map(({ name, title, icon, onPress }) => (
-            <Button key={name} kind="quiet" icon={icon} onPress={onPress}>
+            <Button key={name} kind="quiet" class="tavrik-selection-bar__command" icon={icon} onPress={onPress}>
               {title}
             </Button>
           ))}
         {others.length > 0 && (
           <MenuToggle items={() => selected.offerCommands().filter(({ name }) => !frequent.has(name))}>
-            <Button kind="quiet" icon="dots" label={text('SELECTION.MORE')} />
+            <Button kind="quiet" class="tavrik-selection-bar__command" icon="dots" label={text('SELECTION.MORE')} />
           </MenuToggle>
         )}
         <Button kind="quiet" icon="x" label={text('LIST.CLEAR_SELECTION')} onPress={end} />
