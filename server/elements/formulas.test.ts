@@ -150,7 +150,7 @@ test('formulas give what people expect of them', async () => {
 })
 
 test('what can’t be worked out is refused, and so is what its author may not see', async () => {
-  const { ask, addField, addFormula, list, share, subentries, workspaceId } = await openFormulas()
+  const { ask, addField, addFormula, list, share, subentries, workspaceId, create, read } = await openFormulas()
   const price = await addField('Number')
   const first = await addFormula('Number', numberOf(held(price)))
   const second = await addFormula('Number', numberOf(held(first)))
@@ -180,11 +180,28 @@ test('what can’t be worked out is refused, and so is what its author may not s
     )
     expect(await change, JSON.stringify(expression)).toMatchObject({ error: { statusCode: status } })
   }
+
+  // It reads the other list only while whoever made it may.
+  const accessAllId = createUUID()
   await ask(
+    'POST lists/:listAllId/accesses',
+    { uuid: accessAllId, userUUID: jonas.uuid, roleId: 'readOnlyListUser' },
+    { listAllId: secret.id as number },
+  )
+  const salary = await create({}, secret.id as number)
+  const entry = await create(toValue(`${link.uuid}_references`, [salary]))
+  const counted = await jonas.ask(
     'PUT lists/:listAllId/elements/:elementAllId',
     { formulaData: { expression: count } },
     { ...list, elementAllId: first.uuid },
   )
+  expect(counted).not.toHaveProperty('error')
+  expect((await read(entry))[`${first.uuid}_number`]).toBe(1)
+  await ask('DELETE lists/:listAllId/accesses/:accessAllId', {
+    listAllId: secret.id as number,
+    accessAllId,
+  })
+  expect((await read(entry))[`${first.uuid}_number`]).toBe(0)
 })
 
 test('after random changes in three lists each value is what its formula gives', async () => {

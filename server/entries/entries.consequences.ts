@@ -62,6 +62,18 @@ function followFields({ database, user, now, changes }: Consequence): Change[] {
   ]
 }
 
+/** Who gave a field a formula may see more or less than before of what it reads in other lists. */
+function followAccesses({ database, user, now, changes }: Consequence): Change[] {
+  const userIds = new Set(
+    changes.flatMap(({ resource, before, after }) => (resource === 'ACCESS' && (after ?? before)?.userId) || []),
+  )
+  const listIds = readFormulas(database).all.flatMap(({ userId, element: { listId }, through }) =>
+    userId && userIds.has(userId) && through.some(other => other.listId !== listId) ? listId : [],
+  )
+  if (!listIds.length) return []
+  return changeEntries({ database, caller: { user }, now }, step => step.workOut([...new Set(listIds)])).changes
+}
+
 const nameKeys = ['username', 'fullname', 'displayname', 'initials', 'imageLink', 'isImagePreferred'] as const
 
 export default defineConsequences({
@@ -69,6 +81,7 @@ export default defineConsequences({
     const followed = [
       ...giveEntriesTheirPlaces(consequence),
       ...followFields(consequence),
+      ...followAccesses(consequence),
       ...followReferences(consequence),
     ]
     noteLeaving(consequence, [...consequence.changes, ...followed])

@@ -5,8 +5,8 @@
 import type { Formula } from '../elements/formulas'
 import { log } from '../log'
 
-/** About half a second. */
-const mostSteps = 5_000_000
+/** A fifth of a second, and more for whoever changes many entries himself. */
+const mostSteps = (changed: number) => 2_000_000 + 200 * changed
 const restsFor = 60 * 60_000
 /** Lists whose formulas take too long, until when they rest. */
 const resting = new Map<number, number>()
@@ -16,6 +16,11 @@ class TooMuch extends Error {}
 export class Effort {
   #steps = 0
   readonly #ofLists = new Map<number, number>()
+  readonly #most: number
+
+  constructor(changed: number) {
+    this.#most = mostSteps(changed)
+  }
 
   isResting({ element }: Formula): boolean {
     const until = resting.get(element.listId)
@@ -25,7 +30,7 @@ export class Effort {
   spend({ element }: Formula, steps: number): void {
     this.#steps += steps
     this.#ofLists.set(element.listId, (this.#ofLists.get(element.listId) ?? 0) + steps)
-    if (this.#steps > mostSteps) throw new TooMuch()
+    if (this.#steps > this.#most) throw new TooMuch()
   }
   /** The first time those rest that took longest, then all that had a part in it. */
   rest(onlyLongest: boolean): void {
@@ -35,9 +40,9 @@ export class Effort {
 }
 
 /** Their values stay as they were, until the formulas are worked out again. */
-export function withinBounds(work: (effort: Effort) => void): void {
+export function withinBounds(changed: number, work: (effort: Effort) => void): void {
   for (const attempt of [1, 2, 3]) {
-    const effort = new Effort()
+    const effort = new Effort(changed)
     try {
       work(effort)
       return

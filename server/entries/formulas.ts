@@ -202,7 +202,7 @@ const quietly = (step: Surroundings['step']): EntryStep => ({
 export function followFormulas(surroundings: Surroundings, changed: readonly Place[]): void {
   const { ofList, readingList } = readFormulas(surroundings.database)
   const concerned = changed.filter(({ listId }) => ofList.has(listId) || readingList.has(listId))
-  if (concerned.length) withinBounds(effort => workOut(surroundings, concerned, effort))
+  if (concerned.length) withinBounds(concerned.length, effort => workOut(surroundings, concerned, effort))
 }
 
 function workOut(surroundings: Surroundings, changed: readonly Place[], effort: Effort): void {
