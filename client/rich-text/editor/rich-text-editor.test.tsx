@@ -139,7 +139,7 @@ test('another type keeps the words, and asks before a table goes', async () => {
 test('what is typed while the text changes its type stands in it', async () => {
   let answer = () => {}
   const converterLoads = new Promise<void>(resolve => (answer = resolve))
-  const { written, field, focus, choose } = open('a', 'plain', { converterLoads })
+  const { written, field, focus, choose } = open('<p>a</p>', 'html', { converterLoads })
   await field()
   await focus()
   await choose('Markdown')
