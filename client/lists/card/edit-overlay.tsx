@@ -92,12 +92,14 @@ interface EntryActionsProps {
 
 const EntryActions = component<EntryActionsProps>('tavrikBadgeEditShadow', ({ context$, more, getCardBox, onEnd }) => {
   const placed = directive((menu: HTMLElement) => {
-    const { left, top } = placeActions(getCardBox(), menu.getBoundingClientRect(), {
-      width: innerWidth,
-      height: innerHeight,
+    // It grows when it is known whether the entry is followed.
+    const observer = new ResizeObserver(() => {
+      const size = { width: innerWidth, height: innerHeight }
+      const { left, top } = placeActions(getCardBox(), menu.getBoundingClientRect(), size)
+      Object.assign(menu.style, { left: `${left}px`, top: `${top}px` })
     })
-    Object.assign(menu.style, { left: `${left}px`, top: `${top}px` })
-    return undefined
+    observer.observe(menu)
+    return () => observer.disconnect()
   })
   const press = ({ onPress, staysOpen }: MenuItem) => {
     if (!staysOpen) onEnd()
