@@ -12,7 +12,7 @@ declare global {
   /** Hears of the page's queue whenever that changes. */
   var noteQueue: (queue: NotedAction[]) => void
 }
-type NotedAction = Pick<QueuedAction, 'uuid' | 'joined' | 'identifiers' | 'payload'>
+export type NotedAction = Pick<QueuedAction, 'uuid' | 'joined' | 'action' | 'identifiers' | 'payload'>
 
 /** What somebody does, with the numbers that decide on what and where. */
 export interface Deed {
@@ -64,7 +64,15 @@ export async function openPerson(
     await page.waitForFunction(() => globalThis.tavrik)
     await page.evaluate(async listId => {
       const note = (queue: readonly QueuedAction[]) =>
-        noteQueue(queue.map(({ uuid, joined, identifiers, payload }) => ({ uuid, joined, identifiers, payload })))
+        noteQueue(
+          queue.map(({ uuid, joined, action, identifiers, payload }) => ({
+            uuid,
+            joined,
+            action,
+            identifiers,
+            payload,
+          })),
+        )
       tavrik.onQueueChange(note)
       note(tavrik.getQueue())
       const load = async () => {
@@ -82,7 +90,7 @@ export async function openPerson(
     name,
     token,
     kept: () => [...kept].filter(uuid => !joined.has(uuid)),
-    find: (uuid: string) => noted.get(uuid),
+    noted: noted as ReadonlyMap<string, NotedAction>,
     /** Sooner than the store would by itself. */
     async keepList({ shouldWait }: { shouldWait: boolean }): Promise<void> {
       await page.evaluate(listId => tavrik.activateListSyncForList({ listId }), listId)

@@ -7,6 +7,7 @@ import type { FieldTypeName } from '#shared/elements/element-categories'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { createUUID } from '#shared/utils/random'
 import { accounts } from '../../server/accounts'
+import type { Cause } from '../../server/consequences'
 import { consequences } from '../../server/core/acting'
 import { readElements } from '../../server/elements/elements'
 import type { Runtime } from '../../server/runtime'
@@ -18,15 +19,14 @@ const names = ['mara', 'jonas'] as const
  * Notes which write each committed change came from, by the server that made it. The server's own record of writes
  * can't tell of a repeat: it holds each once, whatever was carried out.
  */
-const carriedOut = new WeakMap<Runtime, string[]>()
+const carriedOut = new WeakMap<Runtime, Cause[]>()
 consequences.push({
   tell({ runtime, changes, causeOf }) {
-    for (const uuid of new Set(changes.map(change => causeOf(change)?.uuid)))
-      if (uuid) carriedOut.get(runtime)?.push(uuid)
+    for (const cause of new Set(changes.map(causeOf))) if (cause?.uuid) carriedOut.get(runtime)?.push(cause)
   },
 })
 
-export const actionOf = (write: string): string => write.split('/')[0] as string
+const actionOf = (write: string): string => write.split('/')[0] as string
 
 /** One list with a text, a number and a checkbox, which two people may change. */
 export async function openPlatform(client: string) {
@@ -34,7 +34,7 @@ export async function openPlatform(client: string) {
   let running = await start({ port: 0, data, client })
   const { port } = running
   /** The writes that changed something, in the order in which they were committed. */
-  const writes: string[] = []
+  const writes: Cause[] = []
   carriedOut.set(running.runtime, writes)
   const url = `http://localhost:${port}`
   const people = names.map(name => ({ name, token: accounts(running.runtime).signInSample(name) }))

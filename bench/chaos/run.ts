@@ -8,7 +8,7 @@ import type { Browser } from 'playwright'
 import type { ListEntry } from '#contract/entries'
 import { makeRandom } from '#shared/utils/random'
 import { type Deed, openPerson, type Person, takesBack } from './person'
-import { actionOf, openPlatform, type Platform } from './platform'
+import { openPlatform, type Platform } from './platform'
 
 const steps = 40
 const kinds: readonly Deed['kind'][] = [
@@ -135,8 +135,11 @@ async function findDifferences(platform: Platform, people: readonly Person[]): P
     await new Promise(resolve => setTimeout(resolve, 50))
   }
   const known = platform.known()
-  const lost = people.flatMap(person => person.kept()).filter(uuid => !known.has(uuid))
-  const repeated = platform.writes.filter((write, place, all) => all.indexOf(write) < place)
+  const lost = people.flatMap(person =>
+    person.kept().filter(uuid => !known.has(uuid) && !wentWithLater(uuid, person, platform, known)),
+  )
+  const writes = platform.writes.map(({ uuid }) => uuid)
+  const repeated = writes.filter((write, place) => writes.indexOf(write) < place)
   return [
     ...differences,
     ...lost.map(uuid => `lost: ${uuid}`),
@@ -145,24 +148,47 @@ async function findDifferences(platform: Platform, people: readonly Person[]): P
   ]
 }
 
-/** What the people have written, in the order of the server, against what stands there. */
+type Fields = Record<string, unknown>
+const fieldsOf = (payload: unknown) => (payload ?? {}) as Fields
+
+/**
+ * The store lays changes of one record that follow each other into the last of them. A page that crashes at that moment
+ * does not hear of it.
+ */
+function wentWithLater(uuid: string, { noted }: Person, platform: Platform, known: ReadonlySet<string>): boolean {
+  const actions = [...noted.values()]
+  const place = actions.findIndex(action => action.uuid === uuid)
+  const lost = actions[place]
+  return actions.slice(place + 1).some(later => {
+    const isOfSameKind = later.action === lost?.action && isEqual(later.identifiers, lost.identifiers)
+    if (!isOfSameKind || !known.has(later.uuid)) return false
+    const sent = platform.writes.find(write => write.uuid?.startsWith(later.uuid))
+    // What changed nothing left no trace.
+    return !sent || Object.keys(fieldsOf(lost.payload)).every(name => name in fieldsOf(sent.payload))
+  })
+}
+
+/** What was written to each field last, against what stands there and what people have written to it at all. */
 async function findWrongValues(platform: Platform, people: readonly Person[]): Promise<string[]> {
-  const written = new Map<string, unknown>()
   const names = Object.values(platform.fields)
-  for (const write of platform.writes) {
-    const action = people.flatMap(person => person.find(actionOf(write)) ?? [])[0]
-    const { uuid } = (action?.identifiers ?? {}) as { uuid?: string }
-    const payload = (action?.payload ?? {}) as Record<string, unknown>
-    for (const name of names) if (name in payload) written.set(`${uuid} ${name}`, payload[name])
+  const last = new Map<string, unknown>()
+  for (const { identifiers, payload } of platform.writes) {
+    const { uuid } = identifiers as { uuid?: string }
+    for (const name of names) if (name in fieldsOf(payload)) last.set(`${uuid} ${name}`, fieldsOf(payload)[name])
   }
+  const own = people.flatMap(({ noted }) => [...noted.values()])
+  const isOwn = (uuid: string, name: string, value: unknown) =>
+    own.some(
+      ({ identifiers, payload }) =>
+        (identifiers as { uuid?: string }).uuid === uuid && isEqual(fieldsOf(payload)[name] ?? null, value),
+    )
   const shown = await platform.show((people[0] as Person).token)
   return shown.flatMap(entry =>
     names.flatMap(name => {
       const key = `${entry.uuid} ${name}`
-      const isRight = !written.has(key) || isEqual(written.get(key) ?? null, entry[name] ?? null)
-      return isRight
-        ? []
-        : [`${key}: ${JSON.stringify(entry[name])}, but ${JSON.stringify(written.get(key))} was written`]
+      const [value, written] = [entry[name] ?? null, last.get(key) ?? null]
+      if (!last.has(key) || (isEqual(value, written) && isOwn(entry.uuid, name, value))) return []
+      return [`${key}: ${JSON.stringify(value)}, but ${JSON.stringify(written)} was written`]
     }),
   )
 }
