@@ -1,11 +1,27 @@
 import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
 import { applicationScope, setTexts } from '#client/core'
+import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { texts, withKit } from '../../catalogue/testing'
 import { pageServices, show } from '../../core/testing'
 import { getFileFromBlob } from '../read-files'
 import { DrawingCanvas } from './drawing-canvas'
 import { type DrawingParameters, TavrikUiDrawingLogic } from './drawing-logic'
 import { valueOfWidth, widthAt } from './drawing-toolbar'
+import { TavrikUiDrawDialog } from './tavrik-ui-draw.dialog'
+
+function drawIn(place: ParentNode, from: [number, number], to: [number, number]): void {
+  const canvas = place.querySelector('canvas.upper-canvas') as HTMLElement
+  const { left, top } = canvas.getBoundingClientRect()
+  const send = (type: string, [x, y]: [number, number]) =>
+    (type === 'mousedown' ? canvas : document).dispatchEvent(
+      new MouseEvent(type, { clientX: left + x, clientY: top + y, bubbles: true, button: 0 }),
+    )
+  send('mousedown', from)
+  canvas.dispatchEvent(new MouseEvent('mousemove', { clientX: left + to[0], clientY: top + to[1], bubbles: true }))
+  send('mousemove', to)
+  send('mouseup', to)
+}
 
 async function open(parameters: DrawingParameters = {}) {
   setTexts(texts)
@@ -34,18 +50,7 @@ async function open(parameters: DrawingParameters = {}) {
     const at = (x: number, y: number) => [...(context?.getImageData(x, y, 1, 1).data ?? [])].slice(0, 3).join()
     return { size: [picture.width, picture.height], at }
   }
-  const draw = (from: [number, number], to: [number, number]) => {
-    const canvas = place.querySelector('canvas.upper-canvas') as HTMLElement
-    const { left, top } = canvas.getBoundingClientRect()
-    const send = (type: string, [x, y]: [number, number]) =>
-      (type === 'mousedown' ? canvas : document).dispatchEvent(
-        new MouseEvent(type, { clientX: left + x, clientY: top + y, bubbles: true, button: 0 }),
-      )
-    send('mousedown', from)
-    canvas.dispatchEvent(new MouseEvent('mousemove', { clientX: left + to[0], clientY: top + to[1], bubbles: true }))
-    send('mousemove', to)
-    send('mouseup', to)
-  }
+  const draw = (from: [number, number], to: [number, number]) => drawIn(place, from, to)
   return { logic, draw, read }
 }
 
@@ -68,6 +73,22 @@ test('a photo that is drawn on keeps its size, and undoing goes back to the bare
   expect([logic.hasContent$.getValue(), (await read()).at(200, 100)]).toEqual([false, '0,255,0'])
   logic.redo()
   expect((await read()).at(200, 100)).toBe('255,0,0')
+})
+
+test('Escape takes no drawing away without a question', async () => {
+  setTexts(texts)
+  const files = { getFileFromBlob, onFilesPasted: () => () => {} }
+  const dialog = withKit(pageServices())
+    .provide('TavrikFileService', files as never)
+    .get('TavrikUiDialogService')
+    .createDialog(TavrikUiDrawDialog, {})
+  const answer = dialog.open()
+  await vi.waitFor(() => expect(document.querySelector('canvas.upper-canvas')).not.toBeNull(), { timeout: 20_000 })
+  drawIn(document, [20, 50], [200, 50])
+  const closed = dialog.cancel(reasonsToCloseDialog.escKeyPress)
+  await userEvent.click(page.getByRole('alertdialog').getByRole('button', { name: 'Save' }))
+  await closed
+  expect((await answer).file.type).toBe('image/png')
 })
 
 test('the slider is fine for thin lines and coarse for thick ones', () => {

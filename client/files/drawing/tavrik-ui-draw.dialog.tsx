@@ -1,5 +1,5 @@
 import { device, ObservableValue, text } from '#client/core'
-import { DialogHeader, defineDialog } from '#client/ui'
+import { DialogHeader, defineDialog, isConfirmed } from '#client/ui'
 import { DrawingCanvas } from './drawing-canvas'
 import { type DrawingResult, TavrikUiDrawingLogic } from './drawing-logic'
 import { type DrawingTool, DrawingToolbar } from './drawing-toolbar'
@@ -17,17 +17,18 @@ export const TavrikUiDrawDialog = defineDialog<DrawInput, DrawingResult>(
   { windowClassNames: ['tavrik-ui-dialog-window--full-screen'], swipeToDismiss: false },
   ({ backgroundImageUrl$, transformResult }, scope, $dialog) => {
     const drawingLogic = TavrikUiDrawingLogic(scope, { backgroundImageUrl: backgroundImageUrl$.getValue() })
-    const { clickOutside, stateChange } = $dialog.reasonsToClose
+    const { cancelButtonClicked, clickOutside, stateChange } = $dialog.reasonsToClose
     $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
-      const hasContent = drawingLogic.hasContent$.getValue()
-      if (isSubmit) {
-        const result = await drawingLogic.buildResult()
-        return resolve(((await transformResult(result)) ?? result) as DrawingResult)
+      if (!isSubmit) {
+        const hasContent = drawingLogic.hasContent$.getValue()
+        if (!hasContent || reasonToClose === cancelButtonClicked) return reject()
+        // A press beside it, or another screen, is no decision about a drawing.
+        if (reasonToClose === clickOutside || reasonToClose === stateChange) return undefined
+        const isKept = await isConfirmed(scope.service('TavrikConfirmService').confirmUnsavedChanges())
+        if (!isKept) return reject()
       }
-      // A press beside it, or another screen, is no decision about a drawing.
-      const mayBeMistake = reasonToClose === clickOutside || reasonToClose === stateChange
-      if (hasContent && mayBeMistake) return undefined
-      return reject()
+      const result = await drawingLogic.buildResult()
+      return resolve(((await transformResult(result)) ?? result) as DrawingResult)
     })
     const hidden$ = ObservableValue<readonly DrawingTool[]>(device.isPhone ? ['size'] : [])
     return () => (

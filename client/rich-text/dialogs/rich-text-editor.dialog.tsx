@@ -38,7 +38,7 @@ export const RichTextEditorDialog = defineDialog<RichTextEditorInput, EditedText
   (input, scope, $dialog) => {
     const given: EditedText = { text: input.text$.getValue() ?? '', textType: input.textType$.getValue() ?? 'plain' }
     const edited$ = ObservableValue(given)
-    const { escKeyPress, clickOutside, stateChange, swipeToDismiss } = $dialog.reasonsToClose
+    const { escKeyPress, cancelButtonClicked, stateChange } = $dialog.reasonsToClose
     const textApi: TextApi = {
       getText: () => peek(edited$).text,
       setText: written => edited$.setValue({ ...peek(edited$), text: written }),
@@ -48,7 +48,8 @@ export const RichTextEditorDialog = defineDialog<RichTextEditorInput, EditedText
     }
     let buttons: ButtonInterface | undefined
     $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
-      const isLeft = [clickOutside, stateChange, swipeToDismiss].some(reason => reason === reasonToClose)
+      // Also by the back button of a phone.
+      const isLeft = reasonToClose !== escKeyPress && reasonToClose !== cancelButtonClicked
       // A page that goes waits for nobody.
       if ((isSubmit || isLeft) && reasonToClose !== stateChange) await buttons?.waitForFiles()
       const edited = peek(edited$)

@@ -1,0 +1,28 @@
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { setTexts } from '#client/core'
+import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
+import { texts, withKit } from '../../catalogue/testing'
+import { pageServices } from '../../core/testing'
+import { RichTextEditorDialog } from './rich-text-editor.dialog'
+
+const { backButtonClicked, clickOutside, cancelButtonClicked } = reasonsToCloseDialog
+
+test.each([
+  ['back button of a phone keeps', backButtonClicked, { text: 'ab', textType: 'plain' }],
+  ['press beside the dialog keeps', clickOutside, { text: 'ab', textType: 'plain' }],
+  ['button to cancel discards', cancelButtonClicked, undefined],
+])('the %s what was written', async (_what, reasonToClose, result) => {
+  setTexts(texts)
+  const application = withKit(pageServices())
+    .provide('TextfieldControlService', {} as never)
+    .provide('TavrikEmbedRenderService', { localEmbedProviders: [] } as never)
+  const dialog = application
+    .get('TavrikUiDialogService')
+    .createDialog(RichTextEditorDialog, { title: 'Notes', text: 'a', textType: 'plain' })
+  const answer = dialog.open().catch(() => undefined)
+  await vi.waitFor(() => expect(document.activeElement?.className).toBe('tavrik-rich-text-editor__source'))
+  await userEvent.keyboard('b')
+  await dialog.cancel(reasonToClose)
+  expect(await answer).toEqual(result)
+})
