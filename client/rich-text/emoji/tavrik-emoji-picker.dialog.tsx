@@ -62,6 +62,14 @@ export const TavrikEmojiPicker = defineDialog<object, string>(
       recent$.setValue(addRecent(peek(recent$), emoji))
       void $dialog.finish(emoji)
     }
+    /** Whoever knows the word needs no pointer. */
+    function chooseFirst(event: KeyboardEvent): void {
+      const query = peek(searchQuery$)
+      if (event.key !== 'Enter' || event.isComposing || !query.trim()) return
+      event.preventDefault()
+      const first = rowsOfGroups(groups, 1, query).find(row => row.type === 'emojis')?.emojis[0]
+      if (first) choose(first.emoji)
+    }
     function goToGroup(slug: string): void {
       searchQuery$.setValue('')
       const index = rowsOfGroups(groups, peek(columnCount$)).findIndex(
@@ -91,7 +99,8 @@ export const TavrikEmojiPicker = defineDialog<object, string>(
       )
     return () => (
       <>
-        <div class="tavrik-emoji-picker__search">
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: hears a key of the field inside it */}
+        <div class="tavrik-emoji-picker__search" onKeyDown={chooseFirst}>
           <SearchField value$={searchQuery$} autofocus />
         </div>
         <div class="tavrik-emoji-picker__tabs" role="toolbar" aria-label={text('EMOJI_PICKER.GROUPS')}>
