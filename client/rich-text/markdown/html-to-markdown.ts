@@ -117,6 +117,10 @@ converter
 
 const withoutPrograms = (html: string): string => html.replace(/<(script|style)\b[^>]*>[\s\S]*?<\/\1\s*>/gi, '')
 
+/** Spreadsheets copy whole documents. The sanitizer would write the tags around their content as words. */
+const contentOf = (html: string): string =>
+  /<(html|body)\b/i.test(html) ? new DOMParser().parseFromString(html, 'text/html').body.innerHTML : html
+
 export async function convertHtmlToMarkdown(html: string): Promise<string> {
-  return converter.turndown(await sanitizeHtml(withoutPrograms(html)))
+  return converter.turndown(await sanitizeHtml(contentOf(withoutPrograms(html))))
 }

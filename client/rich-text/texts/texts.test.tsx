@@ -17,6 +17,12 @@ test.each<[string, string, `${TextType} ${TextType}`, string]>([
   ['a sign stays as typed', 'a < b\r\nc', 'plain html', 'a < b<br>c'],
   ['one line end goes', '# a\n\nb', 'markdown plain', 'a\nb'],
   ['a heading', '<h3>a</h3>b', 'html markdown', '### a\nb'],
+  [
+    'cells as spreadsheets copy them',
+    '<html><head><meta name=a></head>\n<body><table><tr><td>a</td></tr></table></body></html>',
+    'html markdown',
+    '||\n|--- |\n|a|',
+  ],
   ['a link with a title', '<a href="/b" title="c">a</a>', 'html markdown', '[a | c](/b)'],
   [
     'a link that shows its target stays',
