@@ -1,5 +1,5 @@
 /** Which saved view a list is shown in: the one that the address names, else the one that this person used last. */
-import type { Scope, Services } from '#client/core'
+import { allIdOf, type Scope, type Services } from '#client/core'
 import { type Load, load } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
 import { isHiddenAtFirst } from '#shared/views/hidden-fields'
@@ -29,12 +29,18 @@ export function openView<Prepared>(
   const ViewModel = scope.service('ViewModel')
   const appConfig = scope.service('appConfig')
   const { state$ } = scope.service('TavrikUrlService')
+  const { globals } = scope.service('TavrikRouter')
+  /** What was on the screen while the address named no view. Back leads there, though another one was used since. */
+  let unnamed: string | undefined
   const named$ = scope.ComputedObservableValue(() => (state$.getValue()?.params.v ?? undefined) as string | undefined, {
     distinctUntilChanged: true,
   })
-  return load(scope, [named$], async similarViewAllId => {
+  return load(scope, [named$], async named => {
+    const isByAddress = globals.successfulTransitions.peekTail()?.originalTransition().options().source === 'url'
+    const similarViewAllId = named ?? (isByAddress ? unnamed : undefined)
     const wish = appConfig.getInContext('loadPreferredListViewParams', { list, similarViewAllId })
     const view = await store.listViews({ listId: list.id as number }).loadPreferred(wish ?? { similarViewAllId })
+    if (named === undefined) unnamed = allIdOf(view)
     return prepare(new ViewModel(view))
   })
 }

@@ -3,11 +3,23 @@ const tab = { widest: 200, withoutName: 38, perLetter: 9 }
 /** The buttons for the others and for a new one. */
 const buttons = 120
 
-export function countFittingTabs(views: readonly { name: string }[], width: number): number {
+function countFittingTabs(views: readonly { name: string }[], width: number): number {
   let left = width - buttons
   const fitting = views.findIndex(({ name }) => {
     left -= Math.min(tab.widest, tab.withoutName + tab.perLetter * name.length)
     return left <= 0
   })
   return fitting < 0 ? views.length : fitting
+}
+
+/** The open view always has a tab, in the last place if there is no room up to its own. */
+export function splitTabs<View extends { uuid: string; name: string }>(
+  views: readonly View[],
+  width: number,
+  openUuid: string,
+): { shown: readonly View[]; hidden: readonly View[] } {
+  const fitting = views.slice(0, countFittingTabs(views, width))
+  const open = views.find(({ uuid }) => uuid === openUuid)
+  const shown = !open || fitting.includes(open) ? fitting : [...fitting.slice(0, -1), open]
+  return { shown, hidden: views.filter(view => !shown.includes(view)) }
 }

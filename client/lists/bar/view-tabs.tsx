@@ -9,11 +9,11 @@ import {
   peek,
   text,
 } from '#client/core'
-import { Button, iconOf, Tab, Tabs } from '#client/ui'
+import { Button, Icon, iconOf, Tab, Tabs } from '#client/ui'
 import type { List } from '#contract/lists'
 import type { ListView as StoredView } from '#contract/views'
 import type { ListView } from '../open-view'
-import { countFittingTabs } from './fitting-tabs'
+import { splitTabs } from './fitting-tabs'
 
 interface ViewTabsProps {
   list$: Observable<List>
@@ -43,7 +43,9 @@ export const ViewTabs = component<ViewTabsProps>('tavrikViewTabs', ({ list$, vie
     ...views.filter(({ isPublic }) => !isPublic),
     ...views.filter(({ isPublic }) => isPublic),
   ])
-  const limit$ = scope.ComputedObservableValue([ordered$, width$], countFittingTabs)
+  const tabs$ = scope.ComputedObservableValue(() =>
+    splitTabs(ordered$.getValue(), width$.getValue(), view$.getValue().uuid),
+  )
 
   function open(uuid: string): void {
     const view = peek(views$).find(each => each.uuid === uuid)
@@ -58,11 +60,11 @@ export const ViewTabs = component<ViewTabsProps>('tavrikViewTabs', ({ list$, vie
   }
   const openOthers = (event: MouseEvent) => {
     const views = peek(ordered$)
-    const limit = peek(limit$)
+    const { hidden } = peek(tabs$)
     const given = {
       list$,
-      views$: ObservableValue<readonly StoredView[]>(views.slice(limit)),
-      anchorUuid: views[limit - 1]?.uuid,
+      views$: ObservableValue(hidden),
+      anchorUuid: views[views.indexOf(hidden[0] as StoredView) - 1]?.uuid,
     }
     const toggleElement = event.currentTarget as Element
     ignoreCancel(dialogs.show('SwitchViewDialog', given, { mode: 'dropdown', toggleElement }))
@@ -73,22 +75,20 @@ export const ViewTabs = component<ViewTabsProps>('tavrikViewTabs', ({ list$, vie
   }
 
   return () => {
-    const views = ordered$.getValue()
-    const limit = limit$.getValue()
-    const { uuid, name } = view$.getValue()
-    const isOut = views.slice(limit).some(view => view.uuid === uuid)
+    const { shown, hidden } = tabs$.getValue()
     return (
       <span class="tavrik-view-tabs" ref={attach}>
-        <Tabs value={uuid} onChange={open} label={text('LIST.VIEWS')}>
-          {views.slice(0, limit).map(view => (
+        <Tabs value={view$.getValue().uuid} onChange={open} label={text('LIST.VIEWS')}>
+          {shown.map(view => (
             <Tab key={view.uuid} of={view.uuid} icon={iconOf(getIconClassNamesForViewType(view.type))}>
               <span class="ui-truncate">{view.name}</span>
             </Tab>
           ))}
         </Tabs>
-        {limit < views.length && (
-          <Button kind="quiet" aria-haspopup="dialog" aria-current={isOut || undefined} onPress={openOthers}>
-            <span class="ui-truncate">{isOut ? name : text('LIST.MORE_VIEWS', { count: views.length - limit })}</span>
+        {hidden.length > 0 && (
+          <Button kind="quiet" class="tavrik-view-tabs__more" aria-haspopup="dialog" onPress={openOthers}>
+            {text('LIST.MORE_VIEWS', { count: hidden.length })}
+            <Icon name="chevron-down" />
           </Button>
         )}
         {!isGuest() && <Button kind="quiet" icon="plus" label={text('LIST.NEW_VIEW')} onPress={create} />}
