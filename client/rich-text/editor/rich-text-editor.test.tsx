@@ -168,6 +168,18 @@ test('a dropped picture stands where it was dropped, however much is written mea
   expect(written.text).toBe('xyza![b.png](/files/abc)b')
 })
 
+test('whoever waits for a pasted picture writes on behind it', async () => {
+  const { written, field, focus } = open('a', 'markdown', { uploadFile: async () => stored as never })
+  const source = await field()
+  await focus()
+  const clipboardData = new DataTransfer()
+  clipboardData.items.add(new File(['x'], 'b.png', { type: 'image/png' }))
+  source.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  await vi.waitFor(() => expect(written.text).toBe('a![b.png](/files/abc)'))
+  await userEvent.keyboard('z')
+  expect(written.text).toBe('a![b.png](/files/abc)z')
+})
+
 test('a picture that is pasted before the editor is there stands in the text when that is closed at once', async () => {
   let answer = (_: never) => {}
   const uploads = [

@@ -114,12 +114,14 @@ export const SourceEditor = component<SourceEditorProps>('tavrikSourceEditor', (
       places.add(place)
       return insertThere => {
         const caret = { at: field.selectionStart }
+        const isCaretThere = caret.at === place.at
         places.add(caret)
         places.delete(place)
         field.setSelectionRange(place.at, place.at)
         insertThere()
         places.delete(caret)
-        field.setSelectionRange(caret.at, caret.at)
+        // Whoever waited there writes on behind it.
+        if (!isCaretThere) field.setSelectionRange(caret.at, caret.at)
       }
     },
   }
@@ -146,7 +148,13 @@ export const SourceEditor = component<SourceEditorProps>('tavrikSourceEditor', (
     const isTable = !peek(isPlain$) && clipboardData.getData('text/html').includes('<table')
     if (!isTable) return
     event.preventDefault()
-    insert(await scope.service('MarkdownService').extractMarkdownFromClipboard(clipboardData))
+    const words = clipboardData.getData('text/plain')
+    const insertThere = engine.holdPlace()
+    const markdown = await scope
+      .service('MarkdownService')
+      .extractMarkdownFromClipboard(clipboardData)
+      .catch(() => words)
+    insertThere(() => insert(markdown))
   }
 
   const appear = directive<HTMLTextAreaElement>(element => {
