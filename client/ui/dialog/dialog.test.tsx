@@ -287,3 +287,19 @@ test('a field that is to be typed over keeps what was typed before it took the f
   await userEvent.keyboard('c')
   expect(value$.getValue()).toBe('abc')
 })
+
+test('Enter typed before the field is there finishes the dialog with the text before it', async () => {
+  const { dialogs } = start()
+  const value$ = ObservableValue('')
+  const Naming = defineDialog<object, string>('Naming', { submitOnEnter: true }, (_, __, $dialog) => {
+    $dialog.setCloseHandler(({ isCancel, resolve, reject }) => (isCancel ? reject() : resolve(value$.getValue())))
+    return () => (
+      <DialogContent>
+        <TextField label="Name" value$={value$} autofocus />
+      </DialogContent>
+    )
+  })
+  const named = dialogs.show(Naming, {})
+  await userEvent.keyboard('Milk{Enter}Bread')
+  expect(await named).toBe('Milk')
+})

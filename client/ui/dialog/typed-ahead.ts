@@ -22,8 +22,11 @@ export function holdTyping(): TypedAhead {
   function hold(event: KeyboardEvent): void {
     const { target, key, ctrlKey, metaKey, altKey } = event
     if (ctrlKey || metaKey || altKey || (target instanceof Element && isSomeKindOfInput(target))) return
-    if (key.length > 1 && key !== 'Backspace') return
-    typed = key === 'Backspace' ? typed.slice(0, -1) : typed + key
+    // Enter after a text belongs to the field as well; before one it presses what has the focus.
+    const isEnter = key === 'Enter' && typed !== ''
+    if (key.length > 1 && key !== 'Backspace' && !isEnter) return
+    if (key === 'Backspace') typed = typed.slice(0, -1)
+    else typed += isEnter ? '\n' : key
     event.preventDefault()
     event.stopImmediatePropagation()
   }
@@ -31,7 +34,11 @@ export function holdTyping(): TypedAhead {
     if (!element || !isSomeKindOfInput(element) || element.matches('[type=checkbox], [type=radio]')) return false
     end()
     // As if it were typed: undo and the field's own listeners know of it.
-    if (typed) document.execCommand('insertText', false, typed)
+    const [line = '', ...others] = element instanceof HTMLInputElement ? typed.split('\n') : [typed]
+    if (line) document.execCommand('insertText', false, line)
+    // In a single line it finishes the dialog, so that nothing typed later can belong to it.
+    if (others.length)
+      element.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }))
     return true
   }
 
