@@ -28,12 +28,27 @@ export const LineField = component<LineFieldProps>('tavrikLineField', (props, sc
   const events = scope.service('TavrikGlobalEventService')
   let editing: Scope | undefined
 
-  const begin = (input: Field) => {
+  const begin = () => {
     if (peek(draft$) || peek(isReadOnly$)) return
     editing = scope.child('editing')
     editing.own(events.requestExclusiveKeyListenerAccess(`tavrik-line-field-${peek(cell$).element.uuid}`))
     draft$.setValue(makeLineDraft(editing, cell$, peek(line$)))
-    if (!peek(isMultiline$)) editing.after(0, () => input.select())
+  }
+  /** At once, so that the first key already takes the place of what stands there, however busy the page is. */
+  const beginWithAll = (input: Field) => {
+    if (peek(draft$)) return
+    begin()
+    const draft = peek(draft$)
+    if (!draft || peek(isMultiline$)) return
+    input.value = peek(draft.typed$)
+    input.select()
+  }
+  /** The browser would set the caret after the field has the focus, and undo the selection. */
+  const focusByPress = (event: TargetedEvent<Field, MouseEvent>) => {
+    const input = event.currentTarget
+    if (event.button !== 0 || peek(isReadOnly$) || peek(isMultiline$) || document.activeElement === input) return
+    event.preventDefault()
+    input.focus({ preventScroll: true })
   }
   /** What can't be read keeps the focus, so that the sentence is seen. */
   const end = (input: Field) => {
@@ -67,9 +82,10 @@ export const LineField = component<LineFieldProps>('tavrikLineField', (props, sc
       placeholder: placeholder$.getValue(),
       readOnly: isReadOnly$.getValue(),
       value: draft ? draft.typed$.getValue() : shown(cell),
-      onFocus: ({ currentTarget }: TargetedEvent<Field>) => begin(currentTarget),
+      onMouseDown: focusByPress,
+      onFocus: ({ currentTarget }: TargetedEvent<Field>) => beginWithAll(currentTarget),
       onInput: ({ currentTarget }: TargetedEvent<Field>) => {
-        begin(currentTarget)
+        begin()
         peek(draft$)?.type(currentTarget.value)
       },
       onKeyDown: press,
