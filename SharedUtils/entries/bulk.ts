@@ -23,14 +23,15 @@ interface Bulk<T> {
   key: ValueKey
   /** Reads what entries hold, and what dialogs hand over. */
   read(value: unknown, data: EntryData): T
-  /** What can't be read would empty the field of every entry. */
-  isReadable?(value: unknown, data: EntryData): boolean
+  /** What can't be read would empty or spoil the field of every entry. */
+  isReadable(value: unknown, data: EntryData): boolean
   ways: Ways<T>
 }
 
 /** Replaces a value as a whole. */
 const replaceSame = <T>(held: T, given: T, replaceWith: T): T => (isEqual(held, given) ? replaceWith : held)
 
+const isText = (value: unknown) => value == null || typeof value === 'string' || typeof value === 'number'
 const asText = (value: unknown) => String(value ?? '')
 const texts: Ways<string> = {
   set: (_held, text) => text,
@@ -52,6 +53,8 @@ const numbers: Ways<number | null> = {
 }
 
 const asList = (value: unknown) => [value ?? []].flat()
+/** Ids, of which each is a number or a text. */
+const isList = (value: unknown) => asList(value).every(id => id != null && isText(id))
 const lists: Ways<unknown[]> = {
   set: (_held, given) => given,
   add: union,
@@ -62,6 +65,7 @@ const lists: Ways<unknown[]> = {
   },
 }
 
+const isBoolean = (value: unknown) => value == null || typeof value === 'boolean'
 const asBoolean = (value: unknown) => value === true
 
 /** The day that the person chose. */
@@ -74,13 +78,13 @@ const days: Ways<string | null> = { set: (_held, day) => day, replace: replaceSa
 const flags: Ways<boolean> = { set: (_held, flag) => flag, replace: replaceSame }
 
 const bulkByType: { readonly [Name in FieldTypeName]?: Bulk<unknown> } = {
-  Textfield: { key: 'text', read: asText, ways: texts },
-  Link: { key: 'link', read: asText, ways: links },
+  Textfield: { key: 'text', read: asText, isReadable: isText, ways: texts },
+  Link: { key: 'link', read: asText, isReadable: isText, ways: links },
   Number: { key: 'number', read: asNumber, isReadable: isNumber, ways: numbers },
-  Categories: { key: 'categories', read: asList, ways: lists },
-  Persons: { key: 'persons', read: asList, ways: lists },
-  References: { key: 'references', read: asList, ways: lists },
-  Checkbox: { key: 'checked', read: asBoolean, ways: flags },
+  Categories: { key: 'categories', read: asList, isReadable: isList, ways: lists },
+  Persons: { key: 'persons', read: asList, isReadable: isList, ways: lists },
+  References: { key: 'references', read: asList, isReadable: isList, ways: lists },
+  Checkbox: { key: 'checked', read: asBoolean, isReadable: isBoolean, ways: flags },
   Date: {
     key: 'date',
     read: asDay,
@@ -88,7 +92,7 @@ const bulkByType: { readonly [Name in FieldTypeName]?: Bulk<unknown> } = {
     ways: days,
   },
   // Whether whole branches belong to the tree.
-  Subentries: { key: 'connected', read: asBoolean, ways: { set: flags.set } },
+  Subentries: { key: 'connected', read: asBoolean, isReadable: isBoolean, ways: { set: flags.set } },
 }
 
 export interface BulkChange {
@@ -128,7 +132,7 @@ function compileChange(
   const way = bulk && Object.hasOwn(bulk.ways, bulkAction) ? bulk.ways[bulkAction as keyof Ways<unknown>] : undefined
   if (!bulk || !way || isEntryValueReadOnlyForElement(element))
     throw new TavrikError('API_VALIDATION_FAILED', `${type} fields can't be changed in bulk by "${bulkAction}"`)
-  if (bulk.isReadable && ![value, replaceWith].every(given => bulk.isReadable?.(given, data)))
+  if (![value, replaceWith].every(given => bulk.isReadable(given, data)))
     throw new TavrikError('API_VALIDATION_FAILED', `The value for the ${type} field can't be read`)
   const key = `${element.uuid}_${bulk.key}` as const
   const [given, replacing] = [bulk.read(value, data), bulk.read(replaceWith, data)]

@@ -110,7 +110,10 @@ describe('in bulk', () => {
         value,
       })
     const notOffered = [change('due', 'add'), change('dep', 'set'), change('title', 'constructor')]
-    const unreadable = [change('size', 'set', 'abc'), change('size', 'add', '1.234,5'), change('due', 'set', 'soon')]
+    const unreadable = [
+      ...[change('size', 'set', 'abc'), change('size', 'add', '1.234,5'), change('due', 'set', 'soon')],
+      ...[change('title', 'set', { text: 'a' }), change('stage', 'set', [{ id: 1 }]), change('box', 'set', 'no')],
+    ]
     for (const refused of [...notOffered, ...unreadable]) {
       expect(refused).toThrow(expect.objectContaining({ key: 'API_VALIDATION_FAILED' }))
     }
