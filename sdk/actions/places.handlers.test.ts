@@ -47,11 +47,21 @@ test('without a word over the socket, what is made is there with its lists and r
 test('what somebody gives out of his own sight does not come back with the answer', async () => {
   const world = await openContent()
   const jonas = await world.share('jonas')
-  const { id } = await world.act('CREATE_WORKSPACE', {}, { name: 'Inner', parentWorkspaceId: world.workspaceId })
+  const { id, organizationId } = await world.act(
+    'CREATE_WORKSPACE',
+    {},
+    { name: 'Inner', parentWorkspaceId: world.workspaceId },
+  )
   await world.act(
     'CREATE_WORKSPACE_ACCESS',
     { workspaceId: world.workspaceId },
     { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'workspaceAdmin' },
+  )
+  // Only somebody who may hand it over can take it into an organization of their own.
+  await world.act(
+    'CREATE_ORGANIZATION_ACCESS',
+    { organizationId: organizationId as number },
+    { uuid: createUUID(), userId: jonas.userId, roleId: 'organizationAdmin' },
   )
   const { send, data } = await open(world, jonas.token)
   await send(
