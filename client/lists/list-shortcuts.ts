@@ -59,13 +59,15 @@ export function listenForListShortcuts(scope: Scope, rights: EntryRights): void 
     const only = findOnlyOne()
     const entries = collection.getVisibleEntries()
     const place = only ? collection.indexOfEntry(only.entry) : -1
-    // The selection goes on to the next entry, as it does in a file manager.
-    const next = entries[Math.min(place + 1, entries.length - 1)]
+    // The selection goes on to the next entry, as it does in a file manager, and from the last one back.
+    const next = entries[place + 1] ?? entries[place - 1]
     await bulk.deprecateSelectedListEntries()
     if (only && next) selection.replaceSelection({ ...ofList(), selectedUuids: [next.uuid] })
   }
   function archive(): boolean {
-    if (!count()) return false
+    const only = findOnlyOne()
+    // Nobody archives by a key what he does not see.
+    if (!count() || (only && !only.entry)) return false
     if (peek(rights.canArchive$)) void Promise.allSettled([archiveSelected()])
     return true
   }
