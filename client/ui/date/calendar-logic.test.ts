@@ -132,6 +132,7 @@ test.each<[string, DateFormat, string | undefined]>([
   ['2026-05-13', 'MM/DD/YYYY', '2026-05-13'],
   ['31.02.2026', 'DD.MM.YYYY', undefined],
   ['13', 'DD.MM.YYYY', undefined],
+  ['4.2.20271', 'DD.MM.YYYY', undefined],
   ['soon', 'DD.MM.YYYY', undefined],
 ])('"%s" in the format %s is %s', (typed, format, expected) =>
   expect(readTypedDate(typed, format, day('2031-06-01'))?.toString()).toBe(expected),

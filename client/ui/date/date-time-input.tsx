@@ -1,5 +1,5 @@
 import './date.css'
-import { component, ObservableValue, tavrikIsOnMobile, text } from '#client/core'
+import { component, ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
 import { formatDateTime } from '#shared/dates/display'
 import { internalDateFormat, timeFormats } from '#shared/formats/dates'
 import { FormContext } from '../field/form'
@@ -100,6 +100,12 @@ const TypedField = component<FieldProps>('tavrikTypedDate', ({ value$, part$, la
       if (value && meant ? !value.equals(meant) : value !== meant) typed$.setValue(written())
     }),
   )
+  /** A dialog that opens with the caret here is typed into at once: the new date takes the place of the old one. */
+  const focus = () => {
+    const input = document.activeElement
+    if (input instanceof HTMLInputElement && input.value === textOf(peek(value$), peek(part$))) input.select()
+    onFocus()
+  }
   return () => (
     <>
       <Input
@@ -116,7 +122,7 @@ const TypedField = component<FieldProps>('tavrikTypedDate', ({ value$, part$, la
           if (read(typed) === undefined && typed.trim()) isWrong$.setValue(true)
           else typed$.setValue(written())
         }}
-        onFocus={onFocus}
+        onFocus={focus}
       />
       {shownProblem() && (
         <span class="ui-field__error" role="alert">

@@ -157,6 +157,14 @@ test.each<[string, object, string | null, string | null, boolean, string | null]
   expect(document.querySelector('.tavrik-form-error-message')?.textContent ?? null).toBe(message)
 })
 
+test('keys that follow a focus without a press take the place of the whole date', async () => {
+  const value$ = ObservableValue<Temporal.ZonedDateTime | null>(at('2026-03-12T10:00'))
+  show(<DateTimeInput label="Due" value$={value$} />, startKit().scope)
+  field('Due, date').focus()
+  await userEvent.keyboard('4/2/26')
+  expect(field('Due, date').value).toBe('4/2/26')
+})
+
 test('an end begins where the start is; a duration is the last one used on this device', async () => {
   localStorage.removeItem('tavrikUiDateTimePicker:last-duration')
   const { scope } = startKit()

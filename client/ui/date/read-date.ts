@@ -16,6 +16,7 @@ export function readTypedDate(
   if (numbers.length !== parts.length) return undefined
   const numberOf = (part: string) => Number(numbers[parts.indexOf(part)])
   const year = parts.includes('YYYY') ? numberOf('YYYY') : today.year
+  if (year > 9999) return undefined
   try {
     return Temporal.PlainDate.from(
       { year: year < 100 ? 2000 + year : year, month: numberOf('MM'), day: numberOf('DD') },
