@@ -47,6 +47,11 @@ test('people go from home to a list and its folder, back and forward, and into a
 
   await listLink(page).click()
   await showsEntries(page)
+  const showsView = (view: string) => page.getByRole('tab', { name: view, selected: true }).waitFor()
+  await page.getByRole('tab', { name: 'List' }).click()
+  await showsView('List')
+  await page.goBack()
+  await showsView('Table')
   await page.getByRole('link', { name: folder.name }).first().click()
   await arrivesAt(page, `/w/${folder.shortId}`)
   await expect.poll(() => page.title()).toBe(folder.name)
