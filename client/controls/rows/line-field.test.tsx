@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { applicationScope, ObservableValue } from '#client/core'
+import { applicationScope, ObservableValue, peek } from '#client/core'
 import type { ListEntry, NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { getUserSettingsWithDefaults } from '#shared/settings/settings'
-import { pageServices, show } from '../../core/testing'
+import { drawn, pageServices, show } from '../../core/testing'
 import type { CellContext } from '../field-view'
 import { fieldViewOf } from '../field-views'
 import { LineField } from './line-field'
@@ -48,4 +48,11 @@ test('keys that follow a press before the page is drawn again take the place of 
   await userEvent.click(input)
   await userEvent.keyboard('12{Enter}')
   expect(saved).toEqual([{ hours_number: 712 }])
+
+  // A colleague's value arrives between the press and the first key.
+  await userEvent.click(input)
+  cell$.setValue({ ...peek(cell$), entry: { ...peek(cell$).entry, hours_number: 88 } as ListEntry })
+  await drawn()
+  await userEvent.keyboard('5{Enter}')
+  expect(saved.at(-1)).toEqual({ hours_number: 5 })
 })

@@ -40,8 +40,15 @@ export const LineField = component<LineFieldProps>('tavrikLineField', (props, sc
     begin()
     const draft = peek(draft$)
     if (!draft || peek(isMultiline$)) return
-    input.value = peek(draft.typed$)
+    const writeAndSelect = (value: string) => {
+      if (value === input.value) return
+      input.value = value
+      input.select()
+    }
+    writeAndSelect(peek(draft.typed$))
     input.select()
+    // Until somebody types, it follows the changes of others.
+    editing?.own(draft.typed$.onChange(writeAndSelect))
   }
   /** The browser would set the caret after the field has the focus, and undo the selection. */
   const focusByPress = (event: TargetedEvent<Field, MouseEvent>) => {
