@@ -5,6 +5,7 @@ import type { AllId } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { ExportedList } from '#contract/list-exchange'
 import { hasAllId, type ListElement } from '#contract/lists'
+import { elementcategoriesById, type FieldTypeId } from '#shared/elements/element-categories'
 import { typeNameOf } from '#shared/entries/rules'
 import { type Manner, makeValueWriter, writeDate } from '#shared/exchange/write-values'
 import type { RecurrenceRule } from '#shared/recurrence/rule'
@@ -21,14 +22,20 @@ export interface ExportColumn {
 export const findElements = (elements: readonly ListElement[], ids: readonly unknown[] = []): ListElement[] =>
   uniq(ids.flatMap(id => elements.find(element => hasAllId(element, id as AllId)) ?? []))
 
-/** Those that the order leaves out stand behind the others. */
+/**
+ * Those that the order leaves out stand behind the others. Who made and changed an entry, and when, is exported only
+ * where the order names it: every list has these fields, and few people read them.
+ */
 export function arrange(
   elements: readonly ListElement[],
   order?: readonly unknown[],
   hiddenIds?: readonly unknown[],
 ): ListElement[] {
   const hidden = findElements(elements, hiddenIds)
-  return uniq([...findElements(elements, order), ...elements]).filter(element => !hidden.includes(element))
+  const filledByPeople = elements.filter(
+    ({ elementcategory }) => !elementcategoriesById[elementcategory as FieldTypeId].isStatic,
+  )
+  return uniq([...findElements(elements, order), ...filledByPeople]).filter(element => !hidden.includes(element))
 }
 
 /** Not the field of a mind map: it holds no value. */

@@ -88,7 +88,7 @@ export default defineHttp({
     requireFormat(exportFormat, 'json', 'plain', 'pdf')
     const exported = await gatherList(call, call.path.listAllId, query)
     const elements = includedElementIds ? findElements(exported.elements, includedElementIds) : exported.elements
-    const columns = columnsOfFields(elements, {
+    const columns = columnsOfFields(arrange(elements), {
       ...mannerOf(user, query.dateFormat),
       betweenValues: query.delimiter ?? betweenValues,
     })
