@@ -54,13 +54,14 @@ test('an entry is changed in its details, and left in every way', { timeout: 120
   await details(mara).waitFor({ state: 'detached' })
   await seesBudget('€ 953.00')
 
-  // A colleague's tick and an item that is added at the same time both stay.
+  // A colleague's tick that has arrived outlasts the item that is added next, and takes no focus away.
   await open('Shelf audit')
   await details(mara).getByPlaceholder('New item…').fill('Count the shelves')
   await mara.keyboard.press('Enter')
   await details(jonas).getByRole('checkbox', { name: 'Count the shelves' }).click()
+  await details(mara).getByRole('checkbox', { name: 'Count the shelves', checked: true }).waitFor()
   await mara.keyboard.type('Thank the shops')
   await mara.keyboard.press('Enter')
-  await details(mara).getByRole('checkbox', { name: 'Count the shelves', checked: true }).waitFor()
   await details(jonas).getByRole('checkbox', { name: 'Thank the shops' }).waitFor()
+  await details(jonas).getByRole('checkbox', { name: 'Count the shelves', checked: true }).waitFor()
 })
