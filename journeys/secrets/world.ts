@@ -201,7 +201,8 @@ export async function openWorld(role: Role) {
   const automation = await act(
     'CREATE_AUTOMATION',
     { organizationId, uuid: createUUID() },
-    { name, trigger: whenCreatedIn(listId), actions: [archive()] },
+    // It would archive what the tests add.
+    { name, active: false, trigger: whenCreatedIn(listId), actions: [archive()] },
   )
   const webhook = await ask('POST webhooks', {
     listId: foreignListId,

@@ -113,6 +113,8 @@ async function openWorld(seed: number) {
     () =>
       act('CREATE_AUTOMATION', automation(), {
         name: pick(names),
+        // It would archive what the other changes add.
+        active: false,
         trigger: whenCreatedIn(listId),
         actions: [archive()],
       }),
