@@ -98,13 +98,18 @@ const isRecord = (value: unknown): value is Record<string, unknown> =>
   !(value instanceof Date)
 
 /** Finds the first thing inside a value, or about its size, that its description does not allow. */
-function makeInnerCheck(name: string, { max, items, fields, values, isAnyJson }: Description): Check['findFault'] {
+function makeInnerCheck(
+  name: string,
+  { type, max, items, fields, values, isAnyJson }: Description,
+): Check['findFault'] {
   const itemCheck = items && makeCheck('an item', items)
   const valueCheck = values && makeCheck('a value', values)
   const fieldChecks = Object.entries(fields ?? {}).map(
     ([field, described]) => [field, makeCheck(field, described)] as const,
   )
   const isNamed = Boolean(values || fields || isAnyJson)
+  // A list passes for an object; one whose fields are described is none.
+  const isNoList = Boolean(values || fields) && !items && ![type].flat().includes('array')
   const most = max ?? (items ? usualMaxItems : Number.POSITIVE_INFINITY)
   const isTooLong = (length: number) => (length > most ? `${name} is longer than ${most}` : undefined)
   const findWithin = (inner: readonly unknown[], check: Check | undefined) => {
@@ -117,6 +122,7 @@ function makeInnerCheck(name: string, { max, items, fields, values, isAnyJson }:
 
   return value => {
     if (typeof value === 'string') return isTooLong(value.length)
+    if (isNoList && Array.isArray(value)) return `${name} is not an object with named fields`
     if (Array.isArray(value)) return isTooLong(value.length) ?? findWithin(value, itemCheck)
     if (!isNamed || typeof value !== 'object' || value === null) return undefined
     if (!isRecord(value)) return `${name} is not an object with named fields`

@@ -104,7 +104,7 @@ function fieldValues(world: World): Variants {
     rule: [{ frequency: 'daily', interval: 1, count: 3 }], sequence: [1], alarmDate: ['2031-03-03T09:00:00Z'], markAsDone: [true], reminderTemplate: [{}],
     entryPrototype: [{}], elementRoles: [{}], newElementParams: [{}], mindmapData: [{}], settings: [{}], where: [{}], list: [{ name: 'Plain text' }],
     users: [[]], wunderlistData: [[]], trigger: [whenCreatedIn(listId)], triggerType: [0], url: ['http://127.0.0.1:1/'], redirectUri: ['https://example.org/'],
-    isPublic: [false], isSubscribed: [false], appType: ['base'], operatingSystem: ['ios'],
+    event: [{ id: 1, duration: 1 }], isPublic: [false], isSubscribed: [false], appType: ['base'], operatingSystem: ['ios'],
     actions: [[archive()], [{ uuid: createUUID(), action: 'COPY_LIST_COMMENT_FROM_ACTIVITY', identifiers: { listId, uuid: createUUID() }, payload: { sourceActivityIdentifiers: comment } }]],
   }
 }

@@ -51,9 +51,12 @@ test.each(others)('no socket tells %s what is hidden from him, whichever rooms h
   await settle(world)
   // Until then it was his to hear.
   if (role === 'removed') socket.heard.length = 0
-  const rooms = ['list', 'workspace', 'user', 'organization'].flatMap(kind =>
-    [1, 2, 3, 4].map(id => `tavrik_room_${kind}_${id}`),
-  )
+  const rooms = Object.entries({
+    list: [world.listId, world.foreignListId],
+    workspace: [world.workspaceId, world.foreignWorkspace.id],
+    user: [world.mara.id, world.jonas.userId],
+    organization: [world.organizationId],
+  }).flatMap(([kind, ids]) => ids.map(id => `tavrik_room_${kind}_${id}`))
   socket.say({ messagetype: 'joinRooms', rooms, accessToken })
   const stateVectors = [{ workspaceId: documentId, stateVector: Uint8Array.of(0) }]
   socket.say({ messagetype: 'push', modelName: 'documentStateVectors', data: { stateVectors }, accessToken })

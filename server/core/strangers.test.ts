@@ -204,7 +204,15 @@ test('a form on another site signs nobody in, and only what is published can be 
   const address = `/c/${shortId}/tasks`
   const closed = await policyOf(address)
   await ask('PUT lists/:listAllId/publish', {}, list)
-  const framers = [closed, await policyOf(address), await policyOf('/'), await policyOf('/home')]
-  expect(framers.map(policy => /frame-ancestors (.*)/.exec(policy)?.[1])).toEqual(["'self'", '*', "'self'", "'self'"])
+  const framers = [
+    closed,
+    await policyOf(address),
+    ...(await Promise.all(['/', '/home', '/home.x', '/index.html'].map(policyOf))),
+  ]
+  expect(framers.map(policy => /frame-ancestors (.*)/.exec(policy)?.[1])).toEqual([
+    "'self'",
+    '*',
+    ...Array(4).fill("'self'"),
+  ])
   expect(closed).toMatch(/^script-src 'self' 'sha256-[\w+/=]+' https:\/\/captcha\.example\.org;/)
 })

@@ -38,3 +38,14 @@ test('many changes at once are heard of a few times', async () => {
   await expect.poll(() => listener.heard.length).toBeGreaterThan(0)
   expect(listener.heard.length).toBeLessThan(5)
 })
+
+test('a token that is no text is refused, and others go on hearing of changes', async () => {
+  const server = await startServer()
+  const token = server.signInSample()
+  const guest = await server.listen('')
+  const listener = await server.listen(token)
+  guest.say({ messagetype: 'joinRoomsForMe', accessToken: 5 as never })
+  await expect.poll(() => guest.heard.at(-1)).toMatchObject({ messagetype: 'error' })
+  await server.signIn(token)('PUT users/me/settings', { language: 'de' })
+  await expect.poll(() => listener.heard).toEqual([me])
+})

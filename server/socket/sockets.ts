@@ -59,7 +59,7 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
     for (const connection of connections) {
       const { id, socket, appType, token, hearsAll, rooms } = connection
       const wasKnown = Boolean(connection.caller)
-      if (token && performance.now() - connection.checkedAt > trustedFor) recognise(connection, token)
+      if (token && performance.now() - connection.checkedAt > trustedFor && !recogniseAgain(connection, token)) continue
       // Its store asks who it is, and so learns that its session has ended.
       if (wasKnown && !connection.caller) reply(connection, { messagetype: 'sync', modelName: 'me' })
       if (!connection.caller) continue
@@ -74,10 +74,23 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
   }
 
   function recognise(connection: Connection, token: string | undefined): Caller | undefined {
+    const caller = token ? accounts.findCaller(token) : {}
     connection.token = token
-    connection.caller = token ? accounts.findCaller(token) : {}
+    connection.caller = caller
     connection.checkedAt = performance.now()
-    return connection.caller
+    return caller
+  }
+
+  /** Runs in a timer, where an error of one connection would end the process: it ends that connection instead. */
+  function recogniseAgain(connection: Connection, token: string): boolean {
+    try {
+      recognise(connection, token)
+      return true
+    } catch (error) {
+      log('Looking for who listens on a socket', error)
+      connection.socket.terminate()
+      return false
+    }
   }
 
   function listen(socket: WebSocket, appType: string): void {
@@ -118,7 +131,10 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
       reply(connection, { messagetype: 'connectionId', id: connection.id })
       return
     }
-    const caller = recognise(connection, message.accessToken)
+    const { accessToken } = message as { accessToken?: unknown }
+    if (accessToken != null && typeof accessToken !== 'string')
+      throw new TavrikError('API_VALIDATION_FAILED', 'accessToken is no text')
+    const caller = recognise(connection, accessToken || undefined)
     if (!caller) throw new TavrikError('UNAUTHENTICATED')
     // Whoever joins a room that is not for him hears nothing there: rights are asked when something is said.
     if (message.messagetype === 'joinRoomsForMe') connection.hearsAll = true
