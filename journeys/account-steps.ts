@@ -67,7 +67,8 @@ export async function beginEntry(page: Page, isPhone = false): Promise<void> {
     const cell = page.locator('[id^=main-cell-of-]')
     await cell.waitFor()
     await page.waitForFunction(() => !tavrik.getQueue().length)
-    await cell.tap()
+    // The field may lie over its cell already: a finger does not mind which of them it meets.
+    await cell.tap({ force: true })
   }
   await page.getByRole('textbox', { name: 'Title' }).waitFor()
 }

@@ -64,6 +64,8 @@ async function openTasks(onTestFinished: (end: () => Promise<void>) => void, cou
       ] as const) {
         await page.getByRole('group', { name: value }).getByRole('button', { name: 'Label' }).click()
         await page.getByRole('option', { name: stage }).click()
+        // The menu leaves with an animation.
+        await expect.poll(() => page.getByRole('option').count()).toBe(0)
       }
       const change = page.getByRole('button', { name: 'Change', exact: true })
       await change.click()

@@ -96,7 +96,7 @@ test('a text of nothing but opened tags is read at once', async () => {
   expect(entry[`${uuid}_searchText`]).toBe(text)
 })
 
-test('whoever moves a workspace to his own does not become its owner', async () => {
+test('whoever moves a workspace to his own, or to that of an accomplice, makes nobody its owner', async () => {
   const { ask, workspaceId, share } = await openList()
   const jonas = await share('jonas')
   const team = { workspaceAllId: workspaceId }
@@ -104,11 +104,19 @@ test('whoever moves a workspace to his own does not become its owner', async () 
   await ask('POST workspaces/:workspaceAllId/accesses', access, team)
   const { organizationId = 0 } = await jonas.ask('GET auth/currentuser')
   const { id: parentWorkspaceId = 0 } = await jonas.ask('POST workspaces', { name: 'His' })
+  const accomplice = await share('kenji')
+  const { id: theirs = 0 } = await accomplice.ask('POST workspaces', { name: 'Theirs' })
+  await accomplice.ask(
+    'POST workspaces/:workspaceAllId/accesses',
+    { ...access, uuid: createUUID() },
+    { workspaceAllId: theirs },
+  )
   const taken = [
+    await jonas.ask('PUT workspaces/:workspaceAllId/move', { parentWorkspaceId: theirs }, team),
     await jonas.ask('PUT workspaces/:workspaceAllId/organization', { organizationId }, team),
     await jonas.ask('PUT workspaces/:workspaceAllId/move', { parentWorkspaceId }, team),
   ] as Answer[]
-  expect(taken.map(answer => answer?.error?.code)).toEqual(['A5', 'A5'])
+  expect(taken.map(answer => answer?.error?.code)).toEqual(['A5', 'A5', 'A5'])
 })
 
 test('who may only write neither reads an entry by naming it, nor takes it below his own', async () => {

@@ -12,6 +12,7 @@ import {
   type AccessTarget,
   findOrganizationId,
   findRight,
+  findUserIds,
   listTarget,
   organizationTarget,
   type ReadContext,
@@ -43,12 +44,22 @@ const placesIn = (database: Database, workspaces: readonly Workspace[]): AccessT
     ...findRecords(database, 'lists', 'workspaceId = ?', id as number).map(list => listTarget(list.id as number)),
   ])
 
+/** What a role in an organization allows with each workspace and list that belongs to it. */
+const managingResources: ReadonlySet<Permission> = new Set<Permission>([
+  'transferOwnershipOfOrganizationResource',
+  'createOrganizationResourceAccess',
+  'deprecateOrganizationResourceAccess',
+  'deprecateOrganizationResource',
+  'removeUsersFromWorkspacesAndListsOfOrganization',
+])
+
 /** By a role in the place itself, or in the organization that has it. */
 function findPermissions(from: ReadContext, place: AccessTarget): ReadonlySet<Permission> {
   const organizationId = findOrganizationId(from.database, place)
   const right = findRight(from, place, { evenIfArchived: true })
-  const management = organizationId && findRight(from, organizationTarget(organizationId))
-  return new Set([right, management || undefined].flatMap(held => findRole(held?.roleId)?.permissions ?? []))
+  const inOrganization = organizationId ? findRight(from, organizationTarget(organizationId)) : undefined
+  const managing = (findRole(inOrganization?.roleId)?.permissions ?? []).filter(each => managingResources.has(each))
+  return new Set([...(findRole(right?.roleId)?.permissions ?? []), ...managing])
 }
 const handingOver = [
   'transferOwnershipOfList',
@@ -56,19 +67,29 @@ const handingOver = [
   'transferOwnershipOfOrganizationResource',
 ] as const
 
+/** Who may give the place away, and so throw out everybody else. */
+const findOwners = (database: Database, place: AccessTarget): number[] =>
+  findUserIds(
+    database,
+    place,
+    place.resourceType === 'List' ? 'transferOwnershipOfList' : 'transferOwnershipOfWorkspace',
+  )
+
 /**
- * Moves a workspace. Whoever could do more in it afterwards than before takes it over by moving it: that is for those who
- * may hand it over.
+ * Moves a workspace. Whoever could do more in it afterwards than before takes it over by moving it, and so does somebody
+ * who becomes its owner by what lies around it: both are for those who may hand it over.
  */
 export function moveWithoutRising<T>(writing: WriteContext, id: number, move: () => T): T {
   const places = placesIn(writing.database, readBranch(writing.database, id))
   const before = places.map(place => findPermissions(writing, place))
+  const ownersBefore = places.map(place => new Set(findOwners(writing.database, place)))
   const moved = move()
   for (const [index, place] of places.entries()) {
     const had = before[index] as ReadonlySet<Permission>
+    if (handingOver.some(permission => had.has(permission))) continue
     const isRising = [...findPermissions(writing, place)].some(permission => !had.has(permission))
-    if (isRising && !handingOver.some(permission => had.has(permission)))
-      throw new TavrikError('FORBIDDEN', 'The person could do more in the workspace after the move than before')
+    if (isRising || findOwners(writing.database, place).some(id => !ownersBefore[index]?.has(id)))
+      throw new TavrikError('FORBIDDEN', 'Somebody could do more in the workspace after the move than before')
   }
   return moved
 }

@@ -65,6 +65,7 @@ export function makeDialogService({
     try {
       const opened = await openNow(...given)
       typing.hasOpened(opened.options.isForm)
+      opened.result.then(typing.end, typing.end)
       return opened
     } catch (error) {
       typing.end()

@@ -22,7 +22,8 @@ export function holdTyping(): TypedAhead {
   function hold(event: KeyboardEvent): void {
     const { target, key, ctrlKey, metaKey, altKey } = event
     if (ctrlKey || metaKey || altKey || (target instanceof Element && isSomeKindOfInput(target))) return
-    // Enter after a text belongs to the field as well; before one it presses what has the focus.
+    // Enter and Space after a text belong to the field as well; before one they press what has the focus.
+    if (key === ' ' && typed === '') return
     const isEnter = key === 'Enter' && typed !== ''
     if (key.length > 1 && key !== 'Backspace' && !isEnter) return
     if (key === 'Backspace') typed = typed.slice(0, -1)
