@@ -70,6 +70,19 @@ test('whoever edits an entry keeps it until they are done, whatever others do to
   await shows('c', 'd')
 })
 
+test('a new entry stays in sight although the filter hides it, also after it was edited, until it is archived', async () => {
+  const { store, server, shows, uuids, hold, showDespiteFilter, question$ } = await open([anEntry('a'), anEntry('b')])
+  question$.setValue(question(({ uuid }) => uuid === 'a'))
+  showDespiteFilter('new')
+  await server.doElsewhere(store.entry(at('new')).create({}))
+  await expect.poll(() => uuids().toSorted()).toEqual(['a', 'new'])
+  const release = hold('new')
+  release()
+  expect(uuids().toSorted()).toEqual(['a', 'new'])
+  await server.doElsewhere(store.entry(at('new')).deprecate())
+  await shows('a')
+})
+
 test('a long list comes in parts, also while it changes, and is sorted and filtered here', async () => {
   const { server, shows, uuids, question$, total$ } = await open(many(12_345))
   expect([uuids().length, uuids()[12_344]]).toEqual([12_345, 'e12344'])

@@ -29,7 +29,10 @@ export interface OpenEntries {
   total$: Observable<number>
   isLoadingMore$: Observable<boolean>
   find(uuid: string): ListEntry | undefined
+  /** For whoever edits the entry: it stays until they are done, also when it is archived meanwhile. */
   hold(uuid: string): Stop
+  /** For an entry that was just made: it stays in sight until it is archived. */
+  showDespiteFilter(uuid: string): Stop
 }
 
 const firstPage = 100
@@ -72,7 +75,10 @@ export function openEntries(
   const total$ = ObservableValue(0)
   const isLoadingMore$ = ObservableValue(false)
   let all = new Map<string, ListEntry>()
-  const held = new Set<string>()
+  /** By how many editors. */
+  const held = new Map<string, number>()
+  /** Shown although the filter hides them. */
+  const exempt = new Set<string>()
   /** Would be gone, were they not held. */
   const gone = new Set<string>()
   /** The one that is answered on the screen. */
@@ -91,7 +97,7 @@ export function openEntries(
     total$.setValue(all.size)
     entries$.setValue(peek(isLoadingMore$) ? Array.from(all.values()).filter(isShown) : kept.slice())
   }
-  const isShown = (entry: ListEntry) => held.has(entry.uuid) || answered.isWanted(entry)
+  const isShown = (entry: ListEntry) => held.has(entry.uuid) || exempt.has(entry.uuid) || answered.isWanted(entry)
   function arrange(): void {
     filtering?.end()
     sorted = undefined
@@ -116,7 +122,7 @@ export function openEntries(
     const shown: ListEntry[] = []
     let began = performance.now()
     for (const [index, entry] of entries.entries()) {
-      if (held.has(entry.uuid) || question.isWanted(entry)) shown.push(entry)
+      if (held.has(entry.uuid) || exempt.has(entry.uuid) || question.isWanted(entry)) shown.push(entry)
       if (index % checked !== 0 || performance.now() - began < longest) continue
       await new Promise<void>(resolve => life.after(0, resolve))
       if (life.isEnded) return
@@ -167,7 +173,7 @@ export function openEntries(
     for (const entry of loaded) put(entry.uuid, entry)
     for (const [uuid, entry] of told ?? []) put(uuid, entry)
     gone.clear()
-    for (const uuid of held) {
+    for (const uuid of held.keys()) {
       const entry = former.get(uuid)
       if (!entry || all.has(uuid)) continue
       all.set(uuid, entry)
@@ -238,16 +244,38 @@ export function openEntries(
     isLoadingMore$: isLoadingMore$.readOnly(),
     find: uuid => all.get(uuid),
     hold(uuid) {
-      held.add(uuid)
+      held.set(uuid, (held.get(uuid) ?? 0) + 1)
       if (isFiltering()) arrange()
+      let isHolding = true
       return () => {
+        if (!isHolding) return
+        isHolding = false
+        const others = (held.get(uuid) ?? 1) - 1
+        if (others) {
+          held.set(uuid, others)
+          return
+        }
         if (isFiltering()) arrange()
         const entry = all.get(uuid)
-        const isLeaving = entry && (gone.delete(uuid) || !answered.isWanted(entry))
+        const isGone = gone.delete(uuid)
+        const isLeaving = entry && (isGone || !(exempt.has(uuid) || answered.isWanted(entry)))
         // Taken out as long as it counts as shown.
         if (isLeaving) kept.change([{ before: entry }])
         held.delete(uuid)
-        if (entry && isLeaving && answered.isWanted(entry)) all.delete(uuid)
+        if (isGone) all.delete(uuid)
+        if (isLeaving) publish()
+      }
+    },
+    showDespiteFilter(uuid) {
+      exempt.add(uuid)
+      if (isFiltering()) arrange()
+      return () => {
+        if (!exempt.has(uuid)) return
+        if (isFiltering()) arrange()
+        const entry = all.get(uuid)
+        const isLeaving = entry && !held.has(uuid) && !answered.isWanted(entry)
+        if (isLeaving) kept.change([{ before: entry }])
+        exempt.delete(uuid)
         if (isLeaving) publish()
       }
     },

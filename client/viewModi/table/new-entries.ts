@@ -63,7 +63,7 @@ export function makeNewEntries(scope: Scope, { context, entries, getFilter, isIn
     nextEntries.delete(groupKey)
     version$.setValue(peek(version$) + 1)
     coming$.setValue(new Map(peek(coming$)).set(entry.uuid, { ...entry, ...values }))
-    shown.push(entries.hold(entry.uuid))
+    shown.push(entries.showDespiteFilter(entry.uuid))
     // In the order in which they were typed.
     const saving = last.then(() => save(groupKey, entry.uuid, values))
     last = saving.catch(() => {})
