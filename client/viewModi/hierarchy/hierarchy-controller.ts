@@ -132,6 +132,8 @@ export function makeHierarchyController(scope: Scope, context: ListViewContext) 
     },
   })
 
+  /** Where the last new entry was put. */
+  let lowest = Number.POSITIVE_INFINITY
   return {
     ...{ all, element$, tree$, rows$, subentries, availableWidth$, drags },
     unconnected$: scope.ComputedObservableValue(() => parts$.getValue().others),
@@ -147,15 +149,13 @@ export function makeHierarchyController(scope: Scope, context: ListViewContext) 
     connect: (entry: ListEntry) => void Promise.allSettled([connect(entry, true)]),
     disconnect: (entry: ListEntry) => void Promise.allSettled([connect(entry, false)]),
     /** In the tree new entries come before all others. */
-    makePrototype(
-      isConnected: boolean,
-      { list, text, indexInBuffer }: { list: List; text: string; indexInBuffer: number },
-    ): NewEntry {
+    makePrototype(isConnected: boolean, { list, text }: { list: List; text: string }): NewEntry {
       const { connected, sortOrder } = keysNow()
       const values = collection.getListEntryUpdateOrCreateParams({ text, list, listElements: peek(listElements$) })
       const first = peek(tree$)[0]?.[sortOrder]
-      const place = typeof first === 'number' ? first - step * (indexInBuffer + 1) : 1
-      return { ...values, [connected]: isConnected, ...(isConnected && { [sortOrder]: place }) }
+      // Entries that were made just before may not be in the tree yet.
+      lowest = Math.min(typeof first === 'number' ? first : 1 + step, lowest) - step
+      return { ...values, [connected]: isConnected, ...(isConnected && { [sortOrder]: lowest }) }
     },
   }
 }

@@ -121,6 +121,7 @@ const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope
         <AddItemControl
           list$={list$}
           text$={text$}
+          storageKey={`tavrik-new-entry-${list$.getValue().id}`}
           createListEntryPrototype={given => hierarchy.makePrototype(true, given)}
         />
       ) : (

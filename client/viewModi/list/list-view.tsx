@@ -166,6 +166,7 @@ const EntryList = component<EntryListProps>('tavrikEntryList', ({ context$, entr
           <AddItemControl
             list$={list$}
             text$={text$}
+            storageKey={`tavrik-new-entry-${list$.getValue().id}`}
             createListEntryPrototype={({ list, text: typed }) =>
               collection.getListEntryUpdateOrCreateParams({ text: typed, list, listElements: peek(listElements$) })
             }
