@@ -79,7 +79,7 @@ function readNumber(typed: string, decimalFormat: number): number {
 
 interface NumberInput {
   decimalFormat: DecimalFormat
-  /** A number is taken as it is: written out, 1.234 would read as 1234 where a point stands between thousands. */
+  /** A number is taken as it is. Written out, its decimal point could pass for the one between thousands. */
   numberInput: number | string
   listElement: NumberElement
 }

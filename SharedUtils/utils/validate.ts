@@ -45,7 +45,7 @@ export interface Description {
 }
 export type Descriptions = Readonly<Record<string, Description>>
 
-export const usualMaxItems = 10_000
+const usualMaxItems = 10_000
 
 type Named<Name> = Name extends TypeName
   ? TypeChecks[Name] extends (value: unknown) => value is infer T

@@ -1,4 +1,5 @@
 import type { Scope } from '#client/core'
+import { ignoreCancel } from '#client/core'
 import type { EntryReference, ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 
@@ -10,5 +11,5 @@ export function openEntry(
   void scope
     .service('EntryService')
     .openEntryModal({ list, listEntry: listEntry as ListEntry })
-    .catch(() => {})
+    .catch(ignoreCancel)
 }

@@ -3,3 +3,8 @@
  * failure, which the caller shows or throws on.
  */
 export const isCancel = (reason: unknown): boolean => !(reason instanceof Error) || reason.name === 'AbortError'
+
+/** For `.catch()`: a dialog that the user left needs no answer, and a failure stays one. */
+export function ignoreCancel(reason: unknown): void {
+  if (!isCancel(reason)) throw reason
+}

@@ -1,5 +1,5 @@
 import { ElementControlRows, fieldViewOf, Property } from '#client/controls'
-import { component, type Observable, peek, text } from '#client/core'
+import { component, ignoreCancel, type Observable, peek, text } from '#client/core'
 import { Button, findDialog, iconOf } from '#client/ui'
 import type { ListElement } from '#contract/lists'
 import type { DetailsState } from './details-state'
@@ -17,7 +17,7 @@ export const EntryDetailsDialogCustomElements = component<CustomElementsProps>(
     const isReadOnly$ = scope.ComputedObservableValue(() => !canUpdate$.getValue())
     const settingsOf = findDialog(scope, 'ElementSettingsDialog')
     const create = findDialog(scope, 'CreateElementDialog')
-    const open = (dialog: { open(): Promise<unknown> }) => void dialog.open().catch(() => {})
+    const open = (dialog: { open(): Promise<unknown> }) => void dialog.open().catch(ignoreCancel)
 
     return () => (
       <>

@@ -104,7 +104,7 @@ export function hasThumbnail(file: MaybeFile): boolean {
   return thumbnailTypes.includes(file.mimetype ?? '') || mimetypeIs.video(file.mimetype)
 }
 
-export const isMarkdownFile = (file: FileLike): boolean =>
+const isMarkdownFile = (file: FileLike): boolean =>
   mimetypeIs.markdown(file.mimetype) || getFileExtension(file) === 'md'
 
 /** The first that fits counts. */

@@ -1,4 +1,4 @@
-import { component, type Observable, ObservableValue, peek, text } from '#client/core'
+import { component, ignoreCancel, type Observable, ObservableValue, peek, text } from '#client/core'
 import { Button, type Choices, Dot, findDialog, OptionList } from '#client/ui'
 import type { Category, List, ListElement } from '#contract/lists'
 import { getColorForNewCategory } from '#shared/formats/colors'
@@ -105,7 +105,7 @@ export const CategoriesEdit = component<CategoriesEditProps>('tavrikUiCategories
   const openCategoryElementSettings = () =>
     void settingsOf?.({ list: peek(list$) as List, listElement: peek(listElement$) })
       .open()
-      .catch(() => {})
+      .catch(ignoreCancel)
   const isNew = () => canCreate$.getValue() && wanted() !== '' && !sameName()
   const choices: Choices<Category> = {
     options: [],

@@ -8,6 +8,7 @@
  */
 import {
   directive,
+  ignoreCancel,
   type Observable,
   ObservableValue,
   peek,
@@ -153,7 +154,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     opening.listen(document, 'focusin', handOver)
     opening.listen(document, 'keydown', takeLetter, { capture: true })
     openCellDialog(scope, { list: peek(list$), cell, toggleElement: field, isTyped: field.value !== '' })
-      .catch(() => {})
+      .catch(ignoreCancel)
       .finally(() => {
         opening.end()
         if (kept === mine) kept = undefined

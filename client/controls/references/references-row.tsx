@@ -1,4 +1,4 @@
-import { component, nameInSentence, ObservableValue, peek, text } from '#client/core'
+import { component, ignoreCancel, nameInSentence, ObservableValue, peek, text } from '#client/core'
 import { Button, DialogToggle, DragHandle, Icon, Notice, Sortable } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
@@ -94,7 +94,7 @@ export const ReferencesElementControlRows = component<RowProps>(
       if (appConfig.getInContext('useDialogForCreationOfEntriesInList', { list: childList })) {
         const context = { list$: ObservableValue(childList), listElements$: childElements$, entryPrototype: values }
         const dialog = await appConfig.getInContext('getCreateEntryDialogForList', context)
-        await dialog?.open().catch(() => {})
+        await dialog?.open().catch(ignoreCancel)
         return
       }
       isUpdating$.setValue(true)

@@ -189,7 +189,7 @@ export function makeReminderToastService(needed: Needed) {
 const distanceUnits: readonly DurationUnit[] = ['year', 'month', 'day', 'hour', 'minute']
 
 /** "In 2 hours", "3 days ago". */
-export function writeDistance(date: number, now = Date.now()): string {
+function writeDistance(date: number, now = Date.now()): string {
   const zone = getZone(null)
   const unit = distanceUnits.find(each => Math.abs(countUnits(now, date, each, zone)) >= 1) ?? 'minute'
   const words = new Intl.RelativeTimeFormat(getLanguage()).format(

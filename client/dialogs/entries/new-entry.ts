@@ -26,7 +26,7 @@ const isDescription = ({ elementcategory, isPrimary }: ListElement) =>
   elementcategory === elementcategoriesByName.Textfield.id && !isPrimary
 
 /** A list without a field for it keeps the description below the title. */
-export function addDescription(entry: NewEntry, elements: readonly ListElement[], description: string): NewEntry {
+function addDescription(entry: NewEntry, elements: readonly ListElement[], description: string): NewEntry {
   if (!description) return entry
   const fields = elements.filter(isDescription)
   const field = fields.find(isElementNotes) ?? fields[0]

@@ -33,7 +33,7 @@ const BULK_OPERATION_ACTIONS = [
 /** Only a field that holds several gets or loses single ones. */
 const listTypes: ReadonlySet<string> = new Set(['Categories', 'References', 'Persons'])
 
-export function findModes({ elementcategory, elementData }: ListElement): readonly BulkOperationModus[] {
+function findModes({ elementcategory, elementData }: ListElement): readonly BulkOperationModus[] {
   const { name, canSet, canAdd, canRemove, canReplace } = elementcategoriesById[elementcategory as FieldTypeId]
   const isDivisible = !listTypes.has(name) || elementData?.multiple === true
   const can = { set: canSet, add: canAdd && isDivisible, remove: canRemove && isDivisible, replace: canReplace }

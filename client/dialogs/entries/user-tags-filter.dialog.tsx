@@ -1,5 +1,5 @@
 import { text } from '#client/core'
-import { tavrikUserTagsFilterByTagId$ } from '#client/lists/tags'
+import { loadUserTags, tavrikUserTagsFilterByTagId$ } from '#client/lists/tags'
 import { DialogContent, DialogHeader, defineDialog, Icon, ListRow, ListSection, Loaded, load } from '#client/ui'
 
 /** By which of their tags the user's view of tagged entries filters. */
@@ -7,12 +7,7 @@ export const UserTagsFilterDialog = defineDialog(
   'UserTagsFilterDialog',
   { size: 'small', isForm: false },
   (_, scope, $dialog) => {
-    const service = load(scope, async () => {
-      const { TavrikUserTagsService } = await scope
-        .service('tavrikLazyLoad')
-        .load('tavrik.addons.user', ['TavrikUserTagsService'])
-      return TavrikUserTagsService
-    })
+    const service = load(scope, () => loadUserTags(scope))
     const choose = (tagId: number | undefined) => {
       tavrikUserTagsFilterByTagId$.setValue(tagId)
       void $dialog.submit()

@@ -1,6 +1,6 @@
 import { isEqual } from 'es-toolkit'
 import { ObservableValue, peek, text } from '#client/core'
-import { newTagColor, type UserTagsService } from '#client/lists/tags'
+import { loadUserTags, newTagColor, type UserTagsService } from '#client/lists/tags'
 import {
   Button,
   ColorPicker,
@@ -23,11 +23,9 @@ import { createUUID } from '#shared/utils/random'
 /** Whether the user works with tags, with one or with several, and what these are called. Leaving it by Save keeps the changes. */
 export const UserTagsSettingsDialog = defineDialog('UserTagsSettingsDialog', { size: 'small' }, (_, scope, $dialog) => {
   const loading = load(scope, async () => {
-    const { TavrikUserTagsService } = await scope
-      .service('tavrikLazyLoad')
-      .load('tavrik.addons.user', ['TavrikUserTagsService'])
-    begin(TavrikUserTagsService)
-    return TavrikUserTagsService
+    const tags = await loadUserTags(scope)
+    begin(tags)
+    return tags
   })
   const settings$ = ObservableValue({ enabled: true, multiple: false })
   /** Deleted ones among them, until they are saved. */

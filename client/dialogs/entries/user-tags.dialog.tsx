@@ -1,5 +1,5 @@
 import { ObservableValue, peek, text } from '#client/core'
-import { newTagColor, type UserTagsService } from '#client/lists/tags'
+import { loadUserTags, newTagColor, type UserTagsService } from '#client/lists/tags'
 import {
   Button,
   DialogContent,
@@ -30,12 +30,7 @@ export const UserTagsDialog = defineDialog<UserTagsInput>(
   ({ listEntry$, showAddonOptionsButton$, onTagAssigned }, scope) => {
     const { dispatch, userTags, userTagAssignments } = scope.service('TavrikStore')
     const dialogs = scope.service('TavrikUiDialogService')
-    const service = load(scope, async () => {
-      const { TavrikUserTagsService } = await scope
-        .service('tavrikLazyLoad')
-        .load('tavrik.addons.user', ['TavrikUserTagsService'])
-      return TavrikUserTagsService
-    })
+    const service = load(scope, () => loadUserTags(scope))
     const name$ = ObservableValue('')
     const isCreating$ = ObservableValue(false)
 

@@ -3,7 +3,7 @@ import { component, type Observable, peek, text } from '#client/core'
 import { Button, type MenuItems, MenuToggle, NumberInput, Slider } from '#client/ui'
 import type { DrawingLogic } from './drawing-logic'
 
-export const drawingTools = [
+const drawingTools = [
   'modes',
   'size',
   'clear',

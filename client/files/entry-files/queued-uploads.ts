@@ -29,7 +29,7 @@ export function followUploads(
 }
 
 /** What is wrong with it. Without a connection nothing is: it goes up later. */
-export function describeUploadError({ error }: QueuedUpload): string | undefined {
+function describeUploadError({ error }: QueuedUpload): string | undefined {
   if (!error) return undefined
   const known = TavrikError.from(error)
   return known.key === 'NOT_AVAILABLE_OFFLINE'

@@ -90,8 +90,11 @@ export const TavrikUiFilePreviewDialog = defineDialog<FilePreviewInput, string |
     async function once(transfer: () => Promise<unknown>): Promise<void> {
       if (peek(isBusy$)) return
       isBusy$.setValue(true)
-      await transfer()
-      isBusy$.setValue(false)
+      try {
+        await transfer()
+      } finally {
+        isBusy$.setValue(false)
+      }
     }
     const download = (file: StoredFile) => once(() => service.downloadFile(file).promise)
     async function deleteFile(file: StoredFile): Promise<void> {

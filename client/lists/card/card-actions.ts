@@ -1,7 +1,7 @@
 /** What an entry card does when the user acts on it. */
 
-import { readValue, valuesFor } from '#client/controls'
-import { isCancel, isVirtualOccurrence, type Scope, text } from '#client/core'
+import { readValue, valuesFor, withPerson } from '#client/controls'
+import { ignoreCancel, isVirtualOccurrence, type Scope, text } from '#client/core'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import type { User } from '#contract/users'
@@ -65,9 +65,8 @@ export async function assignUser(scope: Scope, list: List, getEntry: () => ListE
     .service('ListElementGenerator')
     .getOrCreatePersonElementForList({ list, elementcategories: TavrikElementcategories })
   const entry = getEntry()
-  const present = readValue(entry, element, 'persons') ?? []
-  if (present.includes(user.id)) return
-  const persons = element.elementData?.multiple === false ? [user.id] : [...present, user.id]
+  const persons = withPerson(element, readValue(entry, element, 'persons') ?? [], user.id)
+  if (!persons) return
   const store = scope.service('TavrikStore')
   await store.dispatch(store.entry({ listId: entry.listId, uuid: entry.uuid }).update(valuesFor(element, { persons })))
 }
@@ -80,7 +79,5 @@ export async function openOccurrence(scope: Scope, { listId, occurrence }: ListE
     .service('TavrikUiDialogService')
     .createDialog('VirtualOccurrenceDialog', { listId, ruleId, sequence })
     .open()
-    .catch(reason => {
-      if (!isCancel(reason)) throw reason
-    })
+    .catch(ignoreCancel)
 }

@@ -30,7 +30,7 @@ interface EntryMarksProps {
 }
 
 /** Of all checklists together. */
-export function getChecklistProgress(checklists: readonly Checklist[] | undefined): { total: number; checked: number } {
+function getChecklistProgress(checklists: readonly Checklist[] | undefined): { total: number; checked: number } {
   const items = (checklists ?? []).flatMap(({ items }) => items)
   return { total: items.length, checked: items.filter(({ checked }) => checked).length }
 }

@@ -16,7 +16,7 @@ interface AttachedFilter {
 const decidingTime = 10_000
 
 /** Whether people see what the view brought with it, and no filter of their own. */
-export function isAttachedTo(view: Pick<ListView, 'settings'> | null, filter: ListFilter): boolean {
+function isAttachedTo(view: Pick<ListView, 'settings'> | null, filter: ListFilter): boolean {
   const { filter: tree, filterId } = (view?.settings ?? {}) as AttachedFilter
   if (typeof filterId === 'number') return filterId === filter.id
   return Boolean(tree) && filter.isStatic && isEqual(tree, filter.buildFilterCriteria())

@@ -4,6 +4,7 @@ import { faceOf } from '#client/controls'
 import { component, type Observable, text } from '#client/core'
 import { Avatar, Button, DialogToggle, Icon, Loaded, load } from '#client/ui'
 import type { PublicUser } from '#contract/accounts'
+import { loadUserTags } from './load-user-tags'
 import { tavrikAssignedToUserId$, tavrikUserTagsFilterByTagId$ } from './shared-filters'
 import type { UserTagsService } from './user-tags-service'
 
@@ -36,12 +37,7 @@ export const AssignedToMeFilter = component<{ users$: Observable<readonly Public
 )
 
 export const UserTagsFilter = component('tavrikUserTagsFilter', (_, scope) => {
-  const service = load(scope, async () => {
-    const { TavrikUserTagsService } = await scope
-      .service('tavrikLazyLoad')
-      .load('tavrik.addons.user', ['TavrikUserTagsService'])
-    return TavrikUserTagsService
-  })
+  const service = load(scope, () => loadUserTags(scope))
   const opens = () =>
     scope.service('TavrikUiDialogService').createDialog('UserTagsFilterDialog', {}, { mode: 'dropdown' })
   function draw(tags: UserTagsService) {

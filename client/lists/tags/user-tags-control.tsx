@@ -14,7 +14,7 @@ interface UserTagsControlProps {
 
 /** In pixels, as wide as the names may be. */
 const maxNamesWidth = 150
-export const estimateWidth = (tags: readonly Pick<UserTag, 'name'>[]): number =>
+const estimateWidth = (tags: readonly Pick<UserTag, 'name'>[]): number =>
   8 * tags.reduce((length, { name }) => length + name.length, 0) + 12 * tags.length
 
 export const UserTagsControl = component<UserTagsControlProps>(

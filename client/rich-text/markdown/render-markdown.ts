@@ -12,7 +12,7 @@ export const codeHighlighting: CodeHighlightService = makeCodeHighlighting(() =>
 export async function loadHighlighter(): Promise<void> {
   highlighter ??= (await import('./highlighter')).highlighter
 }
-export async function loadTypesetter(): Promise<TypesetMath> {
+async function loadTypesetter(): Promise<TypesetMath> {
   typesetMath ??= (await import('./typeset-math')).typesetMath
   return typesetMath
 }

@@ -1,7 +1,7 @@
 /** `TavrikUiDialogService`: the one way in which anything opens a dialog. */
 import {
   findService,
-  isCancel,
+  ignoreCancel,
   type Needs,
   type Observable,
   ObservableValue,
@@ -148,9 +148,7 @@ export function makeDialogService({
     isOpening$: scope.ComputedObservableValue([opening$], count => count > 0, { distinctUntilChanged: true }),
     async show(dialog, ...[input, options]) {
       const { result } = await open(dialog, input, options)
-      return result.catch(reason => {
-        if (!isCancel(reason)) throw reason
-      }) as never
+      return result.catch(ignoreCancel) as never
     },
     getAnchorForDockedDialog: ({ dockMode, sortOrder }) =>
       document.querySelector(

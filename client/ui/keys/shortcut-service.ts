@@ -1,4 +1,4 @@
-import { findService, isCancel, type Needs } from '#client/core'
+import { findService, ignoreCancel, type Needs } from '#client/core'
 import type { GlobalAction } from './global-shortcuts'
 import { eventMatchesShortcutVariant, getReadableKeysFromVariant, scopesFor } from './match'
 import { type ShortcutScope, type ShortcutScopeName, shortcutScopes } from './shortcuts'
@@ -44,9 +44,7 @@ export function makeShortcutService({
     const dialog = makeDialog
       ? await makeDialog()
       : Injector.get('TavrikUiDialogService').createDialog('ShortcutsDialog')
-    await dialog.open().catch(reason => {
-      if (!isCancel(reason)) throw reason
-    })
+    await dialog.open().catch(ignoreCancel)
   }
 
   return {

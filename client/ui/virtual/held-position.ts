@@ -72,7 +72,7 @@ export function holdPosition<T>(
 }
 
 /** That of the first two neighbours that went the same way. Where none did, all was sorted anew. */
-export function agreedShift(shifts: readonly (number | undefined)[]): number | undefined {
+function agreedShift(shifts: readonly (number | undefined)[]): number | undefined {
   const known = shifts.filter(shift => shift !== undefined)
   return known.length === 1 ? known[0] : known.find((shift, index) => shift === known[index + 1])
 }

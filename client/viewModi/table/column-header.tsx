@@ -27,7 +27,7 @@ export const ColumnHeader = component<ColumnHeaderProps>(
 
     const openMenu = (heading: string, items: () => MenuItems) => {
       const toggleElement = document.querySelector(`[data-header="${peek(column$).key}"] button`) ?? undefined
-      dialogs.show(MenuDialog, { items, heading }, { toggleElement }).catch(() => {})
+      void dialogs.show(MenuDialog, { items, heading }, { toggleElement })
     }
 
     return () => {

@@ -17,7 +17,7 @@ const entryOf = (row: TableViewRow | undefined): ListEntry | undefined =>
   row?.type === 'entryRow' ? row.entry : undefined
 
 /** The entry behind which a dropped one comes: the one above it, or who stands before the first of the group. */
-export function findAnchor(
+function findAnchor(
   entries: readonly ListEntry[],
   { row, above, below }: Pick<RowDrop<TableViewRow, unknown>, 'row' | 'above' | 'below'>,
 ): ListEntry | undefined {
@@ -28,7 +28,7 @@ export function findAnchor(
 }
 
 /** What makes an entry one of this group. The table's filter has no part in it. */
-export function valuesOfGroup(
+function valuesOfGroup(
   groupKey: string,
   groups: readonly TableViewGroup[],
   elements: readonly ListElement[],

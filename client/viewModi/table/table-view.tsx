@@ -78,9 +78,7 @@ const Table = component<TableProps>('tavrikTable', ({ context$, entries$ }, scop
         onPress: () => void commands.archive([row.entry]),
       },
     ]
-    dialogs
-      .show(MenuDialog, { items, heading: row.entry.displayString || table.itemName() }, { toggleElement })
-      .catch(() => {})
+    void dialogs.show(MenuDialog, { items, heading: row.entry.displayString || table.itemName() }, { toggleElement })
   }
 
   const press = (event: MouseEvent) => {
