@@ -4,22 +4,41 @@ import { setTexts } from '#client/core'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
 import { texts, withKit } from '../../catalogue/testing'
 import { pageServices } from '../../core/testing'
+import type { TextType } from '../texts/text-service'
 import { RichTextEditorDialog } from './rich-text-editor.dialog'
 
 const { backButtonClicked, clickOutside, cancelButtonClicked } = reasonsToCloseDialog
+
+function createDialog(text: string, textType: TextType) {
+  setTexts(texts)
+  const application = withKit(pageServices())
+    .provide('TextfieldControlService', {} as never)
+    .provide('TavrikEmbedRenderService', { localEmbedProviders: [] } as never)
+  return application.get('TavrikUiDialogService').createDialog(RichTextEditorDialog, { title: 'Notes', text, textType })
+}
+
+test.each([
+  ['Escape leaves', '{Escape}', undefined],
+  [
+    'Ctrl+Enter saves',
+    'b{Control>}{Enter}{/Control}',
+    { text: expect.stringMatching(/^<p>(ab|ba)<\/p>$/), textType: 'html' },
+  ],
+])('%s a formatted text, too', async (_what, keys, result) => {
+  const answer = createDialog('<p>a</p>', 'html')
+    .open()
+    .catch(() => undefined)
+  await vi.waitFor(() => expect(document.activeElement?.getAttribute('contenteditable')).toBe('true'))
+  await userEvent.keyboard(keys)
+  expect(await answer).toEqual(result)
+})
 
 test.each([
   ['back button of a phone keeps', backButtonClicked, { text: 'ab', textType: 'plain' }],
   ['press beside the dialog keeps', clickOutside, { text: 'ab', textType: 'plain' }],
   ['button to cancel discards', cancelButtonClicked, undefined],
 ])('the %s what was written', async (_what, reasonToClose, result) => {
-  setTexts(texts)
-  const application = withKit(pageServices())
-    .provide('TextfieldControlService', {} as never)
-    .provide('TavrikEmbedRenderService', { localEmbedProviders: [] } as never)
-  const dialog = application
-    .get('TavrikUiDialogService')
-    .createDialog(RichTextEditorDialog, { title: 'Notes', text: 'a', textType: 'plain' })
+  const dialog = createDialog('a', 'plain')
   const answer = dialog.open().catch(() => undefined)
   await vi.waitFor(() => expect(document.activeElement?.className).toBe('tavrik-rich-text-editor__source'))
   await userEvent.keyboard('b')

@@ -136,8 +136,10 @@ export const HtmlEditor = component<EngineProps>('tavrikHtmlEditor', (props, sco
           'aria-label': label$.getValue(),
           dir: 'auto',
         },
-        // Left to whoever saves by it: the library would break the line.
-        handleKeyDown: (_view, { key, ctrlKey, metaKey }) => key === 'Enter' && (ctrlKey || metaKey),
+        // Left to whoever saves or leaves by them: the library would take them, and no dialog would hear of them.
+        handleDOMEvents: {
+          keydown: (_view, { key, ctrlKey, metaKey }) => key === 'Escape' || (key === 'Enter' && (ctrlKey || metaKey)),
+        },
         handlePaste: (_view, { clipboardData }) => clipboardData !== null && onTransfer(clipboardData),
         handleDrop: (_view, { dataTransfer }, _slice, isOwn) =>
           !isOwn && dataTransfer !== null && onTransfer(dataTransfer),
