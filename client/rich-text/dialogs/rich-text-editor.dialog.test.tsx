@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { setTexts } from '#client/core'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
@@ -28,7 +28,7 @@ test.each([
   const answer = createDialog('<p>a</p>', 'html')
     .open()
     .catch(() => undefined)
-  await vi.waitFor(() => expect(document.activeElement?.getAttribute('contenteditable')).toBe('true'))
+  await expect.poll(() => document.activeElement?.getAttribute('contenteditable')).toBe('true')
   await userEvent.keyboard(keys)
   expect(await answer).toEqual(result)
 })
@@ -40,7 +40,7 @@ test.each([
 ])('the %s what was written', async (_what, reasonToClose, result) => {
   const dialog = createDialog('a', 'plain')
   const answer = dialog.open().catch(() => undefined)
-  await vi.waitFor(() => expect(document.activeElement?.className).toBe('tavrik-rich-text-editor__source'))
+  await expect.poll(() => document.activeElement?.className).toBe('tavrik-rich-text-editor__source')
   await userEvent.keyboard('b')
   await dialog.cancel(reasonToClose)
   expect(await answer).toEqual(result)
