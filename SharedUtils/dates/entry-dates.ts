@@ -16,13 +16,14 @@ export interface DateOfEntry {
   timezone?: string | null
 }
 
-interface DateValue {
+/** What a date field stores of an entry. */
+export interface DateValue {
   date: string | null | undefined
   endDate: string | null | undefined
   duration: string | null | undefined
   hasTime: boolean | null | undefined
 }
-function dateValueOf({ listEntry, listElement: { uuid } }: DateOfEntry): DateValue {
+export function dateValueOf({ listEntry, listElement: { uuid } }: DateOfEntry): DateValue {
   const values = listEntry as Record<string, never>
   return {
     date: values[`${uuid}_date`],
@@ -45,7 +46,7 @@ export function getDateInUserTimezone({
   return dateString ? readMoment(dateString, getZone(timezone), hasTime) : null
 }
 
-const startOf = ({ date, hasTime }: DateValue, zone: Zone) => (date ? readMoment(date, zone, hasTime) : null)
+export const startOf = ({ date, hasTime }: DateValue, zone: Zone) => (date ? readMoment(date, zone, hasTime) : null)
 
 /** The end that a duration gives. A day that lasts one day ends where it began. */
 function endByDuration(start: number, { duration, hasTime }: DateValue, zone: Zone): number | null {
@@ -56,7 +57,7 @@ function endByDuration(start: number, { duration, hasTime }: DateValue, zone: Zo
   return behind === null ? null : zone.startOf(behind - 1)
 }
 
-function endOf(value: DateValue, zone: Zone): number | null {
+export function endOf(value: DateValue, zone: Zone): number | null {
   const start = startOf(value, zone)
   if (start === null) return null
   const end = value.duration ? endByDuration(start, value, zone) : null
