@@ -111,6 +111,16 @@ export const elementActions = actions({
     },
     result: type<CategorySortOrder>(),
   },
+  /**
+   * Takes a column away: its entries stay and lose the value. That of one category archives the category, wherever an
+   * entry holds it.
+   */
+  DELETE_CATEGORIES_COMBINATION: {
+    resource: 'CATEGORY_SORT_ORDER',
+    identifiers: { listId: integer, elementId: integer },
+    payload: { combination: column },
+    result: type<CategorySortOrder>(),
+  },
 })
 
 export const elementRequests = requests({
@@ -141,6 +151,10 @@ export const elementRequests = requests({
   'PUT lists/:listAllId/elements/:elementAllId/kanbanSort': {
     isOpenToGuests: true,
     body: elementActions.SORT_CATEGORIES.payload,
+    answer: type<number[][]>(),
+  },
+  'DELETE lists/:listAllId/elements/:elementAllId/categories-sort-order-combination': {
+    query: { combination: column },
     answer: type<number[][]>(),
   },
   'DELETE lists/:listAllId/deprecated-elements/:elementAllId': { answer: type<void>() },

@@ -71,6 +71,7 @@ const makeElementAccessors = ({ makeLoader, makeLoaders, makeSubscribe, makeActi
     return {
       load,
       sort: makeActionBuilder(identifiers, 'SORT_CATEGORIES'),
+      deleteCombination: makeActionBuilder(identifiers, 'DELETE_CATEGORIES_COMBINATION'),
       subscribe: makeSubscribe({
         resource: 'CATEGORY_SORT_ORDER',
         identifiers,

@@ -124,4 +124,20 @@ export default defineCases({
       }
     },
   },
+  /** The entries lose the category, also where they hold another one besides. */
+  DELETE_CATEGORIES_COMBINATION: {
+    ...waiting,
+    async prepare(world) {
+      const { listId, field, stages, addEntry } = world
+      const [todo, doing] = stages
+      const key = `${field('stage').uuid}_categories` as const
+      await addEntry('Milk', toValue(key, [doing]))
+      await addEntry('Bread', toValue(key, [todo, doing]))
+      return {
+        identifiers: { listId, elementId: field('stage').id as number },
+        payload: { combination: [doing] },
+        look: lookAtFields(world),
+      }
+    },
+  },
 })

@@ -99,7 +99,7 @@ function fieldValues(world: World): Variants {
     allowDeprecated: [true], includeDeprecatedEntries: [true], includeRecurrences: [true], includeParentActivities: [true], searchInArchive: [true, false],
     userId: [world.jonas.userId], userUUID: [mara.uuid], targetUserId: [mara.id], replacementUserId: [mara.id], tagId: [world.tag.id], viewId: [world.view.id],
     fileId: [other.file.shortId], files: [[]], updateParams: [{ fileName: 'Plain text' }], backgroundId: [1], deviceType: ['desktop'],
-    toSortId: [listId, [1]], beforeAnchorId: [-1], toSortAllId: [world.view.id], beforeAnchorAllId: [null, other.entry.id], targetDepth: [1], orderBy: [[]],
+    toSortId: [listId, [1]], beforeAnchorId: [-1], toSortAllId: [world.view.id], beforeAnchorAllId: [null, other.entry.id], targetDepth: [1], orderBy: [[]], combination: [[1]],
     type: [viewTypes.TABLE, viewTypes.USER_CALENDAR], viewType: [viewTypes.USER_CALENDAR], visibility: [1], roleId: ['readOnlyListUser'], listType: ['database'],
     rule: [{ frequency: 'daily', interval: 1, count: 3 }], sequence: [1], alarmDate: ['2031-03-03T09:00:00Z'], markAsDone: [true], reminderTemplate: [{}],
     entryPrototype: [{}], elementRoles: [{}], newElementParams: [{}], mindmapData: [{}], settings: [{}], where: [{}], list: [{ name: 'Plain text' }],

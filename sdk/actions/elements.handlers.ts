@@ -209,6 +209,17 @@ export default defineHandlers(() => ({
     },
     getErrorMessage: () => ({ translateId: 'STORE.ERROR_MESSAGES.SORT_CATEGORIES_FAILED' }),
   },
+  DELETE_CATEGORIES_COMBINATION: {
+    save: async ({ ask, identifiers, payload: { combination } }) => ({
+      ...identifiers,
+      sortedCategoryIds: await ask('DELETE lists/:listAllId/elements/:elementAllId/categories-sort-order-combination', {
+        listAllId: identifiers.listId,
+        elementAllId: identifiers.elementId,
+        combination,
+      }),
+    }),
+    getErrorMessage: () => ({ translateId: 'STORE.ERROR_MESSAGES.DELETE_CATEGORIES_COMBINATION_FAILED' }),
+  },
 }))
 
 /** Of a list that is not kept here, they are known from the last board that the server sent. */

@@ -68,6 +68,11 @@ export default defineRoutes({
     const { listId, id } = elementOf(call)
     return (await call.act('SORT_CATEGORIES', { listId, elementId: id as number }, call.body)).sortedCategoryIds
   },
+  async 'DELETE lists/:listAllId/elements/:elementAllId/categories-sort-order-combination'(call) {
+    const { listId, id } = elementOf(call)
+    const column = { listId, elementId: id as number }
+    return (await call.act('DELETE_CATEGORIES_COMBINATION', column, call.query)).sortedCategoryIds
+  },
   'POST lists/:listAllId/category-sort-orders'(call) {
     const seen = readSeenElements(call, listIdOf(call))
     return readColumnOrders(call.database, listIdOf(call)).filter(({ elementId }) =>
