@@ -5,6 +5,7 @@
 import { upperFirst } from 'es-toolkit'
 import { differenceInCalendarDays } from '#shared/dates/days'
 import { formatDateTime, getDateFormat } from '#shared/dates/display'
+import { writeDistance } from '#shared/dates/distance'
 import { type DateInput, dayLength, getUniversalDateTime } from '#shared/dates/zones'
 import { getLocaleForDecimalFormat } from '#shared/formats/numbers'
 import type { GeneralSettings } from '#shared/settings/settings'
@@ -36,16 +37,6 @@ const durationUnits = {
   month: 'MONTH',
   year: 'YEAR',
 } as const
-/** Each unit with its length, and how many of it are said before the next one takes over. */
-const spans = [
-  ['second', 1000, 45],
-  ['minute', 60_000, 45],
-  ['hour', 3_600_000, 22],
-  ['day', dayLength, 26],
-  ['month', 30.44 * dayLength, 11],
-  ['year', 365.25 * dayLength, Number.POSITIVE_INFINITY],
-] as const
-
 export function makeFormatService(getSettings: () => GeneralSettings, now: () => number = Date.now) {
   const formatDecimalNumber = (number: number): string =>
     number.toLocaleString(getLocaleForDecimalFormat(getSettings().decimalFormat))
@@ -75,12 +66,7 @@ export function makeFormatService(getSettings: () => GeneralSettings, now: () =>
   /** Today, tomorrow and yesterday have names. */
   const inDays = (days: number) =>
     Math.abs(days) <= 1 ? upperFirst(relative(days, 'day', 'auto')) : relative(days, 'day')
-  function fromNow(distance: number): string {
-    const [unit, length] = spans.find(([, length, most]) => Math.round(Math.abs(distance) / length) < most) ?? spans[0]
-    return unit === 'second'
-      ? relative(0, unit, 'auto')
-      : relative(Math.sign(distance) * Math.round(Math.abs(distance) / length), unit)
-  }
+  const fromNow = (distance: number) => writeDistance(distance, getSettings().language)
   function measure(value: MaybeDate) {
     const [date, today] = [read(value), read(now())]
     return date && today
