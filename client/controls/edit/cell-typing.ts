@@ -58,6 +58,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
   let editing: Scope | undefined
   let kept: KeptKey[] | undefined
   let isComposing = false
+  let isDialogOpen = false
 
   const read = (cell: Cell): CellProps | undefined => {
     const found = find(cell)
@@ -110,7 +111,8 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
   }
 
   function select(cell: Cell | null): boolean {
-    if (!close()) return false
+    // It stands over its cell, and stays while something in it can't be read.
+    if (isDialogOpen || !close()) return false
     refusal$.setValue(undefined)
     cell$.setValue(cell)
     // A phone would bring up its keyboard.
@@ -153,14 +155,19 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     }
     opening.listen(document, 'focusin', handOver)
     opening.listen(document, 'keydown', takeLetter, { capture: true })
-    openCellDialog(scope, { list: peek(list$), cell, toggleElement: field, isTyped: field.value !== '' })
+    /** Saving goes on behind it, and whoever types in the next cell meanwhile keeps what he typed. */
+    const followDialog = ({ isOpen }: { isOpen: boolean }) => {
+      isDialogOpen = isOpen
+      if (isOpen || opening.isEnded) return
+      opening.end()
+      if (kept === mine) kept = undefined
+      write('')
+      if (!tavrikIsOnMobilePhone) focus()
+    }
+    const isTyped = field.value !== ''
+    openCellDialog(scope, { list: peek(list$), cell, toggleElement: field, isTyped, onToggle: followDialog })
       .catch(ignoreCancel)
-      .finally(() => {
-        opening.end()
-        if (kept === mine) kept = undefined
-        write('')
-        if (!tavrikIsOnMobilePhone) focus()
-      })
+      .finally(() => !opening.isEnded && followDialog({ isOpen: false }))
   }
 
   /** Gives the kept keys to a cell that is there now. The next cell may have to be waited for, too. */

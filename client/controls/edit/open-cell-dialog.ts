@@ -13,6 +13,8 @@ export interface CellDialogParameters {
   toggleElement: Element
   /** Somebody has begun to type what he looks for. */
   isTyped?: boolean
+  /** Told before what the user chose is saved. */
+  onToggle?: (change: { isOpen: boolean }) => void
 }
 
 /**
@@ -21,11 +23,11 @@ export interface CellDialogParameters {
  */
 export async function openCellDialog(
   scope: Scope,
-  { list, cell, toggleElement, isTyped }: CellDialogParameters,
+  { list, cell, toggleElement, isTyped, onToggle }: CellDialogParameters,
 ): Promise<unknown> {
   const dialogs = scope.service('TavrikUiDialogService')
   const { element, entry, context } = cell
-  const over = { mode: 'dropdown', toggleElement, coverUpToggleElement: true } as const
+  const over = { mode: 'dropdown', toggleElement, coverUpToggleElement: true, onToggle } as const
   const { dialog } = fieldViewOf(element)
   if (dialog === 'date') {
     const editing = makeDateEditing(scope)
@@ -43,7 +45,7 @@ export async function openCellDialog(
     const [text, textType] = [readValue(entry, element, 'text') ?? '', readValue(entry, element, 'textType')]
     const upload = { file: uploadIntoText(scope, () => entry) }
     const input = { title: element.name, text, textType, upload, list, listEntry: entry }
-    const mode = tavrikIsOnMobile ? { mode: 'modal' as const } : over
+    const mode = tavrikIsOnMobile ? { mode: 'modal' as const, onToggle } : over
     const edited = await dialogs.show('RichTextEditorDialog', input as never, mode)
     if (!edited) return null
     const changes = {

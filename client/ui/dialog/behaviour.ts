@@ -18,11 +18,13 @@ export function listenForKeys(container: DialogContainer): void {
     const top = peek(pages.topDialog$)
     if (top) void pages.cancel(top, reasonToClose)
   }
+  /** It waits for its answer: what it asks about must not change behind it. */
+  const isQuestion = () => peek(mode$) === 'alert'
   const takeOrGiveBack = () => {
     if (container.isFloating)
       events.requestExclusiveKeyListenerAccess(
         name,
-        event => !container.isOver && !(event instanceof KeyboardEvent && isGlobalShortcut(event)),
+        event => !container.isOver && (isQuestion() || !(event instanceof KeyboardEvent && isGlobalShortcut(event))),
       )
     else events.releaseExclusiveKeyListenerAccess(name)
   }

@@ -123,6 +123,7 @@ const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope
           text$={text$}
           storageKey={`tavrik-new-entry-${list$.getValue().id}`}
           createListEntryPrototype={given => hierarchy.makePrototype(true, given)}
+          isNewestFirst
         />
       ) : (
         <span class="ui-push" />
@@ -188,7 +189,11 @@ const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope
           }
         >
           {canAdd$.getValue() && (
-            <AddItemControl list$={list$} createListEntryPrototype={given => hierarchy.makePrototype(false, given)} />
+            <AddItemControl
+              list$={list$}
+              createListEntryPrototype={given => hierarchy.makePrototype(false, given)}
+              isNewestFirst={false}
+            />
           )}
         </EntryPanel>
       )}

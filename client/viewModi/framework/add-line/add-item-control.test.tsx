@@ -60,8 +60,12 @@ test('a text that could not be saved is there again, and no later one is overwri
   await expect.poll(titles).toEqual(['Bread'])
 })
 
-test('pasted lines become entries when the person says so, and only where nothing else was typed', async () => {
-  const { field, titles, paste } = await open()
+test('pasted lines become entries when the person says so, and stand in their order', async () => {
+  const { field, store, paste } = await open()
+  const titles = async () =>
+    (await store.entries({ listId: 1 }).load({ orderBy: [{ column: 'sortOrder', direction: 'asc' }] })).map(
+      ({ title_text }) => title_text,
+    )
   await paste('Milk\nBread\n\nEggs')
   await expect.poll(() => document.querySelector('.tavrik-button--primary, .ui-button--primary')).not.toBeNull()
   await userEvent.click(document.querySelector('.tavrik-button--primary, .ui-button--primary') as Element)

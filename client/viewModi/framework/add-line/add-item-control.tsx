@@ -20,6 +20,11 @@ export interface AddItemControlProps {
   list$: Observable<List>
   createListEntryPrototype: (given: { list: List; text: string; indexInBuffer: number }) => NewEntry | Promise<NewEntry>
   filter?: (list: List) => FilterTree | null | undefined
+  /**
+   * Whether a new entry comes to stand before the one that was made before it. Else the user's settings decide, and
+   * children come last.
+   */
+  isNewestFirst?: boolean
   parentEntry$?: Observable<ListEntry | null>
   parentElement$?: Observable<ListElement | null>
   onListEntriesCreated?: (entries: readonly ListEntry[]) => void
@@ -48,11 +53,14 @@ export const AddItemControl = component<AddItemControlProps>('tavrikAddItemContr
   scope.own(props.list$.onChange(list => selectedList$.setValue(list)))
   const text$ = (peek(props.text$) === undefined ? ObservableValue('') : props.text$) as ObservableValue<string>
   const filesDraggedOver$ = ObservableValue(false)
+  const { currentUser$ } = scope.service('AuthenticationService')
+  const doNewEntriesComeFirst = () => peek(currentUser$)?.settings?.defaultSortOrderForNewEntries !== 'highest'
   const controller = makeAddItemController(scope, {
     list$: selectedList$,
     text$,
     createListEntryPrototype,
     getFilter: filter,
+    isNewestFirst: () => peek(props.isNewestFirst$) ?? (!peek(props.parentEntry$) && doNewEntriesComeFirst()),
     onListEntriesCreated,
     parentEntry$: props.parentEntry$,
     parentElement$: props.parentElement$,

@@ -22,7 +22,11 @@ export interface AddItemInputs {
   /** With both of them the entries become children of this one. */
   parentEntry$: Observable<ListEntry | null | undefined>
   parentElement$: Observable<ListElement | null | undefined>
+  /** Whether a new entry comes to stand before the one that was made before it. */
+  isNewestFirst(): boolean
 }
+
+type PreparedEntry = NewEntry & { listId: number; uuid: string }
 
 export type AddItemController = ReturnType<typeof makeAddItemController>
 
@@ -34,27 +38,43 @@ export function makeAddItemController(scope: Scope, inputs: AddItemInputs) {
   const runningCount$ = ObservableValue(0)
   const nameOf = (amount: number) => nameInSentence(peek(list$), amount)
 
-  async function create(typed: string, prototype: NewEntry = {}, indexInBuffer = 0): Promise<ListEntry> {
+  async function prepare(typed: string, indexInBuffer: number): Promise<PreparedEntry> {
     const list = peek(list$)
     const listId = list.id as number
+    const given = await inputs.createListEntryPrototype({ list, text: typed, indexInBuffer })
+    const now = new Date().toISOString()
+    const wanted = { ...given, created_at: now, updated_at: now, uuid: createUUID(), listId }
+    const filter = inputs.getFilter(list)
+    const values = filter
+      ? await store.entries({ listId }).tryToMatchFilter({ listEntry: wanted, filter, userId: undefined })
+      : {}
+    return { ...wanted, ...values }
+  }
+
+  /** They stand on the screen in the order of the texts, whichever end of the list takes new entries. */
+  async function createAll(texts: readonly string[]): Promise<PromiseSettledResult<ListEntry>[]> {
+    const isReversed = inputs.isNewestFirst()
+    const inTurn = isReversed ? texts.toReversed() : texts
     runningCount$.setValue(peek(runningCount$) + 1)
     try {
-      const given = await inputs.createListEntryPrototype({ list, text: typed, indexInBuffer })
-      const now = new Date().toISOString()
-      const wanted = { ...given, ...prototype, created_at: now, updated_at: now, uuid: createUUID(), listId }
-      const filter = inputs.getFilter(list)
-      const values = filter
-        ? await store.entries({ listId }).tryToMatchFilter({ listEntry: wanted, filter, userId: undefined })
-        : wanted
-      const entry = await dispatch({ ...wanted, ...values })
-      inputs.onListEntriesCreated([entry])
-      return entry
+      const prepared = await Promise.allSettled(inTurn.map(prepare))
+      const made = await Promise.allSettled(
+        prepared.map(each => (each.status === 'fulfilled' ? dispatch(each.value) : Promise.reject(each.reason))),
+      )
+      const entries = made.flatMap(each => (each.status === 'fulfilled' ? each.value : []))
+      if (entries.length) inputs.onListEntriesCreated(isReversed ? entries.toReversed() : entries)
+      return isReversed ? made.toReversed() : made
     } finally {
       runningCount$.setValue(peek(runningCount$) - 1)
     }
   }
+  async function create(typed: string): Promise<ListEntry> {
+    const [made] = await createAll([typed])
+    if (made?.status !== 'fulfilled') throw made?.reason
+    return made.value
+  }
 
-  async function dispatch(entry: NewEntry & { listId: number; uuid: string }): Promise<ListEntry> {
+  async function dispatch(entry: PreparedEntry): Promise<ListEntry> {
     const [parent, element] = [peek(parentEntry$), peek(parentElement$)]
     if (!parent || !element) return store.dispatch(store.entry(entry).create(entry))
     const { listId, uuid } = parent
@@ -104,7 +124,7 @@ export function makeAddItemController(scope: Scope, inputs: AddItemInputs) {
       (await confirmCreation('PASTE_LINES', lines.length, text('ADD_ENTRY_CONTROL.PASTE_LINES_CONFIRMATION.EDIT')))
     if (!isWanted) return
     text$.setValue('')
-    const made = await Promise.allSettled(lines.map((line, index) => create(line, {}, index)))
+    const made = await createAll(lines)
     const left = lines.filter((_, index) => made[index]?.status === 'rejected')
     if (!left.length) return
     text$.setValue([...left, peek(text$)].filter(Boolean).join('\n'))
@@ -130,10 +150,21 @@ export function makeAddItemController(scope: Scope, inputs: AddItemInputs) {
       text('ADD_ENTRY_CONTROL.FILE_DROP_CONFIRMATION.DEFAULT_TEXT', {
         moment: scope.service('FormatService').formatDateTime(Date.now()),
       })
-    if (!isOneEach) return void (await upload(await create(typed || usual()), files))
-    await Promise.all(
-      files.map(async (file, index) => void upload(await create(typed || file.name || usual(), {}, index), [file])),
-    )
+    // Each with its files.
+    const wanted = isOneEach
+      ? files.map(file => ({ title: typed || file.name || usual(), files: [file] }))
+      : [{ title: typed || usual(), files }]
+    const made = await createAll(wanted.map(({ title }) => title))
+    const failed = wanted.filter(({ files }, index) => {
+      const each = made[index]
+      if (each?.status === 'fulfilled') void upload(each.value, files)
+      return each?.status !== 'fulfilled'
+    })
+    if (!failed.length) return
+    if (typed && peek(text$) === '') text$.setValue(typed)
+    toasts.error(text('ADD_ENTRY_CONTROL.NOT_SAVED', { name: nameOf(failed.length) }), {
+      message: failed.flatMap(({ files }) => files.map(({ name }) => name)).join('\n'),
+    })
   }
 
   return {
