@@ -208,6 +208,12 @@ test(
       await bothShow(expected)
     }
     const trees = ['Clients .Rebrand .Signs Studio .Bills .Invoices']
+    // The keys also answer where the tree is there before the rest.
+    await page.route(/\.js$/, async route => {
+      await new Promise(resolve => setTimeout(resolve, 1000))
+      await route.continue()
+    })
+    await page.reload()
     await bothShow(trees[0] as string)
     await page.keyboard.press('Control+z')
     await toasts.getByText('No change is left').waitFor()

@@ -1,13 +1,19 @@
-import { module } from '#client/core'
+import { findService, module } from '#client/core'
 import type texts from '#localization/en/lists.json'
 import { revert } from './revert'
 
 /** What was done can be taken back from every screen. */
 export default module('tavrik.lists', { requires: ['tavrik.ui'] }).run(
-  ['GlobalShortcutsService', 'TavrikStore', 'ToastService'],
+  ['GlobalShortcutsService', 'Injector', 'TavrikStore', 'ToastService'],
   needed => {
     for (const way of ['UNDO', 'REDO'] as const)
-      needed.GlobalShortcutsService.handle(way, () => void revert(way, needed))
+      needed.GlobalShortcutsService.handle(way, async () => {
+        // The toast's words come with the areas, and the keys may be pressed before.
+        await findService(needed.Injector, 'Areas')
+          ?.addAfterHome()
+          ?.catch(() => {})
+        await revert(way, needed)
+      })
   },
 )
 
