@@ -2,6 +2,7 @@
 import { actions, requests, states, string, type } from '#contract/define'
 import { fullnameMaximumLength, type User } from '#contract/users'
 import { validUsernameRegex } from '#shared/formats/usernames'
+import type { SettingsChange } from '#shared/settings/chat-settings'
 import type { StoredSettings } from '#shared/settings/settings'
 import { replaceDiacriticsWithAsciiCharacters } from '#shared/text/ascii'
 
@@ -103,7 +104,8 @@ const currentUser = { resource: 'CURRENT_USER', identifiers: {}, result: type<Us
 
 export const accountActions = actions({
   UPDATE_CURRENT_USER_PROFILE: { ...currentUser, payload: profileFields },
-  UPDATE_CURRENT_USER_SETTINGS: { ...currentUser, anyPayload: type<StoredSettings>() },
+  /** Merged by key, and chats by their `uuid`. */
+  UPDATE_CURRENT_USER_SETTINGS: { ...currentUser, anyPayload: type<SettingsChange>() },
   UPLOAD_PROFILE_IMAGE: { ...currentUser, payload: { file: { type: 'object' } } },
   INSTALL_APP: { ...currentUser, payload: { appType: string } },
   UNINSTALL_APP: { ...currentUser, payload: { appType: string, password: secret } },
@@ -174,7 +176,7 @@ export const accountRequests = requests({
   'POST users/me/emails': { body: accountActions.CREATE_EMAIL.payload, answer: type<User>() },
   'DELETE users/me/emails/:emailAllId': { answer: type<User>() },
   'PUT users/me/profile': { body: profileFields, answer: type<User>() },
-  'PUT users/me/settings': { anyBody: type<StoredSettings>(), answer: type<User>() },
+  'PUT users/me/settings': { anyBody: type<SettingsChange>(), answer: type<User>() },
   'PUT users/me/timezone': { body: { timezone: { type: 'string', customCheck: isTimezone } }, answer: type<User>() },
   /** Every other device has to sign in anew; this one goes on with the new token. */
   'PUT users/me/password': {

@@ -3,6 +3,7 @@
  * `sortedWorkspaceIds`.
  */
 import type { Access } from '#contract/accesses'
+import { isEmailAddress } from '#contract/accounts'
 import { actions, integer, loaders, requests, type } from '#contract/define'
 import type { StoredFile } from '#contract/files'
 import type { Workspace } from '#contract/lists'
@@ -17,7 +18,7 @@ import {
   targetApp,
   visibility,
 } from '#contract/place-values'
-import type { User } from '#contract/users'
+import { fullnameMaximumLength, type User } from '#contract/users'
 import { name, optionalUuid } from '#contract/values'
 import { workspaceResourceTypes } from '#shared/constants/data-model/resources'
 
@@ -72,6 +73,11 @@ export const workspaceRequests = requests({
   /** Those that this person could restore, each with the lists that would come back. */
   'GET users/me/deprecated-workspaces': { answer: type<Workspace[]>() },
   'POST users/me/chats': { body: workspaceActions.ENSURE_PRIVATE_CHAT.payload, answer },
+  /** For somebody who may have no account yet: they get a mail with the way in, and a chat that waits for them. */
+  'POST users/me/chats/invite': {
+    body: { name: { type: 'string', max: fullnameMaximumLength }, email: { type: 'string', customCheck: isEmailAddress } },
+    answer,
+  },
   'POST workspaces': { body: workspaceActions.CREATE_WORKSPACE.payload, answer },
   'GET workspaces/:workspaceAllId': { isOpenToGuests: true, answer },
   'PUT workspaces/:workspaceAllId': { body: placeFields, answer },

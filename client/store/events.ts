@@ -112,6 +112,8 @@ export function makeStoreEvents(dropLoads: (resource: ResourceName) => void) {
       onSyncStatusChanged: syncStatuses.onChange,
       onListSynchronizationChanged: listSynchronizations.onChange,
       onWorkspaceSynchronizationChanged: workspaceSynchronizations.onChange,
+      /** Of all places that this page sees. */
+      onAnyBroadcastMessage: broadcasts.onChange,
     },
   }
 }

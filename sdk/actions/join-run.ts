@@ -1,6 +1,7 @@
 /** Changes of one record that follow each other directly go to the server as one. */
 import { isEqual, isPlainObject, pick } from 'es-toolkit'
 import type { QueuedAction } from '#contract/store'
+import { joinSettingsChanges } from '#shared/settings/chat-settings'
 
 type Fields = Record<string, unknown>
 
@@ -22,7 +23,7 @@ const isUntouched = ({ wasSent, error, transactionId, dependentOnTransactionId }
  */
 function layUnder(earlier: QueuedAction, later: QueuedAction): Fields {
   const [under, over] = [earlier.payload, later.payload] as unknown as [Fields, Fields]
-  const payload: Fields = { ...under, ...over }
+  const payload: Fields = joinSettingsChanges(under, over) as Fields
   if (!later.resource.endsWith('VIEW') && isPlainObject(under.settings) && isPlainObject(over.settings))
     payload.settings = { ...under.settings, ...over.settings }
   return payload

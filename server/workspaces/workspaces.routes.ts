@@ -1,6 +1,7 @@
 import type { Access } from '#contract/accesses'
 import type { User } from '#contract/users'
 import { findAccessOf, toAccess } from '../accesses/records'
+import { invite } from '../accounts/invitations'
 import { readAccount } from '../accounts/people'
 import { readArchivedWorkspaces } from '../lists/archive'
 import { readWorkspacesIn, workspaceOf } from '../lists/changing'
@@ -8,11 +9,17 @@ import { getRecord } from '../lists/records'
 import { readWorkspacesWithLists } from '../lists/workspaces'
 import { findRight, requireRight, workspaceTarget } from '../rights/rights'
 import { defineRoutes } from '../routes'
+import { openPrivateChat } from './private-chats'
 
 export default defineRoutes({
   'GET users/me/workspacesWithLists': ({ database, caller }) => readWorkspacesWithLists(database, caller),
   'POST workspaces': ({ act, body }) => act('CREATE_WORKSPACE', {}, body),
   'POST users/me/chats': ({ act, body }) => act('ENSURE_PRIVATE_CHAT', {}, body),
+  async 'POST users/me/chats/invite'(call) {
+    const { id } = await invite(call, { fullname: call.body.name, email: call.body.email })
+    // Who knows the address knows the person.
+    return call.write(step => openPrivateChat({ ...call, ...step }, id))
+  },
   'GET workspaces/:workspaceAllId'(call) {
     const { id } = workspaceOf(call)
     requireRight(call, workspaceTarget(id), 'getWorkspace')

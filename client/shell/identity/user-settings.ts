@@ -4,6 +4,7 @@
  */
 import { getLanguage, type Needs, type Observable, peek, type Scope } from '#client/core'
 import type { User } from '#contract/users'
+import { mergeSettings, type SettingsChange } from '#shared/settings/chat-settings'
 import {
   getLocalizedUserSettings,
   getUserSettingsForAppWithDefaults,
@@ -51,14 +52,14 @@ export function makeUserSettings(
     { distinctUntilChanged: true },
   )
 
-  /** Merged by top-level key. */
-  async function updateUserSettings(settings: StoredSettings, options?: DispatchOptions): Promise<User | null> {
+  /** Merged by top-level key, and chats by their `uuid`. */
+  async function updateUserSettings(settings: SettingsChange, options?: DispatchOptions): Promise<User | null> {
     if (peek(user$))
       return TavrikStore.dispatch(TavrikStore.currentUser().updateSettings(settings), {
         addToUndoStack: false,
         ...options,
       })
-    ofGuest$.setValue({ ...peek(ofGuest$), ...settings })
+    ofGuest$.setValue({ ...peek(ofGuest$), ...mergeSettings(peek(ofGuest$), settings) })
     return null
   }
 

@@ -23,7 +23,7 @@ interface AvatarProps extends Face {
 export function Avatar({ name, src, color, icon, size, isDecoration }: AvatarProps) {
   const spoken = isDecoration ? { 'aria-hidden': true } : { role: 'img' as const, 'aria-label': name, ...tip(name) }
   return (
-    <span class={classes('ui-avatar', size && `ui-avatar--${size}`)} data-color={color ?? colorOf(name)} {...spoken}>
+    <span class={classes('ui-avatar', size && `ui-avatar--${size}`)} data-color={color ?? colorOfPerson(name)} {...spoken}>
       {src && <img src={src} alt="" onError={giveWay} />}
       {icon && !src ? <Icon name={icon} /> : initialsOf(name)}
     </span>
@@ -94,7 +94,7 @@ const colors = [
 ]
 
 /** The same person has the same colour everywhere, also before anybody stored one. */
-function colorOf(name: string): string | undefined {
+export function colorOfPerson(name: string): string | undefined {
   const sum = [...name].reduce((sum, letter) => (sum * 31 + (letter.codePointAt(0) ?? 0)) % 9973, 7)
   return colors[sum % colors.length]
 }

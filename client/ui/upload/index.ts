@@ -1,3 +1,10 @@
+export {
+  type AudioRecorder,
+  canRecordAudio,
+  formatSeconds,
+  isRecordingAudio$,
+  makeAudioRecorder,
+} from './audio-recorder'
 export { fileDragAndDrop, pastedFiles } from './file-drop'
 export { FileInput } from './file-input'
 export { FilesSelect } from './files-select'

@@ -3,8 +3,9 @@ import { type DeviceShell, findService, type Scope, text } from '#client/core'
 import { findDialog } from '../dialog/find-dialog'
 import type { IconName } from '../icons/names'
 import type { Rules } from './accept'
+import { canRecordAudio } from './audio-recorder'
 import { selectBoxFiles, selectDropboxFiles, selectGoogleDriveFiles } from './outside-pickers'
-import { canRecordAudio, recordAudio } from './record-audio'
+import { recordAudio } from './record-audio'
 import type { SelectedFile } from './selected-file'
 
 export interface Source {

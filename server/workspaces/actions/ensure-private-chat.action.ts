@@ -1,60 +1,16 @@
-import type { Workspace } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
-import { getPrivateChatUsers } from '#shared/places/tree'
-import { createUUID } from '#shared/utils/random'
-import { giveAccess } from '../../accesses/accesses'
 import { knowsUser } from '../../accesses/collaborators'
-import { type ActionCall, defineAction } from '../../action'
-import type { Changed } from '../../lists/changing'
-import { findRight, workspaceTarget } from '../../rights/rights'
-import { addWorkspace } from '../add-workspace'
-import { stampBranch } from '../branch'
-import { addTaskList, findPrivateChats, readChatUsers } from '../chats'
-
-type Call = ActionCall<'ENSURE_PRIVATE_CHAT'>
-
-function addChat(call: Call, otherId: number): Changed<Workspace> {
-  if (!knowsUser(call, otherId)) throw new TavrikError('NOT_FOUND', 'There is no such person')
-  const privateChatUsers = readChatUsers(call.database, [call.user.id, otherId])
-  const name = privateChatUsers.map(({ fullname }) => fullname).join(', ')
-  const added = addWorkspace(call, call.user.id, {
-    uuid: createUUID(),
-    name,
-    resourceType: 'privateChat',
-    parentWorkspaceId: null,
-    visibility: 0,
-    privateChatUsers,
-  })
-  added.changes.push({
-    resource: 'ACCESS',
-    after: giveAccess(call, workspaceTarget(added.result.id as number), otherId, 'workspaceAdmin'),
-  })
-  addTaskList(call, added.result)
-  return added
-}
+import { defineAction } from '../../action'
+import { hasPrivateChat, openPrivateChat } from '../private-chats'
 
 /** It finds its own work, so a repeat needs no memory. */
 export default defineAction(
   'ENSURE_PRIVATE_CHAT',
   call => {
     const { targetUserId } = call.payload
-    if (targetUserId === call.user.id) throw new TavrikError('NOT_ELIGIBLE', 'A private chat is one of two people')
-    const chat = findPrivateChats(call.database, call.user.id).findLast(each =>
-      getPrivateChatUsers(each).some(({ id }) => id === targetUserId),
-    )
-    if (!chat) return addChat(call, targetUserId)
-    // One of the two may have left it, or put it away.
-    const place = workspaceTarget(chat.id as number)
-    const isIn = findRight(call, place, { evenIfArchived: true })
-    const { result, changes } = chat.deprecated_at
-      ? stampBranch(call, chat.id as number, null)
-      : { result: chat, changes: [] }
-    return {
-      result,
-      changes: isIn
-        ? changes
-        : [...changes, { resource: 'ACCESS', after: giveAccess(call, place, call.user.id, 'workspaceAdmin') }],
-    }
+    if (targetUserId !== call.user.id && !hasPrivateChat(call, targetUserId) && !knowsUser(call, targetUserId))
+      throw new TavrikError('NOT_FOUND', 'There is no such person')
+    return openPrivateChat(call, targetUserId)
   },
   { onRepeat: 'run' },
 )

@@ -1,0 +1,282 @@
+/**
+ * Keeps the chats of the user: each joined with its place, its newest message and the user's own settings for it.
+ * A build loads only chats that are not there yet. Everything else changes them in place.
+ */
+import { isEqual, keyBy } from 'es-toolkit'
+import { type Needs, type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import type { Activity, LatestActivities } from '#contract/activities'
+import type { ListEntry } from '#contract/entries'
+import { isComment } from '#shared/activities/feed'
+import { activityTypes, enrichmentTypes } from '#shared/constants/data-model/activities'
+import { TavrikError } from '#shared/errors/errors'
+import type { ChatSettings } from '#shared/settings/settings'
+import { type Chat, findChatIn, getEffectiveChatSettings, getFilterOfChat, isCommentOf, sortChats } from './chat'
+
+export type ChatNeeds = Needs<
+  'TavrikStore' | 'AuthenticationService' | 'WorkspacesAndListsLiveCache' | 'ApplicationEventBus'
+>
+type Changes = Partial<Omit<Chat, 'uuid'>>
+
+/** Of those that the server will never give again. Everything else may be there at the next try. */
+const isGone = (error: TavrikError) => error.key === 'NOT_FOUND' || error.key === 'FORBIDDEN'
+
+export function keepChats(scope: Scope, needed: ChatNeeds) {
+  const { TavrikStore, AuthenticationService, WorkspacesAndListsLiveCache, ApplicationEventBus } = needed
+  const { allWorkspaces$, allWorkspacesById$, allListsById$, isLoading$ } = WorkspacesAndListsLiveCache
+  const chats$ = ObservableValue<readonly Chat[]>([])
+  const loading$ = ObservableValue(true)
+  const chatSettings$ = scope.ComputedObservableValue(
+    () => getEffectiveChatSettings(AuthenticationService.getUserSettings().chats, allWorkspaces$.getValue()),
+    { distinctUntilChanged: true },
+  )
+  /** Which chats there are. Another answer needs a build. */
+  const places$ = scope.ComputedObservableValue(() => chatSettings$.getValue().map(({ uuid }) => uuid), {
+    distinctUntilChanged: true,
+  })
+  let latestRun = 0
+  let current: Promise<void> | undefined
+  let finishFirst = () => {}
+  const initialLoad = new Promise<void>(resolve => {
+    finishFirst = resolve
+  })
+
+  const setChats = (chats: readonly Chat[], isSorted = false) => chats$.setValue(isSorted ? chats : sortChats(chats))
+
+  /** What stays the same keeps its identity, so that only the rows of changed chats are drawn again. */
+  function apply(findChanges: (chat: Chat) => Changes | undefined, reorders = true): void {
+    let hasChanged = false
+    const chats = peek(chats$).map(chat => {
+      const changes = findChanges(chat)
+      if (!changes || Object.entries(changes).every(([key, value]) => Object.is(chat[key as keyof Chat], value)))
+        return chat
+      hasChanged = true
+      return { ...chat, ...changes }
+    })
+    if (hasChanged) setChats(chats, !reorders)
+  }
+
+  async function loadEnrichmentEntries(activity: Activity | null | undefined): Promise<ListEntry[]> {
+    const entries = (activity?.enrichments ?? []).filter(({ type }) => type === enrichmentTypes.LIST_ENTRY)
+    const loaded = await Promise.allSettled(
+      entries.map(({ listId = 0, listEntryUUID = '' }) => TavrikStore.entry({ listId, uuid: listEntryUUID }).load()),
+    )
+    return loaded.flatMap(each => (each.status === 'fulfilled' && each.value ? each.value : []))
+  }
+
+  function findLatest({ workspaceId, listId, listEntryUuid }: ChatSettings, latest: LatestActivities): Activity | null {
+    if (listEntryUuid) return latest.byListAndEntry[listId ?? 0]?.[listEntryUuid] ?? null
+    return (listId ? latest.byList[listId] : latest.byWorkspace[workspaceId ?? 0]) ?? null
+  }
+
+  async function loadChat(settings: ChatSettings, latest: LatestActivities): Promise<Chat> {
+    const { workspaceId = 0, listId, listEntryUuid } = settings
+    const lastActivity = findLatest(settings, latest)
+    try {
+      const [synchronization, workspace, list, listEntry, enrichmentListEntries] = await Promise.all([
+        listId
+          ? TavrikStore.getListSynchronization({ listId })
+          : TavrikStore.getWorkspaceSynchronization({ workspaceId }),
+        listId ? null : WorkspacesAndListsLiveCache.getWorkspace({ id: workspaceId }),
+        listId ? WorkspacesAndListsLiveCache.getList({ id: listId }) : null,
+        listId && listEntryUuid
+          ? TavrikStore.entry({ listId, uuid: listEntryUuid }).load({ loadFromCache: true })
+          : null,
+        loadEnrichmentEntries(lastActivity),
+      ])
+      if (listEntryUuid && !listEntry) throw new TavrikError('NOT_FOUND')
+      return { ...settings, synchronization, lastActivity, workspace, list, listEntry, enrichmentListEntries }
+    } catch (error) {
+      return { ...settings, error: TavrikError.from(error) }
+    }
+  }
+
+  async function build(): Promise<void> {
+    const run = ++latestRun
+    loading$.setValue(true)
+    const wanted = peek(chatSettings$)
+    try {
+      const latest = await TavrikStore.currentUser().loadLatestActivities({
+        listIds: wanted.flatMap(({ listId, listEntryUuid }) => (listId && !listEntryUuid ? listId : [])),
+        workspaceIds: wanted.flatMap(({ workspaceId, listId }) => (workspaceId && !listId ? workspaceId : [])),
+        listEntryIdentifiers: wanted.flatMap(({ listId, listEntryUuid }) =>
+          listId && listEntryUuid ? { listId, uuid: listEntryUuid } : [],
+        ),
+        filter: activityTypes.FILTER.CHAT,
+      })
+      const held = new Map(peek(chats$).map(chat => [chat.uuid, chat]))
+      const missing = wanted.filter(({ uuid }) => !held.has(uuid) || held.get(uuid)?.error)
+      const loaded = new Map(
+        (await Promise.all(missing.map(each => loadChat(each, latest)))).map(chat => [chat.uuid, chat]),
+      )
+      if (run !== latestRun) return
+      const present = new Map(peek(chats$).map(chat => [chat.uuid, chat]))
+      setChats(
+        peek(chatSettings$).flatMap(settings => {
+          const chat = loaded.get(settings.uuid) ?? present.get(settings.uuid)
+          return chat ? { ...chat, ...settings } : []
+        }),
+      )
+      finishFirst()
+    } finally {
+      if (run === latestRun) loading$.setValue(false)
+    }
+  }
+
+  /** A build that begins while another runs takes its place: whoever waits, waits for the newest. */
+  function rebuild(): Promise<void> {
+    const running = build()
+    current = running
+    running.catch(error => console.error('The chats could not be loaded', error))
+    return running
+  }
+  async function whenBuilt(): Promise<void> {
+    const awaited = current
+    await awaited
+    if (awaited !== current) await whenBuilt()
+  }
+
+  async function loadLastComment(chat: Chat): Promise<Activity | null> {
+    const { workspaceId = 0, listId, listEntryUuid } = chat
+    const question = { limit: 1, loadFromCache: true, filter: getFilterOfChat(chat) }
+    const feed = listId
+      ? listEntryUuid
+        ? TavrikStore.entry({ listId, uuid: listEntryUuid })
+        : TavrikStore.list({ id: listId })
+      : TavrikStore.workspace({ id: workspaceId })
+    try {
+      return (await feed.loadActivities(question)).activities[0] ?? null
+    } catch {
+      return null
+    }
+  }
+
+  /** Loads the newest messages of these chats anew. */
+  async function renew(concerned: (chat: Chat) => boolean, changes: Changes = {}): Promise<void> {
+    const chats = peek(chats$).filter(concerned)
+    const latest = await Promise.all(
+      chats.map(async chat => {
+        const lastActivity = await loadLastComment(chat)
+        return [
+          chat.uuid,
+          { ...changes, lastActivity, enrichmentListEntries: await loadEnrichmentEntries(lastActivity) },
+        ] as const
+      }),
+    )
+    const byUuid = new Map(latest)
+    apply(({ uuid }) => byUuid.get(uuid))
+  }
+
+  async function takeNewest(comments: readonly Activity[]): Promise<void> {
+    const newest = comments.toSorted(
+      (one, other) => Date.parse(other.created_at ?? '') - Date.parse(one.created_at ?? ''),
+    )
+    apply(chat => {
+      const lastActivity = newest.find(comment => isCommentOf(chat, comment))
+      const isOlder = (chat.lastActivity?.created_at ?? '') > (lastActivity?.created_at ?? '')
+      return lastActivity && !isOlder ? { lastActivity } : undefined
+    })
+    for (const comment of newest.filter(({ enrichments }) => enrichments?.some(({ listEntryUUID }) => listEntryUUID))) {
+      const enrichmentListEntries = await loadEnrichmentEntries(comment)
+      apply(({ lastActivity }) => (lastActivity?.uuid === comment.uuid ? { enrichmentListEntries } : undefined), false)
+    }
+  }
+
+  function follow(): void {
+    const { on } = ApplicationEventBus
+    on('tavrik-activities-added', added => void takeNewest(added.filter(isComment)))
+    on('tavrik-activities-changed', changed => {
+      const comments = keyBy(changed.filter(isComment), ({ uuid }) => uuid)
+      apply(({ lastActivity }) => {
+        const comment = lastActivity && comments[lastActivity.uuid]
+        return comment ? { lastActivity: comment } : undefined
+      })
+    })
+    on('tavrik-activities-removed', removed => {
+      const uuids = new Set(removed.filter(isComment).map(({ uuid }) => uuid))
+      void renew(({ lastActivity }) => Boolean(lastActivity && uuids.has(lastActivity.uuid)))
+    })
+    // Of places that are not kept on this device nothing more is told.
+    on('tavrik-activities-might-be-outdated', place => {
+      void renew(chat =>
+        'listId' in place ? chat.listId === place.listId : chat.workspaceId === place.workspaceId && !chat.listId,
+      )
+    })
+    on('tavrik-collection-listentries-changed', changed => {
+      const byUuid = keyBy(changed, ({ uuid }) => uuid)
+      apply(chat => {
+        const listEntry = chat.listEntry && byUuid[chat.listEntry.uuid]
+        const carriesChanged = chat.enrichmentListEntries?.some(({ uuid }) => byUuid[uuid])
+        return {
+          ...(listEntry && { listEntry }),
+          ...(carriesChanged && {
+            enrichmentListEntries: chat.enrichmentListEntries?.map(entry => byUuid[entry.uuid] ?? entry),
+          }),
+        }
+      }, false)
+    })
+    scope.own(
+      allWorkspaces$.onChange(() =>
+        apply(({ workspaceId, listId, workspace, list }) => {
+          if (listId) return { list: peek(allListsById$)[listId] ?? list }
+          return { workspace: peek(allWorkspacesById$)[workspaceId ?? 0] ?? workspace }
+        }, false),
+      ),
+    )
+    const synchronized = (
+      concerned: (chat: Chat) => boolean,
+      synchronization: NonNullable<Chat['synchronization']>,
+    ) => {
+      if (!synchronization?.wasSynchronizedAtLeastOnce) return
+      const hasNews = ({ synchronization: held }: Chat) =>
+        !isEqual(held?.nextActivitiesWatermark ?? null, synchronization.nextActivitiesWatermark ?? null)
+      apply(chat => (concerned(chat) && !hasNews(chat) ? { synchronization } : undefined), false)
+      void renew(chat => concerned(chat) && hasNews(chat), { synchronization })
+    }
+    scope.own(
+      TavrikStore.onListSynchronizationChanged(({ listId, synchronization }) =>
+        synchronized(chat => chat.listId === listId, synchronization as never),
+      ),
+    )
+    scope.own(
+      TavrikStore.onWorkspaceSynchronizationChanged(({ workspaceId, synchronization }) =>
+        synchronized(chat => !chat.listId && chat.workspaceId === workspaceId, synchronization as never),
+      ),
+    )
+    // What could not be loaded without a connection is there with one.
+    scope.own(
+      TavrikStore.onReconnectSucceeded(() => {
+        if (peek(chats$).some(({ error }) => error && !isGone(error))) void rebuild().catch(() => {})
+      }),
+    )
+  }
+
+  function start(): void {
+    follow()
+    scope.own(places$.stream(() => void rebuild().catch(() => {})))
+    scope.own(
+      chatSettings$.onChange(all => {
+        const byUuid = keyBy(all, ({ uuid }) => uuid)
+        apply(({ uuid }) => byUuid[uuid])
+      }),
+    )
+  }
+
+  let isStarted = false
+  return {
+    chats$: chats$.readOnly(),
+    chatSettings$: chatSettings$ as Observable<readonly ChatSettings[]>,
+    loading$: loading$.readOnly(),
+    initialLoad,
+    whenBuilt,
+    findChat: (place: Parameters<typeof findChatIn>[1]) => findChatIn(peek(chats$), place),
+    init(): void {
+      if (isStarted) return
+      isStarted = true
+      scope.own(
+        ObservableValue.when(AuthenticationService.currentUser$, () =>
+          scope.own(ObservableValue.whenNot(isLoading$, start)),
+        ),
+      )
+    },
+  }
+}

@@ -1,0 +1,94 @@
+/** How chats are called, what was last said in them, and when. */
+import { getEntryDisplayString } from '#client/controls'
+import { getEnrichmentSummaryDisplayString, type Needs, text } from '#client/core'
+import type { Activity } from '#contract/activities'
+import type { List, Workspace } from '#contract/lists'
+import { activityTypes, enrichmentTypes } from '#shared/constants/data-model/activities'
+import { differenceInCalendarDays } from '#shared/dates/days'
+import { getUniversalDateTime } from '#shared/dates/zones'
+import { shorten } from '#shared/text/shorten'
+import { type Chat, isPrivateChat } from './chat'
+
+const { TYPE } = activityTypes
+/** In characters. */
+const longestLastMessage = 50
+
+type ChatTextNeeds = Needs<'AuthenticationService' | 'SharedAppLogic' | 'FormatService' | 'Injector'>
+
+export function makeChatTexts({ AuthenticationService, SharedAppLogic, FormatService }: ChatTextNeeds) {
+  const { getListName, getWorkspaceName } = SharedAppLogic
+
+  function getChatTitle({ listEntryUuid, listEntry, listId, list, workspace }: Chat): string {
+    if (listEntryUuid) return listEntry ? getEntryDisplayString(listEntry, list) : text('ERRORS.NOT_FOUND.NAME')
+    return listId ? getListName(list) : getWorkspaceName(workspace)
+  }
+
+  function describeEnrichments(
+    { enrichmentListEntries = [], list }: Chat,
+    { message, enrichments = [] }: Activity,
+  ): string {
+    const [only] = enrichments
+    if (!only) return ''
+    const entry =
+      !message &&
+      enrichments.length === 1 &&
+      only.type === enrichmentTypes.LIST_ENTRY &&
+      enrichmentListEntries.find(({ listId, uuid }) => listId === only.listId && uuid === only.listEntryUUID)
+    return entry
+      ? shorten(getEntryDisplayString(entry, entry.listId === list?.id ? list : null), longestLastMessage)
+      : getEnrichmentSummaryDisplayString(enrichments)
+  }
+
+  function getLastChatMessage(chat: Chat): string {
+    const { lastActivity } = chat
+    if (!lastActivity) return text('NO_MESSAGES')
+    const { type, changedData, message, userDisplayname = '' } = lastActivity
+    if (lastActivity.deprecated_at) return text('DELETED_COMMENT_MESSAGE')
+    if (type === TYPE.MEETING)
+      return text((changedData as { ended?: boolean } | null)?.ended ? 'CHATS.MEETING_ENDED' : 'CHATS.MEETING_STARTED')
+    if (isPrivateChat(chat) && (type === TYPE.ADDED_USER_TO_WORKSPACE || type === TYPE.ADDED_USER_TO_LIST))
+      return text('USER_CREATED_CHAT', { user: userDisplayname })
+    if (type !== TYPE.COMMENT) return ''
+    const [said, carried] = [
+      shorten((message ?? '').replace(/\s+/g, ' '), longestLastMessage),
+      describeEnrichments(chat, lastActivity),
+    ]
+    return said && carried ? `${said} (${carried})` : said || carried
+  }
+
+  /** Today the time, this week the day, else the date. */
+  function formatTimestamp(value: string | null | undefined): string | null {
+    const read = getUniversalDateTime()
+    const [date, now] = [value ? read(value) : null, read(Date.now())]
+    if (!date || !now) return null
+    const days = differenceInCalendarDays(now, date)
+    if (days === 0) return FormatService.timeLocale(value)
+    if (days === 1) return FormatService.dateLocaleHumanized(value, false)
+    const { language, startOfTheWeek } = AuthenticationService.getUserSettings()
+    const daysSinceWeekBegan = (now.dayOfWeek - (startOfTheWeek === 'Sun' ? 0 : 1)) % 7
+    return days > 0 && days <= daysSinceWeekBegan
+      ? new Intl.DateTimeFormat(language, { weekday: 'long' }).format(date.epochMilliseconds)
+      : FormatService.formatDate(value)
+  }
+
+  function getUserStringForActivity(activity: Activity | null | undefined): string {
+    if (!activity) return ''
+    if (!activity.userId) return activity.originData?.accessName ?? activity.originProvider ?? ''
+    if (activity.userId === AuthenticationService.getCurrentUserId()) return text('YOU')
+    return activity.userDisplayname || text('STORE.USER_NOT_CACHED')
+  }
+
+  return {
+    getListName: (list: List | null | undefined) => getListName(list),
+    getWorkspaceName: (workspace: Workspace | null | undefined) => getWorkspaceName(workspace),
+    getChatTitle,
+    getLastChatMessage,
+    formatTimestamp,
+    getUserStringForActivity,
+    /** For where a reply quotes it. */
+    getCommentDisplayString({ message, enrichments = [], deprecated_at }: Activity): string {
+      if (deprecated_at) return text('DELETED_COMMENT_MESSAGE')
+      return message || (enrichments.length ? getEnrichmentSummaryDisplayString(enrichments) : '')
+    },
+  }
+}

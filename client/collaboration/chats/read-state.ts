@@ -1,0 +1,94 @@
+/** What is new in each chat, and the user's own marks on it. */
+import { type Needs, type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import type { MinimalNotification } from '#contract/notifications'
+import type { NotificationFilter } from '#shared/activities/notifications'
+import { activityTypes } from '#shared/constants/data-model/activities'
+import { notificationTypes } from '#shared/constants/data-model/notifications'
+import type { ChatSettings } from '#shared/settings/settings'
+import type { Chat, ChatPlace } from './chat'
+
+export interface NotificationCounts {
+  total: number
+  nonMuted: number
+}
+
+type Place = Pick<Chat, 'workspace' | 'list' | 'listEntry'> & { includeTopicMessages?: boolean }
+
+/** Null means "has none": the notifications of a list itself, without those of its entries. */
+export function buildNewNotificationsFilter(given: Place): NotificationFilter {
+  const { workspace, list, listEntry, includeTopicMessages = false } = given
+  if (listEntry) return { listId: listEntry.listId, listEntryId: listEntry.id }
+  if (list) return includeTopicMessages ? { listId: list.id } : { listId: list.id, listEntryId: null }
+  if (workspace)
+    return includeTopicMessages ? { workspaceId: workspace.id } : { workspaceId: workspace.id, listId: null }
+  throw new Error('Unexpected data')
+}
+
+/** A reminder is no message, and reading the chat doesn't do what it reminds of. */
+const isOfChat = ({ notificationType }: MinimalNotification) => notificationType !== notificationTypes.REMINDER
+
+const keysOf = ({
+  workspaceId,
+  listId,
+  listEntryId,
+}: Pick<MinimalNotification, 'workspaceId' | 'listId' | 'listEntryId'>) =>
+  listEntryId ? `entry ${listEntryId}` : listId ? `list ${listId}` : `workspace ${workspaceId}`
+
+export function followNewNotifications(
+  scope: Scope,
+  { TavrikStore, AuthenticationService }: Needs<'TavrikStore' | 'AuthenticationService'>,
+): Observable<readonly MinimalNotification[]> {
+  const notifications$ = ObservableValue<readonly MinimalNotification[]>([])
+  const accessor = TavrikStore.minimalNewNotifications()
+  const reload = () =>
+    accessor.load().then(
+      loaded => notifications$.setValue(loaded),
+      // They come with the next event, or with the connection.
+      () => {},
+    )
+  scope.own(accessor.subscribe(next => notifications$.setValue(next)))
+  scope.own(TavrikStore.onReconnectSucceeded(() => void reload()))
+  scope.own(
+    AuthenticationService.currentUser$.stream(user => {
+      if (user) void reload()
+      else notifications$.setValue([])
+    }),
+  )
+  return notifications$.readOnly()
+}
+
+export function countPerChat(
+  chats: readonly Chat[],
+  notifications: readonly MinimalNotification[],
+): Readonly<Record<string, NotificationCounts>> {
+  const byPlace = new Map<string, NotificationCounts>()
+  for (const notification of notifications.filter(isOfChat)) {
+    const key = keysOf(notification)
+    const { total, nonMuted } = byPlace.get(key) ?? { total: 0, nonMuted: 0 }
+    byPlace.set(key, { total: total + 1, nonMuted: nonMuted + Number(!notification.isMuted) })
+  }
+  const none = { total: 0, nonMuted: 0 }
+  return Object.fromEntries(
+    chats.map(({ uuid, workspaceId, listId, listEntryUuid, listEntry }) => {
+      if (listEntryUuid) return [uuid, byPlace.get(`entry ${listEntry?.id}`) ?? none]
+      return [uuid, byPlace.get(listId ? `list ${listId}` : `workspace ${workspaceId}`) ?? none]
+    }),
+  )
+}
+
+export const isChatMarkedAsUnread = (chat?: Pick<ChatSettings, 'marked_as_unread_at'>) =>
+  Boolean(chat?.marked_as_unread_at)
+export const isChatHidden = (chat?: Pick<ChatSettings, 'hidden_at'>) => Boolean(chat?.hidden_at)
+export const isChatMuted = (chat?: Pick<ChatSettings, 'muted_at'>) => Boolean(chat?.muted_at)
+export const isChatMutedOrHidden = (chat?: Pick<ChatSettings, 'hidden_at' | 'muted_at'>) =>
+  isChatMuted(chat) || isChatHidden(chat)
+
+export const placeOfChat = ({ workspaceId, listId, listEntryUuid }: ChatPlace) => ({
+  ...(workspaceId && !listId && { workspaceId }),
+  ...(listId && { listId }),
+  ...(listEntryUuid && { listEntryUuid }),
+})
+
+export const peekCounts = (counts$: Observable<Readonly<Record<string, NotificationCounts>>>, uuid: string) =>
+  peek(counts$)[uuid]?.total ?? 0
+export const commentType = activityTypes.TYPE.COMMENT

@@ -1,0 +1,109 @@
+/**
+ * `ChatInputLogic`: the next message of one chat or feed, as it is being written. Each call makes a state of its own.
+ * The composer edits it, and whoever shows the composer makes it and hears what was sent.
+ */
+import { type Needs, type Observable, ObservableValue, peek, type Stop } from '#client/core'
+import type { AudioRecorder } from '#client/ui'
+import type { Activity, Enrichment } from '#contract/activities'
+import type { ListEntry } from '#contract/entries'
+import type { List, Workspace } from '#contract/lists'
+import { type ActivityMode, activityModes } from '#shared/constants/data-model/activities'
+import { ChangeCallbackMixin } from '#shared/utils/callbacks'
+
+/** What goes with the next message. Each has a `uuid` of its own; a picked file lies in `fileBlob`. */
+export interface PendingEnrichment extends Enrichment {
+  uuid: string
+  /** Of an entry: for its card. */
+  listEntry?: ListEntry
+}
+
+export interface ComposerPlace {
+  listEntry$?: Observable<ListEntry | null | undefined>
+  list$?: Observable<List | null | undefined>
+  workspace$?: Observable<Workspace | null | undefined>
+}
+
+export interface ComposerState extends Required<ComposerPlace> {
+  message$: ObservableValue<string>
+  enrichments$: ObservableValue<readonly PendingEnrichment[]>
+  replyTo$: ObservableValue<Activity | null>
+  audioRecorder$: ObservableValue<AudioRecorder | null>
+  /** True at first. Nothing is sent until whoever shows the composer sets it to false. */
+  disabled$: ObservableValue<boolean>
+  modus: ActivityMode
+  /** For what is stored for this chat: `getUniqueKey('--message')`. */
+  getUniqueKey(postfix: string): string
+  /** Hears of each comment that was sent, or waits to be. */
+  onCommentCreated(callback: (comment: Activity) => void): Stop
+  /** Sends the message and clears it. Nothing where there is nothing to send, or nowhere to send it. */
+  create(): Promise<Activity> | undefined
+}
+
+export type ChatInputLogic = (place?: ComposerPlace) => ComposerState
+
+declare module '#client/core' {
+  interface Services {
+    ChatInputLogic: ChatInputLogic
+  }
+}
+
+const nowhere = () => ObservableValue<null>(null)
+
+export const makeChatInputLogic =
+  ({ ChatService }: Needs<'ChatService'>): ChatInputLogic =>
+  ({ listEntry$ = nowhere(), list$ = nowhere(), workspace$ = nowhere() } = {}) => {
+    const message$ = ObservableValue('')
+    const enrichments$ = ObservableValue<readonly PendingEnrichment[]>([])
+    const replyTo$ = ObservableValue<Activity | null>(null)
+    const disabled$ = ObservableValue(true)
+    const { triggerChange, onChange } = ChangeCallbackMixin<Activity>()
+    const [entry, list, workspace] = [peek(listEntry$), peek(list$), peek(workspace$)]
+    const prefix = [
+      'tavrik-chat',
+      ...(workspace ? ['workspace', workspace.id] : []),
+      ...(list ? ['list', list.id] : []),
+      ...(entry ? ['list-entry', entry.uuid] : []),
+    ].join('--')
+
+    function create(): Promise<Activity> | undefined {
+      if (peek(disabled$)) return undefined
+      const sent = ChatService.createComment({
+        message: peek(message$),
+        enrichments: peek(enrichments$),
+        parentUUID: peek(replyTo$)?.uuid ?? null,
+        listId: peek(list$)?.id ?? peek(listEntry$)?.listId,
+        listEntryUuid: peek(listEntry$)?.uuid,
+        workspaceId: peek(workspace$)?.id,
+      })
+      // Where nothing can be sent, what was written stays.
+      if (!sent) return undefined
+      message$.setValue('')
+      replyTo$.setValue(null)
+      enrichments$.setValue([])
+      return sent.then(comment => {
+        triggerChange(comment)
+        return comment
+      })
+    }
+
+    return {
+      message$,
+      enrichments$,
+      replyTo$,
+      audioRecorder$: ObservableValue<AudioRecorder | null>(null),
+      disabled$,
+      listEntry$,
+      list$,
+      workspace$,
+      modus: modeOf(entry, list, workspace),
+      getUniqueKey: postfix => `${prefix}--${postfix}`,
+      onCommentCreated: onChange,
+      create,
+    }
+  }
+
+function modeOf(entry: unknown, list: unknown, workspace: unknown): ActivityMode {
+  if (entry) return activityModes.LIST_ENTRY
+  if (list) return activityModes.LIST
+  return workspace ? activityModes.WORKSPACE : activityModes.USER
+}

@@ -1,0 +1,1 @@
+export type { ChatInputLogic, ComposerPlace, ComposerState, PendingEnrichment } from './composer-state'
