@@ -26,6 +26,12 @@ export interface Checklist {
   shouldCheckedItemsBeHidden?: boolean
 }
 
+/** What a user made of the checklists that he saw. A plain list of checklists replaces whatever is there. */
+export interface ChecklistsChange {
+  checklists: Checklist[]
+  seen: Checklist[]
+}
+
 /** Each value of an entry stands under `<uuid of the field>_<value key>`. */
 export interface EntryValueTypes {
   text: string | null
@@ -187,7 +193,7 @@ export const entryActions = actions({
     isOpenToGuests,
     resource: 'LIST_ENTRY',
     identifiers: entryIdentifiers,
-    anyPayload: type<Checklist[]>(),
+    anyPayload: type<Checklist[] | ChecklistsChange>(),
     result: type<ListEntry>(),
   },
   CONVERT_CHECKLIST_OF_LIST_ENTRY_TO_SUBENTRIES: {
@@ -395,7 +401,7 @@ export const entryRequests = requests({
   'PUT lists/:listAllId/entries/:entryAllId/checklists': {
     ...largeBody,
     isOpenToGuests,
-    anyBody: type<Checklist[]>(),
+    anyBody: type<Checklist[] | ChecklistsChange>(),
     answer: type<ListEntry>(),
   },
   'PUT lists/:listAllId/entries/:entryAllId/checklists/:checklistUuid/convert-to-subentries/:elementAllId': {

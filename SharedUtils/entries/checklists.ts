@@ -1,9 +1,10 @@
 /** The checklists of an entry, which can become entries themselves. */
 import type { ActionObject } from '#contract/define'
-import type { Checklist, ListEntry } from '#contract/entries'
+import type { Checklist, ChecklistsChange, ListEntry } from '#contract/entries'
 import { TavrikError } from '../errors/errors'
 import { createSubentries } from './create'
 import type { EntryData, EntryStep } from './data'
+import { mergeChecklists } from './merge-checklists'
 import { getEntry, readRules, toValue, writeEntry } from './rules'
 import { makeUuidsFrom } from './uuids'
 
@@ -14,17 +15,25 @@ interface OfEntry {
 
 export const updateChecklists = (
   step: EntryStep,
-  { listId, uuid, checklists }: OfEntry & { checklists: Checklist[] },
-): ListEntry => writeEntry(step, getEntry(step, listId, uuid), { checklists })
+  { listId, uuid, change }: OfEntry & { change: Checklist[] | ChecklistsChange },
+): ListEntry => {
+  const entry = getEntry(step, listId, uuid)
+  return writeEntry(step, entry, { checklists: applyChange(entry, change) })
+}
+const applyChange = ({ checklists = [] }: ListEntry, change: Checklist[] | ChecklistsChange) =>
+  Array.isArray(change) ? change : mergeChecklists(checklists ?? [], change)
 
 export const undoOfUpdateChecklists = (
   data: EntryData,
-  { listId, uuid }: OfEntry,
-): ActionObject<'UPDATE_CHECKLISTS_OF_LIST_ENTRY'> => ({
-  action: 'UPDATE_CHECKLISTS_OF_LIST_ENTRY',
-  identifiers: { listId, uuid },
-  payload: getEntry(data, listId, uuid).checklists ?? [],
-})
+  { listId, uuid, change }: OfEntry & { change: Checklist[] | ChecklistsChange },
+): ActionObject<'UPDATE_CHECKLISTS_OF_LIST_ENTRY'> => {
+  const entry = getEntry(data, listId, uuid)
+  return {
+    action: 'UPDATE_CHECKLISTS_OF_LIST_ENTRY',
+    identifiers: { listId, uuid },
+    payload: { checklists: entry.checklists ?? [], seen: applyChange(entry, change) },
+  }
+}
 
 /** Each item becomes a subentry, a checked one a task that is done. */
 export function convertChecklistToSubentries(

@@ -77,9 +77,10 @@ describe('in a list of tasks', () => {
       { text: 'Book', checked: true },
       { text: 'Pack', checked: false },
     ]
-    const undo = undoOfUpdateChecklists(data, { listId, uuid: 'c' })
-    updateChecklists(data, { listId, uuid: 'c', checklists: [{ uuid, name: 'Trip', items }] })
-    expect(undo.payload).toEqual([])
+    const change = [{ uuid, name: 'Trip', items }]
+    const undo = undoOfUpdateChecklists(data, { listId, uuid: 'c', change })
+    updateChecklists(data, { listId, uuid: 'c', change })
+    expect(undo.payload).toEqual({ checklists: [], seen: change })
     const entry = convertChecklistToSubentries(data, { listId, uuid: 'c', checklistUuid: uuid, listElementUuid: 'sub' })
     expect(entry).toMatchObject({
       checklists: [],

@@ -49,8 +49,9 @@ export default defineHandlers(collaborators => {
     UPDATE_CHECKLISTS_OF_LIST_ENTRY: {
       isOptimisticUpdatePossible: isEntryHeld,
       optimistic: (step, { identifiers, payload, timestamp }) =>
-        void updateChecklists(entryStep(step, { timestamp }), { ...identifiers, checklists: payload }),
-      getUndoAction: (data, { identifiers }) => undoOfUpdateChecklists(entryData(data), identifiers),
+        void updateChecklists(entryStep(step, { timestamp }), { ...identifiers, change: payload }),
+      getUndoAction: (data, { identifiers, payload }) =>
+        undoOfUpdateChecklists(entryData(data), { ...identifiers, change: payload }),
       save: ({ ask, identifiers, payload }) =>
         ask('PUT lists/:listAllId/entries/:entryAllId/checklists', payload, at(identifiers)),
       getErrorMessage: (data, { identifiers }) => texts.updating(data, { identifiers, payload: {} }),

@@ -12,14 +12,16 @@ export const newChecklist = (): Checklist => ({
   shouldCheckedItemsBeHidden: false,
 })
 
-/** Applied to the checklists as the entry holds them now, so that nobody's tick is undone. */
+/** With the checklists that it was made from, so that nobody's tick is undone. */
 export function changeChecklists(
   scope: Scope,
   { listId, uuid, checklists = [] }: Entry,
   change: (checklists: readonly Checklist[]) => Checklist[],
 ): Promise<unknown> {
   const store = scope.service('TavrikStore')
-  return store.dispatch(store.entry({ listId, uuid }).updateChecklists(change(checklists)))
+  return store.dispatch(
+    store.entry({ listId, uuid }).updateChecklists({ checklists: change(checklists), seen: [...checklists] }),
+  )
 }
 
 /** The line for its first item has the focus then. */

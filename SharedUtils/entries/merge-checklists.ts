@@ -1,0 +1,83 @@
+/**
+ * Two people change the checklists of an entry at the same time. A change comes with the checklists that its user saw,
+ * so what he did can be told from what he merely passed on, and only that is done to those of now.
+ */
+import { isEqual } from 'es-toolkit'
+import type { Checklist, ChecklistsChange } from '#contract/entries'
+
+type Items = readonly Checklist['items'][number][]
+
+export function mergeChecklists(present: readonly Checklist[], { checklists, seen }: ChecklistsChange): Checklist[] {
+  if (isEqual(present, seen)) return [...checklists]
+  const byUuid = (all: readonly Checklist[]) => new Map(all.map(each => [each.uuid, each]))
+  const [presentByUuid, seenByUuid, wantedByUuid] = [byUuid(present), byUuid(seen), byUuid(checklists)]
+  const merged = checklists.flatMap(wanted => {
+    const [now, before] = [presentByUuid.get(wanted.uuid), seenByUuid.get(wanted.uuid)]
+    if (!before) return wanted
+    // One that somebody removed stays away, unless something was written into it since.
+    if (!now) return isEqual(wanted, before) ? [] : wanted
+    return mergeChecklist(now, wanted, before)
+  })
+  return [...merged, ...present.filter(({ uuid }) => !seenByUuid.has(uuid) && !wantedByUuid.has(uuid))]
+}
+
+function mergeChecklist(present: Checklist, wanted: Checklist, seen: Checklist): Checklist {
+  const { items: _items, ...changed } = Object.fromEntries(
+    Object.entries(wanted).filter(([name, value]) => !isEqual(value, seen[name as keyof Checklist])),
+  )
+  return { ...present, ...changed, items: mergeItems(present.items ?? [], wanted.items ?? [], seen.items ?? []) }
+}
+
+function mergeItems(present: Items, wanted: Items, seen: Items): Checklist['items'] {
+  const [mine, theirs] = [findAgain(seen, wanted), findAgain(seen, present)]
+  const merged = seen.map((before, index) => {
+    const [own, other] = [wanted[mine[index] ?? -1], present[theirs[index] ?? -1]]
+    if (!own) return undefined
+    const isRenamed = own.text !== before.text
+    if (!other) return isRenamed ? { ...own } : undefined
+    return {
+      ...other,
+      text: isRenamed ? own.text : other.text,
+      checked: own.checked === before.checked ? other.checked : own.checked,
+    }
+  })
+  const linesOf = (items: Items, places: readonly number[]) => {
+    const lines: (Items[number] | undefined)[] = [...items]
+    for (const [index, place] of places.entries()) if (place >= 0) lines[place] = merged[index]
+    return lines.filter(line => line !== undefined)
+  }
+  const known = mine.filter(place => place >= 0)
+  const hasMoved = known.some((place, index) => place < (known[index - 1] ?? 0))
+  const [own, others] = [linesOf(wanted, mine), linesOf(present, theirs)]
+  return hasMoved ? insertNew(own, others) : insertNew(others, own)
+}
+
+/** Where each item of the first list stands in the second; -1 when it is gone. Items have no identity but their text. */
+function findAgain(items: Items, later: Items): number[] {
+  const free = new Set(later.keys())
+  const places = items.map(({ text }, index) => (later[index]?.text === text && free.delete(index) ? index : -1))
+  const byText = new Map<string, number[]>()
+  for (const index of free) {
+    const { text } = later[index] as Items[number]
+    byText.set(text, [...(byText.get(text) ?? []), index])
+  }
+  for (const [index, { text }] of items.entries()) {
+    const place = places[index] === -1 ? byText.get(text)?.shift() : undefined
+    if (place !== undefined && free.delete(place)) places[index] = place
+  }
+  // Another text in the same place is the same item with a new text.
+  return places.map((place, index) => (place === -1 && free.delete(index) ? index : place))
+}
+
+/** What only the second list holds comes behind the item that it follows there. */
+function insertNew(lines: Items, others: Items): Checklist['items'] {
+  const known = new Set(lines)
+  const behind = new Map<Items[number] | undefined, Items[number][]>()
+  let last: Items[number] | undefined
+  for (const line of others) {
+    if (known.has(line)) last = line
+    else if (behind.get(last)?.push(line) === undefined) behind.set(last, [line])
+  }
+  const following = (line?: Items[number]) => behind.get(line) ?? []
+  return [...following(), ...lines.flatMap(line => [line, ...following(line)])]
+}
