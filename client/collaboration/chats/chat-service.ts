@@ -30,7 +30,6 @@ import { followLiveActions, getLiveActionStringForChat } from './live-actions'
 import {
   buildNewNotificationsFilter,
   countPerChat,
-  followNewNotifications,
   isChatHidden,
   isChatMarkedAsUnread,
   isChatMuted,
@@ -56,7 +55,8 @@ export const chatServiceNeeds = [
   'FormatService',
   'TavrikUrlService',
   'HttpService',
-  'ToastService',
+  'NotificationService',
+  'TavrikSharedActivityFormatter',
   'Injector',
 ] as const
 
@@ -74,9 +74,9 @@ export function makeChatService(needed: Needs<(typeof chatServiceNeeds)[number]>
   const records = keepChats(scope, needed)
   const { chats$, findChat } = records
   const texts = makeChatTexts(needed)
-  const newNotifications$ = followNewNotifications(scope, needed)
+  const { minimalNewNotifications$, markAsRead } = needed.NotificationService
   const notificationCountsPerChat$ = scope.ComputedObservableValue(
-    () => countPerChat(chats$.getValue(), newNotifications$.getValue()),
+    () => countPerChat(chats$.getValue(), minimalNewNotifications$.getValue()),
     { distinctUntilChanged: true },
   )
   const chatsForSelectedOrganization$: Observable<readonly Chat[]> = scope.ComputedObservableValue(() => {
@@ -206,14 +206,7 @@ export function makeChatService(needed: Needs<(typeof chatServiceNeeds)[number]>
     const chat = getChat(uuid)
     if (!chat) throw new TavrikError('NOT_FOUND', 'Chat not found.')
     await Promise.all([
-      peek(notificationCountsPerChat$)[uuid]?.total &&
-        TavrikStore.dispatch(
-          TavrikStore.notifications().update({
-            where: buildNewNotificationsFilter(chat),
-            update: { isNew: false, isRead: true },
-          }),
-          { failSilently: true, addToUndoStack: false },
-        ),
+      peek(notificationCountsPerChat$)[uuid]?.total && markAsRead(buildNewNotificationsFilter(chat)),
       chat.marked_as_unread_at && modifyChat(uuid, { marked_as_unread_at: null }),
     ])
     return null

@@ -3,19 +3,32 @@ import { getEntryDisplayString } from '#client/controls'
 import { getEnrichmentSummaryDisplayString, type Needs, text } from '#client/core'
 import type { Activity } from '#contract/activities'
 import type { List, Workspace } from '#contract/lists'
-import { activityTypes, enrichmentTypes } from '#shared/constants/data-model/activities'
+import {
+  type ActivityMode,
+  activityModes,
+  activityTypes,
+  enrichmentTypes,
+} from '#shared/constants/data-model/activities'
 import { differenceInCalendarDays } from '#shared/dates/days'
 import { getUniversalDateTime } from '#shared/dates/zones'
 import { shorten } from '#shared/text/shorten'
-import { type Chat, isPrivateChat } from './chat'
+import { type Chat, type ChatPlace, isPrivateChat } from './chat'
 
 const { TYPE } = activityTypes
 /** In characters. */
 const longestLastMessage = 50
 
-type ChatTextNeeds = Needs<'AuthenticationService' | 'SharedAppLogic' | 'FormatService' | 'Injector'>
+type ChatTextNeeds = Needs<
+  'AuthenticationService' | 'SharedAppLogic' | 'FormatService' | 'TavrikSharedActivityFormatter'
+>
 
-export function makeChatTexts({ AuthenticationService, SharedAppLogic, FormatService }: ChatTextNeeds) {
+export const modeOf = ({ listId, listEntryUuid }: ChatPlace): ActivityMode => {
+  if (listEntryUuid) return activityModes.LIST_ENTRY
+  return listId ? activityModes.LIST : activityModes.WORKSPACE
+}
+
+export function makeChatTexts(needed: ChatTextNeeds) {
+  const { AuthenticationService, SharedAppLogic, FormatService, TavrikSharedActivityFormatter: formatter } = needed
   const { getListName, getWorkspaceName } = SharedAppLogic
 
   function getChatTitle({ listEntryUuid, listEntry, listId, list, workspace }: Chat): string {
@@ -48,7 +61,7 @@ export function makeChatTexts({ AuthenticationService, SharedAppLogic, FormatSer
       return text((changedData as { ended?: boolean } | null)?.ended ? 'CHATS.MEETING_ENDED' : 'CHATS.MEETING_STARTED')
     if (isPrivateChat(chat) && (type === TYPE.ADDED_USER_TO_WORKSPACE || type === TYPE.ADDED_USER_TO_LIST))
       return text('USER_CREATED_CHAT', { user: userDisplayname })
-    if (type !== TYPE.COMMENT) return ''
+    if (type !== TYPE.COMMENT) return formatter.writeActivity(lastActivity, { modus: modeOf(chat) })
     const [said, carried] = [
       shorten((message ?? '').replace(/\s+/g, ' '), longestLastMessage),
       describeEnrichments(chat, lastActivity),
@@ -73,7 +86,7 @@ export function makeChatTexts({ AuthenticationService, SharedAppLogic, FormatSer
 
   function getUserStringForActivity(activity: Activity | null | undefined): string {
     if (!activity) return ''
-    if (!activity.userId) return activity.originData?.accessName ?? activity.originProvider ?? ''
+    if (!activity.userId) return formatter.nameProvider(activity.originProvider, activity.originData?.accessName)
     if (activity.userId === AuthenticationService.getCurrentUserId()) return text('YOU')
     return activity.userDisplayname || text('STORE.USER_NOT_CACHED')
   }

@@ -1,8 +1,6 @@
 /** What is new in each chat, and the user's own marks on it. */
-import { type Needs, type Observable, ObservableValue, peek, type Scope } from '#client/core'
 import type { MinimalNotification } from '#contract/notifications'
 import type { NotificationFilter } from '#shared/activities/notifications'
-import { activityTypes } from '#shared/constants/data-model/activities'
 import { notificationTypes } from '#shared/constants/data-model/notifications'
 import type { ChatSettings } from '#shared/settings/settings'
 import type { Chat, ChatPlace } from './chat'
@@ -33,29 +31,6 @@ const keysOf = ({
   listEntryId,
 }: Pick<MinimalNotification, 'workspaceId' | 'listId' | 'listEntryId'>) =>
   listEntryId ? `entry ${listEntryId}` : listId ? `list ${listId}` : `workspace ${workspaceId}`
-
-export function followNewNotifications(
-  scope: Scope,
-  { TavrikStore, AuthenticationService }: Needs<'TavrikStore' | 'AuthenticationService'>,
-): Observable<readonly MinimalNotification[]> {
-  const notifications$ = ObservableValue<readonly MinimalNotification[]>([])
-  const accessor = TavrikStore.minimalNewNotifications()
-  const reload = () =>
-    accessor.load().then(
-      loaded => notifications$.setValue(loaded),
-      // They come with the next event, or with the connection.
-      () => {},
-    )
-  scope.own(accessor.subscribe(next => notifications$.setValue(next)))
-  scope.own(TavrikStore.onReconnectSucceeded(() => void reload()))
-  scope.own(
-    AuthenticationService.currentUser$.stream(user => {
-      if (user) void reload()
-      else notifications$.setValue([])
-    }),
-  )
-  return notifications$.readOnly()
-}
 
 export function countPerChat(
   chats: readonly Chat[],
@@ -88,7 +63,3 @@ export const placeOfChat = ({ workspaceId, listId, listEntryUuid }: ChatPlace) =
   ...(listId && { listId }),
   ...(listEntryUuid && { listEntryUuid }),
 })
-
-export const peekCounts = (counts$: Observable<Readonly<Record<string, NotificationCounts>>>, uuid: string) =>
-  peek(counts$)[uuid]?.total ?? 0
-export const commentType = activityTypes.TYPE.COMMENT

@@ -1,1 +1,2 @@
+export { ChatCommentInput } from './chat-comment-input'
 export type { ChatInputLogic, ComposerPlace, ComposerState, PendingEnrichment } from './composer-state'

@@ -1,3 +1,4 @@
+export { rulesOf } from './accept'
 export {
   type AudioRecorder,
   canRecordAudio,
@@ -10,4 +11,5 @@ export { FileInput } from './file-input'
 export { FilesSelect } from './files-select'
 export type { FilePickerSettings } from './outside-pickers'
 export { type FileLink, isFileLink, isUpload, type SelectedFile } from './selected-file'
+export { sourcesOf } from './sources'
 export type { FileUploadService } from './upload-service'

@@ -1,0 +1,121 @@
+/** The text of the next message: grows with it, keeps it until it is sent, and offers people behind an "@". */
+import {
+  component,
+  directive,
+  getCaretPositionInContentEditableElement,
+  getPlainTextValueOfContentEditableElement,
+  insertTextAtCaretPosition,
+  peek,
+  placeCaretAtEndOfContentEditableElement,
+  setCaretPositionInContentEditableElement,
+  tavrikIsOnMobile,
+} from '#client/core'
+import { type Autofocus, autofocused, mentions } from '#client/ui'
+import type { ComposerState } from './composer-state'
+
+export interface MessageFieldHandle {
+  focus(): void
+  /** Where the caret stood last. */
+  insert(text: string): void
+}
+
+interface MessageFieldProps {
+  state: ComposerState
+  placeholder: string
+  autofocus?: Autofocus
+  onSend: () => void
+  onTyping: () => void
+  onPaste: (event: ClipboardEvent) => void
+  /** Hears of Escape while there is something to turn away from; answers whether there was. */
+  onEscape: () => boolean
+  onReady: (handle: MessageFieldHandle) => void
+}
+
+/** Two windows of one browser may write in the same chat: each keeps its own text. */
+const keyOfDraft = (state: ComposerState, userId: number | undefined) =>
+  `tavrik-user-${userId ?? 'guest'}--${state.getUniqueKey('--message')}`
+
+let count = 0
+
+export const MessageField = component<MessageFieldProps>('tavrikMessageField', (props, scope) => {
+  const state = peek(props.state$)
+  const { message$, list$, workspace$ } = state
+  const events = scope.service('TavrikGlobalEventService')
+  const drafts = scope.service('SessionStorageService')
+  const name = `tavrik-message-field-${++count}`
+  const key = keyOfDraft(state, scope.service('AuthenticationService').getCurrentUserId())
+  const draft = drafts.getItem(key)
+  if (draft && !peek(message$)) message$.setValue(draft)
+  scope.own(message$.onChange(text => (text ? drafts.setItem(key, text) : drafts.removeItem(key))))
+
+  const read = (element: HTMLElement) => getPlainTextValueOfContentEditableElement({ element }).replace(/\u00a0/g, ' ')
+
+  const edits = (element: HTMLElement) => {
+    // A field of the browser would offer no menu at the caret.
+    Object.assign(element, { contentEditable: 'plaintext-only', role: 'textbox', ariaMultiLine: 'true' })
+    const life = scope.child('message field')
+    let caret: number | undefined
+    let letGo = () => {}
+    // A colleague's list of suggestions and an input method both come first.
+    const isFree = (event: KeyboardEvent) =>
+      !event.defaultPrevented && !event.isComposing && event.keyCode !== 229 && events.hasKeyListenerAccess(name, event)
+
+    // Written only when it says something else: the caret stays where it is.
+    life.own(
+      message$.stream(text => {
+        if (read(element) !== text) element.textContent = text
+        element.toggleAttribute('data-empty', !text)
+      }),
+    )
+    life.listen(element, 'input', () => {
+      const text = read(element)
+      // Browsers leave a line break behind when the last character goes.
+      message$.setValue(text === '\n' ? '' : text)
+      props.onTyping()
+    })
+    life.listen<KeyboardEvent>(element, 'keydown', event => {
+      if (!isFree(event)) return
+      if (event.key === 'Enter' && !event.shiftKey && !tavrikIsOnMobile) {
+        event.preventDefault()
+        props.onSend()
+      }
+      if (event.key === 'Escape' && props.onEscape()) {
+        event.preventDefault()
+        event.stopPropagation()
+      }
+    })
+    life.listen<ClipboardEvent>(element, 'paste', event => props.onPaste(event))
+    life.listen(element, 'focusin', () => {
+      letGo = life.own(events.requestExclusiveKeyListenerAccess(name, () => true))
+    })
+    life.listen(element, 'focusout', () => {
+      caret = getCaretPositionInContentEditableElement(element)
+      letGo()
+    })
+    props.onReady({
+      focus: () => placeCaretAtEndOfContentEditableElement(element),
+      insert(text) {
+        element.focus()
+        if (caret === undefined) placeCaretAtEndOfContentEditableElement(element)
+        else setCaretPositionInContentEditableElement(element, caret)
+        insertTextAtCaretPosition(text)
+        caret = getCaretPositionInContentEditableElement(element)
+      },
+    })
+    return () => life.end()
+  }
+  const appears = directive<HTMLElement>(
+    edits,
+    mentions(scope, { list: peek(list$) ?? undefined, workspace: peek(workspace$) ?? undefined }),
+    autofocused(scope, peek(props.autofocus$)) as (element: HTMLElement) => (() => void) | undefined,
+  )
+  return () => (
+    <div
+      class="tavrik-ui-activities-comment-input tavrik-composer__field"
+      ref={appears}
+      aria-label={props.placeholder$.getValue()}
+      data-placeholder={props.placeholder$.getValue()}
+      dir="auto"
+    />
+  )
+})

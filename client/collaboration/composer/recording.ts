@@ -1,0 +1,87 @@
+/** Voice messages: one recording at a time, which becomes a file of the next message. */
+import { isCancel, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import { makeAudioRecorder } from '#client/ui'
+import { TavrikError } from '#shared/errors/errors'
+import type { ComposerState } from './composer-state'
+
+export interface Recording {
+  seconds$: Observable<number>
+  /** Asks for the microphone, and settles when the recording has begun, or could not. */
+  start(): Promise<void>
+  /** Resolves when the file is among the attachments. */
+  stop(): Promise<void>
+  cancel(): void
+}
+
+export function makeRecording(
+  scope: Scope,
+  { audioRecorder$ }: ComposerState,
+  addFiles: (files: readonly File[]) => void,
+): Recording {
+  const toasts = scope.service('ToastService')
+  const seconds$ = ObservableValue(0)
+  let isAsking = false
+  let stopCounting = () => {}
+
+  function tellFailure(error: unknown): void {
+    if (isCancel(error)) return
+    const isRefused = error instanceof Error && error.name === 'NotAllowedError'
+    if (isRefused) {
+      toasts.error(text('COMPOSER.MICROPHONE_REFUSED'), { message: text('COMPOSER.MICROPHONE_REFUSED_TEXT') })
+      return
+    }
+    console.error('Error recording audio:', error)
+    toasts.error(text('COMPOSER.RECORDING_FAILED'), { message: TavrikError.from(error).message })
+  }
+
+  function end(): void {
+    stopCounting()
+    seconds$.setValue(0)
+    audioRecorder$.setValue(null)
+  }
+
+  async function start(): Promise<void> {
+    if (isAsking || peek(audioRecorder$)) return
+    isAsking = true
+    try {
+      const recorder = await makeAudioRecorder(scope.service('DeviceShell'))
+      // Whoever has left the chat meanwhile must not be recorded.
+      if (scope.isEnded) {
+        recorder.promise.catch(() => {})
+        recorder.cancel()
+        return
+      }
+      recorder.promise.then(
+        file => {
+          end()
+          addFiles([file])
+        },
+        error => {
+          end()
+          tellFailure(error)
+        },
+      )
+      recorder.start()
+      audioRecorder$.setValue(recorder)
+      stopCounting = scope.every(1000, () => seconds$.setValue(peek(seconds$) + 1))
+    } catch (error) {
+      tellFailure(error)
+    } finally {
+      isAsking = false
+    }
+  }
+
+  const cancel = () => peek(audioRecorder$)?.cancel()
+  scope.own(cancel)
+  return {
+    seconds$: seconds$.readOnly(),
+    start,
+    async stop() {
+      const recorder = peek(audioRecorder$)
+      recorder?.stop()
+      // A failure was told already. The attachment is added by whoever heard first.
+      await recorder?.promise.catch(() => {})
+    },
+    cancel,
+  }
+}
