@@ -33,7 +33,7 @@ export function weeksOf(month: Temporal.PlainYearMonth, { isoWeekday }: StartOfT
   const length = Math.ceil((start.until(first).days + month.daysInMonth) / 7)
   return Array.from({ length }, (_, week) => {
     const days = Array.from({ length: 7 }, (_, day) => start.add({ days: 7 * week + day }))
-    return { number: numberOf(days, isoWeekday), days }
+    return { number: weekNumber(days[0] as Temporal.PlainDate, isoWeekday), days }
   })
 }
 
@@ -41,9 +41,8 @@ export function weeksOf(month: Temporal.PlainYearMonth, { isoWeekday }: StartOfT
  * Where weeks begin on Monday, the first one of a year is that with four of its days; elsewhere that with the first of
  * January.
  */
-function numberOf(days: readonly Temporal.PlainDate[], isoWeekday: number): number {
-  const [monday, sunday] = [days[0], days[6]] as [Temporal.PlainDate, Temporal.PlainDate]
-  return isoWeekday === 1 ? (monday.weekOfYear ?? 0) : Math.ceil(sunday.dayOfYear / 7)
+export function weekNumber(first: Temporal.PlainDate, isoWeekday: number): number {
+  return isoWeekday === 1 ? (first.weekOfYear ?? 0) : Math.ceil(first.add({ days: 6 }).dayOfYear / 7)
 }
 
 /** Twelve, as they stand together on a page. */

@@ -1,4 +1,4 @@
-export type { DateTime, RangeSelectionMode } from './calendar-logic'
+export { type DateTime, type RangeSelectionMode, weekNumber } from './calendar-logic'
 export { DatePicker, type PickerSelectionMode } from './date-picker'
 export { type DateSettings, DateSettingsContext } from './date-settings'
 export { DateTimeInput } from './date-time-input'
