@@ -24,10 +24,11 @@ declare module '#client/core' {
 export interface ActivityUser {
   id: number
   displayname: string
+  fullname: string
   email?: string | undefined
   imageLink?: string | null | undefined
   initials: string
-  username?: string | undefined
+  username: string
   isImagePreferred: boolean
 }
 export interface ProviderIcon {
@@ -47,6 +48,8 @@ export const initialsOf = (name: string): string =>
 export const providerAsUser = (displayname: string): ActivityUser => ({
   id: -1,
   displayname,
+  fullname: displayname,
+  username: '',
   initials: initialsOf(displayname),
   isImagePreferred: false,
 })
@@ -104,10 +107,11 @@ export function makeActivityService({
       return {
         id: activity.userId,
         displayname: activity.userDisplayname ?? '',
+        fullname: activity.userFullname ?? '',
         email: activity.userEmail,
         imageLink: activity.userImagelink,
         initials: activity.userInitials ?? initialsOf(activity.userDisplayname ?? ''),
-        username: activity.userUsername,
+        username: activity.userUsername ?? '',
         isImagePreferred: activity.userIsImagePreferred ?? false,
       }
     },

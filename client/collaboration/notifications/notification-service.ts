@@ -148,9 +148,10 @@ export function makeNotificationService(needed: Needs<(typeof notificationNeeds)
       return {
         id: senderId,
         displayname: senderDisplayname,
+        fullname: notification.senderFullname ?? '',
         imageLink: notification.senderImageLink,
         initials: notification.senderInitials ?? initialsOf(senderDisplayname),
-        username: notification.senderUsername,
+        username: notification.senderUsername ?? '',
         isImagePreferred: notification.senderIsImagePreferred ?? false,
       }
     },

@@ -1,0 +1,135 @@
+import './feed.css'
+import { Fragment } from 'preact'
+import { type FieldValue, followNow, getNearDate } from '#client/controls'
+import { component, directive, ObservableValue, peek, text } from '#client/core'
+import { Button, classes, Empty, Loaded, SkeletonRows } from '#client/ui'
+import type { Activity } from '#contract/activities'
+import { isComment } from '#shared/activities/feed'
+import { type ActivityFilter, activityTypes } from '#shared/constants/data-model/activities'
+import { getUniversalDateTime } from '#shared/dates/zones'
+import type { ComposerState } from '../composer'
+import { ChangeRow } from './change-row'
+import { CommentRow } from './comment-row'
+import { openFeed } from './open-feed'
+
+interface ActivitiesProps {
+  filter: ActivityFilter
+  chatInputLogic: ComposerState
+  /** The newest stand at the end, above the line to write in. Otherwise they come first. */
+  isChat?: boolean
+  canReply?: boolean
+  hideActivityTimestamps?: boolean
+  dialogContainerKey?: string | undefined
+  /** The comment that somebody came for. */
+  highlighted?: string | undefined
+}
+
+/** What happened in one place. Another filter or entry makes another feed. */
+export const Activities = component<ActivitiesProps>(
+  'tavrikActivities',
+  ({ filter$, chatInputLogic$, isChat$, canReply$, hideActivityTimestamps$, dialogContainerKey$, highlighted$ }) => {
+    const logic = peek(chatInputLogic$)
+    return () => (
+      <Feed
+        key={`${filter$.getValue()} ${logic.listEntry$.getValue()?.uuid ?? ''}`}
+        filter={filter$.getValue()}
+        chatInputLogic={logic}
+        isChat={isChat$.getValue()}
+        canReply={canReply$.getValue()}
+        hideActivityTimestamps={hideActivityTimestamps$.getValue()}
+        dialogContainerKey={dialogContainerKey$.getValue()}
+        highlighted={highlighted$.getValue()}
+      />
+    )
+  },
+)
+
+const Feed = component<ActivitiesProps>('tavrikActivityFeed', (props, scope) => {
+  const { filter$, isChat$, canReply$, hideActivityTimestamps$, dialogContainerKey$, highlighted$ } = props
+  const logic = peek(props.chatInputLogic$)
+  const feed = openFeed(scope, logic, peek(filter$))
+  const notifications = scope.service('NotificationService')
+  /** As they are when the feed opens: reading them is what takes the mark away elsewhere. */
+  const new$ = ObservableValue<ReadonlySet<number | null | undefined>>(new Set())
+  const markNew = () => {
+    const found = notifications.getNewNotifications({ isMuted: false }).map(({ activityId }) => activityId)
+    if (found.length) new$.setValue(new Set([...peek(new$), ...found]))
+  }
+  markNew()
+  scope.own(notifications.onChange(markNew))
+  const now$ = followNow(scope)
+  const settings = () => scope.service('AuthenticationService').getUserSettings()
+  const read = getUniversalDateTime()
+  const dayOf = ({ created_at }: Activity) => (created_at ? read(created_at)?.toPlainDate().toString() : undefined)
+  const nameDay = ({ created_at }: Activity) =>
+    getNearDate({ date: created_at } as FieldValue, { settings: settings(), timezone: undefined, now$ })
+  const reply = (activity: Activity) => logic.replyTo$.setValue(activity)
+
+  /** Shown in the middle, once it is there. */
+  const showHighlighted = directive((element: HTMLElement) => {
+    const uuid = peek(highlighted$)
+    if (uuid)
+      scope.after(0, () =>
+        element.querySelector(`[data-activity="${CSS.escape(uuid)}"]`)?.scrollIntoView({ block: 'center' }),
+      )
+    return () => {}
+  })
+
+  function draw(activities: readonly Activity[]) {
+    const shown = isChat$.getValue() ? activities.toReversed() : activities
+    const byUuid = new Map(activities.map(activity => [activity.uuid, activity]))
+    let day: string | undefined
+    return shown.map(activity => {
+      const own = dayOf(activity)
+      const isNextDay = own !== day
+      day = own
+      const Row = isComment(activity) ? CommentRow : ChangeRow
+      return (
+        <Fragment key={activity.uuid}>
+          {isNextDay && !hideActivityTimestamps$.getValue() && <li class="tavrik-feed__day">{nameDay(activity)}</li>}
+          <Row
+            activity={activity}
+            modus={logic.modus}
+            hidesTime={hideActivityTimestamps$.getValue() ?? false}
+            isNew={new$.getValue().has(activity.id) || highlighted$.getValue() === activity.uuid}
+            canReply={canReply$.getValue() ?? false}
+            onReply={reply}
+            parent={activity.parentUUID ? byUuid.get(activity.parentUUID) : undefined}
+            dialogContainerKey={dialogContainerKey$.getValue()}
+          />
+        </Fragment>
+      )
+    })
+  }
+
+  function drawMore() {
+    if (!feed.hasOlder$.getValue()) return null
+    const { at } = feed.more$.getValue()
+    return (
+      <li class="tavrik-feed__older">
+        {at === 'failed' && <span role="alert">{text('ACTIVITIES.OLDER_FAILED')}</span>}
+        <Button kind="quiet" size="s" isBusy={at === 'loading'} onPress={() => void feed.loadOlder()}>
+          {text(at === 'failed' ? 'BUTTONS.TRY_AGAIN' : 'ACTIVITIES.SHOW_OLDER')}
+        </Button>
+      </li>
+    )
+  }
+
+  const empty = () => {
+    const isOnlyChanges = filter$.getValue() === activityTypes.FILTER.SYSTEM_MESSAGES
+    return <Empty title={text(isOnlyChanges ? 'ACTIVITIES.NO_CHANGES' : 'ACTIVITIES.NO_COMMENTS')} />
+  }
+  return () => (
+    <div class={classes('tavrik-feed ui-scroll', isChat$.getValue() && 'tavrik-feed--chat')}>
+      <Loaded of={feed} skeleton={<SkeletonRows />} empty={empty()}>
+        {activities => (
+          <ol class="tavrik-feed__rows" ref={showHighlighted}>
+            {isChat$.getValue() && drawMore()}
+            {draw(activities)}
+            {!isChat$.getValue() && drawMore()}
+          </ol>
+        )}
+      </Loaded>
+    </div>
+  )
+})

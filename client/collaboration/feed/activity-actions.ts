@@ -1,0 +1,123 @@
+/** What can be done with one activity, from its row and from its details. */
+import { copyToClipboardWithToast, type Observable, peek, type Scope, text } from '#client/core'
+import { isConfirmed, type MenuItems } from '#client/ui'
+import type { Activity } from '#contract/activities'
+import { isComment } from '#shared/activities/feed'
+import type { ActivityMode } from '#shared/constants/data-model/activities'
+import { TavrikError } from '#shared/errors/errors'
+import type { Permission } from '#shared/people/roles'
+import { canBeUndone, planChecklistUndo, planValueUndo } from './undo-change'
+
+interface ActionsContext {
+  modus: ActivityMode
+  /** Begins an answer. Without it none is offered. */
+  reply?: ((activity: Activity) => void) | undefined
+  /** Begins to edit the comment where it stands. */
+  edit?: () => void
+  /** Shows more of it. */
+  open?: () => void
+}
+
+export type ActivityActions = ReturnType<typeof makeActivityActions>
+
+export function makeActivityActions(scope: Scope, activity$: Observable<Activity>, context: ActionsContext) {
+  const store = scope.service('TavrikStore')
+  const access = scope.service('UserAccessService')
+  const { listId, workspaceId } = peek(activity$)
+  const may = (inList: Permission, inWorkspace: Permission): boolean =>
+    access.hasPermissionsInResource(
+      listId ? { listId, permissions: [inList] } : { workspaceId, permissions: [inWorkspace] },
+    )
+  const isOwn = () => scope.service('TavrikActivityService').isOwn(activity$.getValue())
+  const isStored = () => activity$.getValue().id !== undefined && !activity$.getValue().deprecated_at
+  const canEdit = () => isComment(activity$.getValue()) && isStored() && isOwn()
+  const canUndo = () => canBeUndone(activity$.getValue()) && may('updateListEntries', 'updateListEntries')
+
+  async function save(message: string): Promise<void> {
+    const { uuid, message: before } = peek(activity$)
+    if (!message.trim() || message === before) return
+    const update = listId
+      ? store.activity({ listId, uuid }).update({ message })
+      : store.workspaceActivity({ workspaceId: workspaceId as number, uuid }).update({ message })
+    await store.dispatch(update)
+  }
+
+  async function remove(): Promise<boolean> {
+    const question = scope.service('TavrikConfirmService').confirmDelete({
+      title: text('ACTIVITIES.DELETE_COMMENT_CONFIRMATION.TITLE'),
+      text: text('ACTIVITIES.DELETE_COMMENT_CONFIRMATION.TEXT'),
+      okButtonText: text('BUTTONS.DELETE'),
+    })
+    if (!(await isConfirmed(question))) return false
+    const { uuid } = peek(activity$)
+    await store.dispatch(
+      listId
+        ? store.activity({ listId, uuid }).deprecate()
+        : store.workspaceActivity({ workspaceId: workspaceId as number, uuid }).deprecate(),
+    )
+    return true
+  }
+
+  async function findChange() {
+    const activity = peek(activity$)
+    const entry = store.entry({ listId: listId as number, uuid: activity.listEntryUUID as string })
+    if (activity.changedData && 'checklistItemsFrom' in activity.changedData) {
+      const checklists = (await entry.load())?.checklists ?? []
+      return entry.updateChecklists({ checklists: planChecklistUndo(activity, checklists), seen: [...checklists] })
+    }
+    const elements = await store.elements({ listId: listId as number }).load()
+    const element = elements.find(({ id }) => id === activity.elementId)
+    if (!element) throw new TavrikError('NOT_FOUND')
+    return entry.update(planValueUndo(activity, element))
+  }
+
+  /** An ordinary change, which can be undone in its turn. */
+  async function undo(): Promise<boolean> {
+    try {
+      await store.dispatch(await findChange())
+      return true
+    } catch (error) {
+      const { key } = TavrikError.from(error)
+      scope.service('ToastService').error(text('ACTIVITIES.UNDO_FAILED'), {
+        message: text(key === 'NOT_FOUND' ? 'ACTIVITIES.UNDO_FIELD_GONE' : 'ACTIVITIES.UNDO_TRY_AGAIN'),
+      })
+      return false
+    }
+  }
+
+  /** All that is told, with old and new values. */
+  const write = (): string => {
+    const activity = peek(activity$)
+    if (isComment(activity)) return activity.message ?? ''
+    return scope.service('TavrikSharedActivityFormatter').writeActivity(activity, {
+      modus: context.modus,
+      detailed: true,
+      shortenStrings: false,
+      defaultValues: { to: text('ACTIVITIES.NOTHING') },
+    })
+  }
+  const copy = () => void copyToClipboardWithToast(write(), scope.service('ToastService'))
+  const canReply = () =>
+    Boolean(context.reply) &&
+    !activity$.getValue().deprecated_at &&
+    may('createListActivities', 'createWorkspaceActivities')
+
+  const items = (): MenuItems => {
+    const activity = activity$.getValue()
+    const isMessage = isComment(activity)
+    return [
+      canReply() && {
+        title: text(isMessage ? 'ACTIVITIES.REPLY' : 'ACTIVITIES.COMMENT_ON'),
+        icon: 'corner-up-left',
+        onPress: () => context.reply?.(activity),
+      },
+      canEdit() && { title: text('ACTIVITIES.EDIT'), icon: 'pencil', onPress: () => context.edit?.() },
+      canUndo() && { title: text('ACTIVITIES.UNDO_CHANGE'), icon: 'arrow-back-up', onPress: () => void undo() },
+      write() !== '' && { title: text('BUTTONS.COPY_TEXT'), icon: 'copy', onPress: copy },
+      !isMessage && context.open && { title: text('ACTIVITIES.DETAILS'), icon: 'info-circle', onPress: context.open },
+      canEdit() && 'line',
+      canEdit() && { title: text('BUTTONS.DELETE'), icon: 'trash', isDanger: true, onPress: () => void remove() },
+    ]
+  }
+  return { items, save, remove, undo, copy, canEdit, canUndo, canReply }
+}

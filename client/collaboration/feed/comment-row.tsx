@@ -1,0 +1,78 @@
+import { faceOf } from '#client/controls'
+import { component, directive, peek, text } from '#client/core'
+import { Avatar, Button, classes, DialogToggle, inlineEdit, inlineEditOf, MenuDialog, tip } from '#client/ui'
+import { makeActivityActions } from './activity-actions'
+import { CommentText } from './comment-text'
+import type { FeedRowProps } from './feed-row'
+
+/** What somebody wrote: a face, a name and full-size text. Its author can change it where it stands. */
+export const CommentRow = component<FeedRowProps>('tavrikActivityComment', (props, scope) => {
+  const { activity$, modus$, hidesTime$, isNew$, canReply$, parent$, onReply } = props
+  const format = scope.service('FormatService')
+  let place: HTMLElement | undefined
+  const actions = makeActivityActions(scope, activity$, {
+    modus: peek(modus$),
+    reply: peek(canReply$) ? onReply : undefined,
+    edit: () => inlineEditOf(place)?.start(),
+  })
+  const edits = inlineEdit(scope, {
+    on: 'none',
+    multiline: true,
+    confirmResetOnEscape: true,
+    onEditStart: () => actions.canEdit() && { value: peek(activity$).message ?? '' },
+    onEditEnd: ({ newValue, oldValue }) => (newValue === oldValue ? undefined : actions.save(newValue)),
+  })
+  const message = directive((element: HTMLElement) => {
+    place = element
+    return edits(element)
+  })
+  const makeMenu = () => scope.service('TavrikUiDialogService').createDialog(MenuDialog, { items: actions.items })
+
+  return () => {
+    const activity = activity$.getValue()
+    const user = scope.service('TavrikActivityService').getActivityUser(activity)
+    const parent = parent$.getValue()
+    const hasMenu = actions.items().some(Boolean)
+    return (
+      <li
+        class={classes('tavrik-feed__comment ui-message', isNew$.getValue() && 'tavrik-feed__row--new')}
+        data-activity={activity.uuid}
+      >
+        <Avatar {...faceOf(user)} size="m" isDecoration />
+        <div class="ui-message__head">
+          <span class="ui-message__name ui-truncate" dir="auto">
+            {user.displayname}
+          </span>
+          {!hidesTime$.getValue() && (
+            <time
+              class="ui-count"
+              dateTime={activity.created_at ?? ''}
+              {...tip(format.dateLocale(activity.created_at))}
+            >
+              {format.timeLocale(activity.created_at)}
+            </time>
+          )}
+          {hasMenu && (
+            <DialogToggle opens={makeMenu}>
+              <Button class="tavrik-feed__more" kind="quiet" size="s" icon="dots" label={text('ACTIVITIES.MORE')} />
+            </DialogToggle>
+          )}
+        </div>
+        <div class="tavrik-feed__body">
+          {parent && (
+            <p class="ui-bubble__quote ui-truncate" dir="auto">
+              <b>{parent.userDisplayname}</b> {parent.message}
+            </p>
+          )}
+          {activity.deprecated_at ? (
+            <p class="ui-muted">{text('DELETED_COMMENT_MESSAGE')}</p>
+          ) : (
+            <div class="tavrik-feed__message" dir="auto" ref={message}>
+              {activity.message && <CommentText message={activity.message} />}
+            </div>
+          )}
+        </div>
+      </li>
+    )
+  }
+})

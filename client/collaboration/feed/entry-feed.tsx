@@ -1,0 +1,76 @@
+import './feed.css'
+import { followPermission } from '#client/controls'
+import { component, directive, type Observable, ObservableValue, peek, text } from '#client/core'
+import type { Activity } from '#contract/activities'
+import type { ListEntry } from '#contract/entries'
+import type { List } from '#contract/lists'
+import { activityModes } from '#shared/constants/data-model/activities'
+import { ChatCommentInput } from '../composer'
+import { Activities } from './activities'
+import { followFeedSettings } from './feed-settings'
+import { SelectActivityFilter } from './filter-tabs'
+
+interface EntryFeedProps {
+  list$: Observable<List>
+  listEntry$: Observable<ListEntry>
+  /** The comment to which the answer is begun. */
+  replyToActivity: Activity | null
+  /** Where the whole dialog scrolls, it opens at the newest comment. */
+  scrollDownInitially: boolean
+}
+
+const mode = activityModes.LIST_ENTRY
+
+/** What was said and done about one entry, and the line to write in. */
+export const EntryFeed = component<EntryFeedProps>(
+  'tavrikEntryFeed',
+  ({ list$, listEntry$, replyToActivity$, scrollDownInitially$ }, scope) => {
+    const workspace$ = scope.ComputedObservableValue(
+      () =>
+        scope.service('WorkspacesAndListsLiveCache').allWorkspacesById$.getValue()[
+          list$.getValue()?.workspaceId ?? 0
+        ] ?? null,
+    )
+    const settings = followFeedSettings(scope, mode, workspace$)
+    const logic = scope.service('ChatInputLogic')({ listEntry$, list$ })
+    const canWrite$ = followPermission(scope, peek(list$), 'createListActivities')
+    // The line takes what is typed at once: a comment doesn't have to wait for those before it.
+    scope.own(canWrite$.stream(canWrite => logic.disabled$.setValue(!canWrite)))
+    const answered = peek(replyToActivity$)
+    if (answered) logic.replyTo$.setValue(answered)
+    const highlighted$ = ObservableValue(answered?.uuid)
+
+    const begin = directive((element: HTMLElement) => {
+      if (peek(scrollDownInitially$)) scope.after(0, () => element.scrollIntoView({ block: 'end' }))
+      return () => {}
+    })
+    return () => (
+      <section class="tavrik-entry-feed" aria-label={text('ACTIVITIES.ACTIVITIES')} ref={begin}>
+        {settings.filters$.getValue().length > 1 && (
+          <div class="tavrik-entry-feed__head">
+            <SelectActivityFilter
+              filters={settings.filters$.getValue()}
+              filter={settings.filter$.getValue()}
+              onFilterSelected={settings.select}
+            />
+          </div>
+        )}
+        <Activities
+          isChat
+          filter={settings.filter$.getValue()}
+          chatInputLogic={logic}
+          canReply={canWrite$.getValue()}
+          hideActivityTimestamps={settings.hidesTimes$.getValue()}
+          highlighted={highlighted$.getValue()}
+        />
+        {canWrite$.getValue() && (
+          <ChatCommentInput
+            chatInputLogic={logic}
+            autofocus={Boolean(answered)}
+            placeholder={text('ACTIVITIES.WRITE_COMMENT')}
+          />
+        )}
+      </section>
+    )
+  },
+)

@@ -1,0 +1,17 @@
+import type { Activity } from '#contract/activities'
+import type { ActivityMode } from '#shared/constants/data-model/activities'
+
+/** What both kinds of rows take. */
+export interface FeedRowProps {
+  activity: Activity
+  modus: ActivityMode
+  hidesTime: boolean
+  /** The user has not seen it yet, or came for it. */
+  isNew: boolean
+  canReply: boolean
+  onReply?: (activity: Activity) => void
+  /** The comment that this one answers, as far as it is shown too. */
+  parent?: Activity | undefined
+  /** In which container its dialogs open, as pages. */
+  dialogContainerKey?: string | undefined
+}

@@ -1,0 +1,11 @@
+import { defineElements } from '#client/shell'
+
+const feedElements = defineElements({
+  'tavrik-entry-feed': () => import('./entry-feed').then(file => file.EntryFeed),
+})
+export default feedElements
+
+declare module '#client/shell' {
+  interface Elements extends FeedElements {}
+}
+type FeedElements = typeof feedElements

@@ -1,0 +1,84 @@
+/** The activities of one place, the newest first: pages from the store, kept current by what the store tells. */
+import { throttle } from 'es-toolkit'
+import { peek, type Scope } from '#client/core'
+import type { Activity, ActivityPage } from '#contract/activities'
+import { isComment, newestFirst } from '#shared/activities/feed'
+import { type ActivityFilter, activityModes, activityTypes } from '#shared/constants/data-model/activities'
+import type { ComposerState } from '../composer'
+import { type PagedList, type PageQuestion, pagedList } from '../paged-list'
+
+const { FILTER } = activityTypes
+const pageSize = 25
+/** In milliseconds. */
+const pauseBetweenReloads = 5000
+
+type Place = Pick<ComposerState, 'modus' | 'listEntry$' | 'list$' | 'workspace$'>
+
+export function openFeed(scope: Scope, place: Place, filter: ActivityFilter): PagedList<Activity> {
+  const { modus, listEntry$, list$, workspace$ } = place
+  const store = scope.service('TavrikStore')
+  const [entry, list, workspace] = [peek(listEntry$), peek(list$), peek(workspace$)]
+  // What offline apps hold of comments is complete. Of changes the device may hold less than the server.
+  const loadFromCache = filter === FILTER.COMMENTS && scope.service('appConfig').get('offlineFirst')
+
+  function ask({ skip, limit, targetUuid }: PageQuestion): Promise<ActivityPage> {
+    const question = { filter, skip, limit, loadFromCache }
+    const around = { ...question, ...(targetUuid && { targetActivityUuid: targetUuid }) }
+    if (modus === activityModes.LIST_ENTRY && entry)
+      return store.entry({ listId: entry.listId, uuid: entry.uuid }).loadActivities(around)
+    if (modus === activityModes.LIST && list) return store.list({ id: list.id as number }).loadActivities(around)
+    if (modus === activityModes.WORKSPACE && workspace)
+      return store.workspace({ id: workspace.id as number }).loadActivities(around)
+    if (modus === activityModes.USER) return store.currentUser().loadActivities(question)
+    return Promise.reject(new Error(`Invalid activities mode: ${modus}`))
+  }
+
+  const isHere = ({ listId, listEntryUUID, workspaceId }: Activity): boolean => {
+    if (modus === activityModes.LIST_ENTRY) return listId === entry?.listId && listEntryUUID === entry?.uuid
+    if (modus === activityModes.LIST) return listId === list?.id
+    return modus === activityModes.USER || workspaceId === workspace?.id
+  }
+  const isWanted = (activity: Activity): boolean =>
+    isHere(activity) &&
+    (filter === FILTER.COMMENTS ? isComment(activity) : filter === FILTER.SYSTEM_MESSAGES ? !isComment(activity) : true)
+  const isConcerned = (changed: { listId?: number; workspaceId?: number }): boolean => {
+    if (modus === activityModes.USER) return true
+    if (modus !== activityModes.WORKSPACE)
+      return changed.listId !== undefined && changed.listId === (entry?.listId ?? list?.id)
+    if (changed.listId === undefined) return changed.workspaceId === workspace?.id
+    const held = scope.service('WorkspacesAndListsLiveCache').allListsById$
+    return peek(held)[changed.listId]?.workspaceId === workspace?.id
+  }
+
+  const feed = pagedList<Activity>(scope, {
+    load: async question => {
+      const { activities, thereAreMoreResults, skipped } = await ask(question)
+      return { records: activities, thereAreMoreResults, skipped }
+    },
+    sort: newestFirst,
+    firstPage: pageSize,
+    pageSize,
+    canTarget: modus !== activityModes.USER,
+  })
+
+  /** What was read before stays in sight, unless so much is new that some of it would be missing in between. */
+  async function takeNews(): Promise<void> {
+    if (peek(feed.state$).at !== 'loaded') return feed.reload()
+    const { activities, thereAreMoreResults } = await ask({ skip: 0, limit: pageSize })
+    if (scope.isEnded) return
+    const held = new Set(peek(feed.records$).map(({ uuid }) => uuid))
+    if (thereAreMoreResults && held.size && !activities.some(({ uuid }) => held.has(uuid))) return feed.reload()
+    feed.add(activities)
+  }
+  const reload = throttle(() => void takeNews().catch(console.warn), pauseBetweenReloads, {
+    edges: ['leading', 'trailing'],
+  })
+  scope.own(() => reload.cancel())
+
+  const bus = scope.service('ApplicationEventBus')
+  scope.own(bus.on('tavrik-activities-added', added => feed.add(added.filter(isWanted))))
+  scope.own(bus.on('tavrik-activities-changed', changed => feed.change(changed.filter(isWanted))))
+  scope.own(bus.on('tavrik-activities-removed', removed => feed.remove(removed.map(({ uuid }) => uuid))))
+  scope.own(bus.on('tavrik-activities-might-be-outdated', place => isConcerned(place) && reload()))
+  return feed
+}

@@ -1,0 +1,45 @@
+/** What takes back a change that an activity tells of. */
+import type { Activity, ValueChange } from '#contract/activities'
+import type { Checklist, EntryValues } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { activityTypes } from '#shared/constants/data-model/activities'
+
+const { TYPE, CREATED_IN } = activityTypes
+
+interface ChecklistChange {
+  checklist: Pick<Checklist, 'uuid' | 'name'>
+  checklistItemsFrom: Checklist['items']
+}
+
+/** Files that were taken out of an entry may be gone for good. */
+export function canBeUndone({ type, created_in, changedData, listEntryDeprecated_at }: Activity): boolean {
+  if (created_in !== CREATED_IN.LIST_ENTRY || listEntryDeprecated_at || !changedData) return false
+  if (type === TYPE.UPDATED_AT) return !('files' in changedData) && Object.keys(changedData).length > 0
+  return type === TYPE.UPDATED_MULTIPLE_CHECKLIST_ITEMS && 'checklistItemsFrom' in changedData
+}
+
+const dateKeys = ['date', 'hasTime', 'endDate', 'duration'] as const
+
+/** The values of the field as they were before. */
+export function planValueUndo({ changedData }: Activity, { uuid }: Pick<ListElement, 'uuid'>): EntryValues {
+  const values = Object.entries((changedData ?? {}) as Record<string, ValueChange & { textType?: string }>).flatMap(
+    ([key, { valueFrom, textType }]): [string, unknown][] => {
+      if (key === 'date') {
+        const before = (valueFrom ?? {}) as Record<string, unknown>
+        // Where there was no date, all that belongs to one goes.
+        const keys = valueFrom ? Object.keys(before) : dateKeys
+        return keys.map(dateKey => [dateKey, before[dateKey] ?? (dateKey === 'hasTime' ? false : null)])
+      }
+      return [[key, valueFrom], ...(textType ? [['textType', textType] as [string, unknown]] : [])]
+    },
+  )
+  return Object.fromEntries(values.map(([key, value]) => [`${uuid}_${key}`, value])) as EntryValues
+}
+
+/** All checklists of the entry, with this one as it was. One that is gone comes back at the end. */
+export function planChecklistUndo({ changedData }: Activity, present: readonly Checklist[]): Checklist[] {
+  const { checklist, checklistItemsFrom: items } = changedData as ChecklistChange
+  const before = { uuid: checklist.uuid, name: checklist.name, items }
+  if (!present.some(({ uuid }) => uuid === before.uuid)) return [...present, before as Checklist]
+  return present.map(each => (each.uuid === before.uuid ? { ...each, ...before } : each))
+}
