@@ -1,9 +1,8 @@
 import './account.css'
-import type { ComponentChildren } from 'preact'
-import { component, type StateTarget, stateLink } from '#client/core'
+import type { ComponentChildren, FunctionComponent } from 'preact'
+import { component, ObservableValue, type StateTarget, stateLink } from '#client/core'
 import { LanguagePicker } from '#client/shell'
 import { Notice } from '#client/ui'
-import { DeskPicture } from './desk-picture'
 
 /** In the colours of the theme. */
 const Mark = () => (
@@ -16,6 +15,19 @@ const Mark = () => (
   </svg>
 )
 
+/** The picture follows the sheet, and whoever is signed in goes without it. */
+const Desk = component('tavrikAccountDesk', () => {
+  const Picture$ = ObservableValue<FunctionComponent | undefined>(undefined)
+  import('./desk-picture').then(
+    ({ DeskPicture }) => Picture$.setValue(DeskPicture),
+    () => {},
+  )
+  return () => {
+    const Picture = Picture$.getValue()
+    return Picture ? <Picture /> : null
+  }
+})
+
 /** What all screens before sign-in share: the desk, and one sheet with the name of the house. */
 export const AccountSheet = ({
   title,
@@ -27,7 +39,7 @@ export const AccountSheet = ({
   children?: ComponentChildren
 }) => (
   <main class="tavrik-account">
-    <DeskPicture />
+    <Desk />
     <section class="tavrik-account__sheet" aria-labelledby="tavrik-account-title">
       <header class="tavrik-account__head">
         <span class="tavrik-account__brand">
