@@ -20,6 +20,11 @@ test('a field that refers to another list has its mirror there, where its creato
     elementData: { childList: { id: listId }, mirrorElementUUID: field.uuid },
   })
   expect(field.elementData?.mirrorElementUUID).toBe(mirror?.uuid)
+  const ofField = { ...list, elementAllId: field.uuid }
+  await ask('DELETE lists/:listAllId/elements/:elementAllId', ofField)
+  expect(await mirrorsIn(clients.id as number)).toEqual([])
+  await ask('PUT lists/:listAllId/elements/:elementAllId/restore', ofField)
+  expect(await mirrorsIn(clients.id as number)).toHaveLength(1)
 
   // What refers to a client is named by that client.
   const [client, task] = [createUUID(), createUUID()]
@@ -28,6 +33,10 @@ test('a field that refers to another list has its mirror there, where its creato
   await ask('POST lists/:listAllId/entries', values, list)
   const entries = await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: clients.id as number })
   expect(entries.find(({ uuid }) => uuid === client)).toMatchObject({ [`${mirror?.uuid}_references`]: [task] })
+
+  // In use it stays, whatever becomes of the other field.
+  await ask('DELETE lists/:listAllId/elements/:elementAllId', ofField)
+  expect(await mirrorsIn(clients.id as number)).toHaveLength(1)
 
   // Jonas administers the tasks, and only reads the clients.
   const jonas = await share('jonas', 'listAdmin')

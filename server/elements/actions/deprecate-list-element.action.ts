@@ -2,6 +2,7 @@ import { TavrikError } from '#shared/errors/errors'
 import { defineAction } from '../../action'
 import { changeRecord } from '../../lists/records'
 import { getElementFor, readSeenElements } from '../elements'
+import { archiveUnusedMirror } from '../mirrors'
 
 export default defineAction(
   'DEPRECATE_LIST_ELEMENT',
@@ -14,9 +15,10 @@ export default defineAction(
       updated_at: now,
       deprecated_at: before.deprecated_at ?? now,
     })
+    const mirror = before.deprecated_at ? [] : archiveUnusedMirror(call, before)
     return {
       result: readSeenElements(call, identifiers.listId),
-      changes: [{ resource: 'LIST_ELEMENT', before, after }],
+      changes: [{ resource: 'LIST_ELEMENT', before, after }, ...mirror],
     }
   },
   { onRepeat: call => readSeenElements(call, call.identifiers.listId) },

@@ -1,10 +1,13 @@
 import { defineAction } from '../../action'
 import { changeRecord } from '../../lists/records'
 import { getElementFor, readElements, refuseSecond } from '../elements'
+import { restoreMirror } from '../mirrors'
 
-export default defineAction('RESTORE_LIST_ELEMENT', ({ database, caller, now, identifiers: { listId, uuid } }) => {
-  const before = getElementFor({ database, caller }, 'deprecateListElements', listId, uuid)
+export default defineAction('RESTORE_LIST_ELEMENT', call => {
+  const { database, now } = call
+  const { listId, uuid } = call.identifiers
+  const before = getElementFor(call, 'deprecateListElements', listId, uuid)
   if (before.deprecated_at) refuseSecond(readElements(database, listId), before.elementcategory)
   const after = changeRecord(database, 'elements', before.id as number, { updated_at: now, deprecated_at: null })
-  return { result: after, changes: [{ resource: 'LIST_ELEMENT', before, after }] }
+  return { result: after, changes: [{ resource: 'LIST_ELEMENT', before, after }, ...restoreMirror(call, before)] }
 })
