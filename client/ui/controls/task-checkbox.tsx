@@ -76,6 +76,7 @@ export const TaskCheckbox = component<TaskCheckboxProps>('tavrikUiTaskCheckbox',
     const title = text('LIST_ENTRIES.MARK_ENTRY_AS', {
       entryName: nameInSentence(list$.getValue()),
       todoOrDoneCategoryName,
+      isDone: String(isDone),
     })
     return (
       <Checkbox

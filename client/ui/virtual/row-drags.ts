@@ -52,6 +52,8 @@ export interface RowDragOptions<T extends object, Of> {
   onMove?(row: T, place: RowPlace<T>, point: Point, to: Of): void
   /** Also for a row that was let go at its old place: it may have been turned or indented there. */
   onDrop(drop: RowDrop<T, Of>): unknown
+  /** It was let go where it can't land, and glides back: tell the user why. */
+  onRefused?(row: T): void
   onEnd?(): void
   findTarget?(row: T, point: Point): RowTarget | undefined
   /** In pixels: how far an arrow to the side moves the point. */
@@ -100,6 +102,7 @@ export function rowDrags<T extends object, Of = undefined>(options: RowDragOptio
     let at = { member: source, place: placeAt(source, placeOfHeld(source)) }
     const began = at
     let target: RowTarget | undefined
+    let isRefused = false
 
     const copy = drag.by === 'keys' ? undefined : followWithCopy(drag)
     scrollAtEdges(drag, { within: () => at.member.element })
@@ -125,7 +128,8 @@ export function rowDrags<T extends object, Of = undefined>(options: RowDragOptio
     const goTo = (member: Member<T, Of>, index: number): boolean => {
       const place = placeAt(member, index)
       const isOldPlace = member === source && index === began.place.index
-      if (!isOldPlace && options.accepts?.(row, place, member.of) === false) return false
+      isRefused = !isOldPlace && options.accepts?.(row, place, member.of) === false
+      if (isRefused) return false
       if (member === at.member && index === at.place.index) return true
       at = { member, place }
       show()
@@ -195,6 +199,7 @@ export function rowDrags<T extends object, Of = undefined>(options: RowDragOptio
         const { member, place } = at
         const before = member.scroller.source()
         const isAtOldPlace = member === source && place.index === began.place.index
+        if (isRefused && isAtOldPlace) options.onRefused?.(row)
         const saved = options.onDrop({ ...place, row, from: source.of, to: member.of, isAtOldPlace })
         landing = new Promise(requestAnimationFrame).then(() => copy?.glideTo(findSlot())).then(land)
         if (!(saved instanceof Promise)) return undefined

@@ -28,6 +28,7 @@ export { type EntryColumn, type EntryColumnSource, type EntryPage, openEntryColu
 export { fixedColumn } from './column/fixed-column'
 export { EntryOfRow, FailedLoad, ScrollableBadges } from './column/scrollable-badges'
 export { listTargets } from './moving/list-targets'
+export { explainSorting, isInManualOrder } from './moving/manual-order'
 export { EntryPanel, type EntryPanelProps } from './panel/entry-panel'
 export { type CardLook, CardSettings, cardLookOf } from './settings/card-settings'
 export { LineSettings, lineLook } from './settings/line-settings'

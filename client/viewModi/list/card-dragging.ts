@@ -2,8 +2,8 @@
 import { type Observable, peek, type Scope } from '#client/core'
 import type { ListViewContext } from '#client/lists'
 import { rowDrags } from '#client/ui'
-import { type ColumnRow, listTargets } from '#client/viewModi/framework'
-import { isInManualOrder, type ListSettings } from './list-settings'
+import { type ColumnRow, explainSorting, isInManualOrder, listTargets } from '#client/viewModi/framework'
+import type { ListSettings } from './list-settings'
 
 interface CardDraggingInputs {
   context: ListViewContext
@@ -17,14 +17,18 @@ const entryOf = (row: ColumnRow | undefined) => (row?.type === 'entry' ? row.ent
 const groupOf = (row: ColumnRow | undefined) =>
   row?.type === 'entry' ? row.groupId : row?.type === 'title' ? row.group.id : undefined
 
-export function cardDragging(scope: Scope, { context: { rights }, settings$ }: CardDraggingInputs) {
+export function cardDragging(scope: Scope, { context: { rights, listElements$ }, settings$ }: CardDraggingInputs) {
   const store = scope.service('TavrikStore')
   const findList = listTargets(scope)
   return rowDrags<ColumnRow>({
     canDrag: row => row.type === 'entry' && peek(rights.canEdit$),
     accepts(row, { above, below }) {
-      if (!isInManualOrder(peek(settings$)) || above === undefined) return false
+      if (!isInManualOrder(peek(settings$).orderBy) || above === undefined) return false
       return groupOf(above.type === 'extra' ? below : above) === groupOf(row)
+    },
+    onRefused() {
+      const { orderBy } = peek(settings$)
+      if (!isInManualOrder(orderBy)) explainSorting(scope, orderBy, peek(listElements$))
     },
     /** A narrow copy, with its title at the pointer: at a list in the sidebar the rest would lie out of sight. */
     onStart(_row, { start }, copy) {

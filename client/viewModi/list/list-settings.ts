@@ -6,9 +6,3 @@ export interface ListSettings extends ViewSettings {
   doneTasksAreVisible?: boolean
   orderBy?: readonly OrderCriterion[] | null
 }
-
-/** Else a field says where an entry stands. */
-export function isInManualOrder({ orderBy }: ListSettings): boolean {
-  const [first] = orderBy ?? []
-  return !first || ('column' in first && first.column === 'sortOrder' && first.direction === 'asc')
-}

@@ -20,13 +20,14 @@ import {
   cardLookOf,
   columnRows,
   EntryOfRow,
+  isInManualOrder,
   lineLook,
   listenForCardShortcuts,
 } from '#client/viewModi/framework'
 import { getTaskData } from '#shared/tasks/tasks'
 import { cardDragging } from './card-dragging'
 import { makeDoneActions } from './done-actions'
-import { isInManualOrder, type ListSettings } from './list-settings'
+import type { ListSettings } from './list-settings'
 import { groupTasks } from './task-groups'
 
 export const ListView = component<ListViewProps>('tavrikListView', ({ context$ }, scope) => {
@@ -115,7 +116,7 @@ const EntryList = component<EntryListProps>('tavrikEntryList', ({ context$, entr
       const [neighbour, anchor] = [place + way, way > 0 ? place + 1 : place - 2].map(index => peek(rows$).at(index))
       const groupOf = (row: ColumnRow | undefined) => (row?.type === 'entry' ? row.groupId : undefined)
       const isSameGroup = neighbour?.type === 'entry' && groupOf(neighbour) === groupOf(peek(rows$).at(place))
-      if (!isSameGroup || !isInManualOrder(peek(settings$)) || !peek(rights.canEdit$)) return
+      if (!isSameGroup || !isInManualOrder(peek(settings$).orderBy) || !peek(rights.canEdit$)) return
       const beforeAnchorUuid = anchor?.type === 'entry' && groupOf(anchor) === groupOf(neighbour) ? anchor.key : null
       const { listId, uuid } = entry
       void store.dispatch(store.entry({ listId, uuid }).reorder({ beforeAnchorUuid }))
@@ -138,7 +139,7 @@ const EntryList = component<EntryListProps>('tavrikEntryList', ({ context$, entr
       {
         title: text('LIST_VIEW.BY_HAND'),
         icon: 'hand-move',
-        isSelected: isInManualOrder(settings$.getValue()),
+        isSelected: isInManualOrder(settings$.getValue().orderBy),
         onPress: () => saveSettings({ orderBy: null }),
       },
       'line',
@@ -229,7 +230,7 @@ const EntryList = component<EntryListProps>('tavrikEntryList', ({ context$, entr
               entry$={entry$}
               oneLine
               {...cardLookOf(settings$.getValue(), lineLook)}
-              reorderOnCheck={isInManualOrder(settings$.getValue())}
+              reorderOnCheck={isInManualOrder(settings$.getValue().orderBy)}
             />
           )}
         </EntryOfRow>

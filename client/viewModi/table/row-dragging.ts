@@ -5,7 +5,7 @@
 import { ControlService } from '#client/controls'
 import { peek, type Scope } from '#client/core'
 import { type RowDragOptions, type RowDrop, type RowPlace, rowDrags } from '#client/ui'
-import { SubentriesDragAndDrop } from '#client/viewModi/framework'
+import { explainSorting, isInManualOrder, SubentriesDragAndDrop } from '#client/viewModi/framework'
 import type { ListEntry, NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesById } from '#shared/elements/element-categories'
@@ -42,12 +42,8 @@ function valuesOfGroup(
 
 export function rowDragging(scope: Scope, table: TableController): ReturnType<typeof rowDrags<TableViewRow>> {
   const store = scope.service('TavrikStore')
-  const { settings$, groups$, groupByElements$, rights, subentries } = table
-  /** Else a field says where an entry stands. */
-  const isInManualOrder = () => {
-    const [first] = peek(settings$).orderBy ?? []
-    return !first || ('column' in first && first.column === 'sortOrder' && first.direction === 'asc')
-  }
+  const { settings$, groups$, groupByElements$, listElements$, rights, subentries } = table
+  const isSorted = () => !isInManualOrder(peek(settings$).orderBy)
   const canChangeGroup = () =>
     peek(groupByElements$).every(({ elementcategory }) => elementcategoriesById[elementcategory].name !== 'Formula')
   const isOtherGroup = (row: TableViewRow, above: TableViewRow | undefined) => row.groupKey !== above?.groupKey
@@ -58,7 +54,7 @@ export function rowDragging(scope: Scope, table: TableController): ReturnType<ty
     const isBelowHeader = above?.type === 'headerRow' && !isGrouped
     if (above?.type !== 'entryRow' && !isBelowTitle && !isBelowHeader) return false
     if (isGrouped && isOtherGroup(row, above)) return canChangeGroup()
-    return isInManualOrder() || table.isInTree()
+    return !isSorted() || table.isInTree()
   }
   const groupValues = (row: TableViewRow, above: TableViewRow | undefined): NewEntry => {
     // Below its parent an entry stood in that one's group, whatever its own values say.
@@ -73,8 +69,7 @@ export function rowDragging(scope: Scope, table: TableController): ReturnType<ty
     getValues: ({ row, above }, depth) => (depth === 0 ? groupValues(row, above) : {}),
   })
   const list: RowDragOptions<TableViewRow, undefined> = {
-    canDrag: row =>
-      row.type === 'entryRow' && peek(rights.canEdit$) && (isInManualOrder() || peek(groupByElements$).length > 0),
+    canDrag: row => row.type === 'entryRow' && peek(rights.canEdit$),
     accepts,
     async onDrop(drop) {
       const entry = entryOf(drop.row)
@@ -83,7 +78,7 @@ export function rowDragging(scope: Scope, table: TableController): ReturnType<ty
       const values = groupValues(drop.row, drop.above)
       await store.runInTransaction(async ({ transactionId }) => {
         if (Object.keys(values).length) await store.dispatch(accessor.update(values), { transactionId })
-        if (!isInManualOrder()) return
+        if (isSorted()) return
         const beforeAnchorUuid = findAnchor(peek(table.entries.entries$), drop)?.uuid ?? null
         await store.dispatch(accessor.reorder({ beforeAnchorUuid }), { transactionId })
       })
@@ -97,6 +92,8 @@ export function rowDragging(scope: Scope, table: TableController): ReturnType<ty
     onStart: (...start) => options().onStart?.(...start),
     onMove: (...move) => options().onMove?.(...move),
     onDrop: drop => options().onDrop(drop),
+    onRefused: () =>
+      isSorted() && !table.isInTree() && explainSorting(scope, peek(settings$).orderBy, peek(listElements$)),
     onEnd: () => options().onEnd?.(),
   })
 }
