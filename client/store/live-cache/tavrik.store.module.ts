@@ -1,4 +1,8 @@
 import { module } from '#client/core'
 import { liveCacheNeeds, makeLiveCache } from './live-cache'
 
-export default module('tavrik.store').factory('WorkspacesAndListsLiveCache', liveCacheNeeds, makeLiveCache)
+export default module('tavrik.store', { requires: ['mobrin.utils'] }).factory(
+  'WorkspacesAndListsLiveCache',
+  liveCacheNeeds,
+  makeLiveCache,
+)
