@@ -8,6 +8,7 @@
 import type { Activity } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
+import type { ExternalCalendar, ExternalEvent } from '#shared/views/external-calendars'
 import type { Observable } from './reactive/observable'
 
 /** By name: what the dialog is opened with, and its result. */
@@ -17,6 +18,7 @@ export interface PendingDialogs {
   ElementSettingsDialog: [input: { list: List; listElement: ListElement }, result: unknown]
   GlobalSearchDialog: [input: { resolveWithEntry: boolean }, result: ListEntry]
   HelpDialog: [input: object, result: unknown]
+  ICalEventDetailsDialog: [input: { event: ExternalEvent }, result: unknown]
   InstallAppDialog: [input: object, result: unknown]
   ListExportDialog: [input: object, result: unknown]
   MSTeamsTabConfigDialog: [input: object, result: unknown]
@@ -55,6 +57,13 @@ export interface PendingElements {
 
 /** By name: its methods. */
 export interface PendingServices {
+  ICalService: {
+    loadEventsForRange(question: {
+      calendars: readonly ExternalCalendar[]
+      /** Moments. */
+      range: { start: number; end: number }
+    }): Promise<readonly ExternalEvent[]>
+  }
   SoundService: { isSoundEnabled(): boolean; playMessageSentSound(): unknown }
   WidgetService: { getWidgetImageUrl(fileName: string): string }
 }

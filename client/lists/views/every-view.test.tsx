@@ -22,7 +22,9 @@ const fields: ListElement[] = (Object.keys(elementcategoriesByName) as FieldType
 const listWithAll = aList({ resourceType: 'database', itemName: 'Task', itemNamePlural: 'Tasks' })
 const task = (title: string) => {
   const now = new Date().toISOString()
-  const values = { Textfield_text: title, Date_date: now.slice(0, 10), Subentries_connected: true }
+  // The day that it is for the user of these tests.
+  const today = String(Temporal.Now.plainDateISO('Europe/Berlin'))
+  const values = { Textfield_text: title, Date_date: today, Subentries_connected: true }
   return anEntry(title, { displayString: title, created_at: now, ...values } as Partial<ListEntry>)
 }
 

@@ -1,0 +1,185 @@
+/**
+ * The frame of every calendar: where one is, the ways elsewhere, and the grid of the chosen mode. Its screen gives it
+ * lists, rights and settings as a `CalendarHost`.
+ */
+import './calendar.css'
+import { component, ObservableValue, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
+import { describeError } from '#client/shell'
+import { Button, DialogToggle, type MenuItems, MenuToggle, Notice, Tab, Tabs } from '#client/ui'
+import type { CalendarHost } from './calendar-host'
+import {
+  dayOfDate,
+  formatDay,
+  getCalendarWeekText,
+  getDateText,
+  startOfWeek,
+  stepFrom,
+  type ViewModeId,
+  viewModes,
+} from './engine/days'
+import { type GridContext, makeGridContext } from './grids/grid-context'
+import { CalendarMonth } from './grids/month'
+import { CalendarTimeGrid } from './grids/time-grid'
+import { CalendarWeekPlanner } from './grids/week-planner'
+
+interface CalendarProps {
+  host: CalendarHost
+}
+
+/** A working day begins there. In minutes, so in pixels, too. */
+const firstHourInSight = 470
+
+export const Calendar = component<CalendarProps>('tavrikCalendar', ({ host$ }, scope) => {
+  const host = peek(host$)
+  const { data, mode$ } = host
+  const context = makeGridContext(scope, host)
+  const scrollTop$ = ObservableValue(firstHourInSight)
+  const renderGrid = (mode: ViewModeId) => {
+    if (mode === 'month') return <CalendarMonth context={context} />
+    if (mode === 'weekPlanner') return <CalendarWeekPlanner context={context} />
+    return <CalendarTimeGrid key="hours" context={context} mode$={mode$ as never} scrollTop$={scrollTop$} />
+  }
+  return () => {
+    const error = data.error$.getValue()
+    return (
+      <div class="tavrik-calendar">
+        {tavrikIsOnMobilePhone ? <CalendarPhoneHeader context={context} /> : <CalendarHeader context={context} />}
+        {error && (
+          <Notice
+            kind="error"
+            action={
+              <Button size="s" isBusy={data.isLoading$.getValue()} onPress={data.retry}>
+                {text('UI.LOADED.TRY_AGAIN')}
+              </Button>
+            }
+          >
+            {text('CALENDAR.FAILED')} {describeError(error)}
+          </Notice>
+        )}
+        <div class="tavrik-calendar__body" aria-busy={data.isLoading$.getValue()}>
+          {host.renderPanel?.(context.drags)}
+          {renderGrid(mode$.getValue())}
+        </div>
+      </div>
+    )
+  }
+})
+
+interface HeaderProps {
+  context: GridContext
+}
+
+function makeNavigation({ host, today$, startOfTheWeek$ }: GridContext) {
+  const { selectedDay$, mode$ } = host
+  return {
+    goToday: () => selectedDay$.setValue(peek(today$)),
+    step: (way: 1 | -1) => selectedDay$.setValue(stepFrom(peek(selectedDay$), peek(mode$), way, peek(startOfTheWeek$))),
+  }
+}
+
+const CalendarHeader = component<HeaderProps>('tavrikCalendarHeader', ({ context$ }, scope) => {
+  const context = peek(context$)
+  const { host, startOfTheWeek$ } = context
+  const { selectedDay$, mode$ } = host
+  const { goToday, step } = makeNavigation(context)
+  const opensPicker = makeDatePicker(scope, context)
+  return () => {
+    const [day, mode] = [selectedDay$.getValue(), mode$.getValue()]
+    return (
+      <header class="tavrik-calendar__header ui-bar">
+        <DialogToggle opens={opensPicker}>
+          <Button kind="quiet" class="tavrik-calendar__title" aria-live="polite">
+            {getDateText(day, mode)}
+          </Button>
+        </DialogToggle>
+        <span class="ui-muted tavrik-calendar__weeks">
+          {getCalendarWeekText(day, mode, startOfTheWeek$.getValue())}
+        </span>
+        <Button kind="quiet" icon="chevron-left" label={text('UI.DATE.PREVIOUS')} onPress={() => step(-1)} />
+        <Button kind="quiet" icon="chevron-right" label={text('UI.DATE.NEXT')} onPress={() => step(1)} />
+        <Button onPress={goToday}>{text('DATE_AND_TIME.TODAY')}</Button>
+        <span class="ui-push" />
+        <Tabs label={text('CALENDAR_VIEW_MODE')} value={mode} onChange={mode => mode && host.setMode(mode)}>
+          {viewModes.map(({ id, name }) => (
+            <Tab key={id} of={id}>
+              {text(name)}
+            </Tab>
+          ))}
+        </Tabs>
+        {host.renderTools?.()}
+      </header>
+    )
+  }
+})
+
+/** The picker writes each day that is pressed, also before it closes. */
+function makeDatePicker(scope: Scope, { host: { selectedDay$, data } }: GridContext) {
+  const dialogs = scope.service('TavrikUiDialogService')
+  return () => {
+    const zone = peek(data.zone$)
+    const selectedDate$ = ObservableValue(zone.dateTime(zone.startOf(peek(selectedDay$))))
+    selectedDate$.onChange(date => selectedDay$.setValue(dayOfDate(date.toPlainDate())))
+    return dialogs.createDialog('TavrikUiDatePickerDialog', { selectedDate$ }, { mode: 'dropdown' })
+  }
+}
+
+const CalendarPhoneHeader = component<HeaderProps>('tavrikCalendarViewMobilePhoneHeader', ({ context$ }, scope) => {
+  const context = peek(context$)
+  const { host, startOfTheWeek$, today$ } = context
+  const { selectedDay$, mode$ } = host
+  const { goToday, step } = makeNavigation(context)
+  const opensPicker = makeDatePicker(scope, context)
+  const items = (): MenuItems => [
+    ...viewModes.map(({ id, name, iconName }) => ({
+      ...{ title: text(name), icon: iconName },
+      isSelected: id === mode$.getValue(),
+      onPress: () => host.setMode(id),
+    })),
+    'line',
+    ...(host.getMenuItems?.() ?? []),
+  ]
+  const renderDays = (selected: number) => {
+    const first = startOfWeek(selected, startOfTheWeek$.getValue())
+    return (
+      <div class="tavrik-calendar__days" role="tablist" aria-label={text('CALENDAR.MODE.day')}>
+        {Array.from({ length: 7 }, (_, index) => first + index).map(day => (
+          <button
+            key={day}
+            type="button"
+            role="tab"
+            aria-selected={day === selected}
+            aria-current={day === today$.getValue() ? 'date' : undefined}
+            aria-label={formatDay(day, { weekday: 'long', day: 'numeric', month: 'long' })}
+            onClick={() => selectedDay$.setValue(day)}
+          >
+            {formatDay(day, { weekday: 'narrow' })}
+            <b>{formatDay(day, { day: 'numeric' })}</b>
+          </button>
+        ))}
+      </div>
+    )
+  }
+  return () => {
+    const [day, mode] = [selectedDay$.getValue(), mode$.getValue()]
+    return (
+      <header class="tavrik-calendar__phone">
+        <div class="ui-bar">
+          <DialogToggle opens={opensPicker}>
+            <Button kind="quiet" class="tavrik-calendar__title" aria-live="polite">
+              {getDateText(day, mode, true)}
+            </Button>
+          </DialogToggle>
+          <span class="ui-muted ui-truncate">{getCalendarWeekText(day, mode, startOfTheWeek$.getValue())}</span>
+          <span class="ui-push" />
+          <Button kind="quiet" icon="chevron-left" label={text('UI.DATE.PREVIOUS')} onPress={() => step(-1)} />
+          <Button kind="quiet" icon="calendar-event" label={text('DATE_AND_TIME.TODAY')} onPress={goToday} />
+          <Button kind="quiet" icon="chevron-right" label={text('UI.DATE.NEXT')} onPress={() => step(1)} />
+          <MenuToggle items={items} heading={text('CALENDAR_VIEW_MODE')}>
+            <Button kind="quiet" icon="dots" label={text('NAVIGATION.MORE')} />
+          </MenuToggle>
+        </div>
+        {mode === 'day' && renderDays(day)}
+      </header>
+    )
+  }
+})

@@ -1,0 +1,82 @@
+/** What a calendar draws: an entry, a computed occurrence of one that repeats, or an event of a calendar elsewhere. */
+import { getUniqueKeyForVirtualOccurrence, isVirtualOccurrence } from '#client/core'
+import type { ListEntry } from '#contract/entries'
+import type { CalendarSource } from '#contract/global-entries'
+import type { ListElement } from '#contract/lists'
+import { type DateValue, dateValueOf, endOf, startOf } from '#shared/dates/entry-dates'
+import { dayAt, type Zone } from '#shared/dates/zones'
+import type { ExternalEvent } from '#shared/views/external-calendars'
+
+/** Times are moments; days count from 1970 in the reader's zone, the last one included. */
+export interface Span {
+  startDate: number
+  endDate: number
+  startDay: number
+  endDay: number
+  hasTime: boolean
+}
+export interface EntryEvent extends Span {
+  key: string
+  isExternal: false
+  listEntry: ListEntry
+  /** The field that places it. */
+  dateElement: ListElement
+  isVirtualOccurrence: boolean
+  color: string | null
+}
+export interface FeedEvent extends Span {
+  key: string
+  isExternal: true
+  externalEvent: ExternalEvent
+}
+export type CalendarEvent = EntryEvent | FeedEvent
+
+export const keyOfEntry = (entry: ListEntry): string =>
+  isVirtualOccurrence(entry) ? getUniqueKeyForVirtualOccurrence(entry) : entry.uuid
+
+/** An end at midnight belongs to the day before, and one that lies before its start counts for nothing. */
+export function spanBetween(startDate: number, end: number, hasTime: boolean, zone: Zone): Span {
+  const endDate = Math.max(startDate, end)
+  const [startDay, endDay] = [startDate, endDate - Number(hasTime)].map(moment => dayAt(zone.wallClock(moment)))
+  return {
+    startDate,
+    endDate,
+    hasTime,
+    startDay: startDay as number,
+    endDay: Math.max(startDay as number, endDay as number),
+  }
+}
+export function spanOfValue(value: DateValue, zone: Zone): Span | null {
+  const start = startOf(value, zone)
+  return start === null ? null : spanBetween(start, endOf(value, zone) ?? start, value.hasTime === true, zone)
+}
+
+export const numberOfSpanningDays = ({ startDay, endDay }: Pick<Span, 'startDay' | 'endDay'>): number =>
+  endDay - startDay + 1
+/** Drawn as a box in the hours; all else is a bar over its days. */
+export const isTimedInOneDay = ({ hasTime, startDay, endDay }: Span): boolean => hasTime && startDay === endDay
+
+export interface PlacedSource {
+  source: Pick<CalendarSource, 'listId' | 'dateElementId' | 'color'>
+  dateElement: ListElement
+  /** Another source shows the same list by another date. */
+  isOneOfMany: boolean
+}
+
+/** Nothing for an entry without that date. */
+export function eventOfEntry(
+  listEntry: ListEntry,
+  { source, dateElement, isOneOfMany }: PlacedSource,
+  zone: Zone,
+): EntryEvent | undefined {
+  const span = spanOfValue(dateValueOf({ listEntry, listElement: dateElement }), zone)
+  if (!span) return undefined
+  const key = keyOfEntry(listEntry)
+  return {
+    ...span,
+    ...{ isExternal: false, listEntry, dateElement },
+    key: isOneOfMany ? `${key} ${dateElement.id}` : key,
+    isVirtualOccurrence: isVirtualOccurrence(listEntry),
+    color: source.color ?? null,
+  }
+}

@@ -1,0 +1,90 @@
+/** Weeks and months of a calendar, counted in days since 1970, and how people read them. Knows no zone and no clock. */
+import { memoize } from 'es-toolkit'
+import { getLanguage, type TextKey, text } from '#client/core'
+import { type IconName, weekNumber } from '#client/ui'
+import { dayAt, dayLength, writeDay } from '#shared/dates/zones'
+import type { StartOfTheWeek } from '#shared/formats/dates'
+
+/** Both belong to it. */
+export interface DayRange {
+  firstDay: number
+  lastDay: number
+}
+
+export const viewModes = [
+  { id: 'day', name: 'CALENDAR.MODE.day', iconName: 'calendar-event' },
+  { id: 'weekPlanner', name: 'CALENDAR.MODE.weekPlanner', iconName: 'layout-columns' },
+  { id: 'week', name: 'CALENDAR.MODE.week', iconName: 'calendar-week' },
+  { id: 'month', name: 'CALENDAR.MODE.month', iconName: 'calendar-month' },
+] as const satisfies readonly { id: string; name: TextKey; iconName: IconName }[]
+export type ViewModeId = (typeof viewModes)[number]['id']
+
+/** Whatever a view has stored. */
+export const readViewMode = (stored: unknown): ViewModeId =>
+  viewModes.find(({ id }) => id === stored)?.id ?? 'weekPlanner'
+
+export const plainDate = (day: number): Temporal.PlainDate => Temporal.PlainDate.from(writeDay(day))
+export const dayOfDate = ({ year, month, day }: Temporal.PlainDate): number =>
+  dayAt(
+    Date.parse(`${String(year).padStart(4, '0')}-${String(month).padStart(2, '0')}-${String(day).padStart(2, '0')}`),
+  )
+
+/** The first day since 1970 was a Thursday. */
+export const isoWeekdayOf = (day: number): number => ((((day + 3) % 7) + 7) % 7) + 1
+export const startOfWeek = (day: number, { isoWeekday }: StartOfTheWeek): number =>
+  day - ((isoWeekdayOf(day) - isoWeekday + 7) % 7)
+
+const monthAt = (day: number, later = 0): number => {
+  const date = new Date(day * dayLength)
+  return Date.UTC(date.getUTCFullYear(), date.getUTCMonth() + later, 1) / dayLength
+}
+export const startOfMonth = (day: number): number => monthAt(day)
+export const startOfNextMonth = (day: number): number => monthAt(day, 1)
+
+/** Whole months that hold all of these days. */
+export function monthsOf({ firstDay, lastDay }: DayRange): DayRange[] {
+  const months: DayRange[] = []
+  for (let first = startOfMonth(firstDay); first <= lastDay; first = startOfNextMonth(first))
+    months.push({ firstDay: first, lastDay: startOfNextMonth(first) - 1 })
+  return months
+}
+
+/** The first day of the period before or after the one that the day lies in. */
+export function stepFrom(day: number, mode: ViewModeId, way: 1 | -1, start: StartOfTheWeek): number {
+  if (mode === 'day') return day + way
+  return mode === 'month' ? monthAt(day, way) : startOfWeek(day, start) + 7 * way
+}
+
+const formatter = memoize((key: string) => {
+  const [language, options] = JSON.parse(key) as [string, Intl.DateTimeFormatOptions]
+  return new Intl.DateTimeFormat(language, { ...options, timeZone: 'UTC' })
+})
+export const formatDay = (day: number, options: Intl.DateTimeFormatOptions): string =>
+  formatter(JSON.stringify([getLanguage(), options])).format(day * dayLength)
+
+export const getDateText = (day: number, mode: ViewModeId, isShort = false): string => {
+  const month = isShort ? 'short' : 'long'
+  if (mode !== 'day') return formatDay(day, { month, year: 'numeric' })
+  return formatDay(
+    day,
+    isShort ? { weekday: 'short', day: 'numeric', month } : { day: 'numeric', month, year: 'numeric' },
+  )
+}
+
+export function getCalendarWeekText(day: number, mode: ViewModeId, start: StartOfTheWeek): string {
+  const weekOf = (day: number) => weekNumber(plainDate(startOfWeek(day, start)), start.isoWeekday)
+  const [first, last] = mode === 'month' ? [startOfMonth(day), startOfNextMonth(day) - 1] : [day, day]
+  const [fromWeek, toWeek] = [weekOf(first), weekOf(last)]
+  return fromWeek === toWeek
+    ? text('CALENDAR_WEEK_ABBREVIATION', { week: fromWeek })
+    : text('CALENDAR_WEEK_RANGE_ABBREVIATION', { fromWeek, toWeek })
+}
+
+/** By YYYY-MM-DD. A day without entries is missing. */
+export type DayCounts = Readonly<Record<string, { total: number; filteredTotal?: number }>>
+
+/** How many entries a day has; under a filter, how many of them are left. */
+export function getAggregationString(day: number, counts: DayCounts, isFiltered: boolean): string {
+  const { total = 0, filteredTotal = 0 } = counts[writeDay(day)] ?? {}
+  return isFiltered ? `${filteredTotal}/${total}` : String(total)
+}

@@ -1,0 +1,232 @@
+/**
+ * Everything that is dragged in a calendar: events to other days and times, their ends, new entries, and entries that
+ * come from the panel or go back there. A grid marks its days with `data-day`, in the hours with `data-hours`, too, and
+ * its events with `data-event`; what can be pulled has a `data-pull`.
+ * Always true: what is shown during a drag is what its drop stores, as one change. A drop outside changes nothing.
+ */
+import { valuesFor } from '#client/controls'
+import { directive, type Observable, ObservableValue, type Point, peek, type Scope } from '#client/core'
+import {
+  type Drag,
+  type DragHandlers,
+  dragging,
+  followWithCopy,
+  type RowTarget,
+  type Step,
+  scrollAtEdges,
+} from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { changeDate, type DateChange } from '#shared/dates/change-date'
+import { dateValueOf } from '#shared/dates/entry-dates'
+import type { CalendarHost } from '../calendar-host'
+import { type CalendarEvent, type EntryEvent, eventOfEntry, spanOfValue } from '../engine/calendar-event'
+import { plainDate } from '../engine/days'
+import { type DrawnDates, type GridPlace, minuteStep, type Pull, planArrival, planDrag, planNew } from './plan-drag'
+
+export interface CalendarGrid {
+  /** Where an arrow key leads. */
+  step: (step: Step) => { days?: number; minutes?: number }
+  /** Days are far from each other: a copy follows the pointer. In the hours the event itself does. */
+  hasCopy?: boolean
+  /** A resting finger draws new entries there, too. */
+  canFingerDraw?: boolean
+}
+
+export type CalendarDrags = ReturnType<typeof makeCalendarDrags>
+
+/** On the panel, while entries can be dropped there to take their date. */
+export const panelAttribute = 'data-takes-dates'
+const overAttribute = 'data-drag-over'
+/** In milliseconds: so long after a saved drop its change may take to come back from the store. */
+const wayBack = 500
+
+export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addEntry }: CalendarHost) {
+  const store = scope.service('TavrikStore')
+  const { zone$, calendarEvents$ } = data
+  /** The event as the drop would leave it. */
+  const held$ = ObservableValue<EntryEvent | null>(null)
+  const drawn$ = ObservableValue<DrawnDates | null>(null)
+  /** A finger has lifted it and let it go again: its ends can be pulled. */
+  const liftedKey$ = ObservableValue<string | null>(null)
+  let area: HTMLElement | null = null
+
+  const events$: Observable<readonly CalendarEvent[]> = scope.ComputedObservableValue(() => {
+    const [events, held] = [calendarEvents$.getValue() ?? [], held$.getValue()]
+    return held ? [...events.filter(({ key }) => key !== held.key), held] : events
+  })
+  const canDrag = (event: CalendarEvent): event is EntryEvent =>
+    !event.isExternal && !event.isVirtualOccurrence && canEdit(event.listEntry.listId)
+  const findEvent = (key: string | undefined) => (peek(calendarEvents$) ?? []).find(event => event.key === key)
+  const elementOf = (key: string) => area?.querySelector<HTMLElement>(`[data-event="${CSS.escape(key)}"]`)
+
+  function placeAt({ x, y }: Point): GridPlace | undefined {
+    const cell = document
+      .elementsFromPoint(x, y)
+      .find((element): element is HTMLElement => element.hasAttribute('data-day') && area?.contains(element) === true)
+    if (!cell) return undefined
+    const day = Number(cell.dataset.day)
+    if (cell.dataset.hours === undefined) return { day }
+    const offset = y - cell.getBoundingClientRect().top
+    return { day, minute: Math.max(0, Math.min(1440, Math.floor(offset / minuteStep) * minuteStep)) }
+  }
+
+  /** The same entry on other dates. Undefined where the change is not possible. */
+  function plan(event: EntryEvent, change: DateChange): { shown: EntryEvent | undefined; values: object } | undefined {
+    const { listEntry, dateElement } = event
+    const zone = peek(zone$)
+    const changed = changeDate(dateValueOf({ listEntry, listElement: dateElement }), change, zone.id)
+    if (!changed) return undefined
+    const values = valuesFor(dateElement, changed)
+    const source = { listId: listEntry.listId, dateElementId: dateElement.id, color: event.color }
+    const shown = eventOfEntry({ ...listEntry, ...values }, { source, dateElement, isOneOfMany: false }, zone)
+    return { shown: shown && { ...shown, key: event.key }, values }
+  }
+
+  /** What was dropped stays in its new place until the store has told of it. */
+  async function save({ listEntry: { listId, uuid }, key }: EntryEvent, values: object): Promise<void> {
+    if (!Object.keys(values).length) return
+    const before = findEvent(key)
+    await store.dispatch(store.entry({ listId, uuid }).update(values))
+    if (findEvent(key) !== before) return
+    await new Promise<void>(resolve => {
+      const waiting = scope.child('change on its way')
+      waiting.own(resolve)
+      waiting.own(calendarEvents$.onChange(() => findEvent(key) !== before && waiting.end()))
+      waiting.after(wayBack, () => waiting.end())
+    })
+  }
+
+  function findPanel({ x, y }: Point): Element | undefined {
+    return document.elementsFromPoint(x, y).find(element => element.hasAttribute(panelAttribute))
+  }
+
+  function pullEvent(grid: CalendarGrid, drag: Drag, event: EntryEvent, pull: Pull): DragHandlers | undefined {
+    const from = placeAt(drag.start)
+    if (!from) return undefined
+    let to = from
+    let planned: ReturnType<typeof plan>
+    let panel: Element | undefined
+    let hasMoved = false
+    const copy =
+      grid.hasCopy && pull === 'move' && drag.by !== 'keys'
+        ? followWithCopy(drag, { of: elementOf(event.key) ?? drag.element })
+        : undefined
+    const overPanel = (found: Element | undefined) => {
+      if (found !== panel) panel?.removeAttribute(overAttribute)
+      panel = found
+      panel?.setAttribute(overAttribute, '')
+    }
+    function show(place: GridPlace | undefined): void {
+      if (!place) {
+        planned = undefined
+        held$.setValue(event)
+        return
+      }
+      const next = plan(event, planDrag(event, pull, from as GridPlace, place, peek(zone$)))
+      if (!next) return
+      to = place
+      planned = next
+      held$.setValue(next.shown ?? event)
+    }
+    held$.setValue(event)
+    scrollAtEdges(drag, { within: () => area })
+    drag.scope.own(() => {
+      overPanel(undefined)
+      held$.setValue(null)
+    })
+    return {
+      onMove(point) {
+        if (drag.by === 'keys') return
+        hasMoved ||= Math.hypot(point.x - drag.start.x, point.y - drag.start.y) > 5
+        const place = placeAt(point)
+        overPanel(place || pull !== 'move' ? undefined : findPanel(point))
+        show(place)
+      },
+      onStep(step) {
+        const { days = 0, minutes = 0 } = grid.step(step)
+        const minute = to.minute === undefined ? undefined : to.minute + minutes
+        show({ day: to.day + days, minute })
+        const day = peek(held$)?.startDay
+        if (day !== undefined) drag.tell(plainDate(day).toLocaleString())
+        return undefined
+      },
+      onDrop() {
+        if (panel) return save(event, plan(event, { type: 'unschedule' })?.values ?? {})
+        if (drag.by === 'touch' && !hasMoved) liftedKey$.setValue(event.key)
+        return planned && save(event, planned.values)
+      },
+      onCancel: () => held$.setValue(event),
+      settle: () => (panel ? undefined : copy?.glideTo(elementOf(event.key))),
+    }
+  }
+
+  function drawEntry(drag: Drag): DragHandlers | undefined {
+    const from = placeAt(drag.start)
+    if (!from || drag.by === 'keys') return undefined
+    let drawn = planNew(from, from)
+    drawn$.setValue(drawn)
+    scrollAtEdges(drag, { within: () => area })
+    drag.scope.own(() => drawn$.setValue(null))
+    return {
+      onMove(point) {
+        const to = placeAt(point)
+        if (to) drawn = planNew(from, to)
+        drawn$.setValue(drawn)
+      },
+      // People may turn away from the dialog.
+      onDrop: () => Promise.allSettled([addEntry(datesOf(drawn))]),
+    }
+  }
+  function datesOf({ firstDay, lastDay, minutes }: DrawnDates) {
+    const zone = peek(zone$)
+    const at = (day: number, minute = 0) => zone.dateTime(zone.momentAt(day * 86_400_000 + minute * 60_000))
+    if (minutes) return { date: at(firstDay, minutes.start), endDate: at(firstDay, minutes.end), hasTime: true }
+    return { date: at(firstDay), ...(lastDay > firstDay && { endDate: at(lastDay) }), hasTime: false }
+  }
+
+  function start(grid: CalendarGrid, drag: Drag): DragHandlers | undefined {
+    const pull = drag.element.dataset.pull as Pull | 'new'
+    liftedKey$.setValue(null)
+    if (pull === 'new') return canCreate() && (drag.by !== 'touch' || grid.canFingerDraw) ? drawEntry(drag) : undefined
+    const event = findEvent(drag.element.closest<HTMLElement>('[data-event]')?.dataset.event)
+    return event && canDrag(event) ? pullEvent(grid, drag, event, pull) : undefined
+  }
+
+  return {
+    events$,
+    held$: held$.readOnly(),
+    drawn$: drawn$.readOnly(),
+    liftedKey$: liftedKey$.readOnly(),
+    canDrag,
+    /** For the element that holds all days of a grid. One grid is there at a time. */
+    join: (life: Scope, grid: CalendarGrid) =>
+      directive((element: HTMLElement) => {
+        area = element
+        const stop = dragging(life, {
+          draggable: pressed => pressed.closest<HTMLElement>('[data-pull]'),
+          start: drag => start(grid, drag),
+        })(element)
+        const lower = life.listen(element, 'pointerdown', ({ target }: PointerEvent) => {
+          const key = peek(liftedKey$)
+          if (key && !elementOf(key)?.contains(target as Node)) liftedKey$.setValue(null)
+        })
+        return () => {
+          stop()
+          lower()
+          if (area === element) area = null
+        }
+      }),
+
+    /** For an entry that is dragged out of the panel: where it would be scheduled. */
+    findTarget(listEntry: ListEntry, dateElement: ListElement, point: Point): RowTarget | undefined {
+      const place = placeAt(point)
+      const value = dateValueOf({ listEntry, listElement: dateElement })
+      const event = { listEntry, dateElement, key: listEntry.uuid, color: null } as EntryEvent
+      const planned = place && plan(event, planArrival(spanOfValue(value, peek(zone$)), place))
+      held$.setValue(planned?.shown ?? null)
+      return planned && area ? { element: area, onDrop: () => save(event, planned.values) } : undefined
+    },
+    endArrival: () => held$.setValue(null),
+  }
+}

@@ -1,0 +1,162 @@
+/** How a calendar renders its events: as bars over days, as lines in a day, and as boxes in the hours. A press opens one. */
+import type { ComponentChildren, CSSProperties } from 'preact'
+import { getEntryDisplayString } from '#client/controls'
+import { allIdOf, isVirtualOccurrence, type Scope, tavrikIsOnTouchScreen } from '#client/core'
+import { openOccurrence } from '#client/lists/card'
+import { classes, Dot, findDialog, Icon } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import { getTaskData, isDone } from '#shared/tasks/tasks'
+import type { CalendarHost } from '../calendar-host'
+import type { CalendarEvent, EntryEvent } from '../engine/calendar-event'
+import type { CalendarDrags } from './calendar-drags'
+
+interface Shape {
+  as: 'bar' | 'line' | 'box'
+  class?: string
+  style?: CSSProperties
+  /** Its first or last day lies outside of what is shown. */
+  isFromBefore?: boolean
+  goesOn?: boolean
+  /** More than the title, where there is room. */
+  details?: ComponentChildren
+}
+
+/** As on cards. */
+const selected = { 'aria-selected': true }
+
+export type EventItems = ReturnType<typeof makeEventItems>
+
+export function makeEventItems(scope: Scope, host: CalendarHost, drags: CalendarDrags) {
+  const urls = scope.service('TavrikUrlService')
+  const dates = scope.service('DateControlService')
+  const selection = scope.service('CollectionServiceSelectedEntries')
+  const externalDetails = findDialog(scope, 'ICalEventDetailsDialog')
+  const { listsById$, listElementsByListId$ } = host
+  const taskDataByListId$ = scope.ComputedObservableValue(() => {
+    const fields = listElementsByListId$.getValue() ?? {}
+    return Object.fromEntries(
+      Object.values(listsById$.getValue()).map(list => [
+        list.id,
+        getTaskData({ list, listElements: fields[list.id as number] ?? [] }),
+      ]),
+    )
+  })
+
+  const placeOf = (entry: ListEntry) => ({
+    listShortId: listsById$.getValue()[entry.listId]?.shortId,
+    entryAllId: allIdOf(entry),
+    entryName: entry.displayString ?? undefined,
+    relativeToCurrentState: true,
+  })
+  const identify = ({ listId, uuid }: ListEntry) => ({ listId, listEntryUuid: uuid, isDeprecated: false })
+  const isSelected = (entry: ListEntry) => selection.isListEntrySelected(identify(entry))
+
+  function open(event: CalendarEvent, pressed: MouseEvent): void {
+    pressed.preventDefault()
+    if (event.isExternal) void Promise.allSettled([externalDetails?.({ event: event.externalEvent }).open()])
+    else if (event.isVirtualOccurrence) void openOccurrence(scope, event.listEntry)
+    else if (selection.isEntrySelectionModeActive({ listId: event.listEntry.listId }))
+      selection.toggleListEntrySelected(identify(event.listEntry))
+    else void urls.goToEntryState({ ...placeOf(event.listEntry), event: pressed })
+  }
+
+  const titleOf = (event: CalendarEvent) =>
+    event.isExternal
+      ? event.externalEvent.title
+      : getEntryDisplayString(event.listEntry, listsById$.getValue()[event.listEntry.listId])
+  const colorOf = (event: CalendarEvent): string => {
+    if (!event.isExternal) {
+      const list = listsById$.getValue()[event.listEntry.listId]
+      return event.color ?? list?.iconBackgroundColor ?? list?.iconColor ?? 'grey'
+    }
+    const { calendarUuid } = event.externalEvent
+    return host.externalCalendars$?.getValue()?.find(({ uuid }) => uuid === calendarUuid)?.color ?? 'grey'
+  }
+  /** "9:00 - 11:00"; nothing for a day. */
+  const timeOf = ({ startDate, endDate, hasTime }: CalendarEvent, withEnd = false): string =>
+    dates.getDisplayString({
+      ...{ startDate, hasTime, timeOnly: true },
+      endDate: withEnd && endDate > startDate ? endDate : null,
+    })
+  const isFinished = ({ listEntry }: EntryEvent) => {
+    const taskData = taskDataByListId$.getValue()[listEntry.listId]
+    return Boolean(taskData && isDone(listEntry, taskData))
+  }
+  const dateClassOf = ({ listEntry, dateElement }: EntryEvent) =>
+    dates.getDateControlClassNames({
+      ...{ entry: listEntry, element: dateElement },
+      taskData: taskDataByListId$.getValue()[listEntry.listId] ?? null,
+    })
+
+  /** Its ends can be pulled: by a mouse at once, by a finger after it has lifted the event. */
+  const renderEnds = (event: CalendarEvent, { isFromBefore, goesOn }: Shape, isUpright: boolean) => {
+    const isOffered = drags.canDrag(event) && (!tavrikIsOnTouchScreen || drags.liftedKey$.getValue() === event.key)
+    if (!isOffered) return null
+    const end = (pull: 'start' | 'end') => (
+      <span
+        class={classes(
+          'tavrik-calendar-end',
+          `tavrik-calendar-end--${pull}`,
+          isUpright && 'tavrik-calendar-end--upright',
+        )}
+        data-pull={pull}
+        data-drag-handle
+      />
+    )
+    return (
+      <>
+        {!isFromBefore && end('start')}
+        {!goesOn && end('end')}
+      </>
+    )
+  }
+
+  function render(event: CalendarEvent, shape: Shape) {
+    const isHeld = drags.held$.getValue()?.key === event.key
+    const isOurs = !event.isExternal
+    const time = timeOf(event, shape.as === 'box')
+    const href = isOurs && !event.isVirtualOccurrence ? urls.getEntryHref(placeOf(event.listEntry)) : undefined
+    const isLine = shape.as === 'line'
+    const title = titleOf(event)
+    return (
+      <a
+        key={event.key}
+        class={classes(
+          isLine ? 'tavrik-calendar-line' : 'ui-event',
+          shape.as === 'bar' && 'ui-event--line',
+          shape.isFromBefore && 'ui-event--from-before',
+          shape.goesOn && 'ui-event--goes-on',
+          isHeld && 'is-held',
+          drags.liftedKey$.getValue() === event.key && 'is-lifted',
+          isOurs && event.isVirtualOccurrence && 'is-computed',
+          isOurs && isFinished(event) && 'is-done',
+          shape.class,
+        )}
+        style={shape.style}
+        data-color={colorOf(event)}
+        data-event={event.key}
+        data-pull={drags.canDrag(event) ? 'move' : undefined}
+        aria-label={[title, time].filter(Boolean).join(', ')}
+        {...(isOurs && isSelected(event.listEntry) && selected)}
+        role={href ? undefined : 'button'}
+        tabIndex={0}
+        href={href}
+        draggable={false}
+        onClick={pressed => open(event, pressed)}
+        onKeyDown={key => !href && key.key === 'Enter' && key.currentTarget.click()}
+      >
+        {isLine && <Dot color={colorOf(event)} />}
+        <span class={classes('ui-event__title', shape.as !== 'box' && 'ui-truncate')} dir="auto">
+          {title}
+        </span>
+        {isOurs && isVirtualOccurrence(event.listEntry) && <Icon name="repeat" />}
+        {time && shape.as !== 'bar' && (
+          <time class={classes(isLine && 'ui-meta ui-date ui-push', isOurs && dateClassOf(event))}>{time}</time>
+        )}
+        {shape.details}
+        {!isLine && renderEnds(event, shape, shape.as === 'box')}
+      </a>
+    )
+  }
+  return { render, titleOf, colorOf, timeOf }
+}

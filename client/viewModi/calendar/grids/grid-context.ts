@@ -1,0 +1,57 @@
+/** What all grids of a calendar share. */
+import { followNow } from '#client/controls'
+import type { Observable, Scope } from '#client/core'
+import { dayAt, writeDay } from '#shared/dates/zones'
+import { getStartOfTheWeek, type StartOfTheWeek } from '#shared/formats/dates'
+import type { CalendarHost } from '../calendar-host'
+import { getAggregationString, isoWeekdayOf } from '../engine/days'
+import { type CalendarDrags, makeCalendarDrags } from './calendar-drags'
+import { type EventItems, makeEventItems } from './event-items'
+
+export interface GridContext {
+  host: CalendarHost
+  drags: CalendarDrags
+  items: EventItems
+  now$: Observable<number>
+  today$: Observable<number>
+  startOfTheWeek$: Observable<StartOfTheWeek>
+  /** On the element of a day: where entries land, and where new ones are drawn. */
+  attributesOfDay(day: number): object
+  isTarget(day: number): boolean
+  isWeekend(day: number): boolean
+  /** Empty for a day without entries. */
+  countOf(day: number): string
+}
+export interface GridProps {
+  context: GridContext
+}
+
+export function makeGridContext(scope: Scope, host: CalendarHost): GridContext {
+  const { data, isFiltered$ } = host
+  const drags = makeCalendarDrags(scope, host)
+  const { userSettings$ } = scope.service('AuthenticationService')
+  const now$ = followNow(scope)
+  return {
+    ...{ host, drags, now$ },
+    items: makeEventItems(scope, host, drags),
+    today$: scope.ComputedObservableValue(() => dayAt(data.zone$.getValue().wallClock(now$.getValue())), {
+      distinctUntilChanged: true,
+    }),
+    startOfTheWeek$: scope.ComputedObservableValue(() => getStartOfTheWeek(userSettings$.getValue().startOfTheWeek)),
+    attributesOfDay: day => ({
+      'data-day': day,
+      'data-tavrik-calendar-view-date': writeDay(day),
+      'data-pull': host.canCreate() ? 'new' : undefined,
+    }),
+    isTarget(day) {
+      const [held, drawn] = [drags.held$.getValue(), drags.drawn$.getValue()]
+      const [first, last] = drawn ? [drawn.firstDay, drawn.lastDay] : [held?.startDay, held?.endDay]
+      return first !== undefined && last !== undefined && first <= day && day <= last
+    },
+    isWeekend: day => isoWeekdayOf(day) > 5,
+    countOf(day) {
+      const counts = data.aggregations$.getValue()
+      return counts[writeDay(day)] ? getAggregationString(day, counts, isFiltered$.getValue()) : ''
+    },
+  }
+}

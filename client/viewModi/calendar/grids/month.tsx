@@ -1,0 +1,173 @@
+/**
+ * Weeks below each other, three years back and three years on from the day that was chosen last; a day beyond begins
+ * anew around itself. Only the weeks in sight are in the page, and only their months are loaded.
+ */
+import { component, directive, type Observable, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import { Button, classes, makeVirtualScroller, rowsOf, VirtualScroller } from '#client/ui'
+import { writeDay } from '#shared/dates/zones'
+import { formatDay, startOfMonth, startOfNextMonth, startOfWeek } from '../engine/days'
+import type { GridContext, GridProps } from './grid-context'
+import { barStyle, layoutWeek } from './week-layout'
+
+interface Week {
+  key: string
+  firstDay: number
+}
+const weeksBefore = 156
+const weekCount = 313
+const leastHeight = tavrikIsOnMobilePhone ? 100 : 150
+/** In each day, until somebody asks for more. */
+const firstShown = 20
+
+export const CalendarMonth = component<GridProps>('tavrikCalendarMonth', ({ context$ }, scope) => {
+  const context = peek(context$)
+  const { host, drags, startOfTheWeek$ } = context
+  const { selectedDay$, data } = host
+  const weekOf = (day: number) => startOfWeek(day, peek(startOfTheWeek$))
+  const weeksAround = (day: number) =>
+    rowsOf(
+      Array.from({ length: weekCount }, (_, index): Week => {
+        const firstDay = weekOf(day) + 7 * (index - weeksBefore)
+        return { key: writeDay(firstDay), firstDay }
+      }),
+      'key',
+    )
+  const rows$ = ObservableValue(weeksAround(peek(selectedDay$)))
+  const scroller = makeVirtualScroller<Week>(scope, { rows$, rowHeight: leastHeight, preRenderRows: 4 })
+  const { logic } = scroller
+
+  // ---- The selected day leads the weeks, and scrolling leads the selected day.
+  /** Where the grid has scrolled to by itself. */
+  let target: string | undefined
+  /** What scrolling has selected. */
+  let reached: number | undefined
+  const placeOf = (week: string) => peek(rows$).placeOf(week)
+
+  function show(day: number): void {
+    const week = writeDay(weekOf(day))
+    if (placeOf(week) < 0) rows$.setValue(weeksAround(day))
+    target = week
+    void scroller.scrollTo({ rowIndex: placeOf(week) })
+  }
+  function followScrolling(top: number, height: number): void {
+    if (!height) return
+    if (target !== undefined && Math.abs(logic.getOffsetY(placeOf(target)) - top) < 2) return
+    target = undefined
+    const week = peek(rows$).at(logic.getRowIndex(top + height / 2) ?? 0)
+    if (!week) return
+    reached = week.firstDay
+    selectedDay$.setValue(week.firstDay)
+  }
+  show(peek(selectedDay$))
+  scope.own(selectedDay$.onChange(day => day !== reached && show(day)))
+  scope.own(ObservableValue.onChange([logic.scrollTop$, logic.viewportHeight$], followScrolling))
+  scope.own(
+    startOfTheWeek$.onChange((start, before) => {
+      if (start.id === before?.id) return
+      rows$.setValue(weeksAround(peek(selectedDay$)))
+      show(peek(selectedDay$))
+    }),
+  )
+
+  scope.createEffect(() => {
+    const [first, last] = [logic.firstRenderedRowIndex$.getValue(), logic.lastRenderedRowIndex$.getValue()]
+    const rows = rows$.getValue()
+    const [from, to] = [rows.at(first), rows.at(last)]
+    if (logic.viewportHeight$.getValue() && from && to)
+      data.range$.setValue({ firstDay: from.firstDay, lastDay: to.firstDay + 6 })
+  })
+
+  const grid = drags.join(scope, { hasCopy: true, step: ({ forwards, y }) => ({ days: forwards + 7 * y }) })
+  const attach = directive(tavrikIsOnMobilePhone ? () => undefined : (element: HTMLElement) => grid(element))
+  const weekdays$ = scope.ComputedObservableValue(() => {
+    const first = startOfWeek(0, startOfTheWeek$.getValue())
+    const weekday = tavrikIsOnMobilePhone ? 'short' : 'long'
+    return Array.from({ length: 7 }, (_, index) => formatDay(first + index, { weekday }))
+  })
+
+  return () => (
+    <div class="tavrik-calendar-month" ref={attach}>
+      <div class="tavrik-calendar-month__weeks">
+        <div class="tavrik-calendar-month__weekdays" aria-hidden="true">
+          {weekdays$.getValue().map(name => (
+            <span key={name}>{name}</span>
+          ))}
+        </div>
+        <VirtualScroller scroller={scroller} role="list" label={text('VIEW_MODI.CALENDAR')}>
+          {(row$, placed) => (
+            <div ref={placed} {...row} class="ui-virtual-rows__row ui-virtual-rows__row--measured">
+              <MonthWeek context={context} week$={row$} />
+            </div>
+          )}
+        </VirtualScroller>
+      </div>
+    </div>
+  )
+})
+/** A list element would place its items itself. */
+const row = { role: 'listitem' } as const
+
+interface MonthWeekProps {
+  context: GridContext
+  week$: Observable<Week>
+}
+
+const MonthWeek = component<MonthWeekProps>('tavrikCalendarMonthWeek', ({ context$, week$ }, scope) => {
+  const context = peek(context$)
+  const { host, drags, items, today$ } = context
+  const layout$ = scope.ComputedObservableValue(() => layoutWeek(drags.events$.getValue(), week$.getValue().firstDay))
+  const openDay$ = ObservableValue<number | null>(null)
+  const month = tavrikIsOnMobilePhone ? 'short' : 'long'
+  const numberOf = (day: number) => formatDay(day, { day: '2-digit', ...(startOfMonth(day) === day && { month }) })
+
+  return () => {
+    const { bars, days } = layout$.getValue()
+    const selected = host.selectedDay$.getValue()
+    const [firstOfMonth, firstOfNext] = [startOfMonth(selected), startOfNextMonth(selected)]
+    return (
+      <div class="tavrik-calendar-week" style={{ '--least-height': `${leastHeight}px` }}>
+        {days.map(({ day, rows, events }) => {
+          const shown = openDay$.getValue() === day ? events : events.slice(0, firstShown)
+          const count = context.countOf(day)
+          return (
+            <section
+              key={day}
+              class={classes(
+                'tavrik-calendar-day',
+                context.isWeekend(day) && 'is-weekend',
+                (day < firstOfMonth || day >= firstOfNext) && 'is-outside',
+                context.isTarget(day) && 'is-target',
+              )}
+              aria-label={formatDay(day, { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' })}
+              style={{ '--lines': rows }}
+              {...context.attributesOfDay(day)}
+            >
+              <h3 class="tavrik-calendar-day__head">
+                <time
+                  class="tavrik-calendar-day__number"
+                  dateTime={writeDay(day)}
+                  aria-current={day === today$.getValue() ? 'date' : undefined}
+                >
+                  {numberOf(day)}
+                </time>
+                {count && <span class="ui-count ui-push">{count}</span>}
+              </h3>
+              {shown.map(event => items.render(event, { as: 'line' }))}
+              {shown.length < events.length && (
+                <Button kind="quiet" size="s" onPress={() => openDay$.setValue(day)}>
+                  {text('CALENDAR.SHOW_MORE', { count: events.length - shown.length })}
+                </Button>
+              )}
+            </section>
+          )
+        })}
+        {bars.map(bar =>
+          items.render(bar.event, {
+            ...{ as: 'bar', class: 'tavrik-calendar-bar', style: barStyle(bar) },
+            ...{ isFromBefore: bar.isFromBefore, goesOn: bar.goesOn },
+          }),
+        )}
+      </div>
+    )
+  }
+})

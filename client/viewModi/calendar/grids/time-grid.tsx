@@ -1,0 +1,265 @@
+/**
+ * One day or one week with its hours, a pixel for each minute. Above them stands what has no time or lasts several
+ * days.
+ */
+import { groupBy, mapValues } from 'es-toolkit'
+import { component, directive, type Observable, ObservableValue, observeSize, peek, text } from '#client/core'
+import { Button, classes } from '#client/ui'
+import { minutesWithoutEnd } from '#shared/dates/change-date'
+import { dayLength, writeDay } from '#shared/dates/zones'
+import { timeFormats } from '#shared/formats/dates'
+import { type CalendarEvent, isTimedInOneDay } from '../engine/calendar-event'
+import { type DayRange, formatDay, startOfWeek } from '../engine/days'
+import { countRows, type InColumns, placeInColumns, placeInRows } from '../engine/layout'
+import type { GridProps } from './grid-context'
+import { minuteStep } from './plan-drag'
+import { barStyle, toBar } from './week-layout'
+
+interface TimeGridProps extends GridProps {
+  mode$: Observable<'day' | 'week'>
+  /** Where the hours were scrolled to last. */
+  scrollTop$: ObservableValue<number>
+}
+interface Box {
+  event: CalendarEvent
+  /** Minutes of the day. */
+  start: number
+  end: number
+}
+
+/** In minutes, so in pixels, too. */
+const [leastBox, leastForTwoLines] = [22, 45]
+const minutesPerDay = 1440
+/** In milliseconds: so long after its last movement a grid has come to rest. */
+const settles = 100
+
+export const CalendarTimeGrid = component<TimeGridProps>('tavrikCalendarTimeGrid', (props, scope) => {
+  const context = peek(props.context$)
+  const { mode$, scrollTop$ } = props
+  const { host, drags, items, now$, today$, startOfTheWeek$ } = context
+  const { selectedDay$, data } = host
+  const { userSettings$ } = scope.service('AuthenticationService')
+
+  const shown$ = scope.ComputedObservableValue(
+    (): DayRange => {
+      const selected = selectedDay$.getValue()
+      if (mode$.getValue() === 'day') return { firstDay: selected, lastDay: selected }
+      const firstDay = startOfWeek(selected, startOfTheWeek$.getValue())
+      return { firstDay, lastDay: firstDay + 6 }
+    },
+    { distinctUntilChanged: true },
+  )
+  scope.own(shown$.stream(range => data.range$.setValue(range)))
+
+  // ---- Places
+  const minuteAt = (moment: number, day: number) => (data.zone$.getValue().wallClock(moment) - day * dayLength) / 60_000
+  const toBox = (event: CalendarEvent): Box => {
+    const start = minuteAt(event.startDate, event.startDay)
+    const lasts = event.endDate > event.startDate ? minuteAt(event.endDate, event.startDay) - start : minutesWithoutEnd
+    return { event, start, end: Math.min(start + Math.max(lasts, leastBox), minutesPerDay) }
+  }
+  const boxesByDay$ = scope.ComputedObservableValue(() => {
+    const boxes = groupBy(drags.events$.getValue().filter(isTimedInOneDay), ({ startDay }) => startDay)
+    return mapValues(boxes, events => placeInColumns(events.map(toBox)))
+  })
+  const bars$ = scope.ComputedObservableValue(() => {
+    const { firstDay, lastDay } = shown$.getValue()
+    const isAbove = (event: CalendarEvent) =>
+      !isTimedInOneDay(event) && event.startDay <= lastDay && event.endDay >= firstDay
+    const bars = drags.events$.getValue().filter(isAbove)
+    return placeInRows(
+      bars.map(event => toBar(event, firstDay, lastDay)),
+      'longest',
+    )
+  })
+
+  // ---- Scrolling
+  let scrolled: HTMLElement | null = null
+  const height$ = ObservableValue(0)
+  const headHeight$ = ObservableValue(0)
+  /** In steps, so that a scroll renders little. */
+  const visible$ = scope.ComputedObservableValue(
+    () => {
+      const top = Math.round(scrollTop$.getValue() / minuteStep) * minuteStep
+      return { from: top, to: top + height$.getValue() - headHeight$.getValue() }
+    },
+    { distinctUntilChanged: true },
+  )
+  let reached: number | undefined
+  /** Where not all days fit, the first one in sight is the selected one. */
+  function selectFirstInSight(): void {
+    const column = scrolled?.querySelector<HTMLElement>('[data-hours]')
+    if (!scrolled || !column || scrolled.scrollWidth <= scrolled.clientWidth + 1) return
+    const { firstDay, lastDay } = peek(shown$)
+    reached = Math.min(firstDay + Math.round(Math.abs(scrolled.scrollLeft) / column.offsetWidth), lastDay)
+    selectedDay$.setValue(reached)
+  }
+  function showSelectedDay(): void {
+    const column = scrolled?.querySelector<HTMLElement>(`[data-hours][data-day="${peek(selectedDay$)}"]`)
+    if (!scrolled || !column || scrolled.scrollWidth <= scrolled.clientWidth + 1) return
+    const place = (peek(selectedDay$) - peek(shown$).firstDay) * column.offsetWidth
+    scrolled.scrollLeft = getComputedStyle(scrolled).direction === 'rtl' ? -place : place
+  }
+  scope.own(selectedDay$.onChange(day => day !== reached && void scope.after(0, showSelectedDay)))
+  const attach = directive(
+    drags.join(scope, {
+      canFingerDraw: true,
+      step: ({ forwards, y }) => ({ days: forwards, minutes: y * minuteStep }),
+    }),
+    observeSize({ height$ }),
+    (element: HTMLElement) => {
+      scrolled = element
+      element.scrollTop = peek(scrollTop$)
+      scope.after(0, showSelectedDay)
+      let left = element.scrollLeft
+      let stopSettling = () => {}
+      const stop = scope.listen(element, 'scroll', () => {
+        scrollTop$.setValue(element.scrollTop)
+        if (element.scrollLeft === left) return
+        left = element.scrollLeft
+        stopSettling()
+        stopSettling = scope.after(settles, selectFirstInSight)
+      })
+      return () => {
+        stop()
+        scrolled = null
+      }
+    },
+  )
+  const measureHead = directive(observeSize({}, ({ outerHeight }) => headHeight$.setValue(outerHeight)))
+  const scrollTo = (minute: number) => scrolled?.scrollTo({ top: minute - 2 * minuteStep, behavior: 'smooth' })
+
+  // ---- Rendering
+  const hourNames$ = scope.ComputedObservableValue(() => {
+    const isIn24 = userSettings$.getValue().timeFormat === timeFormats.CLOCK_24
+    const nameOf = (hour: number) =>
+      isIn24 ? `${String(hour).padStart(2, '0')}:00` : `${hour % 12 || 12} ${hour < 12 ? 'AM' : 'PM'}`
+    return Array.from({ length: 24 }, (_, hour) => (hour ? nameOf(hour) : ''))
+  })
+  const dates = scope.service('DateControlService')
+  const timeAt = (moment: number) => dates.getDisplayString({ startDate: moment, hasTime: true, timeOnly: true })
+
+  const renderBox = ({ event, start, end, columnIndex, columnSpan, columnCount }: InColumns<Box>) =>
+    items.render(event, {
+      as: 'box',
+      class: classes('tavrik-calendar-box', end - start < leastForTwoLines && 'ui-event--line'),
+      style: {
+        ...{ '--start': start, '--minutes': end - start },
+        ...{ '--column': columnIndex, '--span': columnSpan, '--columns': columnCount },
+      },
+    })
+  const renderDrawn = (day: number) => {
+    const drawn = drags.drawn$.getValue()
+    if (!drawn?.minutes || drawn.firstDay !== day) return null
+    const { start, end } = drawn.minutes
+    const zone = data.zone$.getValue()
+    const [from, to] = [start, end].map(minute => timeAt(zone.momentAt(day * dayLength + minute * 60_000)))
+    return (
+      <div class="tavrik-calendar-box tavrik-calendar-new" style={{ '--start': start, '--minutes': end - start }}>
+        {from} - {to}
+      </div>
+    )
+  }
+  /** Leads to what lies above or below the hours in sight. */
+  const renderMarks = (boxes: readonly Box[]) => {
+    const { from, to } = visible$.getValue()
+    const above = boxes.filter(({ end }) => end <= from).map(({ start }) => start)
+    const below = boxes.filter(({ start }) => start >= to).map(({ start }) => start)
+    const mark = (minute: number, side: 'above' | 'below') => (
+      <span class={`tavrik-calendar-mark tavrik-calendar-mark--${side}`}>
+        <Button
+          size="s"
+          icon={side === 'above' ? 'chevron-up' : 'chevron-down'}
+          label={text(side === 'above' ? 'CALENDAR.EARLIER' : 'CALENDAR.LATER')}
+          onPress={() => scrollTo(minute)}
+        />
+      </span>
+    )
+    if (to <= from) return null
+    return (
+      <>
+        {above.length > 0 && mark(Math.max(...above), 'above')}
+        {below.length > 0 && mark(Math.min(...below), 'below')}
+      </>
+    )
+  }
+
+  return () => {
+    const { firstDay, lastDay } = shown$.getValue()
+    const days = Array.from({ length: lastDay - firstDay + 1 }, (_, index) => firstDay + index)
+    const bars = bars$.getValue()
+    const today = today$.getValue()
+    const minuteNow = minuteAt(now$.getValue(), today)
+    const isTodayShown = days.includes(today)
+    return (
+      <div
+        class="tavrik-calendar-hours ui-scroll"
+        style={{
+          '--day-count': days.length,
+          '--height': `${height$.getValue()}px`,
+          '--head': `${headHeight$.getValue()}px`,
+        }}
+        ref={attach}
+      >
+        <div class="tavrik-calendar-hours__head" ref={measureHead}>
+          <div class="tavrik-calendar-hours__row">
+            <span class="tavrik-calendar-hours__axis" />
+            {days.map(day => (
+              <h3 key={day} class="tavrik-calendar-day__head">
+                {formatDay(day, { weekday: 'short' })}
+                <time
+                  class="tavrik-calendar-day__number"
+                  dateTime={writeDay(day)}
+                  aria-current={day === today ? 'date' : undefined}
+                >
+                  {formatDay(day, { day: 'numeric' })}
+                </time>
+                {context.countOf(day) && <span class="ui-count ui-push">{context.countOf(day)}</span>}
+              </h3>
+            ))}
+          </div>
+          <div
+            class="tavrik-calendar-hours__row tavrik-calendar-hours__all-day"
+            style={{ '--lines': Math.max(1, ...days.map((_, index) => countRows(bars, index))) }}
+          >
+            <span class="tavrik-calendar-hours__axis">{text('CALENDAR.ALL_DAY')}</span>
+            {days.map(day => {
+              const drawn = drags.drawn$.getValue()
+              const isDrawn = drawn && !drawn.minutes && drawn.firstDay <= day && day <= drawn.lastDay
+              return <div key={day} class={classes(isDrawn && 'is-target')} {...context.attributesOfDay(day)} />
+            })}
+            {bars.map(bar =>
+              items.render(bar.event, {
+                ...{ as: 'bar', class: 'tavrik-calendar-bar', style: barStyle(bar) },
+                ...{ isFromBefore: bar.isFromBefore, goesOn: bar.goesOn },
+              }),
+            )}
+          </div>
+        </div>
+        <div class="tavrik-calendar-hours__row">
+          <ol class="tavrik-calendar-hours__axis" aria-hidden="true">
+            {hourNames$.getValue().map((name, hour) => (
+              <li key={name}>{isTodayShown && Math.abs(minuteNow - 60 * hour) < 12 ? '' : name}</li>
+            ))}
+            {isTodayShown && (
+              <li class="tavrik-calendar-hours__now" style={{ '--start': minuteNow }}>
+                {timeAt(now$.getValue())}
+              </li>
+            )}
+          </ol>
+          {days.map(day => {
+            const boxes = boxesByDay$.getValue()[day] ?? []
+            return (
+              <div key={day} class="tavrik-calendar-hours__column" data-hours {...context.attributesOfDay(day)}>
+                {renderMarks(boxes)}
+                {boxes.map(renderBox)}
+                {renderDrawn(day)}
+                {day === today && <div class="ui-now" style={{ insetBlockStart: `${minuteNow}px` }} />}
+              </div>
+            )
+          })}
+        </div>
+      </div>
+    )
+  }
+})

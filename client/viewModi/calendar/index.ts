@@ -1,0 +1,12 @@
+/** Entries on their days: the calendar of a list, and the frame and data behind every other calendar. */
+import type texts from '#localization/en/viewModi.calendar.json'
+
+export { Calendar } from './calendar'
+export type { CalendarHost, NewEntryDates } from './calendar-host'
+export { CalendarDataLogic, type CalendarFilterData, type CalendarInputs } from './engine/calendar-data-logic'
+export { readViewMode, type ViewModeId, viewModes } from './engine/days'
+
+declare module '#client/core' {
+  interface Texts extends CalendarTexts {}
+}
+type CalendarTexts = typeof texts
