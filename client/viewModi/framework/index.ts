@@ -27,6 +27,7 @@ export {
 export { type EntryColumn, type EntryColumnSource, type EntryPage, openEntryColumn } from './column/entry-column'
 export { fixedColumn } from './column/fixed-column'
 export { EntryOfRow, FailedLoad, ScrollableBadges } from './column/scrollable-badges'
+export { ElementDependentViews } from './dependent-views/element-dependent-views'
 export { listTargets } from './moving/list-targets'
 export { explainSorting, isInManualOrder } from './moving/manual-order'
 export { EntryPanel, type EntryPanelProps } from './panel/entry-panel'

@@ -1,0 +1,61 @@
+import {
+  component,
+  getIconClassNamesForViewType,
+  type Observable,
+  ObservableValue,
+  peek,
+  stateLink,
+  text,
+} from '#client/core'
+import { iconOf, ListRow, ListSection } from '#client/ui'
+import type { List, ListElement } from '#contract/lists'
+import type { ListView } from '#contract/views'
+import type { ListViewType } from '#shared/views/view-types'
+import { dependsOnField } from './depends-on-field'
+
+interface ElementDependentViewsProps {
+  list$: Observable<List>
+  element$: Observable<ListElement>
+  /** Views for which it answers true are left out, such as the one that is open. */
+  excludeIf?: (view: ListView) => boolean
+}
+
+/** Where a field is used: the saved views that are built on it, each a link. Nothing when there are none. */
+export const ElementDependentViews = component<ElementDependentViewsProps>(
+  'tavrikElementDependentViews',
+  ({ list$, element$, excludeIf }, scope) => {
+    const store = scope.service('TavrikStore')
+    const urls = scope.service('TavrikUrlService')
+    const appConfig = scope.service('appConfig')
+    const views$ = ObservableValue<readonly ListView[]>([])
+    scope.own(
+      element$.stream(element => {
+        store
+          .listViews({ listId: element.listId })
+          .load()
+          .then(views => {
+            // A later field may have been faster.
+            if (peek(element$) !== element) return
+            views$.setValue(views.filter(view => excludeIf(view) !== true && dependsOnField(view, element)))
+          })
+          .catch(error => console.error('The views that depend on a field were not loaded', error))
+      }),
+    )
+    const renderView = (view: ListView) => {
+      const isSupported = appConfig.get('isListViewTypeSupported')(view.type as ListViewType)
+      const target = urls.getViewState({ listShortId: list$.getValue().shortId, viewShortId: view.shortId })
+      return (
+        <ListRow
+          key={view.uuid}
+          icon={iconOf(getIconClassNamesForViewType(view.type))}
+          title={view.name}
+          {...(isSupported ? stateLink(scope, target) : { 'aria-disabled': true })}
+        />
+      )
+    }
+    return () => {
+      const views = views$.getValue()
+      return views.length > 0 && <ListSection header={text('VIEWS')}>{views.map(renderView)}</ListSection>
+    }
+  },
+)
