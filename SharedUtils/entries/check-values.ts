@@ -91,16 +91,23 @@ const formOfRecord: { readonly [Key in keyof EntryRecord]-?: Test } = {
   occurrence: isRecord,
 }
 
+/** Also archived ones: a field never loses a category. */
+function hasCategories({ elementData }: ListElement, ids: unknown): boolean {
+  const known = elementData?.predefinedCategories
+  return !known || !Array.isArray(ids) || ids.every(id => known.some(category => category.id === id))
+}
+
 /** The names of the wrong ones; none where all is well. Every value may be null. */
 export function checkEntryValues(values: object, fields: Readonly<Record<string, ListElement>>): string[] {
   const findForm = (name: string): Test | undefined => {
     if (Object.hasOwn(formOfRecord, name)) return formOfRecord[name as keyof EntryRecord]
     const place = name.indexOf('_')
     const [uuid, key] = [name.slice(0, place), name.slice(place + 1)]
-    const type = Object.hasOwn(fields, uuid)
-      ? elementcategoriesById[(fields[uuid] as ListElement).elementcategory]
-      : undefined
-    return type && Object.hasOwn(type.businessDataDefinition, key) ? formOfValue[key as ValueKey] : undefined
+    const field = Object.hasOwn(fields, uuid) ? (fields[uuid] as ListElement) : undefined
+    const type = field && elementcategoriesById[field.elementcategory]
+    if (!type || !Object.hasOwn(type.businessDataDefinition, key)) return undefined
+    const hasForm = formOfValue[key as ValueKey]
+    return key === 'categories' ? value => hasForm(value) && hasCategories(field, value) : hasForm
   }
   return Object.entries(values).flatMap(([name, value]) =>
     findForm(name)?.(value) || (value === null && findForm(name)) ? [] : name,

@@ -132,6 +132,7 @@ describe('values from outside', () => {
         due_date: '2031-02-28',
         due_endDate: '2031-03-01T08:00:00Z',
         people_persons: [1],
+        stage_categories: [1],
         sub_connected: true,
         dep_tags: {},
       },
@@ -165,6 +166,9 @@ describe('values from outside', () => {
       __proto__x: 1,
     }
     expect(checkEntryValues(wrong, fields)).toEqual(Object.keys(wrong))
+    expect(checkEntryValues({ stage_categories: [1, 99] }, fields), 'a category that the field never had').toEqual([
+      'stage_categories',
+    ])
   })
 })
 

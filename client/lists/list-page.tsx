@@ -21,6 +21,7 @@ import { NavigationBar, navigationBarRegions } from '#client/navigation'
 import { Button, Loaded, SearchField } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
 import type { ListView as StoredView } from '#contract/views'
+import { viewTypes } from '#shared/views/view-types'
 import { FilterButton } from './bar/filter-button'
 import { followSearch } from './bar/search'
 import { ViewTabs } from './bar/view-tabs'
@@ -151,6 +152,11 @@ const ListInView = component<ListInViewProps>('tavrikListInView', (props, scope)
     </span>
   )
   const name = () => nameInSentence(list$.getValue())
+  /** On phones the button floats, where the bar of the selection stands. A form is no place for new entries. */
+  const offersNewEntry = () =>
+    rights.canCreate$.getValue() &&
+    view.type !== viewTypes.FORM &&
+    !(tavrikIsOnMobilePhone && context.selection.isModeActive())
   const drawTools = () => {
     const { filters } = scope.service('UiVisibilityService').getUiVisibilityMap()
     return (
@@ -158,7 +164,7 @@ const ListInView = component<ListInViewProps>('tavrikListInView', (props, scope)
         {!tavrikIsOnMobilePhone && <span class="ui-push" />}
         {(!tavrikIsOnMobilePhone || isSearching$.getValue()) && drawSearch()}
         {filters && <FilterButton list$={list$} listElements$={listElements$} />}
-        {rights.canCreate$.getValue() && (
+        {offersNewEntry() && (
           <Button
             kind="primary"
             icon="plus"

@@ -30,6 +30,7 @@ export function listenForListShortcuts(scope: Scope, rights: EntryRights): void 
   function clear(): true {
     selection.resetSelection(ofList())
     selection.resetElementSelection(ofList())
+    selection.setEntrySelectionModeActive({ ...ofList(), active: false })
     const type = collection.getView()?.type
     const isEntryOpen = peek(urls.state$).name === urls.getEntryStateName()
     if (isEntryOpen && type !== undefined && !viewsWithOpenEntry.has(type)) void urls.goToViewState()

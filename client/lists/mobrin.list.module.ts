@@ -3,6 +3,7 @@ import { module } from '#client/core'
 import { hasDialog } from '#client/ui'
 import type texts from '#localization/en/lists.entries.json'
 import type viewTexts from '#localization/en/lists.views.json'
+import { makeChangeContext } from './change-context'
 import { makeBulkOperationService } from './entries/bulk-operation-service'
 import { makeEntryService } from './entries/entry-service'
 import { globalAddEntryNeeds, makeGlobalAddEntryService } from './entries/global-add-entry-service'
@@ -26,6 +27,7 @@ export default module('mobrin.list', { requires: ['tavrik.ui'] })
   .factory('getTranslatedListViewModes', catalogueNeeds, makeListViewCatalogue)
   .factory('getTranslatedUserViewModes', catalogueNeeds, makeUserViewCatalogue)
   .run(['ApplicationEventBus', 'Injector'], followOpenEntries)
+  .run(['TavrikStore', 'TavrikUrlService'], needed => needed.TavrikStore.followChangeContext(makeChangeContext(needed)))
   .run(['GlobalShortcutsService', 'Injector'], ({ GlobalShortcutsService, Injector }) => {
     // Whoever turns away from the dialog has asked for nothing.
     const openDialog = () => void Promise.allSettled([Injector.get('GlobalAddEntryService').openDialog()])

@@ -116,9 +116,13 @@ test('what is undone can be redone, until something else is done', async () => {
     removeFromSourceStack: [uuid],
     addToTargetStack: [`${uuid}'`],
   }))
-  const { note, undo, redo } = makeHistory(revert)
+  const { note, undo, redo, followChangeContext } = makeHistory(revert)
+  let openList = 'Rebrand'
+  const restored: unknown[] = []
+  followChangeContext({ getCurrent: () => openList, restore: context => restored.push(context) })
   await expect(undo()).rejects.toThrow('Nothing to undo.')
   note({ uuid: 'a', action: 'UPDATE_LIST' })
+  openList = 'Suppliers'
   note({ uuid: 'b', action: 'UPDATE_LIST' })
   const undoing = undo()
   await expect(undo()).rejects.toThrow('Undo or redo in progress.')
@@ -131,6 +135,7 @@ test('what is undone can be redone, until something else is done', async () => {
   note({ uuid: 'c', action: 'UPDATE_LIST' })
   await expect(redo()).rejects.toThrow('Nothing to redo.')
   expect(revert.mock.calls.map(([{ uuid }]) => uuid)).toEqual(['b', "b'", "b''", 'a', 'a'])
+  expect(restored, 'where each change was made').toEqual(['Suppliers', 'Suppliers', 'Suppliers', 'Rebrand'])
 })
 
 test.each<[ErrorKey, number]>([

@@ -9,6 +9,14 @@ export interface History {
   redo(): Promise<null>
   /** What the next step back or forward is about, to be said after it. */
   getNextChange(direction: 'undo' | 'redo'): Change | undefined
+  /** Whoever knows the screens says what they are about. */
+  followChangeContext(context: ChangeContext): void
+}
+
+/** Where the user was while making a change, so that undoing it can lead back there. */
+export interface ChangeContext {
+  getCurrent(): unknown
+  restore(context: unknown): void
 }
 
 /** The action that was dispatched, by its name. */
@@ -25,6 +33,8 @@ export function makeHistory(
   /** Those that never reached the server are brought back under their own uuid. */
   const dropped = new Set<string>()
   const actions = new Map<string, string>()
+  const contexts = new Map<string, unknown>()
+  let context: ChangeContext | undefined
   let isReverting = false
 
   async function move(uuid: string | undefined, direction: 'undo' | 'redo'): Promise<null> {
@@ -35,11 +45,15 @@ export function makeHistory(
       const { removeFromSourceStack, addToTargetStack } = await revert({ uuid, wasDropped: dropped.has(uuid) })
       if (!dropped.delete(uuid) && addToTargetStack.includes(uuid)) dropped.add(uuid)
       const action = actions.get(uuid) ?? ''
-      for (const added of addToTargetStack) actions.set(added, actions.get(added) ?? action)
+      for (const added of addToTargetStack) {
+        actions.set(added, actions.get(added) ?? action)
+        contexts.set(added, contexts.get(uuid))
+      }
       const without = (stack: string[]) => stack.filter(each => !removeFromSourceStack.includes(each))
       // What was done meanwhile stays on its stack.
       if (direction === 'undo') [done, undone] = [without(done), [...undone, ...addToTargetStack]]
       else [done, undone] = [[...done, ...addToTargetStack], without(undone)]
+      if (contexts.has(uuid)) context?.restore(contexts.get(uuid))
       return null
     } finally {
       isReverting = false
@@ -51,6 +65,10 @@ export function makeHistory(
       done = [...done, uuid].slice(-mostKept)
       undone = []
       actions.set(uuid, action)
+      if (context) contexts.set(uuid, context.getCurrent())
+    },
+    followChangeContext(given) {
+      context = given
     },
     undo: () => move(done.at(-1), 'undo'),
     redo: () => move(undone.at(-1), 'redo'),

@@ -5,12 +5,11 @@ import {
   DialogContent,
   DialogHeader,
   defineDialog,
+  type IconName,
   iconOf,
   isConfirmed,
   ListRow,
   ListSection,
-  Radio,
-  Radios,
 } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesById, type FieldTypeId } from '#shared/elements/element-categories'
@@ -67,6 +66,17 @@ export const TavrikViewSortingDialog = defineDialog<ViewSortingInput, ViewSortin
       choose(null)
     }
 
+    const drawDirection = (direction: Direction, icon: IconName, title: string) => (
+      <ListRow
+        icon={icon}
+        title={title}
+        isSelected={direction === direction$.getValue()}
+        onPress={() => {
+          direction$.setValue(direction)
+          void $dialog.submit()
+        }}
+      />
+    )
     const drawField = (element: ListElement) => (
       <ListRow
         key={element.uuid}
@@ -86,11 +96,9 @@ export const TavrikViewSortingDialog = defineDialog<ViewSortingInput, ViewSortin
           <DialogHeader title={text('KANBAN_VIEW.VIEW_SETTINGS.SORT_BY_ELEMENT')} />
           <DialogContent>
             {element$.getValue() && (
-              <ListSection>
-                <Radios value$={direction$} label={text('SORTING.DIRECTION')} onChange={() => void $dialog.submit()}>
-                  <Radio of="asc">{text('TABLE_VIEW.SORT_DIRECTIONS.ASC')}</Radio>
-                  <Radio of="desc">{text('TABLE_VIEW.SORT_DIRECTIONS.DESC')}</Radio>
-                </Radios>
+              <ListSection header={text('SORTING.DIRECTION')}>
+                {drawDirection('asc', 'sort-ascending', text('TABLE_VIEW.SORT_DIRECTIONS.ASC'))}
+                {drawDirection('desc', 'sort-descending', text('TABLE_VIEW.SORT_DIRECTIONS.DESC'))}
               </ListSection>
             )}
             <ListSection>

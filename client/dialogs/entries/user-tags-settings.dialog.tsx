@@ -49,6 +49,8 @@ export const UserTagsSettingsDialog = defineDialog('UserTagsSettingsDialog', { s
   const numbered = () => peek(tags$).map((tag, index) => ({ ...tag, sortOrder: index + 1 }))
   $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
     const { clickOutside, replacedDetailsDialogs } = $dialog.reasonsToClose
+    // What is typed counts without Enter, too.
+    if (!isCancel || reasonToClose === replacedDetailsDialogs) create()
     const tags = numbered()
     const [areSettingsChanged, areTagsChanged] = [
       !isEqual(peek(settings$), service?.getSettings()),
@@ -75,8 +77,8 @@ export const UserTagsSettingsDialog = defineDialog('UserTagsSettingsDialog', { s
   const change = (uuid: string, values: Partial<UserTag>) =>
     tags$.setValue(peek(tags$).map(tag => (tag.uuid === uuid ? { ...tag, ...values } : tag)))
   function create(): void {
-    const name = peek(name$)
-    if (!name) return
+    const name = peek(name$).trim()
+    if (!name || !peek(settings$).multiple) return
     tags$.setValue([...peek(tags$), { uuid: createUUID(), name, colorHex: newTagColor(), deprecated_at: null }])
     name$.setValue('')
   }

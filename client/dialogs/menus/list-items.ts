@@ -1,5 +1,5 @@
 import { type Scope, text } from '#client/core'
-import { rightsOnList } from '#client/lists'
+import { offerSelection, rightsOnList } from '#client/lists'
 import type { MenuItems } from '#client/ui'
 import type { List } from '#contract/lists'
 
@@ -44,6 +44,7 @@ export function getListItems(
       onPress: () => actions.cloneList(list),
     },
     'line',
+    offerSelection(scope, list),
     ...more,
     ...(hasOutput && canRead ? output : []),
     'line',

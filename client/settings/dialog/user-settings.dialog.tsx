@@ -5,6 +5,7 @@ import { DialogContent, DialogHeader, DialogToggle, defineDialog, Icon, ListRow,
 const TavrikUserSettingTabs = {
   profile: { dialog: 'ProfileSettingsDialog', title: 'PROFILE.SETTINGS.TITLE', icon: 'user' },
   appearance: { dialog: 'AppearanceSettingsDialog', title: 'APPEARANCE.TITLE', icon: 'palette' },
+  tags: { dialog: 'UserTagsSettingsDialog', title: 'USER_TAGS_CONTROL.HEADING', icon: 'star' },
 } as const
 export type UserSettingTab = keyof typeof TavrikUserSettingTabs
 
