@@ -77,6 +77,8 @@ export interface ElementData {
   /** The list whose entries are referenced. */
   childList?: { id: number; uuid?: string }
   childListUUID?: string
+  /** The field there that refers back. */
+  mirrorElementUUID?: string | null
   assignToEntryCreator?: boolean
   [setting: string]: unknown
 }

@@ -93,6 +93,8 @@ export interface FieldSettingsProps {
   list$: Observable<List>
   /** A working copy, saved by the dialog around it. */
   element$: ObservableValue<ListElement>
+  /** A field that is converted gets its values from the old one, so it is asked for less than a new one. */
+  occasion: 'creating' | 'changing' | 'converting'
   isReadOnly?: boolean
 }
 

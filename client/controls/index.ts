@@ -2,6 +2,8 @@
 import type texts from '#localization/en/controls.json'
 
 export { CategoriesEdit } from './categories/categories-edit'
+export { CategoriesEditor } from './categories/categories-editor'
+export { rebaseCategories } from './categories/edited-categories'
 export { findCategories, findOfferedCategories } from './categories/find-categories'
 export { CellContextContext, cellContextAround, makeCellContext } from './cell-context'
 export { ControlService } from './control-service'
@@ -40,6 +42,9 @@ export type { ReminderTemplateDialogInput } from './reminders/reminder-template-
 export { AddLine } from './rows/add-line'
 export { ElementControlRows } from './rows/element-control-rows'
 export { Property, PropertyValue } from './rows/property'
+export { Choice } from './settings/choice'
+export { ElementSettings } from './settings/element-settings'
+export { FieldPair } from './settings/field-pair'
 
 declare module '#client/core' {
   interface Texts extends ControlTexts {}

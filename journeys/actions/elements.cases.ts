@@ -88,13 +88,13 @@ export default defineCases({
       payload: { newElementPrototype: { name: 'Goods', elementcategory: elementcategoriesByName.Categories.id } },
     }),
   },
-  DEPRECATE_LIST_ELEMENT: { ...shown, canBeUndone: true, prepare: world => onField(world, 'stage') },
+  DEPRECATE_LIST_ELEMENT: { ...shown, canBeUndone: true, prepare: world => onField(world, 'tags') },
   /** Devices don't keep archived fields. */
   RESTORE_LIST_ELEMENT: {
     ...waiting,
     canBeUndone: true,
     async prepare(world) {
-      const prepared = await onField(world, 'stage')
+      const prepared = await onField(world, 'tags')
       await world.act('DEPRECATE_LIST_ELEMENT', prepared.identifiers, {})
       return prepared
     },

@@ -1,11 +1,13 @@
 /**
  * What the settings of a field hold besides what people choose: ids of categories, the list that references lead to.
  */
+import { pick } from 'es-toolkit'
 import type { Category, ElementData, ListElement } from '#contract/lists'
 import { dateElementBusinessDataNow } from '#shared/constants/data-model/fields'
-import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { elementcategoriesById, elementcategoriesByName, type ValueKind } from '#shared/elements/element-categories'
 import { checkEntryValues } from '#shared/entries/check-values'
 import { TavrikError } from '#shared/errors/errors'
+import { numberFormats } from '#shared/formats/numbers'
 import { createUUID } from '#shared/utils/random'
 import { mergeCategories } from '#shared/views/categories'
 import { findRecords } from '../lists/records'
@@ -24,11 +26,44 @@ export function refuseWrongDefaults({ uuid, elementcategory }: Element, business
   if (wrong.length) throw new TavrikError('API_VALIDATION_FAILED', 'businessData does not fit the type of the field')
 }
 
-export function completeElementData(
-  writing: WriteContext,
-  { elementcategory, elementData: held }: Element,
-  given: ElementData,
-): ElementData {
+/** A default category that is as new as its field is named by its `uuid`: nobody knows its id yet. */
+export function takeDefaultCategories(
+  { elementData }: Pick<Element, 'elementData'>,
+  businessData: Record<string, unknown>,
+): Record<string, unknown> {
+  const { categories } = businessData
+  if (!Array.isArray(categories)) return businessData
+  const idOf = (named: unknown) =>
+    typeof named === 'string' ? elementData?.predefinedCategories?.find(({ uuid }) => uuid === named)?.id : named
+  return { ...businessData, categories: categories.map(idOf) }
+}
+
+const isObject = (value: unknown) => typeof value === 'object' && !Array.isArray(value)
+const isOfKind: Partial<Record<ValueKind, (value: unknown) => boolean>> = {
+  boolean: value => typeof value === 'boolean',
+  text: value => typeof value === 'string',
+  array: Array.isArray,
+  json: value => typeof value === 'object',
+}
+
+/** Of the type's own settings, and of the form that every client relies on. Others are left out. */
+function checkSettings({ elementcategory }: Element, given: ElementData): ElementData {
+  const { elementDataDefinition } = elementcategoriesById[elementcategory]
+  const settings = Object.entries(given).filter(([key]) => Object.hasOwn(elementDataDefinition, key))
+  const wrong = settings.find(([key, value]) => {
+    const kind = elementDataDefinition[key]?.type
+    return value !== null && value !== undefined && kind && isOfKind[kind]?.(value) === false
+  })
+  const { format, currencyFormat } = given as { format?: { name?: unknown } | null; currencyFormat?: unknown }
+  const isFormat = !format || (isObject(format) && numberFormats.some(({ name }) => name === format.name))
+  if (wrong || !isFormat || !isObject(currencyFormat ?? null))
+    throw new TavrikError('API_VALIDATION_FAILED', `elementData.${wrong?.[0] ?? 'format'} does not fit the type`)
+  return Object.fromEntries(settings)
+}
+
+export function completeElementData(writing: WriteContext, element: Element, unchecked: ElementData): ElementData {
+  const { elementcategory, elementData: held } = element
+  const given = checkSettings(element, unchecked)
   if (elementcategory === elementcategoriesByName.Categories.id) {
     return {
       ...given,
@@ -59,11 +94,11 @@ const nextCategoryId = (database: Database) =>
  * Entries here show titles of that list, and with a mirror write into it: so whoever leads a field there needs these
  * rights.
  */
-function findChildList(
-  writing: WriteContext,
-  { childListUUID, mirrorElementUUID }: ElementData,
-  held: ElementData | null | undefined,
-): ElementData {
+function findChildList(writing: WriteContext, given: ElementData, held: ElementData | null | undefined): ElementData {
+  const { childListUUID, mirrorElementUUID } = { ...pick(held ?? {}, ['childListUUID', 'mirrorElementUUID']), ...given }
+  // Its values are entries of the list that it was made for.
+  if (held?.childListUUID && childListUUID !== held.childListUUID)
+    throw new TavrikError('NOT_ELIGIBLE', 'A field goes on referring to the same list')
   const [list] = childListUUID ? findRecords(writing.database, 'lists', 'uuid = ?', childListUUID) : []
   if (!list) return { childListUUID: undefined, childList: undefined, mirrorElementUUID: undefined }
   const place = listTarget(list.id as number)
@@ -71,5 +106,5 @@ function findChildList(
   if (isLedAnew) requireRight(writing, place, 'getListEntries')
   if (mirrorElementUUID && (isLedAnew || mirrorElementUUID !== held?.mirrorElementUUID))
     requireRight(writing, place, 'updateListElements')
-  return { childList: { id: list.id as number, uuid: list.uuid } }
+  return { childListUUID, mirrorElementUUID, childList: { id: list.id as number, uuid: list.uuid } }
 }

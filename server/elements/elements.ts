@@ -1,14 +1,15 @@
 /** The fields of a list: how they are read, and what becomes of what people say about them. */
 import type { AllId, PayloadOf } from '#contract/define'
-import { type ElementData, hasAllId, type ListElement } from '#contract/lists'
+import { type Category, type ElementData, hasAllId, type List, type ListElement } from '#contract/lists'
 import { elementcategoriesById, type FieldTypeId } from '#shared/elements/element-categories'
 import { TavrikError } from '#shared/errors/errors'
 import type { Permission } from '#shared/people/roles'
-import { addRecord, changeRecord, findRecords } from '../lists/records'
+import { getTaskData } from '#shared/tasks/tasks'
+import { addRecord, changeRecord, findRecords, getRecord } from '../lists/records'
 import { seesElement } from '../lists/restrictions'
 import { listTarget, type ReadContext, requireRight, type WriteContext } from '../rights/rights'
 import type { Database } from '../runtime'
-import { completeElementData, refuseWrongDefaults } from './element-data'
+import { completeElementData, refuseWrongDefaults, takeDefaultCategories } from './element-data'
 import { takeFormula } from './formulas'
 
 const longestDescription = 65_535
@@ -97,15 +98,25 @@ export function addElementBehind(
   })
 }
 
-export const changeElement = (
+export function changeElement(
   writing: WriteContext,
   element: ListElement,
   given: PayloadOf<'UPDATE_LIST_ELEMENT'>,
-): ListElement =>
-  changeRecord(writing.database, 'elements', element.id as number, {
-    ...describe(writing, element, given),
-    updated_at: writing.now,
-  })
+): ListElement {
+  const { database, now } = writing
+  const changes = describe(writing, element, given)
+  refuseLostStages(getRecord(database, 'lists', element.listId), element, changes.elementData)
+  return changeRecord(database, 'elements', element.id as number, { ...changes, updated_at: now })
+}
+
+/** Tasks need to be either open or done. */
+function refuseLostStages(list: List, element: ListElement, elementData: ElementData | null | undefined): void {
+  if (!elementData?.predefinedCategories) return
+  const { todo, done } = getTaskData({ list, listElements: [element] }) ?? {}
+  const isLost = (stage: Category | undefined) =>
+    stage && elementData.predefinedCategories?.some(({ id, deprecated_at }) => id === stage.id && deprecated_at)
+  if (isLost(todo) || isLost(done)) throw new TavrikError('NOT_ELIGIBLE', 'Tasks need what is open and what is done')
+}
 
 function describe(
   writing: WriteContext,
@@ -114,12 +125,16 @@ function describe(
 ) {
   const { name, description, businessData, elementData, formulaData } = given
   if ((description?.length ?? 0) > longestDescription) throw new TavrikError('LIST_ELEMENT_DESCRIPTION_TOO_LONG')
-  refuseWrongDefaults(element, businessData)
+  const settings = elementData && completeElementData(writing, element, elementData as ElementData)
+  const defaults =
+    businessData &&
+    takeDefaultCategories({ elementData: settings ?? element.elementData }, businessData as Record<string, unknown>)
+  refuseWrongDefaults(element, defaults)
   return {
     name: name?.trim(),
     description,
-    businessData: businessData as ListElement['businessData'],
-    elementData: elementData && completeElementData(writing, element, elementData as ElementData),
+    businessData: defaults,
+    elementData: settings,
     formulaData: formulaData && takeFormula(writing, element, formulaData),
   }
 }

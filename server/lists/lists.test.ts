@@ -78,7 +78,7 @@ test('what somebody does not know of a field stays, and new categories get their
   const predefinedCategories = [
     { ...done, name: 'Finished', resourceRole: undefined },
     { name: 'Waiting', colorHex: '#000000' },
-    { ...todo, deprecated_at: 'now' },
+    { ...doing, deprecated_at: 'now' },
   ]
   const elements = await ask(
     'PUT lists/:listAllId/elements/:elementAllId',
@@ -88,8 +88,8 @@ test('what somebody does not know of a field stays, and new categories get their
   expect(elements.find(({ uuid }) => uuid === stage.elementAllId)?.elementData?.predefinedCategories).toMatchObject([
     { id: done?.id, name: 'Finished', resourceRole: 'done', deprecated_at: null },
     { id: expect.any(Number), name: 'Waiting' },
-    { id: todo?.id, deprecated_at: expect.stringMatching(/^\d{4}-/) },
-    { id: doing?.id, name: 'In progress' },
+    { id: doing?.id, deprecated_at: expect.stringMatching(/^\d{4}-/) },
+    { id: todo?.id, name: 'To do' },
   ])
 })
 

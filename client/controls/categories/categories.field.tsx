@@ -14,4 +14,5 @@ export default defineFieldView('Categories', {
   dialog: 'categories',
   Row: () => import('./categories-row').then(file => file.CategoriesElementControlRows),
   Input: () => import('./categories-input').then(file => file.CategoriesFieldInput),
+  Settings: () => import('./categories-settings').then(file => file.CategoriesElementSettings),
 })

@@ -20,4 +20,5 @@ export default defineFieldView('Checkbox', {
   toggle: toggled,
   Row: () => import('./checkbox-row').then(file => file.CheckboxElementControlRows),
   Input: () => import('./checkbox-input').then(file => file.CheckboxFieldInput),
+  Settings: () => import('./checkbox-settings').then(file => file.CheckboxElementSettings),
 })

@@ -41,4 +41,5 @@ export default defineFieldView('Date', {
   dialog: 'date',
   Row: () => import('./date-row').then(file => file.DateElementControlRows),
   Input: () => import('./date-input').then(file => file.DateFieldInput),
+  Settings: () => import('./date-settings').then(file => file.DateElementSettings),
 })

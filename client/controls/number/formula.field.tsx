@@ -16,4 +16,5 @@ export default defineFieldView('Formula', {
   ),
   text: getFormulaDisplayString,
   Row: () => import('./formula-row').then(file => file.LegacyFormulaElementControlRows),
+  Settings: () => import('./formula-settings').then(file => file.LegacyFormulaElementSettings),
 })

@@ -13,4 +13,5 @@ export default defineFieldView('Number', {
   line: numberLine,
   Row: () => import('./number-row').then(file => file.NumberElementControlRows),
   Input: () => import('./number-input').then(file => file.NumberFieldInput),
+  Settings: () => import('./number-settings').then(file => file.NumberElementSettings),
 })

@@ -21,4 +21,5 @@ export default defineFieldView('Persons', {
   dialog: 'persons',
   Row: () => import('./persons-row').then(file => file.PersonsElementControlRows),
   Input: () => import('./persons-input').then(file => file.PersonsFieldInput),
+  Settings: () => import('./persons-settings').then(file => file.PersonsElementSettings),
 })

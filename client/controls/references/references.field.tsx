@@ -30,13 +30,19 @@ const Reference = (reference: EntryReference) =>
     </span>
   )
 
-const view = (iconClassNames: string, Row: FieldView['Row'], Input: FieldView['Input']): FieldView => ({
+const view = (
+  iconClassNames: string,
+  Row: FieldView['Row'],
+  Input: FieldView['Input'],
+  Settings?: FieldView['Settings'],
+): FieldView => ({
   iconClassNames,
   Cell: props => referencesOf(props).slice(0, mostShown).map(Reference),
   text: props => referencesOf(props).map(getReferenceName).join(', '),
   dialog: 'row',
   Row,
   Input,
+  Settings,
 })
 
 const input = () => import('./references-input').then(file => file.ReferencesFieldInput)
@@ -44,7 +50,12 @@ const input = () => import('./references-input').then(file => file.ReferencesFie
 export default {
   ...defineFieldView(
     'References',
-    view('ti ti-move', () => import('./references-row').then(file => file.ReferencesElementControlRows), input),
+    view(
+      'ti ti-move',
+      () => import('./references-row').then(file => file.ReferencesElementControlRows),
+      input,
+      () => import('./references-settings').then(file => file.ReferencesElementSettings),
+    ),
   ),
   ...defineFieldView(
     'Subentries',
@@ -52,6 +63,7 @@ export default {
       'ti ti-subitems',
       () => import('../subentries/subentries-row').then(file => file.SubentriesElementControlRows),
       input,
+      () => import('../subentries/subentries-settings').then(file => file.SubentriesElementSettings),
     ),
   ),
   ...defineFieldView(

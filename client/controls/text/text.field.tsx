@@ -13,4 +13,5 @@ export default defineFieldView('Textfield', {
   dialog: 'text',
   Row: () => import('./text-row').then(file => file.TextfieldElementControlRows),
   Input: () => import('./text-input').then(file => file.TextFieldInput),
+  Settings: () => import('./text-settings').then(file => file.TextfieldElementSettings),
 })

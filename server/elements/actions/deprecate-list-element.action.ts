@@ -1,16 +1,23 @@
+import { reasonToKeepElement } from '#shared/elements/reason-to-keep'
 import { TavrikError } from '#shared/errors/errors'
 import { defineAction } from '../../action'
-import { changeRecord } from '../../lists/records'
+import { changeRecord, getRecord } from '../../lists/records'
 import { getElementFor, readSeenElements } from '../elements'
 import { archiveUnusedMirror } from '../mirrors'
+
+const whyKept = {
+  primary: 'Without it the entries of the list would have no titles',
+  static: 'Every list has this field',
+  stage: 'Without it nobody would know which tasks are done',
+}
 
 export default defineAction(
   'DEPRECATE_LIST_ELEMENT',
   call => {
     const { database, now, identifiers } = call
     const before = getElementFor(call, 'deprecateListElements', identifiers.listId, identifiers.uuid)
-    if (before.isPrimary)
-      throw new TavrikError('NOT_ELIGIBLE', 'Without it the entries of the list would have no titles')
+    const reason = reasonToKeepElement({ list: getRecord(database, 'lists', before.listId), element: before })
+    if (reason) throw new TavrikError('NOT_ELIGIBLE', whyKept[reason])
     const after = changeRecord(database, 'elements', before.id as number, {
       updated_at: now,
       deprecated_at: before.deprecated_at ?? now,

@@ -1,0 +1,152 @@
+import './field-settings.css'
+import { ElementSettings, FieldPair } from '#client/controls'
+import { directive, ObservableValue, peek, text } from '#client/core'
+import { makeSending } from '#client/shell'
+import { DialogContent, DialogHeader, defineDialog, Field, Form, Icon, makeForm, TextField } from '#client/ui'
+import type { List, ListElement } from '#contract/lists'
+import type { Elementcategory } from '#shared/elements/element-categories'
+import { createUUID } from '#shared/utils/random'
+import { getElementTypeOptions, settingsOfNewField, withoutTakenSingletons } from './element-types'
+import { iconOfType, TypePicker } from './type-picker'
+
+interface CreateElementInput {
+  listId: number
+  /** Without it the user chooses among all types. */
+  selectableElementcategories?: readonly Elementcategory[]
+}
+
+/** A new field. It begins with the choice of its type. */
+export const CreateElementDialog = defineDialog<CreateElementInput, ListElement>(
+  'CreateElementDialog',
+  { size: 'large', isForm: true },
+  (props, scope, $dialog) => {
+    const store = scope.service('TavrikStore')
+    const listId = peek(props.listId$)
+    const offered = getElementTypeOptions(peek(props.selectableElementcategories$))
+    const list$ = scope.ComputedObservableValue(
+      () => scope.service('WorkspacesAndListsLiveCache').allListsById$.getValue()[listId] as List,
+    )
+    const elements$ = ObservableValue<readonly ListElement[]>([])
+    // Until they are there, or when they can't be loaded, every type is offered: the server has the last word.
+    void store
+      .elements({ listId })
+      .load()
+      .then(elements => elements$.setValue(elements))
+      .catch(() => {})
+    const types$ = scope.ComputedObservableValue(() => withoutTakenSingletons(offered, elements$.getValue()))
+
+    const [first] = offered
+    if (!first) {
+      scope.after(0, () => void $dialog.cancel())
+      return () => null
+    }
+    /** The same at every attempt: one whose answer got lost has made the field all the same. */
+    const uuid = createUUID()
+    const startWith = (type: Elementcategory): ListElement =>
+      ({
+        uuid,
+        listId,
+        name: '',
+        ...settingsOfNewField(type, peekOpenList()),
+      }) as ListElement
+    const peekOpenList = () => scope.service('CollectionService').getList()
+    const type$ = ObservableValue(first)
+    const element$ = ObservableValue(startWith(first))
+    const name$ = ObservableValue(text(first.translateId))
+    const description$ = ObservableValue('')
+    const isPicking$ = ObservableValue(offered.length > 1)
+    const form = makeForm(scope)
+    let typeButton: HTMLElement | undefined
+    const isTypeButton = directive<HTMLElement>(element => {
+      typeButton = element
+      return undefined
+    })
+    const { send, renderFailure } = makeSending(scope)
+
+    function selectElementType(type: Elementcategory): void {
+      const typed = peek(name$).trim()
+      if (!typed || typed === text(peek(type$).translateId)) name$.setValue(text(type.translateId))
+      if (type !== peek(type$)) element$.setValue(startWith(type))
+      type$.setValue(type)
+      form.showErrors$.setValue(false)
+      isPicking$.setValue(false)
+      typeButton?.focus()
+    }
+    /** Enter goes on to the settings first: nobody has seen them yet. */
+    const goOn = () => (peek(isPicking$) ? isPicking$.setValue(false) : $dialog.submit())
+
+    $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
+      if (!isSubmit && reasonToClose === $dialog.reasonsToClose.clickOutside) return
+      if (!isSubmit || reasonToClose === $dialog.reasonsToClose.backButtonClicked) return reject()
+      // What is wrong has to be in sight.
+      isPicking$.setValue(false)
+      if (!form.check()) return
+      const { elementcategory, elementData, businessData } = peek(element$)
+      const sent = await send(
+        store.elements({ listId }).create({
+          uuid,
+          name: peek(name$).trim(),
+          description: peek(description$).trim(),
+          elementcategory,
+          elementData: elementData as object,
+          businessData: businessData as object,
+        }),
+      )
+      if (sent) resolve(sent.result)
+    })
+
+    return () => {
+      const type = type$.getValue()
+      const icon = iconOfType(type)
+      return (
+        <>
+          <DialogHeader title={text('STORE.ACTIONS.CREATE_LIST_ELEMENT')} submit={text('ELEMENT_SETTINGS.ADD')} />
+          <DialogContent>
+            <Form of={form} onSubmit={goOn}>
+              {renderFailure()}
+              <FieldPair>
+                <TextField
+                  label={text('PLACES.NAME')}
+                  value$={name$}
+                  error={name$.getValue().trim() ? undefined : text('PLACES.NAME_MISSING')}
+                  autofocus={{ selectText: true }}
+                />
+                <Field label={text('ELEMENT_SETTINGS.TYPE')}>
+                  <button
+                    type="button"
+                    class="ui-input tavrik-choice"
+                    ref={isTypeButton}
+                    aria-expanded={isPicking$.getValue()}
+                    onClick={() => isPicking$.setValue(!peek(isPicking$))}
+                  >
+                    {icon && <Icon name={icon} />}
+                    {text(type.translateId)}
+                    <Icon name="selector" />
+                  </button>
+                </Field>
+              </FieldPair>
+              {isPicking$.getValue() ? (
+                <TypePicker types$={types$} selected={type} onPick={selectElementType} />
+              ) : (
+                <>
+                  <TextField
+                    label={text('ELEMENT_SETTINGS.DESCRIPTION')}
+                    placeholder={text('ELEMENT_SETTINGS.DESCRIPTION_PLACEHOLDER')}
+                    value$={description$}
+                  />
+                  <ElementSettings key={type.id} list$={list$} element$={element$} occasion="creating" />
+                </>
+              )}
+            </Form>
+          </DialogContent>
+        </>
+      )
+    }
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    CreateElementDialog: typeof CreateElementDialog
+  }
+}

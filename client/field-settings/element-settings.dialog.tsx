@@ -1,0 +1,160 @@
+import './field-settings.css'
+import { ElementSettings } from '#client/controls'
+import { nameInSentence, ObservableValue, peek, text } from '#client/core'
+import { makeSending } from '#client/shell'
+import { Button, DialogContent, DialogHeader, defineDialog, Form, Icon, makeForm, TextField } from '#client/ui'
+import type { List, ListElement } from '#contract/lists'
+import { elementcategoriesById } from '#shared/elements/element-categories'
+import { hasFormula } from '#shared/elements/elements'
+import { changesOf } from './changed-settings'
+import { type FieldCommandName, offerFieldCommands, runQuietly } from './field-commands'
+import { TypeIcon } from './type-picker'
+
+interface ElementSettingsInput {
+  list: List
+  listElement: ListElement
+}
+
+const commands: readonly FieldCommandName[] = [
+  'setValues',
+  'groupBoard',
+  'setReminder',
+  'duplicate',
+  'convert',
+  'archive',
+]
+
+/** The settings of one field, saved together, and beside them what can be done with it at once. */
+export const ElementSettingsDialog = defineDialog<ElementSettingsInput, ListElement>(
+  'ElementSettingsDialog',
+  { size: 'large', isForm: true },
+  (props, scope, $dialog) => {
+    const store = scope.service('TavrikStore')
+    const users = scope.service('AuthenticationService')
+    const { hasPermissionsInResource } = scope.service('UserAccessService')
+    const list = peek(props.list$)
+    const listId = list.id
+    const before = peek(props.listElement$)
+    const accessor = store.element({ listId, uuid: before.uuid })
+    /** As others have it by now. Nothing once it is archived. */
+    let current: ListElement | undefined = before
+    scope.own(
+      store.elements({ listId }).subscribe(({ elementsMap }) => {
+        current = elementsMap[before.uuid]
+      }),
+    )
+
+    const element$ = ObservableValue(before)
+    const name$ = ObservableValue(before.name)
+    const description$ = ObservableValue(before.description ?? '')
+    const form = makeForm(scope)
+    const { send, renderFailure } = makeSending(scope)
+    const isReadOnly = () => !hasPermissionsInResource({ listId, permissions: ['updateListElements'] })
+    const readChanges = () =>
+      changesOf(before, { ...peek(element$), name: peek(name$), description: peek(description$) }, current ?? before)
+
+    $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
+      const { clickOutside, stateChange, backButtonClicked } = $dialog.reasonsToClose
+      const changes = isReadOnly() || !current ? {} : readChanges()
+      if (!Object.keys(changes).length) return reject()
+      // Nobody means to lose their changes by looking elsewhere, nor by a command that leads to another screen.
+      if (reasonToClose === clickOutside || reasonToClose === stateChange) return
+      if (!isSubmit || reasonToClose === backButtonClicked) return reject()
+      if (!form.check()) return
+      // New categories get their ids from the server.
+      const needsServer = changes.elementData?.predefinedCategories?.some(({ id }) => id === undefined) ?? false
+      const sent = await send(accessor.update(changes as never), { needsServer })
+      if (sent) resolve(sent.result)
+    })
+
+    async function give(command: () => Promise<unknown>): Promise<void> {
+      await command()
+      if (!current) await $dialog.cancel()
+    }
+
+    const type = elementcategoriesById[before.elementcategory]
+    function renderSide() {
+      const place = { scope, list, element: before, containerKey: $dialog.containerKey }
+      const offered = offerFieldCommands(place, commands)
+      const isNoteShown = !users.isGuest() && !users.getUserSettings().listElementSettingsInfoDismissed
+      return (
+        <aside class="tavrik-field-side">
+          <div class="tavrik-field-side__type">
+            <TypeIcon type={type} />
+            <h3 class="tavrik-field-type__name">{text(type.translateId)}</h3>
+            <p class="ui-row__sub">{text(type.explanationTranslateId)}</p>
+          </div>
+          {offered.map(({ name, icon, title, reason, run }) => (
+            <div key={name}>
+              <button
+                type="button"
+                class="ui-menu__item"
+                disabled={Boolean(reason)}
+                onClick={() => runQuietly(() => give(run))}
+              >
+                <Icon name={icon} />
+                {title}
+              </button>
+              {reason && <p class="tavrik-field-side__reason">{reason}</p>}
+            </div>
+          ))}
+          {isNoteShown && (
+            <div class="tavrik-field-side__note">
+              <p>{text('ELEMENT_SETTINGS.NOTE', { entryName: nameInSentence(list) })}</p>
+              <Button
+                size="s"
+                onPress={() => void users.updateUserSettings({ listElementSettingsInfoDismissed: true })}
+              >
+                {text('ELEMENT_SETTINGS.NOTE_UNDERSTOOD')}
+              </Button>
+            </div>
+          )}
+        </aside>
+      )
+    }
+
+    return () => {
+      const cannotChange = isReadOnly()
+      return (
+        <>
+          <DialogHeader
+            title={text('ELEMENT_SETTINGS.PROPERTIES')}
+            submit={text(cannotChange ? 'BUTTONS.OK' : 'BUTTONS.SAVE')}
+          />
+          <DialogContent class="tavrik-field-dialog">
+            <Form of={form} onSubmit={() => $dialog.submit()}>
+              {renderFailure()}
+              <TextField
+                label={text('PLACES.NAME')}
+                value$={name$}
+                isDisabled={cannotChange}
+                error={name$.getValue().trim() ? undefined : text('PLACES.NAME_MISSING')}
+              />
+              <TextField
+                label={text('ELEMENT_SETTINGS.DESCRIPTION')}
+                placeholder={text('ELEMENT_SETTINGS.DESCRIPTION_PLACEHOLDER')}
+                value$={description$}
+                isDisabled={cannotChange}
+              />
+              {!hasFormula(before) && (
+                <ElementSettings
+                  list$={props.list$}
+                  element$={element$}
+                  occasion="changing"
+                  isReadOnly={cannotChange}
+                />
+              )}
+            </Form>
+            {renderSide()}
+          </DialogContent>
+        </>
+      )
+    }
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    ElementSettingsDialog: typeof ElementSettingsDialog
+  }
+}

@@ -1,0 +1,125 @@
+import { ElementSettings } from '#client/controls'
+import { ObservableValue, peek, text } from '#client/core'
+import { makeSending } from '#client/shell'
+import {
+  Checkbox,
+  DialogContent,
+  DialogHeader,
+  defineDialog,
+  Field,
+  Form,
+  makeForm,
+  Notice,
+  Select,
+  TextField,
+} from '#client/ui'
+import type { MigrationParameters } from '#contract/elements'
+import type { List, ListElement } from '#contract/lists'
+import type { Elementcategory } from '#shared/elements/element-categories'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { reasonToKeepElement } from '#shared/elements/reason-to-keep'
+import { DateMigrationSettings } from './date-migration-settings'
+import { findConversionTargets, settingsOfNewField } from './element-types'
+
+/** A field of another type with the same values, as far as they can be read. The old one stays, or is archived. */
+export const MigrateElementDialog = defineDialog<{ list: List; element: ListElement }>(
+  'MigrateElementDialog',
+  { size: 'medium', isForm: true },
+  (props, scope, $dialog) => {
+    const old = peek(props.element$)
+    const accessor = scope.service('TavrikStore').element({ listId: old.listId, uuid: old.uuid })
+    const targets = findConversionTargets(old)
+    const canArchive = !reasonToKeepElement({ list: peek(props.list$), element: old })
+    const openList = scope.service('CollectionService').getList()
+    const startWith = (type: Elementcategory | undefined): ListElement => ({
+      ...old,
+      ...(type && settingsOfNewField(type, openList)),
+    })
+    const name$ = ObservableValue(old.name)
+    const description$ = ObservableValue(old.description ?? '')
+    const element$ = ObservableValue(startWith(targets[0]))
+    const parameters$ = ObservableValue<MigrationParameters>({})
+    const archivesOld$ = ObservableValue(false)
+    /** The new field is there, whatever becomes of the old one: pressing again makes no second. */
+    const isConverted$ = ObservableValue(false)
+    const form = makeForm(scope)
+    const { send, renderFailure } = makeSending(scope)
+
+    $dialog.onSubmit(async resolve => {
+      if (!targets.length || !form.check()) return
+      if (!peek(isConverted$)) {
+        const { elementcategory, elementData, businessData } = peek(element$)
+        const converted = await send(
+          accessor.migrate({
+            newElementPrototype: {
+              name: peek(name$).trim(),
+              description: peek(description$).trim(),
+              elementcategory,
+              elementData,
+              businessData,
+            },
+            migrationParameters: peek(parameters$),
+          }),
+        )
+        if (!converted) return
+        isConverted$.setValue(true)
+      }
+      if (canArchive && peek(archivesOld$) && !(await send(accessor.deprecate()))) return
+      resolve(null)
+    })
+
+    function select(id: number): void {
+      parameters$.setValue({})
+      element$.setValue(startWith(targets.find(type => type.id === id)))
+    }
+
+    function renderFields() {
+      const { elementcategory } = element$.getValue()
+      return (
+        <>
+          <TextField
+            label={text('PLACES.NAME')}
+            value$={name$}
+            error={name$.getValue().trim() ? undefined : text('PLACES.NAME_MISSING')}
+          />
+          <TextField label={text('ELEMENT_SETTINGS.DESCRIPTION')} value$={description$} />
+          <Field label={text('ELEMENT_SETTINGS.TYPE')}>
+            <Select
+              value={elementcategory as number}
+              options={targets.map(({ id, translateId }) => ({ value: id as number, title: text(translateId) }))}
+              onChange={select}
+            />
+          </Field>
+          {elementcategory === elementcategoriesByName.Date.id && <DateMigrationSettings parameters$={parameters$} />}
+          <ElementSettings key={elementcategory} list$={props.list$} element$={element$} occasion="converting" />
+        </>
+      )
+    }
+
+    return () => (
+      <>
+        <DialogHeader
+          title={text('MIGRATE_ELEMENT', { elementName: old.name })}
+          submit={text(isConverted$.getValue() ? 'BUTTONS.DEPRECATE' : 'ELEMENT_SETTINGS.CONVERT')}
+        />
+        <DialogContent>
+          <Form of={form} onSubmit={() => $dialog.submit()}>
+            {renderFailure()}
+            {!targets.length && <Notice>{text('ELEMENT_SETTINGS.CANNOT_CONVERT')}</Notice>}
+            {isConverted$.getValue() && <Notice>{text('ELEMENT_SETTINGS.CONVERTED')}</Notice>}
+            {targets.length > 0 && !isConverted$.getValue() && renderFields()}
+            {canArchive && (
+              <Checkbox value$={archivesOld$}>{text('ELEMENT_SETTINGS.ARCHIVE_OLD', { element: old.name })}</Checkbox>
+            )}
+          </Form>
+        </DialogContent>
+      </>
+    )
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    MigrateElementDialog: typeof MigrateElementDialog
+  }
+}
