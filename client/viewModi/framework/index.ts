@@ -15,6 +15,8 @@ export {
   oneCell,
   rangeIndexes,
 } from './cells/cell-selection'
+export { pickValues } from './cells/picked-values'
+export { listenForCopyAndPaste } from './cells/values-copy-and-paste'
 export { type CardShortcuts, listenForCardShortcuts } from './column/card-shortcuts'
 export {
   type ColumnContent,

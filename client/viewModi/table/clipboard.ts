@@ -4,9 +4,9 @@
  */
 import { fieldViewOf } from '#client/controls'
 import { peek, type Scope, type Stop, text } from '#client/core'
+import { pickValues } from '#client/viewModi/framework'
 import type { ListEntry, NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import { elementcategoriesById, type ValueDefinition } from '#shared/elements/element-categories'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
 import type { TableController } from './table-controller'
 
@@ -15,27 +15,6 @@ interface CopiedValues {
   elementUuid: string
   /** One for each cell. */
   values: readonly NewEntry[]
-}
-
-const isOfKind = (value: unknown, { type }: ValueDefinition): boolean => {
-  if (value === null || value === undefined) return value === null
-  if (type === 'array') return Array.isArray(value)
-  if (type === 'json') return typeof value === 'object'
-  if (type === 'boolean') return typeof value === 'boolean'
-  return typeof value === (type === 'float' || type === 'integer' ? 'number' : 'string')
-}
-/** What the field keeps of an entry, and nothing else. */
-function pickValues(values: object, { uuid, elementcategory }: ListElement): NewEntry {
-  const { businessDataDefinition } = elementcategoriesById[elementcategory] as {
-    businessDataDefinition?: Readonly<Record<string, ValueDefinition>>
-  }
-  const stored = Object.entries(businessDataDefinition ?? {}).filter(([, kind]) => kind.createColumnInDatabase)
-  const picked = stored.flatMap(([name, kind]) => {
-    const key = `${uuid}_${name}`
-    const value = (values as Record<string, unknown>)[key]
-    return isOfKind(value, kind) ? [[key, value]] : []
-  })
-  return Object.fromEntries(picked) as NewEntry
 }
 
 /** Any page can write to the clipboard: only values that this very field could hold count. */
