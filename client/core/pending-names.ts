@@ -7,19 +7,19 @@
  */
 import type { Activity } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
-import type { List, ListElement } from '#contract/lists'
+import type { List, Workspace } from '#contract/lists'
 import type { ExternalCalendar, ExternalEvent } from '#shared/views/external-calendars'
 import type { Observable } from './reactive/observable'
 
 /** By name: what the dialog is opened with, and its result. */
 export interface PendingDialogs {
   AddMemberDialog: [input: { title: string; organizationId?: number | null; disabledUserIds: number[] }, result: object]
-  CreateElementDialog: [input: { listId: number }, result: unknown]
-  ElementSettingsDialog: [input: { list: List; listElement: ListElement }, result: unknown]
   GlobalSearchDialog: [input: { resolveWithEntry: boolean }, result: ListEntry]
   HelpDialog: [input: object, result: unknown]
   ICalEventDetailsDialog: [input: { event: ExternalEvent }, result: unknown]
   InstallAppDialog: [input: object, result: unknown]
+  ListAccessDialog: [input: { list: List; workspace?: Workspace }, result: unknown]
+  ListAutomationsDialog: [input: { listId: number }, result: unknown]
   ListExportDialog: [input: object, result: unknown]
   MSTeamsTabConfigDialog: [input: object, result: unknown]
   NotificationSettingsDialog: [input: object, result: unknown]
@@ -30,6 +30,8 @@ export interface PendingDialogs {
   PrintEntriesDialog: [input: object, result: unknown]
   PrintEntryDialog: [input: object, result: unknown]
   PublishListDialog: [input: object, result: unknown]
+  WorkspaceAccessDialog: [input: { workspace: Workspace }, result: unknown]
+  WorkspaceExportDialog: [input: { workspace: Workspace }, result: unknown]
 }
 
 /** By name: the props. */
