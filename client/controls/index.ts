@@ -45,6 +45,7 @@ export { Property, PropertyValue } from './rows/property'
 export { Choice } from './settings/choice'
 export { ElementSettings } from './settings/element-settings'
 export { FieldPair } from './settings/field-pair'
+export { toPlainText } from './text/plain-text'
 
 declare module '#client/core' {
   interface Texts extends ControlTexts {}

@@ -1,6 +1,6 @@
 /** The navigation itself, the same in the sidebar and in the dialog. */
 import './sidebar.css'
-import { component, stateLink, type TextKey, tavrikIsOnMobilePhone, text } from '#client/core'
+import { component, findService, stateLink, type TextKey, tavrikIsOnMobilePhone, text } from '#client/core'
 import { DialogToggle, Icon, type IconName, OrganizationTile } from '#client/ui'
 import { isInTree } from '../tree/nodes'
 import { ResourceTree } from '../tree/resource-tree'
@@ -15,8 +15,17 @@ const screens: readonly { name: string; icon: IconName; title: TextKey }[] = [
 export const NavigationContent = component('tavrikNavigation', (_, scope) => {
   const offered = screens.filter(({ name }) => scope.service('TavrikUrlService').hasState(name))
   const { state$ } = scope.service('TavrikUrlService')
+  async function search(): Promise<void> {
+    const services = scope.service('Injector')
+    await findService(services, 'Areas')?.addAfterHome()
+    findService(services, 'GlobalSearchService')?.isDialogOpen$.setValue(true)
+  }
   return () => (
     <>
+      <button type="button" class="tavrik-navigation__screen ui-nav-row" onClick={() => void search()}>
+        <Icon name="search" />
+        <span class="ui-truncate">{text('GLOBAL_SEARCH.SEARCH')}</span>
+      </button>
       {offered.map(({ name, icon, title }) => (
         <a
           key={name}

@@ -1,0 +1,247 @@
+/** Everything that a query finds, by kind. */
+
+import { faceOf } from '#client/controls'
+import { allIdOf, findService, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import { Avatar, Icon, ResourceIcon } from '#client/ui'
+import type { Activity } from '#contract/activities'
+import type { StoredDocument } from '#contract/documents'
+import type { ListEntry } from '#contract/entries'
+import type { List, Workspace } from '#contract/lists'
+import type { User } from '#contract/users'
+import { activityTypes } from '#shared/constants/data-model/activities'
+import {
+  isListDatabase,
+  isListProject,
+  isListSomeKindOfAgencyList,
+  isListSomeKindOfTaskList,
+  isListTaskList,
+  isWorkspaceFolder,
+  isWorkspaceGroupChat,
+  isWorkspaceViewContainer,
+} from '#shared/lists/resource-types'
+import { type EntrySection, restOfTyping, type SearchSource, searchEntries } from './entry-section'
+import { findPlaces, type Order } from './find-places'
+import { findText } from './find-text'
+import type { Result, Section } from './results'
+import type { TabId } from './tabs'
+
+interface Question {
+  /** As it is typed. */
+  query$: Observable<string>
+  tab$: Observable<TabId>
+  order$: Observable<Order | null>
+  tabs: readonly TabId[]
+  close: () => void
+}
+
+/** So many of a kind are shown, and so many more when asked. */
+const [first, step] = [10, 50]
+/** In milliseconds. */
+const restOfDrawing = 100
+
+export function findResources(scope: Scope, { query$, tab$, order$, tabs, close }: Question) {
+  const store = scope.service('TavrikStore')
+  const urls = scope.service('TavrikUrlService')
+  const cache = scope.service('WorkspacesAndListsLiveCache')
+  const dates = scope.service('DateControlService')
+  const { getListName, getWorkspaceName } = scope.service('SharedAppLogic')
+  const { lists$, workspaces$, listsById$, workspacesById$ } = cache
+  const rested$ = scope.DebouncedObservableValue(query$, restOfDrawing)
+  const shows = (id: TabId) => tabs.includes(id) && [id, 'all'].includes(tab$.getValue())
+
+  const entriesOf = (id: TabId, isKind: (list: List) => boolean): EntrySection =>
+    searchEntries(scope, {
+      query$: rested$,
+      isShown$: scope.ComputedObservableValue(() => shows(id)),
+      sources$: scope.ComputedObservableValue((): SearchSource[] => {
+        const order = order$.getValue()
+        return lists$
+          .getValue()
+          .filter(isKind)
+          .map(({ id: listId }) => ({ listId: listId as number, filter: null, ...(order && { orderBy: [order] }) }))
+      }),
+    })
+  const tasks = entriesOf('tasks', isListSomeKindOfTaskList)
+  const databaseEntries = entriesOf('databases', isListDatabase)
+  const agencyEntries = entriesOf('agency', isListSomeKindOfAgencyList)
+
+  /** Null while there is nothing to ask; an answer for other words than the present ones is dropped. */
+  function ask<T>(ids: readonly TabId[], wait: number, load: (query: string) => Promise<readonly T[]>) {
+    const found$ = ObservableValue<readonly T[] | null>(null)
+    const loading$ = ObservableValue(false)
+    const wanted$ = scope.ComputedObservableValue(() => (ids.some(shows) && rested$.getValue()) || null)
+    let stopWaiting = () => {}
+    scope.own(
+      wanted$.stream(query => {
+        stopWaiting()
+        loading$.setValue(query !== null)
+        if (query === null) return found$.setValue(null)
+        stopWaiting = scope.after(wait, async () => {
+          const found = await load(query).catch(error => void console.warn('A search failed', error))
+          if (scope.isEnded || peek(wanted$) !== query) return
+          if (found) found$.setValue(found)
+          loading$.setValue(false)
+        })
+      }),
+    )
+    return { found$, loading$ }
+  }
+  const comments = ask<Activity>(['chats', 'comments'], restOfTyping, async query => {
+    const question = { loadFromCache: true, filter: activityTypes.FILTER.COMMENTS, query, limit: 30 }
+    return (await store.currentUser().loadActivities(question as never)).activities
+  })
+  const members = ask<User>(['chats'], 0, query => store.users().search({ query, includeSelf: false }))
+
+  const documents$ = ObservableValue<readonly StoredDocument[]>([])
+  if (tabs.includes('documents'))
+    store.getDocuments().then(
+      all => documents$.setValue(all),
+      () => {},
+    )
+
+  const limits$ = ObservableValue<Partial<Record<string, number>>>({})
+  const more = (key: string, load: () => unknown): Result => ({
+    key: `more-${key}`,
+    sign: <Icon name="chevron-down" />,
+    title: text('SEARCH.MORE'),
+    isMore: true,
+    open: () => void load(),
+  })
+  /** The first of them, with a line for more. */
+  function section<T>(
+    key: string,
+    title: string,
+    id: TabId,
+    find: () => readonly T[],
+    draw: (found: T) => Result,
+  ): Section {
+    const found = shows(id) ? find() : []
+    const limit = limits$.getValue()[key] ?? first
+    const results = found.slice(0, limit).map(draw)
+    const rest = found.length > limit && more(key, () => limits$.setValue({ ...peek(limits$), [key]: limit + step }))
+    return { key, title, results: rest ? [...results, rest] : results }
+  }
+  const entrySection = (key: string, title: string, { entries$, canLoadMore$, loadMore }: EntrySection): Section => {
+    const results = (entries$.getValue() ?? []).map(drawEntry)
+    return { key, title, results: canLoadMore$.getValue() ? [...results, more(key, loadMore)] : results }
+  }
+
+  const nameWorkspace = (id: number | null | undefined) => {
+    const workspace = workspacesById$.getValue()[id ?? Number.NaN]
+    return workspace && getWorkspaceName(workspace)
+  }
+  const namePath = (...names: (string | undefined)[]) => names.filter(Boolean).join(' / ')
+  function openPlace(go: () => Promise<unknown>): void {
+    close()
+    void go()
+  }
+  const drawList = (list: List): Result => ({
+    key: list.uuid,
+    sign: <ResourceIcon resource={list} resourceType="list" size="bare" />,
+    title: list.name,
+    text: textOf(list),
+    where: nameWorkspace(list.workspaceId),
+    open: () => openPlace(() => urls.goToListState({ listShortId: allIdOf(list) })),
+  })
+  const drawWorkspace = (workspace: Workspace): Result => ({
+    key: workspace.uuid,
+    sign: <ResourceIcon resource={workspace} resourceType="workspace" size="bare" />,
+    title: getWorkspaceName(workspace),
+    text: textOf(workspace),
+    where: nameWorkspace(workspace.parentWorkspaceId),
+    open: () => openPlace(() => urls.goToWorkspaceState({ workspaceShortId: allIdOf(workspace) })),
+  })
+  /** Only where the words stand in it. */
+  function textOf({ name, description }: List | Workspace): string | undefined {
+    const query = rested$.getValue().toLowerCase()
+    return query && !name.toLowerCase().includes(query) ? (description ?? undefined) : undefined
+  }
+  function drawEntry(entry: ListEntry): Result {
+    const list = listsById$.getValue()[entry.listId]
+    return {
+      key: entry.uuid,
+      sign: <ResourceIcon resource={list} resourceType="list" size="bare" />,
+      title: entry.displayString || text('SEARCH.UNTITLED'),
+      text: findText(entry, rested$.getValue().split(/\s+/)),
+      where: namePath(nameWorkspace(list?.workspaceId), getListName(list)),
+      open: () =>
+        void scope.service('EntryService').openEntryModal({ list, listEntry: entry, reloadListEntry: true } as never),
+    }
+  }
+  function drawDocument({ workspaceId, text: content = '' }: StoredDocument): Result {
+    const workspace = workspacesById$.getValue()[workspaceId] as Workspace
+    const query = rested$.getValue().trim().toLowerCase()
+    const at = query ? content.toLowerCase().indexOf(query) : -1
+    return { ...drawWorkspace(workspace), text: at < 0 ? undefined : content.slice(Math.max(0, at - 30), at + 200) }
+  }
+  function findDocuments(): readonly StoredDocument[] {
+    const query = rested$.getValue().trim().toLowerCase()
+    const known = workspacesById$.getValue()
+    return documents$.getValue().filter(({ workspaceId, text: content = '' }) => {
+      const workspace = known[workspaceId]
+      return workspace && [workspace.name, content].some(each => each.toLowerCase().includes(query))
+    })
+  }
+  function drawComment(activity: Activity): Result {
+    const list = listsById$.getValue()[activity.listId ?? Number.NaN]
+    return {
+      key: activity.uuid,
+      sign: <Avatar name={activity.userFullname ?? activity.userDisplayname ?? ''} isDecoration />,
+      title: activity.message ?? '',
+      where: namePath(
+        list ? getListName(list) : nameWorkspace(activity.workspaceId),
+        activity.listEntryDisplayString ?? undefined,
+      ),
+      end: dates.getDisplayString({ startDate: activity.created_at }),
+      open: () => openPlace(() => urls.openChatForActivity(activity as never, { reload: true })),
+    }
+  }
+  const chats = findService(scope.service('Injector'), 'OpenChatService' as never) as
+    | { ensureAndOpenPrivateChat(person: User): Promise<unknown> }
+    | undefined
+  const drawMember = (person: User): Result => ({
+    key: person.uuid,
+    sign: <Avatar {...faceOf(person)} isDecoration />,
+    title: person.fullname,
+    open: () => openPlace(async () => chats?.ensureAndOpenPrivateChat(person)),
+  })
+
+  const sections$ = scope.ComputedObservableValue((): Section[] => {
+    const [query, order] = [rested$.getValue(), order$.getValue()]
+    const lists = (isKind: (list: List) => boolean) => () => findPlaces(lists$.getValue().filter(isKind), query, order)
+    const workspaces = (isKind: (workspace: Workspace) => boolean) => () =>
+      findPlaces(workspaces$.getValue().filter(isKind), query, order)
+    return [
+      entrySection('tasks', text('SEARCH.TASKS'), tasks),
+      section('projects', text('LISTS', { listType: 'project' }), 'tasks', lists(isListProject), drawList),
+      section('taskLists', text('LISTS', { listType: 'taskList' }), 'tasks', lists(isListTaskList), drawList),
+      section('databases', text('LISTS', { listType: 'database' }), 'databases', lists(isListDatabase), drawList),
+      entrySection('databaseEntries', text('SEARCH.DATABASE_ENTRIES'), databaseEntries),
+      entrySection('agencyEntries', text('SEARCH.AGENCY'), agencyEntries),
+      section(
+        'folders',
+        text('WORKSPACES', { workspaceType: 'folder' }),
+        'folders',
+        workspaces(isWorkspaceFolder),
+        drawWorkspace,
+      ),
+      section('groupChats', text('SEARCH.GROUP_CHATS'), 'chats', workspaces(isWorkspaceGroupChat), drawWorkspace),
+      section(
+        'viewContainers',
+        text('WORKSPACES', { workspaceType: 'viewContainer' }),
+        'viewContainers',
+        workspaces(isWorkspaceViewContainer),
+        drawWorkspace,
+      ),
+      section('documents', text('WORKSPACES', { workspaceType: 'document' }), 'documents', findDocuments, drawDocument),
+      section('members', text('SEARCH.PEOPLE'), 'chats', () => members.found$.getValue() ?? [], drawMember),
+      { key: 'comments', title: text('SEARCH.COMMENTS'), results: (comments.found$.getValue() ?? []).map(drawComment) },
+    ]
+  })
+  const isLoading$ = scope.ComputedObservableValue(
+    () =>
+      query$.getValue() !== rested$.getValue() ||
+      [tasks, databaseEntries, agencyEntries, comments, members].some(({ loading$ }) => loading$.getValue()),
+  )
+  return { sections$, isLoading$ }
+}

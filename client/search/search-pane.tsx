@@ -1,0 +1,195 @@
+import './search.css'
+import type { ComponentChildren } from 'preact'
+import { component, directive, EventKeyCodes, ObservableValue, peek, text } from '#client/core'
+import { Button, classes, Icon, Input, ScrollPane, Spinner } from '#client/ui'
+import { markText } from './mark-text'
+import { suggestQueries } from './recent-queries'
+import type { Result, Section } from './results'
+
+interface SearchPaneProps {
+  query$: ObservableValue<string>
+  sections: readonly Section[]
+  isSearching: boolean
+  /** Stands in place of results that are not there. */
+  placeholder?: ComponentChildren
+  /** What narrows the search: tabs, the order. */
+  tools?: ComponentChildren
+  /** Always the last line, below what was found. */
+  last?: Result
+  /** By Enter, before anything was found for it. */
+  onSearch?: () => void
+  onCancel: () => void
+}
+
+let count = 0
+
+/** One field and one list of what was found. The arrows lead through it while people go on typing. */
+export const SearchPane = component<SearchPaneProps>('tavrikSearchPane', (props, scope) => {
+  const { query$, sections$, isSearching$, placeholder$, tools$, last$, onSearch, onCancel } = props
+  const recent = scope.service('RecentGlobalSearchQueriesService')
+  const { FOCUS_INPUT_EVENT } = scope.service('GlobalSearchService')
+  const listId = `tavrik-search-${++count}`
+  const idOf = ({ key }: Result) => `${listId}-${key}`
+
+  const results$ = scope.ComputedObservableValue(() => [
+    ...sections$.getValue().flatMap(({ results }) => results),
+    ...(last$.getValue() ? [last$.getValue() as Result] : []),
+  ])
+  /** Where the arrows have led to. */
+  const reached$ = ObservableValue<string | undefined>(undefined)
+  const active$ = scope.ComputedObservableValue(() => {
+    const results = results$.getValue()
+    return results.find(({ key }) => key === reached$.getValue()) ?? (query$.getValue() ? results[0] : undefined)
+  })
+  scope.own(query$.onChange(() => reached$.setValue(undefined)))
+
+  const remember = () => {
+    const value = peek(query$)
+    if (value) void recent.saveRecentGlobalSearchQuery({ value })
+  }
+  function open(result: Result): void {
+    if (!result.isMore) remember()
+    result.open()
+  }
+  function move(by: 1 | -1): void {
+    const [results, active] = [peek(results$), peek(active$)]
+    const present = active ? results.indexOf(active) : -1
+    const next = results.at(present < 0 && by < 0 ? -1 : (present + by) % results.length)
+    reached$.setValue(next?.key)
+    scope.after(0, () => next && document.getElementById(idOf(next))?.scrollIntoView({ block: 'nearest' }))
+  }
+  function enter(): void {
+    const active = peek(active$)
+    // What is still shown was found for other words.
+    const isOutdated = peek(isSearching$) && !peek(reached$)
+    if (active && !isOutdated) open(active)
+    else {
+      remember()
+      onSearch()
+    }
+  }
+  const hearsKeys = directive((pane: HTMLElement) => {
+    scope.listen<KeyboardEvent>(pane, 'keydown', event => {
+      if (event.isComposing || !(event.target instanceof HTMLInputElement)) return
+      if (event.key === 'ArrowDown') move(1)
+      else if (event.key === 'ArrowUp') move(-1)
+      else if (event.keyCode === EventKeyCodes.Enter) enter()
+      else return
+      event.preventDefault()
+    })
+    scope.own(
+      scope.service('ApplicationEventBus').on(FOCUS_INPUT_EVENT, () => {
+        pane.querySelector<HTMLInputElement>('.tavrik-global-search-query-input')?.select()
+      }),
+    )
+  })
+
+  function drawRecent() {
+    const suggested = suggestQueries(recent.recentGlobalSearchQueries$.getValue(), query$.getValue())
+    if (!suggested.length) return null
+    return (
+      <div class="ui-search__recent">
+        <Icon name="history" />
+        {suggested.map(({ value }) => (
+          <span key={value} class="ui-search__query">
+            <Button kind="quiet" size="s" onPress={() => query$.setValue(value)}>
+              {value}
+            </Button>
+            <Button
+              kind="quiet"
+              size="s"
+              icon="x"
+              label={text('SEARCH.FORGET', { query: value })}
+              onPress={() => void recent.deleteRecentGlobalSearchQuery({ value })}
+            />
+          </span>
+        ))}
+        {!query$.getValue() && (
+          <span class="ui-push">
+            <Button kind="quiet" size="s" onPress={() => void recent.deleteAllRecentGlobalSearchQueries()}>
+              {text('SEARCH.FORGET_ALL')}
+            </Button>
+          </span>
+        )}
+      </div>
+    )
+  }
+  const drawResult = (result: Result, words: readonly string[]) => (
+    // biome-ignore lint/a11y/useFocusableInteractive: the focus stays in the field, which names the active one
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the field hears the keys
+    <div
+      key={result.key}
+      id={idOf(result)}
+      role="option"
+      aria-selected={peek(active$)?.key === result.key}
+      class={classes(
+        'ui-result tavrik-global-resource-search-results__result',
+        result.isMuted && 'ui-muted',
+        !result.sign && 'ui-result--plain',
+      )}
+      onClick={() => open(result)}
+    >
+      <span class="ui-result__sign">{result.sign}</span>
+      <span class="ui-result__main">
+        <span class="ui-truncate" dir="auto">
+          {markText(result.title, words)}
+        </span>
+        {result.text && (
+          <span class="ui-result__text ui-truncate" dir="auto">
+            {markText(result.text, words)}
+          </span>
+        )}
+      </span>
+      {result.where && <span class="ui-result__where ui-truncate">{result.where}</span>}
+      {result.end && <span class="ui-result__end">{result.end}</span>}
+    </div>
+  )
+
+  return () => {
+    const query = query$.getValue()
+    const words = query.split(/\s+/)
+    const sections = sections$.getValue().filter(({ results }) => results.length)
+    const last = last$.getValue()
+    const active = active$.getValue()
+    return (
+      <div class="ui-search" ref={hearsKeys}>
+        <div class="ui-search__field">
+          <Input
+            value$={query$}
+            icon="search"
+            label={text('GLOBAL_SEARCH.SEARCH')}
+            placeholder={text('GLOBAL_SEARCH.SEARCH')}
+            autofocus={{ onMobile: true }}
+            attributes={{
+              class: 'tavrik-global-search-query-input',
+              role: 'combobox',
+              'aria-expanded': true,
+              'aria-controls': listId,
+              'aria-activedescendant': active && idOf(active),
+              autocomplete: 'off',
+              enterKeyHint: 'search',
+              spellcheck: false,
+            }}
+          />
+          {isSearching$.getValue() && <Spinner />}
+          <Button kind="quiet" icon="x" label={text('UI.DIALOG.CLOSE')} onPress={() => onCancel()} />
+        </div>
+        {tools$.getValue()}
+        <ScrollPane axis="y" class="ui-search__results">
+          {drawRecent()}
+          <div id={listId} role="listbox" aria-label={text('SEARCH.RESULTS')} aria-busy={isSearching$.getValue()}>
+            {sections.map(({ key, title, results }) => (
+              // biome-ignore lint/a11y/useSemanticElements: a fieldset has no place among options
+              <div key={key} role="group" aria-label={title}>
+                {title && <div class="ui-search__section">{title}</div>}
+                {results.map(result => drawResult(result, words))}
+              </div>
+            ))}
+          </div>
+          {!sections.length && placeholder$.getValue()}
+        </ScrollPane>
+        {last && <div class="ui-search__foot">{drawResult(last, [])}</div>}
+      </div>
+    )
+  }
+})

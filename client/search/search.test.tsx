@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { anEntry } from '#shared/entries/testing'
+import { openTestPage } from '../testing'
+import { findText } from './find-text'
+import { suggestQueries } from './recent-queries'
+
+const recent = (...values: string[]) => values.map(value => ({ value, created_at: '2026-01-01T00:00:00.000Z' }))
+
+test('recent searches are kept once each, the newest first, and suggest what goes on from the typed text', async () => {
+  const { application } = await openTestPage()
+  const service = application.get('RecentGlobalSearchQueriesService')
+  const values = () => service.recentGlobalSearchQueries$.getValue().map(({ value }) => value)
+  for (const value of ['notes', 'BUDGET', 'Plan', 'plan', 'budget'])
+    await service.saveRecentGlobalSearchQuery({ value })
+  expect(values()).toEqual(['budget', 'Plan', 'notes'])
+  await service.deleteRecentGlobalSearchQuery({ value: 'Budget' })
+  expect(values()).toHaveLength(3)
+  for (let count = 0; count < 9; count++) await service.saveRecentGlobalSearchQuery({ value: `search ${count}` })
+  expect(values()).toHaveLength(10)
+  expect(suggestQueries(recent('budget', 'Budgets', 'bud', 'Plan'), 'bud').map(({ value }) => value)).toEqual([
+    'budget',
+    'Budgets',
+  ])
+})
+
+test('an entry found by a text beside its title shows the words around it', () => {
+  const text = `${'Long before it. '.repeat(5)}The roast works on Kraft and white.`
+  const entry = anEntry('Label', { displayString: 'Label', note_text: text, note_textType: 'plain' })
+  expect(findText(entry, ['kraft'])).toBe('… it. The roast works on Kraft and white.')
+  expect(findText(entry, ['label'])).toBeUndefined()
+})
+
+test('the arrows and Enter open what was found, and Escape leaves', async () => {
+  const { application, server } = await openTestPage()
+  server.answer('GET users', { users: [] })
+  const search = application.get('GlobalSearchService')
+  search.handleShortcut()
+  const field = page.getByRole('combobox', { name: 'Search' })
+  await expect.element(field).toHaveFocus()
+  const [list] = application.get('WorkspacesAndListsLiveCache').lists$.getValue()
+  await userEvent.keyboard(list?.name ?? '')
+  await expect.element(page.getByRole('option', { name: list?.name }).first()).toBeVisible()
+  await userEvent.keyboard('{Escape}{Escape}')
+  await expect.poll(() => search.isDialogOpen$.getValue()).toBe(false)
+})
