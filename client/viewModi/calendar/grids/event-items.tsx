@@ -11,7 +11,8 @@ import type { CalendarEvent, EntryEvent } from '../engine/calendar-event'
 import type { CalendarDrags } from './calendar-drags'
 
 interface Shape {
-  as: 'bar' | 'line' | 'box'
+  /** A small box has room for its title only. */
+  as: 'bar' | 'line' | 'box' | 'small box'
   class?: string
   style?: CSSProperties
   /** Its first or last day lies outside of what is shown. */
@@ -82,11 +83,11 @@ export function makeEventItems(scope: Scope, host: CalendarHost, drags: Calendar
     const taskData = taskDataByListId$.getValue()[listEntry.listId]
     return Boolean(taskData && isDone(listEntry, taskData))
   }
-  const dateClassOf = ({ listEntry, dateElement }: EntryEvent) =>
-    dates.getDateControlClassNames({
-      ...{ entry: listEntry, element: dateElement },
-      taskData: taskDataByListId$.getValue()[listEntry.listId] ?? null,
-    })
+  /** Only a task can be late. */
+  const dateClassOf = ({ listEntry, dateElement }: EntryEvent) => {
+    const taskData = taskDataByListId$.getValue()[listEntry.listId]
+    return taskData && dates.getDateControlClassNames({ entry: listEntry, element: dateElement, taskData })
+  }
 
   /** Its ends can be pulled: by a mouse at once, by a finger after it has lifted the event. */
   const renderEnds = (event: CalendarEvent, { isFromBefore, goesOn }: Shape, isUpright: boolean) => {
@@ -114,16 +115,17 @@ export function makeEventItems(scope: Scope, host: CalendarHost, drags: Calendar
   function render(event: CalendarEvent, shape: Shape) {
     const isHeld = drags.held$.getValue()?.key === event.key
     const isOurs = !event.isExternal
-    const time = timeOf(event, shape.as === 'box')
+    const time = timeOf(event, shape.as !== 'line')
     const href = isOurs && !event.isVirtualOccurrence ? urls.getEntryHref(placeOf(event.listEntry)) : undefined
     const isLine = shape.as === 'line'
+    const isBox = shape.as === 'box' || shape.as === 'small box'
     const title = titleOf(event)
     return (
       <a
         key={event.key}
         class={classes(
           isLine ? 'tavrik-calendar-line' : 'ui-event',
-          shape.as === 'bar' && 'ui-event--line',
+          (shape.as === 'bar' || shape.as === 'small box') && 'ui-event--line',
           shape.isFromBefore && 'ui-event--from-before',
           shape.goesOn && 'ui-event--goes-on',
           isHeld && 'is-held',
@@ -150,11 +152,11 @@ export function makeEventItems(scope: Scope, host: CalendarHost, drags: Calendar
           {title}
         </span>
         {isOurs && isVirtualOccurrence(event.listEntry) && <Icon name="repeat" />}
-        {time && shape.as !== 'bar' && (
+        {time && (isLine || shape.as === 'box') && (
           <time class={classes(isLine && 'ui-meta ui-date ui-push', isOurs && dateClassOf(event))}>{time}</time>
         )}
         {shape.details}
-        {!isLine && renderEnds(event, shape, shape.as === 'box')}
+        {!isLine && renderEnds(event, shape, isBox)}
       </a>
     )
   }

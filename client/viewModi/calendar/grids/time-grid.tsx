@@ -141,8 +141,8 @@ export const CalendarTimeGrid = component<TimeGridProps>('tavrikCalendarTimeGrid
 
   const renderBox = ({ event, start, end, columnIndex, columnSpan, columnCount }: InColumns<Box>) =>
     items.render(event, {
-      as: 'box',
-      class: classes('tavrik-calendar-box', end - start < leastForTwoLines && 'ui-event--line'),
+      as: end - start < leastForTwoLines ? 'small box' : 'box',
+      class: 'tavrik-calendar-box',
       style: {
         ...{ '--start': start, '--minutes': end - start },
         ...{ '--column': columnIndex, '--span': columnSpan, '--columns': columnCount },

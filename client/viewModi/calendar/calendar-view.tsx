@@ -1,0 +1,181 @@
+/** The calendar of one list: its entries on their days, by one of its date fields. */
+import { toFieldValue, valuesFor } from '#client/controls'
+import { component, ignoreCancel, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import {
+  followEntryCounts,
+  type ListViewContext,
+  type ListViewProps,
+  nameInSentence,
+  type ViewSettings,
+} from '#client/lists'
+import { Button, DialogToggle, type MenuItems } from '#client/ui'
+import { cardLookOf } from '#client/viewModi/framework'
+import type { List, ListElement } from '#contract/lists'
+import { dayAt } from '#shared/dates/zones'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { Calendar } from './calendar'
+import type { CalendarHost, NewEntryDates } from './calendar-host'
+import { calendarLook } from './calendar-view-settings'
+import { CalendarDataLogic } from './engine/calendar-data-logic'
+import { readViewMode } from './engine/days'
+import { CalendarEntriesPanel, type PanelMode } from './entries-panel'
+
+interface CalendarSettings extends ViewSettings {
+  view?: string | null
+  /** The short id of the field that places the entries. */
+  start?: string | null
+}
+
+const { Date: dateCategory } = elementcategoriesByName
+
+export const CalendarView = component<ListViewProps>('tavrikCalendarView', ({ context$ }, scope) => {
+  const context = peek(context$)
+  const { list$, listElements$, filterTree$, view, rights, commands } = context
+  const settings$ = view.settings$ as Observable<CalendarSettings>
+  const saveSettings = (settings: CalendarSettings) => {
+    view.extendSettings(settings)
+    void view.save()
+  }
+  const listId = peek(list$).id as number
+
+  /** The list screen offers to create one before it shows this view. */
+  const dateElement$ = scope.ComputedObservableValue(
+    [listElements$, settings$],
+    (elements, { start }) => {
+      const dates = elements.filter(({ elementcategory }) => elementcategory === dateCategory.id)
+      return (dates.find(({ shortId }) => shortId && shortId === start) ?? dates[0]) as ListElement
+    },
+    { distinctUntilChanged: true },
+  )
+  const listsById$ = scope.ComputedObservableValue([list$], (list): Record<number, List> => ({ [listId]: list }))
+  const listElementsByListId$ = scope.ComputedObservableValue([listElements$], elements => ({ [listId]: elements }))
+  const data = CalendarDataLogic(scope, {
+    sources$: scope.ComputedObservableValue([dateElement$], ({ id }) => [{ listId, dateElementId: id as number }]),
+    filterData$: scope.ComputedObservableValue([filterTree$], filter =>
+      filter ? { filterByListId: { [listId]: filter } } : null,
+    ),
+    listElementsByListId$,
+  })
+  followEntryCounts(scope, context)
+  scope.own(
+    data.calendarEvents$.stream(events =>
+      commands.setVisibleEntries(
+        (events ?? [])
+          .toSorted((a, b) => a.startDate - b.startDate)
+          .flatMap(event => (event.isExternal || event.isVirtualOccurrence ? [] : [event.listEntry])),
+      ),
+    ),
+  )
+
+  const zone = peek(data.zone$)
+  const selectedDay$ = ObservableValue.withOptions(dayAt(zone.wallClock(Date.now())), {})
+  const addEntry = makeAddEntry(scope, context, dateElement$)
+  const createOnSelectedDay = () => {
+    const { dateTime, startOf } = peek(data.zone$)
+    void Promise.allSettled([addEntry({ date: dateTime(startOf(peek(selectedDay$))), hasTime: false })])
+  }
+  commands.onCreateEntry(createOnSelectedDay)
+
+  // ---- Beside the modes
+  const isPanelOpen$ = ObservableValue(false)
+  const panelMode$ = ObservableValue<PanelMode>('undated')
+  const togglePanel = () => isPanelOpen$.setValue(!peek(isPanelOpen$))
+  const panelName = () => text('CALENDAR.PANEL', { name: nameInSentence(list$.getValue(), 2) })
+  const chooseDateField = makeDateFieldDialog(scope, context, dateElement$)
+  const setDateField = (element: ListElement | null) => element && saveSettings({ start: element.shortId })
+
+  const host: CalendarHost = {
+    ...{ data, selectedDay$, listsById$, listElementsByListId$, addEntry },
+    mode$: scope.ComputedObservableValue(() => readViewMode(settings$.getValue().view)),
+    setMode: mode => saveSettings({ view: mode }),
+    isFiltered$: scope.ComputedObservableValue(() => filterTree$.getValue() !== null),
+    look$: scope.ComputedObservableValue(() => cardLookOf(settings$.getValue(), calendarLook)),
+    canEdit: () => rights.canEdit$.getValue(),
+    canCreate: () => rights.canCreate$.getValue(),
+    renderTools: () => (
+      <>
+        <DialogToggle opens={chooseDateField} onResult={setDateField}>
+          <Button
+            kind="quiet"
+            icon="calendar-cog"
+            label={text('CALENDAR.DATE_FIELD', { name: dateElement$.getValue().name })}
+          />
+        </DialogToggle>
+        <Button
+          kind="quiet"
+          icon="calendar-off"
+          label={panelName()}
+          aria-pressed={isPanelOpen$.getValue()}
+          onPress={togglePanel}
+        />
+      </>
+    ),
+    getMenuItems: (): MenuItems => [
+      {
+        title: text('CALENDAR.DATE_FIELD', { name: dateElement$.getValue().name }),
+        icon: 'calendar-cog',
+        hasMore: true,
+        onPress: () => void chooseDateField().open().then(setDateField, ignoreCancel),
+      },
+      { title: panelName(), icon: 'calendar-off', onPress: togglePanel },
+    ],
+    renderPanel: drags =>
+      isPanelOpen$.getValue() && (
+        <CalendarEntriesPanel
+          {...{ context, dateElement$, drags }}
+          mode$={panelMode$}
+          onClose={() => isPanelOpen$.setValue(false)}
+        />
+      ),
+  }
+  return () => <Calendar host={host} />
+})
+
+/** Asks for the rest of an entry that was drawn on some days or hours. */
+function makeAddEntry(
+  scope: Scope,
+  { list$, listElements$, filterTree$ }: ListViewContext,
+  dateElement$: Observable<ListElement>,
+) {
+  const creation = scope.service('EntryService')
+  const appConfig = scope.service('appConfig')
+  return async ({ date, endDate, hasTime }: NewEntryDates): Promise<unknown> => {
+    const [list, filterTree, dateElement] = [peek(list$), peek(filterTree$), peek(dateElement$)]
+    if (creation.useDialogForCreationOfEntriesInList({ list })) {
+      const entryPrototype = valuesFor(dateElement, toFieldValue({ date, endDate: endDate ?? null, hasTime }))
+      return creation.openCreateEntryDialogForList({ list$, listElements$, filterTree, entryPrototype })
+    }
+    const dialog = await appConfig.getInContext('GlobalAddEntryDialog')?.({
+      ...{ selectedList: list, showListSelection: false },
+      dateDefaults: { date, hasTime, ...(endDate && { endDate }) },
+      getDateElementForList: () => dateElement,
+      getFilterForList: () => filterTree,
+    })
+    return dialog?.open()
+  }
+}
+
+function makeDateFieldDialog(
+  scope: Scope,
+  { list$, listElements$ }: ListViewContext,
+  dateElement$: Observable<ListElement>,
+) {
+  const store = scope.service('TavrikStore')
+  const dialogs = scope.service('TavrikUiDialogService')
+  const { createListElementFor } = scope.service('ListElementGenerator')
+  return () =>
+    dialogs.createDialog('SelectOrCreateElementDialog', {
+      list: peek(list$),
+      elements: peek(listElements$),
+      validElementcategories: [dateCategory],
+      dialogTitle: text('CALENDAR.CHOOSE_DATE_FIELD'),
+      selectedElementUUID: peek(dateElement$).uuid,
+      canCreate: true,
+      createElement: () =>
+        store.dispatch(
+          store
+            .elements({ listId: peek(list$).id as number })
+            .create(createListElementFor({ elementcategory: dateCategory, listElements: peek(listElements$) })),
+        ),
+    })
+}
