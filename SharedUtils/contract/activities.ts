@@ -29,6 +29,12 @@ export interface Reaction {
   emoji: string
 }
 
+/** Somebody whom a message was for, and when they read it. */
+export interface MessageReceiver {
+  userId: number
+  read_at: string | null
+}
+
 /** One value before and after. Those that are ids bring their texts along, in the same order. */
 export interface ValueChange {
   valueFrom: unknown
@@ -80,6 +86,8 @@ export interface Activity extends Stored {
   enrichments?: readonly Enrichment[]
   /** One a person and emoji. */
   reactions?: readonly Reaction[]
+  /** Of a message in a chat; absent where nobody else was there. */
+  receivers?: readonly MessageReceiver[]
   changedData?: object | null
   /** It stands for a change of so many entries at once. */
   isBulk?: boolean

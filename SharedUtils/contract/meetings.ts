@@ -39,6 +39,8 @@ const wanted = {
 } as const
 
 export const meetingRequests = requests({
+  /** Where the script lies that shows a meeting in the page; absent where there is no video service. */
+  'GET meetings/service': { answer: type<{ scriptUrl?: string }>() },
   /** Those that go on. */
   'GET users/me/meetings': { answer: type<{ meetings: Meeting[] }>() },
   'POST meetings': { body: wanted, answer: type<JoinedMeeting>() },

@@ -1,8 +1,9 @@
 import { defineRoutes } from '../routes'
 import { end, findOngoing, join, joinOrCreate } from './meetings'
-import { getVideoService } from './video-service'
+import { findScriptUrl, getVideoService } from './video-service'
 
 export default defineRoutes({
+  'GET meetings/service': ({ runtime }) => ({ scriptUrl: findScriptUrl(runtime) }),
   'GET users/me/meetings': call => ({ meetings: findOngoing(call, call.user.id) }),
   'POST meetings': call =>
     call.write(({ now }) => joinOrCreate({ ...call, now }, getVideoService(call.runtime), call.body)),

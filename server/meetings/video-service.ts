@@ -19,6 +19,13 @@ const encoded = (part: object) => Buffer.from(JSON.stringify(part)).toString('ba
 /** Gives somebody what he needs to enter a room. */
 export type Admit = (user: User, roomName: string, now: string) => Omit<JoinedMeeting, 'meeting'>
 
+/** TAVRIK_MEETING_SCRIPT ("meeting_script") names it where it lies elsewhere than usual. */
+export function findScriptUrl({ folder }: Runtime): string | undefined {
+  const read = openSetup(folder)
+  const domain = read('meeting_domain')
+  return domain && (read('meeting_script') ?? `https://${domain}/external_api.js`)
+}
+
 export function getVideoService({ folder }: Runtime): Admit {
   const read = openSetup(folder)
   const domain = read('meeting_domain')

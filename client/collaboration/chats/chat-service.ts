@@ -3,7 +3,8 @@
  * its observables and calls its operations; nobody else keeps a list of chats.
  */
 import { keyBy } from 'es-toolkit'
-import { type Needs, type Observable, peek, Scope, type StateTarget } from '#client/core'
+import { type Needs, type Observable, peek, Scope, type StateTarget, text } from '#client/core'
+import { describeError } from '#client/shell'
 import { colorOfPerson } from '#client/ui'
 import type { Enrichment } from '#contract/activities'
 import type { ListEntry } from '#contract/entries'
@@ -55,6 +56,7 @@ export const chatServiceNeeds = [
   'FormatService',
   'TavrikUrlService',
   'HttpService',
+  'ToastService',
   'NotificationService',
   'TavrikSharedActivityFormatter',
   'Injector',
@@ -288,6 +290,10 @@ export function makeChatService(needed: Needs<(typeof chatServiceNeeds)[number]>
         type: enrichmentTypes.LINK,
         data: { url: TavrikUrlService.normalizeUrl(url) },
       })),
+
+    /** For chats that are opened behind the user's back, such as from a dialog that has closed. */
+    tellFailure: (error: unknown): void =>
+      void needed.ToastService.error(text('CHATS.NOT_OPENED'), { message: describeError(TavrikError.from(error)) }),
 
     openChatDetailsDialog(chat: Chat): Promise<unknown> | null {
       const { list, listEntry, workspace } = chat

@@ -1,11 +1,24 @@
 import { module } from '#client/core'
 import type texts from '#localization/en/chats.json'
 import { makeChatInputLogic } from '../composer/composer-state'
+import { makeMeetingService, meetingNeeds } from '../meetings/meeting-service'
 import { chatServiceNeeds, makeChatService } from './chat-service'
+import { makeDockedChatsService } from './docked-chats-service'
+import { makeOpenChatService, openChatNeeds } from './open-chat-service'
+import { followAddresses } from './open-from-address'
 
-export default module('tavrik.chats', { requires: ['tavrik.organizations', 'tavrik.notifications'] })
+export default module('tavrik.chats', {
+  requires: ['mobrin.utils', 'tavrik.organizations', 'tavrik.notifications', 'tavrik.ui'],
+})
   .factory('ChatService', chatServiceNeeds, makeChatService)
   .factory('ChatInputLogic', ['ChatService'], makeChatInputLogic)
+  .factory('DockedChatsService', ['ChatService', 'appConfig'], makeDockedChatsService)
+  .factory('TavrikMeetingService', meetingNeeds, makeMeetingService)
+  .factory('OpenChatService', openChatNeeds, makeOpenChatService)
+  .run(['ChatService', 'appConfig'], ({ ChatService, appConfig }) => {
+    if (appConfig.get('supportsChats')) ChatService.init()
+  })
+  .run(['ApplicationEventBus', 'OpenChatService', 'DockedChatsService', 'appConfig'], followAddresses)
 
 declare module '#client/core' {
   interface Texts extends ChatTexts {}

@@ -57,6 +57,8 @@ export interface PagedList<T> extends Load<readonly T[]> {
   more$: Observable<MoreState>
   /** Begins anew at the newest records, or around one. What is held stays until the answer is there. */
   reload(targetUuid?: string): Promise<void>
+  /** Brings what is held up to date, for places that only tell that something happened. */
+  refresh(): Promise<void>
   loadOlder(): Promise<void>
   loadNewer(): Promise<void>
   /** Takes records that have just come into being. They are shown where the list reaches to the newest. */
@@ -129,6 +131,40 @@ export function pagedList<T extends PagedRecord>(scope: Scope, options: PagedLis
       if (peek(state$).at === 'loaded') throw error
       state$.setValue({ at: 'failed', error: TavrikError.from(error) })
     }
+  }
+
+  async function refresh(): Promise<void> {
+    const { records, newerCount } = peek(window$)
+    const confirmed = records.filter(isConfirmed)
+    const middle = confirmed[Math.floor(confirmed.length / 2)]
+    if (peek(state$).at !== 'loaded' || !middle) return reload()
+    const own = generation
+    const page = await ask(
+      newerCount && canTarget
+        ? { skip: 0, limit: confirmed.length + 2, targetUuid: middle.uuid }
+        : { skip: newerCount, limit: Math.max(confirmed.length + pageSize / 10, firstPage) },
+    )
+    if (own !== generation || scope.isEnded) return
+    const held = peek(window$)
+    const known = new Set(page.records.map(({ uuid }) => uuid))
+    const joins = held.records.some(({ uuid }) => known.has(uuid))
+    if (newerCount) {
+      change(page.records)
+      const at = page.records.findIndex(({ uuid }) => uuid === middle.uuid)
+      const place = held.records.filter(isConfirmed).findIndex(({ uuid }) => uuid === middle.uuid)
+      if (at >= 0 && place >= 0) show({ ...peek(window$), newerCount: Math.max((page.skipped ?? 0) + at - place, 1) })
+      return
+    }
+    // More has come than one page holds: what is held can't be joined to it.
+    if (!joins) return reload()
+    const end = held.records.findIndex(({ uuid }) => uuid === page.records.at(-1)?.uuid)
+    const older = end < 0 ? [] : held.records.slice(end + 1)
+    const waiting = held.records.filter(record => !isConfirmed(record) && !known.has(record.uuid))
+    show({
+      records: merge(older, waiting, arrived, page.records),
+      hasOlder: older.length ? held.hasOlder : page.thereAreMoreResults,
+      newerCount: 0,
+    })
   }
 
   /** A page that holds the anchor, so that it joins what is held. */
@@ -223,6 +259,7 @@ export function pagedList<T extends PagedRecord>(scope: Scope, options: PagedLis
     hasNewer$: scope.ComputedObservableValue(() => window$.getValue().newerCount > 0),
     more$: more$.readOnly(),
     reload,
+    refresh,
     setValue: records => show({ ...peek(window$), records }),
     loadOlder: () => loadMore('older'),
     loadNewer: () => loadMore('newer'),

@@ -1,7 +1,7 @@
 /** What can be made, in the order in which it is offered. What has no screen in this build is not. */
 import type { ComponentProps } from 'preact'
-import { peek, type Scope, type TextKey, text } from '#client/core'
-import type { DialogOptions, PlaceholderImage } from '#client/ui'
+import { ignoreCancel, peek, type Scope, type TextKey, text } from '#client/core'
+import { type DialogOptions, findDialog, type PlaceholderImage } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
 import { isListDatabase, isListSomeKindOfTaskList } from '#shared/lists/resource-types'
 
@@ -79,6 +79,18 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
     },
   }
 
+  const newChat = findDialog(scope, 'StartNewChatDialog')
+  const ofChat: CreationOption = {
+    title: text('CHAT'),
+    description: text('CREATE_CHAT_SUBTITLE'),
+    image: { resourceType: 'workspace', workspaceType: 'groupChat' },
+    async onSelect(how) {
+      await newChat?.({ organizationId: peek(selectedOrganizationId$) }, how)
+        .open()
+        .catch(ignoreCancel)
+    },
+  }
+
   return [
     !parent &&
       (get('supportsProjects') || get('supportsTaskLists')) &&
@@ -92,5 +104,6 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
     get('supportsDocuments') &&
       scope.service('Elements').has('tavrik-document') &&
       ofWorkspace('document', 'CREATE_DOCUMENT_SUBTITLE'),
+    get('supportsChats') && !parent && newChat !== undefined && ofChat,
   ].filter(option => option !== false)
 }

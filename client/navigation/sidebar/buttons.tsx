@@ -1,6 +1,7 @@
 /** What sidebar, dialog and footer all offer. */
 import type { VNode } from 'preact'
 import { component, peek, text } from '#client/core'
+import { DynamicComponent, type Elements } from '#client/shell'
 import { Button, DialogToggle, findDialog } from '#client/ui'
 import { isWorkspaceFolder } from '#shared/lists/resource-types'
 
@@ -49,5 +50,17 @@ export const NavigationDialogToggle = component<{ children: VNode }>(
         {children$.getValue()}
       </DialogToggle>
     )
+  },
+)
+
+/** A button of an area that comes after home. */
+export const LateButton = component<{ component: keyof Elements & string; attributes?: object }>(
+  'tavrikLateButton',
+  ({ component$, attributes$ }, scope) => {
+    const { isAllThere$ } = scope.service('Areas')
+    return () =>
+      isAllThere$.getValue() && (
+        <DynamicComponent component={component$.getValue()} attributes={attributes$.getValue() as never} isDecoration />
+      )
   },
 )

@@ -2,7 +2,7 @@ import './footer.css'
 import { AccountMenu } from '#client/account'
 import { component, text } from '#client/core'
 import { Icon } from '#client/ui'
-import { CreateButton, NavigationDialogToggle } from './buttons'
+import { CreateButton, LateButton, NavigationDialogToggle } from './buttons'
 
 /** Below the home screen of a phone, within reach of the thumb. */
 export const Footer = component('tavrikFooter', () => () => (
@@ -20,6 +20,7 @@ export const Footer = component('tavrikFooter', () => () => (
         </span>
       </button>
     </CreateButton>
+    <LateButton component="tavrik-chats-button" attributes={{ isInFooter: true }} />
     <div class="tavrik-footer__button tavrik-footer__account">
       <AccountMenu />
       <span aria-hidden="true">{text('NAVIGATION.ACCOUNT')}</span>

@@ -3,7 +3,7 @@ import './sidebar.css'
 import { AccountMenu } from '#client/account'
 import { component, directive, peek, type Scope, stateLink, text } from '#client/core'
 import { Button, Icon, tip } from '#client/ui'
-import { CreateButton, NavigationDialogToggle, QuickAddButton } from './buttons'
+import { CreateButton, LateButton, NavigationDialogToggle, QuickAddButton } from './buttons'
 import { NavigationContent, OrganizationButton } from './content'
 
 declare module '#client/core' {
@@ -52,6 +52,7 @@ export const NavigationSidebar = component('tavrikNavigationSidebar', (_, scope)
       <NavigationContent />
       <div class="ui-sidebar__foot">
         <AccountMenu showsName />
+        <LateButton component="tavrik-chats-button" />
         <Button
           kind="quiet"
           icon="settings"
@@ -89,6 +90,7 @@ export const NavigationSidebar = component('tavrikNavigationSidebar', (_, scope)
         onClick={() => isOpen$.setValue(!peek(isOpen$))}
       />
       <div class="ui-sidebar__foot">
+        <LateButton component="tavrik-chats-button" />
         <AccountMenu />
       </div>
     </>

@@ -11,6 +11,8 @@ import { found } from '../modules'
 
 export interface Areas {
   isHomeThere$: Observable<boolean>
+  /** With the services of all areas. Whoever only waits for them loads nothing early. */
+  isAllThere$: Observable<boolean>
   /** Nothing where it is there. */
   addHome(): Promise<void> | undefined
   /** Everything else too. */
@@ -61,7 +63,7 @@ export function makeAreas(
   const addAfterHome = () => (peek(home.isThere$) ? areas.add() : undefined)
   // A text that is shown before its area has come brings them all.
   onMissingText(() => addAfterHome()?.catch(() => {}))
-  return { isHomeThere$: home.isThere$, addHome: home.add, add: areas.add, addAfterHome }
+  return { isHomeThere$: home.isThere$, isAllThere$: areas.isThere$, addHome: home.add, add: areas.add, addAfterHome }
 }
 
 /** Runs once. One that failed runs again when it is asked for. */

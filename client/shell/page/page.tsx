@@ -7,11 +7,15 @@ import { MainView } from '../routes/main-view'
 import { OfflineNotice } from './offline-notice'
 import { OpeningBar } from './opening-bar'
 
-/** The account screens stand in an empty frame. */
-const OfAnArea = component<{ component: ElementName }>('tavrikOfAnArea', ({ component$ }, scope) => {
-  const { isHomeThere$ } = scope.service('Areas')
-  return () => isHomeThere$.getValue() && <DynamicComponent component={component$.getValue()} />
-})
+/** The account screens stand in an empty frame. What nobody needs at first comes with everything else. */
+const OfAnArea = component<{ component: ElementName; isLate?: boolean }>(
+  'tavrikOfAnArea',
+  ({ component$, isLate$ }, scope) => {
+    const { isHomeThere$, isAllThere$ } = scope.service('Areas')
+    const isThere = () => (isLate$.getValue() ? isAllThere$ : isHomeThere$).getValue()
+    return () => isThere() && <DynamicComponent component={component$.getValue()} isDecoration={isLate$.getValue()} />
+  },
+)
 
 /** The frame of every screen: navigation around it, what concerns all screens above it. */
 export const Page = component('tavrikPage', () => () => (
@@ -33,7 +37,7 @@ export const Page = component('tavrikPage', () => () => (
           </div>
         </div>
         <OfAnArea component="tavrik-footer" />
-        <OfAnArea component="tavrik-docked-chats" />
+        {!tavrikIsOnMobile && <OfAnArea component="tavrik-docked-chats" isLate />}
       </div>
       <DockColumn mode="outerRight" />
     </div>

@@ -1,0 +1,47 @@
+/** The chats of an entry, a list and a workspace as dialogs, for screens without docked windows. */
+import { type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import { DialogHeader, type DialogOptions, Loaded, load } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import type { List, Workspace } from '#contract/lists'
+import { activityTypes } from '#shared/constants/data-model/activities'
+import { TavrikError } from '#shared/errors/errors'
+import { getFilterOfChat } from './chat'
+import { ChatView } from './chat-view'
+
+export const chatDialogOptions: DialogOptions = {
+  size: 'medium',
+  isForm: false,
+  maxHeightInDropdownMode: null,
+  dialogClassNames: ['tavrik-ui-dialog--full-height'],
+  title: () => text('CHAT'),
+}
+
+export interface ChatDialogPlace {
+  list?: List | null | undefined
+  listEntry?: ListEntry | null | undefined
+  workspace?: Workspace | null | undefined
+}
+
+/** Loads the place, then shows its chat. A place that is gone says so. */
+export function drawChatOf(scope: Scope, find: () => Promise<ChatDialogPlace>) {
+  const place = load(scope, async () => {
+    const found = await find()
+    if (!found.list && !found.workspace) throw new TavrikError('NOT_FOUND')
+    return {
+      list$: ObservableValue(found.list),
+      listEntry$: ObservableValue(found.listEntry),
+      workspace$: ObservableValue(found.workspace),
+      activitiesFilter$: ObservableValue<number>(found.workspace ? getFilterOfChat(found) : activityTypes.FILTER.CHAT),
+    }
+  })
+  return () => (
+    <>
+      <DialogHeader />
+      <div class="tavrik-chat-dialog__content">
+        <Loaded of={place}>{found => <ChatView {...found} />}</Loaded>
+      </div>
+    </>
+  )
+}
+
+export const present = <T,>(value$: Observable<T> | undefined): T | undefined => value$ && peek(value$)

@@ -1,0 +1,55 @@
+import { peek, text } from '#client/core'
+import { DialogContent, DialogHeader, defineDialog, Empty, iconOf, ListRow, Loaded, load } from '#client/ui'
+import type { StoredFile } from '#contract/files'
+import { enrichmentTypes } from '#shared/constants/data-model/activities'
+import type { ChatPlace } from './chat'
+
+/** Every file that was sent in a chat, the newest first. */
+export const ChatEnrichmentsDialog = defineDialog<{ place: ChatPlace }>(
+  'ChatEnrichmentsDialog',
+  { size: 'small', isForm: false, title: () => text('CHATS.FILES') },
+  ({ place$ }, scope) => {
+    const { listId, listEntryUuid, workspaceId } = peek(place$)
+    if (!listId && !workspaceId) throw new Error('ChatEnrichmentsDialog: Invalid data')
+    const files = scope.service('TavrikFileService')
+    const format = scope.service('FormatService')
+    const found = load(scope, async () =>
+      (
+        await scope
+          .service('TavrikStore')
+          .currentUser()
+          .loadActivityEnrichments({
+            ...(listId ? { listId } : { workspaceId }),
+            ...(listEntryUuid && { listEntryUUID: listEntryUuid }),
+            enrichmentTypes: [enrichmentTypes.FILE],
+          })
+      ).flatMap(({ file, created_at }) => (file?.id ? { file: file as StoredFile, created_at } : [])),
+    )
+    return () => (
+      <>
+        <DialogHeader />
+        <DialogContent>
+          <Loaded of={found} empty={<Empty icon="files" title={text('CHATS.NO_FILES')} />}>
+            {all =>
+              all.map(({ file, created_at }) => (
+                <ListRow
+                  key={file.uuid}
+                  icon={iconOf(files.getIconForFile(file))}
+                  title={<span dir="auto">{file.fileName}</span>}
+                  subTitle={[file.mimetype, format.dateLocale(created_at, false)].filter(Boolean).join(' · ')}
+                  onPress={() => void files.openPreview({ file, files: all.map(each => each.file) }).catch(() => {})}
+                />
+              ))
+            }
+          </Loaded>
+        </DialogContent>
+      </>
+    )
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    ChatEnrichmentsDialog: typeof ChatEnrichmentsDialog
+  }
+}

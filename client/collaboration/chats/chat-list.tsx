@@ -1,0 +1,182 @@
+/** `tavrikChatList`: the user's chats under four tabs, and a search for chats, people and messages. */
+import './chat-list.css'
+import { faceOf } from '#client/controls'
+import { component, type Observable, ObservableValue, peek, type TextKey, text } from '#client/core'
+import { Avatar, Button, Empty, ListRow, ListSection, SearchField, SkeletonRows, Tab, Tabs } from '#client/ui'
+import type { Activity } from '#contract/activities'
+import type { User } from '#contract/users'
+import { activityTypes } from '#shared/constants/data-model/activities'
+import { type Chat, isPersonalChat, isPrivateChat } from './chat'
+import { ChatRows } from './chat-rows'
+import { MessageResults } from './message-results'
+
+interface ChatListProps {
+  chats$: Observable<readonly Chat[]>
+  onChatClicked?: (click: { chat: Chat; event: MouseEvent }) => void
+  selected$?: Observable<Chat | undefined>
+}
+
+type TabId = 'all' | 'unread' | 'personal' | 'hidden'
+const tabs: Readonly<Record<TabId, { label: TextKey; empty: TextKey }>> = {
+  all: { label: 'CHATS.ALL', empty: 'NO_CHATS' },
+  unread: { label: 'CHATS.UNREAD', empty: 'NO_UNREAD_CHATS' },
+  personal: { label: 'CHATS.PERSONAL', empty: 'NO_PERSONAL_CHATS' },
+  hidden: { label: 'CHATS.HIDDEN', empty: 'NO_HIDDEN_CHATS' },
+}
+const tabIds = Object.keys(tabs) as TabId[]
+const [chatsPerStep, usersPerStep, mostMessages] = [50, 20, 15]
+const searchDelayMs = 500
+
+/** Somebody who was never written to is among people, not among chats. */
+const isEmptyPrivateChat = (chat: Chat) => isPrivateChat(chat) && !chat.lastActivity
+
+export function getChatsOfTab(chats: readonly Chat[], tab: TabId, isUnread: (chat: Chat) => boolean): Chat[] {
+  if (tab === 'hidden') return chats.filter(({ hidden_at }) => hidden_at)
+  const visible = chats.filter(({ hidden_at }) => !hidden_at)
+  if (tab === 'personal') return visible.filter(isPersonalChat)
+  return visible.filter(chat => !isEmptyPrivateChat(chat) && (tab === 'all' || isUnread(chat)))
+}
+
+export const ChatList = component<ChatListProps>('tavrikChatList', (props, scope) => {
+  const { chats$, selected$, onChatClicked } = props
+  const service = scope.service('ChatService')
+  const store = scope.service('TavrikStore')
+  const { ensureAndOpenPrivateChat } = scope.service('OpenChatService')
+  const stored$ = scope.PersistedObservableValue<string>({
+    key: 'tavrik-chat-list-selected-tab-id',
+    value: 'all',
+    storage: scope.service('SessionStorageService'),
+  })
+  const tab$ = scope.ComputedObservableValue((): TabId => tabIds.find(id => id === stored$.getValue()) ?? 'all')
+  const isUnread = (chat: Chat) =>
+    service.isChatMarkedAsUnread(chat) || (service.notificationCountsPerChat$.getValue()[chat.uuid]?.total ?? 0) > 0
+  const limit$ = ObservableValue(chatsPerStep)
+  const ofTab$ = scope.ComputedObservableValue(() => getChatsOfTab(chats$.getValue(), tab$.getValue(), isUnread))
+  const shown$ = scope.ComputedObservableValue(() => ofTab$.getValue().slice(0, limit$.getValue()))
+  const hidden$ = scope.ComputedObservableValue(() => getChatsOfTab(chats$.getValue(), 'hidden', isUnread))
+  scope.own(hidden$.onChange(hidden => !hidden.length && peek(tab$) === 'hidden' && stored$.setValue('all')))
+  const countOf = (id: TabId) => {
+    if (id === 'all') return 0
+    if (id === 'unread') return service.numberOfChatsForSelectedOrganizationWithNotifications$.getValue()
+    return getChatsOfTab(chats$.getValue(), id, isUnread).filter(isUnread).length
+  }
+
+  // Searching
+
+  const query$ = ObservableValue('')
+  const late$ = scope.DebouncedObservableValue(query$, searchDelayMs)
+  const [chatLimit$, userLimit$] = [ObservableValue(chatsPerStep), ObservableValue(usersPerStep)]
+  const foundChats$ = scope.ComputedObservableValue(() => {
+    const query = query$.getValue().trim().toLowerCase()
+    return query
+      ? chats$.getValue().filter(chat => !chat.error && service.getChatTitle(chat).toLowerCase().includes(query))
+      : []
+  })
+  const shownFound$ = scope.ComputedObservableValue(() => foundChats$.getValue().slice(0, chatLimit$.getValue()))
+  const isSearching$ = ObservableValue(false)
+  const messages$ = ObservableValue<readonly Activity[]>([])
+  const users$ = ObservableValue<readonly User[]>([])
+  scope.own(
+    late$.onChange(async given => {
+      const query = given.trim()
+      if (!query) {
+        messages$.setValue([])
+        users$.setValue([])
+        isSearching$.setValue(false)
+        return
+      }
+      isSearching$.setValue(true)
+      const isCurrent = () => peek(late$) === given && !scope.isEnded
+      const question = { loadFromCache: true, filter: activityTypes.FILTER.COMMENTS, query, limit: mostMessages }
+      const [found, people] = await Promise.allSettled([
+        store.currentUser().loadActivities(question),
+        store.users().search({ query, includeSelf: false }),
+      ])
+      if (!isCurrent()) return
+      if (found.status === 'fulfilled') messages$.setValue(found.value.activities.filter(({ message }) => message))
+      if (people.status === 'fulfilled') users$.setValue(people.value as readonly User[])
+      isSearching$.setValue(false)
+    }),
+  )
+
+  const more = (isThere: boolean, onPress: () => void) =>
+    isThere && (
+      <Button kind="quiet" onPress={onPress}>
+        {text('CHATS.SHOW_MORE')}
+      </Button>
+    )
+  const drawResults = () => {
+    const [chats, users, messages] = [foundChats$.getValue(), users$.getValue(), messages$.getValue()]
+    if (!chats.length && !users.length && !messages.length)
+      return isSearching$.getValue() || late$.getValue() !== query$.getValue() ? (
+        <SkeletonRows />
+      ) : (
+        <Empty icon="search" title={text('CHATS.NOTHING_FOUND')} />
+      )
+    return (
+      <>
+        {chats.length > 0 && (
+          <section>
+            <h3 class="ui-nav-label">{text('CHATS')}</h3>
+            <ChatRows chats$={shownFound$} highlight$={query$} onChatClicked={onChatClicked} selected$={selected$} />
+            {more(chats.length > chatLimit$.getValue(), () => chatLimit$.setValue(peek(chatLimit$) + chatsPerStep))}
+          </section>
+        )}
+        {users.length > 0 && (
+          <ListSection header={text('CHATS.PEOPLE')}>
+            {users.slice(0, userLimit$.getValue()).map(user => (
+              <ListRow
+                key={user.id}
+                left={<Avatar {...faceOf(user)} size="l" isDecoration />}
+                title={<span dir="auto">{user.fullname}</span>}
+                onPress={() => {
+                  query$.setValue('')
+                  void ensureAndOpenPrivateChat(user).catch(service.tellFailure)
+                }}
+              />
+            ))}
+            {more(users.length > userLimit$.getValue(), () => userLimit$.setValue(peek(userLimit$) + usersPerStep))}
+          </ListSection>
+        )}
+        {messages.length > 0 && (
+          <ListSection header={text('CHATS.MESSAGES')}>
+            <MessageResults activities$={messages$} highlight$={late$} />
+          </ListSection>
+        )}
+      </>
+    )
+  }
+
+  return () => (
+    <div class="tavrik-chat-list">
+      <div class="tavrik-chat-list__search">
+        <SearchField value$={query$} placeholder={text('CHATS.SEARCH')} />
+      </div>
+      {query$.getValue().trim() ? (
+        <div class="tavrik-chat-list__scroll ui-scroll">{drawResults()}</div>
+      ) : (
+        <>
+          <Tabs label={text('CHATS')} value={tab$.getValue()} onChange={id => stored$.setValue(id)}>
+            {tabIds
+              .filter(id => id !== 'hidden' || hidden$.getValue().length > 0)
+              .map(id => (
+                <Tab key={id} of={id} count={countOf(id) || undefined}>
+                  {text(tabs[id].label)}
+                </Tab>
+              ))}
+          </Tabs>
+          <div class="tavrik-chat-list__scroll ui-scroll">
+            {shown$.getValue().length > 0 ? (
+              <ChatRows chats$={shown$} onChatClicked={onChatClicked} selected$={selected$} />
+            ) : service.loading$.getValue() ? (
+              <SkeletonRows />
+            ) : (
+              <Empty icon="message-circle" title={text(tabs[tab$.getValue()].empty)} />
+            )}
+            {more(ofTab$.getValue().length > limit$.getValue(), () => limit$.setValue(peek(limit$) + chatsPerStep))}
+          </div>
+        </>
+      )}
+    </div>
+  )
+})

@@ -1,0 +1,306 @@
+/** One message of a chat with what others did with it. */
+import { component, directive, type Observable, peek, tavrikIsOnMobile, text } from '#client/core'
+import {
+  Button,
+  classes,
+  colorOfPerson,
+  DialogToggle,
+  findDialog,
+  Icon,
+  inlineEdit,
+  inlineEditOf,
+  MenuDialog,
+  type MenuItems,
+  tip,
+} from '#client/ui'
+import type { Activity } from '#contract/activities'
+import { activityTypes, enrichmentTypes } from '#shared/constants/data-model/activities'
+import { Sentence, strong } from '../activities/sentence'
+import { makeActivityActions } from '../feed/activity-actions'
+import { CommentText } from '../feed/comment-text'
+import type { ChatContext } from './chat-context'
+import { ChatEnrichment } from './chat-enrichment'
+import { modeOf } from './chat-texts'
+import { getDeliveryState, getGroupedReactions, type MessageRow } from './message-rules'
+
+interface ChatRowProps {
+  row$: Observable<MessageRow>
+  context: ChatContext
+}
+
+const stateIcons = { waiting: 'clock', created: 'check', delivered: 'checks', read: 'checks' } as const
+const stateTexts = {
+  waiting: 'CHATS.STATE_WAITING',
+  created: 'CHATS.STATE_SENT',
+  delivered: 'CHATS.STATE_DELIVERED',
+  read: 'CHATS.STATE_READ',
+} as const
+const isEmoji = /^(?:\p{Extended_Pictographic}|\p{Emoji_Modifier}|\p{Regional_Indicator}|[\u200d\ufe0f\u20e3\s])+$/u
+/** Larger drawings are for a few of them. */
+const longestEmojiMessage = 24
+
+export const isEmojiMessage = ({ message, enrichments }: Activity): boolean =>
+  Boolean(message?.trim()) &&
+  (message as string).length <= longestEmojiMessage &&
+  !enrichments?.length &&
+  isEmoji.test(message as string)
+
+/** Who reads how far their message has come. */
+const MessageState = component<{ activity: Activity }>('tavrikChatMessageState', ({ activity$ }) => () => {
+  const state = getDeliveryState(activity$.getValue())
+  return (
+    <span
+      class={`tavrik-chat-message-state tavrik-chat-message-state--${state}`}
+      role="img"
+      aria-label={text(stateTexts[state])}
+      {...tip(text(stateTexts[state]))}
+    >
+      <Icon name={stateIcons[state]} />
+    </span>
+  )
+})
+
+export const ChatMessage = component<ChatRowProps>('tavrikChatMessage', ({ row$, context$ }, scope) => {
+  const context = peek(context$)
+  const { state, messages, place } = context
+  const store = scope.service('TavrikStore')
+  const format = scope.service('FormatService')
+  const ChatService = scope.service('ChatService')
+  const dialogs = scope.service('TavrikUiDialogService')
+  const activity$ = scope.ComputedObservableValue(() => row$.getValue().activity)
+  const failed$ = scope.ComputedObservableValue(() => messages.failedActions$.getValue()[row$.getValue().key])
+  let textElement: HTMLElement | undefined
+  const actions = makeActivityActions(scope, activity$, {
+    modus: modeOf(place),
+    reply: activity => state.replyTo$.setValue(activity),
+    edit: () => inlineEditOf(textElement)?.start(),
+  })
+  const edits = inlineEdit(scope, {
+    on: 'none',
+    multiline: true,
+    confirmResetOnEscape: true,
+    onEditStart: () => actions.canEdit() && { value: peek(activity$).message ?? '' },
+    onEditEnd: ({ newValue, oldValue }) => (newValue === oldValue ? undefined : actions.save(newValue)),
+  })
+  const written = directive((element: HTMLElement) => {
+    textElement = element
+    return edits(element)
+  })
+  const accessorOf = ({ uuid, listId, workspaceId }: Activity) =>
+    listId ? store.activity({ listId, uuid }) : store.workspaceActivity({ workspaceId: workspaceId as number, uuid })
+
+  function toggleReaction(emoji: string): void {
+    const activity = peek(activity$)
+    const groups = getGroupedReactions(activity, context.currentUserId)
+    const isMine = groups.some(group => group.emoji === emoji && group.currentUserReacted)
+    if (!isMine && activity.userId === context.currentUserId) return
+    const accessor = accessorOf(activity)
+    void store.dispatch(isMine ? accessor.deprecateReaction({ emoji }) : accessor.addReaction({ emoji }))
+  }
+  const react = () =>
+    void dialogs
+      .createDialog('TavrikEmojiPicker')
+      .open()
+      .then(toggleReaction, () => {})
+
+  const isStored = (activity: Activity) => activity.id !== undefined && !activity.deprecated_at
+  const items = (): MenuItems => {
+    const activity = activity$.getValue()
+    const tasks = context.convertCommentToTaskLogic
+    const voice = activity.enrichments?.find(
+      ({ type, file }) => type === enrichmentTypes.FILE && file?.mimetype?.startsWith('audio/'),
+    )
+    return [
+      isStored(activity) &&
+        activity.userId !== context.currentUserId && { title: text('CHATS.REACT'), icon: 'mood-smile', onPress: react },
+      ...actions.items(),
+      isStored(activity) && {
+        title: text('CHATS.FORWARD'),
+        icon: 'corner-up-right',
+        onPress: () => void context.forward(activity),
+      },
+      tasks &&
+        !tasks.isHiddenForComment(activity) && {
+          title: text('CHATS.MAKE_TASK'),
+          icon: 'circle-check',
+          isDisabled: tasks.isDisabledForComment(activity),
+          onPress: () => void tasks.convertComment(activity),
+        },
+      voice &&
+        isStored(activity) && {
+          title: text('CHATS.SAVE_RECORDING'),
+          icon: 'download',
+          onPress: () => void context.saveRecording(activity),
+        },
+    ]
+  }
+  const makeMenu = () => dialogs.createDialog(MenuDialog, { items })
+
+  const drawSystem = (activity: Activity) => {
+    const details = activity.type === activityTypes.TYPE.MEETING && findDialog(scope, 'MeetingDetailsDialog')
+    return (
+      <p class="tavrik-chat__system ui-muted">
+        <span>
+          <Sentence
+            pieces={scope.service('TavrikSharedActivityFormatter').tellActivity(activity, { modus: modeOf(place) })}
+            draw={{ user: strong }}
+          />
+        </span>
+        <time class="ui-meta">{format.timeLocale(activity.created_at)}</time>
+        {details && (
+          <Button
+            kind="quiet"
+            size="s"
+            onPress={() =>
+              void details({ activity })
+                .open()
+                .catch(() => {})
+            }
+          >
+            {text('CHATS.DETAILS')}
+          </Button>
+        )}
+      </p>
+    )
+  }
+
+  const drawParent = ({ parentUUID }: Activity) => {
+    const parent =
+      parentUUID &&
+      (messages.parentsByUuid$.getValue()[parentUUID] ??
+        messages.records$.getValue().find(({ uuid }) => uuid === parentUUID))
+    return (
+      parent && (
+        <button
+          type="button"
+          class="ui-bubble__quote tavrik-chat__quote"
+          onClick={() => void context.show(parent.uuid)}
+        >
+          <b>{ChatService.getUserStringForActivity(parent)}</b>{' '}
+          <span dir="auto">{ChatService.getCommentDisplayString(parent)}</span>
+        </button>
+      )
+    )
+  }
+
+  const drawUnsent = () => {
+    const failed = failed$.getValue()
+    return (
+      failed && (
+        <span class="tavrik-chat__unsent">
+          <Icon name="alert-circle" />
+          {text('CHATS.NOT_SENT')}
+          <Button kind="quiet" size="s" onPress={() => void store.retryAction({ uuid: failed.uuid })}>
+            {text('BUTTONS.TRY_AGAIN')}
+          </Button>
+          <Button kind="quiet" size="s" onPress={() => void store.dropAction({ uuid: failed.uuid })}>
+            {text('BUTTONS.DELETE')}
+          </Button>
+        </span>
+      )
+    )
+  }
+
+  return () => {
+    const { isOwn, isSystem, isNested, showsName, showsPrefix, showsState } = row$.getValue()
+    const activity = activity$.getValue()
+    const { message, enrichments = [], deprecated_at, userDisplayname = '' } = activity
+    const reactions = getGroupedReactions(activity, context.currentUserId)
+    const isLarge = !isNested && isEmojiMessage(activity)
+    const name = ChatService.getUserStringForActivity(activity)
+    const rowClasses = classes(
+      'tavrik-chat-row ui-chat__row',
+      isOwn ? 'tavrik-chat-row--own ui-chat__row--own' : 'tavrik-chat-row--foreign',
+      isNested && 'tavrik-chat-row--nested-resource',
+      isSystem && 'tavrik-chat-row--system-activity',
+    )
+    if (isSystem)
+      return (
+        <div class={rowClasses} activity-uuid={activity.uuid}>
+          {drawSystem(activity)}
+        </div>
+      )
+    return (
+      <div class={rowClasses} activity-uuid={activity.uuid}>
+        {(showsName || (!isOwn && showsPrefix)) && (
+          <div class="ui-chat__from" data-color={colorOfPerson(userDisplayname)}>
+            <bdi>{name}</bdi>
+            <time class="ui-meta">{format.timeLocale(activity.created_at)}</time>
+          </div>
+        )}
+        {showsPrefix && (
+          <Button kind="quiet" size="s" class="tavrik-chat__prefix" onPress={() => void context.openEntryOf(activity)}>
+            <span class="ui-truncate" dir="auto">
+              {context.getPrefix(activity)}
+            </span>
+          </Button>
+        )}
+        <div class="tavrik-chat__line">
+          {(message || deprecated_at || activity.parentUUID) && (
+            <div
+              class={classes(
+                'tavrik-chat-bubble ui-bubble',
+                isOwn && 'ui-bubble--own',
+                isLarge && 'ui-bubble--emoji tavrik-chat-bubble__message--emoji',
+              )}
+            >
+              {drawParent(activity)}
+              {deprecated_at ? (
+                <span class="ui-muted">{text('DELETED_COMMENT_MESSAGE')}</span>
+              ) : (
+                message && (
+                  <div class="tavrik-chat__text" dir="auto" ref={written}>
+                    <CommentText message={message} />
+                  </div>
+                )
+              )}
+            </div>
+          )}
+          {!failed$.getValue() && (
+            <span class={classes('tavrik-chat__tools', tavrikIsOnMobile && 'tavrik-chat__tools--there')}>
+              {!tavrikIsOnMobile && isStored(activity) && (
+                <Button
+                  kind="quiet"
+                  size="s"
+                  icon="corner-up-left"
+                  label={text('ACTIVITIES.REPLY')}
+                  onPress={() => state.replyTo$.setValue(activity)}
+                />
+              )}
+              {(isStored(activity) || items().some(Boolean)) && (
+                <DialogToggle opens={makeMenu}>
+                  <Button kind="quiet" size="s" icon="dots" label={text('CHATS.MORE')} />
+                </DialogToggle>
+              )}
+            </span>
+          )}
+        </div>
+        {enrichments.map(enrichment => (
+          <ChatEnrichment key={enrichment.uuid} enrichment={enrichment} activity$={activity$} context={context} />
+        ))}
+        {reactions.length > 0 && (
+          <div class="ui-reactions">
+            {reactions.map(({ emoji, count, currentUserReacted }) => (
+              <button
+                key={emoji}
+                type="button"
+                class="ui-reaction"
+                aria-pressed={currentUserReacted}
+                onClick={() => toggleReaction(emoji)}
+              >
+                {emoji} {count > 1 && count}
+              </button>
+            ))}
+          </div>
+        )}
+        {drawUnsent() ||
+          (showsState && (
+            <span class="ui-meta tavrik-chat__state">
+              {format.timeLocale(activity.created_at)}
+              <MessageState activity={activity} />
+            </span>
+          ))}
+      </div>
+    )
+  }
+})

@@ -1,0 +1,199 @@
+/** Chats as rows: what each is called, what was last said, who is typing, and what is new. */
+import { component, type Observable, ObservableValue, peek, TavRepeat, tavrikIsOnMobilePhone, text } from '#client/core'
+import { Button, Count, classes, DialogToggle, Icon, isConfirmed, MenuDialog, type MenuItems } from '#client/ui'
+import type { User } from '#contract/users'
+import { activityTypes } from '#shared/constants/data-model/activities'
+import { type Chat, getChatLiveActionKey, isPrivateChat } from './chat'
+import { markMatch } from './mark-match'
+import { ChatResourceIcon } from './resource-icon'
+
+interface ChatRowsProps {
+  chats$: Observable<readonly Chat[]>
+  /** Is marked in the titles. */
+  highlight$?: Observable<string>
+  /** Keeps the row from opening the chat's page by preventing the click's default. */
+  onChatClicked?: (click: { chat: Chat; event: MouseEvent }) => void
+  selected$?: Observable<Chat | undefined>
+}
+
+interface RowProps extends Omit<ChatRowsProps, 'chats$'> {
+  chat$: Observable<Chat>
+  users$: Observable<readonly User[]>
+}
+
+/** How often a chat was rendered, for measurements. */
+export const renderCounts = { rows: 0 }
+
+const ChatRow = component<RowProps>('tavrikChatRow', (props, scope) => {
+  const { chat$, users$, highlight$, selected$, onChatClicked } = props
+  const service = scope.service('ChatService')
+  const urls = scope.service('TavrikUrlService')
+  const meetings = scope.service('TavrikMeetingService')
+  const events = scope.service('TavrikGlobalEventService')
+  const dialogs = scope.service('TavrikUiDialogService')
+  // What concerns another chat renders nothing here.
+  const count$ = scope.ComputedObservableValue(
+    () => service.notificationCountsPerChat$.getValue()[chat$.getValue().uuid] ?? { total: 0, nonMuted: 0 },
+    { distinctUntilChanged: true },
+  )
+  const live$ = scope.ComputedObservableValue(() => {
+    const chat = chat$.getValue()
+    return service.getLiveActionStringForChat({
+      action: service.liveActionsPerChat$.getValue()[getChatLiveActionKey(chat) ?? '']?.[0],
+      workspace: chat.workspace,
+      users: users$.getValue(),
+    })
+  })
+  const hasMeeting$ = scope.ComputedObservableValue(() => Boolean(meetings.findMeetingOf(chat$.getValue())))
+  const isSelected$ = scope.ComputedObservableValue(() => selected$.getValue()?.uuid === chat$.getValue().uuid)
+
+  async function hide(uuid: string): Promise<void> {
+    const question = scope.service('TavrikConfirmService').confirm({
+      title: text('HIDE_CHAT'),
+      text: text('HIDE_CHAT_EXPLANATION'),
+      okButtonText: text('CHATS.HIDE'),
+    })
+    if (await isConfirmed(question)) await service.setChatIsHidden({ uuid, hidden: true })
+  }
+  const items = (): MenuItems => {
+    const chat = chat$.getValue()
+    const { uuid } = chat
+    const isOfEntry = Boolean(chat.listEntryUuid)
+    const isUnread = count$.getValue().total > 0 || service.isChatMarkedAsUnread(chat)
+    const [isPinned, isMuted, isHidden] = [
+      Boolean(chat.pinned_at),
+      service.isChatMuted(chat),
+      service.isChatHidden(chat),
+    ]
+    return [
+      {
+        title: text(isPinned ? 'CHATS.UNPIN' : 'CHATS.PIN'),
+        icon: isPinned ? 'pinned-off' : 'pin',
+        onPress: () => void service.setChatIsPinned({ uuid, pinned: !isPinned }),
+      },
+      {
+        title: text(isMuted ? 'CHATS.UNMUTE' : 'CHATS.MUTE'),
+        icon: isMuted ? 'bell' : 'bell-off',
+        onPress: () => void service.setChatIsMuted({ uuid, muted: !isMuted }),
+      },
+      {
+        title: text(isUnread ? 'CHATS.MARK_READ' : 'CHATS.MARK_UNREAD'),
+        icon: isUnread ? 'mail-opened' : 'mail',
+        onPress: () => void (isUnread ? service.markChatAsRead({ uuid }) : service.markChatAsUnread({ uuid })),
+      },
+      isHidden
+        ? {
+            title: text('CHATS.SHOW'),
+            icon: 'eye',
+            onPress: () => void service.setChatIsHidden({ uuid, hidden: false }),
+          }
+        : { title: text('CHATS.HIDE'), icon: 'eye-off', onPress: () => void hide(uuid) },
+      !chat.error && { title: text('CHATS.DETAILS'), icon: 'info-circle', onPress: () => void openDetails(chat) },
+      isOfEntry && 'line',
+      isOfEntry && {
+        title: text('CHATS.REMOVE'),
+        icon: 'x',
+        onPress: () => void service.deleteEntryChat({ uuid }),
+      },
+    ]
+  }
+  const openDetails = (chat: Chat) => service.openChatDetailsDialog(chat)?.catch(() => {})
+  const makeMenu = () => dialogs.createDialog(MenuDialog, { items })
+
+  function press(event: MouseEvent): void {
+    if (events.didUserIntentToOpenContentInANewTab(event) || event.defaultPrevented) return
+    const chat = peek(chat$)
+    onChatClicked({ chat, event })
+    if (event.defaultPrevented || chat.error) return
+    event.preventDefault()
+    void urls.goToState(service.getChatState(chat))
+  }
+
+  function getSubtitle(chat: Chat): string {
+    if (chat.error) return chat.error.message
+    const { lastActivity } = chat
+    const said = service.getLastChatMessage(chat)
+    const isByOther = lastActivity?.userId && !isPrivateChat(chat) && lastActivity.type === activityTypes.TYPE.COMMENT
+    return isByOther ? `${service.getUserStringForActivity(lastActivity)}: ${said}` : said
+  }
+
+  return () => {
+    renderCounts.rows++
+    const chat = chat$.getValue()
+    const { total, nonMuted } = count$.getValue()
+    const isUnread = total > 0 || service.isChatMarkedAsUnread(chat)
+    const live = live$.getValue()
+    const title = chat.error ? text('CHATS.NOT_LOADED') : service.getChatTitle(chat)
+    return (
+      <div class="tavrik-chat-list__row">
+        <a
+          class="tavrik-chat-list__chat"
+          href={chat.error ? undefined : urls.getHref(service.getChatState(chat), { inherit: false })}
+          aria-current={isSelected$.getValue() ? 'page' : undefined}
+          onClick={press}
+          draggable={false}
+        >
+          <ChatResourceIcon chat$={chat$} isLarge />
+          <span class="tavrik-chat-list__main">
+            <span class="tavrik-chat-list__line">
+              <span class={classes('tavrik-chat-list__title ui-truncate', isUnread && 'ui-strong')} dir="auto">
+                {markMatch(title, highlight$.getValue())}
+              </span>
+              {chat.pinned_at && <Icon name="pin" />}
+              {service.isChatMuted(chat) && <Icon name="bell-off" />}
+              <time class="ui-meta ui-push">{service.formatTimestamp(service.getChatTimestamp(chat))}</time>
+            </span>
+            <span class="tavrik-chat-list__line ui-muted">
+              <span class="ui-truncate" dir="auto">
+                {live ? <span class="ui-link">{live}</span> : getSubtitle(chat)}
+              </span>
+              {hasMeeting$.getValue() && <Icon name="video" />}
+              {(nonMuted > 0 || (isUnread && total === 0)) && (
+                <span class="ui-push">
+                  <Count value={nonMuted || 1} isNew />
+                </span>
+              )}
+            </span>
+          </span>
+        </a>
+        <DialogToggle opens={makeMenu}>
+          <Button
+            class={classes('tavrik-chat-list__menu', tavrikIsOnMobilePhone && 'tavrik-chat-list__menu--there')}
+            kind="quiet"
+            size="s"
+            icon="dots"
+            label={text('CHATS.MORE')}
+          />
+        </DialogToggle>
+      </div>
+    )
+  }
+})
+
+export const ChatRows = component<ChatRowsProps>('tavrikChatRows', (props, scope) => {
+  const { chats$, highlight$, selected$, onChatClicked } = props
+  const users$ = ObservableValue<readonly User[]>([])
+  scope
+    .service('TavrikStore')
+    .users()
+    .loadAllCollaborators()
+    .then(
+      users => users$.setValue(users as readonly User[]),
+      () => {},
+    )
+  return () => (
+    <div class="tavrik-chat-list__rows">
+      <TavRepeat each$={chats$} by="uuid">
+        {chat$ => (
+          <ChatRow
+            chat$={chat$}
+            users$={users$}
+            highlight$={highlight$}
+            selected$={selected$}
+            onChatClicked={onChatClicked}
+          />
+        )}
+      </TavRepeat>
+    </div>
+  )
+})

@@ -1,0 +1,57 @@
+import { component, type Observable, tavrikIsOnMobilePhone, text } from '#client/core'
+import { Button, Count, Icon } from '#client/ui'
+import type { List } from '#contract/lists'
+
+/** Opens all chats, and says in how many of them there is something new. */
+export const ChatsButton = component<{ isInFooter?: boolean }>('tavrikChatsButton', ({ isInFooter$ }, scope) => {
+  const { numberOfChatsForSelectedOrganizationWithNotifications$: news$ } = scope.service('ChatService')
+  const { showChats } = scope.service('OpenChatService')
+  const { isRegistered$ } = scope.service('AuthenticationService')
+  const count = () => news$.getValue() > 0 && <Count value={news$.getValue()} isNew />
+  return () => {
+    if (!isRegistered$.getValue()) return null
+    return isInFooter$.getValue() && tavrikIsOnMobilePhone ? (
+      <button type="button" class="tavrik-footer__button" onClick={() => void showChats()}>
+        <Icon name="message-circle" size="l" />
+        <span>
+          {text('CHATS')} {count()}
+        </span>
+      </button>
+    ) : (
+      <Button
+        kind="quiet"
+        class="tavrik-chats-button"
+        icon="message-circle"
+        label={text('CHATS')}
+        onPress={() => void showChats()}
+      >
+        {count() || undefined}
+      </Button>
+    )
+  }
+})
+
+/** In the bar of a list: its chat, and what is new there. */
+export const ListChatButton = component<{ list$: Observable<List> }>('tavrikListChatTextbutton', ({ list$ }, scope) => {
+  const service = scope.service('ChatService')
+  const { openChat } = scope.service('OpenChatService')
+  const { isRegistered$ } = scope.service('AuthenticationService')
+  const chat$ = scope.ComputedObservableValue(() => {
+    const { id } = list$.getValue()
+    return service.chats$.getValue().find(chat => chat.listId === id && !chat.listEntryUuid)
+  })
+  return () => {
+    if (!isRegistered$.getValue()) return null
+    const total = service.notificationCountsPerChat$.getValue()[chat$.getValue()?.uuid ?? '']?.total ?? 0
+    return (
+      <Button
+        kind="quiet"
+        icon="message-circle"
+        label={text('CHAT')}
+        onPress={() => void openChat({ list: list$.getValue() }).catch(service.tellFailure)}
+      >
+        {total > 0 ? <Count value={total} isNew /> : undefined}
+      </Button>
+    )
+  }
+})

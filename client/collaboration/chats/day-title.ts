@@ -1,0 +1,17 @@
+import { getLanguage, text } from '#client/core'
+
+/** "Yesterday", "Tue 12 March", and the year only where it is another one. */
+export function describeDay(day: string): string {
+  const date = Temporal.PlainDate.from(day)
+  const today = Temporal.Now.plainDateISO()
+  const { days } = today.until(date)
+  if (days === 0) return text('CHATS.TODAY')
+  if (days === -1) return text('CHATS.YESTERDAY')
+  if (days === 1) return text('CHATS.TOMORROW')
+  return date.toLocaleString(getLanguage(), {
+    weekday: 'short',
+    day: 'numeric',
+    month: 'long',
+    ...(date.year !== today.year && { year: 'numeric' }),
+  })
+}

@@ -1,0 +1,96 @@
+/**
+ * `DockedChatsService`: which chats stand as windows at the edge of the page, which of them are open, and whether the
+ * panel with all chats stands beside them. What is docked is there again after a reload.
+ */
+import { type Needs, type Observable, ObservableValue, peek, Scope, tavrikIsOnMobile } from '#client/core'
+import type { Chat, ChatPlace } from './chat'
+
+/** Names the panel among the windows. */
+export const panelKey = 'chats'
+
+export interface DockedChatsService {
+  /** Never on phones and tablets. */
+  isSupported(): boolean
+  dockedChats$: Observable<readonly Chat[]>
+  open(uuid: string, options?: { moveToLastPosition?: boolean }): void
+  close(key: string): void
+  dock(uuid: string): void
+  undock(uuid: string): void
+  isOpen(key: string): boolean
+  toggleOpen(key: string): void
+  openChatForResource(place: ChatPlace): Promise<void>
+  undockChatForResource(place: ChatPlace): void
+  isChatForResourceDocked(place: ChatPlace): boolean
+  isChatPanelDocked$: Observable<boolean>
+  openChatPanel(): void
+  dockChatPanel(): void
+  undockChatPanel(): void
+}
+
+declare module '#client/core' {
+  interface Services {
+    DockedChatsService: DockedChatsService
+  }
+}
+
+export function makeDockedChatsService({
+  ChatService,
+  appConfig,
+}: Needs<'ChatService' | 'appConfig'>): DockedChatsService {
+  const scope = new Scope('DockedChatsService')
+  const uuids$ = scope.PersistedObservableValue<readonly string[]>({ key: 'tavrik-docked-chat-uuids', value: [] })
+  const isPanelDocked$ = scope.PersistedObservableValue({ key: 'tavrik-chat-panel:docked', value: true })
+  const openStates$ = ObservableValue<Readonly<Record<string, boolean>>>({ [panelKey]: false })
+  const setOpen = (key: string, isOpen: boolean) => openStates$.setValue({ ...peek(openStates$), [key]: isOpen })
+  const isOpen = (key: string) => openStates$.getValue()[key] ?? false
+
+  const dockedChats$ = scope.ComputedObservableValue((): readonly Chat[] => {
+    const chats = new Map(ChatService.chats$.getValue().map(chat => [chat.uuid, chat]))
+    return uuids$.getValue().flatMap(uuid => chats.get(uuid) ?? [])
+  })
+  // What is gone for good is forgotten; what could not be loaded is not.
+  void ChatService.initialLoad.then(() => {
+    const known = new Set(peek(ChatService.chats$).map(({ uuid }) => uuid))
+    uuids$.setValue(peek(uuids$).filter(uuid => known.has(uuid)))
+  })
+
+  const dock = (uuid: string) => {
+    if (!peek(uuids$).includes(uuid)) uuids$.setValue([...peek(uuids$), uuid])
+  }
+  const undock = (uuid: string) => uuids$.setValue(peek(uuids$).filter(each => each !== uuid))
+  function open(uuid: string, { moveToLastPosition = false } = {}): void {
+    if (moveToLastPosition) undock(uuid)
+    dock(uuid)
+    setOpen(uuid, true)
+  }
+
+  return {
+    isSupported: () => appConfig.get('supportsDockedChats') && !tavrikIsOnMobile,
+    dockedChats$,
+    open,
+    close: key => setOpen(key, false),
+    dock,
+    undock,
+    isOpen,
+    toggleOpen: key => setOpen(key, !peek(openStates$)[key]),
+    async openChatForResource(place) {
+      const { uuid } = await ChatService.ensureChat(place)
+      open(uuid)
+    },
+    undockChatForResource(place) {
+      const chat = ChatService.findChat(place)
+      if (chat) undock(chat.uuid)
+    },
+    isChatForResourceDocked(place) {
+      const chat = ChatService.findChat(place)
+      return chat !== undefined && uuids$.getValue().includes(chat.uuid)
+    },
+    isChatPanelDocked$: isPanelDocked$.readOnly(),
+    openChatPanel() {
+      isPanelDocked$.setValue(true)
+      setOpen(panelKey, true)
+    },
+    dockChatPanel: () => isPanelDocked$.setValue(true),
+    undockChatPanel: () => isPanelDocked$.setValue(false),
+  }
+}

@@ -1,0 +1,257 @@
+/** `tavrikDockedChats`: the windows of chats at the lower edge, and the panel with all chats beside them. */
+import './docked-chats.css'
+import { CurrentUserAvatar } from '#client/account'
+import {
+  component,
+  directive,
+  type Observable,
+  ObservableValue,
+  observeSize,
+  peek,
+  TavRepeat,
+  text,
+} from '#client/core'
+import { Button, Count, classes, DialogToggle, type Drag, dragging, Icon } from '#client/ui'
+import { activityTypes } from '#shared/constants/data-model/activities'
+import { isWorkspaceChat } from '#shared/lists/resource-types'
+import { type Chat, getFilterOfChat } from './chat'
+import { ChatList } from './chat-list'
+import { ChatView } from './chat-view'
+import { boundOffset, layOutWindows } from './dock-layout'
+import { panelKey } from './docked-chats-service'
+import { ChatResourceIcon } from './resource-icon'
+
+const { CREATED_IN, FILTER } = activityTypes
+
+interface DockedChatProps {
+  chat$: Observable<Chat>
+  toggle: (uuid: string) => void
+}
+
+const DockedChat = component<DockedChatProps>('tavrikDockedChat', ({ chat$, toggle }, scope) => {
+  const service = scope.service('ChatService')
+  const docked = scope.service('DockedChatsService')
+  const meetings = scope.service('TavrikMeetingService')
+  const dialogs = scope.service('TavrikUiDialogService')
+  const { uuid } = peek(chat$)
+  const isOpen$ = scope.ComputedObservableValue(() => docked.isOpen(uuid))
+  /** What was opened once keeps its place and its text while it is folded. */
+  const wasOpened$ = ObservableValue(peek(isOpen$))
+  scope.own(isOpen$.onChange(isOpen => isOpen && wasOpened$.setValue(true)))
+  const isScrolled$ = ObservableValue(false)
+  const part = <Key extends keyof Chat>(key: Key): Observable<Chat[Key]> =>
+    scope.ComputedObservableValue(() => chat$.getValue()[key])
+  const source = {
+    workspace$: part('workspace'),
+    list$: part('list'),
+    listEntry$: part('listEntry'),
+    createdIn$: scope.ComputedObservableValue(
+      () => {
+        const chat = chat$.getValue()
+        if (chat.listEntryUuid || service.areEntryCommentsVisibleInChat(chat)) return null
+        return [chat.listId ? CREATED_IN.LIST : CREATED_IN.WORKSPACE]
+      },
+      { distinctUntilChanged: true },
+    ),
+    activitiesFilter$: scope.ComputedObservableValue(() =>
+      service.areEntryActivitiesVisibleInChat(chat$.getValue()) ? FILTER.NONE : getFilterOfChat(chat$.getValue()),
+    ),
+  }
+  const hasMeeting$ = scope.ComputedObservableValue(() => Boolean(meetings.findMeetingOf(chat$.getValue())))
+  const nonMuted$ = scope.ComputedObservableValue(
+    () => service.notificationCountsPerChat$.getValue()[uuid]?.nonMuted ?? 0,
+  )
+  function openPage(): void {
+    docked.close(uuid)
+    void scope.service('TavrikUrlService').goToState(service.getChatState({ ...peek(chat$) }))
+  }
+  const search = () => dialogs.createDialog('ChatSearchDialog', { place: { ...peek(chat$) } })
+
+  return () => {
+    const chat = chat$.getValue()
+    const isOpen = isOpen$.getValue()
+    const title = chat.error ? text('CHATS.NOT_LOADED') : service.getChatTitle(chat)
+    const canMeet = isOpen && meetings.isSupported$.getValue() && !chat.listEntryUuid && !hasMeeting$.getValue()
+    return (
+      <section
+        class={classes(
+          'tavrik-docked-chat',
+          isOpen ? 'tavrik-docked-chat--open' : 'tavrik-docked-chat--closed',
+          !isOpen && hasMeeting$.getValue() && 'tavrik-docked-chat--meeting',
+        )}
+        aria-label={title}
+      >
+        <header class={classes('tavrik-docked-chat__header ui-bar', isScrolled$.getValue() && 'ui-bar--line')}>
+          <button type="button" class="tavrik-docked-chat__title" aria-expanded={isOpen} onClick={() => toggle(uuid)}>
+            <ChatResourceIcon chat$={chat$} />
+            <span class="ui-bar__title ui-truncate" dir="auto">
+              {title}
+            </span>
+          </button>
+          {canMeet && (
+            <Button
+              kind="quiet"
+              size="s"
+              icon="video"
+              label={text('CREATE_MEETING')}
+              onPress={() => void meetings.joinOrCreateMeeting({ workspace: chat.workspace, list: chat.list })}
+            />
+          )}
+          {hasMeeting$.getValue() && isOpen && (
+            <Button
+              size="s"
+              icon="video"
+              onPress={() => void meetings.joinOrCreateMeeting({ meeting: meetings.findMeetingOf(chat) })}
+            >
+              {text('MEETING_JOIN')}
+            </Button>
+          )}
+          {!isOpen && nonMuted$.getValue() > 0 && <Count value={nonMuted$.getValue()} isNew />}
+          {isOpen && !(chat.workspace && isWorkspaceChat(chat.workspace)) && (
+            <Button kind="quiet" size="s" icon="link" label={text('CHATS.OPEN_PLACE')} onPress={openPage} />
+          )}
+          {isOpen && (
+            <DialogToggle opens={search}>
+              <Button kind="quiet" size="s" icon="search" label={text('CHATS.SEARCH_MESSAGES')} />
+            </DialogToggle>
+          )}
+          {isOpen && (
+            <Button kind="quiet" size="s" icon="minus" label={text('CHATS.FOLD')} onPress={() => toggle(uuid)} />
+          )}
+          <Button kind="quiet" size="s" icon="x" label={text('CHATS.CLOSE')} onPress={() => docked.undock(uuid)} />
+        </header>
+        {wasOpened$.getValue() && (
+          <div class="tavrik-docked-chat__body" hidden={!isOpen}>
+            <ChatView {...source} scrolled$={isScrolled$} markNotificationsAsRead$={isOpen$} />
+          </div>
+        )}
+      </section>
+    )
+  }
+})
+
+export const DockedChats = component('tavrikDockedChats', (_, scope) => {
+  const docked = scope.service('DockedChatsService')
+  const service = scope.service('ChatService')
+  const events = scope.service('TavrikGlobalEventService')
+  const dialogs = scope.service('TavrikUiDialogService')
+  const { isRegistered$ } = scope.service('AuthenticationService')
+  const width$ = ObservableValue(innerWidth)
+  const stored$ = ObservableValue(0)
+  const drag$ = ObservableValue<{ start: number; offset: number } | null>(null)
+  const isPanelOpen$ = scope.ComputedObservableValue(() => docked.isOpen(panelKey))
+  const wasPanelOpened$ = ObservableValue(false)
+  scope.own(isPanelOpen$.stream(isOpen => isOpen && wasPanelOpened$.setValue(true)))
+  const offset$ = scope.ComputedObservableValue(() =>
+    boundOffset(drag$.getValue()?.offset ?? stored$.getValue(), width$.getValue(), isPanelOpen$.getValue()),
+  )
+  const layout$ = scope.ComputedObservableValue(() => {
+    const windows = docked.dockedChats$
+      .getValue()
+      .map(chat => ({ uuid: chat.uuid, isOpen: docked.isOpen(chat.uuid), chat }))
+    const panel = docked.isChatPanelDocked$.getValue() ? { isOpen: isPanelOpen$.getValue() } : undefined
+    return layOutWindows(windows, { width: width$.getValue(), offset: offset$.getValue(), panel })
+  })
+  const visible$ = scope.ComputedObservableValue(() => layout$.getValue().visible.map(({ chat }) => chat))
+  const isVisible = (uuid: string) => peek(visible$).some(chat => chat.uuid === uuid)
+
+  /** A window that finds no room is moved to the end, which is laid out first. */
+  function openVisibly(uuid: string): void {
+    docked.open(uuid)
+    if (!isVisible(uuid)) docked.open(uuid, { moveToLastPosition: true })
+  }
+  // The end of a drag on a header is no press on it.
+  const unlessDragged = (action: () => void) => {
+    if (!events.didCursorMoveDuringLastClick()) action()
+  }
+  const toggle = (uuid: string) => unlessDragged(() => (peek(isOpenOf(uuid)) ? docked.close(uuid) : openVisibly(uuid)))
+  const isOpenOf = (uuid: string) => ({ getValue: () => docked.isOpen(uuid) }) as Observable<boolean>
+  const togglePanel = () => unlessDragged(() => (peek(isPanelOpen$) ? docked.close(panelKey) : docked.openChatPanel()))
+
+  const drags = dragging(scope, {
+    draggable: pressed =>
+      pressed.closest('.ui-button') ? null : pressed.closest<HTMLElement>('.tavrik-docked-chat__header'),
+    start({ start }: Drag) {
+      const before = peek(offset$)
+      return {
+        onMove: ({ x }) => drag$.setValue({ start: start.x, offset: before - (x - start.x) }),
+        onDrop() {
+          stored$.setValue(peek(offset$))
+          drag$.setValue(null)
+        },
+        onCancel: () => drag$.setValue(null),
+      }
+    },
+  })
+  const row = directive<HTMLElement>(drags, observeSize({ width$ }))
+  const hasWindows$ = scope.ComputedObservableValue(
+    () => docked.isChatPanelDocked$.getValue() || docked.dockedChats$.getValue().length > 0,
+  )
+  scope.own(hasWindows$.stream(has => document.body.classList.toggle('tavrik-docked-chats-are-visible', has)))
+  scope.own(() => document.body.classList.remove('tavrik-docked-chats-are-visible'))
+
+  const drawPanel = () => {
+    const isOpen = isPanelOpen$.getValue()
+    const news = service.numberOfChatsForSelectedOrganizationWithNotifications$.getValue()
+    return (
+      <section
+        class={classes('tavrik-docked-chat', isOpen ? 'tavrik-docked-chat--open' : 'tavrik-docked-chat--closed')}
+        aria-label={text('CHATS')}
+      >
+        <header class="tavrik-docked-chat__header ui-bar">
+          <button type="button" class="tavrik-docked-chat__title" aria-expanded={isOpen} onClick={togglePanel}>
+            {isOpen ? <CurrentUserAvatar /> : <Icon name="message-circle" />}
+            <span class="ui-bar__title ui-truncate">{text('CHATS')}</span>
+          </button>
+          {!isOpen && news > 0 && <Count value={news} isNew />}
+          {isOpen && (
+            <DialogToggle opens={() => dialogs.createDialog('StartNewChatDialog')}>
+              <Button kind="quiet" size="s" icon="pencil-plus" label={text('NEW_CHAT')} />
+            </DialogToggle>
+          )}
+          {isOpen && <Button kind="quiet" size="s" icon="minus" label={text('CHATS.FOLD')} onPress={togglePanel} />}
+          <Button kind="quiet" size="s" icon="x" label={text('CHATS.CLOSE')} onPress={docked.undockChatPanel} />
+        </header>
+        {wasPanelOpened$.getValue() && (
+          <div class="tavrik-docked-chat__body" hidden={!isOpen}>
+            <ChatList
+              chats$={service.chatsForSelectedOrganization$}
+              onChatClicked={({ chat, event }) => {
+                event.preventDefault()
+                openVisibly(chat.uuid)
+              }}
+            />
+          </div>
+        )}
+      </section>
+    )
+  }
+
+  return () =>
+    isRegistered$.getValue() && (
+      <div
+        class={classes('tavrik-docked-chats', drag$.getValue() && 'tavrik-docked-chats--drag-in-progress')}
+        ref={row}
+      >
+        <div class="tavrik-docked-chats__row" style={{ marginInlineEnd: `${offset$.getValue()}px` }}>
+          {layout$.getValue().hidden.length > 0 && (
+            <section class="tavrik-docked-chat tavrik-docked-chat--closed">
+              <header class="tavrik-docked-chat__header ui-bar">
+                <button
+                  type="button"
+                  class="tavrik-docked-chat__title"
+                  onClick={() => unlessDragged(docked.openChatPanel)}
+                >
+                  <span class="ui-bar__title">{`+ ${layout$.getValue().hidden.length}`}</span>
+                </button>
+              </header>
+            </section>
+          )}
+          <TavRepeat each$={visible$} by="uuid">
+            {chat$ => <DockedChat chat$={chat$} toggle={toggle} />}
+          </TavRepeat>
+          {docked.isChatPanelDocked$.getValue() && drawPanel()}
+        </div>
+      </div>
+    )
+})

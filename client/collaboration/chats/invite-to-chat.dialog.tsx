@@ -1,0 +1,59 @@
+import { ObservableValue, peek, text } from '#client/core'
+import { describeError } from '#client/shell'
+import { DialogContent, DialogHeader, defineDialog, Form, makeForm, Notice, TextField } from '#client/ui'
+import { isEmailAddress } from '#contract/accounts'
+import { TavrikError } from '#shared/errors/errors'
+
+/** A private chat with somebody who may have no account yet: they get a mail with the way in. */
+export const InviteToChatDialog = defineDialog<object>(
+  'InviteToChatDialog',
+  { size: 'small', isWizard: true },
+  (_, scope, $dialog) => {
+    const [name$, email$] = [ObservableValue(''), ObservableValue('')]
+    const failure$ = ObservableValue<TavrikError | undefined>(undefined)
+    const form = makeForm(scope)
+    $dialog.onSubmit(async resolve => {
+      if (!form.check()) return
+      failure$.setValue(undefined)
+      try {
+        await scope
+          .service('ChatService')
+          .inviteUserToPrivateChat({ name: peek(name$).trim(), email: peek(email$).trim() })
+        resolve(null)
+      } catch (error) {
+        failure$.setValue(TavrikError.from(error))
+      }
+    })
+    return () => {
+      const failure = failure$.getValue()
+      return (
+        <>
+          <DialogHeader title={text('CHATS.INVITE')} submit={text('CHATS.SEND_INVITATION')} />
+          <DialogContent>
+            <Form of={form} onSubmit={() => $dialog.submit()}>
+              <TextField
+                label={text('CHATS.THEIR_NAME')}
+                value$={name$}
+                autofocus
+                error={name$.getValue().trim() ? undefined : text('CHATS.NAME_MISSING')}
+              />
+              <TextField
+                label={text('CHATS.THEIR_EMAIL')}
+                type="email"
+                value$={email$}
+                error={isEmailAddress(email$.getValue().trim()) ? undefined : text('CHATS.EMAIL_MISSING')}
+              />
+              {failure && <Notice kind="error">{describeError(failure)}</Notice>}
+            </Form>
+          </DialogContent>
+        </>
+      )
+    }
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    InviteToChatDialog: typeof InviteToChatDialog
+  }
+}

@@ -1,0 +1,72 @@
+/** Messages that a search has found. Each opens its chat, and shows the message there. */
+import { component, type Observable, text } from '#client/core'
+import { Avatar, ListRow } from '#client/ui'
+import type { Activity } from '#contract/activities'
+import { shorten } from '#shared/text/shorten'
+import { markMatch } from './mark-match'
+
+interface MessageResultsProps {
+  activities$: Observable<readonly Activity[]>
+  highlight$: Observable<string>
+  /** Instead of opening the message. */
+  onChoose?: (activity: Activity) => void
+  isChosenElsewhere?: boolean
+}
+
+const longestMessage = 160
+/** What was found stands in what is shown, also of a long message. */
+function excerptOf(message: string, query: string): string {
+  const start = message.toLowerCase().indexOf(query.trim().toLowerCase())
+  const from = start > longestMessage / 2 ? start - 40 : 0
+  return `${from ? '…' : ''}${shorten(message.slice(from).replace(/\s+/g, ' '), longestMessage)}`
+}
+
+export const MessageResults = component<MessageResultsProps>(
+  'tavrikChatActivitySearchResultRows',
+  ({ activities$, highlight$, onChoose, isChosenElsewhere$ }, scope) => {
+    const { getListName, getWorkspaceName, formatTimestamp, getUserStringForActivity } = scope.service('ChatService')
+    const { allListsById$, allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
+    const { onActivitySearchResultClicked } = scope.service('OpenChatService')
+
+    function getPlace({
+      listId,
+      listName,
+      workspaceId,
+      workspaceName,
+      listEntryUUID,
+      listEntryDisplayString,
+    }: Activity) {
+      const [list, workspace] = [allListsById$.getValue()[listId ?? 0], allWorkspacesById$.getValue()[workspaceId ?? 0]]
+      const chat = listId
+        ? list
+          ? getListName(list)
+          : (listName ?? '')
+        : workspace
+          ? getWorkspaceName(workspace)
+          : (workspaceName ?? '')
+      return listEntryUUID ? `${chat} · # ${listEntryDisplayString || text('LIST_ENTRIES.UNTITLED_ENTRY')}` : chat
+    }
+    const choose = (activity: Activity) => {
+      if (isChosenElsewhere$.getValue()) onChoose(activity)
+      else void onActivitySearchResultClicked(activity)
+    }
+
+    return () =>
+      activities$
+        .getValue()
+        .map(activity => (
+          <ListRow
+            key={activity.uuid}
+            left={<Avatar name={activity.userDisplayname ?? ''} size="l" isDecoration />}
+            superTitle={<span dir="auto">{getPlace(activity)}</span>}
+            title={
+              <span dir="auto">
+                {markMatch(excerptOf(activity.message ?? '', highlight$.getValue()), highlight$.getValue())}
+              </span>
+            }
+            subTitle={`${getUserStringForActivity(activity)} · ${formatTimestamp(activity.created_at) ?? ''}`}
+            onPress={() => choose(activity)}
+          />
+        ))
+  },
+)

@@ -1,0 +1,129 @@
+/** What a new group chat and a new meeting have in common: a name, the people, and a group chat that holds them. */
+import { sortBy } from 'es-toolkit'
+import type { ComponentChildren } from 'preact'
+import { faceOf } from '#client/controls'
+import { ObservableValue, peek, type Scope, text } from '#client/core'
+import { describeError } from '#client/shell'
+import {
+  CheckboxRow,
+  DialogContent,
+  type DialogHandle,
+  DialogHeader,
+  Form,
+  ListSection,
+  Loaded,
+  load,
+  makeForm,
+  Notice,
+  Person,
+  SearchField,
+  TextField,
+} from '#client/ui'
+import type { Workspace } from '#contract/lists'
+import type { User } from '#contract/users'
+import { TavrikError } from '#shared/errors/errors'
+import { createUUID } from '#shared/utils/random'
+
+interface NewGroup {
+  title: string
+  submit: string
+  name?: string | undefined
+  organizationId?: number | null | undefined
+  /** Below the name. */
+  more?: ComponentChildren
+  onCreated(workspace: Workspace): void
+}
+
+export function newGroup(scope: Scope, $dialog: DialogHandle<Workspace>, given: NewGroup) {
+  const store = scope.service('TavrikStore')
+  const ownId = scope.service('AuthenticationService').getCurrentUserId()
+  const { selectedOrganizationId$ } = scope.service('SelectedOrganizationService')
+  const name$ = ObservableValue(given.name ?? '')
+  const query$ = ObservableValue('')
+  const members$ = ObservableValue<readonly User[]>([])
+  const failure$ = ObservableValue<TavrikError | undefined>(undefined)
+  const form = makeForm(scope)
+  /** The same at every attempt: one whose answer got lost has made the group all the same. */
+  const uuid = createUUID()
+  const people = load(scope, async () => {
+    const all = (await store.users().loadAllCollaborators()) as readonly User[]
+    return sortBy(
+      all.filter(({ id }) => id !== ownId),
+      [({ fullname }) => fullname.toLowerCase()],
+    )
+  })
+  const options = { waitForServerResponse: true, manualErrorHandling: true, addToUndoStack: false }
+
+  $dialog.onSubmit(async resolve => {
+    if (!form.check()) return
+    failure$.setValue(undefined)
+    try {
+      const workspace = await store.dispatch(
+        store.workspaces().create({
+          uuid,
+          name: peek(name$).trim(),
+          resourceType: 'groupChat',
+          parentWorkspaceId: null,
+          organizationId: given.organizationId ?? peek(selectedOrganizationId$),
+        }),
+        options,
+      )
+      const accesses = store.workspaceAccesses({ workspaceId: workspace.id as number })
+      const added = await Promise.allSettled(
+        peek(members$).map(user =>
+          store.dispatch(accesses.create({ uuid: createUUID(), userUUID: user.uuid }), options),
+        ),
+      )
+      if (added.some(({ status }) => status === 'rejected'))
+        scope.service('ToastService').error(text('CHATS.NOT_ALL_ADDED'), { message: text('CHATS.NOT_ALL_ADDED_TEXT') })
+      given.onCreated(workspace)
+      resolve(workspace)
+    } catch (error) {
+      failure$.setValue(TavrikError.from(error))
+    }
+  })
+
+  const toggle = (user: User) => {
+    const members = peek(members$)
+    const isIn = members.some(({ id }) => id === user.id)
+    members$.setValue(isIn ? members.filter(({ id }) => id !== user.id) : [...members, user])
+  }
+  return () => {
+    const failure = failure$.getValue()
+    const query = query$.getValue().trim().toLowerCase()
+    return (
+      <>
+        <DialogHeader title={given.title} submit={given.submit} />
+        <DialogContent>
+          <Form of={form} onSubmit={() => $dialog.submit()}>
+            <TextField
+              label={text('PLACES.NAME')}
+              value$={name$}
+              error={name$.getValue().trim() ? undefined : text('PLACES.NAME_MISSING')}
+              autofocus={{ onMobile: true }}
+            />
+            {given.more}
+            {failure && <Notice kind="error">{describeError(failure)}</Notice>}
+          </Form>
+          <SearchField value$={query$} placeholder={text('CHATS.SEARCH_PEOPLE')} />
+          <Loaded of={people}>
+            {users => (
+              <ListSection header={text('CHATS.PEOPLE')}>
+                {users
+                  .filter(({ fullname }) => fullname.toLowerCase().includes(query))
+                  .map(user => (
+                    <CheckboxRow
+                      key={user.id}
+                      title={<Person {...faceOf(user)} />}
+                      value={members$.getValue().some(({ id }) => id === user.id)}
+                      onChange={() => toggle(user)}
+                    />
+                  ))}
+              </ListSection>
+            )}
+          </Loaded>
+        </DialogContent>
+      </>
+    )
+  }
+}

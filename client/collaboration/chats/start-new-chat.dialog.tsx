@@ -1,0 +1,144 @@
+import { faceOf } from '#client/controls'
+import { ObservableValue, peek, text } from '#client/core'
+import {
+  Avatar,
+  Button,
+  DialogContent,
+  DialogHeader,
+  defineDialog,
+  Empty,
+  ListRow,
+  ListSection,
+  Loaded,
+  load,
+  SearchField,
+} from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import type { User } from '#contract/users'
+
+const usersAtFirst = 20
+const searchDelayMs = 200
+
+/** Begins a chat with a person, about an entry, in a new group, or with somebody who is not here yet. */
+export const StartNewChatDialog = defineDialog<{ organizationId?: number }>(
+  'StartNewChatDialog',
+  { size: 'small', isForm: false, title: () => text('NEW_CHAT') },
+  ({ organizationId$ }, scope, $dialog) => {
+    const store = scope.service('TavrikStore')
+    const service = scope.service('ChatService')
+    const open = scope.service('OpenChatService')
+    const dialogs = scope.service('TavrikUiDialogService')
+    const { isSupported$ } = scope.service('TavrikMeetingService')
+    const { listsById$ } = scope.service('WorkspacesAndListsLiveCache')
+    const query$ = ObservableValue('')
+    const late$ = scope.DebouncedObservableValue(query$, searchDelayMs)
+    const isWhole$ = ObservableValue(false)
+    const ownId = scope.service('AuthenticationService').getCurrentUserId()
+
+    const found = load(scope, [late$], async given => {
+      const query = given.trim()
+      const related = { includeRelatedLists: false, includeRelatedWorkspaces: false, includeRelatedListElements: false }
+      const [users, entries] = await Promise.all([
+        query ? store.users().search({ query, includeSelf: true }) : store.users().loadAllCollaborators(),
+        query
+          ? store
+              .globalEntries()
+              .search({ query, ...related })
+              .then(
+                ({ listEntries }) => listEntries as readonly ListEntry[],
+                () => [],
+              )
+          : [],
+      ])
+      return { users: (users as readonly User[]).filter(({ id }) => id !== ownId), entries }
+    })
+
+    /** The chat opens as soon as it is there; what goes wrong is told then. */
+    function begin(opening: Promise<unknown>): void {
+      opening.catch(service.tellFailure)
+      void $dialog.finish(null)
+    }
+    const goOn = (name: 'CreateGroupChatDialog' | 'CreateMeetingDialog' | 'InviteToChatDialog') =>
+      void dialogs
+        .createDialog(name, { organizationId: peek(organizationId$) } as never, { containerKey: $dialog.containerKey })
+        .open()
+        .catch(() => {})
+
+    return () => (
+      <>
+        <DialogHeader />
+        <DialogContent>
+          <SearchField value$={query$} autofocus placeholder={text('CHATS.SEARCH_PEOPLE')} />
+          {!query$.getValue().trim() && (
+            <ListSection>
+              <ListRow
+                icon="users"
+                title={text('CHATS.NEW_GROUP')}
+                opens="page"
+                onPress={() => goOn('CreateGroupChatDialog')}
+              />
+              {isSupported$.getValue() && (
+                <ListRow
+                  icon="video"
+                  title={text('CREATE_MEETING')}
+                  opens="page"
+                  onPress={() => goOn('CreateMeetingDialog')}
+                />
+              )}
+              <ListRow
+                icon="mail"
+                title={text('CHATS.INVITE')}
+                opens="page"
+                onPress={() => goOn('InviteToChatDialog')}
+              />
+            </ListSection>
+          )}
+          <Loaded of={found}>
+            {({ users, entries }) =>
+              users.length + entries.length === 0 ? (
+                <Empty icon="search" title={text('CHATS.NOTHING_FOUND')} />
+              ) : (
+                <>
+                  <ListSection header={users.length ? text('CHATS.PEOPLE') : undefined}>
+                    {users.slice(0, isWhole$.getValue() ? undefined : usersAtFirst).map(user => (
+                      <ListRow
+                        key={user.id}
+                        left={<Avatar {...faceOf(user)} size="l" isDecoration />}
+                        title={<span dir="auto">{user.fullname}</span>}
+                        onPress={() => begin(open.ensureAndOpenPrivateChat(user))}
+                      />
+                    ))}
+                    {users.length > usersAtFirst && !isWhole$.getValue() && (
+                      <Button kind="quiet" onPress={() => isWhole$.setValue(true)}>
+                        {text('CHATS.SHOW_MORE')}
+                      </Button>
+                    )}
+                  </ListSection>
+                  {entries.length > 0 && (
+                    <ListSection header={text('CHATS.ENTRIES')}>
+                      {entries.map(entry => (
+                        <ListRow
+                          key={entry.uuid}
+                          icon="circle-check"
+                          title={<span dir="auto">{entry.displayString || text('LIST_ENTRIES.UNTITLED_ENTRY')}</span>}
+                          subTitle={listsById$.getValue()[entry.listId]?.name}
+                          onPress={() => begin(open.openChatForListEntry(entry))}
+                        />
+                      ))}
+                    </ListSection>
+                  )}
+                </>
+              )
+            }
+          </Loaded>
+        </DialogContent>
+      </>
+    )
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    StartNewChatDialog: typeof StartNewChatDialog
+  }
+}

@@ -1,0 +1,48 @@
+/** The video service's own client, in an element of the page. Its script has to be there. */
+import { component, directive, getLanguage, peek } from '#client/core'
+import type { JoinedMeeting } from '#contract/meetings'
+import type { MeetingOptions } from './meeting-service'
+
+interface ExternalMeeting {
+  addListener(name: string, listener: (event?: { error?: { isFatal?: boolean }; isFatal?: boolean }) => void): void
+  dispose(): void
+}
+declare global {
+  /** Set by the script of the video service. */
+  var JitsiMeetExternalAPI: (new (domain: string, options: object) => ExternalMeeting) | undefined
+}
+
+interface MeetingFrameProps {
+  data: JoinedMeeting
+  meetingOptions?: Partial<MeetingOptions>
+  onMeetingEnded: () => void
+}
+
+export const MeetingFrame = component<MeetingFrameProps>('tavrikMeeting', props => {
+  const opens = directive((parentNode: HTMLElement) => {
+    const { meeting, domain, roomName, jwt } = peek(props.data$)
+    const { audioMuted = true, videoMuted = true } = peek(props.meetingOptions$) ?? {}
+    const Provider = globalThis.JitsiMeetExternalAPI
+    if (!Provider) return undefined
+    const client = new Provider(domain, {
+      roomName,
+      jwt,
+      parentNode,
+      width: '100%',
+      height: '100%',
+      lang: getLanguage(),
+      configOverwrite: {
+        subject: meeting.name,
+        prejoinPageEnabled: false,
+        startWithAudioMuted: audioMuted,
+        startWithVideoMuted: videoMuted,
+      },
+    })
+    client.addListener('videoConferenceLeft', () => props.onMeetingEnded())
+    client.addListener('errorOccurred', event => {
+      if (event?.isFatal ?? event?.error?.isFatal) props.onMeetingEnded()
+    })
+    return () => client.dispose()
+  })
+  return () => <div class="tavrik-meeting" ref={opens} />
+})

@@ -1,0 +1,77 @@
+import './meetings.css'
+import { component, ObservableValue, text } from '#client/core'
+import { Button, DialogContent, DialogHeader, defineDialog, Empty, type IconName, Spinner } from '#client/ui'
+import type { JoinedMeeting } from '#contract/meetings'
+import { TavrikError } from '#shared/errors/errors'
+import { MeetingFrame } from './meeting-frame'
+
+type State =
+  { at: 'loading' } | { at: 'open'; joined: JoinedMeeting } | { at: 'left' } | { at: 'failed'; error: TavrikError }
+
+/** What people with a link see: the meeting, or why there is none. */
+export const MeetingInvitationDialog = defineDialog<{ meetingUuid: string }>(
+  'MeetingInvitationDialog',
+  { size: 'extra-large', isForm: false, swipeToDismiss: false, title: () => text('MEETING') },
+  ({ meetingUuid$ }, scope, $dialog) => {
+    const store = scope.service('TavrikStore')
+    const state$ = ObservableValue<State>({ at: 'loading' })
+    // A click beside it must not end the meeting.
+    $dialog.setCloseHandler(({ reasonToClose, reject }) => {
+      if (reasonToClose !== $dialog.reasonsToClose.clickOutside) reject()
+    })
+    async function join(): Promise<void> {
+      state$.setValue({ at: 'loading' })
+      try {
+        await scope.service('TavrikMeetingService').loadProvider()
+        state$.setValue({ at: 'open', joined: await store.joinMeeting({ meetingUuid: meetingUuid$.getValue() }) })
+      } catch (error) {
+        state$.setValue({ at: 'failed', error: TavrikError.from(error) })
+      }
+    }
+    void join()
+
+    const leave = () => void $dialog.cancel()
+    const drawMessage = (icon: IconName, title: string, canTry = false) => (
+      <Empty icon={icon} title={title} role="alert">
+        {canTry && (
+          <Button kind="primary" onPress={() => void join()}>
+            {text('BUTTONS.TRY_AGAIN')}
+          </Button>
+        )}
+        <Button onPress={leave}>{text('MEETING_GO_HOME')}</Button>
+      </Empty>
+    )
+    function drawState(state: State) {
+      if (state.at === 'loading') return <Spinner />
+      if (state.at === 'open')
+        return <MeetingFrame data={state.joined} onMeetingEnded={() => state$.setValue({ at: 'left' })} />
+      if (state.at === 'left') return drawMessage('door-exit', text('MEETING_LEFT'), true)
+      if (state.error.key === 'MEETING_ENDED') return drawMessage('calendar-check', text('MEETING_ENDED'))
+      return state.error.key === 'NOT_FOUND'
+        ? drawMessage('clock', text('MEETING_HAS_NOT_STARTED'), true)
+        : drawMessage('alert-circle', text('MEETING_START_ERROR'), true)
+    }
+    return () => (
+      <>
+        <DialogHeader title={text('MEETING')} />
+        <DialogContent class="tavrik-meeting-invitation">{drawState(state$.getValue())}</DialogContent>
+      </>
+    )
+  },
+)
+
+/** The state behind an invitation's link: the dialog, and home behind it. */
+export const MeetingInvitePage = component<{ meetingUuid: string }>(
+  'tavrikMeetingInvite',
+  ({ meetingUuid$ }, scope) => {
+    const goHome = () => void scope.service('TavrikUrlService').goToState({ name: 'index' })
+    void scope.service('TavrikMeetingService').joinMeetingViaInvitation(meetingUuid$.getValue()).then(goHome, goHome)
+    return () => null
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    MeetingInvitationDialog: typeof MeetingInvitationDialog
+  }
+}

@@ -1,0 +1,166 @@
+/**
+ * `TavrikMeetingService`: the meetings that are going on, and the one that this page is in. They take place at a video
+ * service outside: where none is set up, nothing here is offered.
+ */
+import { loadScript, type Needs, ObservableValue, peek, Scope, type Stop, text } from '#client/core'
+import { isConfirmed } from '#client/ui'
+import type { List, Workspace } from '#contract/lists'
+import type { JoinedMeeting, Meeting } from '#contract/meetings'
+import { isWorkspacePrivateChat } from '#shared/lists/resource-types'
+
+export interface MeetingOptions {
+  audioMuted: boolean
+  videoMuted: boolean
+}
+interface Wanted {
+  meeting?: Meeting
+  workspace?: Workspace | null
+  list?: List | null
+  meetingPrototype?: { uuid?: string; name?: string }
+  meetingOptions?: Partial<MeetingOptions>
+}
+type Place = { workspaceId?: number | null | undefined; listId?: number | null | undefined }
+
+export type TavrikMeetingService = ReturnType<typeof makeMeetingService>
+declare module '#client/core' {
+  interface Services {
+    TavrikMeetingService: TavrikMeetingService
+  }
+}
+
+export const meetingNeeds = [
+  'TavrikStore',
+  'AuthenticationService',
+  'WorkspacesAndListsLiveCache',
+  'HttpService',
+  'ToastService',
+  'TavrikConfirmService',
+  'Injector',
+] as const
+
+/** In milliseconds. */
+const [toastTime, leavingTime] = [3000, 5000]
+
+export function makeMeetingService(needed: Needs<(typeof meetingNeeds)[number]>) {
+  const { TavrikStore, AuthenticationService, WorkspacesAndListsLiveCache, HttpService, ToastService } = needed
+  const scope = new Scope('TavrikMeetingService')
+  const ongoing$ = ObservableValue<readonly Meeting[]>([])
+  const current$ = ObservableValue<Meeting | null>(null)
+  const leaving$ = ObservableValue(false)
+  /** Undefined until it is known, and where there is no video service. */
+  const scriptUrl$ = ObservableValue<string | undefined>(undefined)
+  let isJoining = false
+  let closeWindow: Stop = () => {}
+  let script: Promise<void> | undefined
+
+  const accessor = TavrikStore.meetings()
+  scope.own(
+    ObservableValue.when(AuthenticationService.isRegistered$, () => {
+      HttpService.ask('GET meetings/service').then(
+        ({ scriptUrl }) => {
+          scriptUrl$.setValue(scriptUrl)
+          if (!scriptUrl) return
+          scope.own(accessor.subscribe(meetings => ongoing$.setValue(meetings)))
+          accessor.load().then(
+            meetings => ongoing$.setValue(meetings),
+            () => {},
+          )
+        },
+        // Without a connection there is no meeting either.
+        () => {},
+      )
+    }),
+  )
+
+  const tell = (title: string) => ToastService.create({ title, type: 'error', timeout: toastTime })
+
+  /** Loads the service's script once. One that did not come is asked for again. */
+  async function loadProvider(): Promise<void> {
+    const url = peek(scriptUrl$) ?? (await HttpService.ask('GET meetings/service')).scriptUrl
+    if (!url) throw new Error('There is no video service')
+    script ??= loadScript(url).catch(error => {
+      script = undefined
+      throw error
+    })
+    await script
+  }
+
+  async function show(joined: JoinedMeeting, options: MeetingOptions): Promise<void> {
+    await loadProvider()
+    closeWindow()
+    const { openMeetingWindow } = await import('./meeting-window')
+    const life = scope.child('meeting window')
+    life.own(openMeetingWindow(needed.Injector, { joined, options, onEnd: () => void endCurrentMeeting() }))
+    closeWindow = () => life.end()
+  }
+
+  async function joinOrCreateMeeting(wanted: Wanted = {}): Promise<void> {
+    const { meeting, workspace, list, meetingPrototype, meetingOptions } = wanted
+    if (peek(current$)) {
+      tell(text('END_CURRENT_MEETING_MESSAGE'))
+      return
+    }
+    if (isJoining) throw new Error('Already in the process of joining a meeting.')
+    isJoining = true
+    try {
+      const body = {
+        ...(meeting && { meetingUuid: meeting.uuid }),
+        ...(workspace?.id && !list && { workspaceId: workspace.id }),
+        ...(list?.id && { listId: list.id }),
+        ...(meetingPrototype && { meetingPrototype }),
+      }
+      if (!Object.keys(body).length) throw new Error('A meeting needs a place')
+      const joined = await TavrikStore.joinOrCreateMeeting(body)
+      current$.setValue(joined.meeting)
+      await show(joined, { audioMuted: true, videoMuted: true, ...meetingOptions })
+    } catch (error) {
+      console.warn('The meeting could not begin', error)
+      // Nobody is in a meeting that can't be shown.
+      current$.setValue(null)
+      tell(text('MEETING_START_ERROR'))
+    } finally {
+      isJoining = false
+    }
+  }
+
+  async function endCurrentMeeting(): Promise<void> {
+    const meeting = peek(current$)
+    if (!meeting) return
+    current$.setValue(null)
+    leaving$.setValue(true)
+    scope.after(leavingTime, () => leaving$.setValue(false))
+    closeWindow()
+    const workspace = peek(WorkspacesAndListsLiveCache.allWorkspacesById$)[meeting.workspaceId ?? 0]
+    const isOfTwo = workspace !== undefined && isWorkspacePrivateChat(workspace)
+    const endsForAll =
+      isOfTwo ||
+      (meeting.created_by === AuthenticationService.getCurrentUserId() &&
+        (await isConfirmed(
+          needed.TavrikConfirmService.confirm({
+            title: text('CONFIRM_QUIT_MEETING.TITLE'),
+            text: text('CONFIRM_QUIT_MEETING.MESSAGE'),
+            okButtonText: text('CONFIRM_QUIT_MEETING.END'),
+            cancelButtonText: text('CONFIRM_QUIT_MEETING.LEAVE'),
+          }),
+        )))
+    if (endsForAll) await TavrikStore.destroyMeeting({ meetingUuid: meeting.uuid }).catch(() => {})
+  }
+
+  return {
+    ongoingMeetings$: ongoing$.readOnly(),
+    currentMeeting$: current$.readOnly(),
+    leavingMeeting$: leaving$.readOnly(),
+    /** Whether meetings are offered at all. */
+    isSupported$: scope.ComputedObservableValue(() => scriptUrl$.getValue() !== undefined),
+    /** A render that asks follows the answer. */
+    findMeetingOf: ({ workspaceId, listId }: Place): Meeting | undefined =>
+      ongoing$
+        .getValue()
+        .find(meeting => (listId ? meeting.listId === listId : workspaceId && meeting.workspaceId === workspaceId)),
+    loadProvider,
+    joinOrCreateMeeting,
+    joinMeetingViaInvitation: async (meetingUuid: string): Promise<unknown> =>
+      needed.Injector.get('TavrikUiDialogService').createDialog('MeetingInvitationDialog', { meetingUuid }).open(),
+    endCurrentMeeting,
+  }
+}
