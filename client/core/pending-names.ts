@@ -38,8 +38,6 @@ export interface PendingDialogs {
 export interface PendingElements {
   'tavrik-app-settings': object
   'tavrik-base-app-settings': object
-  'tavrik-chat': object
-  'tavrik-docked-chats': object
   'tavrik-document': object
   'tavrik-empty-dashboard': object
   /** What is said and done about an entry: comments, changes, and the line to write in. */
