@@ -33,7 +33,7 @@ test('an entry found by a text beside its title shows the words around it', () =
 
 test('the arrows and Enter open what was found, and Escape leaves', async () => {
   const { application, server } = await openTestPage()
-  server.answer('GET users', { users: [] })
+  server.answer('GET users', () => ({ users: [] }))
   const search = application.get('GlobalSearchService')
   search.handleShortcut()
   const field = page.getByRole('combobox', { name: 'Search' })
