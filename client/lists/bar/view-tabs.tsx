@@ -9,7 +9,7 @@ import {
   peek,
   text,
 } from '#client/core'
-import { Button, Icon, iconOf, Tab, Tabs } from '#client/ui'
+import { Button, dragSet, Icon, iconOf, Tab, Tabs } from '#client/ui'
 import type { List } from '#contract/lists'
 import type { ListView as StoredView } from '#contract/views'
 import type { ListView } from '../open-view'
@@ -30,11 +30,17 @@ export const ViewTabs = component<ViewTabsProps>('tavrikViewTabs', ({ list$, vie
   const dialogs = scope.service('TavrikUiDialogService')
   const { isGuest } = scope.service('AuthenticationService')
   const width$ = ObservableValue(Number.POSITIVE_INFINITY)
+  const store = scope.service('TavrikStore')
+  const { hasPermissionsInResource } = scope.service('UserAccessService')
+  const listId = peek(list$).id as number
   const attach = directive((element: HTMLElement) => {
     const observer = new ResizeObserver(([size]) => width$.setValue(size?.contentRect.width ?? 0))
     observer.observe(element)
     const stop = scope.listen(element, 'click', openSettings)
+    const tabs = element.querySelector<HTMLElement>('[role=tablist]')
+    const leaveSet = ref(tabs)
     return () => {
+      leaveSet?.()
       observer.disconnect()
       stop()
     }
@@ -47,6 +53,19 @@ export const ViewTabs = component<ViewTabsProps>('tavrikViewTabs', ({ list$, vie
     splitTabs(ordered$.getValue(), width$.getValue(), view$.getValue().uuid),
   )
 
+  const set = dragSet<StoredView>(scope, {
+    axis: 'x',
+    direction: 'horizontal',
+    isWhole: true,
+    moves: () => !isGuest() && hasPermissionsInResource({ listId, permissions: ['reorderListViews'] }),
+    onDrop({ item, before }) {
+      // Private views come first, whatever their order.
+      const beforeAnchorUuid = before?.isPublic === item.isPublic ? before.uuid : null
+      return store.dispatch(store.listViews({ listId }).reorder({ toSortUuid: item.uuid, beforeAnchorUuid }))
+    },
+  })
+  const { ref, shown$ } = set.join(scope, { items$: scope.ComputedObservableValue(() => tabs$.getValue().shown) })
+
   function open(uuid: string): void {
     const view = peek(views$).find(each => each.uuid === uuid)
     if (view) void urls.goToViewState({ viewShortId: allIdOf(view) })
@@ -54,7 +73,7 @@ export const ViewTabs = component<ViewTabsProps>('tavrikViewTabs', ({ list$, vie
   const ignoreCancel = (opened: Promise<unknown>) => void Promise.allSettled([opened])
   function openSettings(event: MouseEvent): void {
     const tab = (event.target as Element).closest('[role=tab][aria-selected=true]')
-    if (!tab || isGuest()) return
+    if (!tab || isGuest() || scope.service('TavrikGlobalEventService').didCursorMoveDuringLastClick()) return
     const given = { view: peek(view$), list: peek(list$) }
     ignoreCancel(dialogs.show('ViewSettingsDialog', given, { mode: 'dropdown', toggleElement: tab }))
   }
@@ -75,11 +94,11 @@ export const ViewTabs = component<ViewTabsProps>('tavrikViewTabs', ({ list$, vie
   }
 
   return () => {
-    const { shown, hidden } = tabs$.getValue()
+    const { hidden } = tabs$.getValue()
     return (
       <span class="tavrik-view-tabs" ref={attach}>
         <Tabs value={view$.getValue().uuid} onChange={open} label={text('LIST.VIEWS')}>
-          {shown.map(view => (
+          {shown$.getValue().map(view => (
             <Tab key={view.uuid} of={view.uuid} icon={iconOf(getIconClassNamesForViewType(view.type))}>
               <span class="ui-truncate">{view.name}</span>
             </Tab>
