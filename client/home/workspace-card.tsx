@@ -1,6 +1,7 @@
 import { component, stateLink, text } from '#client/core'
 import { PlaceCard } from '#client/lists'
-import { ResourceIcon } from '#client/ui'
+import { countNews } from '#client/shell'
+import { Count, ResourceIcon } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import { isWorkspaceFolder } from '#shared/lists/resource-types'
 import { type Contents, childrenByParent, contentsOf } from './contents'
@@ -34,10 +35,12 @@ export const WorkspaceCard = component<{ workspace: Workspace }>('tavrikWorkspac
   })
   return () => {
     const workspace = workspace$.getValue()
+    const news = countNews(scope, { workspaceId: workspace.id ?? -1 })
     return (
       <PlaceCard
         name={workspace.name}
         subtitle={subtitle$.getValue()}
+        mark={news > 0 && <Count isNew value={news} />}
         tile={<ResourceIcon resource={workspace} resourceType="workspace" size="l" />}
         link={stateLink(scope, urls.getResourceState({ workspace }))}
         hasMenu

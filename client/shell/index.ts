@@ -12,6 +12,7 @@ export * from './errors'
 export type { HttpService } from './http/http-service'
 export * from './identity'
 export * from './language'
+export { countNews } from './loading/count-news'
 export { findLazyService } from './loading/find-lazy-service'
 export type { TavrikLazyLoad } from './loading/lazy-load'
 export {

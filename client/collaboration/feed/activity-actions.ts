@@ -108,7 +108,7 @@ export function makeActivityActions(scope: Scope, activity$: Observable<Activity
     return [
       canReply() && {
         title: text(isMessage ? 'ACTIVITIES.REPLY' : 'ACTIVITIES.COMMENT_ON'),
-        icon: 'corner-up-left',
+        icon: isMessage ? 'corner-up-left' : 'message',
         onPress: () => context.reply?.(activity),
       },
       canEdit() && { title: text('ACTIVITIES.EDIT'), icon: 'pencil', onPress: () => context.edit?.() },

@@ -57,6 +57,10 @@ export function makeNotificationService(needed: Needs<(typeof notificationNeeds)
   const slice = <Key extends keyof NotificationCounts>(key: Key): Observable<NotificationCounts[Key]> =>
     scope.ComputedObservableValue(() => counts$.getValue()[key], { distinctUntilChanged: true })
 
+  let tellLoaded = () => {}
+  const firstLoad = new Promise<void>(resolve => {
+    tellLoaded = resolve
+  })
   async function load(): Promise<void> {
     isLoading$.setValue(true)
     try {
@@ -66,6 +70,7 @@ export function makeNotificationService(needed: Needs<(typeof notificationNeeds)
       console.warn('New notifications could not be loaded', error)
     } finally {
       isLoading$.setValue(false)
+      tellLoaded()
     }
   }
   scope.own(
@@ -88,9 +93,11 @@ export function makeNotificationService(needed: Needs<(typeof notificationNeeds)
     new$.getValue().filter(notification => isMatch(notification, filterParams))
   const markAsRead = (where: NotificationFilter, options: ReadOptions = {}) =>
     update(where, { isNew: false, isRead: true }, quietly(options))
-  /** Nothing is asked of the server where nothing is new. */
-  const markIfNew = (where: NotificationFilter & Partial<MinimalNotification>) =>
-    getNewNotifications(where).length ? markAsRead(where) : Promise.resolve()
+  /** Nothing is asked of the server where nothing is new. A page may begin with the place that is opened. */
+  async function markIfNew(where: NotificationFilter & Partial<MinimalNotification>): Promise<void> {
+    await firstLoad
+    if (getNewNotifications(where).length) await markAsRead(where)
+  }
 
   const nameSender = ({ senderId, senderDisplayname, provider }: Notification) =>
     senderId ? senderDisplayname || 'Unknown User' : formatter.nameProvider(provider)

@@ -1,9 +1,11 @@
 /** What is new for the user. It starts once home can be used. */
-import { module } from '#client/core'
+import { afterPaint, module } from '#client/core'
 import type activityTexts from '#localization/en/activities.json'
 import type feedTexts from '#localization/en/feeds.json'
+import type notificationTexts from '#localization/en/notifications.json'
 import { makeActivityFormatter } from '../activities/activity-sentences'
 import { makeActivityService } from '../activities/activity-service'
+import { alertNeeds, alertOfNotifications } from './alerts'
 import { makeNotificationService, notificationNeeds } from './notification-service'
 
 export default module('tavrik.notifications', { requires: ['tavrik.ui'] })
@@ -14,8 +16,20 @@ export default module('tavrik.notifications', { requires: ['tavrik.ui'] })
     makeActivityService,
   )
   .factory('NotificationService', notificationNeeds, makeNotificationService)
+  .run(['PageScope', 'Injector'], ({ PageScope, Injector }) => {
+    const { on } = Injector.get('ApplicationEventBus')
+    const notifications = () => Injector.get('NotificationService')
+    const quietly = (reading: Promise<unknown>) => void reading.catch(() => {})
+    on('tavrik-list-opened', ({ list }) => quietly(notifications().onListOpened(list)))
+    on('tavrik-workspace-opened', ({ workspace }) => quietly(notifications().onWorkspaceOpened(workspace)))
+    on('tavrik-entry-opened', ({ listEntry }) => quietly(notifications().onEntryOpened(listEntry)))
+    afterPaint(PageScope, () => {
+      const needed = Object.fromEntries(alertNeeds.map(name => [name, Injector.get(name)]))
+      alertOfNotifications(needed as unknown as Parameters<typeof alertOfNotifications>[0])
+    })
+  })
 
 declare module '#client/core' {
   interface Texts extends ActivityTexts {}
 }
-type ActivityTexts = typeof activityTexts & typeof feedTexts
+type ActivityTexts = typeof activityTexts & typeof feedTexts & typeof notificationTexts

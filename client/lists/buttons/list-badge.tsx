@@ -1,5 +1,6 @@
 import { component, peek, stateLink, tavrikIsOnMobile, tavrikIsOnMobilePhone, text } from '#client/core'
-import { classes, type MenuItems, ResourceIcon } from '#client/ui'
+import { countNews } from '#client/shell'
+import { Count, classes, type MenuItems, ResourceIcon } from '#client/ui'
 import type { List } from '#contract/lists'
 import { PlaceCard } from './place-card'
 
@@ -33,6 +34,7 @@ export const ListBadge = component<ListBadgeProps>('tavrikListBadge', (props, sc
 
   return () => {
     const list = list$.getValue()
+    const news = countNews(scope, { listId: list.id ?? -1 })
     return (
       <PlaceCard
         class={classes(
@@ -48,9 +50,12 @@ export const ListBadge = component<ListBadgeProps>('tavrikListBadge', (props, sc
         }
         tile={<ResourceIcon resource={list} resourceType="list" size="l" />}
         mark={
-          scope.service('TavrikNewListsService').isListNew(list) && (
-            <span class="tavrik-place-card__new">{text('PLACES.NEW')}</span>
-          )
+          <>
+            {scope.service('TavrikNewListsService').isListNew(list) && (
+              <span class="tavrik-place-card__new">{text('PLACES.NEW')}</span>
+            )}
+            {news > 0 && <Count isNew value={news} />}
+          </>
         }
         link={list.isBuilding ? { href: '#', onClick: tellOfImport } : stateLink(scope, getTarget())}
         hasMenu={!scope.service('AuthenticationService').isGuest()}

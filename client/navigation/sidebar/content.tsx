@@ -1,7 +1,8 @@
 /** The navigation itself, the same in the sidebar and in the dialog. */
 import './sidebar.css'
 import { component, findService, stateLink, type TextKey, tavrikIsOnMobilePhone, text } from '#client/core'
-import { DialogToggle, Icon, type IconName, OrganizationTile } from '#client/ui'
+import { countNews } from '#client/shell'
+import { Count, DialogToggle, Icon, type IconName, OrganizationTile } from '#client/ui'
 import { isInTree } from '../tree/nodes'
 import { ResourceTree } from '../tree/resource-tree'
 import { RecentLists } from './recent-lists'
@@ -34,6 +35,7 @@ export const NavigationContent = component('tavrikNavigation', (_, scope) => {
         >
           <Icon name={icon} />
           <span class="ui-truncate">{text(title)}</span>
+          {name === 'inbox' && <NewCount />}
         </a>
       ))}
       <div class="tavrik-navigation__content tavrik-move-entry-to-list-target-container ui-sidebar__scroll ui-scroll">
@@ -42,6 +44,17 @@ export const NavigationContent = component('tavrikNavigation', (_, scope) => {
         <OtherOrganizations />
       </div>
     </>
+  )
+})
+
+const NewCount = component('tavrikNavigationNewCount', (_, scope) => () => {
+  const count = countNews(scope)
+  return (
+    count > 0 && (
+      <span class="ui-push">
+        <Count isNew value={count} />
+      </span>
+    )
   )
 })
 

@@ -8,7 +8,8 @@ import {
   tavrikIsOnTouchScreen,
   text,
 } from '#client/core'
-import { Button, classes, findDialog, Icon, ResourceIcon } from '#client/ui'
+import { countNews } from '#client/shell'
+import { Button, Count, classes, findDialog, Icon, ResourceIcon } from '#client/ui'
 import { isFolder, type Resource } from './nodes'
 import { rowAttributes } from './row-elements'
 
@@ -50,6 +51,11 @@ export const TreeRow = component<TreeRowProps>('tavrikNavigationTreeRow', (props
   // Each step of the router makes every target anew, and few of them differ.
   const target$ = scope.ComputedObservableValue(() => targetOf(row$.getValue()), { distinctUntilChanged: true })
   const href$ = scope.ComputedObservableValue(() => urls.getHref(target$.getValue()) ?? '')
+  /** An open folder leaves it to its rows. */
+  const news$ = scope.ComputedObservableValue(() => {
+    const { resourceType, id, isOpen } = row$.getValue()
+    return countNews(scope, resourceType === 'list' ? { listId: id } : { workspaceId: id, isAlone: isOpen === true })
+  })
   const wasNear$ = ObservableValue(!hidesButtons)
   const comeNear = () => wasNear$.setValue(true)
   // Where the buttons always show, one is enough: the menu offers it too.
@@ -152,6 +158,11 @@ export const TreeRow = component<TreeRowProps>('tavrikNavigationTreeRow', (props
           {name}
         </span>
         {isMuted && <Icon name="bell-off" />}
+        {news$.getValue() > 0 && (
+          <span class="ui-push">
+            <Count isNew value={news$.getValue()} />
+          </span>
+        )}
         {(wasNear$.getValue() || row.isTabStop) && drawButtons(row, name)}
       </a>
     )

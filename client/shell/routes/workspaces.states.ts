@@ -110,6 +110,5 @@ export default defineStates(
       title: inboxTitle,
       onEnter: ({ service }) => void service('NavigationBarParameterService').setParams({ title: inboxTitle }),
     },
-    'inbox.notification': {},
   },
 )

@@ -1,0 +1,240 @@
+import '../notifications/notifications.css'
+import { faceOf, followNow } from '#client/controls'
+import { component, ignoreCancel, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import { NavigationBar } from '#client/navigation'
+import {
+  Button,
+  DialogToggle,
+  Empty,
+  findDialog,
+  isConfirmed,
+  Loaded,
+  type MenuItems,
+  MenuToggle,
+  SkeletonRows,
+  Tab,
+  Tabs,
+} from '#client/ui'
+import type { Notification } from '#contract/notifications'
+import type { User } from '#contract/users'
+import { activityTypes } from '#shared/constants/data-model/activities'
+import { getUniversalDateTime } from '#shared/dates/zones'
+import { getStartOfTheWeek } from '#shared/formats/dates'
+import { NotificationRow } from '../notifications/notification-row'
+import { groupByDate } from './date-groups'
+import { type InboxFilter, openInbox } from './open-inbox'
+import { inboxTabs, tabOf } from './tabs'
+
+const hour = 3_600_000
+
+/** All notifications of the user, the newest first, by kind and by sender. */
+export const NotificationInbox = component('tavrikNotificationInbox', (_, scope) => {
+  const storage = scope.service('SessionStorageService')
+  const tabId$ = scope.PersistedObservableValue({ key: 'tavrik-inbox-selected-tab-id', value: 'all', storage })
+  const sender$ = scope.PersistedObservableValue<User | null>({
+    key: 'tavrik-inbox-selected-sender',
+    value: null,
+    storage,
+  })
+  const tab$ = scope.ComputedObservableValue(() => tabOf(tabId$.getValue()))
+  const filter$ = scope.ComputedObservableValue((): InboxFilter => {
+    const senderId = sender$.getValue()?.id
+    return { ...tab$.getValue().filter, ...(senderId && { senderId }) }
+  })
+  const service = scope.service('NotificationService')
+  const settings = findDialog(scope, 'NotificationSettingsDialog')
+  if (tavrikIsOnMobilePhone) scope.own(scope.service('PrimaryScrollerService').pretendPrimaryScrollerIsActive())
+
+  const confirm = (act: 'DEPRECATE_ALL' | 'RESTORE_ALL') =>
+    isConfirmed(
+      scope.service('TavrikConfirmService').confirm({
+        text: text(`${act}_NOTIFICATION_CONFIRMATION`),
+        okButtonText: text(act),
+        showCancelButton: true,
+      }),
+    )
+  // Each means all that the tab and the sender leave, shown or not.
+  const markAllAsRead = () => void service.markAsRead(peek(filter$), { invokedByUser: true }).catch(() => {})
+  async function deprecateAll(): Promise<void> {
+    if (await confirm('DEPRECATE_ALL')) await service.deprecate(peek(filter$)).catch(() => {})
+  }
+  async function restoreAll(): Promise<void> {
+    if (await confirm('RESTORE_ALL')) await service.restore(peek(filter$)).catch(() => {})
+  }
+  const isArchive = () => tab$.getValue().id === 'archived'
+  const allItems = (): MenuItems => [
+    { title: text('NOTIFICATIONS.MARK_ALL_AS_READ'), icon: 'checks', onPress: markAllAsRead },
+    isArchive()
+      ? { title: text('RESTORE_ALL'), icon: 'archive-off', onPress: () => void restoreAll() }
+      : { title: text('DEPRECATE_ALL'), icon: 'archive', onPress: () => void deprecateAll() },
+    settings && {
+      title: text('NOTIFICATION_SETTINGS'),
+      icon: 'settings',
+      onPress: () => void settings({}).open().catch(ignoreCancel),
+    },
+  ]
+
+  const selectSender = () =>
+    scope
+      .service('TavrikUiDialogService')
+      .createDialog(
+        'SelectPersonDialog',
+        { excludedUserIds: [peek(scope.service('AuthenticationService').currentUser$)?.id ?? 0], showAddMember: false },
+        { mode: 'dropdown' },
+      )
+
+  function drawTools() {
+    if (tavrikIsOnMobilePhone)
+      return (
+        <MenuToggle items={allItems}>
+          <Button kind="quiet" icon="dots" label={text('ACTIVITIES.MORE')} />
+        </MenuToggle>
+      )
+    return (
+      <>
+        <Button kind="quiet" icon="checks" onPress={markAllAsRead}>
+          {text('NOTIFICATIONS.MARK_ALL_AS_READ')}
+        </Button>
+        {isArchive() ? (
+          <Button kind="quiet" icon="archive-off" onPress={() => void restoreAll()}>
+            {text('RESTORE_ALL')}
+          </Button>
+        ) : (
+          <Button kind="quiet" icon="archive" onPress={() => void deprecateAll()}>
+            {text('DEPRECATE_ALL')}
+          </Button>
+        )}
+        {settings && (
+          <DialogToggle opens={() => settings({})}>
+            <Button kind="quiet" icon="settings" label={text('NOTIFICATION_SETTINGS')} />
+          </DialogToggle>
+        )}
+      </>
+    )
+  }
+
+  return () => {
+    const sender = sender$.getValue()
+    return (
+      <main class="ui-sheet">
+        <NavigationBar>{drawTools()}</NavigationBar>
+        <div class="ui-bar ui-bar--line tavrik-inbox__bar">
+          <Tabs label={text('NOTIFICATIONS.POPUP.HEADER')} value$={tabId$}>
+            {inboxTabs.map(({ id, translateId, icon }) => (
+              <Tab key={id} of={id} icon={icon}>
+                {text(translateId)}
+              </Tab>
+            ))}
+          </Tabs>
+          <span class="ui-push" />
+          <DialogToggle opens={selectSender} onResult={(user: User) => sender$.setValue(user)}>
+            <Button kind="quiet">
+              {sender ? text('NOTIFICATIONS.FROM', { name: faceOf(sender).name }) : text('NOTIFICATIONS.FROM_ANYBODY')}
+            </Button>
+          </DialogToggle>
+          {sender && (
+            <Button
+              kind="quiet"
+              icon="x"
+              label={text('NOTIFICATIONS.FROM_ANYBODY')}
+              onPress={() => sender$.setValue(null)}
+            />
+          )}
+        </div>
+        <InboxList
+          key={`${tabId$.getValue()} ${sender?.id ?? ''}`}
+          tabId={tabId$.getValue()}
+          filter={filter$.getValue()}
+        />
+      </main>
+    )
+  }
+})
+
+interface InboxListProps {
+  tabId: string
+  filter: InboxFilter
+}
+
+const InboxList = component<InboxListProps>('tavrikInboxList', ({ tabId$, filter$ }, scope) => {
+  const inbox = openInbox(scope, peek(filter$))
+  const urls = scope.service('TavrikUrlService')
+  const format = scope.service('FormatService')
+  const now$ = followNow(scope, hour)
+  const read = getUniversalDateTime()
+  const days = () => ({
+    dayOf: ({ created_at }: Notification) => (created_at ? read(created_at)?.toPlainDate() : undefined),
+    today: (read(now$.getValue()) as Temporal.ZonedDateTime).toPlainDate(),
+    firstDayOfWeek: getStartOfTheWeek(scope.service('AuthenticationService').getUserSettings().startOfTheWeek)
+      .isoWeekday,
+  })
+  const isOpen = ({ shortId }: Notification) => {
+    const { name, params } = urls.state$.getValue()
+    return name === 'inbox.notification' && params.notificationShortId === shortId
+  }
+
+  function open(notification: Notification, event: MouseEvent): void {
+    const { id, shortId, activityType, activityUUID, listEntryId, listId, workspaceId, deprecated_at } = notification
+    const isChatMessage = activityType === activityTypes.TYPE.COMMENT && !listEntryId && activityUUID
+    if (isChatMessage) {
+      // The chat marks its messages read when it shows them.
+      scope.service('OpenChatService').openChatOverlayAndHighlightActivity({
+        ...(listId ? { listId } : { workspaceId: workspaceId ?? undefined }),
+        activityUUID,
+      })
+      return
+    }
+    void scope.service('NotificationService').markAsRead({ notificationId: id, isDeprecated: Boolean(deprecated_at) })
+    void urls.goToState({ name: 'inbox.notification', params: { notificationShortId: shortId }, event })
+  }
+
+  const whenOf = (notification: Notification, group: string) =>
+    group === 'today' || group === 'yesterday'
+      ? format.timeLocale(notification.created_at)
+      : format.dateLocaleHumanized(notification.created_at, false)
+  const empty = () => {
+    const isUnread = tabId$.getValue() === 'unread'
+    return (
+      <Empty
+        icon="inbox"
+        title={text(isUnread ? 'NOTIFICATIONS.POPUP.NO_UNREAD_NOTIFICATIONS' : 'NOTIFICATIONS.POPUP.NO_NOTIFICATIONS')}
+      />
+    )
+  }
+
+  return () => (
+    <div class="tavrik-inbox ui-scroll">
+      <Loaded of={inbox} skeleton={<SkeletonRows />} empty={empty()}>
+        {notifications => (
+          <>
+            {groupByDate(notifications, days()).map(({ key, translateId, notifications: group }) => (
+              <section key={key} class="tavrik-inbox__group">
+                {translateId && <h2 class="tavrik-inbox__day">{text(translateId)}</h2>}
+                {group.map(notification => (
+                  <NotificationRow
+                    key={notification.uuid}
+                    notification={notification}
+                    isOpen={isOpen(notification)}
+                    when={whenOf(notification, key)}
+                    onPress={event => open(notification, event)}
+                  />
+                ))}
+              </section>
+            ))}
+            {inbox.hasOlder$.getValue() && (
+              <div class="tavrik-inbox__more">
+                <Button
+                  kind="quiet"
+                  isBusy={inbox.more$.getValue().at === 'loading'}
+                  onPress={() => void inbox.loadOlder()}
+                >
+                  {text(inbox.more$.getValue().at === 'failed' ? 'BUTTONS.TRY_AGAIN' : 'LOAD_MORE')}
+                </Button>
+              </div>
+            )}
+          </>
+        )}
+      </Loaded>
+    </div>
+  )
+})

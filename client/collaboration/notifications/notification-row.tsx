@@ -1,0 +1,137 @@
+import './notifications.css'
+import type { ComponentChildren } from 'preact'
+import { faceOf } from '#client/controls'
+import { component, directive, peek, stateLink, text } from '#client/core'
+import { Avatar, Button, classes, Icon, iconOf, TextSnippets, tip } from '#client/ui'
+import type { Notification } from '#contract/notifications'
+import { activityTypes } from '#shared/constants/data-model/activities'
+import { notificationTypes } from '#shared/constants/data-model/notifications'
+import { Sentence, strong } from '../activities/sentence'
+import { findTextChange } from '../activities/text-change'
+
+interface NotificationRowProps {
+  notification: Notification
+  /** Each is offered unless it is false. */
+  offerChangeReadStatus?: boolean
+  offerDeprecate?: boolean
+  offerBookmark?: boolean
+  isOpen?: boolean
+  /** The time, or the day where the heading does not say it. */
+  when?: ComponentChildren
+  onPress?: (event: MouseEvent) => void
+}
+
+/** What somebody is told of, as one sentence, with what was said or changed below. */
+export const NotificationRow = component<NotificationRowProps>('tavrikNotificationRow', (props, scope) => {
+  const { notification$, offerChangeReadStatus$, offerDeprecate$, offerBookmark$, isOpen$, when$, onPress } = props
+  const service = scope.service('NotificationService')
+  const urls = scope.service('TavrikUrlService')
+  /** An archived one is found only where archived ones are looked for. */
+  const where = () => {
+    const { id, deprecated_at } = peek(notification$)
+    return { notificationId: id, isDeprecated: Boolean(deprecated_at) }
+  }
+  const act = (change: (where: { notificationId: number; isDeprecated: boolean }) => Promise<unknown>) => () =>
+    void change(where()).catch(() => {})
+  const byUser = { invokedByUser: true }
+
+  const opens = directive((row: HTMLElement) =>
+    scope.listen<MouseEvent>(row, 'click', event => {
+      if (!event.defaultPrevented && !(event.target as Element).closest('button, .tavrik-notification__list')) {
+        event.preventDefault()
+        onPress(event)
+      }
+    }),
+  )
+
+  function drawSentence(notification: Notification, isShown: boolean) {
+    const pieces = scope
+      .service('TavrikSharedActivityFormatter')
+      .tellNotification(notification, { withoutValues: isShown })
+    const { listShortId } = notification
+    const list = (name: string) =>
+      listShortId ? (
+        <a {...stateLink(scope, urls.getListState({ listShortId }))} class="tavrik-notification__list">
+          {name}
+        </a>
+      ) : (
+        name
+      )
+    return <Sentence pieces={pieces} draw={{ sender: strong, user: strong, entry: strong, element: strong, list }} />
+  }
+
+  function drawTools({ isRead, bookmarked_at, deprecated_at }: Notification) {
+    const tool = { kind: 'quiet', size: 's' } as const
+    return (
+      <span class="tavrik-notification__tools">
+        {offerChangeReadStatus$.getValue() !== false && (
+          <Button
+            {...tool}
+            icon={isRead ? 'mail' : 'check'}
+            label={text(isRead ? 'NOTIFICATIONS.MARK_AS_UNREAD' : 'NOTIFICATIONS.MARK_AS_READ')}
+            onPress={act(given => (isRead ? service.markAsUnread : service.markAsRead)(given, byUser))}
+          />
+        )}
+        {offerBookmark$.getValue() !== false && (
+          <Button
+            {...tool}
+            icon={bookmarked_at ? 'bookmark-off' : 'bookmark'}
+            label={text(bookmarked_at ? 'NOTIFICATIONS.REMOVE_BOOKMARK' : 'NOTIFICATIONS.ADD_BOOKMARK')}
+            onPress={act(bookmarked_at ? service.removeBookmark : service.addBookmark)}
+          />
+        )}
+        {offerDeprecate$.getValue() !== false && (
+          <Button
+            {...tool}
+            icon={deprecated_at ? 'archive-off' : 'archive'}
+            label={text(deprecated_at ? 'NOTIFICATIONS.RESTORE' : 'NOTIFICATIONS.ARCHIVE')}
+            onPress={act(deprecated_at ? service.restore : service.deprecate)}
+          />
+        )}
+      </span>
+    )
+  }
+
+  return () => {
+    const notification = notification$.getValue()
+    const { isRead, bookmarked_at, activityMessage, notificationType, activityType, senderId } = notification
+    const change = findTextChange({
+      type: notification.activityType ?? undefined,
+      created_in: notification.activityCreated_in ?? undefined,
+      changedData: notification.activityChangedData,
+    })
+    const isComment = activityType === activityTypes.TYPE.COMMENT && notificationType !== notificationTypes.REACTION
+    const user = service.getNotificationUser(notification)
+    const icon = service.getNotificationProviderForResourceIcon(notification).iconClassNames
+    return (
+      <article
+        ref={opens}
+        class={classes('tavrik-notification', !isRead && 'tavrik-notification--unread')}
+        aria-current={isOpen$.getValue() ? 'true' : undefined}
+      >
+        {!isRead && <span class="ui-dot" role="img" aria-label={text('NOTIFICATIONS.POPUP.STATE_UNREAD')} />}
+        <Avatar {...faceOf(user)} {...(!senderId && icon && { icon: iconOf(icon) })} size="l" isDecoration />
+        <div class="tavrik-notification__main">
+          <button type="button" class="tavrik-notification__sentence" onClick={onPress}>
+            {drawSentence(notification, change !== undefined)}
+            {change && ':'}
+          </button>
+          {isComment && activityMessage && (
+            <p class="tavrik-notification__message" dir="auto">
+              {activityMessage}
+            </p>
+          )}
+          {change && <TextSnippets textBefore={change.before} textAfter={change.after} shorten />}
+        </div>
+        <span
+          class="tavrik-notification__when"
+          {...tip(scope.service('FormatService').dateLocale(notification.created_at))}
+        >
+          {bookmarked_at && <Icon name="bookmark-filled" />}
+          {when$.getValue()}
+        </span>
+        {drawTools(notification)}
+      </article>
+    )
+  }
+})
