@@ -5,8 +5,6 @@
  * `findElement` and `findService` then accept the name, and answer `undefined` until it exists. Whoever builds it deletes
  * the line. A name that neither stands here nor exists does not compile, and a test fails while a line is out of date.
  */
-import type { Activity } from '#contract/activities'
-import type { ListEntry } from '#contract/entries'
 import type { List, Workspace } from '#contract/lists'
 import type { ExternalCalendar, ExternalEvent } from '#shared/views/external-calendars'
 import type { Observable } from './reactive/observable'
@@ -14,7 +12,6 @@ import type { Observable } from './reactive/observable'
 /** By name: what the dialog is opened with, and its result. */
 export interface PendingDialogs {
   AddMemberDialog: [input: { title: string; organizationId?: number | null; disabledUserIds: number[] }, result: object]
-  GlobalSearchDialog: [input: { resolveWithEntry: boolean }, result: ListEntry]
   HelpDialog: [input: object, result: unknown]
   ICalEventDetailsDialog: [input: { event: ExternalEvent }, result: unknown]
   InstallAppDialog: [input: object, result: unknown]
@@ -40,18 +37,10 @@ export interface PendingElements {
   'tavrik-base-app-settings': object
   'tavrik-document': object
   'tavrik-empty-dashboard': object
-  /** What is said and done about an entry: comments, changes, and the line to write in. */
-  'tavrik-entry-feed': {
-    list$: Observable<List>
-    listEntry$: Observable<ListEntry>
-    replyToActivity: Activity | null
-    scrollDownInitially: boolean
-  }
   'tavrik-form': object
   'tavrik-forms-home-screen': object
   'tavrik-mobile-accessory-bar': object
   'tavrik-navigation-dialog-footer-content': object
-  'tavrik-notification-inbox': object
   'tavrik-user-dashboard': object
 }
 
