@@ -3,8 +3,12 @@ import type { User } from '#contract/users'
 import type { Change } from './action'
 import type { Caller, Database, Runtime, Tell } from './runtime'
 
-/** `uuid`: by which its client knows the write. */
-export type Cause = ActionObject & { uuid?: string | undefined }
+export type Cause = ActionObject & {
+  /** By which its client knows the write. */
+  uuid?: string | undefined
+  /** It goes on with what a commit before has begun: that is told once. */
+  isContinued?: boolean | undefined
+}
 
 export interface Consequence {
   runtime: Runtime

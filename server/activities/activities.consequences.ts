@@ -2,7 +2,7 @@
  * History is written in the same commit as what it tells of, whichever action did that; and with it the notifications
  * that follow.
  */
-import { groupBy, memoize } from 'es-toolkit'
+import { groupBy, memoize, partition } from 'es-toolkit'
 import type { ActionObject } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import { isChatActivity } from '#shared/filters/chat-activities'
@@ -16,7 +16,7 @@ import { withoutVanished } from './lasting'
 import { describeOrganizationChange } from './organizations'
 import { describePlaceChange } from './places'
 import { promptList, promptSeldom } from './prompts'
-import { addActivity, findNames, isActivityChange } from './records'
+import { addActivity, countFurther, findNames, isActivityChange } from './records'
 
 const listIdOf = ({ before, after }: EntryChange) => ((after ?? before) as ListEntry).listId
 
@@ -89,12 +89,21 @@ export default defineConsequences({
     const changes = withoutVanished(consequence.changes)
     const namesOfList = memoize((listId: number) => findNames(database, { listId }))
     const copied = changes.flatMap(change => followMove(consequence, change, causeOf(change)))
-    const recorded = draftActivities({ ...consequence, changes }, namesOfList).flatMap(({ activity, entries }) => {
+    const [continued, drafts] = partition(
+      draftActivities({ ...consequence, changes }, namesOfList),
+      ({ activity, entries = [] }) => activity.isBulk === true && entries.some(each => causeOf(each)?.isContinued),
+    )
+    const recorded = drafts.flatMap(({ activity, entries }) => {
       const names = activity.listId ? namesOfList(activity.listId) : findNames(database, activity)
       return names ? { change: addActivity(consequence, activity, names), entries } : []
     })
     const written = changes.filter(isActivityChange).map(change => ({ change }))
-    return [...copied, ...recorded.map(({ change }) => change), ...notifyOf(consequence, [...written, ...recorded])]
+    return [
+      ...copied,
+      ...continued.flatMap(({ activity }) => countFurther(consequence, activity) ?? []),
+      ...recorded.map(({ change }) => change),
+      ...notifyOf(consequence, [...written, ...recorded]),
+    ]
   },
   tell({ runtime, changes, tell }) {
     const activities = changes.filter(isActivityChange).map(({ after }) => after)

@@ -162,7 +162,7 @@ export const findActivity = (database: Database, allId: string | number): Stored
 export function changeActivity(
   { database, now }: WriteContext,
   before: StoredActivity,
-  change: CommentChange & Pick<Activity, 'changedData'>,
+  change: CommentChange & Pick<Activity, 'changedData' | 'bulk_rowcount'>,
 ): ActivityChange {
   const { deprecated_at = before.deprecated_at ?? null, ...content } = change
   const searchText = (content.message ?? before.message)?.toLowerCase() ?? null
@@ -172,6 +172,19 @@ export function changeActivity(
     )
     .run(JSON.stringify(content), searchText, deprecated_at, now, before.id)
   return changeOf(findActivity(database, before.id) as StoredActivity, before)
+}
+
+/** A change of very many entries goes on in a further commit: it is told as one. */
+export function countFurther(
+  writing: WriteContext,
+  { type, listId = 0, elementId, bulk_rowcount = 0 }: NewActivity,
+): ActivityChange | undefined {
+  const [begun] = findActivities(
+    writing.database,
+    'listId = ? AND type = ? AND elementId IS ? AND userId IS ? AND isBulk = 1 ORDER BY id DESC LIMIT 1',
+    ...([listId, type, elementId ?? null, writing.caller.user?.id ?? null] as number[]),
+  )
+  return begun && changeActivity(writing, begun, { bulk_rowcount: (begun.bulk_rowcount ?? 0) + (bulk_rowcount ?? 0) })
 }
 
 /** What lies elsewhere now, or is archived, says so in all that was recorded of it: links must lead somewhere. */

@@ -14,6 +14,7 @@ import { makePersonReader } from '../entries/held-lists'
 import { getVisibleList } from '../entries/visible-list'
 import { seesElement } from '../lists/restrictions'
 import { findRight, listTarget, permits, type ReadContext, type Right, workspaceTarget } from '../rights/rights'
+import { findReceivers, isChatMessage } from './message-receivers'
 
 const { LIST_ENTRY } = activityTypes.CREATED_IN
 
@@ -132,6 +133,10 @@ export function openActivitySight(from: ReadContext) {
     return { references: { ...references, valueFromAsStrings, valueToAsStrings } }
   }
 
+  /** Who has read a message is told to nobody but its author. */
+  const isOwnMessage = (activity: Activity) =>
+    activity.userId !== null && activity.userId === from.caller.user?.id && isChatMessage(activity)
+
   function show(activity: Activity): Activity {
     const author = activity.userId === null ? undefined : readPerson(activity.userId)
     const changedData = showChange(activity.changedData)
@@ -139,6 +144,7 @@ export function openActivitySight(from: ReadContext) {
       ...activity,
       ...(author && authorFieldsOf(author as Parameters<typeof authorFieldsOf>[0])),
       ...(changedData && { changedData }),
+      ...(isOwnMessage(activity) && { receivers: findReceivers(from.database, activity) }),
     }
   }
 

@@ -29,6 +29,8 @@ export interface Asked {
   action: ActionName
   identifiers: unknown
   payload: unknown
+  /** It goes on with what a commit before has begun. */
+  isContinued?: boolean
 }
 export interface Done {
   result: unknown
@@ -53,8 +55,14 @@ function checkUuids(values: object | undefined): void {
       throw new TavrikError('API_VALIDATION_FAILED', `${name} is no uuid`)
 }
 
-/** One action may fill a whole list. What others make in the same write is bounded: each could double what is there. */
-const maxRecordsBesideLargest = 2000
+/**
+ * Nobody is answered before the last action of a batch is done. One may fill a whole list, or search it. What the others
+ * do besides is bounded: each could double what is there.
+ */
+const maxBesideLargest = { made: 2000, changed: 5000, searched: 200_000 } as const
+type Effort = Record<keyof typeof maxBesideLargest, number>
+/** So much of what could be divided may be done at once, where it must succeed together with something else. */
+const maxStepsOfBatch = 4
 
 export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
   const { database } = runtime
@@ -64,6 +72,10 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
 
   /** What happens while one write is open. */
   function makeStep(caller: Caller, now: string, changes: Change[]) {
+    let searched = 0
+    const countSearched = (records: number) => {
+      searched += records
+    }
     const prepare = ({ action: name, identifiers, payload }: Asked) => {
       const action = actions.get(name)
       if (!action) throw new TavrikError('NOT_FOUND', `There is no action ${name}`)
@@ -71,12 +83,14 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
       const checked = checkAction({ action: name, identifiers, payload })
       checkUuids(checked.identifiers)
       checkUuids(checked.payload)
-      const call = { runtime, database, caller, user: caller.user, now, act, ...checked }
+      const call = { runtime, database, caller, user: caller.user, now, act, countSearched, ...checked }
       return { action, call: call as unknown as ActionCall }
     }
-    const run = ({ action, call }: ReturnType<typeof prepare>, uuid?: string) => {
+    const run = ({ action, call }: ReturnType<typeof prepare>, asked: Pick<Asked, 'uuid' | 'isContinued'> = {}) => {
       const { result, changes: made } = action.run(call)
-      const cause = { action: action.name, identifiers: call.identifiers, payload: call.payload, uuid } as Cause
+      const { uuid, isContinued } = asked
+      const { identifiers, payload } = call
+      const cause = { action: action.name, identifiers, payload, uuid, isContinued } as Cause
       for (const change of made) {
         causes.set(change, cause)
         changes.push(change)
@@ -86,10 +100,28 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
     const act = ((action: ActionName, identifiers: unknown, payload: unknown) =>
       run(prepare({ action, identifiers, payload }))) as Act
 
+    const nameToRemember = (asked: Asked, { action, call }: ReturnType<typeof prepare>) =>
+      action.onRepeat === 'run' || !asked.uuid ? undefined : nameOfWrite(asked, call.identifiers)
+
+    /** In steps that hold nobody up for long: one where it is small, or was done before. */
+    const divide = (asked: Asked): Asked[] => {
+      if (!actions.get(asked.action)?.divide) return [asked]
+      const prepared = prepare(asked)
+      const uuid = nameToRemember(asked, prepared)
+      const payloads = uuid && repeats.find(caller, uuid) ? [] : (prepared.action.divide?.(prepared.call) ?? [])
+      if (payloads.length < 2) return [asked]
+      return payloads.map((payload, number) => ({
+        ...asked,
+        payload,
+        // Only with the last one is it done.
+        uuid: number === payloads.length - 1 ? asked.uuid : undefined,
+        isContinued: number > 0,
+      }))
+    }
     const actOnce = (asked: Asked): Done => {
       const prepared = prepare(asked)
       const { onRepeat } = prepared.action
-      const uuid = onRepeat === 'run' || !asked.uuid ? undefined : nameOfWrite(asked, prepared.call.identifiers)
+      const uuid = nameToRemember(asked, prepared)
       const remembered = uuid && repeats.find(caller, uuid)
       if (remembered) {
         const result =
@@ -97,14 +129,14 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
         return { result, records: remembered.records }
       }
       const from = changes.length
-      const result = run(prepared, asked.uuid)
+      const result = run(prepared, asked)
       const made = changes.slice(from)
       const records = made.map(keyOf)
       if (uuid)
         repeats.keep(caller, uuid, now, { records, answer: onRepeat ? null : withPlaces(asked.action, result, made) })
       return { result, records }
     }
-    return { act, actOnce, now, changes }
+    return { act, actOnce, divide, now, changes, countSearches: () => searched }
   }
 
   /** One after the other, so that the other threads stay free. */
@@ -143,33 +175,52 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
     return commits.write(change, follow)
   }
 
-  /** Nobody is answered before the last of them is done, and each may double what the one before it has made. */
-  function actWithinBounds({ actOnce, changes }: ReturnType<typeof makeStep>, asked: readonly Asked[]): Done[] {
-    let total = 0
-    let largest = 0
+  function actWithinBounds(step: ReturnType<typeof makeStep>, asked: readonly Asked[]): Done[] {
+    const { actOnce, divide, changes, countSearches } = step
+    const total: Effort = { made: 0, changed: 0, searched: 0 }
+    const largest = { ...total }
+    const kinds = Object.keys(total) as (keyof Effort)[]
+    const refuse = () => new TavrikError('API_LIMIT_EXCEEDED', 'These actions do too much to be done at once')
     return asked.map(each => {
-      if (total - largest > maxRecordsBesideLargest)
-        throw new TavrikError('API_LIMIT_EXCEEDED', 'These actions make too much to be done at once')
-      const from = changes.length
+      if (kinds.some(kind => total[kind] - largest[kind] > maxBesideLargest[kind])) throw refuse()
+      const [from, searchedBefore] = [changes.length, countSearches()]
+      if (divide(each).length > maxStepsOfBatch) throw refuse()
       const done = actOnce(each)
-      const made = changes.slice(from).filter(({ before }) => !before).length
-      total += made
-      largest = Math.max(largest, made)
+      const changed = changes.slice(from)
+      const effort: Effort = {
+        made: changed.filter(({ before }) => !before).length,
+        changed: changed.length,
+        searched: countSearches() - searchedBefore,
+      }
+      for (const kind of kinds) {
+        total[kind] += effort[kind]
+        largest[kind] = Math.max(largest[kind], effort[kind])
+      }
       return done
     })
+  }
+
+  /** A large one in steps. The answer is that of the last, which counts as the action when it is repeated. */
+  async function actInSteps(origin: Origin, asked: Asked): Promise<Done> {
+    const steps = makeStep(origin.caller, clock.next(), []).divide(asked)
+    for (const each of steps.slice(0, -1)) await write(origin, ({ actOnce }) => actOnce(each))
+    return write(origin, ({ actOnce }) => actOnce(steps.at(-1) as Asked))
   }
 
   return {
     /** One after the other, all or none. */
     async actTogether(origin: Origin, asked: readonly Asked[]): Promise<Done[]> {
       await prepareAll(origin, asked)
-      return write(origin, step => actWithinBounds(step, asked))
+      const [only] = asked
+      return asked.length === 1 && only
+        ? [await actInSteps(origin, only)]
+        : write(origin, step => actWithinBounds(step, asked))
     },
     actAs: (origin: Origin, nextUuid: () => string | undefined = () => undefined): ActAlone =>
       (async (action: ActionName, identifiers: unknown, payload: unknown) => {
         const asked = { uuid: nextUuid(), action, identifiers, payload }
         if (actions.get(action)?.prepare) await prepareAll(origin, [asked])
-        return write(origin, ({ actOnce }) => actOnce(asked).result)
+        return (await actInSteps(origin, asked)).result
       }) as ActAlone,
     writeAs:
       (origin: Origin, nextUuid: () => string | undefined = () => undefined): Write =>

@@ -1,7 +1,7 @@
 /**
- * Writes that arrive together share one commit, since that is what takes long. Each has a savepoint of its own, so one
- * that
- * fails takes nobody along. Nothing may be answered before `settled`: what a request read may not be on the disk yet.
+ * Writes that arrive together share one commit, since that is what takes long. One that fails takes nobody along: the
+ * first has the transaction to itself, the others a savepoint each. Nothing may be answered before `settled`: what a
+ * request read may not be on the disk yet.
  */
 import type { Clock } from '../clock'
 import type { Database } from '../runtime'
@@ -57,18 +57,20 @@ export function makeCommits(database: Database, clock: Clock, faults: Faults) {
   return {
     /** All of it or nothing. `follow` runs after the commit, before the answer. */
     async write<T>(change: () => T, follow: (made: T) => void): Promise<T> {
+      // Below a savepoint each statement walks through all pages that were changed since: 100,000 entries took minutes.
+      const isFirst = !open
       open ??= begin()
       const { settled, followers } = open
-      database.prepare('SAVEPOINT write').run()
+      if (!isFirst) database.prepare('SAVEPOINT write').run()
       try {
         const made = change()
-        database.prepare('RELEASE write').run()
+        if (!isFirst) database.prepare('RELEASE write').run()
         followers.push(() => follow(made))
         return settled.then(() => made)
       } catch (error) {
         // A full disk ends the whole transaction, not only this savepoint.
-        if (database.isTransaction) database.exec('ROLLBACK TO write; RELEASE write')
-        else lose(error)
+        if (!database.isTransaction) lose(error)
+        else database.exec(isFirst ? 'ROLLBACK; BEGIN IMMEDIATE' : 'ROLLBACK TO write; RELEASE write')
         forgetReads()
         throw error
       }

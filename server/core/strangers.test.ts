@@ -63,6 +63,48 @@ test.each<[string, (world: World) => Promise<Answer>, string]>([
     },
     tooMuch,
   ],
+  [
+    'ten changes of 2,000 entries',
+    async world => {
+      const { ask, list, field } = world
+      await ask(
+        'POST lists/:listAllId/entries-bulk',
+        Array.from({ length: 2000 }, () => newEntry({})),
+        list,
+      )
+      const change = {
+        listElementId: field('title').id,
+        bulkAction: 'add',
+        value: 'x',
+        listEntryUuids: [],
+        selectAll: true,
+      }
+      return act(world, ...Array(10).fill(entriesOf(world, 'BULK_ACTION_LIST_ENTRIES', change)))
+    },
+    tooMuch,
+  ],
+  [
+    'a search for nothing through a long list, again and again',
+    async world => {
+      const { ask, list, field } = world
+      await ask(
+        'POST lists/:listAllId/entries-bulk',
+        Array.from({ length: 2000 }, () => newEntry({})),
+        list,
+      )
+      const filter = { AND: { TERMS: [{ elementId: field('title').id, modus: 'contains', text: 'x' }] } }
+      const search = {
+        listElementId: field('title').id,
+        bulkAction: 'set',
+        value: 'x',
+        listEntryUuids: [],
+        selectAll: true,
+        filter,
+      }
+      return act(world, ...Array(200).fill(entriesOf(world, 'BULK_ACTION_LIST_ENTRIES', search)))
+    },
+    tooMuch,
+  ],
   ['200 passwords at once', world => act(world, ...Array.from({ length: 200 }, () => passwordAccess(world))), tooMuch],
 ])('%s is refused', async (_case, attack, code) => {
   const world = await openList()

@@ -231,3 +231,29 @@ test('entries follow what they refer to in other lists: its title, its archiving
   expect(await readNew()).toEqual([[]])
   expect((await ask('GET lists/:listAllId/entries/:entryAllId', named(milk)))[`${field}_references`]).toEqual([])
 })
+
+test('a change of very many entries lets others in between, and is still one: in the tree, in the history, when repeated', async () => {
+  const { ask, list, twice, tree, title } = await openKitchen()
+  const entries = Array.from({ length: 2990 }, () => ({ uuid: createUUID() }))
+  await ask('POST lists/:listAllId/entries-bulk', entries, list)
+  const children = Array.from({ length: 20 }, () => createUUID())
+  const parents = entries.slice(2480, 2485).map(({ uuid }) => uuid)
+  for (const parentEntryAllId of parents)
+    await ask(
+      'POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries-bulk',
+      children.splice(0, 4).map(uuid => ({ entry: { uuid } })),
+      { ...list, parentEntryAllId, elementAllId: tree },
+    )
+  const readBranches = async () => {
+    const read = parents.map(entryAllId => ask('GET lists/:listAllId/entries/:entryAllId', { ...list, entryAllId }))
+    return (await Promise.all(read)).map(entry => [entry[`${tree}_references`], entry[`${title}_text`]])
+  }
+  const before = await readBranches()
+  expect(before.map(([references]) => references?.length)).toEqual([4, 4, 4, 4, 4])
+  const all = { listEntryUuids: [] }
+  await twice(each => each('PUT lists/:listAllId/entries-bulk/deprecate', { ...all, shouldDeleteAll: true }, list))
+  await twice(each => each('PUT lists/:listAllId/entries-bulk/restore', { ...all, shouldRestoreAll: true }, list))
+  expect(await readBranches()).toEqual(before)
+  const { activities } = await ask('GET lists/:listAllId/activities', { ...list, limit: 2 } as never)
+  expect(activities.map(({ bulk_rowcount }) => bulk_rowcount)).toEqual([3010, 3010])
+})

@@ -2,12 +2,12 @@
  * What all changes of entries have in common: who may make them, which entries they may name, what they answer with.
  */
 
-import { pick } from 'es-toolkit'
-import type { ActionName, AllId, ResultOf } from '#contract/define'
+import { chunk, pick, sortBy } from 'es-toolkit'
+import type { ActionName, AllId, PayloadOf, ResultOf } from '#contract/define'
 import type { ListEntry, NewEntry, UpdatedEntry } from '#contract/entries'
 import { hasAllId } from '#contract/lists'
 import { checkEntryValues } from '#shared/entries/check-values'
-import { readRules } from '#shared/entries/rules'
+import { findEntries, readRules, uuidsOf } from '#shared/entries/rules'
 import { getAffectedListEntryUuids } from '#shared/entries/selection'
 import { TavrikError } from '#shared/errors/errors'
 import { isFilterTree } from '#shared/filters/check-tree'
@@ -17,6 +17,7 @@ import { type Action, type ActionCall, defineAction } from '../action'
 import { readArchivedElements } from '../elements/elements'
 import { permits, type WriteContext } from '../rights/rights'
 import { readTagAssignments } from '../tags/tags'
+import { countsMoreThan } from './rows'
 import { changeEntries, type Step } from './step'
 import { findVisibleList, getVisibleList, seesSomeOnly, type VisibleList } from './visible-list'
 
@@ -101,6 +102,7 @@ export class Work {
     const userTagAssignments = asksForTags(selection.filter)
       ? readTagAssignments(this.#writing.database, this.#writing.caller.user?.id, list.listId)
       : []
+    if (invert || filter) this.#writing.countSearched?.(list.size)
     const uuids =
       getAffectedListEntryUuids(
         { ...this.step, elements: () => elementsByUuid },
@@ -154,19 +156,50 @@ type EntryActionName = {
   [Name in ActionName]: ActionCall<Name>['identifiers'] extends { listId: number } ? Name : never
 }[ActionName]
 
+const listIdOf = ({ identifiers }: { identifiers: unknown }) => (identifiers as { listId: number }).listId
+
 /** A change of one list's entries, for whoever has this right there. */
 export const defineEntryAction = <Name extends EntryActionName>(
   name: Name,
   permission: Permission,
   run: (work: Work, call: ActionCall<Name>) => ResultOf<Name>,
+  options?: Pick<Action<Name>, 'divide'>,
 ): Action<Name> =>
-  defineAction(name, call => {
-    const { listId } = call.identifiers as unknown as { listId: number }
-    return changeEntries(call, step => {
-      const work = new Work(call, step, listId)
-      if (!permits(work.sight.right, permission)) throw new TavrikError('FORBIDDEN')
-      const result = run(work, call)
-      work.refuseAdoptingHidden()
-      return result
+  defineAction(
+    name,
+    call =>
+      changeEntries(call, step => {
+        const work = new Work(call, step, listIdOf(call))
+        if (!permits(work.sight.right, permission)) throw new TavrikError('FORBIDDEN')
+        const result = run(work, call)
+        work.refuseAdoptingHidden()
+        return result
+      }),
+    options,
+  )
+
+/** So many entries are changed in about a quarter of a second. */
+const mostAtOnce = 2500
+
+/** Names the entries that are meant, a part of them in each step. `all` is the flag for all but the named ones. */
+export const divideSelection =
+  (all: string, isCandidate: (entry: ListEntry) => boolean) =>
+  <Name extends EntryActionName>(call: ActionCall<Name>): PayloadOf<Name>[] => {
+    const payload = call.payload as unknown as Selected & Record<string, unknown>
+    const listId = listIdOf(call)
+    const isAll = payload[all] === true
+    const isSmall =
+      isAll || payload.filter
+        ? !countsMoreThan(call.database, mostAtOnce, [listId])
+        : payload.listEntryUuids.length <= mostAtOnce
+    if (isSmall) return []
+    const { result } = changeEntries(call, step => {
+      const uuids = new Work(call, step, listId).select(payload, isAll, isCandidate)
+      const { tree } = readRules(step, listId)
+      // Parents before what lies below them, so that it finds its place there again.
+      return tree ? uuidsOf(sortBy(findEntries(step, listId, uuids), [tree.path])) : uuids
     })
-  })
+    return chunk(result, mostAtOnce).map(
+      listEntryUuids => ({ ...payload, listEntryUuids, filter: null, [all]: false }) as unknown as PayloadOf<Name>,
+    )
+  }

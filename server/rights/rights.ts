@@ -29,6 +29,8 @@ export interface ReadContext {
 /** Changes something on behalf of the caller. */
 export interface WriteContext extends ReadContext {
   now: string
+  /** Says that so many records are gone through. One request may do that only so often. */
+  countSearched?(records: number): void
 }
 export type { AccessTarget }
 export const listTarget = (resourceId: number): AccessTarget => ({ resourceType: 'List', resourceId })

@@ -1,7 +1,7 @@
 import { changeValuesOfEntries } from '#shared/entries/bulk'
 import { pickFieldValues } from '#shared/entries/values'
 import { TavrikError } from '#shared/errors/errors'
-import { defineEntryAction } from '../entry-action'
+import { defineEntryAction, divideSelection } from '../entry-action'
 
 export default defineEntryAction(
   'BULK_ACTION_LIST_ENTRIES',
@@ -23,4 +23,5 @@ export default defineEntryAction(
     for (const entry of changed) work.values(pickFieldValues([element], entry))
     return changed.slice(0, returnLimit).map(({ uuid }) => work.show(uuid))
   },
+  { divide: divideSelection('selectAll', entry => !entry.deprecated_at) },
 )

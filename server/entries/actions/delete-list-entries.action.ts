@@ -1,5 +1,5 @@
 import { deleteEntries } from '#shared/entries/archive'
-import { defineEntryAction } from '../entry-action'
+import { defineEntryAction, divideSelection } from '../entry-action'
 
 export default defineEntryAction(
   'DELETE_LIST_ENTRIES',
@@ -11,4 +11,5 @@ export default defineEntryAction(
       listEntryUuids: work.select(payload, shouldDeleteAll, entry => Boolean(entry.deprecated_at)),
     })
   },
+  { divide: divideSelection('shouldDeleteAll', entry => Boolean(entry.deprecated_at)) },
 )

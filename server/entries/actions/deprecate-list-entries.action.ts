@@ -1,5 +1,5 @@
 import { archiveEntries } from '#shared/entries/archive'
-import { defineEntryAction } from '../entry-action'
+import { defineEntryAction, divideSelection } from '../entry-action'
 
 export default defineEntryAction(
   'DEPRECATE_LIST_ENTRIES',
@@ -10,4 +10,5 @@ export default defineEntryAction(
     archiveEntries(work.step, { listId, listEntryUuids, removeEntriesFromReferences })
     return work.changedHere()
   },
+  { divide: divideSelection('shouldDeleteAll', entry => !entry.deprecated_at) },
 )

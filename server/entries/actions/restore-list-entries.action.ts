@@ -1,5 +1,5 @@
 import { restoreEntries } from '#shared/entries/archive'
-import { defineEntryAction } from '../entry-action'
+import { defineEntryAction, divideSelection } from '../entry-action'
 
 export default defineEntryAction(
   'RESTORE_LIST_ENTRIES',
@@ -12,4 +12,5 @@ export default defineEntryAction(
     })
     return work.changedHere()
   },
+  { divide: divideSelection('shouldRestoreAll', entry => Boolean(entry.deprecated_at)) },
 )
