@@ -18,6 +18,8 @@ test.each<[NotificationFilter, boolean]>([
   [{}, true],
   [{ notificationId: 7, listId: 1, activityType: 0, notificationType: 'subscription', isRead: false }, true],
   [{ listId: 2 }, false],
+  [{ listId: 1, listEntryId: null }, true],
+  [{ listId: null }, false],
   [{ senderId: 3 }, false],
   [{ listId: '2' as never, isRead: null }, true],
   [{ isNew: false }, false],

@@ -28,14 +28,18 @@ export interface NotificationFilter {
 const agrees = (kind: 'number' | 'boolean' | 'string', wanted: unknown, actual: unknown) =>
   typeof wanted !== kind || wanted === actual
 
+/** Null means the notifications that have none, such as those of a list itself without those of its entries. */
+const isInPlace = (wanted: unknown, actual: unknown) =>
+  wanted === null ? (actual ?? null) === null : agrees('number', wanted, actual)
+
 export function doesNotificationMatchFilter(notification: Partial<Notification>, filter: NotificationFilter): boolean {
   const { updatedOrCreatedSince, reminderIds } = filter
   return (
     Boolean(notification.deprecated_at) === (filter.isDeprecated === true) &&
     agrees('number', filter.notificationId, notification.id) &&
-    agrees('number', filter.listId, notification.listId) &&
-    agrees('number', filter.listEntryId, notification.listEntryId) &&
-    agrees('number', filter.workspaceId, notification.workspaceId) &&
+    isInPlace(filter.listId, notification.listId) &&
+    isInPlace(filter.listEntryId, notification.listEntryId) &&
+    isInPlace(filter.workspaceId, notification.workspaceId) &&
     agrees('number', filter.senderId, notification.senderId) &&
     agrees('number', filter.activityType, notification.activityType) &&
     agrees('string', filter.notificationType, notification.notificationType) &&

@@ -86,7 +86,7 @@ export interface Activity extends Stored {
   enrichments?: readonly Enrichment[]
   /** One a person and emoji. */
   reactions?: readonly Reaction[]
-  /** Of a message in a chat; absent where nobody else was there. */
+  /** Of the reader's own messages in chats. */
   receivers?: readonly MessageReceiver[]
   changedData?: object | null
   /** It stands for a change of so many entries at once. */

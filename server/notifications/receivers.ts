@@ -8,6 +8,7 @@ import { findReaction } from '#shared/activities/comments'
 import { isComment } from '#shared/activities/feed'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { type NotificationType, notificationTypes } from '#shared/constants/data-model/notifications'
+import { workspaceResourceTypes } from '#shared/constants/data-model/resources'
 import { typeNameOf } from '#shared/entries/rules'
 import { parseMentionUsernames, usernameToMentionAllUsers } from '#shared/formats/usernames'
 import { findReached } from '../accesses/records'
@@ -24,7 +25,7 @@ import { findFollowers, followWhenAssigned } from '../subscriptions/subscription
 import { seesNotification } from './inbox'
 import { addNotification, type NewNotification, removeNotifications } from './records'
 
-const { TYPE } = activityTypes
+const { TYPE, CREATED_IN } = activityTypes
 const {
   MENTION,
   REACTION,
@@ -115,8 +116,16 @@ function findAddressed(database: Database, happening: Happening): Candidate[] {
   }
   if (type === TYPE.MEETING) return ended ? [] : all(findPeople(database, activity), MEETING_STARTED)
   if (!isComment(activity)) return findAssigned(database, happening)
-  const chatType = listId ? undefined : ([PRIVATE_CHAT, GROUP_CHAT] as const).find(each => each === workspaceType)
+  const chatType = findChatType(activity)
   return [...findMentioned(database, change), ...(chatType ? all(findPeople(database, activity), chatType) : [])]
+}
+
+/** The chats of lists and documents are group chats of their members. Comments on entries are for who follows those. */
+function findChatType({ created_in, workspaceType }: Activity): NotificationType | undefined {
+  if (created_in === CREATED_IN.LIST) return GROUP_CHAT
+  if (created_in !== CREATED_IN.WORKSPACE) return undefined
+  if (workspaceType === workspaceResourceTypes.DOCUMENT) return GROUP_CHAT
+  return ([PRIVATE_CHAT, GROUP_CHAT] as const).find(each => each === workspaceType)
 }
 
 const entryKeys = ['listEntryId', 'listEntryUUID', 'listEntryShortId', 'listEntryDisplayString'] as const

@@ -4,8 +4,14 @@ import { getVisibleList, readSeen } from '../entries/visible-list'
 import { getId } from '../lists/records'
 import { listTarget, requireRight, workspaceTarget } from '../rights/rights'
 import { defineRoutes } from '../routes'
+import type { Caller } from '../runtime'
 
 const longest = 10_000
+
+/** Who sends it is for the session to say, not for the message. */
+function signed({ body, caller }: { body: object; caller: Caller }): object {
+  return { ...checked(body), userId: caller.user?.id ?? null }
+}
 
 function checked(message: object): object {
   if (typeof message !== 'object' || message === null || JSON.stringify(message).length > longest)
@@ -20,7 +26,7 @@ export default defineRoutes({
     call.tell.viewers(
       'WORKSPACE',
       { id: workspaceId },
-      { messagetype: 'broadcast', modelName: 'workspace', workspaceId, data: checked(call.body) },
+      { messagetype: 'broadcast', modelName: 'workspace', workspaceId, data: signed(call) },
     )
   },
   'PUT lists/:listAllId/broadcast'(call) {
@@ -29,7 +35,7 @@ export default defineRoutes({
     call.tell.viewers(
       'LIST',
       { id: listId },
-      { messagetype: 'broadcast', modelName: 'list', listId, data: checked(call.body) },
+      { messagetype: 'broadcast', modelName: 'list', listId, data: signed(call) },
     )
   },
   'PUT lists/:listAllId/entries/:entryAllId/broadcast'(call) {
@@ -42,7 +48,7 @@ export default defineRoutes({
       modelName: 'entry',
       listId,
       listEntryUuid: uuid,
-      data: checked(call.body),
+      data: signed(call),
     } as const
     call.tell.viewers('LIST', { id: listId }, caller => readSeen({ database, caller }, { listId, uuid }) && message)
   },

@@ -1,0 +1,25 @@
+/** Whoever wrote in a chat sees who has read it: a message changes when one of its notifications is read. */
+import { uniq } from 'es-toolkit'
+import { isChatMessage } from '../activities/message-receivers'
+import { changeActivity, findActivity } from '../activities/records'
+import { defineConsequences } from '../consequences'
+
+/** Of very many messages that are read at once only the last ones say so at once; the others when they are loaded. */
+const mostChanged = 100
+
+export default defineConsequences({
+  record(consequence) {
+    const read = consequence.changes.flatMap(({ resource, before, after }) =>
+      resource === 'NOTIFICATION' && after?.isRead && before && !before.isRead && after.activityId
+        ? after.activityId
+        : [],
+    )
+    return uniq(read)
+      .sort((one, other) => other - one)
+      .slice(0, mostChanged)
+      .flatMap(id => {
+        const activity = findActivity(consequence.database, id)
+        return activity && isChatMessage(activity) ? changeActivity(consequence, activity, {}) : []
+      })
+  },
+})
