@@ -1,7 +1,8 @@
 /** The dialogs that make and change lists and workspaces. They are opened by their names, and loaded then. */
 import type texts from '#localization/en/dialogs.json'
+import type settingsTexts from '#localization/en/dialogs.settings.json'
 
 declare module '#client/core' {
   interface Texts extends DialogTexts {}
 }
-type DialogTexts = typeof texts
+type DialogTexts = typeof texts & typeof settingsTexts

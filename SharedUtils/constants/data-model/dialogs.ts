@@ -17,3 +17,24 @@ export const reasonsToCloseDialog = {
   swipeToDismiss: 'swipe to dismiss',
 } as const
 export type ReasonToCloseDialog = ValueOf<typeof reasonsToCloseDialog>
+
+/** The pages of a list's dialog, for whoever opens it on one of them: `initialTab: ListDialogTabs.accesses.id`. */
+export const ListDialogTabs = {
+  settings: { id: 'settings' },
+  accesses: { id: 'accesses' },
+  activities: { id: 'activities' },
+  customization: { id: 'customization' },
+  listElements: { id: 'listElements' },
+  apps: { id: 'apps' },
+  automations: { id: 'automations' },
+} as const
+export type ListDialogTabId = keyof typeof ListDialogTabs
+
+/** The pages of a workspace's dialog. */
+export const TavrikWorkspaceDialogTabs = {
+  settings: { id: 'settings' },
+  members: { id: 'members' },
+  activities: { id: 'activities' },
+  lists: { id: 'lists' },
+} as const
+export type WorkspaceDialogTab = ValueOf<typeof TavrikWorkspaceDialogTabs>

@@ -1,31 +1,91 @@
 import { type Observable, peek, text } from '#client/core'
-import { rightsOnList } from '#client/lists'
-import { defineDialog } from '#client/ui'
-import type { List } from '#contract/lists'
-import { placeSettings } from './place-settings'
+import { DialogHeader, defineDialog, findDialog, ResourceIcon } from '#client/ui'
+import type { List, Workspace } from '#contract/lists'
+import { ListDialogTabs } from '#shared/constants/data-model/dialogs'
+import { followPlace } from './follow-place'
+import { SettingsNav, type SettingsTab } from './settings-nav'
 
-/** The settings of one list, given as itself or by its id. */
-export const ListDialog = defineDialog<{ list$?: Observable<List>; listId?: number }>(
+interface ListDialogInput {
+  list$?: Observable<List>
+  listId?: number
+  workspace$?: Observable<Workspace>
+  /** The `id` of one of `ListDialogTabs`. Null opens none. */
+  initialTab?: string | null
+}
+
+/** All about one list: its settings, fields, members and what else belongs to it, each on a page of its own. */
+export const ListDialog = defineDialog<ListDialogInput>(
   'ListDialog',
-  { size: 'medium', isForm: false },
+  { size: 'medium', isForm: false, useAsMaster: true },
   (props, scope, $dialog) => {
-    const [store, actions] = [scope.service('TavrikStore'), scope.service('ListActionsService')]
-    const id = (peek(props.list$)?.id ?? peek(props.listId$)) as number
-    return placeSettings<List>(scope, $dialog, {
-      place$: scope.ComputedObservableValue(
-        () => scope.service('WorkspacesAndListsLiveCache').allListsById$.getValue()[id],
-      ),
-      resourceType: 'list',
-      describe: list => ({
-        ...rightsOnList(scope, list),
-        title: text('PLACE_SETTINGS.OF_LIST'),
-        archiveTitle: text('PLACE_SETTINGS.ARCHIVE_LIST'),
-        folderId: list.workspaceId,
-      }),
-      rename: (_, name) => store.dispatch(store.list({ id }).update({ name })),
-      move: actions.moveList,
-      archive: actions.deprecateList,
-    })
+    const { allListsById$, allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
+    const given = peek(props.list$)
+    const id = (given?.id ?? peek(props.listId$)) as number
+    const list$ = followPlace(scope, $dialog, () => allListsById$.getValue()[id], given)
+    const getWorkspace = () => allWorkspacesById$.getValue()[list$.getValue().workspaceId]
+    const showsActivities = scope.service('appConfig').get('showActivitiesInListDialog')
+
+    const settings = findDialog(scope, 'ListSettingsDialog')
+    const elements = findDialog(scope, 'ListElementsDialog')
+    const accesses = findDialog(scope, 'ListAccessDialog')
+    const automations = findDialog(scope, 'ListAutomationsDialog')
+    const activities = findDialog(scope, 'ListActivitiesDialog')
+
+    function getTabs(): SettingsTab[] {
+      const { settings: ofSettings, listElements, ...others } = ListDialogTabs
+      const tabs: (SettingsTab | false | undefined)[] = [
+        settings && {
+          ...ofSettings,
+          icon: 'settings',
+          title: text('LIST_SETTINGS_DIALOG.TABS.SETTINGS'),
+          opens: how => settings({ list$ }, how),
+        },
+        elements && {
+          ...listElements,
+          icon: 'forms',
+          title: text('LIST_SETTINGS_DIALOG.TABS.ELEMENTS'),
+          opens: how => elements({ list$ }, how),
+        },
+        accesses && {
+          ...others.accesses,
+          icon: 'users',
+          title: text('LIST_SETTINGS_DIALOG.TABS.ACCESSES'),
+          opens: how => accesses({ list: peek(list$), workspace: getWorkspace() }, how),
+        },
+        automations && {
+          ...others.automations,
+          icon: 'bolt',
+          title: text('LIST_SETTINGS_DIALOG.TABS.AUTOMATIONS'),
+          opens: how => automations({ listId: id }, how),
+        },
+        showsActivities &&
+          activities && {
+            ...others.activities,
+            icon: 'activity',
+            title: text('LIST_SETTINGS_DIALOG.TABS.ACTIVITIES'),
+            opens: how => activities({ list: peek(list$) }, how),
+          },
+      ]
+      return tabs.filter(tab => tab !== undefined && tab !== false)
+    }
+
+    return () => {
+      const list = list$.getValue()
+      const heading = (
+        <>
+          <ResourceIcon resource={list} resourceType="list" />
+          <span class="ui-truncate" dir="auto">
+            {list.name}
+          </span>
+        </>
+      )
+      return (
+        <>
+          <DialogHeader title={text('LIST', { listType: list.resourceType })} />
+          <SettingsNav heading={heading} tabs={getTabs()} initialTab={peek(props.initialTab$)} />
+        </>
+      )
+    }
   },
 )
 

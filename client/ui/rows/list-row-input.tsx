@@ -62,7 +62,7 @@ export const FieldRow = component<FieldRowProps & { children: ComponentChildren 
 )
 
 type ListRowInputProps = FieldRowProps &
-  Pick<InputProps, 'type' | 'onEnter' | 'onEsc' | 'blurOnEnter' | 'blurOnEsc' | 'onCommit' | 'autofocus'> & {
+  Pick<InputProps, 'type' | 'onEnter' | 'onEsc' | 'blurOnEnter' | 'blurOnEsc' | 'onCommit' | 'onBlur' | 'autofocus'> & {
     isMultiline?: boolean
   }
 

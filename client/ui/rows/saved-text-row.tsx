@@ -11,6 +11,8 @@ interface SavedTextRowProps extends Pick<InputProps, 'type' | 'autofocus'> {
   icon?: IconName
   hint?: string
   isRequired?: boolean
+  /** Enter begins a new line, and leaving the row saves. */
+  isMultiline?: boolean
   /** What is wrong with a text, if anything. */
   check?: (text: string) => string | null | undefined
   /** Runs with the trimmed text when it was changed and the row is left. */
@@ -22,7 +24,7 @@ interface SavedTextRowProps extends Pick<InputProps, 'type' | 'autofocus'> {
  * with a button to try again.
  */
 export const SavedTextRow = component<SavedTextRowProps>('tavrikUiSavedTextRow', (props, scope) => {
-  const { value$, label$, icon$, hint$, type$, isRequired$, autofocus$, check, onSave } = props
+  const { value$, label$, icon$, hint$, type$, isRequired$, isMultiline$, autofocus$, check, onSave } = props
   const typed$ = ObservableValue(peek(value$))
   const hasFailed$ = ObservableValue(false)
   const error$ = scope.ComputedObservableValue(() => check(typed$.getValue()))
@@ -64,7 +66,9 @@ export const SavedTextRow = component<SavedTextRowProps>('tavrikUiSavedTextRow',
         autofocus={autofocus$.getValue()}
         value$={typed$}
         error={error$.getValue() || (hasFailed ? text('UI.FORM.NOT_SAVED') : undefined)}
+        isMultiline={isMultiline$.getValue()}
         onCommit={save}
+        onBlur={isMultiline$.getValue() ? save : undefined}
         onEsc={isChanged ? takeBack : undefined}
         right={
           hasFailed && (

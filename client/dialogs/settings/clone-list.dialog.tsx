@@ -1,0 +1,167 @@
+import { nameInSentence, ObservableValue, peek, text } from '#client/core'
+import { makeSending } from '#client/shell'
+import {
+  CheckboxRow,
+  DialogContent,
+  DialogHeader,
+  DialogToggle,
+  defineDialog,
+  Form,
+  ListSection,
+  makeForm,
+  TextField,
+} from '#client/ui'
+import type { List, Workspace } from '#contract/lists'
+import { createUUID } from '#shared/utils/random'
+import { belowItsRow, PlaceRow } from '../place-row'
+
+interface Template {
+  listToClone?: { id: number; name: string }
+  workspaceToClone?: { id: number }
+  title?: string
+}
+interface CloneListInput {
+  list?: List | null
+  /** A list of a template. It lies nowhere yet, so its copy begins without a folder. */
+  isSingleCollectionTemplate?: boolean
+  /** All lists of a template. */
+  isWorkspaceTemplate?: boolean
+  template?: Template
+  displayTemplateTitle?: boolean
+}
+
+/** A copy of a list, or what a template holds, with or without the entries. */
+export const CloneListDialog = defineDialog<CloneListInput>(
+  'CloneListDialog',
+  { size: 'small', isForm: true },
+  (props, scope, $dialog) => {
+    const store = scope.service('TavrikStore')
+    const cache = scope.service('WorkspacesAndListsLiveCache')
+    const dialogs = scope.service('TavrikUiDialogService')
+    const list = peek(props.list$) ?? undefined
+    const template = peek(props.template$)
+    const isList = peek(props.isSingleCollectionTemplate$) === true
+    const isWorkspace = peek(props.isWorkspaceTemplate$) === true
+    const isTemplate = isList || isWorkspace
+
+    const getFolders = () => cache.getWorkspacesInWhichWeCanCreateLists()
+    const proposed = isTemplate
+      ? undefined
+      : (getFolders().find(({ id }) => id === list?.workspaceId) ?? getFolders()[0])
+    const folder$ = ObservableValue<Workspace | undefined>(proposed)
+    const name$ = ObservableValue(
+      isList
+        ? (template?.listToClone?.name ?? '')
+        : text('DEFAULT_NAME_FOR_CLONED_RESOURCE', { name: list?.name ?? '' }),
+    )
+    const cloneEntries$ = ObservableValue(true)
+    /** The same at every attempt, as is the folder that was made for the copy. */
+    const uuid = createUUID()
+    const form = makeForm(scope)
+    const { send, renderFailure } = makeSending(scope)
+
+    async function findFolderId(): Promise<number | undefined> {
+      const present = peek(folder$)?.id
+      if (present !== undefined) return present
+      const creation = store.workspaces().create({
+        uuid: createUUID(),
+        name: text('CLONE_LIST_DIALOG.NEW_FOLDER_DEFAULT_NAME'),
+        resourceType: 'folder',
+      })
+      const made = await send(creation)
+      if (made) folder$.setValue(made.result)
+      return made?.result.id
+    }
+
+    /** The dialog has closed by then, so a spinner tells of it. */
+    async function clone(workspaceId: number): Promise<unknown> {
+      const [name, cloneEntries] = [peek(name$).trim(), peek(cloneEntries$)]
+      if (isWorkspace)
+        return scope.service('WorkspaceModelService').cloneAllListsOfWorkspaceToExistingWorkspace({
+          sourceWorkspaceAllId: template?.workspaceToClone?.id as number,
+          targetWorkspaceAllId: workspaceId,
+          cloneEntries,
+        })
+      if (isList)
+        return scope.service('ListModelService').cloneListTemplate({
+          listAllId: template?.listToClone?.id as number,
+          workspaceAllId: workspaceId,
+          payload: { name, cloneEntries },
+        })
+      return store.dispatch(store.list({ id: list?.id as number }).clone({ workspaceId, uuid, name, cloneEntries }))
+    }
+
+    $dialog.onSubmit(async resolve => {
+      if (!isWorkspace && !form.check()) return
+      const folderId = await findFolderId()
+      if (folderId === undefined) return
+      resolve(null)
+      const toasts = scope.service('ToastService')
+      const copying = clone(folderId)
+      toasts.createSpinner(copying, { title: text('PLACES.DUPLICATING', { name: peek(name$) }) }).catch(() => {
+        if (isTemplate)
+          toasts.error(text('CLONE_LIST_DIALOG.ERROR_MESSAGES.CLONE_TEMPLATE_FAILED'), {
+            message: text('SENDING.TRY_LATER'),
+          })
+      })
+      scope.service('NavigationCollapseService').openWorkspace({ id: folderId })
+    })
+
+    const pickFolder = () =>
+      dialogs.createDialog(
+        'SelectWorkspaceDialog',
+        {
+          initialWorkspace: peek(folder$),
+          workspaces: getFolders(),
+          workspaceType: 'folder',
+          offerCreation: true,
+        },
+        belowItsRow,
+      )
+
+    return () => (
+      <>
+        <DialogHeader
+          title={
+            isTemplate ? text('CLONE_LIST_DIALOG.HEADING_TEMPLATE') : text('CLONE_RESOURCE', { name: list?.name ?? '' })
+          }
+          submit={text('DETAILS_VIEW.ACTIONS.DUPLICATE')}
+        />
+        <DialogContent>
+          <Form of={form} onSubmit={() => $dialog.submit()}>
+            {renderFailure()}
+            {props.displayTemplateTitle$.getValue() && template?.title && <p class="ui-strong">{template.title}</p>}
+            {!isWorkspace && (
+              <TextField
+                label={text('PLACES.NAME')}
+                value$={name$}
+                error={name$.getValue().trim() ? undefined : text('PLACES.NAME_MISSING')}
+                autofocus={{ selectText: true }}
+              />
+            )}
+            <ListSection>
+              <DialogToggle opens={pickFolder} onResult={picked => folder$.setValue(picked ?? undefined)}>
+                <PlaceRow
+                  tag="button"
+                  title={text('CREATE.FOLDER')}
+                  place={folder$.getValue()?.name ?? text('CREATE.NEW_FOLDER')}
+                  opens="dropdown"
+                />
+              </DialogToggle>
+              <CheckboxRow
+                title={text('CLONE_LIST_DIALOG.WITH_ENTRIES', { entryNamePlural: nameInSentence(list, 2) })}
+                value$={cloneEntries$}
+              />
+            </ListSection>
+          </Form>
+        </DialogContent>
+      </>
+    )
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    CloneListDialog: typeof CloneListDialog
+  }
+}

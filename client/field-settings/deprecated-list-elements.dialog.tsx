@@ -1,0 +1,104 @@
+import { fieldViewOf } from '#client/controls'
+import { type Observable, ObservableValue, peek, text } from '#client/core'
+import {
+  Button,
+  DialogContent,
+  DialogHeader,
+  defineDialog,
+  Empty,
+  iconOf,
+  isConfirmed,
+  ListRow,
+  ListSection,
+  Loaded,
+  load,
+} from '#client/ui'
+import type { List, ListElement } from '#contract/lists'
+import { runQuietly } from './field-commands'
+
+/** The archived fields of a list: they come back with their values, or go for good. */
+export const DeprecatedListElementsDialog = defineDialog<{ list$: Observable<List> }>(
+  'DeprecatedListElementsDialog',
+  { size: 'medium', isForm: false },
+  ({ list$ }, scope) => {
+    const store = scope.service('TavrikStore')
+    const listId = peek(list$).id
+    const elements = load(scope, () => store.elements({ listId }).loadDeprecated())
+    scope.own(store.elements({ listId }).subscribe(elements.reload))
+    const inProgress$ = ObservableValue<string | null>(null)
+
+    async function run(element: ListElement, action: () => Promise<unknown>): Promise<void> {
+      if (peek(inProgress$)) return
+      inProgress$.setValue(element.uuid)
+      try {
+        await action()
+        elements.reload()
+      } finally {
+        inProgress$.setValue(null)
+      }
+    }
+    const accessor = ({ uuid }: ListElement) => store.element({ listId, uuid })
+    const restore = (element: ListElement) =>
+      store.dispatch(accessor(element).restore(), { waitForServerResponse: true })
+    async function remove(element: ListElement): Promise<void> {
+      if (!(await isConfirmed(scope.service('TavrikConfirmService').confirmDeleteElement(element)))) return
+      await store.dispatch(accessor(element).delete(), { waitForServerResponse: true })
+      scope.service('ToastService').success(text('LIST_ELEMENTS.DELETE_TOAST_TITLE'))
+    }
+
+    return () => (
+      <>
+        <DialogHeader title={text('LIST_SETTINGS_DIALOG.TABS.DEPRECATED_ELEMENTS')} />
+        <DialogContent>
+          <Loaded
+            of={elements}
+            empty={
+              <Empty
+                icon="archive"
+                title={text('LIST_ELEMENTS.NONE_ARCHIVED.TITLE')}
+                text={text('LIST_ELEMENTS.NONE_ARCHIVED.TEXT')}
+              />
+            }
+          >
+            {all => (
+              <ListSection>
+                {all.map(element => (
+                  <ListRow
+                    key={element.uuid}
+                    icon={iconOf(fieldViewOf(element).iconClassNames)}
+                    title={element.name}
+                    actions={
+                      <>
+                        <Button
+                          kind="quiet"
+                          icon="trash"
+                          label={text('PLACE_ARCHIVE.DELETE', { name: element.name })}
+                          disabled={inProgress$.getValue() !== null}
+                          onPress={() => runQuietly(() => run(element, () => remove(element)))}
+                        />
+                        <Button
+                          aria-label={text('PLACE_ARCHIVE.RESTORE_NAMED', { name: element.name })}
+                          isBusy={inProgress$.getValue() === element.uuid}
+                          disabled={inProgress$.getValue() !== null}
+                          onPress={() => runQuietly(() => run(element, () => restore(element)))}
+                        >
+                          {text('PLACE_ARCHIVE.RESTORE')}
+                        </Button>
+                      </>
+                    }
+                  />
+                ))}
+              </ListSection>
+            )}
+          </Loaded>
+        </DialogContent>
+      </>
+    )
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    DeprecatedListElementsDialog: typeof DeprecatedListElementsDialog
+  }
+}
