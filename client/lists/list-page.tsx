@@ -27,7 +27,8 @@ import { followSearch } from './bar/search'
 import { ViewTabs } from './bar/view-tabs'
 import { ListPublicTextButton, ListSubscriptionTextbutton } from './buttons'
 import { followReloads } from './container/follow-reloads'
-import { findInitialFilter, showInitialFilter } from './container/initial-filter'
+import { findInitialFilter, keepFilterOfView, showInitialFilter } from './container/initial-filter'
+import { forgetFilter } from './container/kept-filter'
 import { ListViewContainer } from './container/list-view-container'
 import { showOpenEntry } from './container/open-entry'
 import { makeListViewContext } from './container/view-context'
@@ -62,10 +63,13 @@ export const ListPage = component<ListPageProps>('tavrikListPage', (props, scope
   if (collection.getList()?.id !== listId) forgetOpenList(collection)
   scope.own(list$.stream(collection.setList))
   scope.own(listElements$.stream(collection.setElements))
+  const storage = scope.service('SessionStorageService')
   scope.own(() => {
     const { name, params } = peek(urls.state$)
     const isStillOpen = /^list(\.|$)/.test(name) && params.listShortId === allIdOf(peek(list$))
-    if (!isStillOpen && collection.getList()?.id === listId) forgetOpenList(collection)
+    if (isStillOpen || collection.getList()?.id !== listId) return
+    forgetOpenList(collection)
+    forgetFilter(storage)
   })
 
   const views$ = ObservableValue<readonly StoredView[]>([])
@@ -132,6 +136,7 @@ const ListInView = component<ListInViewProps>('tavrikListInView', (props, scope)
   const [view, rights] = [peek(props.view$), peek(props.rights$)]
   showInitialFilter(scope, peek(props.filter$), collection.getView())
   collection.setView(view)
+  keepFilterOfView(scope, view)
   scope.service('NavigationBarParameterService').updateParams({ view })
   const context = makeListViewContext(scope, { list$, listElements$, view, rights, reloads: peek(props.reloads$) })
   const searched$ = followSearch(scope, listElements$)

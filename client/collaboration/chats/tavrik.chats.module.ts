@@ -8,7 +8,14 @@ import { makeOpenChatService, openChatNeeds } from './open-chat-service'
 import { followAddresses } from './open-from-address'
 
 export default module('tavrik.chats', {
-  requires: ['mobrin.utils', 'tavrik.organizations', 'tavrik.notifications', 'tavrik.ui'],
+  requires: [
+    'mobrin.utils',
+    'tavrik.routes',
+    'mobrin.list',
+    'tavrik.organizations',
+    'tavrik.notifications',
+    'tavrik.ui',
+  ],
 })
   .factory('ChatService', chatServiceNeeds, makeChatService)
   .factory('ChatInputLogic', ['ChatService'], makeChatInputLogic)

@@ -18,6 +18,7 @@ import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import type { Reminder } from '#contract/reminders'
 import type { QueuedAction } from '#contract/store'
+import { findColorfulCategory } from '#shared/lists/colorful-entries'
 import { getTaskData, type TaskData } from '#shared/tasks/tasks'
 import { type EntryRights, followEntryRights } from '../entry-rights'
 import { openTags } from '../tags/open-tags'
@@ -36,6 +37,10 @@ export interface CardList {
   findReminder(entry: ListEntry): Reminder | undefined
   /** Once they are loaded. */
   readonly tags$: Observable<UserTagsService | undefined>
+  /** What is new for the user in this entry. */
+  countNotifications(entry: ListEntry): number
+  /** Absent in lists whose entries have no colours. */
+  findColor(entry: ListEntry): string | undefined
   /** Hears of each change of this entry in the store. */
   followEntry(uuid: string, onChange: (entry: ListEntry) => void): Stop
 }
@@ -99,6 +104,8 @@ function followList(asking: Scope, list: List): SharedList {
   )
   const rights = followEntryRights(scope, list)
   const reminders = findService(scope, 'ReminderService')
+  const notifications = findService(scope, 'NotificationService')
+  const hasColors = scope.service('appConfig').get('supportsListAddon.colorfulEntries')
   const taskData$ = scope.ComputedObservableValue([list$, listElements$], (list, listElements) =>
     getTaskData({ list, listElements }),
   )
@@ -114,6 +121,19 @@ function followList(asking: Scope, list: List): SharedList {
       waitingEntries$: followQueue(scope, id),
       findReminder: ({ id }) => (id === undefined ? undefined : reminders?.findReminder(id, null)),
       tags$: openTags(scope),
+      countNotifications: ({ id }) =>
+        (id !== undefined &&
+          notifications?.newNotificationsCountPerListAndEntry$.getValue()[list.id as number]?.[id]) ||
+        0,
+      findColor(listEntry) {
+        if (!hasColors) return undefined
+        const category = findColorfulCategory({
+          list: list$.getValue(),
+          listElements: listElements$.getValue(),
+          listEntry,
+        })
+        return category?.colorHex
+      },
       followEntry: followEntries(scope, id),
     },
   }

@@ -60,6 +60,7 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
   const outsideMarks$ = scope.ComputedObservableValue(() => readOutsideMarks(entry$.getValue(), cards$.getValue()), {
     distinctUntilChanged: true,
   })
+  const color$ = scope.ComputedObservableValue(() => cards$.getValue().findColor(entry$.getValue()))
   const taskData$ = scope.ComputedObservableValue(() => cards$.getValue().taskData$.getValue())
 
   function drawCheckbox(isReadOnly: boolean): ComponentChildren {
@@ -148,11 +149,13 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
             isInLine && 'tavrik-badge--one-line ui-card--row',
             isFinished && 'tavrik-badge-checked ui-card--done',
             isSelected$.getValue() && 'tavrik-badge-selected',
+            color$.getValue() && 'tavrik-badge--colorful',
             isVirtualOccurrence(entry) && 'tavrik-badge-virtual-occurrence',
             entry.deprecated_at && 'tavrik-badge-for-deprecated-list-entry',
             cover.state !== 'none' && `tavrik-badge-image-${isInLine && position === 'top' ? 'right' : position}`,
           )}
           {...attributesOf(entry, isSelected$.getValue())}
+          data-color={color$.getValue()}
           onClick={card.press}
           onAuxClick={card.press}
           onKeyDown={card.pressKey}

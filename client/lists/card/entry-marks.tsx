@@ -11,6 +11,7 @@ export interface OutsideMarks {
   tags: readonly UserTag[]
   alarmDate?: string | null
   waiting?: WaitingState
+  notificationCount: number
 }
 
 export const readOutsideMarks = (entry: ListEntry, cards: CardList): OutsideMarks => {
@@ -19,6 +20,7 @@ export const readOutsideMarks = (entry: ListEntry, cards: CardList): OutsideMark
     tags: tags?.isEnabled() ? tags.getTagsForListEntry(entry) : [],
     alarmDate: cards.findReminder(entry)?.alarmDate,
     waiting: cards.waitingEntries$.getValue()[entry.uuid],
+    notificationCount: cards.countNotifications(entry),
   }
 }
 
@@ -45,9 +47,14 @@ const Mark = ({ icon, words, hint }: { icon: IconName; words?: string | number; 
 /** Called by the card while it draws itself, so that it follows what these read. */
 export function drawEntryMarks({ entry, outside, context, hidesComments }: EntryMarksProps) {
   const { total, checked } = getChecklistProgress(entry.checklists)
-  const { tags, alarmDate, waiting } = outside
+  const { tags, alarmDate, waiting, notificationCount } = outside
   return (
     <>
+      {notificationCount > 0 && (
+        <span class="ui-count ui-count--new" {...tip(text('CARD.NOTIFICATIONS', { count: notificationCount }))}>
+          {notificationCount}
+        </span>
+      )}
       {total > 0 && (
         <Mark icon="checkbox" words={`${checked}/${total}`} hint={text('CARD.CHECKLIST', { checked, total })} />
       )}

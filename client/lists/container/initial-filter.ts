@@ -3,8 +3,10 @@ import { isEqual } from 'es-toolkit'
 import { type Injector, peek, type Scope, ServicesContext, text } from '#client/core'
 import { DefaultListFilter, ListFilter } from '#client/filters'
 import type { List, ListElement } from '#contract/lists'
+import { TavrikError } from '#shared/errors/errors'
 import { type FilterTree, isFilterEmpty } from '#shared/filters/filter-tree'
 import type { ListView } from '../open-view'
+import { findKeptFilter, forgetFilter, keepFilter } from './kept-filter'
 
 interface AttachedFilter {
   /** The terms themselves, or a saved filter. */
@@ -24,6 +26,16 @@ function isAttachedTo(view: Pick<ListView, 'settings'> | null, filter: ListFilte
 
 const injectorOf = (scope: Scope) => scope.find(ServicesContext) as Injector
 
+/** Whoever may not read the saved filters of a list has its views without them. Other failures are for the screen. */
+async function loadSavedFilters(injector: Injector, listId: number) {
+  try {
+    return await injector.get('TavrikStore').listFilters({ listId }).load()
+  } catch (error) {
+    if (['FORBIDDEN', 'UNAUTHENTICATED'].includes(TavrikError.from(error).key)) return []
+    throw error
+  }
+}
+
 export async function findInitialFilter(
   scope: Scope,
   { list, listElements, view }: { list: List; listElements: readonly ListElement[]; view: ListView },
@@ -39,14 +51,13 @@ export async function findInitialFilter(
   const usual = () =>
     own ?? DefaultListFilter({ currentUser: peek(injector.get('AuthenticationService').currentUser$), list })
 
+  // After a reload the screen shows what it showed before.
+  const kept = open ? null : findKeptFilter(injector, { list, listElements, viewUuid: view.uuid })
+  if (kept) return kept
   if (tree) return makeStatic(tree)
   if (typeof filterId === 'number') {
     if (open?.id === filterId) return open
-    const saved = await injector
-      .get('TavrikStore')
-      .listFilters({ listId })
-      .load()
-      .catch(() => [])
+    const saved = await loadSavedFilters(injector, listId)
     const stored = saved.find(({ id }) => id === filterId)
     return stored ? ListFilter.deserializeFromJSON(stored, listElements) : usual()
   }
@@ -72,4 +83,17 @@ export function showInitialFilter(scope: Scope, next: ListFilter, formerView: Li
     onCustomButtonClicked: () => collection.setFilter(before),
     timeout: decidingTime,
   })
+}
+
+/** Remembers what the user filters by in the open view, until it is what the view brings itself. */
+export function keepFilterOfView(scope: Scope, view: ListView): void {
+  const injector = injectorOf(scope)
+  const collection = injector.get('CollectionService')
+  function keep(filter: ListFilter | null): void {
+    const isOwn = filter && !isFilterEmpty(filter.buildFilterCriteria()) && !isAttachedTo(view, filter)
+    if (isOwn) keepFilter(injector, view.uuid, filter)
+    else forgetFilter(injector.get('SessionStorageService'))
+  }
+  keep(collection.getFilter())
+  scope.own(collection.onSelectedFilterChanged(keep))
 }
