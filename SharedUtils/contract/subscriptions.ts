@@ -1,5 +1,7 @@
 /** What a person follows, and is told of: a list, the entries of one of its saved filters, or one entry. */
 import { integer, requests, resources, type } from '#contract/define'
+import type { ListEntry } from '#contract/entries'
+import type { List } from '#contract/lists'
 
 /** With neither a filter nor an entry it means the whole list. */
 export interface Subscription {
@@ -9,6 +11,10 @@ export interface Subscription {
   filterId: number | null
   listEntryId: number | null
   created_at: string
+  /** What it is about, as the user sees it. Only in the list of all. */
+  list?: Pick<List, 'id' | 'uuid' | 'shortId' | 'name' | 'resourceType' | 'itemName' | 'itemNamePlural'>
+  filter?: { id: number; name: string }
+  listEntry?: Pick<ListEntry, 'id' | 'uuid' | 'shortId' | 'listId' | 'displayString'>
 }
 
 export const subscriptionResources = resources({ SUBSCRIPTION: { id: integer } })

@@ -19,7 +19,6 @@ export interface PendingDialogs {
   ListAutomationsDialog: [input: { listId: number }, result: unknown]
   ListExportDialog: [input: object, result: unknown]
   MSTeamsTabConfigDialog: [input: object, result: unknown]
-  NotificationSettingsDialog: [input: object, result: unknown]
   OrganizationGroupDialog: [
     input: Record<'resources$' | 'group$' | 'organization$', Observable<object>>,
     result: unknown,

@@ -1,13 +1,19 @@
+import { pick } from 'es-toolkit'
 import type { AllId } from '#contract/define'
+import type { List } from '#contract/lists'
 import type { Subscription } from '#contract/subscriptions'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
 import { getEntryKeys } from '../activities/named'
 import { openActivitySight } from '../activities/sight'
-import { getId } from '../lists/records'
+import { findVisibleList, type VisibleList } from '../entries/visible-list'
+import { findRecord, getId } from '../lists/records'
 import { listTarget, permits, requireRight } from '../rights/rights'
 import { type AnyCall, defineRoutes } from '../routes'
 import { type Followed, findFilter, findSubscription, follow, subscriptions, unfollow } from './subscriptions'
+
+const namesOfList = ['id', 'uuid', 'shortId', 'name', 'resourceType', 'itemName', 'itemNamePlural'] as const
+const namesOfEntry = ['id', 'uuid', 'shortId', 'listId', 'displayString'] as const
 
 type Call = AnyCall & { user: User; path: { listAllId: AllId; filterAllId?: AllId; entryAllId?: AllId } }
 
@@ -33,7 +39,21 @@ function readAll({ database, caller, user }: AnyCall & { user: User }): Subscrip
     permits(sight.reachOf(listId)?.right, 'getListActivities') &&
     (filterId === null || findFilter(database, user.id, listId, filterId)) &&
     (listEntryId === null || sight.seesEntry(listId, getEntryKeys(database, listId, listEntryId).uuid))
-  return subscriptions.findAll(database, 'userId = ? ORDER BY id', user.id).filter(isSeen)
+  const lists = new Map<number, VisibleList | undefined>()
+  function describe(subscription: Subscription): Subscription {
+    const { listId, filterId, listEntryId } = subscription
+    if (!lists.has(listId)) lists.set(listId, findVisibleList({ database, caller }, listId))
+    const sight = listEntryId === null ? undefined : lists.get(listId)
+    const found = sight?.list.get(getEntryKeys(database, listId, listEntryId as number).uuid)
+    const filter = filterId === null ? undefined : findFilter(database, user.id, listId, filterId)
+    return {
+      ...subscription,
+      list: pick(findRecord(database, 'lists', listId) as List, namesOfList),
+      ...(filter && { filter: pick(filter, ['id', 'name']) }),
+      ...(sight && found && { listEntry: pick(sight.show(found), namesOfEntry) }),
+    }
+  }
+  return subscriptions.findAll(database, 'userId = ? ORDER BY id', user.id).filter(isSeen).map(describe)
 }
 
 const read = (call: Call) => findSubscription(call.database, call.user.id, getFollowed(call))

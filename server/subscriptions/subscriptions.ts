@@ -61,10 +61,10 @@ export function findFilter(
   userId: number,
   listId: number,
   allId: number | string,
-): { id: number; filterTree: string } | undefined {
+): { id: number; name: string; filterTree: string } | undefined {
   const mine = 'listId = ?1 AND deprecated_at IS NULL AND (isPublic OR userId = ?2)'
   return database
-    .prepare(`SELECT id, filterTree FROM listFilters WHERE ${mine} AND ${columnOfAllId(allId)} = ?3`)
+    .prepare(`SELECT id, name, filterTree FROM listFilters WHERE ${mine} AND ${columnOfAllId(allId)} = ?3`)
     .get(listId, userId, allId)
 }
 
