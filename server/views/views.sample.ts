@@ -7,6 +7,16 @@ export default defineSample(({ act, words, lists: { rebrand } }) => {
   const { listId } = rebrand
   const views = [
     { name: words(['Table', 'Tabelle']), type: viewTypes.TABLE },
+    {
+      name: words(['Board', 'Tafel']),
+      type: viewTypes.KANBAN,
+      settings: {
+        sortByX: rebrand.field('stage').shortId,
+        aggregateBy: rebrand.field('budget').shortId,
+        maxNumberOfElementsInBadge: 4,
+        badgeImagePosition: 'top',
+      },
+    },
     { name: words(['List', 'Liste']), type: viewTypes.LIST },
     { name: words(['Hierarchy', 'Hierarchie']), type: viewTypes.HIERARCHY },
     {

@@ -60,11 +60,15 @@ export interface RowDragOptions<T extends object, Of> {
   sidewaysStep?: number
 }
 
-/** What drags need to know of a scroller. */
+/**
+ * What drags need to know of a scroller. Where the element that joins is larger than the one that scrolls, so that it
+ * takes rows below the last one too, `getElement` names the latter.
+ */
 export type DraggedRows<T extends object> = Pick<
   VirtualScrollerModel<T>,
   'logic' | 'source' | 'onSourceChange' | 'findRow' | 'findElement' | 'hold' | 'scrollTo'
->
+> &
+  Partial<Pick<VirtualScrollerModel<T>, 'getElement'>>
 
 interface Member<T extends object, Of> {
   scroller: DraggedRows<T>
@@ -105,7 +109,8 @@ export function rowDrags<T extends object, Of = undefined>(options: RowDragOptio
     let isRefused = false
 
     const copy = drag.by === 'keys' ? undefined : followWithCopy(drag)
-    scrollAtEdges(drag, { within: () => at.member.element })
+    const scrolledOf = ({ scroller, element }: Member<T, Of>) => scroller.getElement?.() ?? element
+    scrollAtEdges(drag, { within: () => scrolledOf(at.member) })
     const findSlot = () => at.member.scroller.findElement(key)
     const slot = markSlot(drag, findSlot)
 
@@ -137,12 +142,13 @@ export function rowDrags<T extends object, Of = undefined>(options: RowDragOptio
       return true
     }
 
-    function indexAt({ scroller, element }: Member<T, Of>, { y }: Point): number {
-      const { top, bottom } = element.getBoundingClientRect()
+    function indexAt(member: Member<T, Of>, { y }: Point): number {
+      const { scroller } = member
+      const { top, bottom } = scrolledOf(member).getBoundingClientRect()
       const offset = Math.min(Math.max(y, top), bottom - 1) - top + peek(scroller.logic.scrollTop$)
       const slotIndex = scroller === at.member.scroller ? at.place.index : -1
       const shown = scroller.logic.getRowIndex(offset)
-      if (shown === null) return othersIn({ scroller } as Member<T, Of>).length
+      if (shown === null) return othersIn(member).length
       if (shown === slotIndex) return slotIndex
       const start = scroller.logic.getOffsetY(shown)
       const isBehindMiddle = offset - start > scroller.logic.getOffsetY(shown + 1, shown) / 2

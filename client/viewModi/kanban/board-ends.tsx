@@ -1,0 +1,103 @@
+/** Behind the last column, and below the last section: what adds another. */
+import { component, directive, ObservableValue, peek, text } from '#client/core'
+import { Button, Input } from '#client/ui'
+import type { Axis } from './board/board'
+import { isOfPeople } from './board/combinations'
+import type { Kanban } from './kanban-controller'
+import { makeTrackEditing } from './track-editing'
+
+export const AddTrack = component<{ kanban: Kanban; axis: Axis }>('tavrikKanbanAddTrack', (props, scope) => {
+  const kanban = peek(props.kanban$)
+  const axis = peek(props.axis$)
+  const { board, context, layout } = kanban
+  const element$ = axis === 'x' ? board.x$ : board.y$
+  const editing = makeTrackEditing(scope, kanban)
+  const dialogs = scope.service('TavrikUiDialogService')
+  const isTyping$ = ObservableValue(false)
+  const isSaving$ = ObservableValue(false)
+  const name$ = ObservableValue('')
+
+  const showLast = () =>
+    scope.after(0, () => {
+      const last = peek(axis === 'x' ? board.columns$ : board.sections$).length - 1
+      void layout.scrollTo(axis === 'x' ? { columnIndex: last } : { columnIndex: 0, sectionIndex: last })
+    })
+  function end(): void {
+    isTyping$.setValue(false)
+    name$.setValue('')
+  }
+  async function create(): Promise<void> {
+    const element = peek(element$)
+    const name = peek(name$).trim()
+    if (!element || !name || peek(isSaving$)) return
+    isSaving$.setValue(true)
+    try {
+      await editing.addCategory(element, name)
+      end()
+      showLast()
+    } catch (error) {
+      // What was typed stays, to be tried again.
+      console.error('A column was not added', error)
+      scope.service('ToastService').error(text('KANBAN_VIEW.ERRORS.NOT_ADDED'), { message: name })
+    } finally {
+      isSaving$.setValue(false)
+    }
+  }
+  async function addPerson(event: MouseEvent): Promise<void> {
+    const excludedUserIds = kanban.tracksOf(axis).flatMap(({ ids }) => (ids.length === 1 ? ids : []))
+    const listId = peek(context.list$).id as number
+    const toggleElement = event.currentTarget as Element
+    const user = await dialogs.show(
+      'SelectPersonDialog',
+      { listId, excludedUserIds },
+      { mode: 'dropdown', toggleElement },
+    )
+    if (!user) return
+    await editing.addPerson(axis, user.id)
+    showLast()
+  }
+  /** Left empty it goes; with a name it waits. */
+  const attach = directive<HTMLElement>(element => {
+    const life = scope.child('new column')
+    life.after(0, () => element.querySelector('input')?.focus())
+    life.listen<KeyboardEvent>(element, 'keydown', event => {
+      if (event.key !== 'Escape' || event.isComposing) return
+      event.stopPropagation()
+      end()
+    })
+    life.listen<FocusEvent>(element, 'focusout', ({ relatedTarget }) => {
+      if (!peek(name$).trim() && !element.contains(relatedTarget as Element | null)) end()
+    })
+    return () => life.end()
+  })
+  const submit = (event: Event) => {
+    event.preventDefault()
+    void create()
+  }
+
+  return () => {
+    const element = element$.getValue()
+    if (!element) return null
+    const label = text('KANBAN_VIEW.KANBAN_ACTIONS.ADD_CATEGORY', { category: element.name })
+    if (isOfPeople(element))
+      return (
+        <Button kind="quiet" icon="user-plus" onPress={event => void addPerson(event as MouseEvent)}>
+          {text('ADD_MEMBER')}
+        </Button>
+      )
+    if (!isTyping$.getValue())
+      return (
+        <Button kind="quiet" icon="plus" onPress={() => isTyping$.setValue(true)}>
+          {label}
+        </Button>
+      )
+    return (
+      <form class="tavrik-kanban-view__add" ref={attach as never} onSubmit={submit}>
+        <Input value$={name$} label={label} placeholder={label} />
+        <Button isBusy={isSaving$.getValue()} onPress={() => void create()}>
+          {text('BUTTONS.CREATE')}
+        </Button>
+      </form>
+    )
+  }
+})

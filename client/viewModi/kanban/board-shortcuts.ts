@@ -1,0 +1,204 @@
+/**
+ * The keys that lead through a board: they select cards, cell after cell, and move the selected one. The line that adds
+ * entries is a stop of its own, behind the last card of its cell.
+ */
+import { clamp } from 'es-toolkit'
+import { peek, type Scope, tavrikIsOnMobile } from '#client/core'
+import { AMOUNT_AS_MUCH_AS_POSSIBLE, AMOUNT_ONE_PAGE, TavrikShortcutLogic } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import type { BoardCell } from './board/board-cell'
+import type { Kanban } from './kanban-controller'
+
+type Amount = number | typeof AMOUNT_AS_MUCH_AS_POSSIBLE | typeof AMOUNT_ONE_PAGE
+type Way = -1 | 0 | 1
+
+interface Place {
+  cell: BoardCell
+  /** As many as the cell has entries: the line that adds some. */
+  index: number
+}
+
+export interface BoardKeys {
+  /** An arrow in the empty line that adds entries to this cell. */
+  leaveAddLine(cell: BoardCell, event: KeyboardEvent): void
+}
+
+const arrows: Partial<Record<string, [x: Way, y: Way]>> = {
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+}
+
+export function listenForBoardKeys(scope: Scope, kanban: Kanban): BoardKeys {
+  const { board, context, stateOf, showCell } = kanban
+  const { selection, commands, rights } = context
+  const { globals } = scope.service('TavrikRouter')
+  /** The entry that was selected last, and the one at which a range began. */
+  let [head, pivot] = [undefined, undefined] as (string | undefined)[]
+  let isRunning = false
+
+  /** One at a time: a key that comes before the last one has found its entry is dropped. */
+  async function run(action: () => Promise<void> | undefined): Promise<void> {
+    if (isRunning) return
+    isRunning = true
+    try {
+      await action()
+    } catch (error) {
+      console.error('A key on the board came to nothing', error)
+    } finally {
+      isRunning = false
+    }
+  }
+
+  const totalOf = (cell: BoardCell) => peek(cell.total$)
+  function findSelected(): string | undefined {
+    if (selection.areAllSelected()) return undefined
+    if (head !== undefined && selection.isSelected(head)) return head
+    if (selection.count() === 0) return undefined
+    for (const cell of board.openCells())
+      for (const { entries } of peek(cell.entries$).stretches)
+        for (const { uuid } of entries) if (selection.isSelected(uuid)) return uuid
+    return undefined
+  }
+  function placeOf(uuid: string | undefined): Place | undefined {
+    const cell = uuid === undefined ? undefined : board.findCell(uuid)
+    return cell && { cell, index: peek(cell.entries$).placeOf(uuid as string) }
+  }
+  /** Undefined at the edge of the board. */
+  function beside({ column, section }: BoardCell, x: number, y: number): BoardCell | undefined {
+    const [columns, sections] = [peek(board.columns$), peek(board.sections$)]
+    const columnIndex = columns.findIndex(({ key }) => key === column.key)
+    const sectionIndex = sections.findIndex(({ key }) => key === section.key)
+    const [nextColumn, nextSection] = [
+      columns[clamp(columnIndex + x, 0, columns.length - 1)],
+      sections[clamp(sectionIndex + y, 0, sections.length - 1)],
+    ]
+    if (!nextColumn || !nextSection || (nextColumn.key === column.key && nextSection.key === section.key))
+      return undefined
+    return board.cellAt(nextColumn, nextSection)
+  }
+  const stepsOf = (cell: BoardCell, amount: Amount): number => {
+    if (amount === AMOUNT_AS_MUCH_AS_POSSIBLE) return totalOf(cell)
+    if (amount === AMOUNT_ONE_PAGE)
+      return Math.max(1, peek(stateOf(cell).scroller.logic.viewport$).rows.partiallyVisible.total - 1)
+    return amount
+  }
+
+  const show = (cell: BoardCell, index: number) => {
+    void showCell(cell)
+    void stateOf(cell).scroller.scrollTo({ rowIndex: Math.max(0, index), minimalMovement: true, padding: 8 })
+  }
+  const leaveField = () => (document.activeElement as HTMLElement | null)?.closest('textarea')?.blur()
+  async function selectAt(cell: BoardCell, index: number): Promise<void> {
+    const [entry] = await cell.loadBetween(index, index)
+    if (!entry) return
+    leaveField()
+    selection.select([entry.uuid])
+    head = entry.uuid
+    show(cell, index)
+    // An open entry follows.
+    if (globals.current.name?.includes('entry')) commands.openEntry?.(entry)
+  }
+  function selectAddLine(cell: BoardCell): void {
+    selection.clear()
+    kanban.openAddLine(cell, 'bottom')
+  }
+  async function enter(cell: BoardCell | undefined, at: 'top' | 'add'): Promise<void> {
+    if (!cell) return
+    const canAdd = peek(rights.canCreate$) && !kanban.usesDialogForNewEntries()
+    if (canAdd && (at === 'add' || totalOf(cell) === 0)) selectAddLine(cell)
+    else if (totalOf(cell) > 0) await selectAt(cell, at === 'add' ? totalOf(cell) - 1 : 0)
+  }
+  const firstCell = (): BoardCell | undefined => {
+    const [column, section] = [peek(board.columns$)[0], peek(board.sections$)[0]]
+    return column && section && board.cellAt(column, section)
+  }
+
+  async function select(from: Place | undefined, way: Way, amount: Amount, isExtending: boolean): Promise<void> {
+    if (!from) return enter(firstCell(), 'top')
+    const { cell, index } = from
+    const total = totalOf(cell)
+    const wanted = index + way * stepsOf(cell, amount)
+    const next = clamp(wanted, 0, Math.max(0, total - 1))
+    if (!isExtending) {
+      pivot = undefined
+      if (typeof amount === 'number' && next !== wanted) {
+        if (way < 0) return enter(beside(cell, 0, -1), 'add')
+        return index < total ? enter(cell, 'add') : enter(beside(cell, 0, 1), 'top')
+      }
+      return selectAt(cell, next)
+    }
+    if (placeOf(pivot)?.cell !== cell) pivot = head
+    const anchor = placeOf(pivot)?.index ?? index
+    const [first, last] = [Math.min(anchor, next), Math.max(anchor, next)]
+    const entries = await cell.loadBetween(first, last)
+    selection.select(entries.map(({ uuid }) => uuid))
+    head = (next === first ? entries[0] : entries.at(-1))?.uuid
+    show(cell, next)
+  }
+
+  async function reorder(x: Way, y: Way, amount: Amount): Promise<void> {
+    const uuid = selection.count() === 1 ? findSelected() : undefined
+    const from = placeOf(uuid)
+    const entry = from && peek(from.cell.entries$).at(from.index)
+    if (!from || !entry || !peek(rights.canEdit$)) return
+    const { cell, index } = from
+    const total = totalOf(cell)
+    const wanted = index + y * stepsOf(cell, amount)
+    const next = clamp(wanted, 0, total - 1)
+    const crosses = next !== wanted && typeof amount === 'number'
+    const target = beside(cell, x, crosses ? y : 0)
+    const anchorAt = async (place: BoardCell, anchor: number): Promise<ListEntry | undefined> =>
+      anchor < 0 ? undefined : (await place.loadBetween(anchor, anchor))[0]
+    const isOrdered = peek(kanban.orderBy$) !== null
+    if (target) {
+      const anchor = crosses && y < 0 && !isOrdered ? await anchorAt(target, totalOf(target) - 1) : undefined
+      await kanban.moveEntry(entry, target, anchor?.uuid ?? null)
+    } else if (next !== index && !isOrdered) {
+      const anchor = await anchorAt(cell, y > 0 ? next : next - 1)
+      await kanban.moveEntry(entry, cell, anchor?.uuid ?? null)
+    } else return
+    head = entry.uuid
+    // By then the board has it at its new place.
+    scope.after(0, () => {
+      const place = placeOf(entry.uuid)
+      if (place) show(place.cell, place.index)
+    })
+  }
+
+  if (!tavrikIsOnMobile)
+    TavrikShortcutLogic(scope, {
+      accessId: 'kanban-shortcut-scope',
+      getScopeName: () => 'kanbanViewScope',
+      onShortcut(action, event) {
+        if (action.type === 'DEFAULT') return
+        event.preventDefault()
+        const { amount, extend, direction, directionX, directionY } = action as unknown as {
+          amount: Amount
+          extend?: boolean
+          direction: Way
+          directionX: Way
+          directionY: Way
+        }
+        const from = () => placeOf(findSelected())
+        if (action.type === 'SELECT') void run(() => select(from(), direction, amount, extend === true))
+        if (action.type === 'REORDER') void run(() => reorder(directionX, directionY, amount))
+        if (action.type === 'SELECT_SECTION')
+          void run(() => {
+            const place = from()
+            return enter(place ? beside(place.cell, directionX * (amount as number), 0) : firstCell(), 'top')
+          })
+      },
+    }).requestExclusiveKeyAccess()
+
+  return {
+    leaveAddLine(cell, event) {
+      const [x, y] = arrows[event.key] ?? []
+      if (x === undefined || y === undefined || event.altKey || event.ctrlKey || event.metaKey) return
+      event.preventDefault()
+      event.stopPropagation()
+      void run(() => (x ? enter(beside(cell, x, 0), 'add') : select({ cell, index: totalOf(cell) }, y, 1, false)))
+    },
+  }
+}

@@ -1,0 +1,446 @@
+/**
+ * The open board of a list: its columns, sections and cells, what is counted of them, and how all of that follows the
+ * changes of everybody. It never holds the whole list: a cell has its first entries, and those that somebody looked at.
+ *
+ * Where a changed entry belongs is worked out here at once. What can't be known here, such as where an entry was that
+ * nobody looked at, is counted anew a moment later by one request for the whole board.
+ */
+import { groupBy, sumBy } from 'es-toolkit'
+import { batch, type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
+import type { ListViewContext } from '#client/lists'
+import { type Load, load } from '#client/ui'
+import type { FilterTree, ListEntry, OrderCriterion } from '#contract/entries'
+import type { CountRecord, KanbanAggregations, KanbanData, SumRecord } from '#contract/entry-queries'
+import type { ListElement } from '#contract/lists'
+import { filterTermModi } from '#shared/constants/data-model/filters'
+import { compileFilter } from '#shared/filters/filter-entries'
+import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
+import { aggegrateModi } from '#shared/formats/aggregations'
+import { compileOrder } from '#shared/sorting/entry-order'
+import { type BoardCell, makeBoardCell } from './board-cell'
+import { arrangeTracks, keyOfCell, onlySection, type Track, trackOf, trackOfEntry, valueKeyOf } from './combinations'
+
+export interface BoardInputs {
+  context: ListViewContext
+  x$: Observable<ListElement>
+  y$: Observable<ListElement | undefined>
+  /** Null: the order that people make by hand. */
+  orderBy$: Observable<readonly OrderCriterion[] | null>
+  /** The field whose numbers are added up. */
+  sumOf$: Observable<ListElement | undefined>
+}
+
+/** Of a cell. With a filter the second of each pair is what is left. */
+export interface Figures {
+  total: number
+  filteredTotal: number
+  aggregation?: number
+  filteredAggregation?: number
+}
+const nothing: Figures = { total: 0, filteredTotal: 0 }
+
+type FiguresByCell = ReadonlyMap<string, Figures>
+export type Axis = 'x' | 'y'
+export type Board = ReturnType<typeof openBoard>
+
+/** Of each column at first. With sections there are many more cells, and little is seen of each. */
+const firstEntries = { ofColumn: 100, ofCell: 20 }
+/** In milliseconds: after the last change, and from one count to the next. */
+const countDelay = 300
+const countPace = 1500
+/** A filter that is being typed is asked for once, in milliseconds after the last key. */
+const filterPace = 300
+const byHand: readonly OrderCriterion[] = [{ column: 'sortOrder', direction: 'asc' }]
+
+export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: BoardInputs) {
+  const { list$, listElements$, filterTree$, commands } = context
+  const listId = peek(list$).id as number
+  const store = scope.service('TavrikStore')
+  const { currentUser$ } = scope.service('AuthenticationService')
+  const accessor = store.entries({ listId })
+
+  // ---- The question
+  const filter$ = scope.DebouncedObservableValue(filterTree$, filterPace)
+  const order$ = scope.ComputedObservableValue([orderBy$, listElements$, currentUser$], (orderBy, elements, user) =>
+    compileOrder([...(orderBy ?? byHand)], { listElements: elements, currentUser: user }),
+  )
+  const isWanted$ = scope.ComputedObservableValue([filter$, listElements$, currentUser$], (filter, elements, user) =>
+    compileFilter(filter, {
+      listElementsByUuid: Object.fromEntries(elements.map(element => [element.uuid, element])),
+      currentUser: user,
+    }),
+  )
+  const isShown = (entry: ListEntry) => !entry.deprecated_at && peek(isWanted$)(entry)
+  const columnOf = (entry: ListEntry) => trackOfEntry(peek(x$), entry)
+  const sectionOf = (entry: ListEntry) => trackOfEntry(peek(y$), entry)
+  const keyFor = (entry: ListEntry) => keyOfCell(columnOf(entry), sectionOf(entry))
+
+  const question = () => {
+    const sumOf = peek(sumOf$)
+    return {
+      filter: peek(filter$),
+      elementIdX: peek(x$).id as number,
+      elementIdY: peek(y$)?.id ?? null,
+      aggregateParams: sumOf
+        ? { elementId: sumOf.id, aggregateModus: aggegrateModi.SUM, identifier: 'kanban-aggregations' }
+        : null,
+      orderBy: peek(orderBy$) as OrderCriterion[] | null,
+    }
+  }
+  /** What an entry must meet to stand in this cell. */
+  function filterOf({ column, section }: { column: Track; section: Track }): FilterTree {
+    const { term, filterTree } = makeFilterTreeBuilder({ listElements: peek(listElements$) })
+    const holds = (element: ListElement, { ids }: Track) =>
+      term({ elementId: element.id as number, modus: filterTermModi.EQUALS, value: [...ids] })
+    const y = peek(y$)
+    return filterTree({
+      terms: [holds(peek(x$), column), ...(y ? [holds(y, section)] : [])],
+      baseTree: (peek(filter$) ?? {}) as FilterTree,
+    })
+  }
+
+  // ---- What is on show
+  const figures$ = ObservableValue<FiguresByCell>(new Map())
+  const arranged$ = { x: ObservableValue<readonly Track[]>([]), y: ObservableValue<readonly Track[]>([]) }
+  const hidden$ = ObservableValue<ReadonlySet<string>>(new Set())
+  const cells = new Map<string, BoardCell>()
+  /** Where loaded entries were last seen. */
+  const places = new Map<string, BoardCell>()
+  /** Every cell that was ever counted, by its key. */
+  const tracksByCell = new Map<string, { column: Track; section: Track }>()
+
+  const cellAt = (column: Track, section: Track): BoardCell => {
+    const key = keyOfCell(column, section)
+    const present = cells.get(key)
+    if (present) return present
+    const cell: BoardCell = makeBoardCell(scope, {
+      column,
+      section,
+      loadEntries: range =>
+        accessor.load({
+          filter: filterOf({ column, section }),
+          ...range,
+          orderBy: [...(peek(orderBy$) ?? byHand)],
+        }) as Promise<ListEntry[]>,
+      belongs: entry => isShown(entry) && keyFor(entry) === key,
+      onLoaded: entries => {
+        for (const { uuid } of entries) places.set(uuid, cell)
+      },
+      onDoubt: countSoon,
+    })
+    cells.set(key, cell)
+    tracksByCell.set(key, { column, section })
+    return cell
+  }
+  const findCell = (uuid: string): BoardCell | undefined => {
+    const cell = places.get(uuid)
+    return cell && peek(cell.entries$).placeOf(uuid) >= 0 ? cell : undefined
+  }
+
+  const filled = (axis: Axis): Track[] => {
+    const tracks = new Map<string, Track>()
+    for (const [key, { total }] of figures$.getValue()) {
+      const cell = total > 0 ? tracksByCell.get(key) : undefined
+      const track = axis === 'x' ? cell?.column : cell?.section
+      if (track) tracks.set(track.key, track)
+    }
+    return [...tracks.values()]
+  }
+  const tracks = (axis: Axis, element$: Observable<ListElement | undefined>) =>
+    scope.ComputedObservableValue(
+      (): readonly Track[] => {
+        const element = element$.getValue()
+        if (!element) return [onlySection]
+        const present = filled(axis)
+        const hidden = hidden$.getValue()
+        return arrangeTracks({ arranged: arranged$[axis].getValue(), element, filled: present }).filter(
+          ({ key }) => !hidden.has(`${axis} ${key}`) || present.some(track => track.key === key),
+        )
+      },
+      { distinctUntilChanged: true },
+    )
+  const columns$ = tracks('x', x$)
+  const sections$ = tracks('y', y$)
+
+  // ---- Loading
+  const trackIn = (record: object, element: ListElement | undefined): Track =>
+    element ? trackOf((record as Record<string, number[]>)[valueKeyOf(element)]) : onlySection
+  function readFigures({ kanbanCountData, kanbanAggregationData }: KanbanAggregations): FiguresByCell {
+    const figures = new Map<string, Figures>()
+    const keyOf = (record: CountRecord | SumRecord) => {
+      const column = trackIn(record, peek(x$))
+      const section = trackIn(record, peek(y$))
+      const key = keyOfCell(column, section)
+      tracksByCell.set(key, { column, section })
+      return key
+    }
+    for (const record of kanbanCountData.totalPerCell) {
+      const { total, filteredTotal } = record as unknown as Figures
+      figures.set(keyOf(record), { total, filteredTotal })
+    }
+    for (const record of kanbanAggregationData.aggregationsPerCell) {
+      const { aggregation, filteredAggregation } = record as unknown as Figures
+      const key = keyOf(record)
+      figures.set(key, { ...(figures.get(key) ?? nothing), aggregation, filteredAggregation })
+    }
+    return figures
+  }
+
+  /** What others did since the running load began. */
+  let told: EntryChanges[] | undefined
+  let turn = 0
+  /** Cards in which somebody types: what would take them away waits. */
+  const inUse = new Map<string, EntryChanges | undefined>()
+  let isReloadDue = false
+
+  async function loadBoard(): Promise<true> {
+    const mine = ++turn
+    told = []
+    isReloadDue = false
+    try {
+      const answer = await accessor.loadForKanbanView({
+        ...question(),
+        skipPerCategory: 0,
+        limitPerCategory: peek(y$) ? firstEntries.ofCell : firstEntries.ofColumn,
+      })
+      if (mine !== turn || scope.isEnded) return true
+      const missed = told
+      told = undefined
+      batch(() => takeBoard(answer))
+      for (const changes of missed) hear(changes)
+      if (hasUnsentChanges()) countSoon()
+    } catch (error) {
+      if (mine === turn) told = undefined
+      throw error
+    }
+    return true
+  }
+  function takeBoard(answer: KanbanData): void {
+    const figures = readFigures(answer)
+    arranged$.x.setValue(answer.kanbanSortedCategoryIdsX.map(trackOf))
+    arranged$.y.setValue(answer.kanbanSortedCategoryIdsY.map(trackOf))
+    figures$.setValue(figures)
+    const loaded = groupBy(answer.kanbanData.filter(isShown), keyFor)
+    for (const [key, entries] of Object.entries(loaded)) {
+      const [first] = entries
+      if (first) cellAt(columnOf(first), sectionOf(first)).fill(entries, figures.get(key)?.filteredTotal ?? 0)
+    }
+    for (const [key, cell] of cells) if (!loaded[key]) cell.fill([], figures.get(key)?.filteredTotal ?? 0)
+    report()
+  }
+  const loading: Load<true> = load(scope, loadBoard)
+  for (const asked$ of [filter$, orderBy$]) scope.own(asked$.onChange(loading.reload))
+
+  /** What is on show stays, also when that fails: then it is tried again with the next connection. */
+  async function reloadInPlace(): Promise<void> {
+    isReloadDue = true
+    if (told || inUse.size || scope.isEnded) return
+    try {
+      await loadBoard()
+    } catch {
+      isReloadDue = true
+    }
+    if (peek(loading.state$).at === 'failed' && !isReloadDue) loading.setValue(true)
+  }
+
+  // ---- Counting
+  let countTimer: Stop | undefined
+  let lastCount = Number.NEGATIVE_INFINITY
+  let isCountDue = false
+  let isCounting = false
+  let changeCount = 0
+  let isKeptHere = false
+  store.isListAvailableOffline({ listId }).then(
+    isKept => {
+      isKeptHere = isKept
+    },
+    () => {},
+  )
+  /** The server counts what it has. Of a list that is kept here, the device counts what people see. */
+  const hasUnsentChanges = () =>
+    !(isKeptHere && !peek(y$)) &&
+    store.getQueue().some(({ identifiers, error }) => !error && (identifiers as { listId?: number }).listId === listId)
+
+  function countSoon(): void {
+    isCountDue = true
+    if (countTimer || isCounting || scope.isEnded) return
+    const wait = Math.max(countDelay, lastCount + countPace - performance.now())
+    countTimer = scope.after(wait, () => {
+      countTimer = undefined
+      void count()
+    })
+  }
+  async function count(): Promise<void> {
+    if (told || hasUnsentChanges() || !peek(store.isOnline$)) return
+    isCountDue = false
+    isCounting = true
+    lastCount = performance.now()
+    const before = changeCount
+    const asked = turn
+    try {
+      const answer = await accessor.loadAggregationsForKanbanView(question())
+      if (scope.isEnded || asked !== turn) return
+      // Counted before the last changes: it would take them back.
+      if (before === changeCount) batch(() => takeFigures(readFigures(answer)))
+      else isCountDue = true
+    } catch {
+      isCountDue = true
+      return
+    } finally {
+      isCounting = false
+    }
+    if (isCountDue) countSoon()
+  }
+  function takeFigures(figures: FiguresByCell): void {
+    figures$.setValue(figures)
+    for (const [key, cell] of cells) cell.count(figures.get(key)?.filteredTotal ?? 0)
+    report()
+  }
+  const goOn = () => {
+    if (isReloadDue && peek(store.isOnline$)) void reloadInPlace()
+    else if (isCountDue && !hasUnsentChanges()) countSoon()
+  }
+  scope.own(store.onQueueChange(goOn))
+  scope.own(store.isOnline$.onChange(goOn))
+  scope.own(sumOf$.onChange(countSoon))
+
+  /** For the bar, and for whoever walks through the entries. */
+  function report(): void {
+    const counted = [...peek(figures$).values()]
+    commands.setCounts({
+      total: sumBy(counted, ({ total }) => total),
+      filteredTotal: sumBy(counted, ({ filteredTotal }) => filteredTotal),
+    })
+    const rows = peek(sections$).flatMap(section => peek(columns$).map(column => cells.get(keyOfCell(column, section))))
+    commands.setVisibleEntries(
+      rows.flatMap(cell => (cell ? peek(cell.entries$).stretches.flatMap(({ entries }) => entries) : [])),
+    )
+  }
+
+  // ---- What everybody does
+  interface EntryChanges {
+    present: readonly ListEntry[]
+    gone: readonly ListEntry[]
+  }
+  function step(figures: Map<string, Figures>, key: string, total: number, filteredTotal: number): void {
+    const held = figures.get(key) ?? nothing
+    figures.set(key, {
+      ...held,
+      total: Math.max(0, held.total + total),
+      filteredTotal: Math.max(0, held.filteredTotal + filteredTotal),
+    })
+  }
+  function change(figures: Map<string, Figures>, entry: ListEntry, isGone: boolean): void {
+    const from = findCell(entry.uuid)
+    const isLive = !isGone && !entry.deprecated_at
+    const [column, section] = [columnOf(entry), sectionOf(entry)]
+    const to = isLive ? cellAt(column, section) : undefined
+    const order = peek(order$)
+    if (from && from === to && isShown(entry)) {
+      from.change(entry, order)
+      return
+    }
+    const cellKey = (cell: BoardCell) => keyOfCell(cell.column, cell.section)
+    if (!from) {
+      // Where it was, or whether it was there at all, is not known here.
+      countSoon()
+      if (to && isShown(entry) && to.put(entry, { order, isNew: false })) step(figures, cellKey(to), 1, 1)
+      return
+    }
+    from.remove(entry.uuid)
+    places.delete(entry.uuid)
+    step(figures, cellKey(from), from === to ? 0 : -1, -1)
+    if (!to) return
+    if (isShown(entry)) to.put(entry, { order, isNew: true })
+    step(figures, cellKey(to), from === to ? 0 : 1, Number(isShown(entry)))
+  }
+  function hear({ present, gone }: EntryChanges): void {
+    told?.push({ present, gone })
+    changeCount++
+    const figures = new Map(peek(figures$))
+    const take = (entry: ListEntry, isGone: boolean) => {
+      const cell = findCell(entry.uuid)
+      const stays = !isGone && isShown(entry) && cell && keyOfCell(cell.column, cell.section) === keyFor(entry)
+      if (inUse.has(entry.uuid) && cell && !stays)
+        inUse.set(entry.uuid, isGone ? { present: [], gone: [entry] } : { present: [entry], gone: [] })
+      else change(figures, entry, isGone)
+    }
+    batch(() => {
+      for (const entry of present) take(entry, false)
+      for (const entry of gone) take(entry, true)
+      figures$.setValue(figures)
+    })
+    report()
+    if (peek(sumOf$)) countSoon()
+  }
+  scope.own(
+    accessor.subscribe(({ added = [], changed = [], removed = [], deleted = [] }) =>
+      hear({ present: [...added, ...changed], gone: [...removed, ...deleted] }),
+    ),
+  )
+  scope.own(commands.onReloadNeeded(() => void reloadInPlace()))
+
+  // ---- The order of columns and sections
+  const followOrder = (axis: Axis, element$: Observable<ListElement | undefined>) => {
+    let following = scope.child('order')
+    scope.own(
+      ObservableValue.stream([element$], element => {
+        following.end()
+        following = scope.child('order')
+        if (!element) return
+        const order = store.categorySortOrder({ listId, elementId: element.id as number })
+        following.own(
+          order.subscribe(({ sortedCategoryIds }) => arranged$[axis].setValue(sortedCategoryIds.map(trackOf))),
+        )
+      }),
+    )
+  }
+  followOrder('x', x$)
+  followOrder('y', y$)
+
+  return {
+    loading,
+    x$,
+    y$,
+    columns$,
+    sections$,
+    order$,
+    cellAt,
+    findCell,
+    /** Without opening one. */
+    findOpenCell: (column: Track, section: Track): BoardCell | undefined => cells.get(keyOfCell(column, section)),
+    openCells: (): Iterable<BoardCell> => cells.values(),
+    filterOf,
+    figuresOf: (column: Track, section: Track): Figures =>
+      figures$.getValue().get(keyOfCell(column, section)) ?? nothing,
+    /** All cells of a section together. */
+    figuresOfSection(section: Track): Figures {
+      const all = columns$.getValue().map(column => figures$.getValue().get(keyOfCell(column, section)) ?? nothing)
+      return {
+        total: sumBy(all, ({ total }) => total),
+        filteredTotal: sumBy(all, ({ filteredTotal }) => filteredTotal),
+        ...(all.some(({ aggregation }) => aggregation !== undefined) && {
+          aggregation: sumBy(all, ({ aggregation = 0 }) => aggregation),
+          filteredAggregation: sumBy(all, ({ filteredAggregation = 0 }) => filteredAggregation),
+        }),
+      }
+    },
+    tracksOf: (axis: Axis): readonly Track[] => (axis === 'x' ? columns$ : sections$).getValue(),
+    /** Takes an empty one out of sight, until it holds something again. */
+    hide(axis: Axis, { key }: Track): void {
+      hidden$.setValue(new Set([...peek(hidden$), `${axis} ${key}`]))
+    },
+    /** Shows an order at once; whoever calls saves it. */
+    arrange: (axis: Axis, arranged: readonly Track[]): void => arranged$[axis].setValue(arranged),
+    /** For whoever types in a card: it stays until they are done, whatever others make of the entry. */
+    hold(uuid: string): Stop {
+      inUse.set(uuid, undefined)
+      return () => {
+        const waiting = inUse.get(uuid)
+        inUse.delete(uuid)
+        if (waiting) hear(waiting)
+        if (isReloadDue) void reloadInPlace()
+      }
+    },
+  }
+}

@@ -1,0 +1,215 @@
+/** What the parts of an open board share: its cells with their cards, and what is done with them. */
+import { batch, type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
+import type { ListViewContext } from '#client/lists'
+import { makeVirtualScroller, type RowDrags, rowDrags, type VirtualScrollerModel } from '#client/ui'
+import { type ColumnRow, columnRows, listTargets } from '#client/viewModi/framework'
+import type { ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { type Axis, type Board, openBoard } from './board/board'
+import type { BoardCell } from './board/board-cell'
+import { moveTrack, type Track } from './board/combinations'
+import { makeBoardLayout } from './layout/make-board-layout'
+import { canBeAddedUp, findByShortId, type KanbanSettings, readOrder } from './settings'
+import { makeTrackNames } from './track-names'
+
+/** A cell with what people do in it. It outlives the element that shows it. */
+export interface CellState {
+  cell: BoardCell
+  scroller: VirtualScrollerModel<ColumnRow>
+  /** What is typed into the line that adds entries. */
+  text$: ObservableValue<string>
+  addsAt$: ObservableValue<'top' | 'bottom'>
+  /** Changes when that line is to be used. */
+  focusRequests$: ObservableValue<number>
+}
+
+type LeaveAddLine = (cell: BoardCell, event: KeyboardEvent) => void
+
+export type Kanban = ReturnType<typeof makeKanban>
+
+/** In pixels: of a card that was never in the page, and of what stands around the cards of a cell. */
+const cardHeight = 96
+const sizes = { header: 40, addLine: 44, sectionTitle: 36, least: 180 }
+
+export function makeKanban(
+  scope: Scope,
+  {
+    context,
+    x$,
+    y$,
+  }: { context: ListViewContext; x$: Observable<ListElement>; y$: Observable<ListElement | undefined> },
+) {
+  const { list$, listElements$, view, rights } = context
+  const listId = peek(list$).id as number
+  const store = scope.service('TavrikStore')
+  const settings$ = view.settings$ as Observable<KanbanSettings>
+  const orderBy$ = scope.ComputedObservableValue(() => readOrder(settings$.getValue(), listElements$.getValue()), {
+    distinctUntilChanged: true,
+  })
+  const sumOf$ = scope.ComputedObservableValue(
+    () => {
+      const element = findByShortId(listElements$.getValue(), settings$.getValue().aggregateBy)
+      return element && canBeAddedUp(element) ? element : undefined
+    },
+    { distinctUntilChanged: true },
+  )
+  const board: Board = openBoard(scope, { context, x$, y$, orderBy$, sumOf$ })
+  const isOrdered = () => orderBy$.getValue() !== null
+  const may = (permission: 'updateCategoriesSortOrder' | 'updateListElements' | 'updateListAutomations') => {
+    const answer$ = scope.setupObservableValue(
+      store
+        .currentUser()
+        .setupObservablePermissions({ listId, workspaceId: peek(list$).workspaceId, permissions: [permission] }),
+    )
+    return scope.ComputedObservableValue(() => answer$.getValue() === true)
+  }
+  const canArrange$ = may('updateCategoriesSortOrder')
+  const canEditFields$ = may('updateListElements')
+
+  // ---- Cells
+  const states = new Map<BoardCell, CellState>()
+  function stateOf(cell: BoardCell): CellState {
+    const present = states.get(cell)
+    if (present) return present
+    const state: CellState = {
+      cell,
+      scroller: makeVirtualScroller<ColumnRow>(scope, {
+        rows$: scope.ComputedObservableValue(() => columnRows({ entries: cell.entries$.getValue() })),
+        rowHeight: cardHeight,
+        preRenderRows: 2,
+      }),
+      text$: ObservableValue(''),
+      addsAt$: ObservableValue<'top' | 'bottom'>('bottom'),
+      focusRequests$: ObservableValue(0),
+    }
+    states.set(cell, state)
+    return state
+  }
+
+  /** As high as the fullest cell, so that a section does not grow while people scroll along it. */
+  function heightOf(section: Track): number {
+    const largest = Math.max(sizes.least, layout.viewport.viewportHeight$.getValue() * 0.75)
+    const heights = board.columns$.getValue().map(column => {
+      const cell = board.findOpenCell(column, section)
+      const state = cell && states.get(cell)
+      const { filteredTotal } = board.figuresOf(column, section)
+      if (!state || filteredTotal * cardHeight > largest * 2) return filteredTotal * cardHeight
+      return state.scroller.logic.totalHeightOfRows$.getValue()
+    })
+    const wanted = sizes.sectionTitle + sizes.header + sizes.addLine + Math.max(0, ...heights)
+    return Math.round(Math.min(largest, Math.max(sizes.least, wanted)))
+  }
+  const hasSections = peek(y$) !== undefined
+  const layout = makeBoardLayout<Track, Track>(scope, {
+    columns$: board.columns$,
+    sections$: board.sections$,
+    heightOf: hasSections ? heightOf : undefined,
+    hasEnd$: canEditFields$,
+  })
+  function showCell({ column, section }: BoardCell): Promise<void> {
+    const indexOf = (tracks$: Observable<readonly Track[]>, { key }: Track) =>
+      Math.max(
+        0,
+        peek(tracks$).findIndex(track => track.key === key),
+      )
+    return layout.scrollTo({
+      columnIndex: indexOf(board.columns$, column),
+      sectionIndex: indexOf(board.sections$, section),
+    })
+  }
+
+  // ---- Moving entries
+  async function moveEntry(
+    { listId, uuid }: Pick<ListEntry, 'listId' | 'uuid'>,
+    to: Pick<BoardCell, 'column' | 'section'>,
+    beforeAnchorUuid: string | null,
+  ): Promise<void> {
+    const y = peek(y$)
+    const move = store.entry({ listId, uuid }).reorder({
+      elementIdX: peek(x$).id as number,
+      valuesX: [...to.column.ids],
+      ...(y && { elementIdY: y.id as number, valuesY: [...to.section.ids] }),
+      beforeAnchorUuid,
+    })
+    await store.dispatch(move)
+  }
+  const findList = listTargets(scope)
+  const drags: RowDrags<ColumnRow, BoardCell> = rowDrags<ColumnRow, BoardCell>({
+    canDrag: row => row.type === 'entry' && peek(rights.canEdit$),
+    // A field says where the entries of a cell stand.
+    accepts: (row, _place, to) => !(row.type === 'entry' && peek(orderBy$) && board.findCell(row.key) === to),
+    findTarget: (row, point) => (row.type === 'entry' ? findList(row.entry, point) : undefined),
+    async onDrop({ row, above, index, to, isAtOldPlace }) {
+      if (isAtOldPlace || row.type !== 'entry') return
+      if (peek(orderBy$) || index === 0) return moveEntry(row.entry, to, null)
+      const [anchor] = above?.type === 'entry' ? [above.entry] : await to.loadBetween(index - 1, index - 1)
+      await moveEntry(row.entry, to, anchor?.uuid ?? null)
+    },
+  })
+
+  // ---- Arranging columns and sections
+  const elementOf = (axis: Axis) => peek(axis === 'x' ? x$ : y$) as ListElement
+  let before: readonly Track[] | undefined
+  async function saveOrder(axis: Axis, key: string): Promise<void> {
+    const tracks = peek(axis === 'x' ? board.columns$ : board.sections$)
+    const index = tracks.findIndex(track => track.key === key)
+    const order = store.categorySortOrder({ listId, elementId: elementOf(axis).id as number })
+    const [anchor, moved] = [tracks[index - 1], tracks[index] as Track]
+    await store.dispatch(order.sort({ beforeAnchorId: anchor ? [...anchor.ids] : -1, toSortId: [...moved.ids] }))
+  }
+  const tracksOf = (axis: Axis) => peek(axis === 'x' ? board.columns$ : board.sections$)
+  let tried: { axis: Axis; key: string } | undefined
+  const arranging = {
+    canDrag$: canArrange$,
+    tryPlace(axis: Axis, key: string, index: number): void {
+      before ??= tracksOf(axis)
+      tried = { axis, key }
+      board.arrange(axis, moveTrack(tracksOf(axis), key, index))
+    },
+    async endTrying(isDropped: boolean): Promise<void> {
+      const [former, moved] = [before, tried]
+      before = undefined
+      tried = undefined
+      if (!former || !moved) return
+      try {
+        if (!isDropped) throw undefined
+        await saveOrder(moved.axis, moved.key)
+      } catch {
+        // The store has said why.
+        board.arrange(moved.axis, former)
+      }
+    },
+  }
+  async function moveTrackBy(axis: Axis, { key }: Track, way: 1 | -1): Promise<void> {
+    const index = tracksOf(axis).findIndex(track => track.key === key) + way
+    if (index < 0 || index >= tracksOf(axis).length) return
+    batch(() => arranging.tryPlace(axis, key, index))
+    await arranging.endTrying(true)
+    void layout.scrollTo(axis === 'x' ? { columnIndex: index } : { columnIndex: 0, sectionIndex: index })
+  }
+
+  let listener: LeaveAddLine | undefined
+  const creation = scope.service('EntryService')
+  return {
+    usesDialogForNewEntries: () => creation.useDialogForCreationOfEntriesInList({ list: list$.getValue() }),
+    /** An arrow was pressed in the empty line that adds entries to a cell. */
+    leaveAddLine: ((cell, event) => listener?.(cell, event)) as LeaveAddLine,
+    onLeaveAddLine(listen: LeaveAddLine): Stop {
+      listener = listen
+      return () => {
+        if (listener === listen) listener = undefined
+      }
+    },
+    ...{ context, board, layout, settings$, sumOf$, orderBy$, isOrdered, hasSections },
+    ...{ canArrange$, canEditFields$, canEditAutomations$: may('updateListAutomations') },
+    ...{ stateOf, showCell, moveEntry, drags, arranging, moveTrackBy, elementOf, tracksOf },
+    names: makeTrackNames(scope, listId, listElements$),
+    /** Shows the line that adds entries to a cell, ready to be typed into. */
+    openAddLine(cell: BoardCell, at: 'top' | 'bottom'): void {
+      const { addsAt$, focusRequests$ } = stateOf(cell)
+      void showCell(cell)
+      addsAt$.setValue(at)
+      focusRequests$.setValue(peek(focusRequests$) + 1)
+    },
+  }
+}

@@ -1,0 +1,121 @@
+import { fieldViewOf } from '#client/controls'
+import { component, type Observable, ObservableValue, peek, text } from '#client/core'
+import type { ViewSettingsProps } from '#client/lists'
+import { iconOf, ListRow, ListSection, type MenuItems, MenuToggle } from '#client/ui'
+import { CardSettings } from '#client/viewModi/framework'
+import type { ListElement } from '#contract/lists'
+import { canMakeColumns } from './board/combinations'
+import { boardLook } from './kanban-cell'
+import { canBeAddedUp, chooseAxis, countAggregation, findByShortId, type KanbanSettings, shortIdOf } from './settings'
+
+/** What makes the columns and sections of a board, how its cards are sorted, and what its heads count. */
+export const KanbanViewSettings = component<ViewSettingsProps>('tavrikKanbanViewSettings', (props, scope) => {
+  const view = peek(props.view$)
+  const settings$ = view.settings$ as Observable<KanbanSettings>
+  const listElements$ = ObservableValue<readonly ListElement[]>([])
+  const elements = scope.service('TavrikStore').elements({ listId: peek(props.list$).id as number })
+  scope.own(elements.subscribe(({ elements }) => listElements$.setValue(elements)))
+  void elements.load().then(
+    loaded => listElements$.setValue(loaded),
+    () => {},
+  )
+  const find = (shortId: unknown) => findByShortId(listElements$.getValue(), shortId)
+  const sorting = () => {
+    const criterion = settings$.getValue().orderBy?.find(each => 'elementShortId' in each) as
+      | { elementShortId: string; direction: string }
+      | undefined
+    return { element: find(criterion?.elementShortId), direction: criterion?.direction.toUpperCase() ?? 'ASC' }
+  }
+
+  const fieldItem = (element: ListElement, isSelected: boolean, settings: Partial<KanbanSettings> | undefined) => ({
+    title: element.name,
+    icon: iconOf(fieldViewOf(element).iconClassNames),
+    isSelected,
+    onPress: () => settings && view.extendSettings(settings),
+  })
+  const axisItems = (axis: 'x' | 'y') => (): MenuItems => {
+    const settings = settings$.getValue()
+    const present = axis === 'x' ? settings.sortByX : settings.sortByY
+    const fields = listElements$
+      .getValue()
+      .filter(element => canMakeColumns(element) && (axis === 'x' || shortIdOf(element) !== settings.sortByX))
+    return [
+      axis === 'y' && {
+        title: text('KANBAN_VIEW.VIEW_SETTINGS.NONE'),
+        isSelected: !present,
+        onPress: () => view.extendSettings({ sortByY: null }),
+      },
+      ...fields.map(element =>
+        fieldItem(element, shortIdOf(element) === present, chooseAxis(settings, axis, shortIdOf(element))),
+      ),
+    ]
+  }
+  const sortItems = (): MenuItems => {
+    const { element: present, direction } = sorting()
+    const turned = direction === 'ASC' ? 'DESC' : 'ASC'
+    return [
+      {
+        title: text('KANBAN_VIEW.VIEW_SETTINGS.BY_HAND'),
+        icon: 'hand-move',
+        isSelected: !settings$.getValue().orderBy,
+        onPress: () => view.extendSettings({ orderBy: null }),
+      },
+      present && {
+        title: text(turned === 'ASC' ? 'KANBAN_VIEW.VIEW_SETTINGS.ASCENDING' : 'KANBAN_VIEW.VIEW_SETTINGS.DESCENDING'),
+        icon: turned === 'ASC' ? 'sort-ascending' : 'sort-descending',
+        onPress: () => view.extendSettings({ orderBy: [{ elementShortId: shortIdOf(present), direction: turned }] }),
+      },
+      'line',
+      ...listElements$.getValue().map(element =>
+        fieldItem(element, element === present, {
+          orderBy: [{ elementShortId: shortIdOf(element), direction }],
+        }),
+      ),
+    ]
+  }
+  const sumItems = (): MenuItems => {
+    const { aggregateBy } = settings$.getValue()
+    return [
+      {
+        title: text('KANBAN_VIEW.VIEW_SETTINGS.NONE'),
+        isSelected: aggregateBy === null,
+        onPress: () => view.extendSettings({ aggregateBy: null }),
+      },
+      {
+        title: text('KANBAN_VIEW.VIEW_SETTINGS.COUNT_OPTION'),
+        isSelected: aggregateBy === countAggregation || aggregateBy === undefined,
+        onPress: () => view.extendSettings({ aggregateBy: countAggregation }),
+      },
+      ...listElements$
+        .getValue()
+        .filter(canBeAddedUp)
+        .map(element => fieldItem(element, shortIdOf(element) === aggregateBy, { aggregateBy: shortIdOf(element) })),
+    ]
+  }
+  const row = (title: string, items: () => MenuItems, value: string) => (
+    <MenuToggle items={items} heading={title}>
+      <ListRow tag="button" opens="dropdown" title={title} right={value} />
+    </MenuToggle>
+  )
+  return () => {
+    const { sortByX, sortByY, aggregateBy } = settings$.getValue()
+    const none = text('KANBAN_VIEW.VIEW_SETTINGS.NONE')
+    const sumOf =
+      aggregateBy === null ? none : (find(aggregateBy)?.name ?? text('KANBAN_VIEW.VIEW_SETTINGS.COUNT_OPTION'))
+    return (
+      <>
+        <ListSection>
+          {row(text('KANBAN_VIEW.VIEW_SETTINGS.COLUMNS'), axisItems('x'), find(sortByX)?.name ?? '')}
+          {row(text('KANBAN_VIEW.VIEW_SETTINGS.SECTIONS'), axisItems('y'), find(sortByY)?.name ?? none)}
+          {row(
+            text('KANBAN_VIEW.VIEW_SETTINGS.SORT_BY_ELEMENT'),
+            sortItems,
+            sorting().element?.name ?? text('KANBAN_VIEW.VIEW_SETTINGS.BY_HAND'),
+          )}
+          {row(text('KANBAN_VIEW.VIEW_SETTINGS.CHOOSE_AGGREGATION'), sumItems, sumOf)}
+        </ListSection>
+        <CardSettings view={view} list={peek(props.list$)} usual={boardLook} />
+      </>
+    )
+  }
+})

@@ -1,0 +1,173 @@
+/** The entries of a list as cards, in columns by the categories or people that they hold. */
+import './kanban-view.css'
+import { component, ObservableValue, peek, type Stop } from '#client/core'
+import type { ListViewProps } from '#client/lists'
+import type { CardEvents } from '#client/lists/card'
+import { Loaded, Skeleton } from '#client/ui'
+import type { ListElement } from '#contract/lists'
+import type { Track } from './board/combinations'
+import { AddTrack } from './board-ends'
+import { type BoardKeys, listenForBoardKeys } from './board-shortcuts'
+import { readFigures, TrackName } from './cell-header'
+import { KanbanCell } from './kanban-cell'
+import { type Kanban, makeKanban } from './kanban-controller'
+import { BoardLayout } from './layout/board-layout'
+import { trackDragging } from './layout/track-dragging'
+import { findByShortId, type KanbanSettings, repairSettings } from './settings'
+
+export const KanbanView = component<ListViewProps>('tavrikKanbanView', ({ context$ }, scope) => {
+  const context = peek(context$)
+  const { view, listElements$ } = context
+  const settings$ = view.settings$
+  const repair = () => {
+    const repaired = repairSettings(peek(settings$) as KanbanSettings, peek(listElements$))
+    if (!repaired) return
+    view.extendSettings(repaired)
+    // Whoever may not save it sees the board all the same.
+    void Promise.allSettled([view.save()])
+  }
+  repair()
+  scope.own(listElements$.onChange(repair))
+  scope.own(settings$.onChange(repair))
+
+  const axis = (name: 'sortByX' | 'sortByY') =>
+    scope.ComputedObservableValue(() => findByShortId(listElements$.getValue(), settings$.getValue()[name]))
+  const [x$, y$] = [axis('sortByX'), axis('sortByY')]
+  /** Another board for other fields. The same field may be renamed, or get a category. */
+  const key$ = scope.ComputedObservableValue(() => [x$.getValue()?.uuid, y$.getValue()?.uuid].join('/'), {
+    distinctUntilChanged: true,
+  })
+  return () => {
+    const key = key$.getValue()
+    return peek(x$) && <KanbanBoard key={key} context={context} x={x$.getValue() as ListElement} y={y$.getValue()} />
+  }
+})
+
+interface KanbanBoardProps extends ListViewProps {
+  x: ListElement
+  y: ListElement | undefined
+}
+
+const KanbanBoard = component<KanbanBoardProps>('tavrikKanbanBoard', ({ context$, x$, y$ }, scope) => {
+  const kanban = makeKanban(scope, { context: peek(context$), x$, y$ })
+  return () => (
+    <div class="tavrik-kanban-view">
+      <Loaded of={kanban.board.loading} skeleton={<BoardSkeleton />}>
+        {() => <BoardScreen kanban={kanban} />}
+      </Loaded>
+    </div>
+  )
+})
+
+/** Three columns of different length. */
+const BoardSkeleton = () => (
+  <div class="ui-board">
+    {[4, 2, 3].map((count, column) => (
+      <div key={column} class="ui-board__column">
+        <div class="ui-board__header" />
+        <div class="ui-board__cards">
+          {Array.from({ length: count }, (_, index) => (
+            <Skeleton key={index} />
+          ))}
+        </div>
+      </div>
+    ))}
+  </div>
+)
+
+const BoardScreen = component<{ kanban: Kanban }>('tavrikKanbanScreen', (props, scope) => {
+  const kanban = peek(props.kanban$)
+  const { board, layout, context, canArrange$, canEditFields$, hasSections } = kanban
+  const { list$, rights, commands } = context
+  const keys: BoardKeys = listenForBoardKeys(scope, kanban)
+  scope.own(kanban.onLeaveAddLine(keys.leaveAddLine))
+
+  const firstCell = () => {
+    const [column, section] = [peek(board.columns$)[0], peek(board.sections$)[0]]
+    return column && section ? board.cellAt(column, section) : undefined
+  }
+  commands.onCreateEntry(() => {
+    const cell = firstCell()
+    if (cell) kanban.openAddLine(cell, 'top')
+  })
+
+  // ---- Whoever types in a card keeps it, whatever others make of the entry meanwhile.
+  let letGo: Stop = () => {}
+  const holdEdited = ({ detail }: CustomEvent<CardEvents['tavrik-badge-edit-status-changed']>) => {
+    letGo()
+    letGo = detail.isEditing ? board.hold(detail.entry.uuid) : () => {}
+  }
+  scope.own(() => letGo())
+
+  const directives = [
+    trackDragging(scope, layout, kanban.arranging),
+    (element: HTMLElement) => scope.listen(element, 'tavrik-badge-edit-status-changed', holdEdited as never),
+  ]
+  const ignored = () => [
+    ...(peek(rights.canEdit$) ? ['.tavrik-badge'] : []),
+    ...(peek(canArrange$) ? ['[data-track]'] : []),
+  ]
+  return () => (
+    <BoardLayout
+      layout={layout}
+      label={list$.getValue().name}
+      directives={directives}
+      ignoresPress={ignored}
+      renderSection={hasSections ? section => <SectionTitle kanban={kanban} section={section} /> : undefined}
+      renderCell={(column, section) => <KanbanCell kanban={kanban} column={column} section={section} />}
+      renderEnd={() =>
+        canEditFields$.getValue() && (
+          <>
+            <AddTrack kanban={kanban} axis="x" />
+            {hasSections && <AddTrack kanban={kanban} axis="y" />}
+          </>
+        )
+      }
+    />
+  )
+})
+
+const SectionTitle = component<{ kanban: Kanban; section: Track }>('tavrikKanbanSectionTitle', (props, scope) => {
+  const kanban = peek(props.kanban$)
+  const { board, canArrange$ } = kanban
+  const dialogs = scope.service('TavrikUiDialogService')
+  const { userSettings$ } = scope.service('AuthenticationService')
+  const isOpen$ = ObservableValue(false)
+  function openMenu(event: MouseEvent): void {
+    const [column, section] = [peek(board.columns$)[0], peek(props.section$)]
+    if (!column) return
+    const toggleElement = event.currentTarget as Element
+    const given = { kanban, cell: board.cellAt(column, section), axis: 'y' } as const
+    isOpen$.setValue(true)
+    void dialogs
+      .show('KanbanListHeaderDialog', given, { mode: 'dropdown', toggleElement })
+      .finally(() => isOpen$.setValue(false))
+  }
+  return () => {
+    const section = props.section$.getValue()
+    const figures = board.figuresOfSection(section)
+    const { count, sum, sumOf } = readFigures(kanban, figures, userSettings$.getValue().decimalFormat)
+    return (
+      <header
+        class="tavrik-kanban-view__section-title"
+        data-track={canArrange$.getValue() ? `y ${section.key}` : undefined}
+      >
+        <button
+          type="button"
+          class="tavrik-kanban-view__header__title"
+          aria-haspopup="dialog"
+          aria-expanded={isOpen$.getValue()}
+          onClick={openMenu}
+        >
+          <TrackName kanban={kanban} axis="y" track={section} />
+        </button>
+        {count !== undefined && <span class="ui-count">{count}</span>}
+        {sum !== undefined && (
+          <span class="ui-count" title={sumOf}>
+            {sum}
+          </span>
+        )}
+      </header>
+    )
+  }
+})

@@ -1,0 +1,124 @@
+/**
+ * The places of the columns, sections and cells of a board, whatever these hold. `<BoardLayout>` renders it.
+ *
+ *     const layout = makeBoardLayout(scope, { columns$, sections$ })
+ *
+ * Without sections there is one, as high as the screen. Always true: only cells in sight are rendered, and those in
+ * which somebody works or from which something is dragged.
+ */
+import { batch, type Observable, ObservableValue, peek, type Scope, tavrikIsOnMobilePhone, tween } from '#client/core'
+import { VirtualScrollerLogic } from '#client/ui'
+
+export interface LayoutTrack {
+  key: string
+}
+
+export interface BoardLayoutInputs<Column extends LayoutTrack, Section extends LayoutTrack> {
+  columns$: Observable<readonly Column[]>
+  sections$: Observable<readonly Section[]>
+  /** In pixels. Absent where one section fills the screen. */
+  heightOf?(section: Section): number
+  /** Something stands behind the last column, such as what adds one. */
+  hasEnd$: Observable<boolean>
+}
+
+export interface CellPlace<Column, Section> {
+  /** Also names it for whoever looks for its element. */
+  key: string
+  column: Column
+  section: Section
+  columnIndex: number
+  sectionIndex: number
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+/** In pixels, with the gap behind it. On a phone a part of the next column shows that there is one. */
+const columnWidth = 268
+const phoneColumn = { largest: 370, restOfScreen: 30 }
+const scrollTime = 200
+
+export type BoardLayoutModel<Column extends LayoutTrack, Section extends LayoutTrack> = ReturnType<
+  typeof makeBoardLayout<Column, Section>
+>
+
+export function makeBoardLayout<Column extends LayoutTrack, Section extends LayoutTrack>(
+  scope: Scope,
+  { columns$, sections$, heightOf, hasEnd$ }: BoardLayoutInputs<Column, Section>,
+) {
+  const viewport = { viewportWidth$: ObservableValue(0), viewportHeight$: ObservableValue(0) }
+  const columnWidth$ = scope.ComputedObservableValue([viewport.viewportWidth$], width =>
+    tavrikIsOnMobilePhone ? Math.min(Math.max(0, width - phoneColumn.restOfScreen), phoneColumn.largest) : columnWidth,
+  )
+  const rowHeights$ = scope.ComputedObservableValue(() =>
+    heightOf ? sections$.getValue().map(heightOf) : [viewport.viewportHeight$.getValue()],
+  )
+  const logic = VirtualScrollerLogic({
+    ...viewport,
+    columnWidth$,
+    columnCount$: scope.ComputedObservableValue(() => columns$.getValue().length + Number(hasEnd$.getValue())),
+    rowCount$: scope.ComputedObservableValue(() => sections$.getValue().length),
+    rowHeight$: ObservableValue<number | undefined>(300),
+    rowHeights$: rowHeights$ as never,
+  })
+  scope.own(logic.destroy)
+
+  /** Cells that stay rendered wherever the board is scrolled. */
+  const inUse$ = ObservableValue<readonly string[]>([])
+  const keyOf = (column: Column, section: Section) => `${section.key}/${column.key}`
+
+  const cells$ = scope.ComputedObservableValue((): CellPlace<Column, Section>[] => {
+    const [columns, sections, inUse] = [columns$.getValue(), sections$.getValue(), inUse$.getValue()]
+    const [left, right] = [logic.firstRenderedColumnIndex$.getValue(), logic.lastRenderedColumnIndex$.getValue()]
+    const [top, bottom] = [logic.firstRenderedRowIndex$.getValue(), logic.lastRenderedRowIndex$.getValue()]
+    const [width, heights] = [columnWidth$.getValue(), rowHeights$.getValue()]
+    let y = 0
+    return sections.flatMap((section, sectionIndex) => {
+      const height = heights[sectionIndex] ?? 0
+      const start = y
+      y += height
+      return columns.flatMap((column, columnIndex) => {
+        const key = keyOf(column, section)
+        const isInSight =
+          columnIndex >= left && columnIndex <= right && sectionIndex >= top && sectionIndex <= bottom && height > 0
+        if (!isInSight && !inUse.includes(key)) return []
+        return { key, column, section, columnIndex, sectionIndex, x: columnIndex * width, y: start, width, height }
+      })
+    })
+  })
+
+  return {
+    viewport,
+    logic,
+    columns$,
+    sections$,
+    columnWidth$,
+    rowHeights$,
+    cells$,
+    keepRendered(keys: readonly string[]): void {
+      if (keys.join() !== peek(inUse$).join()) inUse$.setValue(keys)
+    },
+    keyOf,
+    /** By the shortest way. */
+    async scrollTo({ columnIndex, sectionIndex = 0 }: { columnIndex: number; sectionIndex?: number }): Promise<void> {
+      const to = () => ({
+        left: logic.getScrollLeftForColumnToBeInViewport({ columnIndex, minimalMovement: true }),
+        top: logic.getScrollTopForRowToBeInViewport({ rowIndex: sectionIndex, minimalMovement: true }),
+      })
+      const [fromLeft, fromTop, target] = [peek(logic.scrollLeft$), peek(logic.scrollTop$), to()]
+      if (target.left === fromLeft && target.top === fromTop) return
+      await tween({
+        from: 0,
+        to: 1,
+        duration: scrollTime,
+        onTick: part =>
+          batch(() => {
+            logic.scrollLeft$.setValue(fromLeft + (target.left - fromLeft) * part)
+            logic.scrollTop$.setValue(fromTop + (target.top - fromTop) * part)
+          }),
+      })
+    },
+  }
+}

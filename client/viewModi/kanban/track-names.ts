@@ -1,0 +1,67 @@
+/** How the columns and sections of a board are called: after their categories or people. */
+import { type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import type { ListElement } from '#contract/lists'
+import type { User } from '#contract/users'
+import { isOfPeople, type Track } from './board/combinations'
+
+export interface HeaderObject {
+  id: number
+  name: string
+  color?: string
+  person?: User
+}
+
+export interface TrackNames {
+  objectsOf(element: ListElement, track: Track): readonly HeaderObject[]
+  nameOf(element: ListElement, track: Track): string
+}
+
+export function makeTrackNames(
+  scope: Scope,
+  listId: number,
+  elements$: Observable<readonly ListElement[]>,
+): TrackNames {
+  const store = scope.service('TavrikStore')
+  const people$ = ObservableValue<ReadonlyMap<number, User>>(new Map())
+  const take = (users: readonly User[]) =>
+    people$.setValue(new Map([...peek(people$), ...users.map(user => [user.id, user] as const)]))
+  let isAsked = false
+  /** Only boards of people need them. Until they are there, and where they may not be known, somebody has no name. */
+  function followPeople(): void {
+    if (isAsked) return
+    isAsked = true
+    const users = store.listUsers({ listId })
+    const load = () => users.load({ includeParentAccesses: true })
+    load()
+      .catch(() => users.load())
+      .then(
+        found => scope.isEnded || take(found),
+        () => {},
+      )
+    scope.own(users.subscribe(take))
+  }
+
+  function objectsOf({ uuid, elementcategory }: ListElement, { ids }: Track): readonly HeaderObject[] {
+    if (isOfPeople({ elementcategory })) {
+      followPeople()
+      const people = people$.getValue()
+      return ids.map(id => {
+        const person = people.get(id)
+        return { id, name: person?.displayname || person?.fullname || text('UNKNOWN_USER'), person }
+      })
+    }
+    // The field as it is now: categories are renamed.
+    const element = elements$.getValue().find(each => each.uuid === uuid)
+    return ids.map(id => {
+      const category = element?.elementData?.predefinedCategories?.find(each => each.id === id && !each.deprecated_at)
+      return { id, name: category?.name ?? text('UNKNOWN_CATEGORY'), color: category?.colorHex }
+    })
+  }
+  return {
+    objectsOf,
+    nameOf: (element, track) =>
+      objectsOf(element, track)
+        .map(({ name }) => name)
+        .join(', ') || text('KANBAN_VIEW.WITHOUT_VALUE', { field: element.name }),
+  }
+}
