@@ -50,8 +50,8 @@ export default defineSample(sample => {
   }
   const list = new SampleList(sample, {
     name: words(['Studio calendar', 'Studiokalender']),
-    itemName: words(['appointment', 'Termin']),
-    itemNamePlural: words(['appointments', 'Termine']),
+    itemName: words(['Appointment', 'Termin']),
+    itemNamePlural: words(['Appointments', 'Termine']),
     workspaceId: workspaces.studio,
     resourceType: 'database',
     iconClassNames: 'ti ti-calendar',

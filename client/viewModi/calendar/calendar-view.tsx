@@ -1,13 +1,7 @@
 /** The calendar of one list: its entries on their days, by one of its date fields. */
 import { toFieldValue, valuesFor } from '#client/controls'
 import { component, ignoreCancel, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
-import {
-  followEntryCounts,
-  type ListViewContext,
-  type ListViewProps,
-  nameInSentence,
-  type ViewSettings,
-} from '#client/lists'
+import { followEntryCounts, type ListViewContext, type ListViewProps, type ViewSettings } from '#client/lists'
 import { Button, DialogToggle, type MenuItems } from '#client/ui'
 import { cardLookOf } from '#client/viewModi/framework'
 import type { List, ListElement } from '#contract/lists'
@@ -80,7 +74,6 @@ export const CalendarView = component<ListViewProps>('tavrikCalendarView', ({ co
   const isPanelOpen$ = ObservableValue(false)
   const panelMode$ = ObservableValue<PanelMode>('undated')
   const togglePanel = () => isPanelOpen$.setValue(!peek(isPanelOpen$))
-  const panelName = () => text('CALENDAR.PANEL', { name: nameInSentence(list$.getValue(), 2) })
   const chooseDateField = makeDateFieldDialog(scope, context, dateElement$)
   const setDateField = (element: ListElement | null) => element && saveSettings({ start: element.shortId })
 
@@ -104,7 +97,7 @@ export const CalendarView = component<ListViewProps>('tavrikCalendarView', ({ co
         <Button
           kind="quiet"
           icon="calendar-off"
-          label={panelName()}
+          label={text('CALENDAR.PANEL')}
           aria-pressed={isPanelOpen$.getValue()}
           onPress={togglePanel}
         />
@@ -117,7 +110,7 @@ export const CalendarView = component<ListViewProps>('tavrikCalendarView', ({ co
         hasMore: true,
         onPress: () => void chooseDateField().open().then(setDateField, ignoreCancel),
       },
-      { title: panelName(), icon: 'calendar-off', onPress: togglePanel },
+      { title: text('CALENDAR.PANEL'), icon: 'calendar-off', onPress: togglePanel },
     ],
     renderPanel: drags =>
       isPanelOpen$.getValue() && (

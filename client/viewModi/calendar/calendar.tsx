@@ -5,7 +5,7 @@
 import './calendar.css'
 import { component, ObservableValue, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
 import { describeError } from '#client/shell'
-import { Button, DialogToggle, type MenuItems, MenuToggle, Notice, Tab, Tabs } from '#client/ui'
+import { Button, classes, DialogToggle, type MenuItems, MenuToggle, Notice, Tab, Tabs } from '#client/ui'
 import type { CalendarHost } from './calendar-host'
 import {
   dayOfDate,
@@ -154,6 +154,7 @@ const CalendarPhoneHeader = component<HeaderProps>('tavrikCalendarViewMobilePhon
           >
             {formatDay(day, { weekday: 'narrow' })}
             <b>{formatDay(day, { day: 'numeric' })}</b>
+            <i class={classes(context.countOf(day) && 'is-filled')} />
           </button>
         ))}
       </div>

@@ -2,7 +2,7 @@
 import { component, type Observable, ObservableValue, peek, type Scope, tavrikIsOnMobile, text } from '#client/core'
 import { type ListViewContext, nameInSentence } from '#client/lists'
 import { EntryCard } from '#client/lists/card'
-import { Button, rowDrags, SearchField, Tab, Tabs } from '#client/ui'
+import { Button, type Copy, rowDrags, SearchField, Tab, Tabs } from '#client/ui'
 import {
   AddItemControl,
   type ColumnRow,
@@ -40,11 +40,18 @@ export const CalendarEntriesPanel = component<EntriesPanelProps>('tavrikCalendar
   const filter$ = followPanelFilter(scope, context, { dateElement$, mode$, query$ })
   const column = openEntryColumn(scope, followSource(scope, context, filter$))
 
+  let copy: Copy | undefined
   const panelDrags = rowDrags<ColumnRow, string>({
     canDrag: row => row.type === 'entry' && !tavrikIsOnMobile && peek(rights.canEdit$),
     accepts: () => false,
-    findTarget: (row, point) =>
-      row.type === 'entry' ? drags.findTarget(row.entry, peek(dateElement$), point) : undefined,
+    onStart: (_row, _drag, made) => {
+      copy = made
+    },
+    findTarget(row, point) {
+      const target = row.type === 'entry' ? drags.findTarget(row.entry, peek(dateElement$), point) : undefined
+      if (copy) copy.element.style.visibility = drags.showsArrival() ? 'hidden' : ''
+      return target
+    },
     onDrop: () => undefined,
     onEnd: drags.endArrival,
   })
@@ -56,7 +63,7 @@ export const CalendarEntriesPanel = component<EntriesPanelProps>('tavrikCalendar
     return (
       <aside
         class="tavrik-calendar-panel ui-panel ui-panel--cards"
-        aria-label={text('CALENDAR.PANEL', { name: nameInSentence(list$.getValue(), 2) })}
+        aria-label={text('CALENDAR.PANEL')}
         {...takesDates()}
       >
         <header class="ui-bar">

@@ -50,6 +50,7 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
   /** A finger has lifted it and let it go again: its ends can be pulled. */
   const liftedKey$ = ObservableValue<string | null>(null)
   let area: HTMLElement | null = null
+  let grid: CalendarGrid | undefined
 
   const events$: Observable<readonly CalendarEvent[]> = scope.ComputedObservableValue(() => {
     const [events, held] = [calendarEvents$.getValue() ?? [], held$.getValue()]
@@ -200,12 +201,13 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
     liftedKey$: liftedKey$.readOnly(),
     canDrag,
     /** For the element that holds all days of a grid. One grid is there at a time. */
-    join: (life: Scope, grid: CalendarGrid) =>
+    join: (life: Scope, joining: CalendarGrid) =>
       directive((element: HTMLElement) => {
         area = element
+        grid = joining
         const stop = dragging(life, {
           draggable: pressed => pressed.closest<HTMLElement>('[data-pull]'),
-          start: drag => start(grid, drag),
+          start: drag => start(joining, drag),
         })(element)
         const lower = life.listen(element, 'pointerdown', ({ target }: PointerEvent) => {
           const key = peek(liftedKey$)
@@ -227,6 +229,8 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
       held$.setValue(planned?.shown ?? null)
       return planned && area ? { element: area, onDrop: () => save(event, planned.values) } : undefined
     },
+    /** What arrives is seen at its time, and a copy would cover that. */
+    showsArrival: () => peek(held$) !== null && !grid?.hasCopy,
     endArrival: () => held$.setValue(null),
   }
 }

@@ -3,7 +3,16 @@
  * days.
  */
 import { groupBy, mapValues } from 'es-toolkit'
-import { component, directive, type Observable, ObservableValue, observeSize, peek, text } from '#client/core'
+import {
+  component,
+  directive,
+  type Observable,
+  ObservableValue,
+  observeSize,
+  peek,
+  tavrikIsOnMobilePhone,
+  text,
+} from '#client/core'
 import { Button, classes } from '#client/ui'
 import { minutesWithoutEnd } from '#shared/dates/change-date'
 import { dayLength, writeDay } from '#shared/dates/zones'
@@ -49,7 +58,14 @@ export const CalendarTimeGrid = component<TimeGridProps>('tavrikCalendarTimeGrid
     },
     { distinctUntilChanged: true },
   )
-  scope.own(shown$.stream(range => data.range$.setValue(range)))
+  /** A phone tells beside one day which others of its week hold something. */
+  const isWeekKnown = tavrikIsOnMobilePhone
+  scope.own(
+    shown$.stream(({ firstDay, lastDay }) => {
+      const first = isWeekKnown ? startOfWeek(firstDay, peek(startOfTheWeek$)) : firstDay
+      data.range$.setValue({ firstDay: first, lastDay: isWeekKnown ? first + 6 : lastDay })
+    }),
+  )
 
   // ---- Places
   const minuteAt = (moment: number, day: number) => (data.zone$.getValue().wallClock(moment) - day * dayLength) / 60_000
@@ -193,7 +209,7 @@ export const CalendarTimeGrid = component<TimeGridProps>('tavrikCalendarTimeGrid
     const isTodayShown = days.includes(today)
     return (
       <div
-        class="tavrik-calendar-hours ui-scroll"
+        class={classes('tavrik-calendar-hours ui-scroll', days.length === 1 && 'tavrik-calendar-hours--day')}
         style={{
           '--day-count': days.length,
           '--height': `${height$.getValue()}px`,
