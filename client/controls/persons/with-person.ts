@@ -1,4 +1,5 @@
 import type { ListElement } from '#contract/lists'
+import { type CellProps, readValue, valuesFor } from '../field-view'
 
 /** The people of a field with one more. Where it holds a single one, the new one takes the place. Undefined: nothing changes. */
 export function withPerson(
@@ -8,4 +9,10 @@ export function withPerson(
 ): number[] | undefined {
   if (persons.includes(id)) return undefined
   return elementData?.multiple === false ? [id] : [...persons, id]
+}
+
+/** For a person who was dropped on a value. */
+export function assignPerson({ entry, element, context }: CellProps, id: number): void {
+  const persons = withPerson(element, readValue(entry, element, 'persons') ?? [], id)
+  if (persons && !context.isReadOnly) void context.save(entry, valuesFor(element, { persons }))
 }

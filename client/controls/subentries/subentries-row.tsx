@@ -1,4 +1,5 @@
-import { component, nameInSentence, ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
+import { component, findService, nameInSentence, ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
+import { MODI } from '#client/filters'
 import { Button, DialogToggle, Icon, Loaded, MenuToggle } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
@@ -104,6 +105,18 @@ export const SubentriesElementControlRows = component<RowProps>(
       )
     }
 
+    // ---- The list that is open can show this branch alone
+    const collection = findService(scope, 'CollectionService')
+    const canShowInList = () =>
+      children$.getValue().length > 0 && collection?.getList()?.id === given.listId && Boolean(collection?.getFilter())
+    function addFilterTerm(): void {
+      const filter = collection?.getFilter()
+      if (!filter) return
+      for (const term of filter.findTerms(given)) filter.removeTerm(term)
+      Object.assign(filter.addTerm(given), { modus: MODI.EQUALS, ancestorUuid: peek(entry$).uuid, active: true })
+      filter.filterCriteriaChanged()
+    }
+
     /** A pointer finds them beside the line, a finger behind one button. */
     const drawTools = (child: ListEntry) => {
       const tree = () => ({ entry: peek(entry$), children: peek(children$), keys })
@@ -181,18 +194,21 @@ export const SubentriesElementControlRows = component<RowProps>(
               )
             }}
           </Loaded>
-          {!readOnly$.getValue() && (
-            <>
-              <AddLine placeholder={text('SUBENTRIES.NEW', { entryName })} onAdd={create} />
-              <div class="ui-property__more">
-                <DialogToggle opens={AddReferenceDialog} onResult={entry => void addEntryToReferences(entry)}>
-                  <Button kind="quiet" size="s" disabled={isUpdating$.getValue()}>
-                    {text('SUBENTRIES.ADD_EXISTING')}
-                  </Button>
-                </DialogToggle>
-              </div>
-            </>
-          )}
+          {!readOnly$.getValue() && <AddLine placeholder={text('SUBENTRIES.NEW', { entryName })} onAdd={create} />}
+          <div class="ui-property__more">
+            {!readOnly$.getValue() && (
+              <DialogToggle opens={AddReferenceDialog} onResult={entry => void addEntryToReferences(entry)}>
+                <Button kind="quiet" size="s" disabled={isUpdating$.getValue()}>
+                  {text('SUBENTRIES.ADD_EXISTING')}
+                </Button>
+              </DialogToggle>
+            )}
+            {canShowInList() && (
+              <Button kind="quiet" size="s" onPress={addFilterTerm}>
+                {text('SUBENTRIES.SHOW_IN_LIST')}
+              </Button>
+            )}
+          </div>
         </PropertyValue>
       )
     }

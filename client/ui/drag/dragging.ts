@@ -27,6 +27,7 @@ import {
   peek,
   type Scope,
   type Stop,
+  tavrikIsOnMobile,
   text,
 } from '#client/core'
 import type texts from '#localization/en/ui.drag.json'
@@ -88,6 +89,8 @@ declare module '#client/core' {
 type DragTexts = typeof texts
 
 export const handleSelector = '[data-drag-handle]'
+/** A person's picture is dragged by itself, whatever it lies on. */
+export const personSelector = '[drag-to-assign-user-id]'
 
 interface Running {
   end(isDropped: boolean): void
@@ -102,6 +105,7 @@ export const dragging =
     const { draggable } = options
     const find = (pressed: Element) => {
       if (last?.isHeld() || pressed.closest('.tavrik-ui-swipe-menu-container')) return undefined
+      if (!tavrikIsOnMobile && draggable !== personSelector && pressed.closest(personSelector)) return undefined
       const found = typeof draggable === 'string' ? pressed.closest<HTMLElement>(draggable) : draggable(pressed)
       return found && area.contains(found) ? found : undefined
     }

@@ -5,7 +5,7 @@
 import { type Scope, type Stop, tavrikIsOnMobile } from '#client/core'
 import type { User } from '#contract/users'
 import { followWithCopy } from './copy'
-import { dragging } from './dragging'
+import { dragging, personSelector } from './dragging'
 
 const source = 'drag-to-assign-user-id'
 const target = 'tavrik-user-dnd-target'
@@ -16,7 +16,8 @@ export const userDndSource = (userId: number) => ({ [source]: userId })
 /** Somebody who can't be loaded is not assigned, and the picture simply goes. */
 async function assign(scope: Scope, id: number, to: Element): Promise<void> {
   const [loaded] = await Promise.allSettled([scope.service('TavrikStore').user({ id }).load()])
-  if (loaded.status === 'fulfilled') to.dispatchEvent(new CustomEvent('tavrik-assign-user', { detail: loaded.value }))
+  if (loaded.status === 'fulfilled')
+    to.dispatchEvent(new CustomEvent('tavrik-assign-user', { detail: loaded.value, bubbles: true }))
 }
 
 export const userDnd =
@@ -25,7 +26,7 @@ export const userDnd =
     tavrikIsOnMobile
       ? undefined
       : dragging(scope, {
-          draggable: `[${source}]`,
+          draggable: personSelector,
           start(drag) {
             const copy = followWithCopy(drag, { isBare: true })
             const userId = Number(drag.element.getAttribute(source))

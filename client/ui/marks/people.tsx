@@ -11,6 +11,8 @@ export interface Face {
   color?: string
   /** Instead of a face, for groups and links. */
   icon?: IconName
+  /** Of a user who can be dragged onto a value or a text, to assign or mention them there. */
+  userId?: number
 }
 
 interface AvatarProps extends Face {
@@ -20,10 +22,15 @@ interface AvatarProps extends Face {
   isDecoration?: boolean
 }
 
-export function Avatar({ name, src, color, icon, size, isDecoration }: AvatarProps) {
+export function Avatar({ name, src, color, icon, userId, size, isDecoration }: AvatarProps) {
   const spoken = isDecoration ? { 'aria-hidden': true } : { role: 'img' as const, 'aria-label': name, ...tip(name) }
   return (
-    <span class={classes('ui-avatar', size && `ui-avatar--${size}`)} data-color={color ?? colorOfPerson(name)} {...spoken}>
+    <span
+      class={classes('ui-avatar', size && `ui-avatar--${size}`)}
+      data-color={color ?? colorOfPerson(name)}
+      drag-to-assign-user-id={userId}
+      {...spoken}
+    >
       {src && <img src={src} alt="" onError={giveWay} />}
       {icon && !src ? <Icon name={icon} /> : initialsOf(name)}
     </span>

@@ -4,13 +4,16 @@ import { component, type Observable, text } from '#client/core'
 import { Count, classes, Dot, Icon, TaskCheckbox } from '#client/ui'
 import { SubentriesToggle } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
-import type { Category } from '#contract/lists'
+import type { Category, ListElement } from '#contract/lists'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { isDone } from '#shared/tasks/tasks'
 import { ColumnSum } from './column-sum'
 import { is } from './roles'
 import { type EntryRow, type GroupHeaderRow, indentOf, type TableViewRow } from './rows'
 import type { ShownColumn, ShownColumns } from './shown-columns'
 import type { TableController } from './table-controller'
+
+const takesPeople = ({ elementcategory }: ListElement) => elementcategory === elementcategoriesByName.Persons.id
 
 interface BodyRowProps {
   row$: Observable<TableViewRow>
@@ -133,6 +136,7 @@ export const BodyRow = component<BodyRowProps>(
           enter-control-edit-mode-on-click=""
           element-uuid={element.uuid}
           entry-uuid={row.key}
+          tavrik-user-dnd-target={takesPeople(element) ? '' : undefined}
         >
           {isTitle
             ? renderTitle(entry, column)

@@ -1,9 +1,10 @@
 import './table-view.css'
-import { CellEditor } from '#client/controls'
+import { assignPerson, CellEditor } from '#client/controls'
 import { component, directive, getLanguage, peek, text } from '#client/core'
 import { type ListViewProps, type OpenEntries, openListEntries } from '#client/lists'
 import { Button, Empty, Loaded, MenuDialog, type MenuItems, NothingFound, VirtualRows } from '#client/ui'
 import type { Cell } from '#client/viewModi/framework'
+import type { User } from '#contract/users'
 import { BodyRow } from './body-row'
 import { withClipboard } from './clipboard'
 import { columnDragging } from './column-dragging'
@@ -93,6 +94,13 @@ const Table = component<TableProps>('tavrikTable', ({ context$, entries$ }, scop
     const cell = cellAt(target)
     if (cell && !target.closest('a, button, input')) cells.press(cell, event.shiftKey)
   }
+  const assign = ({ target, detail }: CustomEvent<User>) => {
+    const cell = cellAt(target as Element)
+    const row = cell && cells.findRow(cell.rowKey)
+    const element = cell && cells.findElement(cell.columnKey)
+    if (row?.type === 'entryRow' && element)
+      assignPerson({ entry: row.entry, element, context: peek(table.cellContext$) }, detail.id)
+  }
   const openContextMenu = (event: MouseEvent) => {
     const place = (event.target as Element).closest('[role=gridcell]') ?? document.getElementById(table.mainCellId)
     const rowKey = place?.closest<HTMLElement>('[data-key]')?.dataset.key
@@ -124,6 +132,7 @@ const Table = component<TableProps>('tavrikTable', ({ context$, entries$ }, scop
     element => scope.listen(element, 'keydown', pressKey),
     element => scope.listen(element, 'keydown', passRows, { capture: true }),
     element => scope.listen(element, 'contextmenu', openContextMenu),
+    element => scope.listen(element, 'tavrik-assign-user', assign as never),
   )
   const renderFooterCell = ({ key, look, style, isTitle, element }: ShownColumn) => {
     const count = entries.entries$.getValue().length
