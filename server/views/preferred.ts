@@ -42,12 +42,10 @@ function choose(from: ReadContext, listId: number, { viewType, similarViewAllId,
   const views = readSeen(from, at(listViews, listId))
   const preferredId = findPreferredId(from, listId)
   const named = views.filter(({ id, uuid, shortId }) => [String(id), uuid, shortId].includes(String(similarViewAllId)))
-  const ranked = [
-    ...named,
-    ...views.filter(({ id }) => id === preferredId),
-    ...views.filter(({ isPublic }) => isPublic),
-    ...views,
-  ]
+  const used = [...named, ...views.filter(({ id }) => id === preferredId)]
+  const { defaultViewModus } = getRecord(from.database, 'lists', listId)
+  const shared = views.filter(({ isPublic }) => isPublic)
+  const ranked = [...used, ...shared.filter(view => view.type === defaultViewModus), ...shared, ...views]
   const type = viewType === undefined || viewType === '' ? undefined : Number(viewType)
   const ofType = ranked.find(view => view.type === type)
   const isToBeMade =

@@ -2,10 +2,12 @@
  * A new list gets its first view. Whoever sees a view or filter hears of its changes, and whoever saw it that it has
  * gone.
  */
-import { pick } from 'es-toolkit'
+import { pick, uniqBy } from 'es-toolkit'
 import type { Resources } from '#contract/define'
+import type { List } from '#contract/lists'
 import type { ToClient } from '#contract/socket'
 import { isSeenBy } from '#shared/views/order'
+import { isListViewType } from '#shared/views/view-types'
 import { type Consequence, defineConsequences } from '../consequences'
 import { asKnown } from '../core/as-known'
 import type { Listener } from '../runtime'
@@ -41,13 +43,20 @@ function pushOf<Name extends Shelved>(
 export default defineConsequences({
   record({ database, user, now, changes }) {
     const writing = { database, caller: { user }, now }
+    const opensOtherwise = changes.flatMap(({ resource, before, after }) =>
+      resource === 'LIST' && after && before?.defaultViewModus !== after.defaultViewModus ? after : [],
+    )
     const newLists = changes.flatMap(({ resource, before, after }) =>
       resource === 'LIST' && after && !before ? after : [],
     )
-    // A copy brings its views along.
-    const hasNone = ({ id }: { id?: number }) =>
-      !findSeen(writing, at(listViews, id as number)).some(({ isPublic }) => isPublic)
-    return newLists.filter(hasNone).flatMap(list => putFirstView(writing, list).changes)
+    // A copy brings its views along, and a list may have the view already with which it is to open.
+    const lacksFirstView = ({ id, defaultViewModus }: List) =>
+      !findSeen(writing, at(listViews, id)).some(
+        ({ isPublic, type }) => isPublic && (type === defaultViewModus || !isListViewType(defaultViewModus)),
+      )
+    return uniqBy([...newLists, ...opensOtherwise], ({ id }) => id)
+      .filter(lacksFirstView)
+      .flatMap(list => putFirstView(writing, list).changes)
   },
 
   tell(what) {

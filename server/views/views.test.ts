@@ -102,3 +102,13 @@ test('the views of a copy speak of its own fields, categories and filters', asyn
   const board = (await ask('GET users/me/lists/:listAllId/views', there)).find(({ type }) => type === viewTypes.KANBAN)
   expect(board?.settings).toEqual(settingsOf(copied, copiedDone, copiedFilter?.id))
 })
+
+test('a list opens with the view that was chosen for it, unless somebody has found another', async () => {
+  const { ask, list, share } = await open()
+  const firstOf = async (caller: typeof ask) =>
+    (await caller('GET users/me/lists/:listAllId/views/preferred', list)).type
+  expect(await firstOf(ask)).toBe(viewTypes.TABLE)
+  await ask('PUT lists/:listAllId', { defaultViewModus: viewTypes.KANBAN }, list)
+  const { ask: asJonas } = await share('jonas', 'readOnlyListUser')
+  expect([await firstOf(asJonas), await firstOf(ask)]).toEqual([viewTypes.KANBAN, viewTypes.TABLE])
+})
