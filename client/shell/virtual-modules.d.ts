@@ -6,6 +6,13 @@ declare module 'virtual:texts' {
   export const languages: Readonly<Record<string, Record<'entrance' | 'home' | 'areas', File>>>
 }
 
+/** The messages of one file, read already. */
+declare module 'virtual:texts/*' {
+  export const texts: Readonly<
+    Record<string, ConstructorParameters<typeof import('intl-messageformat').IntlMessageFormat>[0]>
+  >
+}
+
 declare module 'virtual:build' {
   export const files: readonly string[]
   /** The one that the page names. */

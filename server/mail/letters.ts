@@ -123,22 +123,35 @@ export function writeLetter<Kind extends LetterKind>(
 ): Letter {
   const write = (language === 'de' ? german : english)[kind] as (values: LetterValues<Kind>) => Written
   const { subject, before, link, after } = write(values)
-  const paragraphs = (texts: string[]) =>
-    texts.map(text => `<p style="margin:0 0 16px">${escapeHtml(text)}</p>`).join('\n')
-  const button =
-    'display:inline-block;padding:10px 18px;border-radius:6px;background:#066e73;color:#ffffff;text-decoration:none;font-weight:600'
   return {
     subject,
     text: [...before, address, ...after].join('\n\n'),
-    html: `<!doctype html>
+    html: frameHtml(language, [
+      ...before.map(text => ({ text })),
+      { address, text: link },
+      ...after.map(text => ({ text })),
+    ]),
+  }
+}
+
+/** Markup; or a plain text, which becomes a paragraph, and with an address a button. */
+type Part = string | { text: string; address?: string }
+
+const button =
+  'display:inline-block;padding:10px 18px;border-radius:6px;background:#066e73;color:#ffffff;text-decoration:none;font-weight:600'
+function htmlOf(part: Part): string {
+  if (typeof part === 'string') return part
+  const text = escapeHtml(part.text)
+  return part.address === undefined
+    ? `<p style="margin:0 0 16px">${text}</p>`
+    : `<p style="margin:0 0 24px"><a href="${escapeHtml(part.address)}" style="${button}">${text}</a></p>`
+}
+
+export const frameHtml = (language: string | undefined, parts: readonly Part[]): string => `<!doctype html>
 <html lang="${language === 'de' ? 'de' : 'en'}">
 <body style="margin:0;padding:32px 16px;font:16px/1.5 system-ui,sans-serif;color:#1f2937;background:#ffffff">
 <div style="max-width:480px;margin:0 auto">
-${paragraphs(before)}
-<p style="margin:0 0 24px"><a href="${escapeHtml(address)}" style="${button}">${escapeHtml(link)}</a></p>
-${paragraphs(after)}
+${parts.map(htmlOf).join('\n')}
 </div>
 </body>
-</html>`,
-  }
-}
+</html>`

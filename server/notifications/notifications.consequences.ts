@@ -5,6 +5,8 @@ import { readAccount } from '../accounts/people'
 import { defineConsequences } from '../consequences'
 import type { Database, Tell } from '../runtime'
 import { openInbox } from './inbox'
+import { queueMail, wantsMail } from './mails'
+import { notificationMails } from './mails.service'
 import { mostNamed, type NotificationChange, removeNotifications } from './records'
 
 const push = { messagetype: 'push', modelName: 'notifications' } as const
@@ -32,7 +34,15 @@ export default defineConsequences({
         ? removeNotifications(database, 'listEntryId = ?', change.before?.id as number)
         : [],
     ),
-  tell({ database, changes, tell }) {
+  schedule({ database, changes, now }) {
+    for (const { resource, before, after } of changes) {
+      if (resource !== 'NOTIFICATION' || before || !after) continue
+      const receiver = readAccount(database, (after as Notification).receiverId as number)
+      if (receiver && wantsMail(receiver, after as Notification)) queueMail(database, after as Notification, now)
+    }
+  },
+  tell({ runtime, database, changes, tell }) {
+    if (changes.some(({ resource, before }) => resource === 'NOTIFICATION' && !before)) notificationMails(runtime).set()
     const own = changes.filter((change): change is NotificationChange => change.resource === 'NOTIFICATION')
     const byReceiver = groupBy(own, ({ before, after }) => (after ?? before)?.receiverId as number)
     for (const [userId, ofOne] of Object.entries(byReceiver)) tellReceiver(database, tell, Number(userId), ofOne)

@@ -5,9 +5,11 @@
  *       act('CREATE_LIST_VIEW', { listId: lists.rebrand.listId }, { name: words(['By phase', 'Nach Phase']), … })
  *     })
  *
- * It acts as the user for whom the sample is made, in the same transaction as everything else in it.
+ * It acts as the user for whom the sample is made, in the same transaction as everything else in it. What others do there
+ * it returns as changes.
  */
 import type { User } from '#contract/users'
+import type { Change } from '../action'
 import type { AnyCall } from '../routes'
 import type { Colleague } from './content'
 import type { Making, SampleList } from './lists'
@@ -28,4 +30,4 @@ export interface SampleWorkspaces extends SampleContext {
   lists: Readonly<Record<'rebrand' | 'cafe' | 'suppliers', SampleList>>
 }
 
-export const defineSample = (add: (sample: SampleWorkspaces) => void) => add
+export const defineSample = (add: (sample: SampleWorkspaces) => Change[] | undefined) => add

@@ -12,6 +12,7 @@ import { readAccount } from '../accounts/people'
 import { makeSample } from '../accounts/samples'
 import { pathOf } from '../files/receive'
 import { addFile } from '../files/records'
+import { removeWaitingOf } from '../notifications/mails'
 import type { AnyCall } from '../routes'
 import { type Colleague, cafe, kinds, phases, rebrand, stages, studio, suppliers, type Task } from './content'
 import type { defineSample, SampleContext } from './define-sample'
@@ -42,7 +43,7 @@ const drawAll = (all: readonly { fileName: string; svg: string }[], width?: numb
 /** All of it, or nothing. The texts are in the person's language, else in that of the browser. */
 export async function makeSampleWorkspaces(call: AnyCall, user: User): Promise<void> {
   const [drawn, drawnFaces] = await Promise.all([drawAll(pictures), drawAll(faces, 256)])
-  await call.write(({ act, now }) => {
+  const people = await call.write(({ act, now }) => {
     const { database } = call
     const people = {
       me: user.id,
@@ -66,7 +67,12 @@ export async function makeSampleWorkspaces(call: AnyCall, user: User): Promise<v
     const rebrand = makeRebrand(sample, clientId, supplied, drawn)
     const cafe = makeCafe(sample, clientId)
     const workspaces = { client: clientId, studio: studioId }
-    for (const add of additions) add({ ...sample, workspaces, lists: { rebrand, cafe, suppliers: supplied.list } })
+    const lists = { rebrand, cafe, suppliers: supplied.list }
+    return { result: people, changes: additions.flatMap(add => add({ ...sample, workspaces, lists }) ?? []) }
+  })
+  // The colleagues have no mailbox, and the user sees all of it at once.
+  await call.runtime.writeAs({})(() => {
+    removeWaitingOf(call.database, Object.values(people))
     return { result: undefined }
   })
 }

@@ -1,0 +1,74 @@
+/** Sends what people want to be told by mail. What was due while the server stood still goes out when it starts. */
+import { readAccount } from '../accounts/people'
+import { log } from '../log'
+import { installation } from '../mail/installation'
+import { mailer } from '../mail/mailer.service'
+import { defineService } from '../service'
+import { openInbox } from './inbox'
+import { writeNotificationLetter } from './letter'
+import { findWaiting, planMails, removeWaiting, wantsMail } from './mails'
+
+/** In milliseconds. Timers stand still while a machine sleeps. */
+const longestSleep = 60_000
+const pauseAfterFailure = 60_000
+
+export const notificationMails = defineService(runtime => {
+  const { database } = runtime
+  const origin = installation(runtime).address ?? runtime.settings.origin ?? 'http://localhost'
+  let timer: NodeJS.Timeout | undefined
+  let isEnded = false
+  let isAwake = false
+  runtime.own(() => {
+    isEnded = true
+    clearTimeout(timer)
+  })
+  function sleep(time: number): void {
+    clearTimeout(timer)
+    if (!isEnded) timer = setTimeout(() => void wake(), Math.min(Math.max(time, 0), longestSleep))
+  }
+
+  /** Nothing of what was read, archived or switched off meanwhile, or is out of their sight by now. */
+  function findTold(userId: number, ids: readonly number[]) {
+    const user = readAccount(database, userId)
+    if (!user || user.deprecated_at) return undefined
+    const address = database
+      .prepare('SELECT email FROM emails WHERE userId = ? AND isPrimary = 1 AND isVerified = 1')
+      .get(userId) as { email: string } | undefined
+    const inbox = openInbox(database, user)
+    const unread = ids
+      .flatMap(id => inbox.find(id) ?? [])
+      .filter(each => !each.isRead && !each.deprecated_at && !each.reminderChecked_at && wantsMail(user, each))
+    return address && unread.length ? { to: address.email, user, unread } : undefined
+  }
+
+  async function wake(): Promise<void> {
+    if (isAwake) return
+    isAwake = true
+    let hasFailed = false
+    const { due, expired } = planMails(findWaiting(database), Date.now())
+    for (const { userId, ids } of due) {
+      try {
+        const told = findTold(userId, ids)
+        if (told)
+          await mailer(runtime).send({ to: told.to, ...writeNotificationLetter(told.user, told.unread, origin) })
+        if (isEnded) return
+        removeWaiting(database, ids)
+      } catch (error) {
+        if (isEnded) return
+        // They wait for the next try; nobody else has to.
+        hasFailed = true
+        log('A mail about notifications', error)
+      }
+    }
+    if (isEnded) return
+    if (expired.length) removeWaiting(database, expired)
+    isAwake = false
+    const { next } = planMails(findWaiting(database), Date.now())
+    if (hasFailed) sleep(pauseAfterFailure)
+    else if (next !== undefined) sleep(next - Date.now())
+  }
+  sleep(0)
+  /** Something new waits. */
+  return { set: () => sleep(0) }
+})
+export default notificationMails
