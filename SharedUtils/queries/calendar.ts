@@ -1,7 +1,7 @@
 /**
  * What calendars show of several lists between two moments: dated entries, what repeats, and how much lies on each day.
  */
-import { sortBy } from 'es-toolkit'
+import { sortBy, uniqBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import type { CalendarSource, TotalsPerDay } from '#contract/global-entries'
 import type { ListElement } from '#contract/lists'
@@ -34,6 +34,10 @@ export const openCalendarSources = (
     return list && dateElement ? [{ list, dateElement, filter }] : []
   })
 
+/** What repeats is the same for all sources of one list and field, since no filter applies to it. */
+export const withoutRepeated = (sources: readonly OpenCalendarSource[]): OpenCalendarSource[] =>
+  uniqBy(sources, ({ list, dateElement }) => `${list.listId} ${dateElement.id}`)
+
 const dateOf = ({ list, dateElement }: OpenCalendarSource, listEntry: ListEntry) => ({
   listEntry,
   listElement: dateElement,
@@ -56,37 +60,45 @@ export const findCalendarEntries = (sources: readonly OpenCalendarSource[], span
 
 /**
  * An entry counts on each day of the span that it touches, and comes along when it lies inside the page of one of them.
+ * `pause` lets others have their turn between two sources.
  */
-export function readCalendarDays(
+export async function readCalendarDays(
   sources: readonly OpenCalendarSource[],
   span: Span,
   { skipPerDay = 0, limitPerDay = 0 } = {},
-): TotalsPerDay & { listEntries: ListEntry[] } {
+  pause: () => Promise<void> = async () => {},
+): Promise<TotalsPerDay & { listEntries: ListEntry[] }> {
   const zone = getZone(sources[0]?.list.currentUser?.timezone)
   const dayOf = (moment: number) => dayAt(zone.wallClock(moment))
-  const [totals, filteredTotals] = [new Map<number, number>(), new Map<number, number>()]
+  const [spanStart, spanEnd] = [dayOf(span.from), dayOf(span.to)]
+  // An entry can touch each day of many years: counting in numbers alone takes a millisecond for a million.
+  const makeCounts = () => new Uint32Array(Math.max(0, spanEnd - spanStart + 1))
+  const [totals, filteredTotals] = [makeCounts(), makeCounts()]
   const listEntries: ListEntry[] = []
   for (const source of sources) {
+    await pause()
     const matches = compileListFilter(source.list, source.filter)
     for (const entry of findDated(source, span)) {
       const date = dateOf(source, entry)
       const startDay = dayOf(getStartDate(date) as number)
-      const firstDay = Math.max(startDay, dayOf(span.from))
-      const lastDay = Math.max(firstDay, Math.min(startDay + getNumberOfSpanningDays(date) - 1, dayOf(span.to)))
+      const firstDay = Math.max(startDay, spanStart) - spanStart
+      const lastDay = Math.max(firstDay, Math.min(startDay + getNumberOfSpanningDays(date) - 1, spanEnd) - spanStart)
       const isShown = matches(entry)
       let isOnPage = false
       for (let day = firstDay; day <= lastDay; day++) {
-        totals.set(day, (totals.get(day) ?? 0) + 1)
+        totals[day] = (totals[day] ?? 0) + 1
         if (!isShown) continue
-        const place = filteredTotals.get(day) ?? 0
-        filteredTotals.set(day, place + 1)
+        const place = filteredTotals[day] ?? 0
+        filteredTotals[day] = place + 1
         isOnPage ||= place >= skipPerDay && place < skipPerDay + limitPerDay
       }
       if (isOnPage) listEntries.push(entry)
     }
   }
-  const byDay = (counts: Map<number, number>) =>
-    Object.fromEntries([...counts].map(([day, count]) => [writeDay(day), count]))
+  const byDay = (counts: Uint32Array) =>
+    Object.fromEntries(
+      [...counts.entries()].flatMap(([day, count]) => (count ? [[writeDay(spanStart + day), count]] : [])),
+    )
   return { listEntries, listEntriesTotalPerDay: byDay(totals), listEntriesFilteredTotalPerDay: byDay(filteredTotals) }
 }
 

@@ -238,7 +238,7 @@ const span = { from: Date.parse('2031-03-10T04:00:00Z'), to: Date.parse('2031-03
 const openCalendar = (list: ReadableList, filter?: object) =>
   openCalendarSources([list], [{ listId: 1, dateElementId: idOf('dueDate'), filter }])
 
-test('a calendar counts an entry on each of its days, and pages each day', () => {
+test('a calendar counts an entry on each of its days, and pages each day', async () => {
   const list = aList({
     before: { dueDate_date: '2031-03-09' },
     long: { dueDate_date: '2031-03-01', dueDate_endDate: '2031-03-11', ok_checked: true },
@@ -246,7 +246,7 @@ test('a calendar counts an entry on each of its days, and pages each day', () =>
     lasting: { dueDate_date: '2031-03-11', dueDate_duration: '5 days', ok_checked: true },
     hidden: { dueDate_date: '2031-03-12' },
   })
-  const { listEntries, ...totals } = readCalendarDays(openCalendar(list, isOk), span, { limitPerDay: 1 })
+  const { listEntries, ...totals } = await readCalendarDays(openCalendar(list, isOk), span, { limitPerDay: 1 })
   expect(titlesOf(listEntries)).toBe('long lasting')
   expect(totals).toEqual({
     listEntriesTotalPerDay: { '2031-03-10': 1, '2031-03-11': 3, '2031-03-12': 2 },

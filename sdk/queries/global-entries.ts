@@ -8,6 +8,7 @@ import {
   findRepeating,
   openCalendarSources,
   type Span,
+  withoutRepeated,
 } from '#shared/queries/calendar'
 import { searchLists } from '#shared/queries/global-search'
 import { openSources } from '#shared/queries/sources'
@@ -72,7 +73,7 @@ export default function makeGlobalEntriesLoader(collaborators: Collaborators) {
   async function loadOccurrences(given: readonly CalendarSource[], span: Span) {
     const open = () => {
       const lists = listIdsOf(given).map(listId => localLists.read(listId))
-      return openCalendarSources(lists, given).map(source => {
+      return withoutRepeated(openCalendarSources(lists, given)).map(source => {
         const rules = Object.values(
           optimisticState.getData().get('RECURRENCE_RULES', { listId: source.list.listId }) ?? {},
         )

@@ -32,6 +32,23 @@ test('lines that end in different ways are rows of their own', async () => {
 })
 
 test.each([
+  ['cells with a wrong quotation mark', '"a"b,', 'out of place'],
+  ['cells', '"a",', 'at most'],
+  ['lines', '\n', 'at most'],
+  ['quotation marks', '"', 'at most'],
+])('a file of nothing but %s is refused before it is taken apart', async (_case, piece, reason) => {
+  const [start, csvString] = [performance.now(), piece.repeat(4_000_000 / piece.length)]
+  await expect(readCsv({ csvString }, { timezone: 'UTC' } as User)).rejects.toThrow(reason)
+  expect(performance.now() - start).toBeLessThan(3000)
+})
+
+test('quotation marks, empty lines and blanks are read as other programs write them', async () => {
+  const csvString = '\uFEFF"a, ""b""" ,""\n\n"""",c "d" \n'
+  const { columns, delimiter } = await readCsv({ csvString }, { timezone: 'UTC' } as User)
+  expect([delimiter, ...columns.map(({ cells }) => cells)]).toEqual([',', ['a, "b"', '"'], ['', 'c "d" ']])
+})
+
+test.each([
   [',', { decimalFormat: 1, timeFormat: 'h:mm A', language: 'en' }],
   [';', { decimalFormat: 0, timeFormat: 'HH:mm', language: 'de' }],
 ] as const)('what was exported with %s comes back with equal values', async (delimiter, settings) => {

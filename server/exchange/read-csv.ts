@@ -31,20 +31,70 @@ const unreadable = (description: string) => new TavrikError('SPREADSHEET_PARSING
 /** Colons and blanks stand in ordinary texts too often to be guessed. */
 const usualDelimiters = [',', ';', '\t']
 
-async function readRows({ csvString, delimiter: asked = 'automatic' }: CsvFile) {
+/** So much of a text shows how it is written. */
+const sampleLength = 50_000
+
+/**
+ * Where a text can't be read, or is too large: told before anything is made of it, since the parser notes each fault and
+ * each cell of a line without end.
+ */
+function findFault(csv: string, delimiter: string): { row: number; isTooLarge: boolean } | undefined {
+  const isEnd = (place: number) => place >= csv.length || csv[place] === '\n' || csv.startsWith(delimiter, place)
+  let [row, columns, cells] = [1, 0, 0]
+  /** Empty lines and doubled quotation marks take the parser as long as a cell. */
+  let others = 0
+  for (let place = 0; place < csv.length; ) {
+    const start = place
+    if (csv[place] === '"') {
+      place = csv.indexOf('"', place + 1)
+      while (place > 0 && csv[place + 1] === '"') {
+        others++
+        place = csv.indexOf('"', place + 2)
+      }
+      if (place < 0) return { row, isTooLarge: false }
+      place++
+      while (csv[place] === ' ' && !isEnd(place)) place++
+      if (!isEnd(place)) return { row, isTooLarge: false }
+    }
+    while (!isEnd(place)) place++
+    const isEmptyLine = columns === 0 && place === start && !csv.startsWith(delimiter, place)
+    if (isEmptyLine) {
+      others++
+    } else {
+      columns++
+      cells++
+    }
+    // The first row may hold names.
+    if (columns > exchangeLimits.columns || row > exchangeLimits.rows + 1 || cells + others > 2 * exchangeLimits.cells)
+      return { row, isTooLarge: true }
+    if (csv.startsWith(delimiter, place)) {
+      place += delimiter.length
+      continue
+    }
+    place++
+    if (!isEmptyLine) row++
+    columns = 0
+  }
+  return undefined
+}
+
+async function readRows({ csvString, delimiter: asked = 'automatic' }: CsvFile, words: ReturnType<typeof wordsFor>) {
   const { default: parser } = await import('papaparse')
-  const csv = withEqualLineEnds(csvString)
-  const parse = (delimiter: string, preview = 0) =>
-    parser.parse<string[]>(csv, { delimiter, preview, skipEmptyLines: true })
+  const csv = withEqualLineEnds(csvString.replace(/^\uFEFF/, ''))
+  const sample = csv.length > sampleLength ? csv.slice(0, csv.lastIndexOf('\n', sampleLength) + 1 || sampleLength) : csv
+  const parse = (text: string, delimiter: string, preview = 0) =>
+    parser.parse<string[]>(text, { delimiter, preview, skipEmptyLines: true })
   /** The right one splits the first row, and the next ones alike. */
   function rate(delimiter: string): number {
-    const { data, errors } = parse(delimiter, 50)
+    const { data, errors } = parse(sample, delimiter, 50)
     const width = data[0]?.length ?? 0
     if (width < 2) return errors.length ? -1 : 0
     return (data.filter(row => row.length === width).length / data.length + width / 1000) / (errors.length + 1)
   }
   const delimiter = asked === 'automatic' ? (maxBy(usualDelimiters, rate) as string) : asked
-  return { ...parse(delimiter), delimiter }
+  const fault = findFault(csv, delimiter)
+  if (fault) throw unreadable(fault.isTooLarge ? words.tooLarge(exchangeLimits) : words.wrongQuotes(fault.row))
+  return { ...parse(csv, delimiter), delimiter }
 }
 
 /** The first column of texts, else of any words, else the first. */
@@ -61,7 +111,7 @@ function withTitles(columns: NamedColumn[]): NamedColumn[] {
 
 export async function readCsv(file: CsvFile, user: User): Promise<Sheet> {
   const words = wordsFor(user)
-  const { data, errors, delimiter } = await readRows(file)
+  const { data, errors, delimiter } = await readRows(file, words)
   if (errors[0]) throw unreadable(words.wrongQuotes((errors[0].row ?? 0) + 1))
   if (!data.length) throw unreadable(words.isEmpty)
   const [names = [], rows] = file.shouldUseFirstRowAsHeader ? [data[0], data.slice(1)] : [[], data]
@@ -74,14 +124,14 @@ export async function readCsv(file: CsvFile, user: User): Promise<Sheet> {
     throw unreadable(words.tooLarge(exchangeLimits))
   }
   const notation = notationOf(user)
-  const columns = Array.from({ length: width }, (_, place): NamedColumn => {
+  const columns: NamedColumn[] = []
+  for (let place = 0; place < width; place++) {
+    // Others have their turn between two columns.
+    await new Promise(resolve => setImmediate(resolve))
     const cells = rows.map(row => row[place] ?? '')
-    return {
-      name: undoDisarm(names[place] ?? '').trim() || words.column(place + 1),
-      cells,
-      ...readColumn(cells, notation),
-    }
-  })
+    const name = undoDisarm(names[place] ?? '').trim() || words.column(place + 1)
+    columns.push({ name, cells, ...readColumn(cells, notation) })
+  }
   return { delimiter, rowCount: rows.length, columns: withTitles(columns) }
 }
 

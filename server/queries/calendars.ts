@@ -1,5 +1,5 @@
 /** The server's side of calendars over several lists. */
-import { keyBy } from 'es-toolkit'
+import { chunk, keyBy } from 'es-toolkit'
 import type { BodyOf } from '#contract/define'
 import type { CalendarData, CalendarSource } from '#contract/global-entries'
 import { dayLength } from '#shared/dates/zones'
@@ -11,7 +11,9 @@ import {
   openCalendarSources,
   readCalendarDays,
   type Span,
+  withoutRepeated,
 } from '#shared/queries/calendar'
+import type { RecurrenceRule, VirtualOccurrence } from '#shared/recurrence/rule'
 import { makePersonReader } from '../entries/held-lists'
 import { readSeen } from '../entries/visible-list'
 import { readSeenRules, recurrenceUtils } from '../recurrence/rules'
@@ -20,8 +22,11 @@ import { openSeenLists, showEntries } from './seen-list'
 
 type Question = BodyOf<'POST users/me/entries/calendar'>
 
-/** Every day and every occurrence costs a step, and the thread answers nobody else meanwhile. */
 const longestSpan = 11 * 366 * dayLength
+const mostOccurrences = 20_000
+/** Days of series that are worked out before others have their turn. */
+const daysAtOnce = 2000
+const pause = () => new Promise<void>(resolve => setImmediate(resolve))
 
 async function open(from: ReadContext, { sources: given = [], dateFrom, dateTo }: Question) {
   const span: Span = { from: Date.parse(dateFrom), to: Date.parse(dateTo) }
@@ -35,9 +40,12 @@ async function open(from: ReadContext, { sources: given = [], dateFrom, dateTo }
   return { span, lists, sources: openCalendarSources(lists, sources) }
 }
 
-function readOccurrences(from: ReadContext, source: OpenCalendarSource, span: Span) {
-  const rules = findRepeating(source, readSeenRules(from, source.list.listId), span)
-  if (!rules.length) return []
+function readOccurrences(
+  from: ReadContext,
+  source: OpenCalendarSource,
+  span: Span,
+  rules: readonly RecurrenceRule[],
+): VirtualOccurrence[] {
   const userIds = rules.flatMap(({ template }) =>
     Object.entries(template).flatMap(([key, value]) => (/_(persons|by)$/.test(key) ? (value ?? []) : [])),
   )
@@ -55,18 +63,36 @@ function readOccurrences(from: ReadContext, source: OpenCalendarSource, span: Sp
   })
 }
 
+async function readAllOccurrences(from: ReadContext, sources: readonly OpenCalendarSource[], span: Span) {
+  const rulesAtOnce = Math.ceil(daysAtOnce / ((span.to - span.from) / dayLength + 1))
+  const found: VirtualOccurrence[] = []
+  for (const source of withoutRepeated(sources)) {
+    const rules = findRepeating(source, readSeenRules(from, source.list.listId), span)
+    for (const some of chunk(rules, Math.max(1, rulesAtOnce))) {
+      await pause()
+      for (const occurrence of readOccurrences(from, source, span, some)) found.push(occurrence)
+      if (found.length > mostOccurrences)
+        throw new TavrikError(
+          'API_LIMIT_EXCEEDED',
+          'There are too many repetitions in this time: ask for a shorter one',
+        )
+    }
+  }
+  return found
+}
+
 export async function readCalendar(from: ReadContext, question: Question): Promise<Required<CalendarData>> {
   const { span, lists, sources } = await open(from, question)
-  const { listEntries, ...totals } = readCalendarDays(sources, span, question)
+  const { listEntries, ...totals } = await readCalendarDays(sources, span, question, pause)
   return {
     listEntries: showEntries(lists, listEntries),
-    virtualOccurrences: sources.flatMap(source => readOccurrences(from, source, span)),
+    virtualOccurrences: await readAllOccurrences(from, sources, span),
     ...totals,
   }
 }
 
 export async function readCalendarTotals(from: ReadContext, question: Question) {
   const { span, sources } = await open(from, question)
-  const { listEntries: _, ...totals } = readCalendarDays(sources, span)
+  const { listEntries: _, ...totals } = await readCalendarDays(sources, span, {}, pause)
   return totals
 }
