@@ -32,7 +32,7 @@ export const ListElementsDialog = defineDialog<{ list$: Observable<List> }>(
     const elements = load(scope, () => store.elements({ listId }).load())
     scope.own(store.elements({ listId }).subscribe(({ elements: changed }) => elements.setValue(changed)))
     const asPage: DialogOptions = { containerKey: $dialog.containerKey }
-    const mayChange = () => hasPermissionsInResource({ listId, permissions: ['updateListElements'] })
+    const maySort = () => hasPermissionsInResource({ listId, permissions: ['reorderListElements'] })
 
     function renderField(element: ListElement) {
       const place = { scope, list: list$.getValue(), element, containerKey: $dialog.containerKey }
@@ -61,7 +61,7 @@ export const ListElementsDialog = defineDialog<{ list$: Observable<List> }>(
                   onPress={() => runQuietly(archive.run)}
                 />
               )}
-              {!element.isPrimary && mayChange() && <DragHandle name={element.name} />}
+              {!element.isPrimary && maySort() && <DragHandle name={element.name} />}
             </>
           }
         />
@@ -85,7 +85,7 @@ export const ListElementsDialog = defineDialog<{ list$: Observable<List> }>(
                     <Sortable
                       items={own.filter(({ isPrimary }) => !isPrimary)}
                       axis="y"
-                      isDisabled={!mayChange()}
+                      isDisabled={!maySort()}
                       onDrop={({ item, before }) => sort(item, before)}
                     >
                       {renderField}

@@ -30,6 +30,7 @@ export const ListDialog = defineDialog<ListDialogInput>(
     const accesses = findDialog(scope, 'ListAccessDialog')
     const automations = findDialog(scope, 'ListAutomationsDialog')
     const activities = findDialog(scope, 'ListActivitiesDialog')
+    const archive = findDialog(scope, 'ListArchiveDialog')
 
     function getTabs(): SettingsTab[] {
       const { settings: ofSettings, listElements, ...others } = ListDialogTabs
@@ -65,6 +66,11 @@ export const ListDialog = defineDialog<ListDialogInput>(
             title: text('LIST_SETTINGS_DIALOG.TABS.ACTIVITIES'),
             opens: how => activities({ list: peek(list$) }, how),
           },
+        archive && {
+          icon: 'archive',
+          title: text('LIST_ARCHIVE_DIALOG.TITLE'),
+          opens: how => archive({ list: peek(list$) }, how),
+        },
       ]
       return tabs.filter(tab => tab !== undefined && tab !== false)
     }

@@ -1,0 +1,127 @@
+/**
+ * The archived entries of one list: how many there are, which pass the filter, and which are selected.
+ * It knows only its own list, whichever is open on the screen.
+ */
+import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import { DefaultListFilter, type ListFilter } from '#client/filters'
+import { type EntryColumnSource, openEntryColumn } from '#client/viewModi/framework'
+import type { List } from '#contract/lists'
+
+interface Counts {
+  total: number
+  filteredTotal: number
+}
+
+const onlyArchived = { allowDeprecated: true, onlyDeprecated: true } as const
+const newestFirst = [{ column: 'deprecated_at', direction: 'DESC' }] as const
+
+export function openArchivedEntries(scope: Scope, list: List) {
+  const listId = list.id
+  const entries = scope.service('TavrikStore').entries({ listId })
+  const selection = scope.service('CollectionServiceSelectedEntries')
+  const bulk = scope.service('BulkOperationService')
+  const { currentUser$ } = scope.service('AuthenticationService')
+  const ofArchive = { listId, deprecatedEntries: true } as const
+
+  const makeFilter = () => DefaultListFilter({ currentUser: peek(currentUser$), list })
+  const filter$ = ObservableValue<ListFilter>(makeFilter())
+  const counts$ = ObservableValue<Counts>({ total: 0, filteredTotal: 0 })
+
+  /** Pages of the same question share one count. */
+  let counting: Promise<Counts> | undefined
+  const forgetCounts = () => {
+    counting = undefined
+  }
+  // These two hear of a change before the column does, which then asks anew.
+  scope.own(
+    entries.subscribe(({ added = [], changed = [] }) => {
+      forgetCounts()
+      if (!selection.getSelectAllFlag(ofArchive)) return
+      // What is archived only now was not meant by "all".
+      for (const { uuid, deprecated_at } of [...added, ...changed]) {
+        const isShown = column.entries$.getValue().placeOf(uuid) >= 0
+        if (deprecated_at && !isShown)
+          selection.setSelectionOfListEntryByUuid({
+            ...{ listId, listEntryUuid: uuid },
+            isDeprecated: true,
+            isSelected: false,
+          })
+      }
+    }),
+  )
+  scope.own(
+    entries.onReloadNeeded(() => {
+      forgetCounts()
+      selection.resetSelection(ofArchive)
+    }),
+  )
+
+  async function count(filter: ListFilter): Promise<Counts> {
+    const { total, filteredTotal } = await entries.loadAggregationsForTableView({
+      ...onlyArchived,
+      filter: filter.buildFilterCriteria(),
+    })
+    return { total, filteredTotal }
+  }
+  const askWith = (filter: ListFilter): EntryColumnSource => ({
+    listIds: [listId],
+    async loadPage({ skip, limit }) {
+      counting ??= count(filter)
+      const [counts, listEntries] = await Promise.all([
+        counting.catch(error => {
+          forgetCounts()
+          throw error
+        }),
+        entries.load({ ...onlyArchived, filter: filter.buildFilterCriteria(), skip, limit, orderBy: [...newestFirst] }),
+      ])
+      counts$.setValue(counts)
+      return { listEntries, filteredTotal: counts.filteredTotal }
+    },
+  })
+  const source$ = ObservableValue(askWith(peek(filter$)))
+  const column = openEntryColumn(scope, source$)
+  scope.own(() => selection.resetSelection(ofArchive))
+
+  function setFilter(filter: ListFilter): void {
+    forgetCounts()
+    filter$.setValue(filter)
+    selection.resetSelection(ofArchive)
+    source$.setValue(askWith(filter))
+  }
+
+  const countSelected = () =>
+    selection.countSelectedListEntries({ ...ofArchive, filteredCount: counts$.getValue().filteredTotal })
+  const isSelecting = () => selection.getSelectAllFlag(ofArchive) || countSelected() > 0
+  /** What restoring and deleting are about: the selected ones, or all that pass the filter. */
+  const countMeant = () => (isSelecting() ? countSelected() : counts$.getValue().filteredTotal)
+  const areAllMeant = () => !isSelecting() || selection.getSelectAllFlag(ofArchive)
+  const readMeant = () => ({
+    ...{ list, filter: peek(filter$), count: countMeant() },
+    listEntryUuids: isSelecting() ? selection.getSelectedListEntryUuids(ofArchive) : [],
+  })
+  async function finish(action: Promise<unknown>): Promise<void> {
+    await action
+    selection.resetSelection(ofArchive)
+    forgetCounts()
+    column.reload()
+  }
+
+  return {
+    column,
+    filter$: filter$.readOnly() as Observable<ListFilter>,
+    counts$: counts$.readOnly() as Observable<Counts>,
+    setFilter,
+    clearFilter: () => setFilter(makeFilter()),
+    countMeant,
+    countSelected,
+    isSelecting,
+    isSelected: (uuid: string) => selection.isListEntrySelected({ listId, listEntryUuid: uuid, isDeprecated: true }),
+    toggle: (uuid: string) => selection.toggleListEntrySelected({ listId, listEntryUuid: uuid, isDeprecated: true }),
+    areAllSelected: () => selection.areAllListEntriesSelected(ofArchive),
+    selectAll: () => selection.setSelectAllFlag({ ...ofArchive, selectAll: true }),
+    invert: () => selection.reverseSelection(ofArchive),
+    clearSelection: () => selection.resetSelection(ofArchive),
+    restore: () => finish(bulk.restoreListEntriesViaFilter({ ...readMeant(), shouldRestoreAll: areAllMeant() })),
+    remove: () => finish(bulk.deleteListEntriesViaFilter({ ...readMeant(), shouldDeleteAll: areAllMeant() })),
+  }
+}
