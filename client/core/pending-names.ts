@@ -52,6 +52,5 @@ export interface PendingServices {
       range: { start: number; end: number }
     }): Promise<readonly ExternalEvent[]>
   }
-  SoundService: { isSoundEnabled(): boolean; playMessageSentSound(): unknown }
   WidgetService: { getWidgetImageUrl(fileName: string): string }
 }

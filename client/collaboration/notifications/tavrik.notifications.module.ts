@@ -7,6 +7,7 @@ import { makeActivityFormatter } from '../activities/activity-sentences'
 import { makeActivityService } from '../activities/activity-service'
 import { alertNeeds, alertOfNotifications } from './alerts'
 import { makeNotificationService, notificationNeeds } from './notification-service'
+import { makeSoundService } from './sound-service'
 
 export default module('tavrik.notifications', { requires: ['tavrik.ui'] })
   .factory('TavrikSharedActivityFormatter', ['AuthenticationService'], makeActivityFormatter)
@@ -16,6 +17,7 @@ export default module('tavrik.notifications', { requires: ['tavrik.ui'] })
     makeActivityService,
   )
   .factory('NotificationService', notificationNeeds, makeNotificationService)
+  .factory('SoundService', ['AuthenticationService', 'TavrikUrlService', 'DeviceShell'], makeSoundService)
   .run(['PageScope', 'Injector'], ({ PageScope, Injector }) => {
     const { on } = Injector.get('ApplicationEventBus')
     const notifications = () => Injector.get('NotificationService')

@@ -1,4 +1,4 @@
-import { component, isVirtualOccurrence, nameInSentence, type Observable, text } from '#client/core'
+import { component, findService, isVirtualOccurrence, nameInSentence, type Observable, text } from '#client/core'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import type { TaskData } from '#shared/tasks/tasks'
@@ -33,6 +33,8 @@ export const TaskCheckbox = component<TaskCheckboxProps>('tavrikUiTaskCheckbox',
       return false
     const { listElement, listElementKey, todo, done } = taskData$.getValue()
     const stage = [(willBeDone ? done : todo)?.id as number]
+    const sounds = findService(scope, 'SoundService')
+    if (willBeDone && sounds?.isSoundEnabled()) void sounds.playTaskCompleteSound().catch(() => {})
     const identifiers = { listId: entry.listId, uuid: entry.uuid }
     const store = scope.service('TavrikStore')
     if (!reorderOnCheck$.getValue()) {
