@@ -28,6 +28,14 @@ export const ChatPage = component<{ initialWorkspace: Workspace }>('tavrikChatPa
   )
   const isWide$ = ObservableValue(hasRoomForList())
   scope.listen(window, 'resize', () => isWide$.setValue(hasRoomForList()))
+  let showPanel = () => {}
+  scope.own(
+    isWide$.stream(isWide => {
+      showPanel()
+      showPanel = isWide ? docked.replaceChatPanel() : () => {}
+    }),
+  )
+  scope.own(() => showPanel())
   // It stands here in full, so its window goes.
   docked.undockChatForResource(place)
 

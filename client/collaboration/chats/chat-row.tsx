@@ -97,9 +97,14 @@ export const ChatMessage = component<ChatRowProps>('tavrikChatMessage', ({ row$,
     const accessor = accessorOf(activity)
     void store.dispatch(isMine ? accessor.deprecateReaction({ emoji }) : accessor.addReaction({ emoji }))
   }
+  let lineElement: HTMLElement | undefined
+  const line = directive((element: HTMLElement) => {
+    lineElement = element
+    return undefined
+  })
   const react = () =>
     void dialogs
-      .createDialog('TavrikEmojiPicker')
+      .createDialog('TavrikEmojiPicker', {}, { toggleElement: lineElement ?? null })
       .open()
       .then(toggleReaction, () => {})
 
@@ -235,27 +240,32 @@ export const ChatMessage = component<ChatRowProps>('tavrikChatMessage', ({ row$,
             </span>
           </Button>
         )}
-        <div class="tavrik-chat__line">
-          {(message || deprecated_at || activity.parentUUID) && (
-            <div
-              class={classes(
-                'tavrik-chat-bubble ui-bubble',
-                isOwn && 'ui-bubble--own',
-                isLarge && 'ui-bubble--emoji tavrik-chat-bubble__message--emoji',
-              )}
-            >
-              {drawParent(activity)}
-              {deprecated_at ? (
-                <span class="ui-muted">{text('DELETED_COMMENT_MESSAGE')}</span>
-              ) : (
-                message && (
-                  <div class="tavrik-chat__text" dir="auto" ref={written}>
-                    <CommentText message={message} />
-                  </div>
-                )
-              )}
-            </div>
-          )}
+        <div class="tavrik-chat__line" ref={line}>
+          <div class="tavrik-chat__content">
+            {(message || deprecated_at || activity.parentUUID) && (
+              <div
+                class={classes(
+                  'tavrik-chat-bubble ui-bubble',
+                  isOwn && 'ui-bubble--own',
+                  isLarge && 'ui-bubble--emoji tavrik-chat-bubble__message--emoji',
+                )}
+              >
+                {drawParent(activity)}
+                {deprecated_at ? (
+                  <span class="ui-muted">{text('DELETED_COMMENT_MESSAGE')}</span>
+                ) : (
+                  message && (
+                    <div class="tavrik-chat__text" dir="auto" ref={written}>
+                      <CommentText message={message} />
+                    </div>
+                  )
+                )}
+              </div>
+            )}
+            {enrichments.map(enrichment => (
+              <ChatEnrichment key={enrichment.uuid} enrichment={enrichment} activity$={activity$} context={context} />
+            ))}
+          </div>
           {!failed$.getValue() && (
             <span class={classes('tavrik-chat__tools', tavrikIsOnMobile && 'tavrik-chat__tools--there')}>
               {!tavrikIsOnMobile && isStored(activity) && (
@@ -275,9 +285,6 @@ export const ChatMessage = component<ChatRowProps>('tavrikChatMessage', ({ row$,
             </span>
           )}
         </div>
-        {enrichments.map(enrichment => (
-          <ChatEnrichment key={enrichment.uuid} enrichment={enrichment} activity$={activity$} context={context} />
-        ))}
         {reactions.length > 0 && (
           <div class="ui-reactions">
             {reactions.map(({ emoji, count, currentUserReacted }) => (
@@ -297,7 +304,7 @@ export const ChatMessage = component<ChatRowProps>('tavrikChatMessage', ({ row$,
           (showsState && (
             <span class="ui-meta tavrik-chat__state">
               {format.timeLocale(activity.created_at)}
-              <MessageState activity={activity} />
+              {isOwn && <MessageState activity={activity} />}
             </span>
           ))}
       </div>

@@ -2,7 +2,7 @@
  * `DockedChatsService`: which chats stand as windows at the edge of the page, which of them are open, and whether the
  * panel with all chats stands beside them. What is docked is there again after a reload.
  */
-import { type Needs, type Observable, ObservableValue, peek, Scope, tavrikIsOnMobile } from '#client/core'
+import { type Needs, type Observable, ObservableValue, peek, Scope, type Stop, tavrikIsOnMobile } from '#client/core'
 import type { Chat, ChatPlace } from './chat'
 
 /** Names the panel among the windows. */
@@ -21,7 +21,10 @@ export interface DockedChatsService {
   openChatForResource(place: ChatPlace): Promise<void>
   undockChatForResource(place: ChatPlace): void
   isChatForResourceDocked(place: ChatPlace): boolean
+  /** False also where a screen shows all chats itself. */
   isChatPanelDocked$: Observable<boolean>
+  /** The screen shows all chats itself, until the returned end. */
+  replaceChatPanel(): Stop
   openChatPanel(): void
   dockChatPanel(): void
   undockChatPanel(): void
@@ -40,6 +43,7 @@ export function makeDockedChatsService({
   const scope = new Scope('DockedChatsService')
   const uuids$ = scope.PersistedObservableValue<readonly string[]>({ key: 'tavrik-docked-chat-uuids', value: [] })
   const isPanelDocked$ = scope.PersistedObservableValue({ key: 'tavrik-chat-panel:docked', value: true })
+  const replacements$ = ObservableValue(0)
   const openStates$ = ObservableValue<Readonly<Record<string, boolean>>>({ [panelKey]: false })
   const setOpen = (key: string, isOpen: boolean) => openStates$.setValue({ ...peek(openStates$), [key]: isOpen })
   const isOpen = (key: string) => openStates$.getValue()[key] ?? false
@@ -85,7 +89,11 @@ export function makeDockedChatsService({
       const chat = ChatService.findChat(place)
       return chat !== undefined && uuids$.getValue().includes(chat.uuid)
     },
-    isChatPanelDocked$: isPanelDocked$.readOnly(),
+    isChatPanelDocked$: scope.ComputedObservableValue(() => isPanelDocked$.getValue() && !replacements$.getValue()),
+    replaceChatPanel() {
+      replacements$.setValue(peek(replacements$) + 1)
+      return () => replacements$.setValue(peek(replacements$) - 1)
+    },
     openChatPanel() {
       isPanelDocked$.setValue(true)
       setOpen(panelKey, true)

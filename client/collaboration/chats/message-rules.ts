@@ -31,7 +31,7 @@ export interface MessageRow {
   isNested: boolean
   showsName: boolean
   showsPrefix: boolean
-  /** The time and the mark of delivery below the last of several own messages. */
+  /** The time, and of own messages how far they have come, below the last of several. */
   showsState: boolean
 }
 
@@ -99,7 +99,7 @@ export function arrangeRows(newestFirst: readonly Activity[], view: ChatView): C
       isNested: isNested(activity, view.place),
       showsName: shouldShowUserName(activity, above, view),
       showsPrefix: shouldShowPrefixForNestedChat(activity, above, view),
-      showsState: isOwn && !isSystem(activity) && !isFollowedByAlike(activity, below),
+      showsState: (isOwn || view.isPrivate) && !isSystem(activity) && !isFollowedByAlike(activity, below),
     }
     return isFirstOfDay ? [{ kind: 'day', key: day, day }, row] : [row]
   })

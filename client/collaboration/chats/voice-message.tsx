@@ -1,6 +1,6 @@
 /** Plays a voice message where it stands. Only one plays at a time. */
 import { component, ObservableValue, peek, text } from '#client/core'
-import { Button, formatSeconds } from '#client/ui'
+import { Button, formatSeconds, Slider } from '#client/ui'
 import type { StoredFile } from '#contract/files'
 
 interface VoiceMessageProps {
@@ -19,6 +19,7 @@ export const VoiceMessage = component<VoiceMessageProps>('tavrikVoiceMessage', (
   const isPlaying$ = ObservableValue(false)
   const duration$ = ObservableValue(0)
   const position$ = ObservableValue(0)
+  const isSeeking$ = ObservableValue(false)
   const [blob, file] = [peek(blob$), peek(file$)]
   const url = blob ? URL.createObjectURL(blob) : undefined
   scope.own(() => {
@@ -38,7 +39,8 @@ export const VoiceMessage = component<VoiceMessageProps>('tavrikVoiceMessage', (
     if (audio.currentTime > audio.duration || audio.currentTime === beyondEndSeconds) audio.currentTime = 0
   })
   scope.listen(audio, 'timeupdate', () => {
-    if (Number.isFinite(audio.duration)) position$.setValue(Math.min(audio.currentTime, audio.duration))
+    if (Number.isFinite(audio.duration) && !peek(isSeeking$))
+      position$.setValue(Math.min(audio.currentTime, audio.duration))
   })
   scope.listen(audio, 'play', () => isPlaying$.setValue(true))
   for (const name of ['pause', 'ended']) scope.listen(audio, name, () => isPlaying$.setValue(false))
@@ -67,17 +69,14 @@ export const VoiceMessage = component<VoiceMessageProps>('tavrikVoiceMessage', (
           label={text(isPlaying$.getValue() ? 'CHATS.PAUSE' : 'CHATS.PLAY')}
           onPress={toggle}
         />
-        <input
-          type="range"
-          class="ui-slider tavrik-ui-slider"
-          aria-label={text('CHATS.POSITION')}
-          min={0}
-          max={Math.max(duration, 0.1)}
-          step={0.1}
+        <Slider
+          label={text('CHATS.POSITION')}
           value={position}
-          style={{ '--ui-value': `${duration ? (position / duration) * 100 : 0}%` }}
-          onInput={({ currentTarget }) => {
-            audio.currentTime = Number(currentTarget.value)
+          max={Math.max(duration, 0.1)}
+          isActive$={isSeeking$}
+          onChange={seconds => {
+            position$.setValue(seconds)
+            audio.currentTime = seconds
           }}
         />
         <span class="ui-number ui-muted">{formatSeconds(position > 0 ? position : duration)}</span>

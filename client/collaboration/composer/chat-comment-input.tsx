@@ -18,6 +18,7 @@ import {
   type Autofocus,
   Button,
   canRecordAudio,
+  DialogToggle,
   fileDragAndDrop,
   findDialog,
   formatSeconds,
@@ -107,14 +108,6 @@ export const ChatCommentInput = component<ChatCommentInputProps>(
         onPress: () => void choose(searchEntry({ resolveWithEntry: true }).open().then(attachments.addEntry)),
       },
     ]
-    const pickEmoji = () =>
-      void choose(
-        dialogs
-          .createDialog('TavrikEmojiPicker')
-          .open()
-          .then(emoji => field?.insert(emoji)),
-      )
-
     const takesDrops = directive(
       fileDragAndDrop(scope, attachments.addFiles, { filesDraggedOver$: isOver$, addOverlay: true }),
     )
@@ -222,7 +215,12 @@ export const ChatCommentInput = component<ChatCommentInputProps>(
             }}
           />
           {!tavrikIsOnMobile && (
-            <Button kind="quiet" icon="mood-smile" label={text('COMPOSER.EMOJI')} onPress={pickEmoji} />
+            <DialogToggle
+              opens={() => dialogs.createDialog('TavrikEmojiPicker')}
+              onResult={emoji => field?.insert(emoji)}
+            >
+              <Button kind="quiet" icon="mood-smile" label={text('COMPOSER.EMOJI')} />
+            </DialogToggle>
           )}
           {hasContent$.getValue() || !isRecordingOffered ? (
             <Button

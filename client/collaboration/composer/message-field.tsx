@@ -54,6 +54,7 @@ export const MessageField = component<MessageFieldProps>('tavrikMessageField', (
     // A field of the browser would offer no menu at the caret.
     Object.assign(element, { contentEditable: 'plaintext-only', role: 'textbox', ariaMultiLine: 'true' })
     const life = scope.child('message field')
+    life.own(props.placeholder$.stream(label => element.setAttribute('aria-label', label)))
     let caret: number | undefined
     let letGo = () => {}
     // A colleague's list of suggestions and an input method both come first.
@@ -113,7 +114,6 @@ export const MessageField = component<MessageFieldProps>('tavrikMessageField', (
     <div
       class="tavrik-ui-activities-comment-input tavrik-composer__field"
       ref={appears}
-      aria-label={props.placeholder$.getValue()}
       data-placeholder={props.placeholder$.getValue()}
       dir="auto"
     />
