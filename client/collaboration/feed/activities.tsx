@@ -24,6 +24,9 @@ interface ActivitiesProps {
   highlighted?: string | undefined
 }
 
+/** In milliseconds. */
+const timeToSettle = 3000
+
 /** What happened in one place. Another filter or entry makes another feed. */
 export const Activities = component<ActivitiesProps>(
   'tavrikActivities',
@@ -65,14 +68,21 @@ const Feed = component<ActivitiesProps>('tavrikActivityFeed', (props, scope) => 
     getNearDate({ date: created_at } as FieldValue, { settings: settings(), timezone: undefined, now$ })
   const reply = (activity: Activity) => logic.replyTo$.setValue(activity)
 
-  /** Shown in the middle, once it is there. */
+  /** In the middle, also while what stands above it is still coming; until the user goes elsewhere. */
   const showHighlighted = directive((element: HTMLElement) => {
     const uuid = peek(highlighted$)
-    if (uuid)
-      scope.after(0, () =>
-        element.querySelector(`[data-activity="${CSS.escape(uuid)}"]`)?.scrollIntoView({ block: 'center' }),
-      )
-    return () => {}
+    if (!uuid) return () => {}
+    const life = scope.child('highlighted')
+    const show = () =>
+      element.querySelector(`[data-activity="${CSS.escape(uuid)}"]`)?.scrollIntoView({ block: 'center' })
+    const around = element.closest('.tavrik-entry-details') ?? element
+    const observer = new ResizeObserver(show)
+    for (const part of [element, ...around.querySelectorAll('.tavrik-entry-details__main > *')]) observer.observe(part)
+    life.own(() => observer.disconnect())
+    for (const event of ['wheel', 'pointerdown', 'keydown']) life.listen(around, event, () => life.end())
+    life.after(timeToSettle, () => life.end())
+    show()
+    return () => life.end()
   })
 
   function draw(activities: readonly Activity[]) {

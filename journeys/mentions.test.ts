@@ -1,0 +1,80 @@
+/** Somebody is asked something in a comment: they see it counted, answer from the inbox, and the other gets a mail. */
+import { once } from 'node:events'
+import { mkdtemp, rm } from 'node:fs/promises'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { SMTPServer } from 'smtp-server'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { timeToRead } from '../server/notifications/mails'
+import { notificationMails } from '../server/notifications/mails.service'
+import { openApp } from './testing'
+
+async function openMailbox() {
+  const mails: string[] = []
+  const server = new SMTPServer({
+    authOptional: true,
+    disabledCommands: ['STARTTLS'],
+    onData(stream, _, done) {
+      const parts: Buffer[] = []
+      stream
+        .on('data', part => parts.push(part))
+        .on('end', () => {
+          mails.push(Buffer.concat(parts).toString())
+          done()
+        })
+    },
+  })
+  server.listen(0, '127.0.0.1')
+  await once(server.server, 'listening')
+  onTestFinished(() => new Promise<void>(resolve => server.close(resolve)))
+  vi.stubEnv('TAVRIK_SMTP', `smtp://127.0.0.1:${(server.server.address() as AddressInfo).port}`)
+  vi.stubEnv('TAVRIK_ADDRESS', 'https://tavrik.example.org')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  return mails
+}
+
+test('a mention is counted, answered from the inbox, and told by mail', async () => {
+  const mails = await openMailbox()
+  const data = await mkdtemp(join(tmpdir(), 'tavrik-mentions-'))
+  onTestFinished(() => rm(data, { recursive: true }))
+  const app = await openApp({ data })
+  const ask = app.signIn()
+  await ask('GET auth/currentuser')
+  const lists = (await ask('GET users/me/workspacesWithLists')).flatMap(({ lists = [] }) => lists)
+  const list = lists.find(({ name }) => name === 'Rebrand')
+  const entries = await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: list?.id as number })
+  const entry = entries.find(({ displayString }) => displayString === 'Teaser page')
+  await ask('PUT users/me/notifications', { where: {}, update: { isRead: true, isNew: false } })
+
+  const jonas = await app.visitAs('jonas', `/c/${list?.shortId}/rebrand/i/${entry?.shortId}`)
+  const feedOf = (page: typeof jonas) => page.getByRole('region', { name: 'Activities' })
+  await feedOf(jonas).getByRole('textbox').click()
+  await jonas.keyboard.type('@mara which <b>photo</b> shall we take?')
+  await jonas.keyboard.press('Enter')
+
+  const mara = await app.visit('/home')
+  const other = await mara.context().newPage()
+  await other.goto(`${app.url}/home`)
+  const inboxOf = (page: typeof mara) => page.getByRole('link', { name: /^Inbox/ })
+  for (const page of [mara, other]) await expect.poll(() => inboxOf(page).textContent()).toBe('Inbox1')
+
+  await inboxOf(mara).click()
+  await mara.getByText('@mara which <b>photo</b> shall we take?').first().click()
+  await expect.poll(() => inboxOf(other).textContent()).toBe('Inbox')
+  await feedOf(mara).getByText('Jonas Weber').first().waitFor()
+  // The answer is begun already.
+  await feedOf(mara).getByRole('textbox').click()
+  await mara.keyboard.type('@jonas the second one')
+  await mara.keyboard.press('Enter')
+  await feedOf(jonas).getByText('the second one').waitFor()
+
+  // As if he had not read it for two minutes.
+  const before = new Date(Date.now() - timeToRead).toISOString()
+  app.runtime.database.prepare('UPDATE notificationMails SET created_at = ?').run(before)
+  notificationMails(app.runtime).set()
+  await expect.poll(() => mails.length).toBe(1)
+  expect(mails[0]).toMatch(/^To: jonas@example\.org$/m)
+  expect(mails[0]).toMatch(/^Subject: Mara Lindqvist mentioned you in Teaser page$/m)
+  expect(mails[0]).toContain('@jonas the second one')
+})
