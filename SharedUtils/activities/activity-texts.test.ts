@@ -57,7 +57,7 @@ describe('an activity as a sentence', () => {
     ],
     [
       'formatted text without its tags',
-      update({ text: { valueFrom: '', valueTo: '<p>One <b>label</b></p>', textType: 'html' } }),
+      update({ text: { valueFrom: '', valueTo: '<p>One <b>label</b></p>', textTypeTo: 'html' } }),
       'Tom set Price of Totem to One label',
     ],
     ['an emptied text', update({ text: { valueFrom: 'a', valueTo: '' } }), 'Tom cleared Price of Totem'],

@@ -149,7 +149,6 @@ const severalKeys: readonly string[] = ['files', 'persons', 'categories', 'refer
 
 type Value = ValueChange & {
   bulkAction?: number
-  textType?: string
   valueFromAsString?: string
   valueToAsString?: string
 }
@@ -172,7 +171,8 @@ function writeValue(key: string, change: Value, side: 'From' | 'To', activity: R
   }
   const texts = change[`value${side}AsString`] ?? change[`value${side}AsStrings`]?.join(', ')
   const plain = typeof value === 'object' ? '' : String(value ?? '')
-  const text = texts ?? (severalKeys.includes(key) ? '' : change.textType === 'html' ? withoutMarkup(plain) : plain)
+  const text =
+    texts ?? (severalKeys.includes(key) ? '' : change[`textType${side}`] === 'html' ? withoutMarkup(plain) : plain)
   return shortenStrings ? shorten(text, longestValue) : text
 }
 

@@ -7,6 +7,7 @@ import { optionalWatermark, type Watermark } from '#contract/synchronization'
 import { anyJson, ids, uuid } from '#contract/values'
 import { getValidationForActivityLoader } from '#shared/activities/activity-loader'
 import { type ActivityCreatedIn, type ActivityType, enrichmentTypes } from '#shared/constants/data-model/activities'
+import type { TextType } from '#shared/constants/data-model/fields'
 
 /** What a comment carries besides its text. Each type has a part of its own. */
 export interface Enrichment {
@@ -45,6 +46,9 @@ export interface ValueChange {
   valueToIsDone?: boolean
   /** Of references: where the entries lie. */
   listId?: number
+  /** Of texts, where they are formatted. */
+  textTypeFrom?: TextType
+  textTypeTo?: TextType
 }
 
 /** Names of places lie in it as they were then: the reader may not see the records. */

@@ -23,7 +23,7 @@ function describeItems({ items: before }: Checklist, { uuid, name, items: after 
   const told = (type: Told['type'], more?: object) => [{ type, changedData: { checklist: { uuid, name }, ...more } }]
   const [[from], [to]] = [gone, come]
   if (gone.length > 1 || come.length > 1)
-    return told(TYPE.UPDATED_MULTIPLE_CHECKLIST_ITEMS, { from: { items: before }, to: { items: after } })
+    return told(TYPE.UPDATED_MULTIPLE_CHECKLIST_ITEMS, { checklistItemsFrom: before, checklistItemsTo: after })
   if (!from) return told(TYPE.ADDED_CHECKLIST_ITEM, { checklistItem: to })
   if (!to) return told(TYPE.REMOVED_CHECKLIST_ITEM, { checklistItem: from })
   return [

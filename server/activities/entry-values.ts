@@ -21,6 +21,17 @@ const plain =
     return valueFrom === valueTo ? undefined : { [key]: { valueFrom, valueTo } }
   }
 
+/** Formatted text says so: whoever tells of it leaves out the tags, and whoever takes it back needs them. */
+const text: Describe = (element, before, after) => {
+  const change = plain('text', '')(element, before, after)?.text
+  const typeIn = (entry: ListEntry) => {
+    const type = read(entry, element, 'textType') as ValueChange['textTypeTo'] | null
+    return type === 'plain' ? undefined : (type ?? undefined)
+  }
+  const [textTypeFrom, textTypeTo] = [typeIn(before), typeIn(after)]
+  return change && { text: { ...change, ...(textTypeFrom && { textTypeFrom }), ...(textTypeTo && { textTypeTo }) } }
+}
+
 /** Ids, with the texts of the records that they stand for. Another order is no news. */
 const several =
   (
@@ -68,7 +79,7 @@ function dateOf(entry: ListEntry, element: ListElement) {
 }
 
 const describeByType: { readonly [Name in FieldTypeName]?: Describe } = {
-  Textfield: plain('text', ''),
+  Textfield: text,
   Link: plain('link', ''),
   Number: plain('number', null),
   Checkbox: plain('checked', false),

@@ -8,9 +8,10 @@ export function findTextChange({
   created_in,
   changedData,
 }: Partial<Pick<Activity, 'type' | 'created_in' | 'changedData'>>): { before: string; after: string } | undefined {
-  const { text } = (changedData ?? {}) as { text?: ValueChange & { textType?: string } }
+  const { text } = (changedData ?? {}) as { text?: ValueChange }
   const isOfEntry = type === activityTypes.TYPE.UPDATED_AT && created_in === activityTypes.CREATED_IN.LIST_ENTRY
   if (!isOfEntry || !text?.valueFrom || !text.valueTo) return undefined
-  const plain = (value: unknown) => (text.textType === 'html' ? withoutMarkup(String(value)) : String(value))
-  return { before: plain(text.valueFrom), after: plain(text.valueTo) }
+  const plain = (value: unknown, type: string | undefined) =>
+    type === 'html' ? withoutMarkup(String(value)) : String(value)
+  return { before: plain(text.valueFrom, text.textTypeFrom), after: plain(text.valueTo, text.textTypeTo) }
 }

@@ -22,15 +22,16 @@ const dateKeys = ['date', 'hasTime', 'endDate', 'duration'] as const
 
 /** The values of the field as they were before. */
 export function planValueUndo({ changedData }: Activity, { uuid }: Pick<ListElement, 'uuid'>): EntryValues {
-  const values = Object.entries((changedData ?? {}) as Record<string, ValueChange & { textType?: string }>).flatMap(
-    ([key, { valueFrom, textType }]): [string, unknown][] => {
+  const values = Object.entries((changedData ?? {}) as Record<string, ValueChange>).flatMap(
+    ([key, { valueFrom, textTypeFrom = 'plain' }]): [string, unknown][] => {
       if (key === 'date') {
         const before = (valueFrom ?? {}) as Record<string, unknown>
         // Where there was no date, all that belongs to one goes.
         const keys = valueFrom ? Object.keys(before) : dateKeys
         return keys.map(dateKey => [dateKey, before[dateKey] ?? (dateKey === 'hasTime' ? false : null)])
       }
-      return [[key, valueFrom], ...(textType ? [['textType', textType] as [string, unknown]] : [])]
+      const value: [string, unknown] = [key, valueFrom]
+      return key === 'text' ? [value, ['textType', textTypeFrom]] : [value]
     },
   )
   return Object.fromEntries(values.map(([key, value]) => [`${uuid}_${key}`, value])) as EntryValues
