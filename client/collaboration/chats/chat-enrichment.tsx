@@ -14,10 +14,16 @@ import { LocalPicture } from '../composer/local-picture'
 import type { ChatContext } from './chat-context'
 import { VoiceMessage } from './voice-message'
 
+/** The messages around it, whose files can be stepped through, and the composer that takes a picture that was drawn on. */
+export interface EnrichmentContext {
+  state: Pick<ChatContext['state'], 'enrichments$'>
+  messages: Pick<ChatContext['messages'], 'records$'>
+}
+
 interface ChatEnrichmentProps {
   enrichment: Enrichment
   activity$: Observable<Activity>
-  context: ChatContext
+  context: EnrichmentContext
 }
 
 declare module '#client/core' {

@@ -51,6 +51,7 @@ const Feed = component<ActivitiesProps>('tavrikActivityFeed', (props, scope) => 
   const { filter$, isChat$, canReply$, hideActivityTimestamps$, dialogContainerKey$, highlighted$ } = props
   const logic = peek(props.chatInputLogic$)
   const feed = openFeed(scope, logic, peek(filter$))
+  const attachments = { state: logic, messages: feed }
   const notifications = scope.service('NotificationService')
   /** As they are when the feed opens: reading them is what takes the mark away elsewhere. */
   const new$ = ObservableValue<ReadonlySet<number | null | undefined>>(new Set())
@@ -104,6 +105,7 @@ const Feed = component<ActivitiesProps>('tavrikActivityFeed', (props, scope) => 
             isNew={new$.getValue().has(activity.id) || highlighted$.getValue() === activity.uuid}
             canReply={canReply$.getValue() ?? false}
             onReply={reply}
+            attachments={attachments}
             parent={activity.parentUUID ? byUuid.get(activity.parentUUID) : undefined}
             dialogContainerKey={dialogContainerKey$.getValue()}
           />

@@ -1,13 +1,14 @@
 import { faceOf } from '#client/controls'
 import { component, directive, peek, text } from '#client/core'
 import { Avatar, Button, classes, DialogToggle, inlineEdit, inlineEditOf, MenuDialog, tip } from '#client/ui'
+import { ChatEnrichment } from '../chats/chat-enrichment'
 import { makeActivityActions } from './activity-actions'
 import { CommentText } from './comment-text'
 import type { FeedRowProps } from './feed-row'
 
 /** What somebody wrote: a face, a name and full-size text. Its author can change it where it stands. */
 export const CommentRow = component<FeedRowProps>('tavrikActivityComment', (props, scope) => {
-  const { activity$, modus$, hidesTime$, isNew$, canReply$, parent$, onReply } = props
+  const { activity$, modus$, hidesTime$, isNew$, canReply$, parent$, attachments$, onReply } = props
   const format = scope.service('FormatService')
   let place: HTMLElement | undefined
   const actions = makeActivityActions(scope, activity$, {
@@ -71,6 +72,14 @@ export const CommentRow = component<FeedRowProps>('tavrikActivityComment', (prop
               {activity.message && <CommentText message={activity.message} />}
             </div>
           )}
+          {activity.enrichments?.map(enrichment => (
+            <ChatEnrichment
+              key={enrichment.uuid}
+              enrichment={enrichment}
+              activity$={activity$}
+              context={attachments$.getValue()}
+            />
+          ))}
         </div>
       </li>
     )
