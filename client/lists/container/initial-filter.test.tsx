@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest'
+import { ListFilter } from '#client/filters'
+import type { FilterTree } from '#contract/entries'
+import type { ListFilter as StoredFilter } from '#contract/filters'
+import type { List, ListElement } from '#contract/lists'
+import { aList, anEntry, taskFields } from '#shared/entries/testing'
+import type { ErrorKey } from '#shared/errors/errors'
+import { viewTypes } from '#shared/views/view-types'
+import { openTestPage } from '../../testing'
+import { ListPage } from '../list-page'
+
+const title = taskFields.find(({ isPrimary }) => isPrimary) as ListElement
+const filterTree: FilterTree = {
+  AND: { TERMS: [{ elementId: title.id, modus: 'contains', negated: false, text: 'log' }] },
+}
+const saved = { id: 5, uuid: 'logos', listId: 1, userId: 1, name: 'Logos', isPublic: true, filterTree } as StoredFilter
+const list = aList() as List
+
+async function open({ isAttached }: { isAttached: boolean }) {
+  const view = { id: 1, uuid: 'view', listId: 1, name: 'Table', type: viewTypes.TABLE, isPublic: true }
+  const page = await openTestPage({
+    lists: [list],
+    entries: ['Logo', 'Box'].map(name => anEntry(name, { title_text: name, displayString: name } as object)),
+    views: [{ ...view, settings: isAttached ? { filterId: saved.id } : {} }],
+    more: step => step.set('LIST_FILTERS', { listId: 1 }, { [saved.uuid]: saved }),
+  })
+  const show = () => page.show(<ListPage initialList={list} initialListElements={taskFields} />)
+  return { ...page, show }
+}
+/** Rows that wait for their next entry are out of sight, and still in the page. */
+// biome-ignore lint/performance/useDomNodeTextContent: it means what people see
+const seenIn = (place: HTMLElement) => place.innerText
+
+test.each<[ErrorKey, string, string]>([
+  ['UNKNOWN_ERROR', 'Try again', 'Logo'],
+  ['FORBIDDEN', 'Box', 'Try again'],
+])('where the filter of a view fails to load with %s, people see “%s”', async (error, seen, unseen) => {
+  const { failLoads, show } = await open({ isAttached: true })
+  const work = failLoads('LIST_FILTERS', error)
+  const place = show()
+  await expect.poll(() => seenIn(place)).toContain(seen)
+  expect(seenIn(place)).not.toContain(unseen)
+  work()
+  if (seen !== 'Try again') return
+  ;[...place.querySelectorAll('button')].find(({ textContent }) => textContent === seen)?.click()
+  await expect.poll(() => seenIn(place)).toContain('Logo')
+  expect(seenIn(place)).not.toContain('Box')
+})
+
+test('a filter that nobody saved is still on after the page was loaded anew', async () => {
+  const { application, show } = await open({ isAttached: false })
+  const place = show()
+  await expect.poll(() => seenIn(place)).toContain('Box')
+  application.get('CollectionService').setFilter(ListFilter.deserializeFromJSON({ listId: 1, filterTree }, taskFields))
+  await expect.poll(() => seenIn(place)).not.toContain('Box')
+
+  const again = await open({ isAttached: false })
+  const reloaded = again.show()
+  await expect.poll(() => seenIn(reloaded)).toContain('Logo')
+  expect(seenIn(reloaded)).not.toContain('Box')
+})
