@@ -1,6 +1,24 @@
-/** What went wrong inside. Only the error itself: requests and records hold what is nobody's business. */
-export const log = (where: string, error: unknown): void =>
-  console.error(`${where}:`, error instanceof Error ? error.stack : typeof error)
+/** An error that somebody causes again and again must not fill the disk. */
+const saidAgainAfter = 60_000
+const mostKnown = 200
+const known = new Map<string, { saidAt: number; unsaid: number }>()
+
+/**
+ * What went wrong inside. Only the error itself: requests and records hold what is nobody's business. The same is said
+ * once a minute.
+ */
+export function log(where: string, error: unknown): void {
+  const what = `${where}: ${error instanceof Error ? error.stack : typeof error}`
+  const now = performance.now()
+  const said = known.get(what)
+  if (said && now - said.saidAt < saidAgainAfter) {
+    said.unsaid++
+    return
+  }
+  if (known.size >= mostKnown) known.clear()
+  known.set(what, { saidAt: now, unsaid: 0 })
+  console.error(said?.unsaid ? `${what}\n    (${said.unsaid} times more since the last time)` : what)
+}
 
 /** Something that whoever starts the server can set right: the message alone is enough. */
 export class SetupError extends Error {}

@@ -16,7 +16,8 @@ export default defineRoutes({
   'POST auth/login/code': call => signInWithKey(call, call.body.code),
   'POST auth/logout': call => {
     if (call.caller.sessionId) endSession(call.database, call.caller.sessionId)
-    call.headers.append('set-cookie', tokenCookie('', call))
+    // A form of another site names nobody: it must not take the cookie of whoever is signed in here.
+    if (call.request.headers.has('authorization')) call.headers.append('set-cookie', tokenCookie('', call))
   },
   // As a change of the account, so that the other devices are told, and notice.
   'POST auth/logout/others': async call =>

@@ -3,15 +3,14 @@ import type { Account, EmailAddress } from '#contract/accounts'
 import type { AllId } from '#contract/define'
 import type { User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
-import { limits } from '../limits/limits'
 import { writeLetter } from '../mail/letters'
 import { mailer } from '../mail/mailer.service'
 import type { AnyCall } from '../routes'
 import { changeAccount } from './change'
-import { countMail } from './invitations'
 import { issueKey, takeKey } from './keys'
 import { linkTo } from './links'
 import { findByAddress, makeShortId } from './people'
+import { countMail } from './sent-mails'
 
 type UserCall = AnyCall & { user: User }
 
@@ -34,8 +33,7 @@ export async function addAddress(call: UserCall, email: string): Promise<Account
 export async function sendAddressLink(call: UserCall, { id, shortId, email, isVerified }: EmailAddress): Promise<void> {
   if (isVerified) throw new TavrikError('NOT_ELIGIBLE')
   const { runtime, user } = call
-  countMail(call, user)
-  limits(runtime).count('mailToAddress', email)
+  countMail(call, user, email)
   const link = linkTo(call, 'verifyEmail', {
     emailShortId: shortId,
     timestamp: Date.now(),

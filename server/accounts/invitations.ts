@@ -5,9 +5,9 @@ import type { Person } from '#contract/people'
 import { fullnameMaximumLength, type User } from '#contract/users'
 import { TavrikError } from '#shared/errors/errors'
 import { validateFullname } from '#shared/text/names'
+import { knowsUser } from '../accesses/collaborators'
 import { getAccount, toPerson } from '../accesses/persons'
 import { idsOf } from '../accesses/records'
-import { limits } from '../limits/limits'
 import { writeLetter } from '../mail/letters'
 import { mailer } from '../mail/mailer.service'
 import { findMemberIds } from '../organizations/records'
@@ -17,6 +17,7 @@ import { issueKey } from './keys'
 import { linkTo, originOf } from './links'
 import { addPerson, findByAddress } from './people'
 import { findInvited } from './registration'
+import { countMail } from './sent-mails'
 
 /** Whoever has this address, or was invited under it. */
 export const findKnown = (database: Database, email: string): number | undefined =>
@@ -36,11 +37,6 @@ export function checkInvitedName(fullname: string): void {
 
 /** Who sends mails to strangers must not advertise with his name. */
 export const asInviter = ({ fullname, username }: User): string => (validateFullname(fullname) ? username : fullname)
-
-/** Whoever runs the server may write to as many as they like. */
-export function countMail({ runtime }: AnyCall, { id, isSuperAdmin }: User): void {
-  if (!isSuperAdmin) limits(runtime).count('mailFromPerson', `#${id}`)
-}
 
 /**
  * The person with this address, to share something with. Somebody who is not here yet gets an account that waits for
@@ -63,31 +59,41 @@ export async function invite(call: AnyCall, { fullname, email }: { fullname: str
     return toPerson(known)
   }
 
+  // Before anything is kept: who is told to try later finds nobody invited yet.
+  countMail(call, user, email)
   const invited = await write(({ now }) => {
     const person = getAccount(database, addPerson(database, { fullname, email }, now))
     noteInviter(database, person.id, user.id)
     return { result: person, changes: [{ resource: 'CURRENT_USER', after: person }] }
   })
-  sendInvitation(call, user, invited)
+  deliverInvitation(call, user, invited)
   return toPerson(invited)
 }
 
 export function inviteAgain(call: AnyCall & { user: User }, userAllId: AllId): void {
   const invited = getAccount(call.database, userAllId)
+  if (findInviter(call.database, invited.id) !== call.user.id && !knowsUser(call, invited.id))
+    throw new TavrikError('FORBIDDEN')
   if (invited.registered_at || !invited.emails.length) throw new TavrikError('NOT_ELIGIBLE')
   sendInvitation(call, call.user, invited)
 }
 
-/** Somebody whose account an organization has made only chooses a password; the others register. */
-export function sendInvitation(
+function sendInvitation(call: AnyCall, inviter: User, invited: Account): void {
+  countMail(call, inviter, (invited.emails[0] as EmailAddress).email)
+  deliverInvitation(call, inviter, invited)
+}
+
+/**
+ * Somebody whose account an organization has made only chooses a password; the others register. The mail has been
+ * counted.
+ */
+export function deliverInvitation(
   call: AnyCall,
   inviter: User,
   { id, shortId, fullname, emails, organizationId = 0 }: Account,
 ): void {
   const { runtime, database } = call
   const [{ email }] = emails as [EmailAddress]
-  countMail(call, inviter)
-  limits(runtime).count('mailToAddress', email)
   const hash = issueKey(database, 'invitation', id)
   const claims = idsOf(
     database,

@@ -12,6 +12,7 @@ import { pathTo } from './links'
 import { checkNewPassword, hashPassword } from './passwords'
 import { findByAddress, findByName, readAccount } from './people'
 import { writeResetLetter } from './reset-letter'
+import { countMailOfGuest } from './sent-mails'
 import { endSessionsOf } from './sessions'
 import { confirmPassword, letIn } from './sign-in'
 
@@ -31,7 +32,7 @@ export async function changePassword(
 export function sendResetLink(call: AnyCall, email: string): void {
   const { runtime, database } = call
   limits(runtime).count('mailFromNetwork', networkOf(call.address))
-  limits(runtime).count('mailToAddress', email)
+  countMailOfGuest(call, email)
   mailer(runtime).sendLater(() => {
     const userId = findByAddress(database, email)
     const user = userId && readAccount(database, userId)

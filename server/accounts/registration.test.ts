@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import type { BodyOf } from '#contract/define'
+import type { ErrorRecord } from '#shared/errors/errors'
+import { limits } from '../limits/limits'
 import { receiveMails } from '../mail/testing'
 import type { AnyCall } from '../routes'
 import { invite } from './invitations'
@@ -125,4 +127,53 @@ test('an invited person comes in with what was shared with him, once', async () 
   expect((await signIn('')('POST auth/login', { emailOrUsername: anja.email, password: anja.password })).user.id).toBe(
     id,
   )
+})
+
+test('an invitation arrives whatever strangers have sent to its address, and only who has to do with it sends it again', async () => {
+  const post = await receiveMails()
+  const { guest, signIn, signInSample } = await openServer()
+  const email = 'lena@example.org'
+  for (let count = 0; count < 6; count++) await guest('POST auth/passwordreset/init', { email })
+  for (let count = 0; count < 6; count++) await guest('POST auth/register', { ...anja, email })
+  const mara = signIn(signInSample())
+  const { id: workspaceId } = await mara('POST workspaces', { name: 'Team' })
+  const share = (ask = mara) =>
+    ask('POST workspaces/:workspaceAllId/invites', { name: 'Lena', email }, { workspaceAllId: workspaceId as number })
+  const { id } = await share()
+  const subject = 'Mara Lindqvist invites you to Tavrik'
+  const countInvitations = () => post.mails.filter(mail => mail.subject === subject).length
+  await expect.poll(countInvitations).toBe(1)
+
+  const again = async (ask: typeof mara) => {
+    const answer: unknown = await ask('POST users/:userAllId/invitation', { userAllId: id })
+    return (answer as { error?: ErrorRecord } | undefined)?.error?.code
+  }
+  expect(await again(signIn(signInSample('jonas')))).toBe('A5')
+  const answers = []
+  for (let count = 0; count < 5; count++) answers.push(await again(mara))
+  expect(answers).toEqual([undefined, undefined, undefined, undefined, 'D2'])
+  await expect.poll(countInvitations).toBe(5)
+})
+
+test('who may not write now is told so each time, until there is a mail', async () => {
+  const { runtime, signIn, signInSample } = await openServer()
+  const ask = signIn(signInSample('jonas'))
+  const { id } = await ask('GET auth/currentuser')
+  const { id: workspaceAllId = 0 } = await ask('POST workspaces', { name: 'Team' })
+  for (let count = 0; count < 200; count++) limits(runtime).count('mailFromPerson', `#${id}`)
+  const invitation = { name: 'Lena', email: 'lena@example.org' }
+  const share = async () =>
+    (await ask('POST workspaces/:workspaceAllId/invites', invitation, { workspaceAllId })).error?.code
+  expect([await share(), await share()]).toEqual(['D2', 'D2'])
+  for (let count = 0; count < 10; count++) limits(runtime).giveBack('mailFromPerson', `#${id}`)
+  expect(await share()).toBeUndefined()
+})
+
+test('a form of another site signs nobody out', async () => {
+  const { url, signInSample } = await openServer()
+  const logOut = async (headers: Record<string, string>) =>
+    (await fetch(`${url}/api/v1/auth/logout`, { method: 'POST', headers })).headers.get('set-cookie')
+  const token = signInSample()
+  expect(await logOut({ cookie: `access_token=${token}`, 'content-type': 'text/plain' })).toBeNull()
+  expect(await logOut({ authorization: `Bearer ${token}` })).toContain('access_token=;')
 })

@@ -22,6 +22,7 @@ import { linkTo } from './links'
 import { checkNewPassword, hashPassword } from './passwords'
 import { addPerson, findByAddress, makeShortId } from './people'
 import { writeResetLetter } from './reset-letter'
+import { countMailOfGuest } from './sent-mails'
 import { ifSecure } from './sessions'
 
 interface Application {
@@ -107,7 +108,7 @@ export async function completeRegistration(call: AnyCall, key: string): Promise<
 /** Answers in the same way for an address that has an account: its owner gets another letter. */
 export function sendRegistrationLink(call: AnyCall, { id, shortId, email, fullname, settings }: Registration): void {
   const { runtime, database } = call
-  limits(runtime).count('mailToAddress', email)
+  countMailOfGuest(call, email)
   const { language } = JSON.parse(settings)
   mailer(runtime).sendLater(() => {
     if (findByAddress(database, email))

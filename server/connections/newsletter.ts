@@ -23,7 +23,7 @@ export const isReader = (database: Database, userId: number): boolean =>
 export async function subscribe({ runtime, database, user, write }: AnyCall & { user: User }): Promise<void> {
   if (isReader(database, user.id)) return
   const to = user.emails?.find(({ isPrimary, isVerified }) => isPrimary && isVerified)?.email
-  if (to) limits(runtime).count('mailToAddress', to)
+  if (to) limits(runtime).count('mailToAddress', `${to} #${user.id}`)
   await write(({ now }) => ({
     result: database
       .prepare('INSERT OR IGNORE INTO newsletterReaders (userId, subscribed_at) VALUES (?, ?)')

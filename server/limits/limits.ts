@@ -12,6 +12,7 @@ const kinds = {
   signInToAccount: { most: 10, drainsIn: 15 * minute },
   codeOfAccount: { most: 10, drainsIn: 15 * minute },
   signInFromNetwork: { most: 60, drainsIn: 15 * minute },
+  /** By each sender alone: else a stranger's mails would keep the team's invitation away. */
   mailToAddress: { most: 5, drainsIn: 60 * minute },
   mailFromPerson: { most: 200, drainsIn: 24 * 60 * minute },
   mailFromNetwork: { most: 30, drainsIn: 60 * minute },

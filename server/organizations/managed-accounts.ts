@@ -12,11 +12,12 @@ import { TavrikError } from '#shared/errors/errors'
 import { getAccount, toPerson } from '../accesses/persons'
 import { idsOf } from '../accesses/records'
 import { changed } from '../accounts/change'
-import { asInviter, checkInvitedName, countMail, findKnown, sendInvitation } from '../accounts/invitations'
+import { asInviter, checkInvitedName, deliverInvitation, findKnown } from '../accounts/invitations'
 import { issueKey, takeKey } from '../accounts/keys'
 import { originOf } from '../accounts/links'
 import { checkNewPassword, hashPassword } from '../accounts/passwords'
 import { addPerson, findByAddress, forgetPerson } from '../accounts/people'
+import { countMail } from '../accounts/sent-mails'
 import { removeOwnFiles } from '../files/receive'
 import { limits } from '../limits/limits'
 import { writeLetter } from '../mail/letters'
@@ -54,6 +55,7 @@ export async function createAccount(call: Call, organizationId: number, { name, 
   const { database, write } = call
   requireProvisioning(call, organizationId)
   checkInvitedName(name)
+  if (!findKnown(database, email)) countMail(call, call.user, email)
   const account = await write(({ now }) => {
     if (findKnown(database, email)) throw new TavrikError('RESOURCE_ALREADY_EXISTS')
     const id = addPerson(database, { fullname: name.trim(), email }, now)
@@ -64,7 +66,7 @@ export async function createAccount(call: Call, organizationId: number, { name, 
     ]
     return { result: getAccount(database, id), changes }
   })
-  sendInvitation(call, call.user, account)
+  deliverInvitation(call, call.user, account)
   return toPerson(account)
 }
 
@@ -146,8 +148,7 @@ export async function askForAccount(call: Call, organizationId: number, userUUID
   checkFree(database, account)
   const to = account.emails.find(({ isPrimary }) => isPrimary)?.email
   if (!to || account.organizationId === organizationId) throw new TavrikError('NOT_ELIGIBLE')
-  countMail(call, call.user)
-  limits(runtime).count('mailToAddress', to)
+  countMail(call, call.user, to)
   const hash = await write(() => ({
     result: issueKey(database, 'acquisition', claim(database, account.id, organizationId)),
   }))

@@ -112,7 +112,7 @@ export function makeSockets(runtime: Runtime, accounts: Accounts) {
       try {
         hear(connection, message)
       } catch (error) {
-        if (!(error instanceof TavrikError)) log(`Socket message ${message.messagetype}`, error)
+        if (!(error instanceof TavrikError)) log('A socket message', error)
         const { accessToken: _, ...incomingMessage } = message as { accessToken?: string }
         const known = error instanceof TavrikError ? error : new TavrikError('UNKNOWN_ERROR')
         reply(connection, { messagetype: 'error', incomingMessage, error: known.toRecord() })
