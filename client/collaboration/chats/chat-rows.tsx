@@ -5,6 +5,7 @@ import type { User } from '#contract/users'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { type Chat, getChatLiveActionKey, isPrivateChat } from './chat'
 import { markMatch } from './mark-match'
+import { placeOfChat } from './read-state'
 import { ChatResourceIcon } from './resource-icon'
 
 interface ChatRowsProps {
@@ -80,6 +81,11 @@ const ChatRow = component<RowProps>('tavrikChatRow', (props, scope) => {
         title: text(isUnread ? 'CHATS.MARK_READ' : 'CHATS.MARK_UNREAD'),
         icon: isUnread ? 'mail-opened' : 'mail',
         onPress: () => void (isUnread ? service.markChatAsRead({ uuid }) : service.markChatAsUnread({ uuid })),
+      },
+      !isHidden && {
+        title: text('CHATS.NOTIFICATIONS'),
+        icon: 'settings',
+        onPress: () => dialogs.show('ChatNotificationSettingsDialog', placeOfChat(chat)),
       },
       isHidden
         ? {

@@ -135,6 +135,14 @@ export function makeNotificationService(needed: Needs<(typeof notificationNeeds)
     addBookmark: (where: NotificationFilter) => update(where, { isBookmarked: true }),
     removeBookmark: (where: NotificationFilter) => update(where, { isBookmarked: false }),
 
+    async setListMuted({ list, isMuted }: { list: Pick<List, 'id'>; isMuted: boolean }): Promise<void> {
+      const notificationSettingsPerList = {
+        ...AuthenticationService.getUserSettings().notificationSettingsPerList,
+        [list.id as number]: { muted_at: isMuted ? new Date().toISOString() : null },
+      }
+      await TavrikStore.dispatch(TavrikStore.currentUser().updateSettings({ notificationSettingsPerList }))
+    },
+
     onEntryOpened: ({ listId, id }: Pick<ListEntry, 'listId' | 'id'>) =>
       id === undefined ? Promise.resolve() : markIfNew({ listId, listEntryId: id }),
     onListOpened: ({ id }: Pick<List, 'id'>) =>

@@ -94,6 +94,7 @@ export const NotificationSettingsDialog = defineDialog<object, null>(
             )}
           </ListSection>
           <DesktopNotices />
+          <PushNotificationSettingsSection />
           <Button kind="quiet" onPress={restore}>
             {text('NOTIFICATIONS.SETTINGS.RESTORE_DEFAULTS')}
           </Button>
@@ -118,6 +119,14 @@ const DesktopNotices = component('tavrikDesktopNotices', () => {
       </ListSection>
     )
   }
+})
+
+/** Whether the phone lets the app show notices. */
+const PushNotificationSettingsSection = component('tavrikPushNotificationSettingsSection', (_, scope) => {
+  const push = scope.service('DeviceShell')?.push
+  const isEnabled$ = ObservableValue(true)
+  push?.isEnabled().then(isEnabled$.setValue, () => isEnabled$.setValue(false))
+  return () => push && !isEnabled$.getValue() && <p class="ui-muted">{text('NOTIFICATIONS.SETTINGS.PHONE_REFUSED')}</p>
 })
 
 declare module '#client/ui' {

@@ -1,6 +1,6 @@
-import { type Scope, text } from '#client/core'
+import { findService, ignoreCancel, type Scope, text } from '#client/core'
 import { offerSelection, rightsOnList } from '#client/lists'
-import type { MenuItems } from '#client/ui'
+import { findDialog, type MenuItems } from '#client/ui'
 import type { List } from '#contract/lists'
 
 /** The opener's own entries, such as for moving it up and down. */
@@ -15,6 +15,9 @@ export function getListItems(
   const [actions, dialogs] = [scope.service('ListActionsService'), scope.service('TavrikUiDialogService')]
   const { canUpdate, canMove, canClone, canRead, canArchive, canDelete } = rightsOnList(scope, list)
   const isDisabled = !scope.service('TavrikStore').isOnline$.getValue()
+  const activities = canRead && findDialog(scope, 'ListActivitiesDialog')
+  const notifications = findService(scope, 'NotificationService')
+  const isMuted = scope.service('appConfig').getInContext('isListMuted', { list })
   const output: MenuItems = [
     {
       title: text('EMAIL_LIST'),
@@ -44,6 +47,16 @@ export function getListItems(
       onPress: () => actions.cloneList(list),
     },
     'line',
+    activities && {
+      title: text('ACTIVITIES.ACTIVITIES'),
+      icon: 'history',
+      onPress: () => void activities({ list }).open().catch(ignoreCancel),
+    },
+    notifications && {
+      title: text(isMuted ? 'NOTIFICATIONS.UNMUTE_LIST' : 'NOTIFICATIONS.MUTE_LIST'),
+      icon: isMuted ? 'bell' : 'bell-off',
+      onPress: () => void notifications.setListMuted({ list, isMuted: !isMuted }).catch(() => {}),
+    },
     offerSelection(scope, list),
     ...more,
     ...(hasOutput && canRead ? output : []),
