@@ -29,6 +29,7 @@ import { TavrikError } from '#shared/errors/errors'
 import { isListSomeKindOfTaskList } from '#shared/lists/resource-types'
 import { createUUID } from '#shared/utils/random'
 import { belowItsRow, PlaceRow } from '../place-row'
+import { openEntryDraft } from './entry-draft'
 import { createEntryPrototype, type EntryDate, type EntryRules } from './new-entry'
 import { rememberLists } from './recent-lists'
 
@@ -77,15 +78,17 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
         peek(lists$).find(({ shortId }) => shortId === recentListShortIds[0]) ??
         peek(lists$)[0],
     )
-    const entryText$ = typeof peek(props.text$) === 'string' ? props.text$ : ObservableValue('')
-    const entryDescription$ = ObservableValue('')
+    const draft = openEntryDraft(scope)
+    const hasOwnText = typeof peek(props.text$) === 'string'
+    const entryText$ = hasOwnText ? props.text$ : draft.title$
+    const entryDescription$ = hasOwnText ? ObservableValue('') : draft.description$
     const entryDate$ = ObservableValue<EntryDate>({ ...noDate, ...peek(props.dateDefaults$) })
     const files$ = Array.isArray(peek(props.files$)) ? props.files$ : ObservableValue<readonly DeviceFile[]>([])
     const form = makeForm(scope)
     /** Enter pressed twice makes one entry. */
     let creating: Promise<ListEntry | undefined> | undefined
 
-    const { clickOutside, escKeyPress, stateChange } = $dialog.reasonsToClose
+    const { cancelButtonClicked, clickOutside, escKeyPress, stateChange } = $dialog.reasonsToClose
     const ignoredReasons = () => [
       peek(props.closeOnClickOutside$) === false && clickOutside,
       peek(props.closeOnEscape$) === false && escKeyPress,
@@ -93,10 +96,13 @@ export const GlobalAddEntryDialog = defineDialog<GlobalAddEntryInput, ListEntry>
     ]
     $dialog.setCloseHandler(async ({ reasonToClose, isCancel, resolve, reject }) => {
       if (reasonToClose && ignoredReasons().some(reason => reason === reasonToClose)) return undefined
+      if (reasonToClose === cancelButtonClicked && !hasOwnText) draft.discard()
       if (isCancel) return reject()
       creating ??= create().finally(() => (creating = undefined))
       const entry = await creating
-      return entry && resolve(entry)
+      if (!entry) return undefined
+      if (!hasOwnText) draft.discard()
+      return resolve(entry)
     })
 
     async function create(): Promise<ListEntry | undefined> {

@@ -9,6 +9,7 @@ import { isConfirmed, type MenuItem, type MenuItems } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { archiveEntries } from '../entries/archive-entries'
 import { type EntryChoice, type EntryCommandName, offerEntryCommands } from '../entries/entry-commands'
 import { nameInSentence } from '../name-in-sentence'
 import { getDisplayStringContainer } from '../open-list/entry-helpers'
@@ -76,13 +77,16 @@ function followItem({ following, entry }: CardMenuContext): MenuItem | false {
 /** Only where the entry's list is the one on the screen. */
 function subentriesItems(context: CardMenuContext): (MenuItem | false)[] {
   const { injector, list, entry, rights } = context
+  const selection = injector.get('CollectionServiceSelectedEntries')
   const collection = injector.get('CollectionService')
   const isOpen = collection.getList()?.id === list.id
   const element = collection
     .getElements()
     ?.find(({ elementcategory }) => elementcategory === elementcategoriesByName.Subentries.id)
   if (!isOpen || !element) return []
-  const count = injector.get('CollectionServiceSelectedEntries').countSelectedListEntries({ listId: entry.listId })
+  // The entry itself is selected while it is open.
+  const isSelected = selection.isListEntrySelected({ listId: entry.listId, listEntryUuid: entry.uuid })
+  const count = selection.countSelectedListEntries({ listId: entry.listId }) - Number(isSelected)
   return [
     Boolean(readValue(entry, element, 'references')?.length) && {
       title: text('CARD.SHOW_WITH_SUBENTRIES'),
@@ -134,7 +138,7 @@ function removalItems(context: CardMenuContext): (MenuItem | false)[] {
       : {
           title: text('BUTTONS.DEPRECATE'),
           icon: 'archive',
-          onPress: () => void store.dispatch(accessor.deprecate({})),
+          onPress: () => void archiveEntries(context.injector, context.list, [entry]),
         },
     { title: text('BUTTONS.DELETE'), icon: 'trash', isDanger: true, onPress: () => void remove(context) },
   ]

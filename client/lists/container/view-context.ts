@@ -1,11 +1,10 @@
-import { allIdOf, batch, type CallbackSet, type Observable, peek, type Scope, type Stop, text } from '#client/core'
+import { allIdOf, batch, type CallbackSet, type Observable, peek, type Scope, type Stop } from '#client/core'
 import { DefaultListFilter } from '#client/filters'
 import { hasDialog } from '#client/ui'
-import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { isFilterEmpty } from '#shared/filters/filter-tree'
+import { archiveEntries } from '../entries/archive-entries'
 import type { EntryRights } from '../entry-rights'
-import { nameInSentence } from '../name-in-sentence'
 import type { ListView } from '../open-view'
 import type { ListCommands, ListSelection, ListViewContext } from '../views/define-list-view'
 
@@ -58,8 +57,6 @@ function makeCommands(
 ): ListCommands {
   const collection = scope.service('CollectionService')
   const entryService = scope.service('EntryService')
-  const store = scope.service('TavrikStore')
-  const toasts = scope.service('ToastService')
   const listId = peek(list$).id as number
   let createInView: (() => void) | undefined
   let isAskedFor = false
@@ -84,21 +81,7 @@ function makeCommands(
     })
   }
 
-  async function archive(leaving: readonly ListEntry[]): Promise<void> {
-    const [only] = leaving
-    if (!only) return
-    const many = { listEntryUuids: leaving.map(({ uuid }) => uuid) }
-    const isOne = leaving.length === 1
-    const one = store.entry({ listId, uuid: only.uuid })
-    await store.dispatch(isOne ? one.deprecate({}) : store.entries({ listId }).deprecate(many))
-    // These entries, whatever else was done since.
-    const bringBack = () => void store.dispatch(isOne ? one.restore() : store.entries({ listId }).restore(many))
-    const name = nameInSentence(peek(list$), leaving.length)
-    const title = isOne
-      ? text('LIST.ARCHIVED_ONE', { name: only.displayString || name })
-      : text('LIST.ARCHIVED_MANY', { count: leaving.length, name })
-    toasts.success(title, { action: { title: text('LIST.UNDO'), isUndo: true, onPress: bringBack } })
-  }
+  const archive: ListCommands['archive'] = leaving => archiveEntries(scope.service('Injector'), peek(list$), leaving)
 
   const openEntry: ListCommands['openEntry'] = entry => {
     const target = { entryAllId: allIdOf(entry), entryName: entry.displayString ?? undefined }

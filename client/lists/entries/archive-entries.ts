@@ -1,0 +1,25 @@
+import { type Injector, text } from '#client/core'
+import type { ListEntry } from '#contract/entries'
+import type { List } from '#contract/lists'
+import { nameInSentence } from '../name-in-sentence'
+
+/** At once, with the offer to bring them back. */
+export async function archiveEntries(injector: Injector, list: List, leaving: readonly ListEntry[]): Promise<void> {
+  const [only] = leaving
+  if (!only) return
+  const store = injector.get('TavrikStore')
+  const { listId } = only
+  const many = { listEntryUuids: leaving.map(({ uuid }) => uuid) }
+  const isOne = leaving.length === 1
+  const one = store.entry({ listId, uuid: only.uuid })
+  await store.dispatch(isOne ? one.deprecate({}) : store.entries({ listId }).deprecate(many))
+  // These entries, whatever else was done since.
+  const bringBack = () => void store.dispatch(isOne ? one.restore() : store.entries({ listId }).restore(many))
+  const name = nameInSentence(list, leaving.length)
+  const title = isOne
+    ? text('LIST.ARCHIVED_ONE', { name: only.displayString || name })
+    : text('LIST.ARCHIVED_MANY', { count: leaving.length, name })
+  injector
+    .get('ToastService')
+    .success(title, { action: { title: text('LIST.UNDO'), isUndo: true, onPress: bringBack } })
+}
