@@ -13,5 +13,11 @@ export function showList(from: ReadContext, list: List): List {
   const right = findRight(from, listTarget(list.id as number), { evenIfArchived: true })
   const isMember = !(right && 'provider' in right && right.provider)
   const seesAll = permits(right, 'getListEntries') && !right?.entryRestrictions && !right?.elementRestrictions
-  return isMember && seesAll ? list : { ...list, settings: omit(list.settings ?? {}, keyedSettings) }
+  return { ...list, settings: isMember && seesAll ? withoutMaker(list) : omit(list.settings ?? {}, keyedSettings) }
+}
+
+/** Who made the calendar's address concerns the server alone. */
+function withoutMaker({ settings = {} }: List): List['settings'] {
+  const icalLink = settings.icalLink as object | null | undefined
+  return icalLink ? { ...settings, icalLink: omit(icalLink as { userId?: number }, ['userId']) } : settings
 }

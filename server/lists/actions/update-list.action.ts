@@ -3,9 +3,12 @@ import { givenValues } from '#shared/places/fields'
 import { defineAction } from '../../action'
 import { listTarget, requireRight } from '../../rights/rights'
 import { changeList } from '../changing'
+import { signIcalLink } from '../ical-feed'
 import { getRecord } from '../records'
 
 export default defineAction('UPDATE_LIST', ({ identifiers: { id }, payload, ...call }) => {
   requireRight(call, listTarget(id), 'updateList')
-  return changeList(call, id, givenValues(listFields, payload, getRecord(call.database, 'lists', id)))
+  const before = getRecord(call.database, 'lists', id)
+  const settings = signIcalLink(payload.settings, before, call.user.id)
+  return changeList(call, id, givenValues(listFields, { ...payload, settings }, before))
 })

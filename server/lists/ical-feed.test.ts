@@ -1,0 +1,77 @@
+import ICAL from 'ical.js'
+import { expect, test } from 'vitest'
+import type { FilterTree } from '#contract/entries'
+import type { User } from '#contract/users'
+import { toValue } from '#shared/entries/rules'
+import { createUUID } from '#shared/utils/random'
+import { openList } from './testing'
+
+test('the calendar of a list shows what the member sees who made its link, until that link is another', async () => {
+  const { ask, list, listId, field, share, url, stages, runtime } = await openList()
+  const act = runtime.actAs({ user: (await ask('GET auth/currentuser')) as User })
+  const [title, due, notes] = [field('title'), field('dueDate'), field('notes')]
+  const add = (name: string, date: object, more: object = {}) =>
+    ask(
+      'POST lists/:listAllId/entries',
+      {
+        uuid: createUUID(),
+        ...toValue(`${title.uuid}_text`, name),
+        ...Object.fromEntries(Object.entries(date).map(([key, value]) => [`${due.uuid}_${key}`, value])),
+        ...more,
+      },
+      list,
+    )
+  await add('Bread, butter; and\nmilk', { date: '2031-03-02' }, toValue(`${notes.uuid}_text`, 'A, B'))
+  await add('Fair', { date: '2031-03-03', endDate: '2031-03-05' })
+  await add('Sprint', { date: '2031-03-30', duration: '2 days' })
+  await add('Call', { date: '2031-03-02T09:30:00.000Z', hasTime: true, duration: '45 minutes' })
+  await add('Done', { date: '2031-04-01' }, toValue(`${field('stage').uuid}_categories`, [stages[2]]))
+  await add('Some day', {})
+  const archived = await add('Archived', { date: '2031-03-04' })
+  await act('DEPRECATE_LIST_ENTRY', { listId, uuid: archived.uuid }, {})
+
+  const [hash, filter] = [createUUID(), createUUID()]
+  const filterTree: FilterTree = {
+    AND: { TERMS: [{ elementId: field('stage').id, modus: 'contains', filterCategories: [stages[2]] }] },
+  }
+  await act('CREATE_LIST_FILTER', { listId, uuid: filter }, { name: 'Done', isPublic: true, filterTree })
+  const icalLink = { hash, summaryElementId: title.id, dateElementId: due.id, descriptionElementId: notes.id }
+  const { uuid } = await ask('PUT lists/:listAllId', { settings: { icalLink } }, list)
+  const read = async (key: string, query = '') => {
+    const response = await fetch(`${url}/api/v1/lists/${uuid}/ical/${key}${query}`)
+    if (!response.ok) return response.status
+    return new ICAL.Component(ICAL.parse(await response.text()))
+      .getAllSubcomponents('vevent')
+      .map(event =>
+        ['summary', 'dtstart', 'dtend', 'description']
+          .map(name => event.getFirstPropertyValue(name)?.toString())
+          .filter(Boolean),
+      )
+  }
+
+  const done = ['Done', '2031-04-01', '2031-04-02']
+  expect(await read(hash)).toEqual([
+    ['Bread, butter; and\nmilk', '2031-03-02', '2031-03-03', 'A, B'],
+    ['Call', '2031-03-02T09:30:00Z', '2031-03-02T10:15:00Z'],
+    ['Fair', '2031-03-03', '2031-03-06'],
+    ['Sprint', '2031-03-30', '2031-04-01'],
+    done,
+  ])
+  expect(await read(hash, `?filter=${filter}`)).toEqual([done])
+  expect([await read('unknown'), await read(hash, '?filter=unknown')]).toEqual([404, 404])
+
+  // What Jonas sets up shows what he may see, and goes with his access.
+  const jonas = await share('jonas', 'listAdmin')
+  const own = { ...icalLink, hash: createUUID(), userId: 1 }
+  await jonas.ask('PUT lists/:listAllId', { settings: { icalLink: own } }, list)
+  expect([await read(own.hash), await read(hash)]).toEqual([expect.any(Array), 404])
+  const access = { ...list, accessAllId: jonas.accessUuid }
+  await ask(
+    'PUT lists/:listAllId/accesses/:accessAllId',
+    { roleId: 'listUser', entryRestrictions: { filter: filterTree } },
+    access,
+  )
+  expect(await read(own.hash)).toEqual([done])
+  await ask('DELETE lists/:listAllId/accesses/:accessAllId', access)
+  expect(await read(own.hash)).toBe(404)
+})

@@ -1,0 +1,133 @@
+/**
+ * The entries of a list as a calendar for programs outside. They can't sign in: a random hash in the address lets them
+ * read what the member sees who made it, for as long as that member sees it.
+ */
+
+import { isEqual, omit, sortBy } from 'es-toolkit'
+import ICAL from 'ical.js'
+import type { AllId } from '#contract/define'
+import type { ListEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import { type DateValue, dateValueOf, endOf, startOf } from '#shared/dates/entry-dates'
+import { getZone } from '#shared/dates/zones'
+import { typeNameOf } from '#shared/entries/rules'
+import { TavrikError } from '#shared/errors/errors'
+import { compileListFilter } from '#shared/queries/readable-list'
+import { readAccount } from '../accounts/people'
+import { openSeenList } from '../queries/seen-list'
+import { permits, type ReadContext } from '../rights/rights'
+import type { Database } from '../runtime'
+import { at, findOne, listFilters } from '../views/shelves'
+import { findRecord, getId } from './records'
+
+/** In the list's settings, under `icalLink`. */
+interface IcalLink {
+  hash?: string
+  summaryElementId?: number
+  dateElementId?: number
+  descriptionElementId?: number
+  /** Whose eyes the feed sees with. Only the server writes it. */
+  userId?: number
+}
+
+/** Calendars on phones take no more. Those that begin last stay. */
+const maxEvents = 10_000
+
+const linkOf = ({ settings }: Pick<List, 'settings'>) => (settings?.icalLink ?? undefined) as IcalLink | undefined
+
+/** Whoever changes the link answers for what it shows. */
+export function signIcalLink<Settings extends object>(
+  settings: Settings | undefined,
+  before: List,
+  userId: number,
+): Settings | undefined {
+  const link = settings && linkOf({ settings: settings as List['settings'] })
+  if (!link) return settings
+  const held = linkOf(before)
+  const isSame = held && isEqual(omit(link, ['userId']), omit(held, ['userId']))
+  return { ...settings, icalLink: { ...link, userId: isSame ? held.userId : userId } }
+}
+
+function openLink(
+  database: Database,
+  listAllId: AllId,
+  hash: string,
+): { list: List; link: IcalLink; from: ReadContext } {
+  const list = findRecord(database, 'lists', getId(database, 'lists', listAllId))
+  const link = list && !list.deprecated_at ? linkOf(list) : undefined
+  const user = link?.userId === undefined ? undefined : readAccount(database, link.userId)
+  // Nobody learns by the answer whether there is such a list.
+  if (!list || !link?.hash || link.hash !== hash || !user || user.deprecated_at) throw new TavrikError('NOT_FOUND')
+  return { list, link, from: { database, caller: { user } } }
+}
+
+const textOf = (entry: ListEntry, element: ListElement | undefined): string => {
+  if (!element) return ''
+  const isHtml = entry[`${element.uuid}_textType`] === 'html'
+  return entry[`${element.uuid}_${isHtml ? 'searchText' : 'text'}`] ?? ''
+}
+
+/** Days are days wherever the calendar is read. Their end is the first day behind them. */
+const utc = getZone('UTC')
+function writeMoment(moment: number, hasTime: boolean | null | undefined, isEnd: boolean): ICAL.Time {
+  if (hasTime) return ICAL.Time.fromJSDate(new Date(moment), true)
+  const day = Temporal.Instant.fromEpochMilliseconds(moment).toZonedDateTimeISO('UTC').toPlainDate()
+  const { year, month, day: date } = isEnd ? day.add({ days: 1 }) : day
+  return ICAL.Time.fromData({ year, month, day: date, isDate: true })
+}
+
+interface Dated {
+  entry: ListEntry
+  value: DateValue
+  start: number
+}
+
+function writeEvent({ entry, value, start }: Dated, summary: string, description: string): ICAL.Component {
+  const event = new ICAL.Component('vevent')
+  const end = Math.max(endOf(value, utc) ?? start, start)
+  event.addPropertyWithValue('uid', entry.uuid)
+  event.addPropertyWithValue('dtstamp', ICAL.Time.fromJSDate(new Date(entry.updated_at ?? start), true))
+  event.addPropertyWithValue('dtstart', writeMoment(start, value.hasTime, false))
+  if (!value.hasTime || end > start) event.addPropertyWithValue('dtend', writeMoment(end, value.hasTime, true))
+  event.addPropertyWithValue('summary', summary)
+  if (description) event.addPropertyWithValue('description', description)
+  return event
+}
+
+export async function writeIcalFeed(
+  database: Database,
+  listAllId: AllId,
+  hash: string,
+  filterAllId: string | null,
+): Promise<string> {
+  const { list, link, from } = openLink(database, listAllId, hash)
+  const seen = await openSeenList(from, list.id)
+  if (!permits(seen.sight.right, 'getListEntries')) throw new TavrikError('NOT_FOUND')
+  const filter = filterAllId ? findOne(from, at(listFilters, list.id), filterAllId) : undefined
+  if (filterAllId && (!filter || filter.deprecated_at)) throw new TavrikError('NOT_FOUND')
+  const matches = compileListFilter(seen, filter?.filterTree)
+
+  const find = (id: number | undefined, type: string) =>
+    seen.elements.find(element => element.id === id && typeNameOf(element) === type)
+  const date = find(link.dateElementId, 'Date')
+  const summary = find(link.summaryElementId, 'Textfield')
+  const description = find(link.descriptionElementId, 'Textfield')
+
+  const dated: Dated[] = []
+  for (const entry of date ? seen.values() : []) {
+    if (!date || entry.deprecated_at || !entry[`${date.uuid}_date`] || !matches(entry)) continue
+    const value = dateValueOf({ listEntry: entry, listElement: date })
+    const start = startOf(value, utc)
+    if (start !== null) dated.push({ entry, value, start })
+  }
+
+  const calendar = new ICAL.Component('vcalendar')
+  calendar.addPropertyWithValue('version', '2.0')
+  calendar.addPropertyWithValue('prodid', '-//Tavrik//Lists//EN')
+  calendar.addPropertyWithValue('x-wr-calname', list.name)
+  for (const each of sortBy(dated, ['start']).slice(-maxEvents)) {
+    const name = textOf(each.entry, summary) || (each.entry.displayString ?? '')
+    calendar.addSubcomponent(writeEvent(each, name, textOf(each.entry, description)))
+  }
+  return calendar.toString()
+}
