@@ -32,6 +32,12 @@ export const ListDialog = defineDialog<ListDialogInput>(
     const activities = findDialog(scope, 'ListActivitiesDialog')
     const archive = findDialog(scope, 'ListArchiveDialog')
 
+    const members$ =
+      accesses &&
+      scope.setupObservableValue(
+        scope.service('AccessService').getSetupForListAccesses({ listId: id, includeParentAccesses: true }),
+      )
+
     function getTabs(): SettingsTab[] {
       const { settings: ofSettings, listElements, ...others } = ListDialogTabs
       const tabs: (SettingsTab | false | undefined)[] = [
@@ -51,6 +57,7 @@ export const ListDialog = defineDialog<ListDialogInput>(
           ...others.accesses,
           icon: 'users',
           title: text('LIST_SETTINGS_DIALOG.TABS.ACCESSES'),
+          facts: members$?.getValue()?.length,
           opens: how => accesses({ list: peek(list$), workspace: getWorkspace() }, how),
         },
         automations && {
