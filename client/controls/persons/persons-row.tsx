@@ -1,6 +1,6 @@
 import './persons-row.css'
 import { component, directive, ObservableValue, peek, text } from '#client/core'
-import { Button, DialogToggle, Person, userDndTarget } from '#client/ui'
+import { Button, classes, DialogToggle, Person, userDndTarget } from '#client/ui'
 import type { PublicUser } from '#contract/accounts'
 import { type RowProps, readValue } from '../field-view'
 import { PropertyValue } from '../rows/property'
@@ -55,7 +55,13 @@ export const PersonsElementControlRows = component<RowProps>('tavrikPersonsEleme
         ))}
         {!isReadOnly && (
           <DialogToggle opens={SelectUserDialog} isOpen$={isSelectUserDialogOpen$} onResult={assignUser}>
-            <Button kind="quiet" size="s" icon="plus" label={text('CONTROLS.PERSONS.ASSIGN_MEMBER')}>
+            <Button
+              kind="quiet"
+              size="s"
+              icon="plus"
+              class={classes(!users.length && 'tavrik-persons-row__first')}
+              label={text('CONTROLS.PERSONS.ASSIGN_MEMBER')}
+            >
               {!users.length && emptyText('CONTROLS.PERSONS.ASSIGN_MEMBER')}
             </Button>
           </DialogToggle>

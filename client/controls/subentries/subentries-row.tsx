@@ -1,6 +1,6 @@
 import { component, findService, nameInSentence, ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
 import { MODI } from '#client/filters'
-import { Button, DialogToggle, Icon, Loaded, MenuToggle } from '#client/ui'
+import { Button, DialogToggle, dialogAround, Icon, Loaded, MenuToggle } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
@@ -115,6 +115,9 @@ export const SubentriesElementControlRows = component<RowProps>(
       for (const term of filter.findTerms(given)) filter.removeTerm(term)
       Object.assign(filter.addTerm(given), { modus: MODI.EQUALS, ancestorUuid: peek(entry$).uuid, active: true })
       filter.filterCriteriaChanged()
+      // It would cover what was asked for.
+      const around = dialogAround(scope)
+      if (around && !peek(around.docked$)) void around.cancel()
     }
 
     /** A pointer finds them beside the line, a finger behind one button. */
