@@ -12,6 +12,9 @@ import type { Observable } from './reactive/observable'
 /** By name: what the dialog is opened with, and its result. */
 export interface PendingDialogs {
   AddMemberDialog: [input: { title: string; organizationId?: number | null; disabledUserIds: number[] }, result: object]
+  CalendarSyncAddonSettingsDialog: [input: { list: List }, result: unknown]
+  CalendarSyncSelectProviderDialog: [input: { list: List }, result: unknown]
+  EmailsAddonSettingsDialog: [input: { list: List }, result: unknown]
   HelpDialog: [input: object, result: unknown]
   ICalEventDetailsDialog: [input: { event: ExternalEvent }, result: unknown]
   InstallAppDialog: [input: object, result: unknown]

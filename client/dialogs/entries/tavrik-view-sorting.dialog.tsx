@@ -66,6 +66,12 @@ export const TavrikViewSortingDialog = defineDialog<ViewSortingInput, ViewSortin
       choose(null)
     }
 
+    const canSaveOrder = () => {
+      const [field] = props.listElements$.getValue()
+      return scope
+        .service('UserAccessService')
+        .hasPermissionsInResource({ listId: field?.listId, permissions: ['updateListEntries'] })
+    }
     const drawDirection = (direction: Direction, icon: IconName, title: string) => (
       <ListRow
         icon={icon}
@@ -111,7 +117,7 @@ export const TavrikViewSortingDialog = defineDialog<ViewSortingInput, ViewSortin
             </ListSection>
             <ListSection>{elements.filter(element => !isStatic(element)).map(drawField)}</ListSection>
             <ListSection>{elements.filter(isStatic).map(drawField)}</ListSection>
-            {element$.getValue() && (
+            {element$.getValue() && canSaveOrder() && (
               <Button kind="quiet" icon="device-floppy" onPress={() => void saveOrder()}>
                 {text('STORE.ACTIONS.SAVE_VOLATILE_LIST_SORT_ORDER')}
               </Button>

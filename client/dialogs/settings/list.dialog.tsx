@@ -29,6 +29,7 @@ export const ListDialog = defineDialog<ListDialogInput>(
     const elements = findDialog(scope, 'ListElementsDialog')
     const accesses = findDialog(scope, 'ListAccessDialog')
     const automations = findDialog(scope, 'ListAutomationsDialog')
+    const addons = findDialog(scope, 'TavrikListAddonsDialog')
     const activities = findDialog(scope, 'ListActivitiesDialog')
     const archive = findDialog(scope, 'ListArchiveDialog')
 
@@ -39,7 +40,7 @@ export const ListDialog = defineDialog<ListDialogInput>(
       )
 
     function getTabs(): SettingsTab[] {
-      const { settings: ofSettings, listElements, ...others } = ListDialogTabs
+      const { settings: ofSettings, listElements, apps, ...others } = ListDialogTabs
       const tabs: (SettingsTab | false | undefined)[] = [
         settings && {
           ...ofSettings,
@@ -65,6 +66,12 @@ export const ListDialog = defineDialog<ListDialogInput>(
           icon: 'bolt',
           title: text('LIST_SETTINGS_DIALOG.TABS.AUTOMATIONS'),
           opens: how => automations({ listId: id }, how),
+        },
+        addons && {
+          ...apps,
+          icon: 'puzzle',
+          title: text('LIST_SETTINGS_DIALOG.TABS.ADDONS'),
+          opens: how => addons({ list: peek(list$) }, how),
         },
         showsActivities &&
           activities && {

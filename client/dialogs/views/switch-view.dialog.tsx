@@ -32,6 +32,7 @@ export const SwitchViewDialog = defineDialog<SwitchViewInput, null>(
     const urls = scope.service('TavrikUrlService')
     const collection = scope.service('CollectionService')
     const dialogs = scope.service('TavrikUiDialogService')
+    const ViewModel = scope.service('ViewModel')
     const { isGuest } = scope.service('AuthenticationService')
     const all$ = ObservableValue<readonly ListView[]>([])
     scope.own(store.listViews({ listId }).stream(views => all$.setValue(views)))
@@ -41,6 +42,12 @@ export const SwitchViewDialog = defineDialog<SwitchViewInput, null>(
     function open(view: ListView): void {
       void urls.goToViewState({ viewShortId: allIdOf(view) })
       void $dialog.finish(null)
+    }
+    /** The open one is shown as it is being changed. */
+    function openSettings(view: ListView): void {
+      const open = collection.getView()
+      const given = { list, view: open?.uuid === view.uuid ? open : new ViewModel(view) }
+      void Promise.allSettled([dialogs.show('ViewSettingsDialog', given, { containerKey: $dialog.containerKey })])
     }
     const create = async () => {
       await dialogs.show('CreateListViewDialog', { list }, { containerKey: $dialog.containerKey } as never)
@@ -68,7 +75,20 @@ export const SwitchViewDialog = defineDialog<SwitchViewInput, null>(
                 icon={iconOf(getIconClassNamesForViewType(view.type))}
                 isSelected={collection.getView()?.uuid === view.uuid}
                 onPress={() => open(view)}
-                actions={!isGuest() && <DragHandle name={view.name} />}
+                actions={
+                  !isGuest() && (
+                    <>
+                      <Button
+                        kind="quiet"
+                        size="s"
+                        icon="settings"
+                        label={text('VIEWS.SETTINGS_OF', { name: view.name })}
+                        onPress={() => openSettings(view)}
+                      />
+                      <DragHandle name={view.name} />
+                    </>
+                  )
+                }
               />
             )}
           </Sortable>

@@ -50,6 +50,8 @@ export const ViewSettingsDialog = defineDialog<ViewSettingsInput, null>(
     void Promise.allSettled([scope.service('FilterDialogService').loadSavedFilters()])
     const { settings } = findListView(view.type)
     const ofType = load(scope, async () => (await settings?.()) ?? (() => null))
+    const modes = scope.service('getTranslatedListViewModes')()
+    const offersFilter = modes.find(({ type }) => type === view.type)?.showFilter !== false
     const isOwn = !users.isGuest() && view.userId === users.getCurrentUserId()
     const canChange = () => isOwn || hasPermissionsInResource({ listId, permissions: ['updateListViews'] })
 
@@ -72,8 +74,14 @@ export const ViewSettingsDialog = defineDialog<ViewSettingsInput, null>(
 
     async function copy(): Promise<void> {
       const source = store.listView({ listId, uuid: view.uuid })
-      const name = text('DEFAULT_NAME_FOR_CLONED_RESOURCE', { name: view.name })
-      const copied = await store.dispatch(source.copy({ name }))
+      const usual = text('DEFAULT_NAME_FOR_CLONED_RESOURCE', { name: view.name })
+      const name = await scope.service('TavrikConfirmService').prompt({
+        title: text('VIEWS.COPY'),
+        inputPlaceholder: text('PLACES.NAME'),
+        inputValue: usual,
+        okButtonText: text('BUTTONS.COPY'),
+      })
+      const copied = await store.dispatch(source.copy({ name: name.trim() || usual }))
       void urls.goToViewState({ viewShortId: allIdOf(copied) })
       void $dialog.finish(null)
     }
@@ -96,7 +104,12 @@ export const ViewSettingsDialog = defineDialog<ViewSettingsInput, null>(
     }
     const attach = (filter: ReturnType<typeof attachedFilter>) => () => {
       view.extendSettings({ filterId: filter?.id ?? null })
-      if (filter) collection.setFilter(filter)
+      if (filter && collection.getView() === view) collection.setFilter(filter)
+    }
+    /** One that was deleted, or that the user may not see, stays until another is chosen. */
+    const nameOfFilter = () => {
+      const isAttached = typeof (view.settings$.getValue() as { filterId?: unknown }).filterId === 'number'
+      return attachedFilter()?.name ?? text(isAttached ? 'VIEWS.FILTER_NOT_FOUND' : 'VIEWS.NO_FILTER')
     }
     const filterItems = (): MenuItems => [
       { title: text('VIEWS.NO_FILTER'), isSelected: !attachedFilter(), onPress: attach(undefined) },
@@ -122,15 +135,17 @@ export const ViewSettingsDialog = defineDialog<ViewSettingsInput, null>(
               )}
               <ListSection>
                 {isOwn && <CheckboxRow title={text('VIEWS.IS_PUBLIC')} value$={isPublic$} />}
-                <MenuToggle items={filterItems} heading={text('VIEWS.FILTER')}>
-                  <ListRow
-                    tag="button"
-                    opens="dropdown"
-                    icon="filter"
-                    title={text('VIEWS.FILTER')}
-                    right={attachedFilter()?.name ?? text('VIEWS.NO_FILTER')}
-                  />
-                </MenuToggle>
+                {offersFilter && (
+                  <MenuToggle items={filterItems} heading={text('VIEWS.FILTER')}>
+                    <ListRow
+                      tag="button"
+                      opens="dropdown"
+                      icon="filter"
+                      title={text('VIEWS.FILTER')}
+                      right={nameOfFilter()}
+                    />
+                  </MenuToggle>
+                )}
               </ListSection>
               <Loaded of={ofType}>{Settings => <Settings view={view} list={list} />}</Loaded>
               <ListSection>
