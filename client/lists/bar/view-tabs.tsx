@@ -33,16 +33,35 @@ export const ViewTabs = component<ViewTabsProps>('tavrikViewTabs', ({ list$, vie
   const store = scope.service('TavrikStore')
   const { hasPermissionsInResource } = scope.service('UserAccessService')
   const listId = peek(list$).id as number
+  /** The entry beside the list stays open. */
+  const placeOf = (view: StoredView) => {
+    const place = { viewShortId: allIdOf(view) }
+    return peek(urls.state$).name === 'list.entry' ? urls.getEntryState(place) : urls.getViewState(place)
+  }
+  const events = scope.service('TavrikGlobalEventService')
+  /** With Ctrl or the middle button, as a link would. */
+  function openElsewhere(event: MouseEvent): void {
+    const tab = (event.target as Element).closest('[role=tab]')
+    if (!tab || !events.didUserIntentToOpenContentInANewTab(event)) return
+    const view = peek(shown$)[[...(tab.parentElement?.children ?? [])].indexOf(tab)]
+    event.stopPropagation()
+    event.preventDefault()
+    if (view) urls.openInNewTab(urls.getHref(placeOf(view)))
+  }
   const attach = directive((element: HTMLElement) => {
     const observer = new ResizeObserver(([size]) => width$.setValue(size?.contentRect.width ?? 0))
     observer.observe(element)
-    const stop = scope.listen(element, 'click', openSettings)
+    const stops = [
+      scope.listen(element, 'click', openElsewhere, { capture: true }),
+      scope.listen(element, 'auxclick', openElsewhere),
+      scope.listen(element, 'click', openSettings),
+    ]
     const tabs = element.querySelector<HTMLElement>('[role=tablist]')
     const leaveSet = ref(tabs)
     return () => {
       leaveSet?.()
       observer.disconnect()
-      stop()
+      for (const stop of stops) stop()
     }
   })
   const ordered$ = scope.ComputedObservableValue([views$], views => [
@@ -68,12 +87,12 @@ export const ViewTabs = component<ViewTabsProps>('tavrikViewTabs', ({ list$, vie
 
   function open(uuid: string): void {
     const view = peek(views$).find(each => each.uuid === uuid)
-    if (view) void urls.goToViewState({ viewShortId: allIdOf(view) })
+    if (view) void urls.goToState(placeOf(view))
   }
   const ignoreCancel = (opened: Promise<unknown>) => void Promise.allSettled([opened])
   function openSettings(event: MouseEvent): void {
     const tab = (event.target as Element).closest('[role=tab][aria-selected=true]')
-    if (!tab || isGuest() || scope.service('TavrikGlobalEventService').didCursorMoveDuringLastClick()) return
+    if (!tab || isGuest() || events.didCursorMoveDuringLastClick()) return
     const given = { view: peek(view$), list: peek(list$) }
     ignoreCancel(dialogs.show('ViewSettingsDialog', given, { mode: 'dropdown', toggleElement: tab }))
   }
