@@ -87,8 +87,8 @@ export function makeKanban(
   }
 
   /** As high as the fullest cell, so that a section does not grow while people scroll along it. */
-  function heightOf(section: Track): number {
-    const largest = Math.max(sizes.least, layout.viewport.viewportHeight$.getValue() * 0.75)
+  function heightOf(section: Track, viewportHeight: number): number {
+    const largest = Math.max(sizes.least, viewportHeight * 0.75)
     const heights = board.columns$.getValue().map(column => {
       const cell = board.findOpenCell(column, section)
       const state = cell && states.get(cell)

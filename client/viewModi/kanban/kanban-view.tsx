@@ -61,7 +61,7 @@ const KanbanBoard = component<KanbanBoardProps>('tavrikKanbanBoard', ({ context$
 
 /** Three columns of different length. */
 const BoardSkeleton = () => (
-  <div class="ui-board">
+  <div class="ui-board tavrik-kanban-view__skeleton">
     {[4, 2, 3].map((count, column) => (
       <div key={column} class="ui-board__column">
         <div class="ui-board__header" />
@@ -115,14 +115,8 @@ const BoardScreen = component<{ kanban: Kanban }>('tavrikKanbanScreen', (props, 
       ignoresPress={ignored}
       renderSection={hasSections ? section => <SectionTitle kanban={kanban} section={section} /> : undefined}
       renderCell={(column, section) => <KanbanCell kanban={kanban} column={column} section={section} />}
-      renderEnd={() =>
-        canEditFields$.getValue() && (
-          <>
-            <AddTrack kanban={kanban} axis="x" />
-            {hasSections && <AddTrack kanban={kanban} axis="y" />}
-          </>
-        )
-      }
+      renderEnd={() => canEditFields$.getValue() && <AddTrack kanban={kanban} axis="x" />}
+      renderBelow={() => canEditFields$.getValue() && <AddTrack kanban={kanban} axis="y" />}
     />
   )
 })

@@ -1,4 +1,5 @@
 import './board-layout.css'
+import { sum } from 'es-toolkit'
 import type { ComponentChildren, VNode } from 'preact'
 import {
   component,
@@ -11,7 +12,7 @@ import {
   TavRepeat,
   tavrikIsOnMobilePhone,
 } from '#client/core'
-import { dragScrollable, nativeScrolling, scrollSnapping } from '#client/ui'
+import { classes, dragScrollable, nativeScrolling, scrollSnapping } from '#client/ui'
 import type { BoardLayoutModel, CellPlace, LayoutTrack } from './make-board-layout'
 
 interface BoardLayoutProps<Column extends LayoutTrack, Section extends LayoutTrack> {
@@ -22,6 +23,8 @@ interface BoardLayoutProps<Column extends LayoutTrack, Section extends LayoutTra
   renderCell: (column: Column, section: Section) => ComponentChildren
   /** Behind the last column. */
   renderEnd?: () => ComponentChildren
+  /** Below the last section. */
+  renderBelow?: () => ComponentChildren
   /** What has a use of its own for a press that moves. All else moves the board. */
   ignoresPress?: () => readonly string[]
   /** Done to the element that scrolls. */
@@ -71,7 +74,7 @@ export const BoardLayout = component<BoardLayoutProps<LayoutTrack, LayoutTrack>>
   'tavrikBoardLayout',
   (props, scope) => {
     const layout = peek(props.layout$)
-    const { renderCell, renderSection, renderEnd } = props
+    const { renderCell, renderSection, renderEnd, renderBelow } = props
     const { logic, viewport, columns$, sections$, columnWidth$, rowHeights$, cells$ } = layout
     const activeColumn$ = ObservableValue(0)
     const attach = directive<HTMLElement>(
@@ -83,7 +86,7 @@ export const BoardLayout = component<BoardLayoutProps<LayoutTrack, LayoutTrack>>
     )
     const shownSections$ = scope.ComputedObservableValue(() => {
       const heights = rowHeights$.getValue()
-      const [first, last] = [logic.firstRenderedRowIndex$.getValue(), logic.lastRenderedRowIndex$.getValue()]
+      const { first, last } = layout.shownSections$.getValue()
       let y = 0
       return sections$.getValue().flatMap((section, index) => {
         const start = y
@@ -113,6 +116,8 @@ export const BoardLayout = component<BoardLayoutProps<LayoutTrack, LayoutTrack>>
       )
     }
 
+    const heightOfSections = () => sum(rowHeights$.getValue().slice(0, sections$.getValue().length))
+
     return () => {
       const count = columns$.getValue().length
       return (
@@ -120,7 +125,10 @@ export const BoardLayout = component<BoardLayoutProps<LayoutTrack, LayoutTrack>>
           {/* biome-ignore lint/a11y/useSemanticElements: it is no group of fields */}
           <div
             ref={attach}
-            class="tavrik-board-layout__ground ui-scroll"
+            class={classes(
+              'tavrik-board-layout__ground ui-scroll',
+              layout.hasSections && 'tavrik-board-layout__ground--sections',
+            )}
             role="group"
             aria-label={props.label$.getValue()}
           >
@@ -146,6 +154,11 @@ export const BoardLayout = component<BoardLayoutProps<LayoutTrack, LayoutTrack>>
               >
                 {renderEnd()}
               </div>
+              {layout.hasSections && (
+                <div class="tavrik-board-layout__end" style={{ insetBlockStart: `${heightOfSections()}px` }}>
+                  {renderBelow()}
+                </div>
+              )}
             </div>
           </div>
           {tavrikIsOnMobilePhone && count > 1 && count <= mostDots && (

@@ -17,8 +17,8 @@ export interface BoardLayoutInputs<Column extends LayoutTrack, Section extends L
   columns$: Observable<readonly Column[]>
   sections$: Observable<readonly Section[]>
   /** In pixels. Absent where one section fills the screen. */
-  heightOf?(section: Section): number
-  /** Something stands behind the last column, such as what adds one. */
+  heightOf?(section: Section, viewportHeight: number): number
+  /** Something stands behind the last column, such as what adds one, and below the last section. */
   hasEnd$: Observable<boolean>
 }
 
@@ -39,6 +39,9 @@ export interface CellPlace<Column, Section> {
 const columnWidth = 268
 const phoneColumn = { largest: 370, restOfScreen: 30 }
 const scrollTime = 200
+const heightOfEnd = 56
+/** So far beyond the edges sections are rendered. */
+const ahead = 80
 
 export type BoardLayoutModel<Column extends LayoutTrack, Section extends LayoutTrack> = ReturnType<
   typeof makeBoardLayout<Column, Section>
@@ -53,13 +56,18 @@ export function makeBoardLayout<Column extends LayoutTrack, Section extends Layo
     tavrikIsOnMobilePhone ? Math.min(Math.max(0, width - phoneColumn.restOfScreen), phoneColumn.largest) : columnWidth,
   )
   const rowHeights$ = scope.ComputedObservableValue(() =>
-    heightOf ? sections$.getValue().map(heightOf) : [viewport.viewportHeight$.getValue()],
+    heightOf
+      ? [
+          ...sections$.getValue().map(section => heightOf(section, viewport.viewportHeight$.getValue())),
+          ...(hasEnd$.getValue() ? [heightOfEnd] : []),
+        ]
+      : [viewport.viewportHeight$.getValue()],
   )
   const logic = VirtualScrollerLogic({
     ...viewport,
     columnWidth$,
     columnCount$: scope.ComputedObservableValue(() => columns$.getValue().length + Number(hasEnd$.getValue())),
-    rowCount$: scope.ComputedObservableValue(() => sections$.getValue().length),
+    rowCount$: scope.ComputedObservableValue(() => rowHeights$.getValue().length),
     rowHeight$: ObservableValue<number | undefined>(300),
     rowHeights$: rowHeights$ as never,
   })
@@ -69,10 +77,29 @@ export function makeBoardLayout<Column extends LayoutTrack, Section extends Layo
   const inUse$ = ObservableValue<readonly string[]>([])
   const keyOf = (column: Column, section: Section) => `${section.key}/${column.key}`
 
+  /** Which sections are in sight, both included. Their heights differ much. */
+  const shownSections$ = scope.ComputedObservableValue(
+    () => {
+      const heights = rowHeights$.getValue()
+      const top = logic.scrollTop$.getValue() - ahead
+      const bottom = logic.scrollTop$.getValue() + viewport.viewportHeight$.getValue() + ahead
+      let [y, first, last] = [0, heights.length, -1]
+      for (const [index, height] of heights.entries()) {
+        if (y + height > top && y < bottom) {
+          first = Math.min(first, index)
+          last = index
+        }
+        y += height
+      }
+      return { first, last }
+    },
+    { distinctUntilChanged: true },
+  )
+
   const cells$ = scope.ComputedObservableValue((): CellPlace<Column, Section>[] => {
     const [columns, sections, inUse] = [columns$.getValue(), sections$.getValue(), inUse$.getValue()]
     const [left, right] = [logic.firstRenderedColumnIndex$.getValue(), logic.lastRenderedColumnIndex$.getValue()]
-    const [top, bottom] = [logic.firstRenderedRowIndex$.getValue(), logic.lastRenderedRowIndex$.getValue()]
+    const { first, last } = shownSections$.getValue()
     const [width, heights] = [columnWidth$.getValue(), rowHeights$.getValue()]
     let y = 0
     return sections.flatMap((section, sectionIndex) => {
@@ -82,7 +109,7 @@ export function makeBoardLayout<Column extends LayoutTrack, Section extends Layo
       return columns.flatMap((column, columnIndex) => {
         const key = keyOf(column, section)
         const isInSight =
-          columnIndex >= left && columnIndex <= right && sectionIndex >= top && sectionIndex <= bottom && height > 0
+          columnIndex >= left && columnIndex <= right && sectionIndex >= first && sectionIndex <= last && height > 0
         if (!isInSight && !inUse.includes(key)) return []
         return { key, column, section, columnIndex, sectionIndex, x: columnIndex * width, y: start, width, height }
       })
@@ -97,6 +124,8 @@ export function makeBoardLayout<Column extends LayoutTrack, Section extends Layo
     columnWidth$,
     rowHeights$,
     cells$,
+    shownSections$,
+    hasSections: heightOf !== undefined,
     keepRendered(keys: readonly string[]): void {
       if (keys.join() !== peek(inUse$).join()) inUse$.setValue(keys)
     },
