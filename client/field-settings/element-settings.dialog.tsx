@@ -3,6 +3,7 @@ import { ElementSettings } from '#client/controls'
 import { nameInSentence, ObservableValue, peek, text } from '#client/core'
 import { makeSending } from '#client/shell'
 import { Button, DialogContent, DialogHeader, defineDialog, Form, Icon, makeForm, TextField } from '#client/ui'
+import { ElementDependentViews } from '#client/viewModi/framework'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesById } from '#shared/elements/element-categories'
 import { hasFormula } from '#shared/elements/elements'
@@ -44,6 +45,7 @@ export const ElementSettingsDialog = defineDialog<ElementSettingsInput, ListElem
       }),
     )
 
+    const saved$ = ObservableValue(before)
     const element$ = ObservableValue(before)
     const name$ = ObservableValue(before.name)
     const description$ = ObservableValue(before.description ?? '')
@@ -98,6 +100,7 @@ export const ElementSettingsDialog = defineDialog<ElementSettingsInput, ListElem
               {reason && <p class="tavrik-field-side__reason">{reason}</p>}
             </div>
           ))}
+          <ElementDependentViews list$={props.list$} element$={saved$} />
           {isNoteShown && (
             <div class="tavrik-field-side__note">
               <p>{text('ELEMENT_SETTINGS.NOTE', { entryName: nameInSentence(list) })}</p>
