@@ -4,6 +4,7 @@ import { DialogContent, DialogHeader, DialogToggle, defineDialog, Icon, ListRow,
 /** The pages, in the order in which they are offered. */
 const TavrikUserSettingTabs = {
   profile: { dialog: 'ProfileSettingsDialog', title: 'PROFILE.SETTINGS.TITLE', icon: 'user' },
+  security: { dialog: 'UserAuthenticationDialog', title: 'SECURITY.TITLE', icon: 'shield-lock' },
   appearance: { dialog: 'AppearanceSettingsDialog', title: 'APPEARANCE.TITLE', icon: 'palette' },
   tags: { dialog: 'UserTagsSettingsDialog', title: 'USER_TAGS_CONTROL.HEADING', icon: 'star' },
 } as const

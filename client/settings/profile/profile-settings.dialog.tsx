@@ -1,22 +1,33 @@
 import { text } from '#client/core'
-import { DialogContent, defineDialog } from '#client/ui'
+import { DialogContent, DialogToggle, defineDialog, ListRow, ListSection } from '#client/ui'
 import { EditUserProfileRows } from './edit-user-profile-rows'
+import { EmailRows } from './email-rows'
 import { ProfileLocaleSettings } from './locale-settings'
+import { ProfileField } from './profile-fields'
 
 export const ProfileSettingsDialog = defineDialog(
   'ProfileSettingsDialog',
   { isForm: false, title: () => text('PROFILE.SETTINGS.TITLE') },
   (_, scope) => {
-    const [{ currentUser$ }, { updateUser }] = [
+    const [{ currentUser$ }, { updateProfile, updateUser }] = [
       scope.service('AuthenticationService'),
       scope.service('ProfileSettingsService'),
     ]
+    const dialogs = scope.service('TavrikUiDialogService')
     return () => {
       const user = currentUser$.getValue()
       return (
         <DialogContent>
           {user && (
             <EditUserProfileRows user={user} updateUser={updateUser}>
+              <ListSection>
+                <ProfileField name="username" user={user} save={updateProfile} />
+                <ProfileField name="initials" user={user} save={updateProfile} />
+                <DialogToggle opens={() => dialogs.createDialog('ProfilePictureDialog')}>
+                  <ListRow tag="button" icon="photo" title={text('PROFILE.SETTINGS.CHANGE_PICTURE')} opens="page" />
+                </DialogToggle>
+              </ListSection>
+              <EmailRows />
               <ProfileLocaleSettings />
             </EditUserProfileRows>
           )}

@@ -2,15 +2,16 @@ import { module } from '#client/core'
 import type appearanceTexts from '#localization/en/settings.appearance.json'
 import type formatTexts from '#localization/en/settings.formats.json'
 import type texts from '#localization/en/settings.profile.json'
+import type securityTexts from '#localization/en/settings.security.json'
 import { makeProfileSettingsService } from './profile-settings-service'
 
 export default module('tavrik.user.settings').factory(
   'ProfileSettingsService',
-  ['TavrikStore'],
+  ['TavrikStore', 'ToastService'],
   makeProfileSettingsService,
 )
 
 declare module '#client/core' {
   interface Texts extends SettingsTexts {}
 }
-type SettingsTexts = typeof texts & typeof appearanceTexts & typeof formatTexts
+type SettingsTexts = typeof texts & typeof securityTexts & typeof appearanceTexts & typeof formatTexts

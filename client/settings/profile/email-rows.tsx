@@ -1,0 +1,71 @@
+import { emailError, sayError } from '#client/account'
+import { component, ignoreCancel, ObservableValue, peek, text } from '#client/core'
+import { Button, Form, ListRow, ListSection, TextField } from '#client/ui'
+import type { EmailAddress } from '#contract/accounts'
+import { verifyPassword } from '../security/verify-password'
+
+/** The addresses of the account: which one mails go to, and those that wait to be confirmed. */
+export const EmailRows = component('tavrikEmailRows', (_, scope) => {
+  const { currentUser$ } = scope.service('AuthenticationService')
+  const { organizationOfCurrentUser$ } = scope.service('TavrikOrganizationService')
+  const dialogs = scope.service('TavrikUiDialogService')
+  const store = scope.service('TavrikStore')
+  const newEmail$ = ObservableValue('')
+  const canChange = () => {
+    const organization = organizationOfCurrentUser$.getValue()
+    return Boolean(organization) && organization?.canUsersChangeTheirEmails !== false
+  }
+  const hasDetails = (email: EmailAddress) => !email.isPrimary && (!email.isVerified || canChange())
+  function statusOf(email: EmailAddress): string | undefined {
+    if (email.isPrimary) return text('PROFILE.SETTINGS.EMAIL.PRIMARY')
+    return email.isVerified ? undefined : text('PROFILE.SETTINGS.EMAIL.UNVERIFIED')
+  }
+  async function add(): Promise<void> {
+    const email = peek(newEmail$).trim()
+    if (emailError(email)) return
+    const password = await verifyPassword(scope)
+    try {
+      await store.dispatch(store.currentUser().createEmail({ email, password }), {
+        waitForServerResponse: true,
+        manualErrorHandling: true,
+      })
+      newEmail$.setValue('')
+    } catch (error) {
+      scope.service('ToastService').error(sayError(error), {})
+    }
+  }
+  return () => (
+    <>
+      <ListSection header={text('PROFILE.SETTINGS.EMAIL.HEADING')}>
+        {currentUser$.getValue()?.emails?.map(email => (
+          <ListRow
+            key={email.id}
+            icon="mail"
+            title={email.email}
+            right={statusOf(email)}
+            {...(hasDetails(email) && {
+              opens: 'page',
+              onPress: () =>
+                void dialogs.createDialog('UserEmailDetailsDialog', { emailId: email.id }).open().catch(ignoreCancel),
+            })}
+          />
+        ))}
+      </ListSection>
+      {canChange() && (
+        <Form onSubmit={() => add().catch(ignoreCancel)}>
+          <TextField
+            label={text('PROFILE.SETTINGS.EMAIL.ADD')}
+            type="email"
+            value$={newEmail$}
+            error={emailError(newEmail$.getValue())}
+          />
+          {newEmail$.getValue() && (
+            <Button type="submit" icon="plus">
+              {text('PROFILE.SETTINGS.EMAIL.ADD')}
+            </Button>
+          )}
+        </Form>
+      )}
+    </>
+  )
+})

@@ -1,0 +1,98 @@
+import { sayError } from '#client/account'
+import { ignoreCancel, peek, text } from '#client/core'
+import { DialogContent, defineDialog, ListRow, ListSection, List as Rows } from '#client/ui'
+import { verifyPassword } from '../security/verify-password'
+
+/** One address besides the first: to confirm it, to have mails go there, or to remove it. */
+export const UserEmailDetailsDialog = defineDialog<{ emailId: number }>(
+  'UserEmailDetailsDialog',
+  { isForm: false, size: 'small', title: () => text('PROFILE.SETTINGS.EMAIL.TITLE') },
+  ({ emailId$ }, scope, $dialog) => {
+    const { currentUser$ } = scope.service('AuthenticationService')
+    const { organizationOfCurrentUser$ } = scope.service('TavrikOrganizationService')
+    const [store, confirming, toasts] = [
+      scope.service('TavrikStore'),
+      scope.service('TavrikConfirmService'),
+      scope.service('ToastService'),
+    ]
+    const emailId = peek(emailId$)
+    const tell = (step: Promise<unknown>) =>
+      void step.catch(reason => (reason instanceof Error ? toasts.error(sayError(reason), {}) : ignoreCancel(reason)))
+
+    async function resend(): Promise<void> {
+      await scope.service('HttpService').ask('POST emails/:emailAllId/verification', { emailAllId: emailId })
+      await confirming.alert({
+        title: text('PROFILE.SETTINGS.EMAIL.RESEND_CONFIRMATION'),
+        text: text('PROFILE.SETTINGS.EMAIL.VERIFICATION_SENT'),
+      })
+    }
+    async function makePrimary(): Promise<void> {
+      const password = await verifyPassword(scope)
+      await store.setEmailToPrimary({ emailId, password })
+    }
+    async function remove(email: string): Promise<void> {
+      await confirming.confirmDelete({
+        title: text('PROFILE.SETTINGS.EMAIL.CONFIRM_DELETE_TITLE', { email }),
+        text: text('PROFILE.SETTINGS.EMAIL.CONFIRM_DELETE_TEXT'),
+      })
+      await store.dispatch(store.currentUser().deprecateEmail({ emailId }), { waitForServerResponse: true })
+      void $dialog.finish(null)
+    }
+    return () => {
+      const address = currentUser$.getValue()?.emails?.find(({ id }) => id === emailId)
+      const organization = organizationOfCurrentUser$.getValue()
+      const canChange = Boolean(organization) && organization?.canUsersChangeTheirEmails !== false
+      if (!address) return null
+      const { email, isPrimary, isVerified } = address
+      return (
+        <DialogContent>
+          <Rows>
+            <ListSection>
+              <ListRow
+                icon="mail"
+                title={email}
+                right={
+                  isPrimary
+                    ? text('PROFILE.SETTINGS.EMAIL.PRIMARY')
+                    : isVerified
+                      ? undefined
+                      : text('PROFILE.SETTINGS.EMAIL.UNVERIFIED')
+                }
+              />
+              {!isVerified && (
+                <ListRow
+                  kind="action"
+                  icon="send"
+                  title={text('PROFILE.SETTINGS.EMAIL.RESEND_CONFIRMATION')}
+                  onPress={() => tell(resend())}
+                />
+              )}
+              {!isPrimary && isVerified && canChange && (
+                <ListRow
+                  kind="action"
+                  icon="star"
+                  title={text('PROFILE.SETTINGS.EMAIL.MAKE_PRIMARY')}
+                  onPress={() => tell(makePrimary())}
+                />
+              )}
+              {!isPrimary && canChange && (
+                <ListRow
+                  kind="destructive"
+                  icon="trash"
+                  title={text('BUTTONS.REMOVE')}
+                  onPress={() => tell(remove(email))}
+                />
+              )}
+            </ListSection>
+          </Rows>
+        </DialogContent>
+      )
+    }
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    UserEmailDetailsDialog: typeof UserEmailDetailsDialog
+  }
+}

@@ -1,0 +1,71 @@
+import { ignoreCancel, ObservableValue, text } from '#client/core'
+import { describeError } from '#client/shell'
+import { DialogContent, defineDialog, ListRow, ListSection, List as Rows } from '#client/ui'
+import { TavrikError } from '#shared/errors/errors'
+import { verifyPassword } from './verify-password'
+
+/** How the person signs in: the password, the second factor, accounts elsewhere, and the other devices. */
+export const UserAuthenticationDialog = defineDialog(
+  'UserAuthenticationDialog',
+  { isForm: false, title: () => text('SECURITY.TITLE') },
+  (_, scope, $dialog) => {
+    const authentication = scope.service('AuthenticationService')
+    const dialogs = scope.service('TavrikUiDialogService')
+    const toasts = scope.service('ToastService')
+    const isEnding$ = ObservableValue(false)
+    const asPage = { containerKey: $dialog.containerKey }
+
+    async function openSecondFactor(): Promise<void> {
+      const verifiedPassword = await verifyPassword(scope)
+      await dialogs.createDialog('TwoFactorAuthenticationDialog', { verifiedPassword }, asPage).open()
+    }
+    async function endOthers(): Promise<void> {
+      isEnding$.setValue(true)
+      try {
+        await authentication.logoutOtherDevices()
+        toasts.success(text('LOGOUT_OTHER_DEVICES_SUCCESS'))
+      } catch (error) {
+        toasts.error(describeError(TavrikError.from(error)), {})
+      }
+      isEnding$.setValue(false)
+    }
+    return () => {
+      const user = authentication.currentUser$.getValue()
+      return (
+        <DialogContent>
+          <Rows>
+            <ListSection>
+              <ListRow
+                icon="key"
+                title={text('PASSWORD_CHANGE_DIALOG.HEADING')}
+                opens="page"
+                onPress={() => void dialogs.createDialog('ChangePasswordDialog', {}).open().catch(ignoreCancel)}
+              />
+              <ListRow
+                icon="shield-lock"
+                title={text('2FA.TITLE')}
+                right={text(user?.isTwoFactorAuthenticationEnabled ? 'SECURITY.ON' : 'SECURITY.OFF')}
+                opens="page"
+                onPress={() => void openSecondFactor().catch(ignoreCancel)}
+              />
+            </ListSection>
+            <ListSection footer={text('SECURITY.OTHER_DEVICES_HINT')}>
+              <ListRow
+                kind="action"
+                icon="logout"
+                title={text('SECURITY.OTHER_DEVICES')}
+                isDisabled={isEnding$.getValue()}
+                onPress={() => void endOthers()}
+              />
+            </ListSection>
+          </Rows>
+        </DialogContent>
+      )
+    }
+  },
+)
+declare module '#client/ui' {
+  interface Dialogs {
+    UserAuthenticationDialog: typeof UserAuthenticationDialog
+  }
+}
