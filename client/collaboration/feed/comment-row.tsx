@@ -1,6 +1,8 @@
 import { faceOf } from '#client/controls'
-import { component, directive, peek, text } from '#client/core'
+import { component, directive, peek, stateLink, text } from '#client/core'
 import { Avatar, Button, classes, DialogToggle, inlineEdit, inlineEditOf, MenuDialog, tip } from '#client/ui'
+import type { Activity } from '#contract/activities'
+import { activityModes } from '#shared/constants/data-model/activities'
 import { ChatEnrichment } from '../chats/chat-enrichment'
 import { makeActivityActions } from './activity-actions'
 import { CommentText } from './comment-text'
@@ -28,6 +30,27 @@ export const CommentRow = component<FeedRowProps>('tavrikActivityComment', (prop
     return edits(element)
   })
   const makeMenu = () => scope.service('TavrikUiDialogService').createDialog(MenuDialog, { items: actions.items })
+
+  /** In the feed of an entry it says nothing new. */
+  function drawPlace({ listShortId, listEntryShortId, listEntryDisplayString, listName }: Activity) {
+    const mode = modus$.getValue()
+    const urls = scope.service('TavrikUrlService')
+    if (mode === activityModes.LIST_ENTRY || !listShortId) return null
+    if (listEntryShortId) {
+      const target = urls.getEntryState({ listShortId, entryAllId: listEntryShortId, relativeToCurrentState: true })
+      return (
+        <a {...stateLink(scope, target)} class="tavrik-feed__place" dir="auto">
+          {listEntryDisplayString || text('LIST_ENTRIES.UNTITLED_ENTRY')}
+        </a>
+      )
+    }
+    if (mode === activityModes.LIST) return null
+    return (
+      <a {...stateLink(scope, urls.getListState({ listShortId }))} class="tavrik-feed__place" dir="auto">
+        {listName}
+      </a>
+    )
+  }
 
   return () => {
     const activity = activity$.getValue()
@@ -60,6 +83,7 @@ export const CommentRow = component<FeedRowProps>('tavrikActivityComment', (prop
           )}
         </div>
         <div class="tavrik-feed__body">
+          {drawPlace(activity)}
           {parent && (
             <p class="ui-bubble__quote ui-truncate" dir="auto">
               <b>{parent.userDisplayname}</b> {parent.message}

@@ -3,19 +3,27 @@ import { type Stop, text } from '#client/core'
 import type { StateContext } from '#client/shell'
 import type { Dialog } from '#client/ui'
 import type { Activity } from '#contract/activities'
+import type { ListEntry } from '#contract/entries'
 import type { Notification } from '#contract/notifications'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { notificationTypes } from '#shared/constants/data-model/notifications'
 
-async function findAnswered({ service }: StateContext, notification: Notification): Promise<Activity | null> {
-  const { activityType, activityUUID, listId, senderId, notificationType } = notification
+async function findAnswered(
+  { service }: StateContext,
+  notification: Notification,
+  { listId, uuid }: ListEntry,
+): Promise<Activity | null> {
+  const { activityType, activityUUID, senderId, notificationType } = notification
   const isComment = activityType === activityTypes.TYPE.COMMENT && notificationType !== notificationTypes.REACTION
-  if (!isComment || !activityUUID || !listId || !senderId) return null
+  if (!isComment || !activityUUID || !senderId) return null
   // Without it the entry opens all the same.
   return service('TavrikStore')
-    .list({ id: listId })
-    .loadCommentUsingAllId({ activityAllId: activityUUID })
-    .catch(() => null)
+    .entry({ listId, uuid })
+    .loadActivities({ filter: activityTypes.FILTER.COMMENTS, targetActivityUuid: activityUUID })
+    .then(
+      ({ activities }) => activities.find(activity => activity.uuid === activityUUID) ?? null,
+      () => null,
+    )
 }
 
 async function makeDetails(context: StateContext): Promise<Dialog<unknown> | undefined> {
@@ -27,13 +35,13 @@ async function makeDetails(context: StateContext): Promise<Dialog<unknown> | und
   const details = service('appConfig').getInContext('EntryDetailsDialog')
   if (!details || !listId || !listEntryId)
     return service('TavrikUiDialogService').createDialog('NotificationDetailsDialog', { notification })
-  const [list, listEntry, replyToActivity] = await Promise.all([
+  const [list, listEntry] = await Promise.all([
     service('WorkspacesAndListsLiveCache').getList({ id: listId }),
     service('TavrikStore')
       .entries({ listId })
       .loadEntryUsingAllId({ listEntryAllId: listEntryShortId ?? listEntryId }),
-    findAnswered(context, notification),
   ])
+  const replyToActivity = await findAnswered(context, notification, listEntry)
   service('ApplicationEventBus').emit('tavrik-entry-opened', { list, listEntry })
   const input = { list, listEntry, replyToActivity, scrollDownInitially: replyToActivity !== null }
   return details(input)

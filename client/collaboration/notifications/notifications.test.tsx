@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest'
+import type { Notification } from '#contract/notifications'
+import { getUserSettingsForAppWithDefaults } from '#shared/settings/settings'
+import { openTestPage } from '../../testing'
+
+const comment: Notification = {
+  id: 7,
+  uuid: 'seven',
+  shortId: 'seven',
+  notificationType: 'subscription',
+  receiverId: 1,
+  appTypes: ['base'],
+  isNew: true,
+  isRead: false,
+  isMuted: false,
+  senderId: 4,
+  senderDisplayname: 'Ann',
+  activityType: 0,
+  activityCreated_in: 2,
+  activityMessage: '<b>Look</b>',
+  listId: 1,
+  listShortId: 'list-1',
+  listEntryId: 3,
+  listEntryShortId: 'three',
+  listEntryDisplayString: 'Poster',
+}
+
+async function openWith(comments: object) {
+  const { notificationSettings } = getUserSettingsForAppWithDefaults({ appType: 'base', userSettings: {} })
+  const settings = { notificationSettings: { ...notificationSettings, comments } }
+  const page = await openTestPage({
+    user: { settings: settings as never },
+    more(step) {
+      step.set('NOTIFICATIONS', {}, { 7: comment })
+      step.set('MINIMAL_NEW_NOTIFICATIONS', {}, [comment as never])
+    },
+  })
+  const [service, bus] = [page.application.get('NotificationService'), page.application.get('ApplicationEventBus')]
+  await expect.poll(() => service.getNewNotificationsCount()).toBe(1)
+  const toasts = () => page.application.get('ToastService').toasts$.getValue()
+  return { ...page, service, toasts, push: () => bus.emit('tavrik-received-new-notifications', [comment]) }
+}
+
+test('a comment is told by a toast where the user wants one, once, until it is read anywhere', async () => {
+  const { push, toasts, service } = await openWith({ toast: true })
+  await expect
+    .poll(() => {
+      push()
+      return toasts()
+    })
+    .toMatchObject([{ title: 'Ann (Poster)', message: '<b>Look</b>' }])
+  expect(toasts()).toHaveLength(1)
+  await service.markAsRead({ notificationId: 7 })
+  await expect.poll(toasts).toEqual([])
+  expect(service.newNotificationsCountPerList$.getValue()).toEqual({})
+})
+
+test('on a phone it slides over the page for a moment, and leads to its entry', async () => {
+  const { application } = await openWith({ toast: false })
+  await application.get('tavrikLazyLoad').load('tavrik.notification.drawer')
+  const open = application.get('TavrikNotificationDrawer')
+  const opened: unknown[] = []
+  application.get('appConfig').getInContext = (() => (notification: object) => {
+    opened.push(notification)
+    return Promise.resolve()
+  }) as never
+  const find = () => document.querySelector<HTMLElement>('.tavrik-notification-drawer')
+  const first = open({ notification: comment })
+  await expect.poll(() => find()?.textContent).toContain('<b>Look</b>')
+  await first.close({ animate: false })
+  expect(find()).toBe(null)
+
+  const second = open({ notification: comment })
+  await expect.poll(() => find()?.querySelector('button')).toBeTruthy()
+  find()?.querySelector('button')?.click()
+  await second.whenClosed
+  expect(opened).toEqual([comment])
+})
