@@ -31,7 +31,7 @@ export const EmailRows = component('tavrikEmailRows', (_, scope) => {
       })
       newEmail$.setValue('')
     } catch (error) {
-      scope.service('ToastService').error(sayError(error), {})
+      scope.service('ToastService').create({ type: 'error', title: sayError(error), showOkayButton: true })
     }
   }
   return () => (

@@ -17,7 +17,11 @@ export const UserEmailDetailsDialog = defineDialog<{ emailId: number }>(
     ]
     const emailId = peek(emailId$)
     const tell = (step: Promise<unknown>) =>
-      void step.catch(reason => (reason instanceof Error ? toasts.error(sayError(reason), {}) : ignoreCancel(reason)))
+      void step.catch(reason =>
+        reason instanceof Error
+          ? toasts.create({ type: 'error', title: sayError(reason), showOkayButton: true })
+          : ignoreCancel(reason),
+      )
 
     async function resend(): Promise<void> {
       await scope.service('HttpService').ask('POST emails/:emailAllId/verification', { emailAllId: emailId })

@@ -25,7 +25,7 @@ export const UserAuthenticationDialog = defineDialog(
         await authentication.logoutOtherDevices()
         toasts.success(text('LOGOUT_OTHER_DEVICES_SUCCESS'))
       } catch (error) {
-        toasts.error(describeError(TavrikError.from(error)), {})
+        toasts.create({ type: 'error', title: describeError(TavrikError.from(error)), showOkayButton: true })
       }
       isEnding$.setValue(false)
     }
