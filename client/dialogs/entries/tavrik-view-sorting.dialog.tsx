@@ -1,7 +1,6 @@
 import { fieldViewOf } from '#client/controls'
 import { ObservableValue, peek, text } from '#client/core'
 import {
-  Button,
   DialogContent,
   DialogHeader,
   defineDialog,
@@ -105,6 +104,13 @@ export const TavrikViewSortingDialog = defineDialog<ViewSortingInput, ViewSortin
               <ListSection header={text('SORTING.DIRECTION')}>
                 {drawDirection('asc', 'sort-ascending', text('TABLE_VIEW.SORT_DIRECTIONS.ASC'))}
                 {drawDirection('desc', 'sort-descending', text('TABLE_VIEW.SORT_DIRECTIONS.DESC'))}
+                {canSaveOrder() && (
+                  <ListRow
+                    icon="device-floppy"
+                    title={text('STORE.ACTIONS.SAVE_VOLATILE_LIST_SORT_ORDER')}
+                    onPress={() => void saveOrder()}
+                  />
+                )}
               </ListSection>
             )}
             <ListSection>
@@ -117,11 +123,6 @@ export const TavrikViewSortingDialog = defineDialog<ViewSortingInput, ViewSortin
             </ListSection>
             <ListSection>{elements.filter(element => !isStatic(element)).map(drawField)}</ListSection>
             <ListSection>{elements.filter(isStatic).map(drawField)}</ListSection>
-            {element$.getValue() && canSaveOrder() && (
-              <Button kind="quiet" icon="device-floppy" onPress={() => void saveOrder()}>
-                {text('STORE.ACTIONS.SAVE_VOLATILE_LIST_SORT_ORDER')}
-              </Button>
-            )}
           </DialogContent>
         </>
       )

@@ -6,10 +6,9 @@ import { type CardEvents, EntryCard } from '#client/lists/card'
 import {
   Button,
   Count,
+  DialogToggle,
   Empty,
   Loaded,
-  type MenuItems,
-  MenuToggle,
   makeVirtualScroller,
   NothingFound,
   VirtualScroller,
@@ -24,6 +23,7 @@ import {
   lineLook,
   listenForCardShortcuts,
 } from '#client/viewModi/framework'
+import type { ListElement } from '#contract/lists'
 import { getTaskData } from '#shared/tasks/tasks'
 import { cardDragging } from './card-dragging'
 import { makeDoneActions } from './done-actions'
@@ -50,6 +50,7 @@ const EntryList = component<EntryListProps>('tavrikEntryList', ({ context$, entr
   const entries = peek(entries$)
   const settings$ = view.settings$ as Observable<ListSettings>
   const creation = scope.service('EntryService')
+  const dialogs = scope.service('TavrikUiDialogService')
   const collection = scope.service('CollectionService')
   const taskData$ = scope.ComputedObservableValue([list$, listElements$], (list, listElements) =>
     getTaskData({ list, listElements }),
@@ -131,31 +132,22 @@ const EntryList = component<EntryListProps>('tavrikEntryList', ({ context$, entr
   const sortedBy = () => {
     const [first] = settings$.getValue().orderBy ?? []
     const elementId = first && 'elementId' in first ? first.elementId : undefined
-    return { direction: first?.direction, element: listElements$.getValue().find(({ id }) => id === elementId) }
+    const direction: 'asc' | 'desc' = first?.direction?.toLowerCase() === 'desc' ? 'desc' : 'asc'
+    return { direction, element: listElements$.getValue().find(({ id }) => id === elementId) }
   }
-  const orderMenu = (): MenuItems => {
+  const chooseOrder = () => {
     const { direction, element } = sortedBy()
-    return [
+    const isOffered = (each: ListElement) => !elementConfigOf(peek(settings$), each).isHidden || each === element
+    return dialogs.createDialog(
+      'TavrikViewSortingDialog',
       {
-        title: text('LIST_VIEW.BY_HAND'),
-        icon: 'hand-move',
-        isSelected: isInManualOrder(settings$.getValue().orderBy),
-        onPress: () => saveSettings({ orderBy: null }),
+        list: peek(list$),
+        listElements: peek(listElements$).filter(isOffered),
+        initialListElement: element,
+        initialDirection: direction,
       },
-      'line',
-      ...listElements$
-        .getValue()
-        .filter(each => !elementConfigOf(settings$.getValue(), each).isHidden || each === element)
-        .map(each => ({
-          title: each.name,
-          isSelected: each === element,
-          onPress: () =>
-            saveSettings({
-              // A second press turns it round.
-              orderBy: [{ elementId: each.id, direction: each === element && direction === 'asc' ? 'desc' : 'asc' }],
-            }),
-        })),
-    ]
+      { mode: 'dropdown' },
+    )
   }
 
   // ---- What each row shows
@@ -176,7 +168,12 @@ const EntryList = component<EntryListProps>('tavrikEntryList', ({ context$, entr
         ) : (
           <span class="ui-push" />
         )}
-        <MenuToggle items={orderMenu} heading={text('LIST_VIEW.ORDER')}>
+        <DialogToggle
+          opens={chooseOrder}
+          onResult={({ listElement, direction }) =>
+            saveSettings({ orderBy: listElement ? [{ elementId: listElement.id, direction }] : null })
+          }
+        >
           <Button
             kind="quiet"
             size="s"
@@ -185,7 +182,7 @@ const EntryList = component<EntryListProps>('tavrikEntryList', ({ context$, entr
           >
             {element?.name}
           </Button>
-        </MenuToggle>
+        </DialogToggle>
       </div>
     )
   }
