@@ -25,7 +25,7 @@ import { viewTypes } from '#shared/views/view-types'
 import { FilterButton } from './bar/filter-button'
 import { followSearch } from './bar/search'
 import { ViewTabs } from './bar/view-tabs'
-import { ListPublicTextButton, ListSubscriptionTextbutton } from './buttons'
+import { ListCalendarSyncTextbutton, ListPublicTextButton, ListSubscriptionTextbutton } from './buttons'
 import { followReloads } from './container/follow-reloads'
 import { findInitialFilter, keepFilterOfView, showInitialFilter } from './container/initial-filter'
 import { forgetFilter } from './container/kept-filter'
@@ -102,6 +102,7 @@ export const ListPage = component<ListPageProps>('tavrikListPage', (props, scope
           <>
             <ListPublicTextButton list$={list$} />
             <ListSubscriptionTextbutton list$={list$} />
+            <ListCalendarSyncTextbutton list$={list$} />
           </>
         )}
       </NavigationBar>

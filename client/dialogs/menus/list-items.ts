@@ -44,7 +44,7 @@ export function getListItems(
       title: text('DETAILS_VIEW.ACTIONS.DUPLICATE'),
       icon: 'copy',
       isDisabled,
-      onPress: () => actions.cloneList(list),
+      onPress: () => dialogs.show('CloneListDialog', { list }),
     },
     'line',
     activities && {

@@ -1,4 +1,4 @@
 export { FileBadge } from './file-badge'
 export { ListBadge } from './list-badge'
 export { PlaceCard } from './place-card'
-export { ListPublicTextButton, ListSubscriptionTextbutton } from './text-buttons'
+export { ListCalendarSyncTextbutton, ListPublicTextButton, ListSubscriptionTextbutton } from './text-buttons'

@@ -1,6 +1,6 @@
 /** What the bar says about the open list. One that has nothing to say takes no room. */
 import { component, type Observable, peek, text } from '#client/core'
-import { Button, DialogToggle, load, MenuToggle, tip } from '#client/ui'
+import { Button, DialogToggle, findDialog, load, MenuToggle, tip } from '#client/ui'
 import type { List } from '#contract/lists'
 
 type OfList = { list$: Observable<List> }
@@ -32,6 +32,22 @@ export const ListSubscriptionTextbutton = component<OfList>('tavrikListSubscript
       </MenuToggle>
     )
   }
+})
+
+/** A calendar outside and the list are kept alike. */
+export const ListCalendarSyncTextbutton = component<OfList>('tavrikListCalendarSyncTextbutton', ({ list$ }, scope) => {
+  const settings = scope.service('appConfig').get('supportsListAddon.calendarSync')
+    ? findDialog(scope, 'CalendarSyncAddonSettingsDialog')
+    : undefined
+  return () =>
+    settings &&
+    Boolean(list$.getValue().settings?.calendarSync) && (
+      <DialogToggle opens={() => settings({ list: peek(list$) })}>
+        <Button kind="quiet" icon="refresh" {...tip(text('LIST_ADD_ONS.CALENDAR_SYNC.NAME'))}>
+          {text('SYNCHRONIZED')}
+        </Button>
+      </DialogToggle>
+    )
 })
 
 /** Where nothing opens behind it, it only says so. */

@@ -1,6 +1,6 @@
 import { fieldViewOf } from '#client/controls'
 import { component, type Observable, peek, text } from '#client/core'
-import { Icon, iconOf, MenuDialog, type MenuItems, MenuToggle } from '#client/ui'
+import { DialogToggle, findDialog, Icon, iconOf, MenuDialog, type MenuItems } from '#client/ui'
 import type { OrderCriterion } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { columnMenu } from './column-menu'
@@ -30,6 +30,16 @@ export const ColumnHeader = component<ColumnHeaderProps>(
       void dialogs.show(MenuDialog, { items, heading }, { toggleElement })
     }
 
+    /** With the name, the filter and the commands of the field, for whoever has them. */
+    const menuOfField = findDialog(scope, 'ListElementHeaderDialog')
+    const openColumn = (listElement: ListElement) => {
+      const items = () => columnMenu(table, peek(column$), openMenu)
+      return (
+        menuOfField?.({ list: peek(table.list$), listElement, moreItems: items }) ??
+        dialogs.createDialog(MenuDialog, { items, heading: listElement.name })
+      )
+    }
+
     return () => {
       const column = column$.getValue()
       const { element, look, style } = column
@@ -51,7 +61,7 @@ export const ColumnHeader = component<ColumnHeaderProps>(
       const direction = orderOf(element)
       return (
         <div class={look} style={style} data-header={element.uuid} {...is.columnHeader(direction)}>
-          <MenuToggle items={() => columnMenu(table, peek(column$), openMenu)} heading={element.name}>
+          <DialogToggle opens={() => openColumn(element)}>
             <button type="button" class="tavrik-table-view__heading">
               <Icon name={iconOf(fieldViewOf(element).iconClassNames) ?? 'question-mark'} />
               <span class="ui-truncate" dir="auto">
@@ -59,7 +69,7 @@ export const ColumnHeader = component<ColumnHeaderProps>(
               </span>
               {direction && <Icon name={direction === 'asc' ? 'arrow-up' : 'arrow-down'} />}
             </button>
-          </MenuToggle>
+          </DialogToggle>
         </div>
       )
     }
