@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { connect } from './connect'
-import { type Call, lineName, storeName } from './host/lines'
+import { type Call, lineName, storeName, type ToThread } from './host/lines'
 
 /**
  * A page whose own thread waits, while the store of another tab serves it. Messages arrive at once, or never where
@@ -21,8 +21,12 @@ async function open() {
     }
     close = () => channels.delete(this)
   }
+  const takeOvers: number[] = []
   class WaitingThread extends EventTarget {
-    postMessage = () => this.dispatchEvent(new MessageEvent('message', { data: { type: 'waiting' } }))
+    postMessage({ type }: ToThread) {
+      if (type === 'takeOver') takeOvers.push(Date.now())
+      this.dispatchEvent(new MessageEvent('message', { data: { type: 'waiting' } }))
+    }
   }
   vi.useFakeTimers()
   for (const [name, value] of Object.entries({
@@ -50,7 +54,7 @@ async function open() {
     call({ type: 'line', page, store: 'one', build: JSON.stringify([new URL('./connect.ts', import.meta.url), {}]) })
   giveLine()
   expect(onStore).toHaveBeenCalledOnce()
-  return { onMessage, onStore, call, giveLine, line: new Channel(lineName('one', page)) }
+  return { onMessage, onStore, takeOvers, call, giveLine, line: new Channel(lineName('one', page)) }
 }
 
 test('the answers of a store that was only busy arrive, and nothing is asked twice', async () => {
@@ -60,6 +64,16 @@ test('the answers of a store that was only busy arrive, and nothing is asked twi
   giveLine()
   expect(onMessage.mock.calls).toEqual([['answer']])
   expect(onStore).toHaveBeenCalledOnce()
+})
+
+test('each store that does not answer has more time than the one before: on a busy machine none would ever begin', async () => {
+  const { takeOvers } = await open()
+  const start = Date.now()
+  await vi.advanceTimersByTimeAsync(60_000)
+  const pauses = takeOvers.map((time, index) => time - (takeOvers[index - 1] ?? start))
+  expect(pauses.length).toBeGreaterThan(2)
+  expect(pauses).toEqual(pauses.toSorted((one, other) => one - other))
+  expect(pauses[2]).toBeGreaterThan(10_000)
 })
 
 test('what went past a page without a line is asked again, also of the same store', async () => {

@@ -11,6 +11,8 @@ import { storeName } from './lines'
 export interface Candidate {
   /** Begins now, whoever holds the store. */
   takeOver(): void
+  /** Begins again where the store is held here. */
+  beginAnew(): void
   /** Nobody needs this thread any more. */
   leave(): void
 }
@@ -53,6 +55,11 @@ function holdByLock(begin: () => Stop): Candidate {
       if (holder) return
       queued?.abort()
       void hold({ steal: true })
+    },
+    beginAnew() {
+      if (!end) return
+      end()
+      end = begin()
     },
     // The lock goes with the thread.
     leave() {},
@@ -115,5 +122,10 @@ function holdByRecord(begin: () => Stop): Candidate {
   // Where the thread is the page itself, nobody else will tell it.
   globalThis.addEventListener('pagehide', leave)
   void follow()
-  return { takeOver: () => void follow(true), leave }
+  function beginAnew(): void {
+    if (!end) return
+    end()
+    end = begin()
+  }
+  return { takeOver: () => void follow(true), beginAnew, leave }
 }

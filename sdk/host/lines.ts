@@ -23,7 +23,11 @@ export interface StoreIdentity {
 }
 
 /** From a page to the thread that it started. */
-export type ToThread = { type: 'open'; page: string; build: string; settings: Settings } | { type: 'takeOver' }
+export type ToThread =
+  | { type: 'open'; page: string; build: string; settings: Settings }
+  | { type: 'takeOver' }
+  /** The page listens here no longer. */
+  | { type: 'leave'; page: string }
 /**
  * From that thread: it runs, and another one keeps the store; or it keeps the store itself; or it ends, and a new one
  * is to come.

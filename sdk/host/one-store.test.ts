@@ -92,12 +92,15 @@ test('the changes of a transaction go with the tab that had it open', async () =
   await expect.poll(countOpen).toBe(0)
 })
 
-test('a store makes way when one that is over has claimed the device after it', async () => {
-  const { keeper, create, entries } = await openTabs('dedicated', true)
-  await putOnDevice(keeper, 'tavrik-queue', 'values', { 'writer-term': 100 })
-  const uuid = await create(keeper)
-  expect(await entries()).toEqual([uuid])
-})
+test.each<ThreadKind>(['dedicated', 'page'])(
+  'a store begins anew when one that is over has claimed the device after it: %s',
+  async place => {
+    const { keeper, create, entries } = await openTabs(place, true)
+    await putOnDevice(keeper, 'tavrik-queue', 'values', { 'writer-term': 100 })
+    const uuid = await create(keeper)
+    expect(await entries()).toEqual([uuid])
+  },
+)
 
 test('the store runs in a browser that refuses locks', async () => {
   const app = await openApp()

@@ -22,6 +22,7 @@ export function serve(port: Line): void {
   port.addEventListener('message', ({ data }: MessageEvent<ToThread>) => {
     if (data?.type === 'open') open(port, data)
     else if (data?.type === 'takeOver') candidate?.takeOver()
+    else if (data?.type === 'leave') leave(port, data.page)
     else kept?.endpoint.hear(port, data)
   })
   port.start?.()
@@ -33,10 +34,18 @@ function open(port: Line, { page, build, settings }: ToThread & { type: 'open' }
   introduce(port)
 }
 
+function leave(port: Line, page: string): void {
+  kept?.endpoint.hear(port, { type: 'disconnect' })
+  if (ports.get(page) === port) ports.delete(page)
+}
+
 const introduce = (port: Line) =>
   port.postMessage((kept ? { type: 'here', ...kept.identity } : { type: 'waiting' }) satisfies FromThread)
 
-/** The lock goes with the thread. A store inside its page has to wait until that is loaded anew. */
+/**
+ * The lock goes with the thread. A store inside its page has to wait until that is loaded anew, since its files would not
+ * be asked for again.
+ */
 function retire(): void {
   if ('document' in globalThis) return
   for (const port of ports.values()) port.postMessage({ type: 'spent' } satisfies FromThread)
@@ -58,7 +67,12 @@ function keep(build: string, settings: Settings): Stop {
   }
   // One that hung while it started can claim the device after this one has. Then no other store comes, and none could
   // write.
-  const onReplaced = () => void setTimeout(() => kept?.identity === identity && retire(), longestHandover)
+  const onReplaced = () =>
+    void setTimeout(() => {
+      if (kept?.identity !== identity) return
+      if ('document' in globalThis) candidate?.beginAnew()
+      else retire()
+    }, longestHandover)
   const endpoint = makeEndpoint(store, onLeave, onReplaced)
 
   function openLine(page: string): void {
