@@ -1,8 +1,18 @@
 /** The entries of a list as a tree of cards. */
 import './hierarchy-view.css'
-import { component, type Observable, ObservableValue, peek, type Stop, tavrikIsOnMobile, text } from '#client/core'
+import {
+  component,
+  type Observable,
+  ObservableValue,
+  peek,
+  type Stop,
+  tavrikIsOnMobile,
+  tavrikIsOnMobilePhone,
+  text,
+} from '#client/core'
 import { type ListViewProps, nameInSentence } from '#client/lists'
 import { type CardEvents, EntryCard } from '#client/lists/card'
+import { TaskProgressBar } from '#client/lists/tags'
 import { Button, Count, classes, Empty, Loaded, type MenuItems, makeVirtualScroller, VirtualScroller } from '#client/ui'
 import {
   AddItemControl,
@@ -31,7 +41,7 @@ interface TreeProps extends ListViewProps {
 const treeItem = { role: 'treeitem' } as const
 
 const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope) => {
-  const { list$, view, selection, rights, commands } = peek(context$)
+  const { list$, listElements$, view, selection, rights, commands } = peek(context$)
   const hierarchy = peek(hierarchy$)
   const { subentries, all, unconnected$ } = hierarchy
   const creation = scope.service('EntryService')
@@ -127,6 +137,9 @@ const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope
         />
       ) : (
         <span class="ui-push" />
+      )}
+      {!tavrikIsOnMobilePhone && (
+        <TaskProgressBar listEntries$={all.entries$} list$={list$} listElements$={listElements$} />
       )}
       <Button
         kind="quiet"
