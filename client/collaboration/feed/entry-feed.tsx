@@ -40,6 +40,15 @@ export const EntryFeed = component<EntryFeedProps>(
     if (answered) logic.replyTo$.setValue(answered)
     const highlighted$ = ObservableValue(answered?.uuid)
 
+    // Who looks at the entry reads what comes meanwhile, too.
+    const notifications = scope.service('NotificationService')
+    const read = () => {
+      const entry = peek(listEntry$)
+      if (document.hasFocus() && entry) void notifications.onEntryOpened(entry).catch(() => {})
+    }
+    scope.own(notifications.onChange(read))
+    scope.listen(window, 'focus', read)
+
     const begin = directive((element: HTMLElement) => {
       if (peek(scrollDownInitially$)) scope.after(0, () => element.scrollIntoView({ block: 'end' }))
       return () => {}

@@ -128,9 +128,15 @@ export const NotificationInbox = component('tavrikNotificationInbox', (_, scope)
           </Tabs>
           <span class="ui-push" />
           <DialogToggle opens={selectSender} onResult={(user: User) => sender$.setValue(user)}>
-            <Button kind="quiet" icon="user">
-              {sender ? text('NOTIFICATIONS.FROM', { name: faceOf(sender).name }) : text('NOTIFICATIONS.FROM_ANYBODY')}
-            </Button>
+            {tavrikIsOnMobilePhone && !sender ? (
+              <Button kind="quiet" icon="user" label={text('NOTIFICATIONS.FROM_ANYBODY')} />
+            ) : (
+              <Button kind="quiet" icon="user">
+                {sender
+                  ? text('NOTIFICATIONS.FROM', { name: faceOf(sender).name })
+                  : text('NOTIFICATIONS.FROM_ANYBODY')}
+              </Button>
+            )}
           </DialogToggle>
           {sender && (
             <Button
