@@ -1,7 +1,9 @@
-import { component, type Observable, peek, text } from '#client/core'
+import { component, directive, type Observable, peek, text } from '#client/core'
 import type { ListFilter } from '#client/filters'
-import { Button, Count, type Dialog, type DialogName, DialogToggle, hasDialog } from '#client/ui'
+import { Button, Count, type Dialog, type DialogName, DialogToggle, hasDialog, userDndTarget } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
+import type { User } from '#contract/users'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { countOwnTerms } from './filter-bar'
 
 interface FilterButtonProps {
@@ -38,16 +40,30 @@ export const FilterButton = component<FilterButtonProps>('tavrikFilterButton', (
       .createDialog('SelectedFilterDialog' as DialogName, request as never, { mode: 'dropdown' }) as Dialog<unknown>
   }
   if (!hasDialog('SelectedFilterDialog')) return () => null
+
+  /** Leaves the entries of the person whose picture is dropped here. */
+  function addUserToFilter({ id }: User): void {
+    const filter = collection.getFilter()
+    const persons = peek(listElements$).find(
+      ({ elementcategory }) => elementcategory === elementcategoriesByName.Persons.id,
+    )
+    if (!filter || !persons) return
+    Object.assign(filter.addTerm(persons), { filterPersons: [id], active: true })
+    filter.filterCriteriaChanged()
+  }
+  const takesUsers = directive<HTMLElement>(userDndTarget(scope, addUserToFilter))
   return () => {
     const filter = collection.getFilterFor({ listId: list$.getValue().id })
     const count = countOwnTerms(filter)
     return (
-      <DialogToggle opens={opens}>
-        <Button kind="quiet" icon="filter" aria-label={text('FILTERS.FILTER')}>
-          {filter?.isStatic === false ? filter.name : text('FILTERS.FILTER')}
-          {filter?.isStatic !== false && count > 0 && <Count value={count} />}
-        </Button>
-      </DialogToggle>
+      <span ref={takesUsers}>
+        <DialogToggle opens={opens}>
+          <Button kind="quiet" icon="filter" aria-label={text('FILTERS.FILTER')}>
+            {filter?.isStatic === false ? filter.name : text('FILTERS.FILTER')}
+            {filter?.isStatic !== false && count > 0 && <Count value={count} />}
+          </Button>
+        </DialogToggle>
+      </span>
     )
   }
 })
