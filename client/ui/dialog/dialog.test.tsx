@@ -7,6 +7,7 @@ import { drawn, pageServices, painted, show } from '../../core/testing'
 import { MenuToggle } from '../action-sheet/menu'
 import { Button } from '../button/button'
 import { TextField } from '../field'
+import shortcuts from '../keys/tavrik.shortcut.module'
 import { type DialogOptions, defineDialog } from './dialog'
 import { DialogContent, DialogHeader } from './page-parts'
 import { withDialogs } from './testing'
@@ -302,4 +303,23 @@ test('Enter typed before the field is there finishes the dialog with the text be
   const named = dialogs.show(Naming, {})
   await userEvent.keyboard('Milk{Enter}Bread')
   expect(await named).toBe('Milk')
+})
+
+test('nothing is undone behind a question, but behind other dialogs', async () => {
+  const services = pageServices()
+  const { dialogs } = start(services)
+  services.add([shortcuts])
+  const undo = vi.fn()
+  services.get('GlobalShortcutsService').handle('UNDO', undo)
+  void dialogs.show(Rename, { name: 'Rebrand' }, { mode: 'alert' })
+  await settled()
+  button('Save').focus()
+  await press('{Control>}z{/Control}')
+  expect(undo).not.toHaveBeenCalled()
+  await press('{Escape}')
+  void dialogs.show(Rename, { name: 'Rebrand' })
+  await settled()
+  button('Save').focus()
+  await press('{Control>}z{/Control}')
+  expect(undo).toHaveBeenCalledOnce()
 })

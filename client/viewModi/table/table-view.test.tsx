@@ -13,6 +13,7 @@ const elements = [
   aField('Textfield', 'title', { isPrimary: true }),
   aField('Number', 'hours'),
   aField('Checkbox', 'ok'),
+  aField('Date', 'due'),
 ]
 
 async function open(names = ['Logo', 'Label', 'Box']) {
@@ -155,4 +156,26 @@ test('a wrong number keeps its field, whatever is pressed meanwhile', async () =
   await userEvent.keyboard('Crate{Enter}')
   await expect.poll(async () => (await stored('Box')).title_text).toBe('Crate')
   expect((await stored('Logo')).hours_number).toBe(1)
+})
+
+test('a refused date keeps its dialog at its cell', async () => {
+  const { cell, stored, where } = await open()
+  const field = () => document.querySelector<HTMLInputElement>('.tavrik-ui-dialog input')
+  await userEvent.click(cell('Logo', 'due'))
+  await expect.poll(() => field() !== null && document.activeElement === field()).toBe(true)
+  await userEvent.keyboard('soon')
+  const pressElsewhere = () => {
+    cell('Box').click()
+    return field()?.ariaInvalid
+  }
+  // Right after it has opened, presses are none of its business.
+  await expect.poll(pressElsewhere).toBe('true')
+  expect(where()).toBe('Logo due')
+  field()?.focus()
+  field()?.select()
+  await userEvent.keyboard('12/31/2030{Enter}')
+  await expect.poll(async () => (await stored('Logo')).due_date).toBe('2030-12-31')
+  await expect.poll(field).toBeNull()
+  cell('Box').click()
+  await expect.poll(where).toBe('Box title')
 })

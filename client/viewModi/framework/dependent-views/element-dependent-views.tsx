@@ -1,3 +1,4 @@
+import './element-dependent-views.css'
 import {
   component,
   getIconClassNamesForViewType,
@@ -55,7 +56,12 @@ export const ElementDependentViews = component<ElementDependentViewsProps>(
     }
     return () => {
       const views = views$.getValue()
-      return views.length > 0 && <ListSection header={text('VIEWS')}>{views.map(renderView)}</ListSection>
+      if (!views.length) return null
+      return (
+        <div class="tavrik-element-dependent-views">
+          <ListSection header={text('VIEWS')}>{views.map(renderView)}</ListSection>
+        </div>
+      )
     }
   },
 )
