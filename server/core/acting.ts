@@ -109,7 +109,7 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
       const prepared = prepare(asked)
       const uuid = nameToRemember(asked, prepared)
       const payloads = uuid && repeats.find(caller, uuid) ? [] : (prepared.action.divide?.(prepared.call) ?? [])
-      if (payloads.length < 2) return [asked]
+      if (!payloads.length) return [asked]
       return payloads.map((payload, number) => ({
         ...asked,
         payload,
@@ -200,11 +200,14 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
     })
   }
 
-  /** A large one in steps. The answer is that of the last, which counts as the action when it is repeated. */
+  /** A large one in steps. The last counts as the action when it is repeated. */
   async function actInSteps(origin: Origin, asked: Asked): Promise<Done> {
-    const steps = makeStep(origin.caller, clock.next(), []).divide(asked)
-    for (const each of steps.slice(0, -1)) await write(origin, ({ actOnce }) => actOnce(each))
-    return write(origin, ({ actOnce }) => actOnce(steps.at(-1) as Asked))
+    const done: Done[] = []
+    for (const each of makeStep(origin.caller, clock.next(), []).divide(asked))
+      done.push(await write(origin, ({ actOnce }) => actOnce(each)))
+    const last = done.at(-1) as Done
+    const { join } = actions.get(asked.action) as Action
+    return done.length > 1 && join ? { ...last, result: join(done.map(({ result }) => result) as never) } : last
   }
 
   return {

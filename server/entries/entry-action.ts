@@ -15,6 +15,7 @@ import { asksForTags, type FilterTree } from '#shared/filters/filter-tree'
 import type { Permission } from '#shared/people/roles'
 import { type Action, type ActionCall, defineAction } from '../action'
 import { readArchivedElements } from '../elements/elements'
+import { mostCopiedAtOnce } from '../limits/limits'
 import { permits, type WriteContext } from '../rights/rights'
 import { readTagAssignments } from '../tags/tags'
 import { countsMoreThan } from './rows'
@@ -163,7 +164,7 @@ export const defineEntryAction = <Name extends EntryActionName>(
   name: Name,
   permission: Permission,
   run: (work: Work, call: ActionCall<Name>) => ResultOf<Name>,
-  options?: Pick<Action<Name>, 'divide'>,
+  options?: Pick<Action<Name>, 'divide' | 'join'>,
 ): Action<Name> =>
   defineAction(
     name,
@@ -179,7 +180,12 @@ export const defineEntryAction = <Name extends EntryActionName>(
   )
 
 /** So many entries are changed in about a quarter of a second. */
-const mostAtOnce = 2500
+export const mostAtOnce = 2500
+
+export function refuseCopyingTooMany(count: number): void {
+  if (count > mostCopiedAtOnce)
+    throw new TavrikError('API_LIMIT_EXCEEDED', `At most ${mostCopiedAtOnce} entries are copied at once`)
+}
 
 /** Names the entries that are meant, a part of them in each step. `all` is the flag for all but the named ones. */
 export const divideSelection =

@@ -7,6 +7,9 @@ import { TavrikError } from '#shared/errors/errors'
 import { hashOf } from '../accounts/tokens'
 import { defineService } from '../service'
 
+/** Entries that are copied are written together, which takes seconds for so many, and nobody is answered meanwhile. */
+export const mostCopiedAtOnce = 20_000
+
 const minute = 60_000
 const kinds = {
   signInToAccount: { most: 10, drainsIn: 15 * minute },

@@ -2,7 +2,7 @@ import type { EntryMap } from '#contract/entries'
 import { copyEntries } from '#shared/entries/copy'
 import { findEntries, readRules, uuidsOf } from '#shared/entries/rules'
 import { getAllChildrenOfListEntry } from '#shared/entries/tree'
-import { defineEntryAction } from '../entry-action'
+import { defineEntryAction, refuseCopyingTooMany } from '../entry-action'
 
 export default defineEntryAction(
   'COPY_LIST_ENTRIES',
@@ -12,11 +12,9 @@ export default defineEntryAction(
     const { step, sight } = work
     const { tree } = readRules(step, listId)
     // What is hidden below them stays behind: its copies would be this person's.
-    const below =
-      tree && sight.right.entryRestrictions
-        ? getAllChildrenOfListEntry(step, tree, ...findEntries(step, listId, listEntryUuids))
-        : []
-    const hidden = new Set(uuidsOf(below.filter(entry => !sight.sees(entry))))
+    const below = tree ? getAllChildrenOfListEntry(step, tree, ...findEntries(step, listId, listEntryUuids)) : []
+    refuseCopyingTooMany(new Set([...listEntryUuids, ...uuidsOf(below)]).size)
+    const hidden = new Set(sight.right.entryRestrictions ? uuidsOf(below.filter(entry => !sight.sees(entry))) : [])
     function entries(id: number): EntryMap {
       const list = step.entries(id)
       return id === listId

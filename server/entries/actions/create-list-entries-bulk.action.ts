@@ -1,5 +1,8 @@
+import { chunk } from 'es-toolkit'
+import type { NewEntry } from '#contract/entries'
 import { createEntries } from '#shared/entries/create'
-import { defineEntryAction } from '../entry-action'
+import { defineEntryAction, mostAtOnce } from '../entry-action'
+import { heldLists } from '../held-lists'
 
 export default defineEntryAction(
   'CREATE_LIST_ENTRIES_BULK',
@@ -7,5 +10,18 @@ export default defineEntryAction(
   (work, { identifiers: { listId }, payload }) => {
     const entries = payload.entries.map(entry => work.values(entry as object))
     return createEntries(work.step, { listId, entries }).map(({ uuid }) => work.show(uuid))
+  },
+  {
+    divide({ database, user, identifiers: { listId }, payload }) {
+      if (payload.entries.length <= mostAtOnce) return []
+      const list = heldLists(database).open(listId)
+      /** What this person has made of them already, before the server was stopped in the middle. */
+      const isMade = ({ uuid = '' }: NewEntry) => user !== undefined && list.get(uuid)?.created_by === user.id
+      return chunk(
+        payload.entries.filter(entry => !isMade((entry ?? {}) as NewEntry)),
+        mostAtOnce,
+      ).map(entries => ({ entries }))
+    },
+    join: created => created.flat(),
   },
 )

@@ -3,7 +3,7 @@ import { type MoveToList, moveEntriesToList } from '#shared/entries/copy'
 import { noteMapping } from '../../lists/mappings'
 import { seesElement } from '../../lists/restrictions'
 import { listTarget, requireRight } from '../../rights/rights'
-import { defineEntryAction } from '../entry-action'
+import { defineEntryAction, refuseCopyingTooMany } from '../entry-action'
 
 export default defineEntryAction(
   'MOVE_LIST_ENTRIES_TO_LIST',
@@ -15,6 +15,7 @@ export default defineEntryAction(
     const isSeen = (element: ListElement) => seesElement(element.listId === listId ? work.sight.right : there, element)
     if (deprecateSourceEntries) requireRight(call, listTarget(listId), 'deprecateListEntries')
     const listEntryUuids = work.select(payload, shouldMoveAll, entry => !entry.deprecated_at)
+    refuseCopyingTooMany(listEntryUuids.length)
     const created = moveEntriesToList(work.step, {
       listId,
       listEntryUuids,

@@ -7,6 +7,7 @@ import { omit, pick } from 'es-toolkit'
 import { type List, listFields } from '#contract/lists'
 import type { Change } from '../../action'
 import { isOfPlatform } from '../../backgrounds/backgrounds'
+import { refuseCopyingTooMany } from '../../entries/entry-action'
 import { getVisibleList } from '../../entries/visible-list'
 import { copyImages } from '../../files/copy'
 import { findRight, listTarget, permits, type ReadContext, requireRight } from '../../rights/rights'
@@ -71,6 +72,7 @@ function addCopy(call: CloningCall, list: List, { workspaceId, name }: WantedCop
 export function cloneLists(call: CloningCall, wanted: readonly WantedCopy[], withEntries: boolean): Changed<List[]> {
   const renaming = new Renaming()
   const originals = wanted.map(each => readOriginal(call, each, withEntries, renaming))
+  refuseCopyingTooMany(originals.reduce((count, { entries }) => count + entries.length, 0))
   const added = originals.map(({ list, wanted }) => addCopy(call, list, wanted, renaming))
   const copies = added.map(({ result }) => result)
   const copied = originals.map(({ wanted, elements, entries }, index) => {
