@@ -110,7 +110,7 @@ export const fieldCommands = {
     reason: ({ element }) =>
       elementcategoriesById[element.elementcategory].singleton ? text('FIELD_COMMANDS.ONLY_ONE') : undefined,
     run: ({ scope, element, containerKey }) =>
-      scope.service('TavrikUiDialogService').show('CopyElementDialog', { element }, { containerKey }),
+      scope.service('TavrikUiDialogService').show('CopyElementDialog', { element }, { containerKey, size: 'medium' }),
   },
 
   convert: {
@@ -119,7 +119,9 @@ export const fieldCommands = {
     needs: 'createListElements',
     fits: ({ element }) => findConversionTargets(element).length > 0,
     run: ({ scope, list, element, containerKey }) =>
-      scope.service('TavrikUiDialogService').show('MigrateElementDialog', { list, element }, { containerKey }),
+      scope
+        .service('TavrikUiDialogService')
+        .show('MigrateElementDialog', { list, element }, { containerKey, size: 'medium' }),
   },
 
   archive: {

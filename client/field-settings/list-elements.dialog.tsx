@@ -31,7 +31,8 @@ export const ListElementsDialog = defineDialog<{ list$: Observable<List> }>(
     const listId = peek(list$).id
     const elements = load(scope, () => store.elements({ listId }).load())
     scope.own(store.elements({ listId }).subscribe(({ elements: changed }) => elements.setValue(changed)))
-    const asPage: DialogOptions = { containerKey: $dialog.containerKey }
+    // As wide as the pages around it.
+    const asPage: DialogOptions = { containerKey: $dialog.containerKey, size: 'medium' }
     const maySort = () => hasPermissionsInResource({ listId, permissions: ['reorderListElements'] })
 
     function renderField(element: ListElement) {

@@ -1,3 +1,4 @@
+import '../field-input.css'
 import { component, nameInSentence, ObservableValue, peek, text } from '#client/core'
 import { Field } from '#client/ui'
 import type { FieldSettingsProps, FieldValue } from '../field-view'

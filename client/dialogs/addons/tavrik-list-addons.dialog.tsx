@@ -13,7 +13,7 @@ export const TavrikListAddonsDialog = defineDialog<{ list: List }>(
     const list$ = followList(scope, props.list$)
     const open = (addon: ListAddon) =>
       void addons
-        .getSettingsDialogForListAddon(peek(list$), addon, { containerKey: $dialog.containerKey })
+        .getSettingsDialogForListAddon(peek(list$), addon, { containerKey: $dialog.containerKey, size: 'medium' })
         ?.open()
         .catch(() => {}) // Left without a change.
     return () => (

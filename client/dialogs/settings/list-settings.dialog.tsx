@@ -37,7 +37,7 @@ export const ListSettingsDialog = defineDialog<{ list$: Observable<ListRecord> }
     const { allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
     const accessor = store.list({ id: peek(list$).id })
     const update = (changes: Parameters<typeof accessor.update>[0]) => store.dispatch(accessor.update(changes))
-    const asPage: DialogOptions = { containerKey: $dialog.containerKey }
+    const asPage: DialogOptions = { containerKey: $dialog.containerKey, size: 'medium' }
     const isOnline = () => store.isOnline$.getValue()
     const personal = renderPersonal(scope, list$)
     const opening = renderOpening(scope, list$, update, asPage)

@@ -36,7 +36,7 @@ export const WorkspaceSettingsDialog = defineDialog<{ workspace$: Observable<Wor
     const { allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
     const { getWorkspaceName } = scope.service('SharedAppLogic')
     const accessor = store.workspace({ id: peek(workspace$).id })
-    const asPage: DialogOptions = { containerKey: $dialog.containerKey }
+    const asPage: DialogOptions = { containerKey: $dialog.containerKey, size: 'medium' }
     const children = renderChildren(scope, workspace$, asPage)
     const commands = renderCommands(scope, workspace$)
     const nameless = (typed: string) => (typed.trim() ? undefined : text('PLACES.NAME_MISSING'))
