@@ -1,83 +1,16 @@
 /** What boards ask of the server, and how much of a large one is in the page. */
 import { decode } from '@msgpack/msgpack'
-import { chunk } from 'es-toolkit'
 import { chromium, type Page } from 'playwright'
-import type { ListEntry, NewEntry } from '#contract/entries'
-import type { List, ListElement } from '#contract/lists'
-import { elementcategoriesByName } from '#shared/elements/element-categories'
+import type { ListEntry } from '#contract/entries'
 import { toValue } from '#shared/entries/rules'
-import { createUUID, makeRandom } from '#shared/utils/random'
-import { viewTypes } from '#shared/views/view-types'
+import { makeRandom } from '#shared/utils/random'
 import { findChromium } from '../scripts/chromium.mjs'
-import { readElements } from '../server/elements/elements'
-import { entries as manyEntries } from './entries'
+import { type Board, idsOf, makeBoard } from './boards'
 import type { Figure } from './measure'
 import { openApp } from './reads/app'
 import { watchTraffic } from './reads/traffic'
 
 type App = Awaited<ReturnType<typeof openApp>>
-
-interface Board {
-  list: List
-  address: string
-  x: ListElement
-  uuids: string[]
-}
-
-const idsOf = ({ elementData }: ListElement) => elementData?.predefinedCategories?.flatMap(({ id }) => id ?? []) ?? []
-
-async function makeBoard(
-  { act, runtime }: App,
-  { columns, sections, count }: { columns: number; sections: number; count: number },
-): Promise<Board> {
-  const { id: workspaceId } = await act('CREATE_WORKSPACE', {}, { name: 'Boards' })
-  const list = (await act(
-    'CREATE_LIST',
-    {},
-    { name: `${columns} by ${sections}`, resourceType: 'database', workspaceId: workspaceId as number },
-  )) as List
-  const listId = list.id as number
-  const add = async (name: string, size: number) =>
-    (await act(
-      'CREATE_LIST_ELEMENT',
-      { listId, uuid: createUUID() },
-      {
-        name,
-        elementcategory: elementcategoriesByName.Categories.id,
-        elementData: {
-          predefinedCategories: Array.from({ length: size }, (_, index) => ({
-            name: `${name} ${index + 1}`,
-            colorHex: '#0091ff',
-          })),
-        },
-      },
-    )) as unknown as ListElement
-  const x = await add('Stage', columns)
-  const y = sections ? await add('Team', sections) : undefined
-  const title = readElements(runtime.database, listId).find(({ isPrimary }) => isPrimary) as ListElement
-  const { pick } = makeRandom(2)
-  const entries = manyEntries(count).map(
-    (entry): NewEntry => ({
-      uuid: entry.id,
-      ...toValue(`${title.uuid}_text`, entry.title),
-      ...toValue(`${x.uuid}_categories`, [pick(idsOf(x))]),
-      ...(y && toValue(`${y.uuid}_categories`, [pick(idsOf(y))])),
-    }),
-  )
-  for (const some of chunk(entries, 10_000)) await act('CREATE_LIST_ENTRIES_BULK', { listId }, { entries: some })
-  const view = await act(
-    'CREATE_LIST_VIEW',
-    { listId, uuid: createUUID() },
-    {
-      name: 'Board',
-      type: viewTypes.KANBAN,
-      isPublic: true,
-      settings: { sortByX: x.shortId, sortByY: y?.shortId ?? null, aggregateBy: 'COUNT' },
-    },
-  )
-  const { shortId } = view as { shortId?: string }
-  return { list, x, address: `c/${list.shortId}/list?v=${shortId}`, uuids: entries.map(({ uuid }) => uuid as string) }
-}
 
 /** Entries in an answer, wherever it holds them. */
 const countEntries = (answer: unknown): number => {
@@ -91,7 +24,7 @@ const countEntries = (answer: unknown): number => {
 async function visit<T>({ port, token }: App, board: Board, run: (page: Page) => Promise<T>, before = (_: Page) => {}) {
   const browser = await chromium.launch({ executablePath: findChromium() })
   const context = await browser.newContext({ viewport: { width: 1440, height: 900 } })
-  const address = `http://localhost:${port}/`
+  const address = `http://localhost:${port}`
   await context.addCookies([{ name: 'access_token', value: token, url: address }])
   await context.addInitScript(() => Reflect.deleteProperty(window, 'SharedWorker'))
   const page = await context.newPage()
@@ -162,10 +95,10 @@ const countCards = (page: Page): Promise<number> =>
 
 export default async function kanban(): Promise<Figure[]> {
   const app = await openApp()
-  const long = await makeBoard(app, { columns: 6, sections: 0, count: 100_000 })
+  const long = await makeBoard(app.runtime, [app.token], { columns: 6, count: 100_000 })
   const figures: Figure[] = [{ name: 'board-entries', value: await countFetched(app, long) }]
   figures.push({ name: 'board-requests', value: await visit(app, long, page => countRequests(app, long, page)) })
-  const wide = await makeBoard(app, { columns: 30, sections: 10, count: 20_000 })
+  const wide = await makeBoard(app.runtime, [app.token], { columns: 30, sections: 10, count: 20_000 })
   figures.push({ name: 'cards-in-page', value: await visit(app, wide, countCards) })
   await app.close()
   return figures

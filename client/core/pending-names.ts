@@ -5,6 +5,7 @@
  * `findElement` and `findService` then accept the name, and answer `undefined` until it exists. Whoever builds it deletes
  * the line. A name that neither stands here nor exists does not compile, and a test fails while a line is out of date.
  */
+import type { FilterTree } from '#contract/entries'
 import type { List, Workspace } from '#contract/lists'
 import type { ExternalCalendar, ExternalEvent } from '#shared/views/external-calendars'
 import type { Observable } from './reactive/observable'
@@ -14,6 +15,7 @@ export interface PendingDialogs {
   AddMemberDialog: [input: { title: string; organizationId?: number | null; disabledUserIds: number[] }, result: object]
   CalendarSyncAddonSettingsDialog: [input: { list: List }, result: unknown]
   CalendarSyncSelectProviderDialog: [input: { list: List }, result: unknown]
+  CreateAutomationWithMatchedEntryTriggerDialog: [input: { listId: number; toFilter: FilterTree }, result: unknown]
   EmailsAddonSettingsDialog: [input: { list: List }, result: unknown]
   HelpDialog: [input: object, result: unknown]
   ICalEventDetailsDialog: [input: { event: ExternalEvent }, result: unknown]

@@ -2,14 +2,14 @@
 import { component, directive, ObservableValue, peek, text } from '#client/core'
 import { Button, Input } from '#client/ui'
 import type { Axis } from './board/board'
-import { isOfPeople } from './board/combinations'
+import { isOfPeople, type Track, trackOf } from './board/combinations'
 import type { Kanban } from './kanban-controller'
 import { makeTrackEditing } from './track-editing'
 
 export const AddTrack = component<{ kanban: Kanban; axis: Axis }>('tavrikKanbanAddTrack', (props, scope) => {
   const kanban = peek(props.kanban$)
   const axis = peek(props.axis$)
-  const { board, context, layout } = kanban
+  const { board, context } = kanban
   const element$ = axis === 'x' ? board.x$ : board.y$
   const editing = makeTrackEditing(scope, kanban)
   const dialogs = scope.service('TavrikUiDialogService')
@@ -17,10 +17,14 @@ export const AddTrack = component<{ kanban: Kanban; axis: Axis }>('tavrikKanbanA
   const isSaving$ = ObservableValue(false)
   const name$ = ObservableValue('')
 
-  const showLast = () =>
+  /** The new one is there to be filled. */
+  const goTo = (id: number) =>
     scope.after(0, () => {
-      const last = peek(axis === 'x' ? board.columns$ : board.sections$).length - 1
-      void layout.scrollTo(axis === 'x' ? { columnIndex: last } : { columnIndex: 0, sectionIndex: last })
+      const added = trackOf([id])
+      const [column, section] = [kanban.tracksOf('x')[0], kanban.tracksOf('y')[0]]
+      const cell = board.cellAt(axis === 'x' ? added : (column as Track), axis === 'y' ? added : (section as Track))
+      if (peek(context.rights.canCreate$) && !kanban.usesDialogForNewEntries()) kanban.openAddLine(cell, 'bottom')
+      else void kanban.showCell(cell)
     })
   function end(): void {
     isTyping$.setValue(false)
@@ -32,9 +36,9 @@ export const AddTrack = component<{ kanban: Kanban; axis: Axis }>('tavrikKanbanA
     if (!element || !name || peek(isSaving$)) return
     isSaving$.setValue(true)
     try {
-      await editing.addCategory(element, name)
+      const { id } = await editing.addCategory(element, name)
       end()
-      showLast()
+      goTo(id)
     } catch (error) {
       // What was typed stays, to be tried again.
       console.error('A column was not added', error)
@@ -54,7 +58,7 @@ export const AddTrack = component<{ kanban: Kanban; axis: Axis }>('tavrikKanbanA
     )
     if (!user) return
     await editing.addPerson(axis, user.id)
-    showLast()
+    goTo(user.id)
   }
   /** Left empty it goes; with a name it waits. */
   const attach = directive<HTMLElement>(element => {

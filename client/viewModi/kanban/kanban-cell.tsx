@@ -1,5 +1,5 @@
 /** One column of a board, or the part of it that lies in one section: its head, its cards, and the line that adds some. */
-import { component, directive, peek, tavrikIsOnMobile, text } from '#client/core'
+import { component, directive, peek, text } from '#client/core'
 import { nameInSentence } from '#client/lists'
 import { EntryCard } from '#client/lists/card'
 import { type MenuItems, Skeleton, VirtualScroller } from '#client/ui'
@@ -30,7 +30,7 @@ export const KanbanCell = component<KanbanCellProps>('tavrikKanbanCell', (props,
   const { list$, listElements$, rights } = context
   const cell = board.cellAt(column, section)
   const state = kanban.stateOf(cell)
-  const { scroller, text$, addsAt$, focusRequests$ } = state
+  const { scroller, text$, addsAt$, isAwaited$ } = state
   const collection = scope.service('CollectionService')
   const creation = scope.service('EntryService')
   const dialogs = scope.service('TavrikUiDialogService')
@@ -52,10 +52,17 @@ export const KanbanCell = component<KanbanCellProps>('tavrikKanbanCell', (props,
   }
   scope.own(cell.total$.onChange(() => isShowingNew && scope.after(0, showNew)))
   let addLine: HTMLElement | undefined
-  const focusAddLine = () => scope.after(0, () => addLine?.querySelector('textarea')?.focus())
-  scope.own(focusRequests$.onChange(focusAddLine))
+  const focusAddLine = () =>
+    scope.after(0, () => {
+      const field = peek(isAwaited$) ? addLine?.querySelector('textarea') : undefined
+      if (!field) return
+      isAwaited$.setValue(false)
+      field.focus()
+    })
+  scope.own(isAwaited$.onChange(focusAddLine))
   const attachAddLine = directive<HTMLElement>(element => {
     addLine = element
+    focusAddLine()
     const stop = scope.listen<KeyboardEvent>(element, 'keydown', event => {
       if (!peek(text$) && !event.isComposing) kanban.leaveAddLine(cell, event)
     })
@@ -146,7 +153,7 @@ export const KanbanCell = component<KanbanCellProps>('tavrikKanbanCell', (props,
             </VirtualScroller>
           </div>
           {cell.error$.getValue() !== undefined && <FailedLoad retry={cell.reload} />}
-          {isEmpty && !kanban.hasSections && !tavrikIsOnMobile && renderEmpty()}
+          {isEmpty && !kanban.hasSections && renderEmpty()}
           {canAddHere$.getValue() && !isAddedOnTop && renderAddLine()}
         </div>
       </section>

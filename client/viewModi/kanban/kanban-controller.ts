@@ -19,8 +19,8 @@ export interface CellState {
   /** What is typed into the line that adds entries. */
   text$: ObservableValue<string>
   addsAt$: ObservableValue<'top' | 'bottom'>
-  /** Changes when that line is to be used. */
-  focusRequests$: ObservableValue<number>
+  /** Somebody is about to use that line. It takes the focus as soon as it is there. */
+  isAwaited$: ObservableValue<boolean>
 }
 
 type LeaveAddLine = (cell: BoardCell, event: KeyboardEvent) => void
@@ -80,7 +80,7 @@ export function makeKanban(
       }),
       text$: ObservableValue(''),
       addsAt$: ObservableValue<'top' | 'bottom'>('bottom'),
-      focusRequests$: ObservableValue(0),
+      isAwaited$: ObservableValue(false),
     }
     states.set(cell, state)
     return state
@@ -140,6 +140,7 @@ export function makeKanban(
     accepts: (row, _place, to) => !(row.type === 'entry' && peek(orderBy$) && board.findCell(row.key) === to),
     findTarget: (row, point) => (row.type === 'entry' ? findList(row.entry, point) : undefined),
     async onDrop({ row, above, index, to, isAtOldPlace }) {
+      void showCell(to)
       if (isAtOldPlace || row.type !== 'entry') return
       if (peek(orderBy$) || index === 0) return moveEntry(row.entry, to, null)
       const [anchor] = above?.type === 'entry' ? [above.entry] : await to.loadBetween(index - 1, index - 1)
@@ -206,10 +207,10 @@ export function makeKanban(
     names: makeTrackNames(scope, listId, listElements$),
     /** Shows the line that adds entries to a cell, ready to be typed into. */
     openAddLine(cell: BoardCell, at: 'top' | 'bottom'): void {
-      const { addsAt$, focusRequests$ } = stateOf(cell)
+      const { addsAt$, isAwaited$ } = stateOf(cell)
       void showCell(cell)
       addsAt$.setValue(at)
-      focusRequests$.setValue(peek(focusRequests$) + 1)
+      isAwaited$.setValue(true)
     },
   }
 }

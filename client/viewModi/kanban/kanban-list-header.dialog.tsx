@@ -7,6 +7,7 @@ import {
   DialogHeader,
   defineDialog,
   Form,
+  findDialog,
   iconOf,
   isConfirmed,
   ListRow,
@@ -49,6 +50,7 @@ export const KanbanListHeaderDialog = defineDialog<KanbanListHeaderInput>(
     const dialogs = scope.service('TavrikUiDialogService')
     const bulk = scope.service('BulkOperationService')
     const editing = makeTrackEditing(scope, kanban)
+    const createAutomation = findDialog(scope, 'CreateAutomationWithMatchedEntryTriggerDialog')
     const name = names.nameOf(element(), track)
     const name$ = ObservableValue(track.ids.length ? name : '')
     const error$ = ObservableValue<string | undefined>(undefined)
@@ -155,6 +157,17 @@ export const KanbanListHeaderDialog = defineDialog<KanbanListHeaderInput>(
       void $dialog.finish(null)
       kanban.openAddLine(cell, at)
     }
+    const automationTrigger = () => {
+      const { term, filterTree } = makeFilterTreeBuilder({ listElements: peek(listElements$) })
+      const isHere = term({ elementId: element().id as number, modus: filterTermModi.EQUALS, value: [...track.ids] })
+      return { listId: list.id as number, toFilter: filterTree({ terms: [isHere] }) as FilterTree }
+    }
+    const canAutomate = () =>
+      track.ids.length > 0 &&
+      scope.service('appConfig').get('supportsAutomations') &&
+      kanban.canEditAutomations$.getValue() &&
+      createAutomation !== undefined
+
     return () => {
       const { total, filteredTotal } = figures()
       const entries = nameInSentence(list$.getValue(), 2)
@@ -196,6 +209,11 @@ export const KanbanListHeaderDialog = defineDialog<KanbanListHeaderInput>(
               {rights.canEdit$.getValue() &&
                 filteredTotal > 0 &&
                 row(text('KANBAN_VIEW.SET_VALUES', { entries }), 'edit', thenClose(setValues))}
+              {canAutomate() &&
+                row(text('KANBAN_VIEW.CREATE_AUTOMATION'), 'bolt', () => {
+                  void $dialog.finish(null)
+                  void createAutomation?.(automationTrigger()).open().catch(ignoreCancel)
+                })}
             </ListSection>
             {kanban.canArrange$.getValue() && tracks.length > 1 && (
               <ListSection>

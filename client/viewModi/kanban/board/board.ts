@@ -206,9 +206,12 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
       if (mine !== turn || scope.isEnded) return true
       const missed = told
       told = undefined
+      isCountDue = false
       batch(() => takeBoard(answer))
       for (const changes of missed) hear(changes)
       if (hasUnsentChanges()) countSoon()
+      // More was told while this was on its way.
+      if (isReloadDue) scope.after(countPace, () => void reloadInPlace())
     } catch (error) {
       if (mine === turn) told = undefined
       throw error
@@ -256,9 +259,10 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
     },
     () => {},
   )
-  /** The server counts what it has. Of a list that is kept here, the device counts what people see. */
+  /** Of a list that is kept here, the device counts what people see. Else the server counts what it has. */
+  const isCountedHere = () => isKeptHere && !peek(y$)
   const hasUnsentChanges = () =>
-    !(isKeptHere && !peek(y$)) &&
+    !isCountedHere() &&
     store.getQueue().some(({ identifiers, error }) => !error && (identifiers as { listId?: number }).listId === listId)
 
   function countSoon(): void {
@@ -271,7 +275,7 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
     })
   }
   async function count(): Promise<void> {
-    if (told || hasUnsentChanges() || !peek(store.isOnline$)) return
+    if (told || hasUnsentChanges() || !(isCountedHere() || peek(store.isOnline$))) return
     isCountDue = false
     isCounting = true
     lastCount = performance.now()

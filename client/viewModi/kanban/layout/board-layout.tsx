@@ -12,7 +12,7 @@ import {
   TavRepeat,
   tavrikIsOnMobilePhone,
 } from '#client/core'
-import { classes, dragScrollable, nativeScrolling, scrollSnapping } from '#client/ui'
+import { classes, dragAndDropScroll, dragScrollable, nativeScrolling, scrollSnapping } from '#client/ui'
 import type { BoardLayoutModel, CellPlace, LayoutTrack } from './make-board-layout'
 
 interface BoardLayoutProps<Column extends LayoutTrack, Section extends LayoutTrack> {
@@ -80,6 +80,8 @@ export const BoardLayout = component<BoardLayoutProps<LayoutTrack, LayoutTrack>>
     const attach = directive<HTMLElement>(
       nativeScrolling(scope, logic, viewport),
       keepsUsedCells(scope, layout.keepRendered),
+      // On phones it scrolls by whole columns, which does not show in its styles.
+      dragAndDropScroll({ direction: 'both' }),
       scrollSnapping(scope, { isOffOnTablets: true, onSnap: ({ columnIndex }) => activeColumn$.setValue(columnIndex) }),
       dragScrollable(scope, { ignored: () => ['[data-track]', 'input, textarea', ...(props.ignoresPress() ?? [])] }),
       ...(peek(props.directives$) ?? []),

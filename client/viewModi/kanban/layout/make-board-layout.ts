@@ -130,10 +130,10 @@ export function makeBoardLayout<Column extends LayoutTrack, Section extends Layo
       if (keys.join() !== peek(inUse$).join()) inUse$.setValue(keys)
     },
     keyOf,
-    /** By the shortest way. */
+    /** By the shortest way; on a phone to the start of the column, as a swipe does. */
     async scrollTo({ columnIndex, sectionIndex = 0 }: { columnIndex: number; sectionIndex?: number }): Promise<void> {
       const to = () => ({
-        left: logic.getScrollLeftForColumnToBeInViewport({ columnIndex, minimalMovement: true }),
+        left: logic.getScrollLeftForColumnToBeInViewport({ columnIndex, minimalMovement: !tavrikIsOnMobilePhone }),
         top: logic.getScrollTopForRowToBeInViewport({ rowIndex: sectionIndex, minimalMovement: true }),
       })
       const [fromLeft, fromTop, target] = [peek(logic.scrollLeft$), peek(logic.scrollTop$), to()]

@@ -1,0 +1,191 @@
+/** A long list as a board: what somebody sees of it is the same after a reload, whoever has changed it meanwhile. */
+import type { Locator, Page } from 'playwright'
+import { expect, test } from 'vitest'
+import { toValue } from '#shared/entries/rules'
+import { createUUID, makeRandom } from '#shared/utils/random'
+import { idsOf, makeBoard } from '../bench/boards'
+import { openApp } from './testing'
+
+async function openBoard(size: Parameters<typeof makeBoard>[2]) {
+  const app = await openApp()
+  const [mara, jonas] = (['mara', 'jonas'] as const).map(name => app.signInSample(name)) as [string, string]
+  const board = await makeBoard(app.runtime, [mara, jonas], size)
+  const act = app.runtime.actAs({ user: app.people.findCaller(jonas)?.user })
+  const visit = async (name: 'mara' | 'jonas' = 'mara', options = {}) => {
+    const page = await app.visitAs(name, board.address, { viewport: { width: 1440, height: 900 }, ...options })
+    await page.locator('.tavrik-kanban-view .tavrik-badge').first().waitFor()
+    return page
+  }
+  return { ...app, ...board, listId: board.list.id as number, act, visit }
+}
+
+const cellOf = (page: Page, column: string, index = 0): Locator =>
+  page.getByRole('region', { name: column, exact: true }).nth(index)
+/** Counts and sums of all that is in sight, by name. */
+const readHeads = (page: Page) =>
+  page.evaluate(() =>
+    [...document.querySelectorAll<HTMLElement>('.tavrik-kanban-view header')]
+      .map(head => [...head.children].map(part => part.textContent).join(' '))
+      .sort(),
+  )
+/** The titles of the cards in sight, from top to bottom. */
+const readTitles = (cell: Locator) =>
+  cell.evaluate(element =>
+    [...element.querySelectorAll<HTMLElement>('.ui-virtual-rows__row')]
+      .filter(row => row.style.visibility !== 'hidden')
+      .sort((one, other) => one.getBoundingClientRect().top - other.getBoundingClientRect().top)
+      .map(row => row.querySelector('.tavrik-badge__title')?.textContent ?? ''),
+  )
+const scrollCards = (cell: Locator, top: number) =>
+  cell.locator('.ui-virtual-scroller').evaluate((element, top) => {
+    element.scrollTop = top
+  }, top)
+
+test('a card from far down is dragged to a cell out of sight, and is there after a reload', {
+  timeout: 300_000,
+}, async () => {
+  const { visit } = await openBoard({ columns: 8, sections: 2, count: 1200 })
+  const page = await visit()
+  const source = cellOf(page, 'Stage 1')
+  const far = await source.locator('.ui-virtual-scroller').evaluate(element => element.scrollHeight * 0.9)
+  await scrollCards(source, far)
+  await expect.poll(async () => (await readTitles(source)).filter(Boolean).length).toBeGreaterThan(5)
+  await page.waitForTimeout(500)
+  const card = source.locator('.tavrik-badge:visible').nth(3)
+  const title = await card.locator('.tavrik-badge__title').innerText()
+  const box = (await card.boundingBox()) as { x: number; y: number }
+  await page.mouse.move(box.x + 60, box.y + 12)
+  await page.mouse.down()
+  await page.mouse.move(box.x + 90, box.y + 20, { steps: 4 })
+  // At the edge the board moves on.
+  await page.mouse.move(1425, 300, { steps: 10 })
+  await expect
+    .poll(() => page.evaluate(() => document.querySelector('.tavrik-board-layout__ground')?.scrollLeft ?? 0), {
+      timeout: 30_000,
+    })
+    .toBeGreaterThan(900)
+  const target = cellOf(page, 'Stage 8')
+  const place = (await target.locator('.tavrik-kanban-view__cards').boundingBox()) as { x: number; y: number }
+  await page.mouse.move(place.x + 60, place.y + 150, { steps: 6 })
+  await page.mouse.up()
+  await expect.poll(() => readTitles(target)).toContain(title)
+  await page.waitForTimeout(3000)
+
+  const scrollBoard = (left: number) =>
+    page.locator('.tavrik-board-layout__ground').evaluate((element, left) => {
+      element.scrollLeft = left
+    }, left)
+  /** The card among its neighbours, and what is counted where it was and where it is. */
+  async function look() {
+    await scrollBoard(0)
+    await source.waitFor()
+    const heads = (await readHeads(page)).filter(head => head.startsWith('Stage 1 '))
+    await scrollBoard(10_000)
+    await target.waitFor()
+    heads.push(...(await readHeads(page)).filter(head => head.startsWith('Stage 8 ')))
+    const titles = await readTitles(target)
+    const index = titles.indexOf(title)
+    return { around: titles.slice(Math.max(0, index - 1), index + 2), heads }
+  }
+  const before = await look()
+  expect([before.around.includes(title), before.heads.length]).toEqual([true, 4])
+  await page.reload()
+  await source.waitFor()
+  await expect.poll(look).toEqual(before)
+})
+
+test('what a colleague changes, archives and adds at random is counted in every head', {
+  timeout: 300_000,
+}, async () => {
+  const { visit, act, listId, x, number, title, uuids } = await openBoard({
+    columns: 4,
+    count: 1200,
+  })
+  const page = await visit()
+  const { pick, below } = makeRandom(7)
+  const archived = new Set<string>()
+  for (let change = 0; change < 200; change++) {
+    const uuid = pick(uuids.filter(each => !archived.has(each)))
+    const values = {
+      ...toValue(`${x.uuid}_categories`, [pick(idsOf(x))]),
+      ...toValue(`${number.uuid}_number`, below(100)),
+    }
+    const kind = below(3)
+    if (kind === 0) await act('UPDATE_LIST_ENTRY', { listId, uuid }, values)
+    else if (kind === 1)
+      await act(
+        'CREATE_LIST_ENTRY',
+        { listId, uuid: createUUID() },
+        { ...values, ...toValue(`${title.uuid}_text`, 'New') },
+      )
+    else {
+      archived.add(uuid)
+      await act('DEPRECATE_LIST_ENTRY', { listId, uuid }, {})
+    }
+  }
+  const fresh = await visit('jonas')
+  const expected = await readHeads(fresh)
+  await expect.poll(() => readHeads(page), { timeout: 60_000 }).toEqual(expected)
+  // And so do the cards.
+  for (const column of ['Stage 1', 'Stage 4'])
+    await expect
+      .poll(async () => (await readTitles(cellOf(page, column))).slice(0, 8))
+      .toEqual((await readTitles(cellOf(fresh, column))).slice(0, 8))
+})
+
+test('a colleague sees columns moved and deleted, and no entry is gone', { timeout: 300_000 }, async () => {
+  const { visit, uuids } = await openBoard({ columns: 4, count: 60 })
+  const [mara, jonas] = [await visit('mara'), await visit('jonas')]
+  const columns = (page: Page) =>
+    page
+      .getByRole('region')
+      .evaluateAll(regions =>
+        regions.map(region => region.getAttribute('aria-label')).filter(label => /Stage/.test(label ?? '')),
+      )
+  const total = (page: Page) =>
+    page.evaluate(() =>
+      [...document.querySelectorAll('.tavrik-kanban-view__column .ui-count:not(.ui-push)')].reduce(
+        (sum, count) => sum + Number(count.textContent),
+        0,
+      ),
+    )
+  const head = (await mara.locator('[data-track]').nth(3).boundingBox()) as { x: number; y: number }
+  await mara.mouse.move(head.x + 120, head.y + 15)
+  await mara.mouse.down()
+  await mara.mouse.move(head.x, head.y + 15, { steps: 6 })
+  await mara.mouse.move(330, head.y + 15, { steps: 12 })
+  await mara.mouse.up()
+  await expect.poll(() => columns(jonas)).toEqual(['Stage 4', 'Stage 1', 'Stage 2', 'Stage 3'])
+
+  await mara.getByRole('button', { name: 'Stage 2', exact: true }).click()
+  await mara.getByRole('button', { name: 'Delete' }).click()
+  await mara.locator('.tavrik-ui-dialog-window--alert').getByRole('button', { name: 'Delete' }).click()
+  for (const page of [mara, jonas]) {
+    await expect.poll(() => columns(page)).toEqual(['Without Stage', 'Stage 4', 'Stage 1', 'Stage 3'])
+    await expect.poll(() => total(page)).toBe(uuids.length)
+  }
+})
+
+test('without a connection a board opens, and a card moved by keys arrives later', { timeout: 300_000 }, async () => {
+  const { visit, faults } = await openBoard({ columns: 3, count: 30 })
+  const jonas = await visit('jonas')
+  const mara = await visit('mara', { withServiceWorker: true })
+  await mara.waitForFunction(async () => Boolean(await navigator.serviceWorker.ready))
+  await expect
+    .poll(() =>
+      mara.evaluate(async () =>
+        Object.values(await tavrik.getActiveListSynchronizations()).every(copy => copy?.wasSynchronizedAtLeastOnce),
+      ),
+    )
+    .toBe(true)
+  faults.cut(true)
+  await mara.reload()
+  await mara.locator('.tavrik-kanban-view .tavrik-badge').first().waitFor()
+  const [title] = await readTitles(cellOf(mara, 'Stage 1'))
+  await mara.keyboard.press('ArrowDown')
+  await expect.poll(() => mara.locator('.tavrik-badge[aria-selected=true]').count()).toBe(1)
+  await mara.keyboard.press('Alt+ArrowRight')
+  await expect.poll(async () => (await readTitles(cellOf(mara, 'Stage 2')))[0]).toBe(title)
+  faults.cut(false)
+  await expect.poll(async () => (await readTitles(cellOf(jonas, 'Stage 2')))[0], { timeout: 60_000 }).toBe(title)
+})
