@@ -108,7 +108,7 @@ export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
     ensureRangeIsLoaded()
   }
   scope.own(range$.onChange(ensureRangeIsLoaded))
-  scope.own(zone$.onChange(reload))
+  scope.own(zone$.onChange((zone, before) => zone.id !== before?.id && reload()))
   scope.own(store.isOnline$.onChange(isOnline => isOnline && peek(error$) && ensureRangeIsLoaded()))
 
   // ---- Changes
