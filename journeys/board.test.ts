@@ -161,7 +161,7 @@ test('a colleague sees columns moved and deleted, and no entry is gone', { timeo
   await mara.getByRole('button', { name: 'Delete' }).click()
   await mara.locator('.tavrik-ui-dialog-window--alert').getByRole('button', { name: 'Delete' }).click()
   for (const page of [mara, jonas]) {
-    await expect.poll(() => columns(page)).toEqual(['Without Stage', 'Stage 4', 'Stage 1', 'Stage 3'])
+    await expect.poll(() => columns(page)).toEqual(['No Stage', 'Stage 4', 'Stage 1', 'Stage 3'])
     await expect.poll(() => total(page)).toBe(uuids.length)
   }
 })

@@ -105,7 +105,7 @@ export const CellHeader = component<CellHeaderProps>('tavrikKanbanListHeader', (
           <TrackName kanban={kanban} axis="x" track={column} />
         </button>
         {count !== undefined && <span class="ui-count">{count}</span>}
-        <span class="ui-count ui-push" title={sumOf}>
+        <span class="ui-count ui-push" title={sum && `${sumOf}: ${sum}`}>
           {sum}
         </span>
         {rights.canCreate$.getValue() && (

@@ -108,12 +108,16 @@ export const KanbanCell = component<KanbanCellProps>('tavrikKanbanCell', (props,
   ]
   const drops = directive<HTMLElement>(kanban.drags.join(scope, scroller, cell))
 
-  const renderEmpty = () => (
-    <p class="tavrik-kanban-view__empty">
-      {text('KANBAN_VIEW.EMPTY', { name: nameInSentence(list$.getValue(), 2) })}{' '}
-      {rights.canEdit$.getValue() && text('KANBAN_VIEW.EMPTY_LIST_INSTRUCTIONS')}
-    </p>
-  )
+  const renderEmpty = () => {
+    const { total } = board.figuresOf(column, section)
+    const name = nameInSentence(list$.getValue(), 2)
+    return (
+      <p class="tavrik-kanban-view__empty">
+        {total > 0 ? text('KANBAN_VIEW.HIDDEN', { count: total, name }) : text('KANBAN_VIEW.EMPTY', { name })}{' '}
+        {total === 0 && rights.canEdit$.getValue() && text('KANBAN_VIEW.EMPTY_LIST_INSTRUCTIONS')}
+      </p>
+    )
+  }
 
   return () => {
     const name = names.nameOf(board.x$.getValue(), column)

@@ -1,7 +1,6 @@
 import { clamp } from 'es-toolkit'
-import { ObservableValue, peek, text } from '#client/core'
+import { ignoreCancel, ObservableValue, peek, text } from '#client/core'
 import {
-  Button,
   DialogContent,
   DialogHeader,
   defineDialog,
@@ -9,6 +8,7 @@ import {
   ListSection,
   type MenuItems,
   MenuToggle,
+  selectDialog,
 } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { Axis } from './board/board'
@@ -67,13 +67,16 @@ export const KanbanChangePositionDialog = defineDialog<{ kanban: Kanban; listEnt
         }),
       )
       const title = text('KANBAN_VIEW.CHANGE_POSITION_CONTROL.POSITION')
-      const given = { options, key: 'id', displayKey: 'name', title, initialOption: options[peek(position$) - 1] }
+      const given = {
+        options,
+        key: 'id',
+        displayKey: 'name',
+        title,
+        initialOption: options[peek(position$) - 1],
+      } as const
       const toggleElement = event.currentTarget as Element
-      const chosen = (await dialogs.show('TavrikUiSelectDialog', { given } as never, {
-        mode: 'dropdown',
-        toggleElement,
-        containerKey: $dialog.containerKey,
-      })) as { id: number } | undefined
+      const how = { mode: 'dropdown', toggleElement, containerKey: $dialog.containerKey } as const
+      const chosen = await selectDialog(dialogs, given, how).open().catch(ignoreCancel)
       if (chosen) position$.setValue(chosen.id)
     }
     const renderChoice = (axis: Axis) => {
@@ -87,7 +90,10 @@ export const KanbanChangePositionDialog = defineDialog<{ kanban: Kanban; listEnt
     }
     return () => (
       <>
-        <DialogHeader title={text('KANBAN_VIEW.CHANGE_POSITION_CONTROL.CHANGE_POSITION')} />
+        <DialogHeader
+          title={text('KANBAN_VIEW.CHANGE_POSITION_CONTROL.CHANGE_POSITION')}
+          submit={hasChanged() ? text('KANBAN_VIEW.CHANGE_POSITION_CONTROL.MOVE') : undefined}
+        />
         <DialogContent>
           <ListSection>
             {renderChoice('x')}
@@ -99,9 +105,6 @@ export const KanbanChangePositionDialog = defineDialog<{ kanban: Kanban; listEnt
               onPress={event => void choosePosition(event)}
             />
           </ListSection>
-          <Button kind="primary" disabled={!hasChanged()} onPress={() => void $dialog.submit()}>
-            {text('KANBAN_VIEW.CHANGE_POSITION_CONTROL.MOVE')}
-          </Button>
         </DialogContent>
       </>
     )

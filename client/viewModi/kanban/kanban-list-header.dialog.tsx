@@ -13,6 +13,7 @@ import {
   ListRow,
   ListSection,
   makeForm,
+  selectDialog,
   TextField,
 } from '#client/ui'
 import type { FilterTree } from '#contract/entries'
@@ -22,7 +23,7 @@ import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { isCategoryDone, isCategoryTodo } from '#shared/tasks/tasks'
 import type { Axis } from './board/board'
 import type { BoardCell } from './board/board-cell'
-import { isOfPeople, type Track } from './board/combinations'
+import { isOfPeople } from './board/combinations'
 import type { Kanban } from './kanban-controller'
 import { makeTrackEditing } from './track-editing'
 
@@ -107,15 +108,16 @@ export const KanbanListHeaderDialog = defineDialog<KanbanListHeaderInput>(
         .filter(({ key }) => key !== track.key)
         .map(other => ({ id: other.key, name: names.nameOf(element(), other), track: other }))
       const entries = nameInSentence(list, 2)
-      const chosen = (await dialogs.show('TavrikUiSelectDialog', {
-        given: {
-          options,
-          key: 'id',
-          displayKey: 'name',
-          title: text('KANBAN_VIEW.KANBAN_ACTIONS.MOVE_ENTRIES_TO_KANBAN_LIST', { entries }),
-          submitOnSelect: true,
-        },
-      } as never)) as { track: Track } | undefined
+      const title = text('KANBAN_VIEW.KANBAN_ACTIONS.MOVE_ENTRIES_TO_KANBAN_LIST', { entries })
+      const chosen = await selectDialog(dialogs, {
+        options,
+        key: 'id',
+        displayKey: 'name',
+        title,
+        submitOnSelect: true,
+      })
+        .open()
+        .catch(ignoreCancel)
       if (!chosen) return false
       await bulk.setValuesOfListEntriesViaFilter({
         ...{ list, listElement: element(), filter: filterOfEntries() },

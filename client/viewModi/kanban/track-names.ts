@@ -62,6 +62,7 @@ export function makeTrackNames(
     nameOf: (element, track) =>
       objectsOf(element, track)
         .map(({ name }) => name)
-        .join(', ') || text('KANBAN_VIEW.WITHOUT_VALUE', { field: element.name }),
+        .join(', ') ||
+      (isOfPeople(element) ? text('KANBAN_VIEW.NOBODY') : text('KANBAN_VIEW.WITHOUT_VALUE', { field: element.name })),
   }
 }
