@@ -1,6 +1,8 @@
 import { defineElements } from '#client/shell'
 
 const inboxElements = defineElements({
+  'tavrik-activities-button': () => import('./navigation-buttons').then(file => file.ActivitiesButton),
+  'tavrik-notifications-button': () => import('./navigation-buttons').then(file => file.NotificationsButton),
   'tavrik-notification-inbox': () => import('./notification-inbox').then(file => file.NotificationInbox),
 })
 export default inboxElements
