@@ -39,7 +39,7 @@ export const filterActions = actions({
   DEPRECATE_LIST_FILTER: {
     resource: 'LIST_FILTER',
     identifiers: listFilter,
-    payload: { name: { type: ['string', 'absent'] } },
+    payload: { name: { type: ['string', 'absent'], max: 10_000 } },
     result: type<ListFilter>(),
   },
 })

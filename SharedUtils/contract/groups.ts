@@ -37,7 +37,10 @@ export const groupActions = actions({
     result: type<Group>(),
   },
   /** An empty name leaves the name as it is. */
-  UPDATE_GROUP: { ...ofGroup, payload: { name: { type: ['string', 'absent'] }, description: optionalText } },
+  UPDATE_GROUP: {
+    ...ofGroup,
+    payload: { name: { type: ['string', 'absent'], max: 10_000 }, description: optionalText },
+  },
   DELETE_GROUP: { ...ofGroup, payload: {} },
   ADD_GROUP_USER: { ...ofGroup, payload: { userId: integer } },
   REMOVE_GROUP_USER: { ...ofGroup, payload: { userId: integer } },

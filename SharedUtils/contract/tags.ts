@@ -26,7 +26,7 @@ export const tagActions = actions({
   CREATE_USER_TAG: {
     resource: 'USER_TAGS',
     identifiers: {},
-    payload: { name: string, colorHex: { ...string, customCheck: isColorHex } },
+    payload: { name: { ...string, max: 10_000 }, colorHex: { ...string, customCheck: isColorHex } },
     result: type<UserTag>(),
   },
   /** Merged by `uuid`: only `deprecated_at` takes one away. Answers with all that are left. */

@@ -48,6 +48,12 @@ const isOpenToGuests = (description: object | undefined) => Boolean(description 
 const nameOfWrite = ({ uuid, action }: Asked, identifiers: object) =>
   [uuid, action, ...Object.values(identifiers).filter(Number.isInteger).sort()].join('/')
 
+/** One record, or one's own account: that happens all the time, and many of these share a commit. */
+const isAboutOne = ({ identifiers }: Asked) => {
+  const names = Object.keys(identifiers ?? {})
+  return names.length === 0 || names.includes('uuid')
+}
+
 /** Another text could be the short id of somebody else's record, or the name of something that every object has. */
 function checkUuids(values: object | undefined): void {
   for (const [name, value] of Object.entries(values ?? {}))
@@ -148,7 +154,11 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
     }
   }
 
-  function write<T>({ caller, tell }: Origin, work: (step: ReturnType<typeof makeStep>) => T): Promise<T> {
+  function write<T>(
+    { caller, tell }: Origin,
+    work: (step: ReturnType<typeof makeStep>) => T,
+    isLarge = true,
+  ): Promise<T> {
     const now = clock.next()
     const changes: Change[] = []
     const about = { runtime, database, changes, user: caller.user, caller, now, causeOf }
@@ -172,7 +182,7 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
         }
       }
     }
-    return commits.write(change, follow)
+    return commits.write(change, follow, { isLarge })
   }
 
   function actWithinBounds(step: ReturnType<typeof makeStep>, asked: readonly Asked[]): Done[] {
@@ -204,7 +214,7 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
   async function actInSteps(origin: Origin, asked: Asked): Promise<Done> {
     const done: Done[] = []
     for (const each of makeStep(origin.caller, clock.next(), []).divide(asked))
-      done.push(await write(origin, ({ actOnce }) => actOnce(each)))
+      done.push(await write(origin, ({ actOnce }) => actOnce(each), !isAboutOne(asked)))
     const last = done.at(-1) as Done
     const { join } = actions.get(asked.action) as Action
     return done.length > 1 && join ? { ...last, result: join(done.map(({ result }) => result) as never) } : last

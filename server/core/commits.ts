@@ -55,9 +55,13 @@ export function makeCommits(database: Database, clock: Clock, faults: Faults) {
   }
 
   return {
-    /** All of it or nothing. `follow` runs after the commit, before the answer. */
-    async write<T>(change: () => T, follow: (made: T) => void): Promise<T> {
-      // Below a savepoint each statement walks through all pages that were changed since: 100,000 entries took minutes.
+    /**
+     * All of it or nothing. `follow` runs after the commit, before the answer. `isLarge`: it may change many pages.
+     * Below a savepoint each statement walks through all that were changed since, which took minutes for 100,000
+     * entries: so it begins a commit.
+     */
+    async write<T>(change: () => T, follow: (made: T) => void, { isLarge = false } = {}): Promise<T> {
+      if (isLarge) commit()
       const isFirst = !open
       open ??= begin()
       const { settled, followers } = open

@@ -105,6 +105,19 @@ test.each<[string, (world: World) => Promise<Answer>, string]>([
     },
     tooMuch,
   ],
+  ['a name of a megabyte', ({ ask, list }) => ask('PUT lists/:listAllId', { name: 'x'.repeat(900_000) }, list), wrong],
+  [
+    'settings that grow with each request',
+    async ({ ask, list }) => {
+      const answers: Answer[] = []
+      for (const key of 'abcdef') {
+        const settings = { [key]: 'x'.repeat(900_000) }
+        answers.push(await ask('PUT lists/:listAllId', { settings }, list))
+      }
+      return answers.at(-1)
+    },
+    tooMuch,
+  ],
   ['200 passwords at once', world => act(world, ...Array.from({ length: 200 }, () => passwordAccess(world))), tooMuch],
 ])('%s is refused', async (_case, attack, code) => {
   const world = await openList()
