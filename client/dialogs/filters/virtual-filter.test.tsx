@@ -28,7 +28,8 @@ test('a filter over several lists names fields and categories by their keys, and
       .open()
       .catch(() => {})
   const press = async (name: string) => {
-    const find = () => [...document.querySelectorAll('button')].find(({ textContent }) => textContent?.includes(name))
+    const find = () =>
+      [...document.querySelectorAll('button, [role=option]')].find(({ textContent }) => textContent?.includes(name))
     await expect.poll(find).toBeDefined()
     await userEvent.click(find() as Element)
   }
