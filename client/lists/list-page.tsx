@@ -17,7 +17,7 @@ import {
   text,
 } from '#client/core'
 import type { ListFilter } from '#client/filters'
-import { NavigationBar, navigationBarRegions } from '#client/navigation'
+import { LateButton, NavigationBar, navigationBarRegions } from '#client/navigation'
 import { Button, Loaded, SearchField } from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
 import type { ListView as StoredView } from '#contract/views'
@@ -103,6 +103,7 @@ export const ListPage = component<ListPageProps>('tavrikListPage', (props, scope
             <ListPublicTextButton list$={list$} />
             <ListSubscriptionTextbutton list$={list$} />
             <ListCalendarSyncTextbutton list$={list$} />
+            <LateButton component="tavrik-list-chat-button" attributes={{ list$ }} />
           </>
         )}
       </NavigationBar>

@@ -4,3 +4,4 @@
 export { NavigationBar, navigationBarRegions } from './bar/navigation-bar'
 export type { NavigationCollapseService } from './collapse-service'
 export type { NavigationDialogService } from './navigation-dialog-service'
+export { LateButton } from './sidebar/buttons'

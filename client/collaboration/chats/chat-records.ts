@@ -137,7 +137,7 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
 
   async function loadLastComment(chat: Chat): Promise<Activity | null> {
     const { workspaceId = 0, listId, listEntryUuid } = chat
-    const question = { limit: 1, loadFromCache: true, filter: getFilterOfChat(chat) }
+    const question = { limit: 1, filter: getFilterOfChat(chat) }
     const feed = listId
       ? listEntryUuid
         ? TavrikStore.entry({ listId, uuid: listEntryUuid })

@@ -22,9 +22,6 @@ interface RowProps extends Omit<ChatRowsProps, 'chats$'> {
   users$: Observable<readonly User[]>
 }
 
-/** How often a chat was rendered, for measurements. */
-export const renderCounts = { rows: 0 }
-
 const ChatRow = component<RowProps>('tavrikChatRow', (props, scope) => {
   const { chat$, users$, highlight$, selected$, onChatClicked } = props
   const service = scope.service('ChatService')
@@ -124,7 +121,6 @@ const ChatRow = component<RowProps>('tavrikChatRow', (props, scope) => {
   }
 
   return () => {
-    renderCounts.rows++
     const chat = chat$.getValue()
     const { total, nonMuted } = count$.getValue()
     const isUnread = total > 0 || service.isChatMarkedAsUnread(chat)

@@ -23,6 +23,8 @@ export interface ChatScroll {
   /** From the oldest end of what is loaded. */
   distanceFromTop$: Observable<number>
   follow(container: HTMLElement): Stop
+  /** Before rows come or go: what is in sight now has to stay there. */
+  noteSeen(): void
   scrollDown(animate?: boolean): void
   scrollUp(): void
   scrollTo(position: number): void
@@ -91,11 +93,16 @@ export function makeChatScroll(scope: Scope, { hasNewer$, onNearOldest, onNearNe
       const observer = new ResizeObserver(holdPlace)
       for (const part of [element, ...element.children]) observer.observe(part)
       life.own(() => observer.disconnect())
+      // Where as much comes at one end as goes at the other, the size stays.
+      const changes = new MutationObserver(holdPlace)
+      changes.observe(element, { childList: true, subtree: true })
+      life.own(() => changes.disconnect())
       life.own(() => {
         container = undefined
       })
       return () => life.end()
     },
+    noteSeen,
     scrollDown(animate) {
       isAtNewest = !peek(hasNewer$)
       scrollTo(0, wayOf(animate))

@@ -77,6 +77,7 @@ export const ChatView = component<ChatViewProps>('tavrikChat', (props, scope) =>
     onNearOldest: () => peek(messages.more$).at !== 'failed' && void messages.loadOlder(),
     onNearNewest: () => peek(messages.more$).at !== 'failed' && void messages.loadNewer(),
   })
+  scope.own(messages.records$.onChange(scroll.noteSeen))
   scope.own(scope.service('AutoSynchronizationLogic')({ list: peek(source.list$), workspace: peek(source.workspace$) }))
 
   // The line to write in is free as soon as it is known what has been said.

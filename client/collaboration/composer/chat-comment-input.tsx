@@ -90,7 +90,7 @@ export const ChatCommentInput = component<ChatCommentInputProps>(
     function send(): void {
       if (!peek(hasContent$)) return
       tellTyping.cancel()
-      state.create()?.catch(() => {})
+      state.create()?.catch(scope.service('ChatService').tellFailure)
     }
     const sendRecording = () => void recording.stop().then(send)
 

@@ -67,23 +67,34 @@ export const makeChatInputLogic =
 
     function create(): Promise<Activity> | undefined {
       if (peek(disabled$)) return undefined
+      const [message, enrichments, replyTo] = [peek(message$), peek(enrichments$), peek(replyTo$)]
       const sent = ChatService.createComment({
-        message: peek(message$),
-        enrichments: peek(enrichments$),
-        parentUUID: peek(replyTo$)?.uuid ?? null,
+        message,
+        enrichments,
+        parentUUID: replyTo?.uuid ?? null,
         listId: peek(list$)?.id ?? peek(listEntry$)?.listId,
         listEntryUuid: peek(listEntry$)?.uuid,
         workspaceId: peek(workspace$)?.id,
       })
       // Where nothing can be sent, what was written stays.
       if (!sent) return undefined
-      message$.setValue('')
-      replyTo$.setValue(null)
-      enrichments$.setValue([])
-      return sent.then(comment => {
-        triggerChange(comment)
-        return comment
-      })
+      fill('', [], null)
+      return sent.then(
+        comment => {
+          triggerChange(comment)
+          return comment
+        },
+        error => {
+          // It is kept nowhere, so who wrote it gets it back.
+          if (!peek(message$) && !peek(enrichments$).length) fill(message, enrichments, replyTo)
+          throw error
+        },
+      )
+    }
+    function fill(message: string, enrichments: readonly PendingEnrichment[], replyTo: Activity | null): void {
+      message$.setValue(message)
+      enrichments$.setValue(enrichments)
+      replyTo$.setValue(replyTo)
     }
 
     return {

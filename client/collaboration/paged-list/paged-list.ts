@@ -112,13 +112,19 @@ export function pagedList<T extends PagedRecord>(scope: Scope, options: PagedLis
   /** The later ones win. */
   const merge = (...parts: (readonly T[])[]): T[] => sort(uniqBy(parts.toReversed().flat(), ({ uuid }) => uuid))
 
-  async function reload(targetUuid?: string): Promise<void> {
-    const own = ++generation
-    if (peek(state$).at === 'failed') state$.setValue({ at: 'loading' })
+  /** What is still under way belongs to records that are no longer held. */
+  function begin(): number {
     more$.setValue({ at: 'idle' })
+    return ++generation
+  }
+
+  async function reload(targetUuid?: string): Promise<void> {
+    const own = begin()
+    if (peek(state$).at === 'failed') state$.setValue({ at: 'loading' })
     try {
       const page = await ask({ skip: 0, limit: firstPage, ...(targetUuid && { targetUuid }) })
       if (own !== generation || scope.isEnded) return
+      begin()
       const newerCount = page.skipped ?? 0
       // A message that waits for a connection is not on the server yet, and stays in sight.
       const waiting = newerCount
@@ -147,7 +153,6 @@ export function pagedList<T extends PagedRecord>(scope: Scope, options: PagedLis
     if (own !== generation || scope.isEnded) return
     const held = peek(window$)
     const known = new Set(page.records.map(({ uuid }) => uuid))
-    const joins = held.records.some(({ uuid }) => known.has(uuid))
     if (newerCount) {
       change(page.records)
       const at = page.records.findIndex(({ uuid }) => uuid === middle.uuid)
@@ -155,14 +160,17 @@ export function pagedList<T extends PagedRecord>(scope: Scope, options: PagedLis
       if (at >= 0 && place >= 0) show({ ...peek(window$), newerCount: Math.max((page.skipped ?? 0) + at - place, 1) })
       return
     }
+    const joint = held.records.findLastIndex(({ uuid }) => known.has(uuid))
     // More has come than one page holds: what is held can't be joined to it.
-    if (!joins) return reload()
-    const end = held.records.findIndex(({ uuid }) => uuid === page.records.at(-1)?.uuid)
-    const older = end < 0 ? [] : held.records.slice(end + 1)
+    if (joint < 0) return reload()
+    // A page that reaches farther back than what is held would make it longer each time.
+    const end = page.records.findIndex(({ uuid }) => uuid === held.records[joint]?.uuid) + 1
+    const reachesFarther = end < page.records.length
+    const older = reachesFarther ? [] : held.records.slice(joint + 1)
     const waiting = held.records.filter(record => !isConfirmed(record) && !known.has(record.uuid))
     show({
-      records: merge(older, waiting, arrived, page.records),
-      hasOlder: older.length ? held.hasOlder : page.thereAreMoreResults,
+      records: merge(older, waiting, arrived, page.records.slice(0, end)),
+      hasOlder: older.length ? held.hasOlder : reachesFarther || page.thereAreMoreResults,
       newerCount: 0,
     })
   }

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import { ObservableValue, peek } from '#client/core'
+import type { Workspace } from '#contract/lists'
+import { makeChatInputLogic } from './composer-state'
+
+test('what could not be kept comes back to who wrote it, unless he has gone on writing', async () => {
+  const ChatService = { createComment: () => Promise.reject(new Error('No room')) }
+  const state = makeChatInputLogic({ ChatService } as never)({ workspace$: ObservableValue({ id: 7 } as Workspace) })
+  state.disabled$.setValue(false)
+
+  state.message$.setValue('First')
+  const first = state.create()
+  expect(peek(state.message$)).toBe('')
+  await expect(first).rejects.toThrow('No room')
+  expect(peek(state.message$)).toBe('First')
+
+  const again = state.create()
+  state.message$.setValue('Second')
+  await expect(again).rejects.toThrow()
+  expect(peek(state.message$)).toBe('Second')
+})
