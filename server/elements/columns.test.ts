@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest'
+import type { ListElement } from '#contract/lists'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { toValue } from '#shared/entries/rules'
+import { createUUID } from '#shared/utils/random'
+import { openList } from '../lists/testing'
+import { readElements } from './elements'
+
+async function openBoard() {
+  const { ask, runtime, workspaceId } = await openList()
+  const user = (await ask('GET auth/currentuser')) as { id: number }
+  const act = runtime.actAs({ user: user as never })
+  const listId = (await act('CREATE_LIST', {}, { workspaceId, name: 'Tasks', resourceType: 'taskList' })).id as number
+  const fieldOf = (isMeant: (element: ListElement) => boolean) =>
+    readElements(runtime.database, listId).find(isMeant) as ListElement
+  const stage = fieldOf(({ resourceRole }) => resourceRole === 'stage')
+  const people = fieldOf(({ elementcategory }) => elementcategory === elementcategoriesByName.Persons.id)
+  const [todo, doing, done] = (stage.elementData?.predefinedCategories ?? []).map(({ id }) => id) as [
+    number,
+    number,
+    number,
+  ]
+  const held = [[doing], [todo, doing], [doing, done], [done]]
+  const uuids = held.map(createUUID)
+  const entries = held.map((ids, index) => ({ uuid: uuids[index], ...toValue(`${stage.uuid}_categories`, ids) }))
+  await act('CREATE_LIST_ENTRIES_BULK', { listId }, { entries })
+  const remove = (element: ListElement, combination: number[]) =>
+    act('DELETE_CATEGORIES_COMBINATION', { listId, elementId: element.id as number }, { combination })
+  const read = async () => {
+    const found = await ask('POST lists/:listAllId/entries/filter', {}, { listAllId: listId })
+    return uuids.map(uuid => found.find(entry => entry.uuid === uuid)?.[`${stage.uuid}_categories`] ?? [])
+  }
+  return { remove, read, stage, people, todo, doing, done, user, held }
+}
+
+test('a column of several categories only takes them from the entries that hold just these', async () => {
+  const { remove, read, stage, todo, doing, done, held } = await openBoard()
+  const { sortedCategoryIds } = await remove(stage, [doing, todo])
+  expect(await read()).toEqual([held[0], [], held[2], held[3]])
+  expect(sortedCategoryIds).toEqual([[], [todo], [doing], [done], [doing, done]])
+})
+
+test('what says whether a task is open or done, and one person alone, stay on the board', async () => {
+  const { remove, read, stage, people, todo, done, user, held } = await openBoard()
+  for (const [element, combination] of [
+    [stage, [todo]],
+    [stage, [done]],
+    [stage, []],
+    [people, [user.id]],
+  ] as const)
+    await expect(remove(element, [...combination])).rejects.toMatchObject({ key: 'NOT_ELIGIBLE' })
+  expect(await read()).toEqual(held)
+})
