@@ -60,6 +60,10 @@ export const entranceStates = states({
   'authenticate-password-protected-access': { url: '/unlock/:accessAllId?redirect' },
   organizationInvite: { url: '/organization-invite/:hash' },
   organizationAcquisition: { url: '/organization-acquisition/:hash' },
+})
+
+/** Where people let outside applications in, and where those are registered. */
+export const oauthStates = states({
   oauthAuthorization: { url: '/oauth/consent?requestKey' },
   oauthClients: { url: '/oauth/clients' },
 })
@@ -72,4 +76,5 @@ type ScreenStates = typeof homeStates &
   typeof listStates &
   typeof workspaceStates &
   typeof personalStates &
-  typeof entranceStates
+  typeof entranceStates &
+  typeof oauthStates

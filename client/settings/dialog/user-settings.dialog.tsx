@@ -6,6 +6,7 @@ const TavrikUserSettingTabs = {
   profile: { dialog: 'ProfileSettingsDialog', title: 'PROFILE.SETTINGS.TITLE', icon: 'user' },
   security: { dialog: 'UserAuthenticationDialog', title: 'SECURITY.TITLE', icon: 'shield-lock' },
   appearance: { dialog: 'AppearanceSettingsDialog', title: 'APPEARANCE.TITLE', icon: 'palette' },
+  integrations: { dialog: 'UserIntegrationsDialog', title: 'PROFILE.TABS.INTEGRATIONS', icon: 'plug' },
   app: { dialog: 'AppSettingsDialog', title: 'APP_SETTINGS.TITLE', icon: 'adjustments' },
   tags: { dialog: 'UserTagsSettingsDialog', title: 'USER_TAGS_CONTROL.HEADING', icon: 'star' },
 } as const

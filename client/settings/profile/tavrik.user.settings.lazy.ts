@@ -1,6 +1,7 @@
 import { module } from '#client/core'
 import type appTexts from '#localization/en/settings.app.json'
 import type appearanceTexts from '#localization/en/settings.appearance.json'
+import type connectedTexts from '#localization/en/settings.connected-apps.json'
 import type formatTexts from '#localization/en/settings.formats.json'
 import type texts from '#localization/en/settings.profile.json'
 import type securityTexts from '#localization/en/settings.security.json'
@@ -15,4 +16,9 @@ export default module('tavrik.user.settings').factory(
 declare module '#client/core' {
   interface Texts extends SettingsTexts {}
 }
-type SettingsTexts = typeof texts & typeof appTexts & typeof securityTexts & typeof appearanceTexts & typeof formatTexts
+type SettingsTexts = typeof texts &
+  typeof connectedTexts &
+  typeof appTexts &
+  typeof securityTexts &
+  typeof appearanceTexts &
+  typeof formatTexts
