@@ -1,4 +1,4 @@
-import { component, text } from '#client/core'
+import { component, ignoreCancel, text } from '#client/core'
 import { classes, type MenuItems, MenuToggle } from '#client/ui'
 import { CurrentUserAvatar, CurrentUserStatusHeader } from './current-user'
 
@@ -13,6 +13,7 @@ export const AccountMenu = component<{ showsName?: boolean }>('tavrikAccountMenu
     scope.service('TavrikStore'),
   ]
   const showChanges = () => void scope.service('TavrikUiDialogService').show('UnsynchronizedChangesDialog')
+  const showHelp = () => void scope.service('TavrikUiDialogService').show('HelpDialog').catch(ignoreCancel)
   const signIn = () =>
     void urls.goToState({ name: 'login', params: { nextState: urls.getHref(urls.state$.getValue()) } })
 
@@ -20,6 +21,7 @@ export const AccountMenu = component<{ showsName?: boolean }>('tavrikAccountMenu
     const count = store.getQueue().length
     return [
       { title: text('ACCOUNT.MENU.SETTINGS'), icon: 'settings', onPress: () => authentication.openProfileDialog() },
+      { title: text('HELP.TITLE'), icon: 'help', onPress: showHelp },
       count > 0 && {
         title: text('UNSYNCHRONIZED_CHANGES'),
         icon: 'cloud-upload',

@@ -17,7 +17,6 @@ export interface PendingDialogs {
   CalendarSyncSelectProviderDialog: [input: { list: List }, result: unknown]
   CreateAutomationWithMatchedEntryTriggerDialog: [input: { listId: number; toFilter: FilterTree }, result: unknown]
   EmailsAddonSettingsDialog: [input: { list: List }, result: unknown]
-  HelpDialog: [input: object, result: unknown]
   ICalEventDetailsDialog: [input: { event: ExternalEvent }, result: unknown]
   InstallAppDialog: [input: object, result: unknown]
   ListAccessDialog: [input: { list: List; workspace?: Workspace }, result: unknown]

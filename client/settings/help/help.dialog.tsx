@@ -1,0 +1,73 @@
+import { ignoreCancel, text } from '#client/core'
+import {
+  DialogContent,
+  DialogHeader,
+  defineDialog,
+  type IconName,
+  ListRow,
+  ListSection,
+  List as Rows,
+} from '#client/ui'
+
+/** Every way to help that there is: links to a site only where one is set. */
+export const HelpDialog = defineDialog('HelpDialog', { isForm: false, size: 'small' }, (_, scope, $dialog) => {
+  const urls = scope.service('TavrikUrlService')
+  const appConfig = scope.service('appConfig')
+  const { marketingPageIds, getAbsoluteMarketingPath } = urls
+  const pages: readonly [IconName, string, string | undefined][] = [
+    ['school', text('HELP.TUTORIALS'), getAbsoluteMarketingPath(marketingPageIds.tutorials)],
+    ['plug', text('HELP.INTEGRATIONS'), getAbsoluteMarketingPath(marketingPageIds.integrations)],
+    ['apps', text('HELP.APPS'), getAbsoluteMarketingPath(marketingPageIds.apps)],
+  ]
+  const shortcuts = appConfig.getInContext('ShortcutsDialog')
+  const restart = appConfig.getInContext('restartOnboardingFlow')
+  const openScreen = (name: string) => {
+    void $dialog.cancel()
+    void urls.goToState({ name })
+  }
+  return () => (
+    <>
+      <DialogHeader title={text('HELP.TITLE')} />
+      <DialogContent>
+        <Rows>
+          <ListSection>
+            {shortcuts && (
+              <ListRow
+                icon="keyboard"
+                title={text('HELP.SHORTCUTS')}
+                opens="page"
+                onPress={() => void shortcuts().then(dialog => dialog.open().catch(ignoreCancel))}
+              />
+            )}
+            {urls.hasState('templates') && (
+              <ListRow icon="template" title={text('HELP.TEMPLATES')} onPress={() => openScreen('templates')} />
+            )}
+            {urls.hasState('apiDocumentation') && (
+              <ListRow icon="code" title={text('HELP.API')} onPress={() => openScreen('apiDocumentation')} />
+            )}
+            {restart && (
+              <ListRow
+                icon="route"
+                title={text('HELP.RESTART_ONBOARDING')}
+                onPress={() => void $dialog.finish(null).then(restart)}
+              />
+            )}
+          </ListSection>
+          {pages.some(([, , href]) => href) && (
+            <ListSection>
+              {pages.map(
+                ([icon, title, href]) => href && <ListRow key={title} icon={icon} title={title} href={href} />,
+              )}
+            </ListSection>
+          )}
+        </Rows>
+      </DialogContent>
+    </>
+  )
+})
+
+declare module '#client/ui' {
+  interface Dialogs {
+    HelpDialog: typeof HelpDialog
+  }
+}
