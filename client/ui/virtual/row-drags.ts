@@ -160,6 +160,7 @@ export function rowDrags<T extends object, Of = undefined>(options: RowDragOptio
         found?.element.setAttribute(overTarget, '')
       }
       target = found
+      copy?.element.toggleAttribute('data-over-target', found !== undefined)
     }
 
     dragged$.setValue(row)
@@ -201,7 +202,10 @@ export function rowDrags<T extends object, Of = undefined>(options: RowDragOptio
         follow()
       },
       async onDrop() {
-        if (target) return void (await target.onDrop())
+        if (target) {
+          if (copy) copy.element.hidden = true
+          return void (await target.onDrop())
+        }
         const { member, place } = at
         const before = member.scroller.source()
         const isAtOldPlace = member === source && place.index === began.place.index

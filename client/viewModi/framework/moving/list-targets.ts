@@ -6,6 +6,9 @@ import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import { createUUID } from '#shared/utils/random'
 
+/** In pixels, from the edges of the window. */
+const [topEdge, sideEdge] = [50, 50]
+
 /** For `findTarget` of `rowDrags`. */
 export function listTargets(scope: Scope): (entry: ListEntry, point: Point) => RowTarget | undefined {
   const { allListsById$ } = scope.service('WorkspacesAndListsLiveCache')
@@ -36,7 +39,22 @@ export function listTargets(scope: Scope): (entry: ListEntry, point: Point) => R
     }
   }
 
+  // ---- Where the sidebar is folded, it opens while an entry is held near it or at the top
+  const bus = scope.service('ApplicationEventBus')
+  const { getWidthForDockMode } = scope.service('TavrikUiDialogService')
+  let isAtLists = false
+  function follow({ x, y }: Point): void {
+    const isNear = y < topEdge || x < (isAtLists ? getWidthForDockMode('outerLeft') : sideEdge)
+    if (isNear === isAtLists) return
+    isAtLists = isNear
+    bus.emit(`tavrik-move-entry-to-list:${isNear ? 'drag' : 'dragend'}`)
+  }
+  const leave = () => follow({ x: Number.POSITIVE_INFINITY, y: Number.POSITIVE_INFINITY })
+  scope.own(bus.on('tavrik-ui-drag-and-drop.dragend', leave))
+  scope.own(leave)
+
   return (entry, { x, y }) => {
+    follow({ x, y })
     const element = document.elementFromPoint(x, y)?.closest('a[resource-type=list]')
     const lists = peek(allListsById$)
     const [source, target] = [lists[entry.listId], lists[Number(element?.getAttribute('resource-id'))]]
