@@ -16,7 +16,11 @@ declare module 'vitest' {
 export default async function offerBrowser({ provide }: TestProject) {
   let browser: Promise<BrowserServer> | undefined
   const door = createServer(async (_, response) => {
-    browser ??= chromium.launchServer({ executablePath: findTestChromium() })
+    browser ??= chromium.launchServer({
+      executablePath: findTestChromium(),
+      // Whoever allows it in a journey has a microphone, which hears a beep each second.
+      args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+    })
     response.end((await browser).wsEndpoint())
   })
   await once(door.listen(0, '127.0.0.1'), 'listening')
