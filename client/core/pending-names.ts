@@ -12,14 +12,12 @@ import type { Observable } from './reactive/observable'
 
 /** By name: what the dialog is opened with, and its result. */
 export interface PendingDialogs {
-  AddMemberDialog: [input: { title: string; organizationId?: number | null; disabledUserIds: number[] }, result: object]
   CalendarSyncAddonSettingsDialog: [input: { list: List }, result: unknown]
   CalendarSyncSelectProviderDialog: [input: { list: List }, result: unknown]
   CreateAutomationWithMatchedEntryTriggerDialog: [input: { listId: number; toFilter: FilterTree }, result: unknown]
   EmailsAddonSettingsDialog: [input: { list: List }, result: unknown]
   ICalEventDetailsDialog: [input: { event: ExternalEvent }, result: unknown]
   InstallAppDialog: [input: object, result: unknown]
-  ListAccessDialog: [input: { list: List; workspace?: Workspace }, result: unknown]
   ListAutomationsDialog: [input: { listId: number }, result: unknown]
   ListExportDialog: [input: object, result: unknown]
   MSTeamsTabConfigDialog: [input: object, result: unknown]
@@ -30,7 +28,6 @@ export interface PendingDialogs {
   PrintEntriesDialog: [input: object, result: unknown]
   PrintEntryDialog: [input: object, result: unknown]
   PublishListDialog: [input: object, result: unknown]
-  WorkspaceAccessDialog: [input: { workspace: Workspace }, result: unknown]
   WorkspaceExportDialog: [input: { workspace: Workspace }, result: unknown]
 }
 

@@ -1,0 +1,112 @@
+import { faceOf, latest } from '#client/controls'
+import { ObservableValue, peek, text } from '#client/core'
+import { Avatar, type Choices, DialogHeader, defineDialog, OptionList } from '#client/ui'
+import { isEmailAddress } from '#contract/accounts'
+import type { User } from '#contract/users'
+import type { Invitation, SendInvitation } from './invite-member.dialog'
+
+/** Somebody who is here already, or an invitation for somebody new. With `send` the one who was invited is there, too. */
+export interface ChosenMember {
+  user?: User
+  invite?: Invitation
+}
+
+interface AddMemberInput {
+  title: string
+  /** Into which new people may be invited as well. */
+  organizationId?: number | null
+  /** They are shown, and can't be picked. */
+  disabledUserIds: readonly number[]
+  initialSearch?: string
+  canInvite?: boolean
+  send?: SendInvitation
+}
+
+/** In milliseconds, after the last key. */
+const searchPause = 300
+
+export const AddMemberDialog = defineDialog<AddMemberInput, ChosenMember>(
+  'AddMemberDialog',
+  { size: 'small', isForm: false },
+  (props, scope, $dialog) => {
+    const store = scope.service('TavrikStore')
+    const dialogs = scope.service('TavrikUiDialogService')
+    const canInvite = scope.service('appConfig').get('supportsInvitingNewUsers') && (peek(props.canInvite$) ?? true)
+    const disabled = new Set(peek(props.disabledUserIds$))
+    const query$ = ObservableValue((peek(props.initialSearch$) ?? '').trim())
+    /** What was found, and for which words. */
+    const found$ = ObservableValue<{ query: string; users: readonly User[] }>({ query: '', users: [] })
+    const isSearching$ = ObservableValue(true)
+
+    const search = latest((query: string) => store.users().search({ query, includeSelf: true }))
+    async function find(): Promise<void> {
+      const query = peek(query$).trim()
+      const users = await search(query).catch(error => console.error('Nobody could be searched', error))
+      if (users) found$.setValue({ query, users })
+      isSearching$.setValue(false)
+    }
+    void find()
+    scope.own(scope.DebouncedObservableValue(query$, searchPause).onChange(() => void find()))
+
+    const isNamed = (query: string) => (user: User) =>
+      [user.fullname, user.username].some(name => name.toLowerCase().includes(query.toLowerCase()))
+    // Enter takes the first: that must not be somebody who was found for other words.
+    const users$ = scope.ComputedObservableValue(() => {
+      const [query, found] = [query$.getValue().trim(), found$.getValue()]
+      return found.query === query ? found.users : found.users.filter(isNamed(query))
+    })
+
+    async function invite(): Promise<void> {
+      const query = peek(query$).trim()
+      const known = isEmailAddress(query) ? { email: query } : { name: query }
+      const invited = await dialogs.show(
+        'InviteMemberDialog',
+        { ...known, organizationId: peek(props.organizationId$), send: props.send },
+        { containerKey: $dialog.containerKey },
+      )
+      if (invited) void $dialog.finish(invited)
+    }
+    const choices: Choices<User> = {
+      options: [],
+      key: 'id',
+      getTitleForOption: user => faceOf(user).name,
+      getSubTitleForOption: user => (disabled.has(user.id) ? text('SHARING.IS_MEMBER') : user.username),
+      drawIconForOption: user => <Avatar {...faceOf(user)} size="m" isDecoration />,
+      isOptionDisabled: user => disabled.has(user.id),
+      get createButtonText() {
+        const name = query$.getValue().trim()
+        return name
+          ? text('ADD_MEMBER_DIALOG.INVITE_MEMBER_WITH_NAME', { name })
+          : text('ADD_MEMBER_DIALOG.INVITE_MEMBER')
+      },
+      /** Whoever has the address is here already. */
+      get createOption() {
+        const isFound = isEmailAddress(query$.getValue().trim()) && users$.getValue().length > 0
+        return canInvite && !isFound ? () => Promise.reject() : undefined
+      },
+    }
+    return () => (
+      <>
+        <DialogHeader title={props.title$.getValue()} />
+        <OptionList
+          choices={choices}
+          options={users$.getValue()}
+          label={text('SHARING.NAME_OR_EMAIL')}
+          hasSearch
+          query$={query$}
+          isSearching={isSearching$.getValue()}
+          emptyText={text('SHARING.KNOWS_NOBODY')}
+          isSelected={() => false}
+          onPress={user => void (user && $dialog.finish({ user }))}
+          onCreate={() => void invite()}
+        />
+      </>
+    )
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    AddMemberDialog: typeof AddMemberDialog
+  }
+}

@@ -1,0 +1,122 @@
+import { emailError, sayError } from '#client/account'
+import { ObservableValue, peek, text } from '#client/core'
+import {
+  CheckboxRow,
+  DialogContent,
+  DialogHeader,
+  defineDialog,
+  Form,
+  ListSection,
+  makeForm,
+  Notice,
+  TextField,
+} from '#client/ui'
+import { isEmailAddress } from '#contract/accounts'
+import type { User } from '#contract/users'
+import { validateFullname } from '#shared/text/names'
+import { guessName } from './guess-name'
+
+export interface Invitation {
+  name: string
+  email: string
+  inviteToOrganization: boolean
+}
+/** Answers with who was invited. */
+export type SendInvitation = (invitation: Invitation) => Promise<User>
+
+interface InviteMemberInput {
+  name?: string
+  email?: string
+  /** Into which people can be invited as well. */
+  organizationId?: number | null
+  /** The dialog stays until it is sent, with all that was typed. Without this the caller sends it. */
+  send?: SendInvitation
+}
+
+/** Somebody who is not here yet: a name and an address. */
+export const InviteMemberDialog = defineDialog<InviteMemberInput, { invite: Invitation; user?: User }>(
+  'InviteMemberDialog',
+  { size: 'small' },
+  (props, scope, $dialog) => {
+    const given = { name: (peek(props.name$) ?? '').trim(), email: (peek(props.email$) ?? '').trim() }
+    const name$ = ObservableValue(given.name || (isEmailAddress(given.email) ? guessName(given.email) : ''))
+    const email$ = ObservableValue(given.email)
+    const joins$ = ObservableValue(true)
+    const failure$ = ObservableValue<unknown>(undefined)
+    const form = makeForm(scope)
+    const organizationId = peek(props.organizationId$) ?? undefined
+    const organizations = scope.service('TavrikOrganizationService')
+    const { hasPermissionsInResource } = scope.service('UserAccessService')
+    const mayJoin = () =>
+      organizationId !== undefined &&
+      hasPermissionsInResource({ organizationId, permissions: ['createOrganizationAccesses'] })
+
+    /** Whoever leaves the name out means the one in the address. */
+    const nameOf = (name: string, email: string) => name.trim() || guessName(email)
+    function describeName(): string | undefined {
+      const name = nameOf(name$.getValue(), email$.getValue())
+      const problem = validateFullname(name)
+      return problem ? text(name ? problem : 'SHARING.NAME_MISSING') : undefined
+    }
+
+    $dialog.onSubmit(async resolve => {
+      name$.setValue(nameOf(peek(name$), peek(email$)))
+      failure$.setValue(undefined)
+      if (!form.check()) return
+      const invite = {
+        name: peek(name$).trim(),
+        email: peek(email$).trim(),
+        inviteToOrganization: mayJoin() && peek(joins$),
+      }
+      try {
+        resolve({ invite, user: await props.send(invite) })
+      } catch (error) {
+        failure$.setValue(error)
+      }
+    })
+
+    return () => {
+      const organization = organizations.organizationsById$.getValue()[organizationId ?? Number.NaN]
+      const failure = failure$.getValue()
+      return (
+        <>
+          <DialogHeader title={text('ADD_MEMBER_DIALOG.INVITE_MEMBER')} submit={text('SHARING.INVITE')} />
+          <DialogContent>
+            <Form of={form} onSubmit={() => $dialog.submit()}>
+              <TextField
+                label={text('SHARING.EMAIL')}
+                type="email"
+                value$={email$}
+                error={emailError(email$.getValue())}
+                autofocus={given.email ? undefined : { onMobile: true }}
+              />
+              <TextField
+                label={text('SHARING.NAME')}
+                value$={name$}
+                error={describeName()}
+                autofocus={given.email ? { onMobile: true, selectText: true } : undefined}
+              />
+              {mayJoin() && organization && (
+                <ListSection>
+                  <CheckboxRow
+                    title={text('SHARING.ALSO_INTO_ORGANIZATION', { organization: organization.name })}
+                    value$={joins$}
+                  />
+                </ListSection>
+              )}
+              {failure !== undefined && (
+                <Notice kind="error">{text('SHARING.NOT_INVITED', { why: sayError(failure) })}</Notice>
+              )}
+            </Form>
+          </DialogContent>
+        </>
+      )
+    }
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    InviteMemberDialog: typeof InviteMemberDialog
+  }
+}

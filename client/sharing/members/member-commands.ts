@@ -1,0 +1,106 @@
+/** What can be done for one member. Each asks first where something is lost, and the page shows how it went. */
+import { peek, type Scope, text } from '#client/core'
+import type { User } from '#contract/users'
+import type { Member } from './members'
+import { canBeRestricted, isRestricted } from './restrictions'
+import type { SharedPlace } from './shared-place'
+
+export function memberCommands(scope: Scope, place: SharedPlace, containerKey: string | undefined) {
+  const store = scope.service('TavrikStore')
+  const confirming = scope.service('TavrikConfirmService')
+  const toasts = scope.service('ToastService')
+  const dialogs = scope.service('TavrikUiDialogService')
+  const isMe = ({ user }: Member) =>
+    user !== undefined && user.id === scope.service('AuthenticationService').getCurrentUserId()
+  const nameOfPlace = () => peek(place.record$).name
+
+  async function changeRole({ access, user, group }: Member, roleId: string): Promise<unknown> {
+    if (roleId === access.roleId) return undefined
+    // What the list gets from around it stays as it is there: here the person gets an access of their own.
+    if (place.type === 'list' && !place.isDirect(access))
+      return user ? place.addUser(user, { roleId }) : group && place.addGroup(group, { roleId })
+    if (!isRestricted(access) || canBeRestricted(roleId)) return place.update(access, { roleId })
+    await confirming.confirm({
+      title: text('ACCESS_ELEMENT_RESTRICTIONS_CONFIRMATION'),
+      text: text('ACCESS_RESTRICTIONS_NOT_SUPPORTED_FOR_ROLE'),
+      okButtonText: text('REMOVE_ACCESS_RESTRICTIONS'),
+    })
+    return place.update(access, { roleId, elementRestrictions: null, entryRestrictions: null })
+  }
+
+  async function remove(member: Member): Promise<unknown> {
+    const values = { name: member.name, place: nameOfPlace() }
+    await confirming.confirmDelete(
+      isMe(member)
+        ? {
+            title: text('SHARING.LEAVE_TITLE', values),
+            text: text('SHARING.LEAVE_TEXT'),
+            okButtonText: text('SHARING.LEAVE'),
+          }
+        : {
+            title: text('REMOVE_MEMBER', values),
+            text: text('SHARING.CONFIRM_REMOVAL', values),
+            okButtonText: text('SHARING.REMOVE'),
+          },
+    )
+    return place.remove(member.access)
+  }
+
+  async function transfer(user: User): Promise<unknown> {
+    const values = { user: user.fullname, place: nameOfPlace() }
+    await confirming.confirm({
+      title: text('TRANSFER_OWNERSHIP_DIALOG.HEADING', values),
+      text: text('TRANSFER_OWNERSHIP_DIALOG.CONFIRM', values),
+      okButtonText: text('TRANSFER_OWNERSHIP_DIALOG.SUBMIT'),
+    })
+    await place.transferTo(user)
+    return toasts.success(text('TRANSFER_OWNERSHIP_DIALOG.SUCCESS', values))
+  }
+
+  /** Somebody who was imported has no address: they get one, or somebody else takes their place. */
+  async function inviteOrReplace(user: User): Promise<unknown> {
+    const send = ({ name, email }: { name: string; email: string }) =>
+      store.dispatch(store.user({ id: user.id }).invite({ name, email }), {
+        waitForServerResponse: true,
+        manualErrorHandling: true,
+      })
+    if (place.type === 'workspace')
+      return dialogs.show('InviteMemberDialog', { name: user.fullname, send }, { containerKey })
+    const chosen = await dialogs.show(
+      'AddMemberDialog',
+      {
+        title: text('SHARE_DIALOG.ACTIONS.INVITE_OR_REPLACE'),
+        initialSearch: user.fullname,
+        disabledUserIds: [user.id],
+        send,
+      },
+      { containerKey },
+    )
+    return (
+      chosen?.user &&
+      !chosen.invite &&
+      store.dispatch(
+        store.listUsers({ listId: place.id }).replace({ userId: user.id, replacementUserId: chosen.user.id }),
+      )
+    )
+  }
+
+  async function inviteAgain({ id, fullname }: User): Promise<void> {
+    const title = text('ADD_MEMBER_DIALOG.INVITE_MEMBER_WITH_NAME', { name: fullname })
+    await confirming.confirm({
+      title,
+      text: text('RESEND_INVITATION_CONFIRMATION'),
+      okButtonText: text('ADD_MEMBER_DIALOG.SEND_INVITATION'),
+    })
+    try {
+      await toasts.createSpinner(store.resendInvitationEmail({ userId: id }), { title })
+      toasts.success(text('SHARING.MAIL_SENT'))
+    } catch (error) {
+      console.error('An invitation was not sent again', error)
+      toasts.error(text('SHARING.MAIL_NOT_SENT'), { message: text('SENDING.TRY_LATER') })
+    }
+  }
+
+  return { isMe, changeRole, remove, transfer, inviteOrReplace, inviteAgain }
+}
+export type MemberCommands = ReturnType<typeof memberCommands>

@@ -1,0 +1,223 @@
+/** The members of a list or workspace: the same page for both. */
+import './members.css'
+import type { ComponentChildren } from 'preact'
+import { component, ignoreCancel, ObservableValue, peek, text } from '#client/core'
+import {
+  Button,
+  dialogAround,
+  ListRow,
+  ListSection,
+  Loaded,
+  load,
+  List as Rows,
+  SearchField,
+  selectDialog,
+} from '#client/ui'
+import type { Access } from '#contract/accesses'
+import type { Group } from '#contract/groups'
+import { createUUID } from '#shared/utils/random'
+import { memberCommands } from './member-commands'
+import { MemberRow } from './member-row'
+import { type Member, matches, toMembers } from './members'
+import type { SharedPlace } from './shared-place'
+
+/** More than these are searched rather than read. */
+const glance = 10
+const pageLength = 25
+
+interface MembersPageProps {
+  place: SharedPlace
+  restrict?: (member: Member) => void
+  /** Below the members: who else comes in. */
+  children?: (accesses: readonly Access[]) => ComponentChildren
+}
+
+export const MembersPage = component<MembersPageProps>('tavrikMembersPage', (props, scope) => {
+  const place = peek(props.place$)
+  const { restrict, children } = props
+  const store = scope.service('TavrikStore')
+  const dialogs = scope.service('TavrikUiDialogService')
+  const organizations = scope.service('TavrikOrganizationService')
+  const { hasPermissionsInResource } = scope.service('UserAccessService')
+  const containerKey = dialogAround(scope)?.containerKey
+  const commands = memberCommands(scope, place, containerKey)
+  const query$ = ObservableValue('')
+  const limit$ = ObservableValue(pageLength)
+
+  let last: { accesses: readonly Access[]; members: readonly Member[] } | undefined
+  async function read() {
+    const accesses = await place.loadAccesses()
+    const [userIds, groupIds] = [
+      accesses.flatMap(({ userId }) => userId ?? []),
+      accesses.flatMap(({ groupId }) => groupId ?? []),
+    ]
+    const [users, groups] = await Promise.all([
+      store.users().loadByIds(userIds),
+      groupIds.length ? store.groups().loadByIds(groupIds) : [],
+    ])
+    return { accesses, members: toMembers(accesses, users, groups, organizations.getGroupName) }
+  }
+  const loaded = load(scope, async () => {
+    try {
+      last = await read()
+    } catch (error) {
+      // What is shown stays, and the next change tries again.
+      if (!last) throw error
+      console.error('Members could not be loaded', error)
+    }
+    return last
+  })
+  scope.own(place.onAccessesChanged(loaded.reload))
+  scope.own(scope.ComputedObservableValue([place.record$], ({ visibility }) => visibility).onChange(loaded.reload))
+
+  const run = (command: Promise<unknown>) => void command.catch(ignoreCancel)
+  const membersHere = () => (last?.members ?? []).filter(({ access }) => place.isDirect(access))
+
+  async function addMember(): Promise<void> {
+    const chosen = await dialogs.show(
+      'AddMemberDialog',
+      {
+        title: text('ADD_MEMBER'),
+        organizationId: place.getOrganizationId(),
+        disabledUserIds: membersHere().flatMap(({ user }) => user?.id ?? []),
+        send: place.invite,
+      },
+      { containerKey },
+    )
+    if (chosen?.user && !chosen.invite) await place.addUser(chosen.user)
+    loaded.reload()
+  }
+
+  /** Makes a group that holds nobody yet. */
+  async function createGroup(organizationId: number): Promise<Group> {
+    const name = await scope.service('TavrikConfirmService').prompt({
+      title: text('SHARING.NEW_GROUP'),
+      inputPlaceholder: text('SHARING.NAME'),
+      okButtonText: text('BUTTONS.CREATE'),
+    })
+    const group = { uuid: createUUID(), name }
+    return store.dispatch(store.organizationGroups({ organizationId }).createGroup(group), {
+      waitForServerResponse: true,
+    })
+  }
+  async function addGroup(organizationId: number): Promise<void> {
+    const taken = new Set(membersHere().flatMap(({ group }) => group?.id ?? []))
+    const mayCreate = hasPermissionsInResource({ organizationId, permissions: ['createOrganizationGroups'] })
+    const group = await selectDialog<Group>(
+      dialogs,
+      {
+        title: text('GROUPS'),
+        options: await store.organizationGroups({ organizationId }).load(),
+        key: 'id',
+        getTitleForOption: organizations.getGroupName,
+        getSubTitleForOption: organizations.getGroupMembershipSummary,
+        isOptionDisabled: ({ id }) => taken.has(id),
+        submitOnSelect: true,
+        ...(mayCreate && {
+          createOption: () => createGroup(organizationId),
+          createButtonText: text('SHARING.NEW_GROUP'),
+        }),
+      },
+      { containerKey },
+    ).open()
+    await place.addGroup(group)
+  }
+
+  function drawRows(members: readonly Member[]) {
+    const limit = limit$.getValue()
+    return (
+      <>
+        {members.slice(0, limit).map(member => (
+          <MemberRow
+            key={member.access.uuid}
+            {...{ member, place, commands }}
+            restrict={place.type === 'list' ? restrict : undefined}
+            groupSummary={member.group && organizations.getGroupMembershipSummary(member.group)}
+            openGroup={
+              member.group &&
+              (() =>
+                run(
+                  dialogs.show(
+                    'OrganizationGroupMembersDialog',
+                    { groupId: member.group?.id as number },
+                    { containerKey },
+                  ),
+                ))
+            }
+          />
+        ))}
+        {members.length > limit && (
+          <ListRow
+            kind="action"
+            title={text('SHARING.SHOW_MORE', { count: members.length - limit })}
+            onPress={() => limit$.setValue(limit + pageLength)}
+          />
+        )}
+      </>
+    )
+  }
+
+  function drawIncluded(included: readonly Member[]) {
+    const outer = place.outer$.getValue()
+    if (!outer) return null
+    const isIncluding = place.isIncluding()
+    return (
+      <ListSection
+        header={text('SHARING.ALSO_FROM', { place: outer.name })}
+        action={
+          place.may('include') && (
+            <Button kind="quiet" size="s" onPress={() => run(place.setIncluding(!isIncluding))}>
+              {text(isIncluding ? 'SHARING.LEAVE_OUT' : 'SHARING.LET_IN')}
+            </Button>
+          )
+        }
+        footer={isIncluding && place.type === 'workspace' && included.length > 0 && text('SHARING.ROLES_HOLD_AROUND')}
+      >
+        {included.length ? (
+          drawRows(included)
+        ) : (
+          <ListRow
+            title={<span class="ui-muted">{text(isIncluding ? 'SHARING.ALL_HERE' : 'SHARING.LEFT_OUT')}</span>}
+          />
+        )}
+      </ListSection>
+    )
+  }
+
+  return () => {
+    const organizationId = place.getOrganizationId()
+    const hasGroups =
+      organizationId !== undefined &&
+      hasPermissionsInResource({ organizationId, permissions: ['getOrganizationAccesses'] })
+    return (
+      <Loaded of={loaded}>
+        {({ accesses, members }) => {
+          const found = members.filter(matches(query$.getValue()))
+          const [here, included] = [true, false].map(isHere =>
+            found.filter(({ access }) => place.isDirect(access) === isHere),
+          )
+          return (
+            <Rows>
+              {place.may('share') && (
+                <div class="tavrik-members__tools">
+                  <Button kind="primary" icon="user-plus" onPress={() => run(addMember())}>
+                    {text('ADD_MEMBER')}
+                  </Button>
+                  {hasGroups && (
+                    <Button icon="users" onPress={() => run(addGroup(organizationId))}>
+                      {text('SHARING.ADD_GROUP')}
+                    </Button>
+                  )}
+                </div>
+              )}
+              {members.length > glance && <SearchField value$={query$} placeholder={text('SHARING.SEARCH')} />}
+              <ListSection header={text('MEMBERS')}>{drawRows(here as Member[])}</ListSection>
+              {drawIncluded(included as Member[])}
+              {children(accesses)}
+            </Rows>
+          )
+        }}
+      </Loaded>
+    )
+  }
+})

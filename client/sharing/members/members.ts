@@ -1,0 +1,35 @@
+/** Who has access, with the names that people know them by. */
+import { sortBy } from 'es-toolkit'
+import type { Access } from '#contract/accesses'
+import type { Group } from '#contract/groups'
+import type { User } from '#contract/users'
+import { findRole } from '#shared/people/roles'
+
+export interface Member {
+  access: Access
+  name: string
+  user?: User
+  group?: Group
+}
+
+/** The strongest role first, then by name. Accesses by a link belong to nobody. */
+export function toMembers(
+  accesses: readonly Access[],
+  users: readonly User[],
+  groups: readonly Group[],
+  nameGroup: (group: Group) => string,
+): Member[] {
+  const usersById = new Map(users.map(user => [user.id, user]))
+  const groupsById = new Map(groups.map(group => [group.id, group]))
+  const members = accesses.flatMap((access): Member[] => {
+    const [user, group] = [usersById.get(access.userId ?? Number.NaN), groupsById.get(access.groupId ?? Number.NaN)]
+    if (user) return [{ access, user, name: user.fullname || user.username }]
+    return group ? [{ access, group, name: nameGroup(group) }] : []
+  })
+  return sortBy(members, [({ access }) => findRole(access.roleId)?.sortOrder ?? 99, ({ name }) => name.toLowerCase()])
+}
+
+export const matches =
+  (query: string) =>
+  ({ name, user }: Member): boolean =>
+    [name, user?.username].some(each => each?.toLowerCase().includes(query.trim().toLowerCase()))
