@@ -1,4 +1,6 @@
 import { dayAt, dayLength, getZone, writeDay } from '#shared/dates/zones'
+import { getStartOfTheWeek } from '#shared/formats/dates'
+import { getLocalizedUserSettings } from '#shared/settings/settings'
 import { createUUID } from '#shared/utils/random'
 import { viewTypes } from '#shared/views/view-types'
 import { defineSample } from './define-sample'
@@ -42,7 +44,10 @@ export default defineSample(sample => {
   const { act, now, user, words, workspaces } = sample
   const zone = getZone(user.timezone)
   const today = dayAt(zone.wallClock(Date.parse(now)))
-  const monday = today - ((today + 3) % 7)
+  const { language = 'en', startOfTheWeek = getLocalizedUserSettings(language).startOfTheWeek } = user.settings ?? {}
+  // Of the week that the calendar opens with. The first day since 1970 was a Thursday.
+  const firstDay = today - ((today + 11 - getStartOfTheWeek(startOfTheWeek).isoWeekday) % 7)
+  const monday = firstDay + ((11 - (firstDay % 7)) % 7)
   const at = (day: number, time: string | undefined) => {
     if (!time) return writeDay(monday + day)
     const [hours = 0, minutes = 0] = time.split(':').map(Number)
