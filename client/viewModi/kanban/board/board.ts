@@ -275,7 +275,8 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
     })
   }
   async function count(): Promise<void> {
-    if (told || hasUnsentChanges() || !(isCountedHere() || peek(store.isOnline$))) return
+    // A card that is held stands where nobody else counts it.
+    if (told || inUse.size || hasUnsentChanges() || !(isCountedHere() || peek(store.isOnline$))) return
     isCountDue = false
     isCounting = true
     lastCount = performance.now()
@@ -443,7 +444,7 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
         const waiting = inUse.get(uuid)
         inUse.delete(uuid)
         if (waiting) hear(waiting)
-        if (isReloadDue) void reloadInPlace()
+        goOn()
       }
     },
   }
