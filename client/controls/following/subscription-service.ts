@@ -26,6 +26,8 @@ export function makeSubscriptionService(needed: Needed) {
   const answers = new Map<string, boolean>()
   const callbacks = TavrikChangeCallbackMixin<unknown>()
 
+  // Whoever signs in next follows something else.
+  ApplicationEventBus.on('tavrik-user-logged-out', () => answers.clear())
   ApplicationEventBus.on('socket::push::subscriptions', ({ action, data }) => {
     if (action !== 'create') return
     for (const subscription of data) answers.set(keyOf(subscription), true)

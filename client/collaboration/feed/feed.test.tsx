@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest'
+import { page as screen, userEvent } from 'vitest/browser'
+import { ObservableValue } from '#client/core'
+import type { Activity } from '#contract/activities'
+import { activityTypes } from '#shared/constants/data-model/activities'
+import { aList, anEntry, taskFields } from '#shared/entries/testing'
+import { openTestPage } from '../../testing'
+import { EntryFeed } from './entry-feed'
+
+const { TYPE, CREATED_IN, FILTER } = activityTypes
+const about = {
+  created_in: CREATED_IN.LIST_ENTRY,
+  listId: 1,
+  listEntryUUID: 'Logo',
+  listEntryDisplayString: 'Logo',
+  userId: 1,
+  userDisplayname: 'Mara',
+}
+const title = taskFields.find(({ isPrimary }) => isPrimary)
+const activities: Activity[] = [
+  { ...about, uuid: 'said', id: 1, type: TYPE.COMMENT, message: 'Look', created_at: '2031-03-03T10:00:00.000Z' },
+  {
+    ...about,
+    uuid: 'done',
+    id: 2,
+    type: TYPE.UPDATED_AT,
+    elementId: title?.id,
+    elementName: 'Title',
+    changedData: { text: { valueFrom: '', valueTo: '<i>Logo</i>' } },
+    created_at: '2031-03-03T11:00:00.000Z',
+  },
+]
+
+test('a comment is edited where it stands, a change is told as text and taken back', async () => {
+  const entry = anEntry('Logo', { title_text: 'Logo' })
+  const { show, store } = await openTestPage({
+    entries: [entry],
+    // Who belongs to no organization reads comments alone.
+    workspaces: [
+      {
+        id: 1,
+        uuid: 'home',
+        name: 'Home',
+        resourceType: 'folder',
+        organizationId: 1,
+        parentWorkspaceId: null,
+        visibility: 0,
+      },
+    ],
+    more(step) {
+      step.set('ACTIVITIES', { listId: 1 }, Object.fromEntries(activities.map(activity => [activity.uuid, activity])))
+      const synchronization = { listId: 1, wasSynchronizedAtLeastOnce: true, activitiesFilter: FILTER.NONE }
+      step.set('LIST_SYNCHRONIZATION', { listId: 1 }, synchronization as never)
+    },
+  })
+  show(
+    <EntryFeed
+      list$={ObservableValue(aList())}
+      listEntry$={ObservableValue(entry)}
+      replyToActivity={null}
+      scrollDownInitially={false}
+    />,
+  )
+  const choose = async (row: string, item: string) => {
+    await screen.getByRole('listitem').filter({ hasText: row }).getByRole('button', { name: 'More' }).click()
+    await screen.getByRole('menuitem', { name: item }).click()
+  }
+  await expect.element(screen.getByText('Mara set Title to <i>Logo</i>')).toBeVisible()
+  await choose('Look', 'Edit')
+  await userEvent.keyboard(' here{Enter}')
+  await expect.element(screen.getByText('Look here')).toBeVisible()
+  await choose('set Title', 'Undo this change')
+  await expect
+    .poll(async () => (await store.entry({ listId: 1, uuid: 'Logo' }).load())?.[`${title?.uuid}_text`])
+    .toBe('')
+})
