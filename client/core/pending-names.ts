@@ -27,7 +27,6 @@ export interface PendingDialogs {
   ]
   PrintEntriesDialog: [input: object, result: unknown]
   PrintEntryDialog: [input: object, result: unknown]
-  PublishListDialog: [input: object, result: unknown]
   WorkspaceExportDialog: [input: { workspace: Workspace }, result: unknown]
 }
 

@@ -104,6 +104,7 @@ export const ListPage = component<ListPageProps>('tavrikListPage', (props, scope
             <ListSubscriptionTextbutton list$={list$} />
             <ListCalendarSyncTextbutton list$={list$} />
             <LateButton component="tavrik-list-chat-button" attributes={{ list$ }} />
+            <LateButton component="tavrik-list-members-button" attributes={{ list$ }} />
           </>
         )}
       </NavigationBar>

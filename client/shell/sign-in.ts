@@ -1,10 +1,11 @@
 /** The cookie in which the browser keeps the token, for pictures and downloads, and for pages that open. */
 import { publicSubdomain } from '#shared/apps/apps'
+import { isGuestFrame } from '#shared/people/guest-frame'
 
 const ninetyDays = 90 * 86_400
 
-/** Published lists lie there. Nobody is signed in on that host. */
-export const isPublicHost = (): boolean => location.hostname.startsWith(`${publicSubdomain}.`)
+/** Published lists lie there. Nobody is signed in on that host, nor in the frame that shows how they look there. */
+export const isPublicHost = (): boolean => isGuestFrame() || location.hostname.startsWith(`${publicSubdomain}.`)
 
 export const readCookie = (): string | null => /(?:^|; )access_token=([^;]+)/.exec(document.cookie)?.[1] ?? null
 

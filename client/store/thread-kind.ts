@@ -4,6 +4,7 @@
  */
 import { device } from '#client/core'
 import type { ThreadKind } from '#sdk/connect'
+import { isGuestFrame } from '#shared/people/guest-frame'
 
 /** What the choice depends on. */
 export interface Host {
@@ -37,6 +38,7 @@ export function choosePlace(
   workers: Workers = globalThis,
   stored: string | null = readChoice(),
 ): ThreadKind {
+  if (isGuestFrame()) return 'page'
   let place = isPlace(stored) ? stored : defaultThreadKind(host)
   if (place === 'shared' && !workers.SharedWorker) {
     console.info('Your browser does not support shared workers. Falling back to web worker.')

@@ -2,6 +2,7 @@
 import { openDB } from 'idb'
 import type { QueuedAction } from '#contract/store'
 import { TavrikError } from '#shared/errors/errors'
+import { isGuestFrame } from '#shared/people/guest-frame'
 import { unpackFiles } from '../storage/queue-storage'
 
 const formerKey = 'tavrik-offline-storage-queue'
@@ -18,6 +19,7 @@ const openFormer = async () =>
 
 /** They are forgotten there once `keep` has them. */
 export async function takeFormerQueue(keep: (actions: QueuedAction[]) => Promise<void>): Promise<void> {
+  if (isGuestFrame()) return
   const database = await openFormer().catch(() => undefined)
   if (!database) return
   try {

@@ -6,10 +6,12 @@
  * own thread holds it speak to it over their port. All others call on a channel that everybody hears, and get a line.
  */
 import type { FromStore, ToStore } from '#contract/store'
+import { isGuestFrame } from '#shared/people/guest-frame'
+import { createUUID } from '#shared/utils/random'
 import type { Settings } from '../interfaces'
 
 /** The lock of the one thread that keeps the store, and the channel on which pages and store find each other. */
-export const storeName = 'tavrik-store'
+export const storeName: string = isGuestFrame() ? `tavrik-store ${createUUID()}` : 'tavrik-store'
 /** Each page holds this lock for as long as it lives, so that the store notices when it went. */
 export const pageLock = (page: string): string => `tavrik-page ${page}`
 /** The channel between one store and one page. */

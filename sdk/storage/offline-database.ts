@@ -5,6 +5,7 @@
  */
 import { deleteDB, type IDBPDatabase, openDB } from 'idb'
 import { isQuotaExceededError } from '#shared/errors/quota-exceeded'
+import { isGuestFrame } from '#shared/people/guest-frame'
 import { type Bucket, bucketCount } from './entry-buckets'
 
 export type Key = string | number | (string | number)[]
@@ -109,6 +110,7 @@ export function makeOfflineDatabase(): OfflineDatabase {
     connection = undefined
   }
   const open = () => {
+    if (isGuestFrame()) return Promise.reject(new Error('A guest of this page keeps nothing on its device'))
     connection ??= openDB('tavrik-offline-storage', 1, {
       upgrade(database) {
         for (const [name, { keyFields, indices = [] }] of Object.entries(stores)) {

@@ -4,6 +4,7 @@
  */
 import { isPlainObject, mapValues } from 'es-toolkit'
 import { type IDBPDatabase, openDB } from 'idb'
+import { isGuestFrame } from '#shared/people/guest-frame'
 import type { QueueStorage, QueueWrites, StoredAction } from '../interfaces'
 import { claimTerm, type Key, needsRoom, ReplacedStoreError } from './offline-database'
 import { makeWriter } from './writer'
@@ -21,6 +22,7 @@ export function makeQueueStorage(): QueueStorage {
     connection = undefined
   }
   function open(): Promise<IDBPDatabase> {
+    if (isGuestFrame()) return Promise.reject(new Error('A guest of this page keeps nothing on its device'))
     connection ??= openDB('tavrik-queue', 1, {
       upgrade(database) {
         for (const name of stores) database.createObjectStore(name)

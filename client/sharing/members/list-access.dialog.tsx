@@ -1,6 +1,8 @@
 import { peek, text } from '#client/core'
 import { DialogContent, DialogHeader, defineDialog } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
+import { LinkRows } from '../links/link-rows'
+import type { Member } from './members'
 import { MembersPage } from './members-page'
 import { openSharedPlace } from './shared-place'
 
@@ -8,13 +10,20 @@ import { openSharedPlace } from './shared-place'
 export const ListAccessDialog = defineDialog<{ list: List; workspace?: Workspace }>(
   'ListAccessDialog',
   { size: 'medium', isForm: false },
-  ({ list$ }, scope) => {
+  ({ list$ }, scope, $dialog) => {
     const place = openSharedPlace(scope, { list: peek(list$) })
+    const dialogs = scope.service('TavrikUiDialogService')
+    const restrict = ({ access, user, group }: Member) => {
+      const given = { list: peek(place.record$) as List, access, user, group }
+      void dialogs.show('ListAccessDetailsDialog', given, { containerKey: $dialog.containerKey })
+    }
     return () => (
       <>
         <DialogHeader title={text('MEMBERS')} />
         <DialogContent>
-          <MembersPage place={place} />
+          <MembersPage place={place} restrict={restrict}>
+            {accesses => <LinkRows place={place} accesses={accesses} />}
+          </MembersPage>
         </DialogContent>
       </>
     )

@@ -1,8 +1,8 @@
 /** What can be done for one member. Each asks first where something is lost, and the page shows how it went. */
 import { peek, type Scope, text } from '#client/core'
 import type { User } from '#contract/users'
+import { canBeRestricted, isRestricted } from '../restrictions/restrictions'
 import type { Member } from './members'
-import { canBeRestricted, isRestricted } from './restrictions'
 import type { SharedPlace } from './shared-place'
 
 export function memberCommands(scope: Scope, place: SharedPlace, containerKey: string | undefined) {

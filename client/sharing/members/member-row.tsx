@@ -2,9 +2,9 @@ import { faceOf } from '#client/controls'
 import { ignoreCancel, text } from '#client/core'
 import { Avatar, Button, Icon, ListRow, type MenuItems, MenuToggle } from '#client/ui'
 import { findRole } from '#shared/people/roles'
+import { canBeRestricted } from '../restrictions/restrictions'
 import type { MemberCommands } from './member-commands'
 import type { Member } from './members'
-import { canBeRestricted } from './restrictions'
 import type { SharedPlace } from './shared-place'
 
 interface MemberRowProps {
@@ -51,7 +51,6 @@ export function MemberRow({ member, place, commands, groupSummary, openGroup, re
     })),
     'line',
     restrict &&
-      isDirect &&
       canBeRestricted(access.roleId) && {
         title: text('SHARING.RESTRICT'),
         hasMore: true,

@@ -4,6 +4,7 @@
  */
 import { type AnswerOf, type AskArguments, askedFor, type RequestName } from '#contract/define'
 import { TavrikError } from '#shared/errors/errors'
+import { isGuestFrame } from '#shared/people/guest-frame'
 
 export interface HttpRequest {
   url: string
@@ -42,7 +43,7 @@ interface HttpSettings {
 export function makeHttpService({
   requestHooks,
   failureHooks,
-  send = (...given) => fetch(...given),
+  send = (url, request) => fetch(url, isGuestFrame() ? { ...request, credentials: 'omit' } : request),
 }: HttpSettings): HttpService {
   const http: HttpService = {
     async ask(name, ...given) {

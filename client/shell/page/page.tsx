@@ -3,6 +3,7 @@ import { component, tavrikIsOnMobile, tavrikIsOnMobilePhone } from '#client/core
 import { DockColumn } from '#client/ui'
 import { DynamicComponent } from '../configuration/dynamic-component'
 import type { ElementName } from '../configuration/elements'
+import { tavrikIsInsideAnIframe } from '../platform/constants'
 import { MainView } from '../routes/main-view'
 import { OfflineNotice } from './offline-notice'
 import { OpeningBar } from './opening-bar'
@@ -37,6 +38,7 @@ export const Page = component('tavrikPage', () => () => (
           </div>
         </div>
         <OfAnArea component="tavrik-footer" />
+        {tavrikIsInsideAnIframe && <OfAnArea component="tavrik-iframe-footer" isLate />}
         {!tavrikIsOnMobile && <OfAnArea component="tavrik-docked-chats" isLate />}
       </div>
       <DockColumn mode="outerRight" />

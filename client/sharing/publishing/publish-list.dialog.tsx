@@ -1,0 +1,152 @@
+import { sortBy } from 'es-toolkit'
+import { copyToClipboardWithToast, ignoreCancel, ObservableValue, peek, text } from '#client/core'
+import {
+  Button,
+  DialogContent,
+  DialogHeader,
+  defineDialog,
+  Field,
+  Input,
+  isConfirmed,
+  ListRow,
+  ListSection,
+  Notice,
+  List as Rows,
+  SwitchRow,
+} from '#client/ui'
+import type { List } from '#contract/lists'
+import type { ListView } from '#contract/views'
+import type { Permission } from '#shared/people/roles'
+import { findRole } from '#shared/people/roles'
+import { findFirstView } from './first-view'
+
+/** Opens a list to everybody who has its link, and says which of its views they see. */
+export const PublishListDialog = defineDialog<{ list: List }>(
+  'PublishListDialog',
+  { size: 'medium', isForm: false },
+  ({ list$ }, scope, $dialog) => {
+    const store = scope.service('TavrikStore')
+    const dialogs = scope.service('TavrikUiDialogService')
+    const urls = scope.service('TavrikUrlService')
+    const collection = scope.service('CollectionService')
+    const { hasPermissionsInResource } = scope.service('UserAccessService')
+    const { allListsById$ } = scope.service('WorkspacesAndListsLiveCache')
+    const listId = peek(list$).id as number
+    const { containerKey } = $dialog
+    const getList = () => allListsById$.getValue()[listId] ?? list$.getValue()
+    const may = (permission: Permission) => hasPermissionsInResource({ listId, permissions: [permission] })
+    const views$ = ObservableValue<readonly ListView[]>([])
+    scope.own(store.listViews({ listId }).stream(views => views$.setValue(sortBy(views, ['name']))))
+    const getPublicViews = () => views$.getValue().filter(({ isPublic }) => isPublic)
+
+    async function setPublished(isPublished: boolean): Promise<boolean> {
+      if (!isPublished) return store.dispatch(store.list({ id: listId }).unpublish()).then(() => true)
+      const values = { list: getList().name }
+      const question = scope.service('TavrikConfirmService').confirm({
+        title: text('LIST_ADD_ONS.PUBLISH.NAME', values),
+        text: text('LIST_ADD_ONS.PUBLISH.PUBLISH_CONFIRM_MESSAGE', values),
+        okButtonText: text('BUTTONS.PUBLISH'),
+      })
+      return (await isConfirmed(question)) && store.dispatch(store.list({ id: listId }).publish()).then(() => true)
+    }
+    async function openRole(): Promise<void> {
+      const accesses = await store.listAccesses({ listId }).load()
+      const access = accesses.find(({ provider }) => provider === 'public')
+      if (access) await dialogs.show('ListAccessDetailsDialog', { list: getList(), access }, { containerKey })
+    }
+    const openPreview = () =>
+      dialogs.show('PublishListPreviewDialog', { list: getList(), publicViews: getPublicViews() })
+    const setView = ({ uuid }: ListView, isPublic: boolean) =>
+      store.dispatch(store.listView({ listId, uuid }).update({ isPublic }))
+    const run = (command: Promise<unknown>) => void command.catch(ignoreCancel)
+
+    function drawLink(list: List) {
+      const view = findFirstView(collection.getView(), getPublicViews())
+      if (!view)
+        return (
+          <Notice kind="warning" icon="eye-off">
+            {text('SHARING.NO_PUBLIC_VIEW')}
+          </Notice>
+        )
+      const link = urls.getPublicListUrl({
+        listShortId: list.shortId as string,
+        listName: list.name,
+        viewShortId: view.shortId ?? undefined,
+      })
+      return (
+        <Field label={text('LIST_ADD_ONS.PUBLISH.SHARE_LINK')}>
+          <Input value={link} attributes={{ readOnly: true }}>
+            <Button
+              size="s"
+              icon="copy"
+              onPress={() => void copyToClipboardWithToast(link, scope.service('ToastService'))}
+            >
+              {text('BUTTONS.COPY')}
+            </Button>
+          </Input>
+        </Field>
+      )
+    }
+
+    return () => {
+      const list = getList()
+      const isPublic = Boolean(list.isPublic)
+      const role = findRole(list.publicAccess?.roleId)
+      return (
+        <>
+          <DialogHeader title={text('PUBLIC_ACCESS')} />
+          <DialogContent>
+            <Rows>
+              <ListSection footer={text(isPublic ? 'SHARING.IS_PUBLISHED' : 'SHARING.IS_NOT_PUBLISHED')}>
+                <SwitchRow
+                  title={text('PUBLISHED')}
+                  icon="world"
+                  value={isPublic}
+                  onChange={setPublished}
+                  isDisabled={!may(isPublic ? 'unpublishList' : 'publishList')}
+                />
+                {isPublic && role && (
+                  <ListRow
+                    title={text('SHARING.WHO_HAS_IT')}
+                    right={text(role.translateId)}
+                    opens="page"
+                    isDisabled={!may('assignRolesInList')}
+                    onPress={() => run(openRole())}
+                  />
+                )}
+              </ListSection>
+              {isPublic && drawLink(list)}
+              {isPublic && getPublicViews().length > 0 && (
+                <ListSection>
+                  <ListRow
+                    icon="eye"
+                    title={text('SHARING.PREVIEW_AND_EMBED')}
+                    opens="page"
+                    onPress={() => run(openPreview())}
+                  />
+                </ListSection>
+              )}
+              <ListSection header={text('SHARING.PUBLIC_VIEWS')} footer={text('SHARING.PUBLIC_VIEWS_HINT')}>
+                {views$.getValue().map(view => (
+                  <SwitchRow
+                    key={view.uuid}
+                    title={view.name}
+                    value={view.isPublic}
+                    onChange={isShown => setView(view, isShown)}
+                    isDisabled={!may('updateListViews')}
+                  />
+                ))}
+              </ListSection>
+            </Rows>
+          </DialogContent>
+        </>
+      )
+    }
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    PublishListDialog: typeof PublishListDialog
+  }
+}

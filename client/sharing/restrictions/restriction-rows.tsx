@@ -1,0 +1,152 @@
+/** What somebody does not see of a list: entries by a filter, and single fields. Whoever shows these rows saves them. */
+import { sortBy } from 'es-toolkit'
+import { component, ignoreCancel, type ObservableValue, peek, text } from '#client/core'
+import { DefaultListFilter, ListFilter } from '#client/filters'
+import { dialogAround, ListRow, ListSection, load, type MenuItems, MenuToggle, multiSelectDialog } from '#client/ui'
+import type { Access } from '#contract/accesses'
+import type { FilterTree } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import { type ElementRestrictionMode, elementRestrictionModes } from '#shared/constants/data-model/access'
+import { elementcategoriesById } from '#shared/elements/element-categories'
+import { getAllFilterTerms } from '#shared/filters/filter-tree'
+import { canBeRestricted } from './restrictions'
+
+const { DENY_LIST, ALLOW_LIST } = elementRestrictionModes
+
+const isStatic = ({ elementcategory }: ListElement) => elementcategoriesById[elementcategory]?.isStatic === true
+/** Everybody sees the title, and who changed what when. */
+const isAlwaysSeen = (element: ListElement) => Boolean(element.isPrimary) || isStatic(element)
+
+interface RestrictionRowsProps {
+  list: List
+  roleId: string
+  entryRestrictions$: ObservableValue<Access['entryRestrictions']>
+  elementRestrictions$: ObservableValue<Access['elementRestrictions']>
+}
+
+export const RestrictionRows = component<RestrictionRowsProps>('tavrikAccessRestrictions', (props, scope) => {
+  const { list$, roleId$, entryRestrictions$, elementRestrictions$ } = props
+  const dialogs = scope.service('TavrikUiDialogService')
+  const { currentUser$ } = scope.service('AuthenticationService')
+  const containerKey = dialogAround(scope)?.containerKey
+  const elements = scope.service('TavrikStore').elements({ listId: peek(list$).id as number })
+  const fields = load(scope, async () => {
+    // Archived fields come back some day, and are to stay hidden then.
+    const [present, archived] = await Promise.all([elements.load(), elements.loadDeprecated()])
+    const all = [...present, ...archived]
+    return {
+      present,
+      all: sortBy(all, [
+        ({ isPrimary }) => !isPrimary,
+        element => isStatic(element),
+        ({ sortOrder }) => sortOrder ?? 0,
+        'id',
+      ]),
+    }
+  })
+  const getFields = () => {
+    const state = fields.state$.getValue()
+    return state.at === 'loaded' ? state.value : undefined
+  }
+  const run = (opened: Promise<unknown>) => void opened.catch(ignoreCancel)
+
+  async function chooseEntries(): Promise<void> {
+    const listElements = peek(fields.state$).at === 'loaded' ? getFields()?.present : undefined
+    if (!listElements) return
+    const [list, currentUser, filterTree] = [peek(list$), peek(currentUser$), peek(entryRestrictions$)?.filter]
+    const filter = filterTree
+      ? ListFilter.deserializeFromJSON({ listId: list.id as number, userId: currentUser?.id, filterTree }, listElements)
+      : DefaultListFilter({ currentUser, list })
+    const take = (changed: ListFilter) =>
+      entryRestrictions$.setValue(changed.getTotal() ? { filter: changed.buildFilterCriteria() as FilterTree } : null)
+    await dialogs.show(
+      'SelectedFilterDialog',
+      { list, listElements, filter, onFilterChanged: take, offerToSaveFilter: false },
+      { containerKey },
+    )
+  }
+
+  async function chooseFields(mode: ElementRestrictionMode): Promise<void> {
+    const all = getFields()?.all ?? []
+    const before = peek(elementRestrictions$)
+    const held = new Set(before?.mode === mode ? before.elementIds : [])
+    const isChosen = (element: ListElement) => held.has(element.id) || (mode === ALLOW_LIST && isAlwaysSeen(element))
+    const chosen = await multiSelectDialog<ListElement>(
+      dialogs,
+      {
+        title: text(mode === DENY_LIST ? 'SHARING.FIELDS_BUT' : 'SHARING.FIELDS_ONLY'),
+        options: all,
+        initialOptions: all.filter(isChosen),
+        allowEmptySelection: true,
+        key: 'id',
+        displayKey: 'name',
+        isOptionDisabled: isAlwaysSeen,
+        groupBy: ({ deprecated_at }) => (deprecated_at ? 1 : 0),
+        getTitleForGroup: group => (group === '1' ? text('LIST_SETTINGS_DIALOG.TABS.DEPRECATED_ELEMENTS') : null),
+      },
+      { containerKey },
+    ).open()
+    // Without a field to hide nothing is hidden.
+    const elementIds = chosen.map(({ id }) => id as number).sort((a, b) => (String(a) < String(b) ? -1 : 1))
+    elementRestrictions$.setValue(mode === DENY_LIST && !elementIds.length ? null : { mode, elementIds })
+  }
+
+  const getModes = (): MenuItems => {
+    const mode = elementRestrictions$.getValue()?.mode
+    return [
+      { title: text('SHARING.ALL_FIELDS'), isSelected: !mode, onPress: () => elementRestrictions$.setValue(null) },
+      {
+        title: text('SHARING.FIELDS_BUT'),
+        isSelected: mode === DENY_LIST,
+        hasMore: true,
+        onPress: () => run(chooseFields(DENY_LIST)),
+      },
+      {
+        title: text('SHARING.FIELDS_ONLY'),
+        isSelected: mode === ALLOW_LIST,
+        hasMore: true,
+        onPress: () => run(chooseFields(ALLOW_LIST)),
+      },
+    ]
+  }
+
+  function describeFields(): string {
+    const given = elementRestrictions$.getValue()
+    if (!given) return text('SHARING.ALL_FIELDS')
+    const ids = new Set(given.elementIds)
+    const all = getFields()?.all ?? []
+    const names = all.filter(element => ids.has(element.id) && !isAlwaysSeen(element)).map(({ name }) => name)
+    if (given.mode === DENY_LIST) return text('SHARING.ALL_BUT', { fields: names.join(', ') })
+    const title = all.find(({ isPrimary }) => isPrimary)?.name
+    return text('SHARING.ONLY', { fields: [...(title ? [title] : []), ...names].join(', ') })
+  }
+
+  return () => {
+    const count = getAllFilterTerms(entryRestrictions$.getValue()?.filter).length
+    const isPossible = canBeRestricted(roleId$.getValue())
+    const isReady = isPossible && getFields() !== undefined
+    return (
+      <ListSection
+        header={text('SHARING.SEES')}
+        footer={isPossible ? undefined : text('ACCESS_RESTRICTIONS_NOT_SUPPORTED_FOR_ROLE')}
+      >
+        <ListRow
+          title={text('SHARING.ENTRIES')}
+          right={count ? text('FILTER_TERMS_COUNT', { count }) : text('SHARING.ALL_ENTRIES')}
+          opens="page"
+          isDisabled={!isReady}
+          onPress={() => run(chooseEntries())}
+        />
+        <MenuToggle items={getModes} isAtEnd>
+          <ListRow
+            tag="button"
+            title={text('LIST_SETTINGS_DIALOG.TABS.ELEMENTS')}
+            right={describeFields()}
+            opens="dropdown"
+            isDisabled={!isReady}
+          />
+        </MenuToggle>
+      </ListSection>
+    )
+  }
+})
