@@ -32,12 +32,14 @@ export const CalendarView = component<ListViewProps>('tavrikCalendarView', ({ co
   }
   const listId = peek(list$).id as number
 
-  /** The list screen offers to create one before it shows this view. */
+  /** The list screen offers to create one before it shows this view. When the last one goes, this view goes next. */
+  let known: ListElement | undefined
   const dateElement$ = scope.ComputedObservableValue(
     [listElements$, settings$],
     (elements, { start }) => {
       const dates = elements.filter(({ elementcategory }) => elementcategory === dateCategory.id)
-      return (dates.find(({ shortId }) => shortId && shortId === start) ?? dates[0]) as ListElement
+      known = dates.find(({ shortId }) => shortId && shortId === start) ?? dates[0] ?? known
+      return known as ListElement
     },
     { distinctUntilChanged: true },
   )

@@ -5,7 +5,7 @@
  * Always true: what is shown during a drag is what its drop stores, as one change. A drop outside changes nothing.
  */
 import { valuesFor } from '#client/controls'
-import { directive, type Observable, ObservableValue, type Point, peek, type Scope } from '#client/core'
+import { directive, ObservableValue, type Point, peek, type Scope } from '#client/core'
 import {
   type Drag,
   type DragHandlers,
@@ -33,6 +33,12 @@ export interface CalendarGrid {
   canFingerDraw?: boolean
 }
 
+interface Plan {
+  /** Nothing once it has no date. */
+  shown: EntryEvent | undefined
+  values: object
+}
+
 export type CalendarDrags = ReturnType<typeof makeCalendarDrags>
 
 /** On the panel, while entries can be dropped there to take their date. */
@@ -46,19 +52,23 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
   const { zone$, calendarEvents$ } = data
   /** The event as the drop would leave it. */
   const held$ = ObservableValue<EntryEvent | null>(null)
+  /** Dropped, and on their way back from the store: whoever grabs one of them again moves it on from there. */
+  const saved$ = ObservableValue<readonly EntryEvent[]>([])
   const drawn$ = ObservableValue<DrawnDates | null>(null)
   /** A finger has lifted it and let it go again: its ends can be pulled. */
   const liftedKey$ = ObservableValue<string | null>(null)
   let area: HTMLElement | null = null
   let grid: CalendarGrid | undefined
 
-  const events$: Observable<readonly CalendarEvent[]> = scope.ComputedObservableValue(() => {
+  const events$ = scope.ComputedObservableValue((): readonly CalendarEvent[] => {
     const [events, held] = [calendarEvents$.getValue() ?? [], held$.getValue()]
-    return held ? [...events.filter(({ key }) => key !== held.key), held] : events
+    const moved = new Map([...saved$.getValue(), ...(held ? [held] : [])].map(event => [event.key, event]))
+    return moved.size ? [...events.filter(({ key }) => !moved.has(key)), ...moved.values()] : events
   })
   const canDrag = (event: CalendarEvent): event is EntryEvent =>
     !event.isExternal && !event.isVirtualOccurrence && canEdit(event.listEntry.listId)
-  const findEvent = (key: string | undefined) => (peek(calendarEvents$) ?? []).find(event => event.key === key)
+  const findStored = (key: string | undefined) => (peek(calendarEvents$) ?? []).find(event => event.key === key)
+  const findEvent = (key: string | undefined) => peek(saved$).findLast(event => event.key === key) ?? findStored(key)
   const elementOf = (key: string) => area?.querySelector<HTMLElement>(`[data-event="${CSS.escape(key)}"]`)
 
   function placeAt({ x, y }: Point): GridPlace | undefined {
@@ -73,7 +83,7 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
   }
 
   /** The same entry on other dates. Undefined where the change is not possible. */
-  function plan(event: EntryEvent, change: DateChange): { shown: EntryEvent | undefined; values: object } | undefined {
+  function plan(event: EntryEvent, change: DateChange): Plan | undefined {
     const { listEntry, dateElement } = event
     const zone = peek(zone$)
     const changed = changeDate(dateValueOf({ listEntry, listElement: dateElement }), change, zone.id)
@@ -84,19 +94,26 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
     return { shown: shown && { ...shown, key: event.key }, values }
   }
 
-  /** What was dropped stays in its new place until the store has told of it. */
-  async function save({ listEntry: { listId, uuid }, key }: EntryEvent, values: object): Promise<void> {
+  /** What was dropped stays in its new place until the store has told of it. A refused drop goes back. */
+  async function save({ listEntry: { listId, uuid }, key }: EntryEvent, { shown, values }: Plan): Promise<void> {
     if (!Object.keys(values).length) return
-    const before = findEvent(key)
-    await store.dispatch(store.entry({ listId, uuid }).update(values))
-    if (findEvent(key) !== before) return
-    await new Promise<void>(resolve => {
+    const before = findStored(key)
+    const saved = shown ? [shown] : []
+    saved$.setValue([...peek(saved$), ...saved])
+    try {
+      await store.dispatch(store.entry({ listId, uuid }).update(values))
+      if (findStored(key) === before) await waitForChange(key, before)
+    } finally {
+      saved$.setValue(peek(saved$).filter(event => event !== shown))
+    }
+  }
+  const waitForChange = (key: string, before: CalendarEvent | undefined) =>
+    new Promise<void>(resolve => {
       const waiting = scope.child('change on its way')
       waiting.own(resolve)
-      waiting.own(calendarEvents$.onChange(() => findEvent(key) !== before && waiting.end()))
+      waiting.own(calendarEvents$.onChange(() => findStored(key) !== before && waiting.end()))
       waiting.after(wayBack, () => waiting.end())
     })
-  }
 
   function findPanel({ x, y }: Point): Element | undefined {
     return document.elementsFromPoint(x, y).find(element => element.hasAttribute(panelAttribute))
@@ -106,7 +123,7 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
     const from = placeAt(drag.start)
     if (!from) return undefined
     let to = from
-    let planned: ReturnType<typeof plan>
+    let planned: Plan | undefined
     let panel: Element | undefined
     let hasMoved = false
     const copy =
@@ -153,9 +170,9 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
         return undefined
       },
       onDrop() {
-        if (panel) return save(event, plan(event, { type: 'unschedule' })?.values ?? {})
         if (drag.by === 'touch' && !hasMoved) liftedKey$.setValue(event.key)
-        return planned && save(event, planned.values)
+        const dropped = panel ? plan(event, { type: 'unschedule' }) : planned
+        return dropped && save(event, dropped)
       },
       onCancel: () => held$.setValue(event),
       settle: () => (panel ? undefined : copy?.glideTo(elementOf(event.key))),
@@ -227,7 +244,7 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
       const event = { listEntry, dateElement, key: listEntry.uuid, color: null } as EntryEvent
       const planned = place && plan(event, planArrival(spanOfValue(value, peek(zone$)), place))
       held$.setValue(planned?.shown ?? null)
-      return planned && area ? { element: area, onDrop: () => save(event, planned.values) } : undefined
+      return planned && area ? { element: area, onDrop: () => save(event, planned) } : undefined
     },
     /** What arrives is seen at its time, and a copy would cover that. */
     showsArrival: () => peek(held$) !== null && !grid?.hasCopy,
