@@ -93,6 +93,14 @@ test('a mention reaches a mail server, also after a restart, and not when it is 
   expect(first.text).not.toContain('read this')
   expect(first.link.pathname).toMatch(/^\/e\/\w+\/\w+$/)
 
+  // Nobody waits for a reminder.
+  const alarmDate = '2020-01-10T12:00:00.000Z'
+  await act('CREATE_REMINDER', { uuid: createUUID() }, { listId, entryId: entry.id as number, alarmDate })
+  expect(await post.next()).toMatchObject({
+    to: 'mara@example.org',
+    subject: expect.stringMatching(/“Milk” is due on 01/),
+  })
+
   const notificationSettings = { mentions: { email: false } }
   await talk.runtime.actAs(talk.people.findCaller(jonas.token) ?? {})('UPDATE_CURRENT_USER_SETTINGS', {}, {
     notificationSettings,
