@@ -50,7 +50,11 @@ export const userDndTarget =
   (scope: Scope, onUser: (user: User) => void) =>
   (element: HTMLElement): Stop => {
     element.setAttribute(target, '')
-    const stop = scope.listen<CustomEvent<User>>(element, 'tavrik-assign-user', ({ detail }) => onUser(detail))
+    const stop = scope.listen<CustomEvent<User>>(element, 'tavrik-assign-user', event => {
+      // It was dropped on the innermost.
+      event.stopPropagation()
+      onUser(event.detail)
+    })
     return () => {
       stop()
       element.removeAttribute(target)
