@@ -1,5 +1,5 @@
 /** One message of a chat with what others did with it. */
-import { component, directive, type Observable, peek, tavrikIsOnMobile, text } from '#client/core'
+import { component, directive, longClick, type Observable, peek, tavrikIsOnMobile, text } from '#client/core'
 import {
   Button,
   classes,
@@ -98,10 +98,23 @@ export const ChatMessage = component<ChatRowProps>('tavrikChatMessage', ({ row$,
     void store.dispatch(isMine ? accessor.deprecateReaction({ emoji }) : accessor.addReaction({ emoji }))
   }
   let lineElement: HTMLElement | undefined
-  const line = directive((element: HTMLElement) => {
+  const noteLine = (element: HTMLElement) => {
     lineElement = element
     return undefined
-  })
+  }
+  function openMenu(): void {
+    // Where the finger is lifted, the menu's last item may lie by then.
+    const end = scope.listen(window, 'touchend', swallow, { capture: true, passive: false })
+    function swallow(event: Event): void {
+      event.preventDefault()
+      end()
+    }
+    void dialogs
+      .createDialog(MenuDialog, { items }, { toggleElement: lineElement ?? null })
+      .open()
+      .catch(() => {})
+  }
+  const line = directive(noteLine, longClick(scope, openMenu, { only: 'mobile' }))
   const react = () =>
     void dialogs
       .createDialog('TavrikEmojiPicker', {}, { toggleElement: lineElement ?? null })
@@ -267,7 +280,7 @@ export const ChatMessage = component<ChatRowProps>('tavrikChatMessage', ({ row$,
             ))}
           </div>
           {!failed$.getValue() && (
-            <span class={classes('tavrik-chat__tools', tavrikIsOnMobile && 'tavrik-chat__tools--there')}>
+            <span class="tavrik-chat__tools">
               {!tavrikIsOnMobile && isStored(activity) && (
                 <Button
                   kind="quiet"

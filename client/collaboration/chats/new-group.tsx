@@ -1,4 +1,5 @@
 /** What a new group chat and a new meeting have in common: a name, the people, and a group chat that holds them. */
+import './chat-list.css'
 import { sortBy } from 'es-toolkit'
 import type { ComponentChildren } from 'preact'
 import { faceOf } from '#client/controls'
@@ -105,7 +106,9 @@ export function newGroup(scope: Scope, $dialog: DialogHandle<Workspace>, given: 
             {given.more}
             {failure && <Notice kind="error">{describeError(failure)}</Notice>}
           </Form>
-          <SearchField value$={query$} placeholder={text('CHATS.SEARCH_PEOPLE')} />
+          <div class="tavrik-people-search">
+            <SearchField value$={query$} placeholder={text('CHATS.SEARCH_PEOPLE')} />
+          </div>
           <Loaded of={people}>
             {users => (
               <ListSection header={text('CHATS.PEOPLE')}>

@@ -1,3 +1,4 @@
+import './chat-list.css'
 import { faceOf } from '#client/controls'
 import { ObservableValue, peek, text } from '#client/core'
 import {
@@ -68,7 +69,9 @@ export const StartNewChatDialog = defineDialog<{ organizationId?: number }>(
       <>
         <DialogHeader />
         <DialogContent>
-          <SearchField value$={query$} autofocus placeholder={text('CHATS.SEARCH_PEOPLE')} />
+          <div class="tavrik-people-search">
+            <SearchField value$={query$} autofocus placeholder={text('CHATS.SEARCH_PEOPLE')} />
+          </div>
           {!query$.getValue().trim() && (
             <ListSection>
               <ListRow
