@@ -53,7 +53,8 @@ export const ListCalendarSyncTextbutton = component<OfList>('tavrikListCalendarS
 /** Where nothing opens behind it, it only says so. */
 export const ListPublicTextButton = component<OfList>('tavrikListPublicTextButton', ({ list$ }, scope) => {
   const { get, getInContext } = scope.service('appConfig')
-  const makeDialog = get('supportsPublicListAccess') ? getInContext('PublishListDialog') : null
+  const canOpen = get('supportsPublicListAccess') && !scope.service('AuthenticationService').isGuest()
+  const makeDialog = canOpen ? getInContext('PublishListDialog') : null
   return () => {
     if (!list$.getValue().isPublic) return null
     if (!makeDialog) return <span class="ui-meta">{text('PUBLISHED')}</span>

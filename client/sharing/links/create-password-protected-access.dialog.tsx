@@ -143,7 +143,11 @@ export const CreatePasswordProtectedAccessDialog = defineDialog<{ list: List }, 
                 <PasswordInput value$={password$} isNew />
               </Field>
               <ListSection
-                footer={end ? text('SHARING.ENDS_ON', { date: formatDate(end.epochMilliseconds) }) : text('SHARING.ENDS_NEVER')}
+                footer={
+                  end
+                    ? text('SHARING.ENDS_ON', { date: formatDate(end.epochMilliseconds) })
+                    : text('SHARING.ENDS_NEVER')
+                }
               >
                 <MenuToggle items={getRoles} isAtEnd>
                   <ListRow

@@ -158,6 +158,7 @@ export const LinkRows = component<LinkRowsProps>('tavrikLinkAccesses', ({ place$
                   </Button>
                 )}
                 {open && drawRole(open, text('PUBLIC_ACCESS'))}
+                {open && <span class="tavrik-members__no-more" />}
               </>
             }
           />

@@ -7,7 +7,7 @@ import { openSharedPlace } from './shared-place'
 /** Everybody who reaches the workspace, and with it the lists that are open to its members. */
 export const WorkspaceAccessDialog = defineDialog<{ workspace: Workspace }>(
   'WorkspaceAccessDialog',
-  { size: 'medium', isForm: false },
+  { size: 'large', isForm: false },
   ({ workspace$ }, scope) => {
     const place = openSharedPlace(scope, { workspace: peek(workspace$) })
     return () => (

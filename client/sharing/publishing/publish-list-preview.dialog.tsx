@@ -1,16 +1,6 @@
 import './publishing.css'
 import { copyToClipboardWithToast, directive, ObservableValue, peek, text } from '#client/core'
-import {
-  Button,
-  DialogContent,
-  DialogHeader,
-  defineDialog,
-  Field,
-  Input,
-  ListSection,
-  List as Rows,
-  SwitchRow,
-} from '#client/ui'
+import { Button, DialogContent, DialogHeader, defineDialog, Field, Input, ListSection, SwitchRow } from '#client/ui'
 import type { List } from '#contract/lists'
 import type { ListView } from '#contract/views'
 import { guestFrameName } from '#shared/people/guest-frame'
@@ -64,7 +54,7 @@ export const PublishListPreviewDialog = defineDialog<PreviewInput>(
       scope.listen<MessageEvent>(window, 'message', event => {
         const url = read(event, origin, 'PublishListPreviewDialog.setUrl')?.url
         if (event.source !== frame?.contentWindow || typeof url !== 'string' || !url.startsWith(`${origin}/c/`)) return
-        link$.setValue(encodeURI(decodeURI(url)))
+        link$.setValue(new URL(url).href)
         // What was switched off while it was on its way.
         if (!isThere && peek(hidden$).length) tellFrame(peek(hidden$))
         isThere = true
@@ -97,7 +87,7 @@ export const PublishListPreviewDialog = defineDialog<PreviewInput>(
           <DialogHeader title={text('LIST_ADD_ONS.PUBLISH.PREVIEW')} />
           <div class="tavrik-publish-preview">
             <DialogContent>
-              <Rows>
+              <div class="ui-form">
                 {drawCode(text('LIST_ADD_ONS.PUBLISH.SHARE_LINK'), link)}
                 {drawCode(text('SHARING.EMBED_CODE'), makeEmbedCode(link))}
                 <ListSection header={text('SHARING.SHOW')}>
@@ -105,7 +95,7 @@ export const PublishListPreviewDialog = defineDialog<PreviewInput>(
                     <SwitchRow key={part} title={title} value$={isShown$} />
                   ))}
                 </ListSection>
-              </Rows>
+              </div>
             </DialogContent>
             {hasFrame && (
               <iframe

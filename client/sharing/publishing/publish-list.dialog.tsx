@@ -11,7 +11,6 @@ import {
   ListRow,
   ListSection,
   Notice,
-  List as Rows,
   SwitchRow,
 } from '#client/ui'
 import type { List } from '#contract/lists'
@@ -96,7 +95,7 @@ export const PublishListDialog = defineDialog<{ list: List }>(
         <>
           <DialogHeader title={text('PUBLIC_ACCESS')} />
           <DialogContent>
-            <Rows>
+            <div class="ui-form">
               <ListSection footer={text(isPublic ? 'SHARING.IS_PUBLISHED' : 'SHARING.IS_NOT_PUBLISHED')}>
                 <SwitchRow
                   title={text('PUBLISHED')}
@@ -137,7 +136,7 @@ export const PublishListDialog = defineDialog<{ list: List }>(
                   />
                 ))}
               </ListSection>
-            </Rows>
+            </div>
           </DialogContent>
         </>
       )
