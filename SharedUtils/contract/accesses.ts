@@ -63,6 +63,14 @@ const isPasswordData = ({ name, password, expires_at = null }: Partial<Record<ke
   password !== '' &&
   (expires_at === null || (typeof expires_at === 'string' && !Number.isNaN(Date.parse(expires_at))))
 
+/** Somebody who is to get access to a list or workspace that is still being made. */
+export interface PreparedAccess {
+  /** The same person has the same one. */
+  key: string
+  user?: User
+  invite?: { name: string; email: string; inviteToOrganization?: boolean }
+}
+
 const anyRole = { roleId: { type: ['string', 'absent'] } } as const
 const newAccess = {
   uuid,

@@ -58,8 +58,8 @@ export const entranceStates = states({
   logout: { url: '/logout' },
   accountHasBeenDeleted: { url: '/account-deleted' },
   'authenticate-password-protected-access': { url: '/unlock/:accessAllId?redirect' },
-  organizationInvite: { url: '/organization-invite/:hash' },
-  organizationAcquisition: { url: '/organization-acquisition/:hash' },
+  organizationInvite: { url: '/organization-invite/:hash?userShortId' },
+  organizationAcquisition: { url: '/organization-acquisition/:hash?organizationId' },
 })
 
 /** Where people let outside applications in, and where those are registered. */

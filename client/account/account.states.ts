@@ -68,6 +68,9 @@ export default defineStates(
           ? (await import('./has-access')).findOpenTarget(context)
           : undefined,
     },
+    organizationInvite: sheet('ORGANIZATION_INVITE', () =>
+      import('./organization-invite-page').then(file => file.OrganizationInvitePage),
+    ),
     accountHasBeenDeleted: sheet('ACCOUNT.DELETED.TITLE', () =>
       import('./notice-pages').then(file => file.AccountDeletedPage),
     ),

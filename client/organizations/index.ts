@@ -1,6 +1,5 @@
 /** Who may do what, as screens ask it; the person's organizations, and the one that he is looking at. */
 export type { AccessService } from './accesses/access-service'
-export { type PreparedAccess, PreparedAccesses } from './accesses/prepared-accesses'
 export { classRequiredPermissions, RequiredPermissions } from './accesses/required-permissions'
 export type { SelectedOrganizationService } from './selection/selected-organization-service'
 export { WorkspaceOrganization } from './selection/workspace-organization'

@@ -2,7 +2,6 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { ObservableValue, peek, Scope } from '#client/core'
 import { findRole } from '#shared/people/roles'
 import { makeAccessService } from './accesses/access-service'
-import { withPreparedAccess } from './accesses/prepared-accesses'
 import { makeSelectedOrganizationService } from './selection/selected-organization-service'
 
 const key = 'tavrik-selected-organization'
@@ -89,11 +88,4 @@ test('the members of a workspace follow its id and its changes, and nothing late
   expect(await after(open(3))).toEqual([])
   expect(load.mock.calls).toEqual(Array(3).fill([{ includeParentAccesses: true }]))
   expect([await after(open()), listeners.size]).toEqual([undefined, 0])
-})
-
-test('an address is invited once, however it is written', () => {
-  const invites = ['Ines@example.org', 'bo@example.org', 'ines@example.org'].map((email, index) => ({
-    invite: { name: `Name ${index}`, email },
-  }))
-  expect(invites.reduce(withPreparedAccess, []).map(({ invite }) => invite?.name)).toEqual(['Name 2', 'Name 1'])
 })

@@ -13,7 +13,7 @@ import {
 import type { PayloadOf } from '#contract/define'
 import type { List, Workspace } from '#contract/lists'
 import { belowItsRow, PlaceRow } from '../place-row'
-import { creating, reveal } from './creating'
+import { creating, reveal, sharing } from './creating'
 
 interface CreateListInput {
   /** Proposed, if lists can be made in it. */
@@ -42,6 +42,11 @@ export const CreateListDialog = defineDialog<CreateListInput, List>(
       selectedWorkspace$.getValue() ? undefined : text('CREATE.FOLDER_MISSING'),
     )
 
+    const others = sharing(scope, {
+      resource: 'LIST',
+      organizationId$: scope.ComputedObservableValue(() => selectedWorkspace$.getValue()?.organizationId),
+    })
+
     const drawPage = creating<'CREATE_LIST'>(scope, $dialog, {
       name: prototype.name,
       getAction(values) {
@@ -53,8 +58,10 @@ export const CreateListDialog = defineDialog<CreateListInput, List>(
               .workspace({ id })
               .createList({ ...prototype, ...values })
       },
-      async onCreated({ uuid, name, workspaceId }) {
+      async onCreated(list) {
+        const { uuid, name, workspaceId } = list
         reveal(scope, peek(selectedWorkspace$)?.organizationId, workspaceId)
+        await others.addPeople({ list })
         if (!peek(subscribeToList$)) return
         const tell = () =>
           scope
@@ -112,6 +119,7 @@ export const CreateListDialog = defineDialog<CreateListInput, List>(
             {canFollow && <CheckboxRow title={text('CREATE.FOLLOW')} value$={subscribeToList$} />}
           </ListSection>
           <FormErrorMessage message$={noFolder$} />
+          {others.draw()}
         </>,
       )
     }

@@ -4,7 +4,7 @@ import { DialogToggle, defineDialog, ListSection, Notice, selectDialog } from '#
 import type { PayloadOf } from '#contract/define'
 import type { Workspace } from '#contract/lists'
 import { belowItsRow, PlaceRow } from '../place-row'
-import { creating, reveal } from './creating'
+import { creating, reveal, sharing } from './creating'
 
 interface CreateWorkspaceInput {
   /** With a parent, its organization counts. Without either people choose one. */
@@ -31,6 +31,11 @@ export const CreateWorkspaceDialog = defineDialog<CreateWorkspaceInput, Workspac
         ? mayCreateIn(getOrganization())
         : hasPermissionsInResource({ workspaceId: parentWorkspaceId, permissions: ['createWorkspaceInWorkspace'] })
 
+    const others = sharing(scope, {
+      resource: 'WORKSPACE',
+      organizationId$: scope.ComputedObservableValue(() => getParent()?.organizationId ?? organizationId$.getValue()),
+    })
+
     const drawPage = creating<'CREATE_WORKSPACE'>(scope, $dialog, {
       name: prototype.name,
       getAction(values) {
@@ -42,7 +47,10 @@ export const CreateWorkspaceDialog = defineDialog<CreateWorkspaceInput, Workspac
               .create({ ...prototype, ...place, ...values })
           : undefined
       },
-      onCreated: made => reveal(scope, made.organizationId, made.parentWorkspaceId),
+      onCreated(workspace) {
+        reveal(scope, workspace.organizationId, workspace.parentWorkspaceId)
+        return others.addPeople({ workspace })
+      },
     })
 
     const makePicker = () =>
@@ -87,6 +95,7 @@ export const CreateWorkspaceDialog = defineDialog<CreateWorkspaceInput, Workspac
               {name ? text('CREATE.NOT_PERMITTED', { name }) : text('CREATE.CHOOSE_ORGANIZATION')}
             </Notice>
           )}
+          {others.draw()}
         </>,
       )
     }

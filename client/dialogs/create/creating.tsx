@@ -2,10 +2,12 @@
  * What the dialogs that make a list or a workspace have in common: a name, one request, and what to say when it fails.
  */
 import type { ComponentChildren } from 'preact'
-import { ObservableValue, peek, type Scope, text } from '#client/core'
-import { describeError } from '#client/shell'
+import { type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import { DynamicComponent, describeError, findLazyService } from '#client/shell'
 import { DialogContent, type DialogHandle, DialogHeader, Form, makeForm, Notice, TextField } from '#client/ui'
+import type { PreparedAccess } from '#contract/accesses'
 import type { ActionName, ActionObject, ResultOf } from '#contract/define'
+import type { List, Workspace } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
 
@@ -68,6 +70,27 @@ export function creating<Name extends ActionName>(
         </DialogContent>
       </>
     )
+  }
+}
+
+interface Sharing {
+  resource: 'LIST' | 'WORKSPACE'
+  organizationId$: Observable<number | null | undefined>
+}
+
+/** Who else gets access to what is made. They are added once it is there. */
+export function sharing(scope: Scope, given: Sharing) {
+  const preparedAccesses$ = ObservableValue<readonly PreparedAccess[]>([])
+  const openService = findLazyService(scope, 'PreparedAccessesService')
+  return {
+    draw: () =>
+      openService && (
+        <DynamicComponent component="tavrik-prepared-accesses" attributes={{ ...given, preparedAccesses$ }} />
+      ),
+    async addPeople(place: { list: List } | { workspace: Workspace }): Promise<void> {
+      const prepared = peek(preparedAccesses$)
+      if (prepared.length) await (await openService?.())?.createAccesses(place, prepared)
+    },
   }
 }
 

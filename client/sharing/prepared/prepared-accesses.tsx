@@ -3,16 +3,10 @@
  * accesses afterwards.
  */
 import { component, type Observable, type ObservableValue, peek, text } from '#client/core'
-import { Avatar, Button, DialogToggle, findDialog, ListRow, ListSection } from '#client/ui'
-import type { User } from '#contract/users'
+import { Avatar, Button, DialogToggle, dialogAround, ListRow, ListSection } from '#client/ui'
+import type { PreparedAccess } from '#contract/accesses'
 import { roles } from '#shared/people/roles'
-
-export interface PreparedAccess {
-  /** The same person has the same one. */
-  key: string
-  user?: User
-  invite?: { name: string; email: string; inviteToOrganization?: boolean }
-}
+import type { ChosenMember } from '../adding/add-member.dialog'
 
 /** Whoever is there already keeps his place. */
 export function withPreparedAccess(
@@ -40,15 +34,21 @@ export const PreparedAccesses = component<PreparedAccessesProps>('tavrikPrepared
   const { resource$, organizationId$, preparedAccesses$, translateValues$ } = props
   const { currentUser$ } = scope.service('AuthenticationService')
 
-  const pickMember = findDialog(scope, 'AddMemberDialog')
+  const dialogs = scope.service('TavrikUiDialogService')
+  const containerKey = dialogAround(scope)?.containerKey
 
-  function makePicker(pick: NonNullable<typeof pickMember>) {
+  function makePicker() {
     const disabledUserIds = [peek(currentUser$), ...peek(preparedAccesses$).map(({ user }) => user)].flatMap(
       user => user?.id ?? [],
     )
-    return pick({ title: text('ADD_MEMBER'), organizationId: peek(organizationId$), disabledUserIds })
+    return dialogs.createDialog(
+      'AddMemberDialog',
+      { title: text('ADD_MEMBER'), organizationId: peek(organizationId$), disabledUserIds },
+      { containerKey },
+    )
   }
-  const add = (chosen: unknown) => preparedAccesses$.setValue(withPreparedAccess(peek(preparedAccesses$), chosen ?? {}))
+  const add = (chosen: ChosenMember | null) =>
+    preparedAccesses$.setValue(withPreparedAccess(peek(preparedAccesses$), chosen ?? {}))
   const remove = (key: string) => preparedAccesses$.setValue(peek(preparedAccesses$).filter(each => each.key !== key))
 
   return () => {
@@ -81,11 +81,9 @@ export const PreparedAccesses = component<PreparedAccessesProps>('tavrikPrepared
             />
           )
         })}
-        {pickMember && (
-          <DialogToggle opens={() => makePicker(pickMember)} onResult={add}>
-            <ListRow tag="button" kind="action" icon="plus" title={text('ADD_MEMBER')} />
-          </DialogToggle>
-        )}
+        <DialogToggle opens={makePicker} onResult={add}>
+          <ListRow tag="button" kind="action" icon="plus" title={text('ADD_MEMBER')} />
+        </DialogToggle>
       </ListSection>
     )
   }

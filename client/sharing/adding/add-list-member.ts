@@ -1,0 +1,34 @@
+import { type Scope, text } from '#client/core'
+import type { List } from '#contract/lists'
+import type { User } from '#contract/users'
+import { openSharedPlace } from '../members/shared-place'
+
+interface Given {
+  list: List
+  search: string
+  containerKey: string
+}
+
+/** From where people pick somebody who is not in the list yet. Answers with who has access then. */
+export async function addListMember(page: Scope, { list, search, containerKey }: Given): Promise<User | undefined> {
+  const scope = page.child('adding a member')
+  try {
+    const place = openSharedPlace(scope, { list })
+    const accesses = await place.loadAccesses().catch(() => [])
+    const chosen = await scope.service('TavrikUiDialogService').show(
+      'AddMemberDialog',
+      {
+        title: text('ADD_MEMBER'),
+        initialSearch: search,
+        organizationId: place.getOrganizationId(),
+        disabledUserIds: accesses.flatMap(({ userId }) => userId ?? []),
+        send: place.invite,
+      },
+      { containerKey },
+    )
+    if (chosen?.user && !chosen.invite) await place.addUser(chosen.user)
+    return chosen?.user
+  } finally {
+    scope.end()
+  }
+}
