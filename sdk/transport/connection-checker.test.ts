@@ -4,14 +4,17 @@ import { makeConnectionChecker } from './connection-checker'
 /** A checker whose server answers as told, and the moments at which it was asked. */
 function open(settings: { pretendToBeOffline?: boolean } = {}) {
   vi.useFakeTimers()
-  const answer: { status: number | 'none' | 'never' } = { status: 200 }
+  const answer: { status: number | 'none' | 'never'; takes?: number } = { status: 200 }
   const askedAt: number[] = []
   const begin = Date.now()
   vi.stubGlobal('fetch', (_address: string, { signal }: { signal: AbortSignal }) => {
     askedAt.push(Date.now() - begin)
     if (answer.status === 'none') return Promise.reject(new TypeError('Failed to fetch'))
     if (answer.status !== 'never') return Promise.resolve({ ok: answer.status < 300, status: answer.status })
-    return new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)))
+    return new Promise((resolve, reject) => {
+      signal.addEventListener('abort', () => reject(signal.reason))
+      if (answer.takes) setTimeout(() => resolve({ ok: true, status: 204 }), answer.takes)
+    })
   })
   const events = vi.fn()
   const end = new AbortController()
@@ -51,6 +54,18 @@ test.each([
   await vi.advanceTimersByTimeAsync(5000)
   expect(events).toHaveBeenLastCalledWith({ name: 'onlineStatusChanged', ...state })
   expect(checker.isOnline()).toBe(state.onLine)
+})
+
+test('a server that always takes long is found all the same', async () => {
+  const { checker, answer } = open()
+  Object.assign(answer, { status: 'never', takes: 12_000 })
+  void checker.checkConnection()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(checker.isOnline()).toBe(false)
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(checker.isOnline()).toBe(true)
+  await vi.advanceTimersByTimeAsync(300_000)
+  expect(checker.isOnline()).toBe(true)
 })
 
 test('a new check takes the place of the waiting one, and none follows the end of the store or is made up', async () => {

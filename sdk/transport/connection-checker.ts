@@ -6,7 +6,12 @@
 import { ChangeCallbackMixin } from '#shared/utils/callbacks'
 import type { Collaborators, ConnectionChecker, ConnectionState } from '../interfaces'
 
-const longestWait = 5000
+/**
+ * People hear soon that the server is gone. One that only takes long, on a bad line or a busy machine, gets more time
+ * with each check: else it would never be found again, and nothing sent.
+ */
+const firstWait = 5000
+const longestWait = 60_000
 const longestPause = 15_000
 const firstPause = 200
 
@@ -18,17 +23,22 @@ export function makeConnectionChecker({
   const changes = ChangeCallbackMixin<ConnectionState>()
   const isSurelyOffline = settings.pretendToBeOffline || globalThis.navigator?.onLine === false
   let state: ConnectionState = isSurelyOffline ? { onLine: false, status: -1 } : { onLine: true, status: 200 }
+  let wait = firstWait
   /** Only the latest chain goes on after its check. */
   let chain = 0
 
   async function ask(): Promise<ConnectionState> {
     const late = new AbortController()
-    const timer = setTimeout(() => late.abort(), longestWait)
+    const timer = setTimeout(() => late.abort(), wait)
+    const begin = performance.now()
     try {
       const { ok, status } = await fetch(`${settings.serverUrl}/alive`, { cache: 'no-store', signal: late.signal })
+      if (performance.now() - begin < firstWait / 2) wait = firstWait
       return { onLine: ok, status }
     } catch {
-      return { onLine: false, status: late.signal.aborted ? 408 : -1 }
+      if (!late.signal.aborted) return { onLine: false, status: -1 }
+      wait = Math.min(wait * 2, longestWait)
+      return { onLine: false, status: 408 }
     } finally {
       clearTimeout(timer)
     }
