@@ -166,9 +166,20 @@ test('a colleague sees columns moved and deleted, and no entry is gone', { timeo
   }
 })
 
-test('without a connection a board opens, and a card moved by keys arrives later', { timeout: 300_000 }, async () => {
+test('a refused move goes back; without a connection a board opens, and a card moved by keys arrives later', {
+  timeout: 300_000,
+}, async () => {
   const { visit, faults } = await openBoard({ columns: 3, count: 30 })
   const jonas = await visit('jonas')
+  const before = await readHeads(jonas)
+  const [first] = await readTitles(cellOf(jonas, 'Stage 1'))
+  faults.refuseNext('PUT lists/:listAllId/entries/:entryAllId/sort', 'API_LIMIT_EXCEEDED')
+  await jonas.keyboard.press('ArrowDown')
+  await jonas.keyboard.press('Alt+ArrowRight')
+  await jonas.getByRole('button', { name: 'Drop' }).click()
+  await expect.poll(async () => (await readTitles(cellOf(jonas, 'Stage 1')))[0]).toBe(first)
+  await expect.poll(() => readHeads(jonas)).toEqual(before)
+
   const mara = await visit('mara', { withServiceWorker: true })
   await mara.waitForFunction(async () => Boolean(await navigator.serviceWorker.ready))
   await expect

@@ -1,9 +1,10 @@
 import { faceOf } from '#client/controls'
 import { component, type Observable, ObservableValue, peek, text } from '#client/core'
 import { nameInSentence } from '#client/lists'
-import { Avatar, Button, Dot } from '#client/ui'
+import { Avatar, Button, Dot, MenuToggle } from '#client/ui'
 import type { DecimalFormat } from '#shared/formats/numbers'
 import { getFormattedNumberText } from '#shared/text/numbers'
+import { aggregationItems } from './aggregation-menu'
 import type { Figures } from './board/board'
 import type { BoardCell } from './board/board-cell'
 import type { Track } from './board/combinations'
@@ -63,8 +64,8 @@ export const CellHeader = component<CellHeaderProps>('tavrikKanbanListHeader', (
   const kanban = peek(props.kanban$)
   const cell = peek(props.cell$)
   const { column, section } = cell
-  const { board, context, names, canArrange$ } = kanban
-  const { list$, listElements$, rights } = context
+  const { board, context, names, canArrange$, settings$ } = kanban
+  const { list$, listElements$, rights, view } = context
   const dialogs = scope.service('TavrikUiDialogService')
   const creation = scope.service('EntryService')
   const { userSettings$ } = scope.service('AuthenticationService')
@@ -86,6 +87,12 @@ export const CellHeader = component<CellHeaderProps>('tavrikKanbanListHeader', (
     void Promise.allSettled([creation.openCreateEntryDialogForList({ list$, listElements$, filterTree })])
   }
 
+  const figureItems = () =>
+    aggregationItems(settings$.getValue(), listElements$.getValue(), aggregateBy => {
+      view.extendSettings({ aggregateBy })
+      void Promise.allSettled([view.save()])
+    })
+
   return () => {
     const name = names.nameOf(board.x$.getValue(), column)
     const { count, sum, sumOf } = readFigures(
@@ -104,10 +111,17 @@ export const CellHeader = component<CellHeaderProps>('tavrikKanbanListHeader', (
         >
           <TrackName kanban={kanban} axis="x" track={column} />
         </button>
-        {count !== undefined && <span class="ui-count">{count}</span>}
-        <span class="ui-count ui-push" title={sum && `${sumOf}: ${sum}`}>
-          {sum}
-        </span>
+        <MenuToggle items={figureItems} heading={text('KANBAN_VIEW.VIEW_SETTINGS.CHOOSE_AGGREGATION')}>
+          <button
+            type="button"
+            class="tavrik-kanban-view__figures"
+            title={sum && `${sumOf}: ${sum}`}
+            aria-label={[count, sum && `${sumOf}: ${sum}`].filter(Boolean).join(', ')}
+          >
+            <span class="ui-count">{count}</span>
+            <span class="ui-count ui-push">{sum}</span>
+          </button>
+        </MenuToggle>
         {rights.canCreate$.getValue() && (
           <Button
             kind="quiet"

@@ -1,19 +1,24 @@
 import { fieldViewOf } from '#client/controls'
-import { component, type Observable, ObservableValue, peek, text } from '#client/core'
+import { component, ignoreCancel, type Observable, ObservableValue, peek, text } from '#client/core'
 import type { ViewSettingsProps } from '#client/lists'
-import { iconOf, ListRow, ListSection, type MenuItems, MenuToggle } from '#client/ui'
+import { findDialog, iconOf, ListRow, ListSection, type MenuItems, MenuToggle } from '#client/ui'
 import { CardSettings } from '#client/viewModi/framework'
 import type { ListElement } from '#contract/lists'
+import { type Elementcategory, elementcategoriesByName } from '#shared/elements/element-categories'
+import { aggregationItems } from './aggregation-menu'
 import { canMakeColumns } from './board/combinations'
 import { boardLook } from './kanban-cell'
-import { canBeAddedUp, chooseAxis, countAggregation, findByShortId, type KanbanSettings, shortIdOf } from './settings'
+import { chooseAxis, findByShortId, type KanbanSettings, shortIdOf } from './settings'
 
 /** What makes the columns and sections of a board, how its cards are sorted, and what its heads count. */
 export const KanbanViewSettings = component<ViewSettingsProps>('tavrikKanbanViewSettings', (props, scope) => {
   const view = peek(props.view$)
   const settings$ = view.settings$ as Observable<KanbanSettings>
   const listElements$ = ObservableValue<readonly ListElement[]>([])
-  const elements = scope.service('TavrikStore').elements({ listId: peek(props.list$).id as number })
+  const listId = peek(props.list$).id as number
+  const elements = scope.service('TavrikStore').elements({ listId })
+  const create = findDialog(scope, 'CreateElementDialog')
+  const { hasPermissionsInResource } = scope.service('UserAccessService')
   scope.own(elements.subscribe(({ elements }) => listElements$.setValue(elements)))
   void elements.load().then(
     loaded => listElements$.setValue(loaded),
@@ -33,6 +38,25 @@ export const KanbanViewSettings = component<ViewSettingsProps>('tavrikKanbanView
     isSelected,
     onPress: () => settings && view.extendSettings(settings),
   })
+  /** Makes one and takes it at once. */
+  const newField = (
+    selectableElementcategories: readonly Elementcategory[],
+    settingsWith: (element: ListElement) => Partial<KanbanSettings> | undefined,
+  ) =>
+    create &&
+    hasPermissionsInResource({ listId, permissions: ['createListElements'] }) && {
+      title: text('VIEWS.NEW_FIELD'),
+      icon: 'plus' as const,
+      hasMore: true,
+      onPress: () =>
+        void create({ listId, selectableElementcategories })
+          .open()
+          .then(element => {
+            listElements$.setValue([...peek(listElements$), element])
+            view.extendSettings(settingsWith(element) ?? {})
+          })
+          .catch(ignoreCancel),
+    }
   const axisItems = (axis: 'x' | 'y') => (): MenuItems => {
     const settings = settings$.getValue()
     const present = axis === 'x' ? settings.sortByX : settings.sortByY
@@ -47,6 +71,9 @@ export const KanbanViewSettings = component<ViewSettingsProps>('tavrikKanbanView
       },
       ...fields.map(element =>
         fieldItem(element, shortIdOf(element) === present, chooseAxis(settings, axis, shortIdOf(element))),
+      ),
+      newField([elementcategoriesByName.Categories, elementcategoriesByName.Persons], element =>
+        chooseAxis(settings, axis, shortIdOf(element)),
       ),
     ]
   }
@@ -81,15 +108,12 @@ export const KanbanViewSettings = component<ViewSettingsProps>('tavrikKanbanView
         isSelected: aggregateBy === null,
         onPress: () => view.extendSettings({ aggregateBy: null }),
       },
-      {
-        title: text('KANBAN_VIEW.VIEW_SETTINGS.COUNT_OPTION'),
-        isSelected: aggregateBy === countAggregation || aggregateBy === undefined,
-        onPress: () => view.extendSettings({ aggregateBy: countAggregation }),
-      },
-      ...listElements$
-        .getValue()
-        .filter(canBeAddedUp)
-        .map(element => fieldItem(element, shortIdOf(element) === aggregateBy, { aggregateBy: shortIdOf(element) })),
+      ...aggregationItems(settings$.getValue(), listElements$.getValue(), aggregateBy =>
+        view.extendSettings({ aggregateBy }),
+      ),
+      newField([elementcategoriesByName.Number, elementcategoriesByName.Formula], element => ({
+        aggregateBy: shortIdOf(element),
+      })),
     ]
   }
   const row = (title: string, items: () => MenuItems, value: string) => (

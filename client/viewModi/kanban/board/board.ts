@@ -192,11 +192,21 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
   /** Cards in which somebody types: what would take them away waits. */
   const inUse = new Map<string, EntryChanges | undefined>()
   let isReloadDue = false
+  /** The store says when that changes, by having everything loaded anew. */
+  let isKeptHere = false
+  const askWhetherKept = () =>
+    store.isListAvailableOffline({ listId }).then(
+      isKept => {
+        isKeptHere = isKept
+      },
+      () => {},
+    )
 
   async function loadBoard(): Promise<true> {
     const mine = ++turn
     told = []
     isReloadDue = false
+    void askWhetherKept()
     try {
       const answer = await accessor.loadForKanbanView({
         ...question(),
@@ -252,13 +262,6 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
   let isCountDue = false
   let isCounting = false
   let changeCount = 0
-  let isKeptHere = false
-  store.isListAvailableOffline({ listId }).then(
-    isKept => {
-      isKeptHere = isKept
-    },
-    () => {},
-  )
   /** Of a list that is kept here, the device counts what people see. Else the server counts what it has. */
   const isCountedHere = () => isKeptHere && !peek(y$)
   const hasUnsentChanges = () =>

@@ -5,7 +5,6 @@ import {
   component,
   directive,
   type Observable,
-  ObservableValue,
   peek,
   type Scope,
   type Stop,
@@ -76,13 +75,16 @@ export const BoardLayout = component<BoardLayoutProps<LayoutTrack, LayoutTrack>>
     const layout = peek(props.layout$)
     const { renderCell, renderSection, renderEnd, renderBelow } = props
     const { logic, viewport, columns$, sections$, columnWidth$, rowHeights$, cells$ } = layout
-    const activeColumn$ = ObservableValue(0)
+    const activeColumn$ = scope.ComputedObservableValue(
+      () => Math.round(logic.scrollLeft$.getValue() / (columnWidth$.getValue() || 1)),
+      { distinctUntilChanged: true },
+    )
     const attach = directive<HTMLElement>(
       nativeScrolling(scope, logic, viewport),
       keepsUsedCells(scope, layout.keepRendered),
       // On phones it scrolls by whole columns, which does not show in its styles.
       dragAndDropScroll({ direction: 'both' }),
-      scrollSnapping(scope, { isOffOnTablets: true, onSnap: ({ columnIndex }) => activeColumn$.setValue(columnIndex) }),
+      scrollSnapping(scope, { isOffOnTablets: true }),
       dragScrollable(scope, { ignored: () => ['[data-track]', 'input, textarea', ...(props.ignoresPress() ?? [])] }),
       ...(peek(props.directives$) ?? []),
     )
