@@ -17,8 +17,9 @@ import {
 } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
-import { changeDate, type DateChange } from '#shared/dates/change-date'
+import { changeDate, type DateChange, minuteLength } from '#shared/dates/change-date'
 import { dateValueOf } from '#shared/dates/entry-dates'
+import { dayLength } from '#shared/dates/zones'
 import type { CalendarHost } from '../calendar-host'
 import { type CalendarEvent, type EntryEvent, eventOfEntry, spanOfValue } from '../engine/calendar-event'
 import { plainDate } from '../engine/days'
@@ -82,6 +83,11 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
     return { day, minute: Math.max(0, Math.min(1440, Math.floor(offset / minuteStep) * minuteStep)) }
   }
 
+  function placeOf({ startDate, startDay }: EntryEvent, element: Element): GridPlace {
+    if (!element.closest('[data-hours]')) return { day: startDay }
+    return { day: startDay, minute: (peek(zone$).wallClock(startDate) - startDay * dayLength) / minuteLength }
+  }
+
   /** The same entry on other dates. Undefined where the change is not possible. */
   function plan(event: EntryEvent, change: DateChange): Plan | undefined {
     const { listEntry, dateElement } = event
@@ -94,7 +100,7 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
     return { shown: shown && { ...shown, key: event.key }, values }
   }
 
-  /** What was dropped stays in its new place until the store has told of it. A refused drop goes back. */
+  /** What was dropped stays in its new place until the store has told of it. */
   async function save({ listEntry: { listId, uuid }, key }: EntryEvent, { shown, values }: Plan): Promise<void> {
     if (!Object.keys(values).length) return
     const before = findStored(key)
@@ -120,7 +126,8 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
   }
 
   function pullEvent(grid: CalendarGrid, drag: Drag, event: EntryEvent, pull: Pull): DragHandlers | undefined {
-    const from = placeAt(drag.start)
+    // Keys begin at the event itself, which may lie partly out of sight.
+    const from = drag.by === 'keys' ? placeOf(event, drag.element) : placeAt(drag.start)
     if (!from) return undefined
     let to = from
     let planned: Plan | undefined
@@ -198,7 +205,7 @@ export function makeCalendarDrags(scope: Scope, { data, canEdit, canCreate, addE
   }
   function datesOf({ firstDay, lastDay, minutes }: DrawnDates) {
     const zone = peek(zone$)
-    const at = (day: number, minute = 0) => zone.dateTime(zone.momentAt(day * 86_400_000 + minute * 60_000))
+    const at = (day: number, minute = 0) => zone.dateTime(zone.momentAt(day * dayLength + minute * minuteLength))
     if (minutes) return { date: at(firstDay, minutes.start), endDate: at(firstDay, minutes.end), hasTime: true }
     return { date: at(firstDay), ...(lastDay > firstDay && { endDate: at(lastDay) }), hasTime: false }
   }

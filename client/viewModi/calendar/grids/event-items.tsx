@@ -140,12 +140,12 @@ export function makeEventItems(scope: Scope, host: CalendarHost, drags: Calendar
         data-pull={drags.canDrag(event) ? 'move' : undefined}
         aria-label={[title, time].filter(Boolean).join(', ')}
         {...(isOurs && isSelected(event.listEntry) && selected)}
-        role={href ? undefined : 'button'}
+        role={href === undefined ? 'button' : undefined}
         tabIndex={0}
         href={href}
         draggable={false}
         onClick={pressed => open(event, pressed)}
-        onKeyDown={key => !href && key.key === 'Enter' && key.currentTarget.click()}
+        onKeyDown={key => href === undefined && key.key === 'Enter' && key.currentTarget.click()}
       >
         {isLine && <Dot color={colorOf(event)} />}
         <span class={classes('ui-event__title', shape.as !== 'box' && 'ui-truncate')} dir="auto">

@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { ObservableValue } from '#client/core'
+import type { EntryValues } from '#contract/entries'
+import { aField, anEntry } from '#shared/entries/testing'
+import { viewTypes } from '#shared/views/view-types'
+import { makeTestContext } from '../../lists/testing'
+import { openTestPage } from '../../testing'
+import { CalendarView } from './calendar-view'
+
+const listId = 1
+const elements = [aField('Textfield', 'title', { isPrimary: true }), aField('Date', 'due')]
+/** Where the user of these tests lives. Each lies in a week with the day before or the day after. */
+const today = Temporal.Now.plainDateISO('Europe/Berlin')
+const middleOfWeek = today.add({ days: 3 - (today.dayOfWeek % 7) }).toString()
+
+async function open(names: readonly string[], mode: string) {
+  const entries = names.map(name =>
+    anEntry(name, { displayString: name, title_text: name, due_date: middleOfWeek, due_hasTime: false } as EntryValues),
+  )
+  const opened = await openTestPage({
+    ...{ elements, entries },
+    views: [
+      {
+        ...{ id: 1, uuid: 'plan', listId, name: 'Plan', isPublic: true },
+        ...{ type: viewTypes.CALENDAR, settings: { view: mode } },
+      },
+    ],
+  })
+  const { application, store, show } = opened
+  const view = new (application.get('ViewModel'))(await store.listViews({ listId }).loadPreferred())
+  const context = makeTestContext({ view, listElements$: ObservableValue(elements) }, store)
+  const place = show(
+    <div style={{ display: 'flex', width: '1200px', height: '700px' }}>
+      <CalendarView context={context} />
+    </div>,
+  )
+  const press = (name: string) =>
+    [...place.querySelectorAll<HTMLElement>('button')]
+      .find(button => (button.ariaLabel ?? button.textContent)?.trim() === name)
+      ?.click()
+  return { ...opened, place, press, count: () => place.querySelectorAll('[data-event]').length }
+}
+
+test('a day of the planner shows twenty entries until somebody asks for more, and so does the next week', async () => {
+  const { count, press } = await open(
+    Array.from({ length: 25 }, (_, index) => `Task ${index}`),
+    'weekPlanner',
+  )
+  await expect.poll(count).toBe(20)
+  press('5 more')
+  await expect.poll(count).toBe(25)
+  press('Forward')
+  await expect.poll(count).toBe(0)
+  press('Back')
+  await expect.poll(count).toBe(20)
+})
+
+test('an entry is moved by keys alone, and Escape leaves it where it was', async () => {
+  const { place, store } = await open(['Logo'], 'month')
+  const day = () => place.querySelector('[data-event=Logo]')?.closest('section')?.querySelector('time')?.dateTime
+  await expect.poll(day).toBe(middleOfWeek)
+  const moveOn = async (last: string) => {
+    place.querySelector<HTMLElement>('[data-event=Logo]')?.focus()
+    await userEvent.keyboard(` {ArrowRight}${last}`)
+  }
+  const next = Temporal.PlainDate.from(middleOfWeek).add({ days: 1 }).toString()
+  await moveOn(' ')
+  await expect
+    .poll(async () => ((await store.entry({ listId, uuid: 'Logo' }).load()) as EntryValues).due_date)
+    .toBe(next)
+  await expect.poll(day).toBe(next)
+  await moveOn('{Escape}')
+  await expect.poll(() => place.querySelector('.is-held')).toBeNull()
+  await expect.poll(day).toBe(next)
+})
