@@ -7,7 +7,7 @@ import { AddItemControl, cardLookOf, EntryOfRow, FailedLoad } from '#client/view
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesById, type FieldTypeId } from '#shared/elements/element-categories'
-import type { Track } from './board/combinations'
+import { keyOfCell, type Track } from './board/combinations'
 import { CellHeader } from './cell-header'
 import type { Kanban } from './kanban-controller'
 import { makeSortOrders } from './sort-orders'
@@ -76,6 +76,7 @@ export const KanbanCell = component<KanbanCellProps>('tavrikKanbanCell', (props,
       <AddItemControl
         list$={list$}
         text$={text$}
+        storageKey={`tavrik-new-entry-${peek(list$).id}-${keyOfCell(column, section)}`}
         createListEntryPrototype={async ({ list, text: typed, indexInBuffer }) => ({
           ...collection.getListEntryUpdateOrCreateParams({ text: typed, list, listElements: peek(listElements$) }),
           sortOrder: await sortOrders.next(peek(addsAt$), indexInBuffer),

@@ -80,21 +80,33 @@ export const KanbanListHeaderDialog = defineDialog<KanbanListHeaderInput>(
       track.ids.length > Number(isOfPeople(element())) &&
       (track.ids.length > 1 || kanban.canEditFields$.getValue())
 
-    async function rename(): Promise<void> {
+    const isRenamed = () => {
       const typed = peek(name$).trim()
-      if (!typed || typed === name) {
-        void $dialog.cancel()
-        return
-      }
+      return typed !== '' && typed !== name && canBeRenamed()
+    }
+    /** Answers whether it was saved. If not, what was typed stays with a sentence. */
+    async function saveName(): Promise<boolean> {
+      const typed = peek(name$).trim()
       try {
         if (track.ids.length) await editing.rename(element(), track, typed)
         else await editing.nameEntriesWithoutValue({ axis, track, name: typed, filter: filterOfEntries() })
-        void $dialog.finish(null)
+        return true
       } catch (error) {
         console.error('A column was not renamed', error)
         error$.setValue(text('KANBAN_VIEW.ERRORS.HEADER_RENAME_ERROR', { oldName: name }))
+        return false
       }
     }
+    async function rename(): Promise<void> {
+      if (!isRenamed() || (await saveName())) void $dialog.finish(null)
+    }
+    // Whoever types a name and goes on elsewhere means it.
+    $dialog.setCloseHandler(async ({ reasonToClose, resolve, reject }) => {
+      const { cancelButtonClicked, escKeyPress } = $dialog.reasonsToClose
+      const isGivenUp = reasonToClose === cancelButtonClicked || reasonToClose === escKeyPress
+      if (isGivenUp || !isRenamed()) reject()
+      else if (await saveName()) resolve(null)
+    })
     const thenClose = (action: () => Promise<unknown>) => () =>
       void action()
         .then(async done => {
