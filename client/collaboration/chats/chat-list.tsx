@@ -28,7 +28,9 @@ const [chatsPerStep, usersPerStep, mostMessages] = [50, 20, 15]
 const searchDelayMs = 500
 
 /** Somebody who was never written to is among people, not among chats. */
-const isEmptyPrivateChat = (chat: Chat) => isPrivateChat(chat) && !chat.lastActivity
+/** Before its messages have come nobody knows. */
+const isEmptyPrivateChat = (chat: Chat) =>
+  isPrivateChat(chat) && !chat.lastActivity && chat.synchronization?.wasSynchronizedAtLeastOnce === true
 
 export function getChatsOfTab(chats: readonly Chat[], tab: TabId, isUnread: (chat: Chat) => boolean): Chat[] {
   if (tab === 'hidden') return chats.filter(({ hidden_at }) => hidden_at)

@@ -10,7 +10,15 @@ import { isComment } from '#shared/activities/feed'
 import { activityTypes, enrichmentTypes } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
 import type { ChatSettings } from '#shared/settings/settings'
-import { type Chat, findChatIn, getEffectiveChatSettings, getFilterOfChat, isCommentOf, sortChats } from './chat'
+import {
+  type Chat,
+  findChatIn,
+  getEffectiveChatSettings,
+  getFilterOfChat,
+  isCommentOf,
+  isPrivateChat,
+  sortChats,
+} from './chat'
 
 export type ChatNeeds = Needs<
   'TavrikStore' | 'AuthenticationService' | 'WorkspacesAndListsLiveCache' | 'ApplicationEventBus'
@@ -117,6 +125,8 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
         }),
       )
       finishFirst()
+      // On a new device it may take a while until all messages are there.
+      void renew(chat => isPrivateChat(chat) && !chat.lastActivity && !chat.synchronization?.wasSynchronizedAtLeastOnce)
     } finally {
       if (run === latestRun) loading$.setValue(false)
     }
@@ -155,7 +165,8 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
     const chats = peek(chats$).filter(concerned)
     const latest = await Promise.all(
       chats.map(async chat => {
-        const lastActivity = await loadLastComment(chat)
+        // The device may not have heard yet what the server has told.
+        const lastActivity = (await loadLastComment(chat)) ?? (changes.synchronization ? chat.lastActivity : null)
         return [
           chat.uuid,
           { ...changes, lastActivity, enrichmentListEntries: await loadEnrichmentEntries(lastActivity) },

@@ -53,8 +53,9 @@ export function makeChatTexts(needed: ChatTextNeeds) {
   }
 
   function getLastChatMessage(chat: Chat): string {
-    const { lastActivity } = chat
-    if (!lastActivity) return text('NO_MESSAGES')
+    const { lastActivity, synchronization } = chat
+    // Before that nobody knows.
+    if (!lastActivity) return synchronization?.wasSynchronizedAtLeastOnce ? text('NO_MESSAGES') : ''
     const { type, changedData, message, userDisplayname = '' } = lastActivity
     if (lastActivity.deprecated_at) return text('DELETED_COMMENT_MESSAGE')
     if (type === TYPE.MEETING)
