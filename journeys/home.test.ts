@@ -330,7 +330,11 @@ test('a colleague finds what is shared with him, and is offered only what he may
   await soon(() => namesIn('Clients')).toEqual(['Bakery', 'Museum', 'Zoo'])
   expect(await main.getByRole('button', { name: 'Create in' }).count()).toBe(0)
   await link('Zoo').click({ button: 'right' })
-  await soon(() => page.getByRole('menuitem').allTextContents()).toEqual(['Open in new tab'])
+  await soon(() => page.getByRole('menuitem').allTextContents()).toEqual([
+    'Activities',
+    'Mute notifications',
+    'Open in new tab',
+  ])
 })
 
 test('offline names change and the rest waits; the archive restores and deletes', slowly, async () => {
