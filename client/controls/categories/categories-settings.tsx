@@ -29,7 +29,7 @@ export const CategoriesElementSettings = component<FieldSettingsProps>(
       selectDialog(
         dialogs,
         {
-          titleTranslateId: 'CONTROLS.CATEGORIES.DEFAULT_CATEGORY',
+          titleTranslateId: 'ELEMENTCATEGORIES.CATEGORIES',
           options: findOfferedCategories(peek(element$)),
           initialOption: findDefault(),
           key: 'uuid',

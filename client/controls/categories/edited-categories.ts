@@ -2,6 +2,7 @@
  * The categories of a field while somebody edits them. Each function answers with a new list; nothing is saved.
  * Always true: a category that the server knows is archived, never taken out, and the places are those on the screen.
  */
+import { isEqual, pickBy } from 'es-toolkit'
 import type { Category } from '#contract/lists'
 import { getColorForNewCategory } from '#shared/formats/colors'
 import { createUUID } from '#shared/utils/random'
@@ -45,28 +46,29 @@ export const readNames = (pasted: string): string[] =>
     .map(line => line.trim())
     .filter(Boolean)
 
+const byUuid = (categories: readonly Category[]) => new Map(categories.map(each => [each.uuid, each]))
+
+function mergeCategory(old?: Category, mine?: Category, theirs?: Category): Category | undefined {
+  if (!old) return mine ? { ...theirs, ...mine } : theirs
+  return mine && theirs && { ...theirs, ...pickBy(mine, (value, key) => value !== old[key]) }
+}
+
 /**
  * What is to be saved when the field has changed since the editing began: the user's own changes, on top of those of
- * others. Nobody's rename or removal is undone by somebody who did not touch that category.
+ * others. Nobody's rename, removal or order is undone by somebody who did not touch it.
  */
 export function rebaseCategories(
   before: readonly Category[],
   edited: readonly Category[],
   current: readonly Category[],
 ): Category[] {
-  const rebased = edited.flatMap((mine): Category | [] => {
-    const old = before.find(({ uuid }) => uuid === mine.uuid)
-    const theirs = current.find(({ uuid }) => uuid === mine.uuid)
-    if (!old) return theirs ? { ...theirs, ...mine } : mine
-    if (!theirs) return []
-    return {
-      ...theirs,
-      name: mine.name === old.name ? theirs.name : mine.name,
-      colorHex: mine.colorHex === old.colorHex ? theirs.colorHex : mine.colorHex,
-      deprecated_at: mine.deprecated_at === old.deprecated_at ? theirs.deprecated_at : mine.deprecated_at,
-    }
-  })
-  const isKnown = ({ uuid }: Category) => edited.some(mine => mine.uuid === uuid)
-  const wasTakenOut = ({ uuid }: Category) => before.some(old => old.uuid === uuid)
-  return [...rebased, ...current.filter(theirs => !isKnown(theirs) && !wasTakenOut(theirs))]
+  const [old, mine, theirs] = [byUuid(before), byUuid(edited), byUuid(current)]
+  const [placesBefore, places] = [
+    before.filter(({ uuid }) => mine.has(uuid)).map(({ uuid }) => uuid),
+    edited.filter(({ uuid }) => old.has(uuid)).map(({ uuid }) => uuid),
+  ]
+  const inOrder = isEqual(placesBefore, places) ? [...current, ...edited] : [...edited, ...current]
+  return [...new Set(inOrder.map(({ uuid }) => uuid))].flatMap(
+    uuid => mergeCategory(old.get(uuid), mine.get(uuid), theirs.get(uuid)) ?? [],
+  )
 }
