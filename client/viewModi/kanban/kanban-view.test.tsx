@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import type { EntryValues } from '#contract/entries'
+import type { ListView } from '#contract/views'
+import { aField, aList, anEntry } from '#shared/entries/testing'
+import { viewTypes } from '#shared/views/view-types'
+import { painted } from '../../core/testing'
+import { ListPage } from '../../lists/list-page'
+import { openTestPage } from '../../testing'
+
+const categories = ['Open', 'Done'].map((name, index) => ({ id: index + 1, uuid: name, name, colorHex: '#0091ff' }))
+const elements = [
+  aField('Textfield', 'title', { isPrimary: true }),
+  aField('Categories', 'stage', { elementData: { predefinedCategories: categories } }),
+]
+const lists = [aList({ resourceType: 'database' })]
+const entries = ['Logo', 'Box'].map((name, sortOrder) =>
+  anEntry(name, { sortOrder, displayString: name, title_text: name, stage_categories: [1] } as EntryValues),
+)
+
+async function openBoard(roleId?: string) {
+  const view: ListView = {
+    id: 1,
+    uuid: 'view',
+    listId: 1,
+    name: 'Board',
+    type: viewTypes.KANBAN,
+    isPublic: true,
+    settings: {},
+  }
+  const page = await openTestPage({ lists, elements, entries, views: [view], ...(roleId && { roleId }) })
+  const place = page.show(
+    <div style={{ display: 'flex', height: '600px' }}>
+      <ListPage initialList={lists[0] as never} initialListElements={elements} />
+    </div>,
+  )
+  const card = () => place.querySelector<HTMLElement>('.tavrik-badge[list-entry-uuid=Logo]')
+  await expect.poll(card).not.toBeNull()
+  return { ...page, place, card }
+}
+
+test('who may only read can lift neither a card nor a column', async () => {
+  const liftedBy = async (roleId?: string) => {
+    const { place, card, store } = await openBoard(roleId)
+    // The board asks the same, and has heard by the next frame.
+    const right = { listId: 1, permissions: ['updateListEntries', 'updateCategoriesSortOrder'] } as const
+    const mayMove = await store.currentUser().hasPermissions({ ...right, permissions: [...right.permissions] })
+    await expect.poll(() => place.querySelectorAll('[data-track]').length).toBe(mayMove ? 2 : 0)
+    await painted()
+    card()?.focus()
+    await userEvent.keyboard('{Shift>} {/Shift}')
+    const lifted = place.querySelectorAll('[data-drag-slot]').length
+    await userEvent.keyboard('{Escape}')
+    return [mayMove, lifted]
+  }
+  expect(await liftedBy()).toEqual([true, 1])
+  expect(await liftedBy('readOnlyListUser')).toEqual([false, 0])
+})
