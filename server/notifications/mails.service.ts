@@ -11,6 +11,13 @@ import { findWaiting, planMails, removeWaiting, wantsMail } from './mails'
 /** In milliseconds. Timers stand still while a machine sleeps. */
 const longestSleep = 60_000
 const pauseAfterFailure = 60_000
+const pauseBetweenLooks = 200
+
+/** There is no such mailbox, or it wants nothing from here. */
+const isRefused = (error: unknown): boolean => {
+  const { code, responseCode = 0 } = error as { code?: string; responseCode?: number }
+  return code === 'EENVELOPE' && responseCode >= 500
+}
 
 export const notificationMails = defineService(runtime => {
   const { database } = runtime
@@ -18,12 +25,14 @@ export const notificationMails = defineService(runtime => {
   let timer: NodeJS.Timeout | undefined
   let isEnded = false
   let isAwake = false
+  let isDueSoon = false
   runtime.own(() => {
     isEnded = true
     clearTimeout(timer)
   })
   function sleep(time: number): void {
     clearTimeout(timer)
+    isDueSoon = false
     if (!isEnded) timer = setTimeout(() => void wake(), Math.min(Math.max(time, 0), longestSleep))
   }
 
@@ -42,6 +51,7 @@ export const notificationMails = defineService(runtime => {
   }
 
   async function wake(): Promise<void> {
+    isDueSoon = false
     if (isAwake) return
     isAwake = true
     let hasFailed = false
@@ -55,8 +65,9 @@ export const notificationMails = defineService(runtime => {
         removeWaiting(database, ids)
       } catch (error) {
         if (isEnded) return
-        // They wait for the next try; nobody else has to.
-        hasFailed = true
+        // What no mailbox takes is given up. All else waits for the next try, and nobody else has to.
+        if (isRefused(error)) removeWaiting(database, ids)
+        else hasFailed = true
         log('A mail about notifications', error)
       }
     }
@@ -68,7 +79,13 @@ export const notificationMails = defineService(runtime => {
     else if (next !== undefined) sleep(next - Date.now())
   }
   sleep(0)
-  /** Something new waits. */
-  return { set: () => sleep(0) }
+  return {
+    /** Something new waits. Much that comes at once is looked at together. */
+    set(): void {
+      if (isDueSoon) return
+      sleep(pauseBetweenLooks)
+      isDueSoon = true
+    },
+  }
 })
 export default notificationMails
