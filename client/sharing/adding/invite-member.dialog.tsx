@@ -59,7 +59,8 @@ export const InviteMemberDialog = defineDialog<InviteMemberInput, { invite: Invi
       return problem ? text(name ? problem : 'SHARING.NAME_MISSING') : undefined
     }
 
-    $dialog.onSubmit(async resolve => {
+    $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
+      if (isCancel || reasonToClose === $dialog.reasonsToClose.backButtonClicked) return reject()
       name$.setValue(nameOf(peek(name$), peek(email$)))
       failure$.setValue(undefined)
       if (!form.check()) return

@@ -8,6 +8,7 @@ import type { User } from '#contract/users'
 import { getRolesOf } from '#shared/people/roles'
 import { RestrictionRows } from '../restrictions/restriction-rows'
 import { canBeRestricted, isRestricted } from '../restrictions/restrictions'
+import { toListRoleId } from './members'
 import { openSharedPlace } from './shared-place'
 
 interface ListAccessDetailsInput {
@@ -33,7 +34,7 @@ export const ListAccessDetailsDialog = defineDialog<ListAccessDetailsInput, Acce
   (props, scope, $dialog) => {
     const [list, access, user, group] = [peek(props.list$), peek(props.access$), peek(props.user$), peek(props.group$)]
     const place = openSharedPlace(scope, { list })
-    const roleId$ = ObservableValue(access.roleId)
+    const roleId$ = ObservableValue(toListRoleId(access.roleId))
     const entryRestrictions$ = ObservableValue(access.entryRestrictions ?? null)
     const elementRestrictions$ = ObservableValue(access.elementRestrictions ?? null)
     const title =

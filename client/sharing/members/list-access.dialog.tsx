@@ -9,7 +9,7 @@ import { openSharedPlace } from './shared-place'
 /** Everybody who reaches the list. */
 export const ListAccessDialog = defineDialog<{ list: List; workspace?: Workspace }>(
   'ListAccessDialog',
-  { size: 'large', isForm: false },
+  { size: 'medium', isForm: false, dialogClassNames: ['tavrik-members-dialog'] },
   ({ list$ }, scope, $dialog) => {
     const place = openSharedPlace(scope, { list: peek(list$) })
     const dialogs = scope.service('TavrikUiDialogService')

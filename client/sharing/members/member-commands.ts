@@ -2,7 +2,7 @@
 import { peek, type Scope, text } from '#client/core'
 import type { User } from '#contract/users'
 import { canBeRestricted, isRestricted } from '../restrictions/restrictions'
-import type { Member } from './members'
+import { type Member, toListRoleId } from './members'
 import type { SharedPlace } from './shared-place'
 
 export function memberCommands(scope: Scope, place: SharedPlace, containerKey: string | undefined) {
@@ -15,7 +15,7 @@ export function memberCommands(scope: Scope, place: SharedPlace, containerKey: s
   const nameOfPlace = () => peek(place.record$).name
 
   async function changeRole({ access, user, group }: Member, roleId: string): Promise<unknown> {
-    if (roleId === access.roleId) return undefined
+    if (roleId === (place.type === 'list' ? toListRoleId(access.roleId) : access.roleId)) return undefined
     // What the list gets from around it stays as it is there: here the person gets an access of their own.
     if (place.type === 'list' && !place.isDirect(access))
       return user ? place.addUser(user, { roleId }) : group && place.addGroup(group, { roleId })

@@ -4,7 +4,7 @@ import { Avatar, Button, Icon, ListRow, type MenuItems, MenuToggle } from '#clie
 import { findRole } from '#shared/people/roles'
 import { canBeRestricted } from '../restrictions/restrictions'
 import type { MemberCommands } from './member-commands'
-import type { Member } from './members'
+import { type Member, toListRoleId } from './members'
 import type { SharedPlace } from './shared-place'
 
 interface MemberRowProps {
@@ -46,7 +46,7 @@ export function MemberRow({ member, place, commands, groupSummary, openGroup, re
     ...place.roles.map(({ id, translateId, descriptionTranslateId }) => ({
       title: text(translateId),
       subtitle: text(descriptionTranslateId),
-      isSelected: id === access.roleId,
+      isSelected: id === (place.type === 'list' ? toListRoleId(access.roleId) : access.roleId),
       onPress: () => run(commands.changeRole(member, id)),
     })),
     'line',

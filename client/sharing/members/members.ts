@@ -29,6 +29,9 @@ export function toMembers(
   return sortBy(members, [({ access }) => findRole(access.roleId)?.sortOrder ?? 99, ({ name }) => name.toLowerCase()])
 }
 
+/** What a role in a workspace is in each of its lists. */
+export const toListRoleId = (roleId: string): string => roleId.replace('workspace', 'list').replace('Workspace', 'List')
+
 export const matches =
   (query: string) =>
   ({ name, user }: Member): boolean =>

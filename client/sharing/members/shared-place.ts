@@ -76,6 +76,17 @@ export function openSharedPlace(scope: Scope, given: Given): SharedPlace {
     const outerId = 'parentWorkspaceId' in record ? record.parentWorkspaceId : (record as List).workspaceId
     return allWorkspacesById$.getValue()[outerId ?? Number.NaN]
   })
+  /** Whoever has a role there may have it here, too. */
+  function findAround(): number[] {
+    const ids = new Set<number>()
+    for (
+      let next = peek(outer$);
+      next && !ids.has(next.id);
+      next = peek(allWorkspacesById$)[next.parentWorkspaceId ?? Number.NaN]
+    )
+      ids.add(next.id)
+    return [...ids]
+  }
   const ownerRoleId = given.list ? 'listOwner' : 'workspaceOwner'
   const offered: readonly Role[] = given.list
     ? getRolesOf('list').filter(({ id }) => id !== ownerRoleId && id !== 'writeOnlyListUser')
@@ -114,7 +125,13 @@ export function openSharedPlace(scope: Scope, given: Given): SharedPlace {
     },
     // Asked for those of a closed list it would warn.
     loadAccesses: () => accesses.load({ includeParentAccesses: Boolean(peek(record$).visibility) }),
-    onAccessesChanged: callback => accesses.subscribe(callback),
+    onAccessesChanged(callback) {
+      const around = findAround().map(workspaceId => store.workspaceAccesses({ workspaceId }))
+      const stops = [accesses, ...around].map(each => each.subscribe(callback))
+      return () => {
+        for (const stop of stops) stop()
+      }
+    },
     addUser: ({ uuid }, more) => add({ userUUID: uuid }, more),
     addGroup: ({ uuid }, more) => add({ groupUUID: uuid }, more),
     async invite({ name, email, inviteToOrganization }) {

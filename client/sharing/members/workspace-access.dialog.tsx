@@ -7,7 +7,7 @@ import { openSharedPlace } from './shared-place'
 /** Everybody who reaches the workspace, and with it the lists that are open to its members. */
 export const WorkspaceAccessDialog = defineDialog<{ workspace: Workspace }>(
   'WorkspaceAccessDialog',
-  { size: 'large', isForm: false },
+  { size: 'medium', isForm: false, dialogClassNames: ['tavrik-members-dialog'] },
   ({ workspace$ }, scope) => {
     const place = openSharedPlace(scope, { workspace: peek(workspace$) })
     return () => (

@@ -2,6 +2,8 @@
  * Collects who is to get access to a list or workspace that is still being made. The dialog around it makes the
  * accesses afterwards.
  */
+
+import { faceOf } from '#client/controls'
 import { component, type Observable, type ObservableValue, peek, text } from '#client/core'
 import { Avatar, Button, DialogToggle, dialogAround, ListRow, ListSection } from '#client/ui'
 import type { PreparedAccess } from '#contract/accesses'
@@ -57,16 +59,18 @@ export const PreparedAccesses = component<PreparedAccessesProps>('tavrikPrepared
         ? [roles.listOwner, roles.listAdmin]
         : [roles.workspaceOwner, roles.workspaceAdmin]
     ).map(({ translateId }) => text(translateId, translateValues$.getValue()))
-    const ownName = currentUser$.getValue()?.fullname ?? ''
+    const self = currentUser$.getValue()
     return (
-      <ListSection>
-        <ListRow left={<Avatar name={ownName} size="m" isDecoration />} title={ownName} subTitle={owner} />
+      <ListSection header={text('MEMBERS')}>
+        {self && (
+          <ListRow left={<Avatar {...faceOf(self)} size="m" isDecoration />} title={self.fullname} subTitle={owner} />
+        )}
         {preparedAccesses$.getValue().map(({ key, user, invite }) => {
           const name = user?.fullname ?? invite?.name ?? ''
           return (
             <ListRow
               key={key}
-              left={<Avatar name={name} size="m" isDecoration />}
+              left={<Avatar {...(user ? faceOf(user) : { name })} size="m" isDecoration />}
               title={name}
               subTitle={invite?.email ?? admin}
               right={
