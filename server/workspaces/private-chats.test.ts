@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { openList } from '../lists/testing'
+import type { AskAs } from '../testing'
+
+const comments = 2
+
+test('who writes in a chat sees who has read it, and nobody else does', async () => {
+  const { ask, share, list } = await openList()
+  const [jonas, amira] = [await share('jonas', 'listUser'), await share('amira', 'listUser')]
+  const { uuid } = await ask('POST users/me/lists/:listAllId/activities', { message: 'Coffee?' }, list)
+  const receivers = async (who: AskAs) =>
+    (await who('GET lists/:listAllId/activities', { ...list, created_in: [1], filter: comments })).activities.find(
+      message => message.uuid === uuid,
+    )?.receivers
+  const byId = (one: { userId: number }, other: { userId: number }) => one.userId - other.userId
+  expect(await receivers(ask)).toEqual([jonas, amira].map(({ userId }) => ({ userId, read_at: null })).sort(byId))
+  await jonas.ask('PUT users/me/notifications', { where: {}, update: { isRead: true } })
+  expect(await receivers(ask)).toEqual(
+    [
+      { userId: jonas.userId, read_at: expect.any(String) },
+      { userId: amira.userId, read_at: null },
+    ].sort(byId),
+  )
+  expect(await receivers(amira.ask)).toBeUndefined()
+})
+
+test('an invitation by mail opens the chat with whoever has the address, and no second one', async () => {
+  const { ask } = await openList()
+  const invited = { name: 'Nina', email: 'nina@example.org' }
+  const chat = await ask('POST users/me/chats/invite', invited)
+  expect(chat).toMatchObject({ resourceType: 'privateChat', privateChatUsers: [{}, { fullname: 'Nina' }] })
+  expect(await ask('POST users/me/chats/invite', { ...invited, name: 'Somebody' })).toMatchObject({ id: chat.id })
+})
