@@ -1,4 +1,4 @@
-import { AccountSheet, CurrentUserProfile, Problem, sayError } from '#client/account'
+import { AccountSheet, CurrentUserStatusHeader, Problem, sayError } from '#client/account'
 import { component, ObservableValue, peek, text } from '#client/core'
 import { tavrikIsInsideAnIframe } from '#client/shell'
 import { Button, Loaded, load } from '#client/ui'
@@ -65,7 +65,7 @@ export const ConsentPage = component<{ requestKey: string }>('tavrikConsentPage'
     ] as const
     return (
       <>
-        <CurrentUserProfile />
+        <CurrentUserStatusHeader />
         <p>{text('OAUTH.AUTHORIZE.FULL_ACCESS', { clientName: client.name })}</p>
         <p class="ui-secondary">{text('OAUTH.AUTHORIZE.GOES_TO', { address: new URL(data.redirectUri).host })}</p>
         {pages.map(
