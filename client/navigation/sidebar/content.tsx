@@ -5,6 +5,7 @@ import { countNews } from '#client/shell'
 import { Count, DialogToggle, Icon, type IconName, OrganizationTile } from '#client/ui'
 import { isInTree } from '../tree/nodes'
 import { ResourceTree } from '../tree/resource-tree'
+import { LateButton } from './buttons'
 import { RecentLists } from './recent-lists'
 
 /** Each is offered where the app has its screen. On phones the navigation lies over home. */
@@ -39,6 +40,7 @@ export const NavigationContent = component('tavrikNavigation', (_, scope) => {
         </a>
       ))}
       <div class="tavrik-navigation__content tavrik-move-entry-to-list-target-container ui-sidebar__scroll ui-scroll">
+        <LateButton component="tavrik-navigation-personal-views" />
         <RecentLists />
         <ResourceTree />
         <OtherOrganizations />

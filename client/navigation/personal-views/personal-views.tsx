@@ -1,0 +1,75 @@
+import { kebabCase } from 'es-toolkit'
+import { component, getIconClassNamesForViewType, ObservableValue, stateLink, text } from '#client/core'
+import { Icon, iconOf, Sortable } from '#client/ui'
+import type { UserView } from '#contract/views'
+import type texts from '#localization/en/personal-views.json'
+import { userViewModi } from '#shared/views/view-types'
+
+declare module '#client/core' {
+  interface Texts extends PersonalViewTexts {}
+}
+type PersonalViewTexts = typeof texts
+
+const key = 'personal-views'
+const elementNames = new Map(
+  Object.entries(userViewModi).map(([name, type]) => [type, `tavrik-${kebabCase(name)}-view`] as const),
+)
+
+/** The user's views across all lists, in an order that they change by dragging. */
+export const PersonalViews = component('tavrikNavigationPersonalViews', (_, scope) => {
+  const collapse = scope.service('NavigationCollapseService')
+  const store = scope.service('TavrikStore')
+  const elements = scope.service('Elements')
+  const { view$ } = scope.service('NavigationBarParameterService')
+  const views$ = ObservableValue<readonly UserView[]>([])
+  scope.own(store.userViews().stream(views => views$.setValue(views)))
+
+  return () => {
+    const shown = views$.getValue().filter(({ type }) => elements.has(elementNames.get(type) ?? ''))
+    if (!shown.length) return null
+    const isOpen = !collapse.isCollapsed({ key })
+    const current = view$.getValue()?.uuid
+    return (
+      <>
+        <button
+          type="button"
+          class="tavrik-navigation-tree__header ui-nav-label"
+          aria-expanded={isOpen}
+          onClick={event => collapse.toggleCollapsed({ key, event })}
+        >
+          <span class="ui-truncate">{text('PERSONAL_VIEWS.TITLE')}</span>
+          <Icon name={isOpen ? 'chevron-down' : 'chevron-right'} />
+        </button>
+        {isOpen && (
+          <Sortable
+            items={shown}
+            axis="y"
+            isWhole
+            label={text('PERSONAL_VIEWS.TITLE')}
+            onDrop={({ item, before }) =>
+              store.dispatch(
+                store.userViews().reorder({ toSortUuid: item.uuid, beforeAnchorUuid: before?.uuid ?? null }),
+              )
+            }
+          >
+            {view => (
+              <a
+                {...stateLink(
+                  scope,
+                  { name: 'userView', params: { viewAllId: view.shortId } },
+                  { class: 'ui-nav-row' },
+                )}
+                aria-current={view.uuid === current ? 'page' : undefined}
+              >
+                <Icon name={iconOf(getIconClassNamesForViewType(view.type)) ?? 'layout-list'} />
+                <span class="ui-truncate" dir="auto">
+                  {view.name}
+                </span>
+              </a>
+            )}
+          </Sortable>
+        )}
+      </>
+    )
+  }
+})
