@@ -114,7 +114,7 @@ test.each(['computer', 'phone'] as const)(
       await main.getByRole('link', { name, exact: true }).click()
       for (const list of lists) {
         await main.getByRole('link', { name: new RegExp(`^${list.name} \\d+ `) }).click()
-        await page.getByRole('row').nth(2).waitFor()
+        await page.getByRole('row').nth(2).or(page.locator('.tavrik-calendar')).first().waitFor()
         await page.goBack()
       }
       await page.getByRole('heading', { level: 1, name }).waitFor()
