@@ -11,8 +11,11 @@ function makeFolder() {
   onTestFinished(() => rmSync(data, { recursive: true }))
   return { data }
 }
+/** Without those for what is promised in chats of two. */
 const readLists = async (ask: AskAs) =>
-  (await ask('GET users/me/workspacesWithLists')).flatMap(({ lists = [] }) => lists)
+  (await ask('GET users/me/workspacesWithLists')).flatMap(({ resourceType, lists = [] }) =>
+    resourceType === 'privateChat' ? [] : lists,
+  )
 
 test('whoever is the first to come finds lists with fields of every kind that people fill, shared with colleagues, once', async () => {
   const server = await startServer(makeFolder())
