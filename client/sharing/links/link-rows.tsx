@@ -1,6 +1,6 @@
 /** Whoever comes into a list without being a member: by its public link, or by one with a password. */
 import { sortBy } from 'es-toolkit'
-import { component, copyToClipboardWithToast, ignoreCancel, peek, text } from '#client/core'
+import { component, copyToClipboardWithToast, device, ignoreCancel, peek, text } from '#client/core'
 import { Avatar, Button, dialogAround, Icon, ListRow, ListSection, type MenuItems, MenuToggle } from '#client/ui'
 import type { Access } from '#contract/accesses'
 import type { List } from '#contract/lists'
@@ -99,16 +99,28 @@ export const LinkRows = component<LinkRowsProps>('tavrikLinkAccesses', ({ place$
         subTitle={describe(access)}
         actions={
           <>
-            <Button size="s" onPress={() => copyPasswordLink(access)}>
-              {text('BUTTONS.COPY')}
-            </Button>
+            {!device.isPhone && (
+              <Button size="s" onPress={() => copyPasswordLink(access)}>
+                {text('BUTTONS.COPY')}
+              </Button>
+            )}
             {drawRole(access, name)}
-            {canRemove ? (
+            {canRemove || device.isPhone ? (
               <MenuToggle
                 heading={name}
                 isAtEnd
                 items={() => [
-                  { title: text('SHARING.REMOVE'), icon: 'trash', isDanger: true, onPress: () => run(remove(access)) },
+                  device.isPhone && {
+                    title: text('SHARING.COPY_LINK'),
+                    icon: 'copy',
+                    onPress: () => copyPasswordLink(access),
+                  },
+                  canRemove && {
+                    title: text('SHARING.REMOVE'),
+                    icon: 'trash',
+                    isDanger: true,
+                    onPress: () => run(remove(access)),
+                  },
                 ]}
               >
                 <Button kind="quiet" size="s" icon="dots" label={text('SHARING.MORE_FOR', { name })} />
@@ -157,8 +169,8 @@ export const LinkRows = component<LinkRowsProps>('tavrikLinkAccesses', ({ place$
                     {text(list.isPublic ? 'SHARING.LINK_AND_VIEWS' : 'BUTTONS.PUBLISH')}
                   </Button>
                 )}
-                {open && drawRole(open, text('PUBLIC_ACCESS'))}
-                {open && <span class="tavrik-members__no-more" />}
+                {open && !device.isPhone && drawRole(open, text('PUBLIC_ACCESS'))}
+                {open && !device.isPhone && <span class="tavrik-members__no-more" />}
               </>
             }
           />
