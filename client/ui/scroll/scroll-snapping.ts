@@ -89,7 +89,8 @@ export const scrollSnapping =
           touch.own(() => (column.style.overflow = ''))
           if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
         }
-        event.preventDefault()
+        // Once the page itself scrolls, browsers refuse it and say so.
+        if (event.cancelable) event.preventDefault()
         position.scrollLeft = from.left + x
         position.scrollTop = from.top + y
       }

@@ -1,5 +1,13 @@
 /** What the parts of an open board share: its cells with their cards, and what is done with them. */
-import { batch, type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
+import {
+  batch,
+  type Observable,
+  ObservableValue,
+  peek,
+  type Scope,
+  type Stop,
+  tavrikIsOnMobilePhone,
+} from '#client/core'
 import type { ListViewContext } from '#client/lists'
 import { makeVirtualScroller, type RowDrags, rowDrags, type VirtualScrollerModel } from '#client/ui'
 import { type ColumnRow, columnRows, listTargets } from '#client/viewModi/framework'
@@ -88,6 +96,8 @@ export function makeKanban(
 
   /** As high as the fullest cell, so that a section does not grow while people scroll along it. */
   function heightOf(section: Track, viewportHeight: number): number {
+    // There a swipe leads from one to the next, as from column to column.
+    if (tavrikIsOnMobilePhone) return viewportHeight
     const largest = Math.max(sizes.least, viewportHeight * 0.75)
     const heights = board.columns$.getValue().map(column => {
       const cell = board.findOpenCell(column, section)

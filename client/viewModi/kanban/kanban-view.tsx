@@ -1,6 +1,6 @@
 /** The entries of a list as cards, in columns by the categories or people that they hold. */
 import './kanban-view.css'
-import { component, ObservableValue, peek, type Stop } from '#client/core'
+import { component, ObservableValue, peek, type Stop, tavrikIsOnMobile } from '#client/core'
 import type { ListViewProps } from '#client/lists'
 import type { CardEvents } from '#client/lists/card'
 import { Loaded, Skeleton } from '#client/ui'
@@ -37,23 +37,40 @@ export const KanbanView = component<ListViewProps>('tavrikKanbanView', ({ contex
   const key$ = scope.ComputedObservableValue(() => [x$.getValue()?.uuid, y$.getValue()?.uuid].join('/'), {
     distinctUntilChanged: true,
   })
+  let isFirst = true
+  const board = (key: string) => {
+    const takesFocus = isFirst
+    isFirst = false
+    return (
+      <KanbanBoard
+        key={key}
+        context={context}
+        x={x$.getValue() as ListElement}
+        y={y$.getValue()}
+        takesFocus={takesFocus}
+      />
+    )
+  }
   return () => {
     const key = key$.getValue()
-    return peek(x$) && <KanbanBoard key={key} context={context} x={x$.getValue() as ListElement} y={y$.getValue()} />
+    return peek(x$) && board(key)
   }
 })
 
 interface KanbanBoardProps extends ListViewProps {
+  /** An empty list is there to be filled: the line that adds entries is ready for typing. */
+  takesFocus: boolean
   x: ListElement
   y: ListElement | undefined
 }
 
-const KanbanBoard = component<KanbanBoardProps>('tavrikKanbanBoard', ({ context$, x$, y$ }, scope) => {
+const KanbanBoard = component<KanbanBoardProps>('tavrikKanbanBoard', ({ context$, x$, y$, takesFocus$ }, scope) => {
   const kanban = makeKanban(scope, { context: peek(context$), x$, y$ })
+  const takesFocus = peek(takesFocus$) && !tavrikIsOnMobile
   return () => (
     <div class="tavrik-kanban-view">
       <Loaded of={kanban.board.loading} skeleton={<BoardSkeleton />}>
-        {() => <BoardScreen kanban={kanban} />}
+        {() => <BoardScreen kanban={kanban} takesFocus={takesFocus} />}
       </Loaded>
     </div>
   )
@@ -75,7 +92,7 @@ const BoardSkeleton = () => (
   </div>
 )
 
-const BoardScreen = component<{ kanban: Kanban }>('tavrikKanbanScreen', (props, scope) => {
+const BoardScreen = component<{ kanban: Kanban; takesFocus: boolean }>('tavrikKanbanScreen', (props, scope) => {
   const kanban = peek(props.kanban$)
   const { board, layout, context, canArrange$, canEditFields$, hasSections } = kanban
   const { list$, rights, commands } = context
@@ -90,6 +107,9 @@ const BoardScreen = component<{ kanban: Kanban }>('tavrikKanbanScreen', (props, 
     const cell = firstCell()
     if (cell) kanban.openAddLine(cell, 'top')
   })
+
+  const empty = peek(props.takesFocus$) ? firstCell() : undefined
+  if (empty && peek(empty.total$) === 0) kanban.stateOf(empty).isAwaited$.setValue(true)
 
   // ---- Whoever types in a card keeps it, whatever others make of the entry meanwhile.
   let letGo: Stop = () => {}
