@@ -16,14 +16,22 @@ export const ListMembersButton = component<{ list$: Observable<List> }>(
     const users$ = scope.setupObservableValue(
       scope.service('AccessService').getSetupForListUsers({ listId$, includeParentAccesses: true }),
     )
+    const { hasPermissionsInResource } = scope.service('UserAccessService')
+    const canShare = () => hasPermissionsInResource({ listId: listId$.getValue(), permissions: ['createListAccesses'] })
+    const isAlone = () =>
+      (users$.getValue()?.length ?? 0) < 2 &&
+      list$.getValue().visibility === resourceVisibilityTypes.ONLY_DIRECT_ACCESSES
     return () => {
       const users = users$.getValue() ?? []
-      const isPrivate = list$.getValue().visibility === resourceVisibilityTypes.ONLY_DIRECT_ACCESSES
       return (
         <>
           {users.length > 1 && <People people={users.map(faceOf)} max={mostFaces} size="m" />}
           <DialogToggle opens={() => dialogs.createDialog('ListAccessDialog', { list: peek(list$) })}>
-            <Button icon={isPrivate && users.length < 2 ? 'lock' : 'share-2'}>{text('BUTTONS.SHARE')}</Button>
+            {canShare() ? (
+              <Button icon={isAlone() ? 'lock' : 'share-2'}>{text('BUTTONS.SHARE')}</Button>
+            ) : (
+              <Button icon="users">{text('MEMBERS')}</Button>
+            )}
           </DialogToggle>
         </>
       )

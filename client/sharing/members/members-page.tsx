@@ -159,7 +159,7 @@ export const MembersPage = component<MembersPageProps>('tavrikMembersPage', (pro
 
   function drawIncluded(included: readonly Member[]) {
     const outer = place.outer$.getValue()
-    if (!outer) return null
+    if (!outer || !(included.length || place.may('include') || place.isIncluding())) return null
     const isIncluding = place.isIncluding()
     return (
       <ListSection
