@@ -39,6 +39,8 @@ interface Box {
 /** In minutes, so in pixels, too. */
 const [leastBox, leastForTwoLines] = [22, 45]
 const minutesPerDay = 1440
+/** Above the hours, which need room, too. */
+const mostRowsInSight = 8
 /** In milliseconds: so long after its last movement a grid has come to rest. */
 const settles = 100
 
@@ -204,6 +206,7 @@ export const CalendarTimeGrid = component<TimeGridProps>('tavrikCalendarTimeGrid
     const { firstDay, lastDay } = shown$.getValue()
     const days = Array.from({ length: lastDay - firstDay + 1 }, (_, index) => firstDay + index)
     const bars = bars$.getValue()
+    const rowCount = Math.max(1, ...days.map((_, index) => countRows(bars, index)))
     const today = today$.getValue()
     const minuteNow = minuteAt(now$.getValue(), today)
     const isTodayShown = days.includes(today)
@@ -235,8 +238,11 @@ export const CalendarTimeGrid = component<TimeGridProps>('tavrikCalendarTimeGrid
             ))}
           </div>
           <div
-            class="tavrik-calendar-hours__row tavrik-calendar-hours__all-day"
-            style={{ '--lines': Math.max(1, ...days.map((_, index) => countRows(bars, index))) }}
+            class={classes(
+              'tavrik-calendar-hours__row tavrik-calendar-hours__all-day',
+              rowCount > mostRowsInSight && 'is-high',
+            )}
+            style={{ '--lines': rowCount }}
           >
             <span class="tavrik-calendar-hours__axis">{text('CALENDAR.ALL_DAY')}</span>
             {days.map(day => {
