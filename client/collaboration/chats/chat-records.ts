@@ -13,6 +13,7 @@ import type { ChatSettings } from '#shared/settings/settings'
 import {
   type Chat,
   findChatIn,
+  getActivityFilterParams,
   getEffectiveChatSettings,
   getFilterOfChat,
   isCommentOf,
@@ -92,7 +93,11 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
         loadEnrichmentEntries(lastActivity),
       ])
       if (listEntryUuid && !listEntry) throw new TavrikError('NOT_FOUND')
-      return { ...settings, synchronization, lastActivity, workspace, list, listEntry, enrichmentListEntries }
+      const chat = { ...settings, synchronization, lastActivity, workspace, list, listEntry, enrichmentListEntries }
+      // What was last said in a list of the workspace stands in that list's chat.
+      if (listId || !lastActivity?.listId) return chat
+      const ownLast = await loadLastComment(chat)
+      return { ...chat, lastActivity: ownLast, enrichmentListEntries: await loadEnrichmentEntries(ownLast) }
     } catch (error) {
       return { ...settings, error: TavrikError.from(error) }
     }
@@ -147,7 +152,9 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
 
   async function loadLastComment(chat: Chat): Promise<Activity | null> {
     const { workspaceId = 0, listId, listEntryUuid } = chat
-    const question = { limit: 1, filter: getFilterOfChat(chat) }
+    const { created_in } = getActivityFilterParams(chat)
+    const levels = created_in === undefined ? {} : { created_in: [created_in] }
+    const question = { limit: 1, filter: getFilterOfChat(chat), ...levels }
     const feed = listId
       ? listEntryUuid
         ? TavrikStore.entry({ listId, uuid: listEntryUuid })

@@ -1,4 +1,5 @@
 /** Messages that a search has found. Each opens its chat, and shows the message there. */
+import { faceOf } from '#client/controls'
 import { component, type Observable, text } from '#client/core'
 import { Avatar, ListRow } from '#client/ui'
 import type { Activity } from '#contract/activities'
@@ -26,6 +27,7 @@ export const MessageResults = component<MessageResultsProps>(
   ({ activities$, highlight$, onChoose, isChosenElsewhere$ }, scope) => {
     const { getListName, getWorkspaceName, formatTimestamp, getUserStringForActivity } = scope.service('ChatService')
     const { allListsById$, allWorkspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
+    const { getActivityUser } = scope.service('TavrikActivityService')
     const { onActivitySearchResultClicked } = scope.service('OpenChatService')
 
     function getPlace({
@@ -57,7 +59,7 @@ export const MessageResults = component<MessageResultsProps>(
         .map(activity => (
           <ListRow
             key={activity.uuid}
-            left={<Avatar name={activity.userDisplayname ?? ''} size="l" isDecoration />}
+            left={<Avatar {...faceOf(getActivityUser(activity))} size="l" isDecoration />}
             superTitle={<span dir="auto">{getPlace(activity)}</span>}
             title={
               <span dir="auto">
