@@ -159,7 +159,7 @@ export function openSharedPlace(scope: Scope, given: Given): SharedPlace {
         : store.dispatch(store.workspaceAccesses({ workspaceId: id }).delete({ uuid })),
     transferTo: ({ id: userId }) =>
       given.list
-        ? store.dispatch(store.list({ id }).transferOwnership({ userId }))
-        : store.dispatch(store.workspace({ id }).transferOwnership({ userId })),
+        ? store.dispatch(store.list({ id }).transferOwnership({ userId }), { waitForServerResponse: true })
+        : store.dispatch(store.workspace({ id }).transferOwnership({ userId }), { waitForServerResponse: true }),
   }
 }
