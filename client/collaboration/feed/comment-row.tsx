@@ -7,6 +7,7 @@ import { ChatEnrichment } from '../chats/chat-enrichment'
 import { makeActivityActions } from './activity-actions'
 import { CommentText } from './comment-text'
 import type { FeedRowProps } from './feed-row'
+import { Unsent } from './unsent'
 
 /** What somebody wrote: a face, a name and full-size text. Its author can change it where it stands. */
 export const CommentRow = component<FeedRowProps>('tavrikActivityComment', (props, scope) => {
@@ -104,6 +105,7 @@ export const CommentRow = component<FeedRowProps>('tavrikActivityComment', (prop
               context={attachments$.getValue()}
             />
           ))}
+          {activity.id === undefined && <Unsent uuid={activity.uuid} />}
         </div>
       </li>
     )

@@ -31,9 +31,9 @@ const activities: Activity[] = [
   },
 ]
 
-test('a comment is edited where it stands, a change is told as text and taken back', async () => {
+test('a comment is edited where it stands and stays when the server refuses it; a change is told as text and taken back', async () => {
   const entry = anEntry('Logo', { title_text: 'Logo' })
-  const { show, store } = await openTestPage({
+  const { show, store, server } = await openTestPage({
     entries: [entry],
     // Who belongs to no organization reads comments alone.
     workspaces: [
@@ -69,6 +69,11 @@ test('a comment is edited where it stands, a change is told as text and taken ba
   await choose('Look', 'Edit')
   await userEvent.keyboard(' here{Enter}')
   await expect.element(screen.getByText('Look here')).toBeVisible()
+  server.refuseNext('CREATE_LIST_ENTRY_COMMENT', 'MISSING_PERMISSIONS')
+  await screen.getByRole('textbox').click()
+  await userEvent.keyboard('Not lost{Enter}')
+  await expect.element(screen.getByText('Not lost')).toBeVisible()
+  await screen.getByRole('button', { name: 'Try again' }).click()
   await choose('set Title', 'Undo this change')
   await expect
     .poll(async () => (await store.entry({ listId: 1, uuid: 'Logo' }).load())?.[`${title?.uuid}_text`])
