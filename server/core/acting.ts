@@ -65,7 +65,17 @@ function checkUuids(values: object | undefined): void {
  * Nobody is answered before the last action of a batch is done. One may fill a whole list, or search it. What the others
  * do besides is bounded: each could double what is there.
  */
-const maxBesideLargest = { made: 2000, changed: 5000, searched: 200_000 } as const
+const maxBesideLargest = {
+  made: 2000,
+  changed: 5000,
+  searched: 200_000,
+  /** Milliseconds of the processor, for work that no count shows. A thousand ordinary changes take one second. */
+  worked: 10_000,
+} as const
+const readProcessorMs = () => {
+  const { user, system } = process.cpuUsage()
+  return (user + system) / 1000
+}
 type Effort = Record<keyof typeof maxBesideLargest, number>
 /** So much of what could be divided may be done at once, where it must succeed together with something else. */
 const maxStepsOfBatch = 4
@@ -187,13 +197,13 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
 
   function actWithinBounds(step: ReturnType<typeof makeStep>, asked: readonly Asked[]): Done[] {
     const { actOnce, divide, changes, countSearches } = step
-    const total: Effort = { made: 0, changed: 0, searched: 0 }
+    const total: Effort = { made: 0, changed: 0, searched: 0, worked: 0 }
     const largest = { ...total }
     const kinds = Object.keys(total) as (keyof Effort)[]
     const refuse = () => new TavrikError('API_LIMIT_EXCEEDED', 'These actions do too much to be done at once')
     return asked.map(each => {
       if (kinds.some(kind => total[kind] - largest[kind] > maxBesideLargest[kind])) throw refuse()
-      const [from, searchedBefore] = [changes.length, countSearches()]
+      const [from, searchedBefore, workedBefore] = [changes.length, countSearches(), readProcessorMs()]
       if (divide(each).length > maxStepsOfBatch) throw refuse()
       const done = actOnce(each)
       const changed = changes.slice(from)
@@ -201,6 +211,7 @@ export function makeActing(runtime: Runtime, commits: Commits, clock: Clock) {
         made: changed.filter(({ before }) => !before).length,
         changed: changed.length,
         searched: countSearches() - searchedBefore,
+        worked: readProcessorMs() - workedBefore,
       }
       for (const kind of kinds) {
         total[kind] += effort[kind]

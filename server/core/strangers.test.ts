@@ -118,6 +118,14 @@ test.each<[string, (world: World) => Promise<Answer>, string]>([
     },
     tooMuch,
   ],
+  [
+    'a thousand tags',
+    world => {
+      const tag = { action: 'CREATE_USER_TAG', payload: { name: 'x', colorHex: '#ffffff' } }
+      return act(world, ...Array(1000).fill(tag))
+    },
+    tooMuch,
+  ],
   ['200 passwords at once', world => act(world, ...Array.from({ length: 200 }, () => passwordAccess(world))), tooMuch],
 ])('%s is refused', async (_case, attack, code) => {
   const world = await openList()

@@ -1,15 +1,18 @@
 /** A person's other devices hear of his tags. */
+import type { Change } from '../action'
 import { defineConsequences } from '../consequences'
 
 export default defineConsequences({
   tell({ changes, tell, user, now }) {
     if (!user) return
-    for (const { resource, after } of changes) {
+    for (const { resource, after } of changes)
       if (resource === 'USER_TAG_ASSIGNMENTS' && after)
         tell.user(user.id, { messagetype: 'push', modelName: 'tagAssignments', data: [...after] })
-      if (resource !== 'USER_TAGS') continue
-      for (const data of after?.filter(({ updated_at }) => updated_at === now) ?? [])
-        tell.user(user.id, { messagetype: 'push', modelName: 'tags', data })
-    }
+    // Each holds all tags: the last one has what all of them did.
+    const last = changes.findLast(({ resource }) => resource === 'USER_TAGS') as
+      | (Change & { resource: 'USER_TAGS' })
+      | undefined
+    for (const data of last?.after?.filter(({ updated_at }) => updated_at === now) ?? [])
+      tell.user(user.id, { messagetype: 'push', modelName: 'tags', data })
   },
 })

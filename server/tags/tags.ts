@@ -1,6 +1,7 @@
 /** A person's tags, and the entries on which he has put them. */
 import type { TagAssignment, UserTag } from '#contract/tags'
 import type { User } from '#contract/users'
+import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
 import type { Change } from '../action'
 import { table } from '../core/table'
@@ -13,6 +14,8 @@ export interface Tagging {
 }
 
 const primaryColor = '#f7c546'
+/** Each change goes through all of them, and each device has them. */
+const mostTags = 500
 
 export const userTags = table<UserTag>('userTags', { truths: ['isPrimary'] })
 export const tagAssignments = table<TagAssignment>('userTagAssignments', { objects: ['tagIds'] })
@@ -49,7 +52,9 @@ export function addTag(
   tag: Pick<UserTag, 'name' | 'colorHex'> & Partial<UserTag>,
 ): UserTag {
   const { uuid = createUUID(), name, colorHex, isPrimary = false } = tag
-  const sortOrder = tag.sortOrder ?? Math.max(0, ...readTags(database, user.id).map(other => other.sortOrder ?? 0)) + 1
+  const others = readTags(database, user.id)
+  if (others.length >= mostTags) throw new TavrikError('API_LIMIT_EXCEEDED', `One person has at most ${mostTags} tags`)
+  const sortOrder = tag.sortOrder ?? Math.max(0, ...others.map(other => other.sortOrder ?? 0)) + 1
   return userTags.add(database, {
     uuid,
     userId: user.id,
