@@ -94,8 +94,9 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
       ])
       if (listEntryUuid && !listEntry) throw new TavrikError('NOT_FOUND')
       const chat = { ...settings, synchronization, lastActivity, workspace, list, listEntry, enrichmentListEntries }
-      // What was last said in a list of the workspace stands in that list's chat.
-      if (listId || !lastActivity?.listId) return chat
+      // What was last said in a list of the workspace stands in that list's chat. And messages may have come meanwhile.
+      const isKnown = lastActivity ? listId || !lastActivity.listId : !synchronization?.wasSynchronizedAtLeastOnce
+      if (isKnown) return chat
       const ownLast = await loadLastComment(chat)
       return { ...chat, lastActivity: ownLast, enrichmentListEntries: await loadEnrichmentEntries(ownLast) }
     } catch (error) {
