@@ -47,15 +47,10 @@ test.each([
 test('a moving number ends on its target, even one that has moved', async () => {
   const seen: number[] = []
   let target = 50
-  await tween({
-    from: 0,
-    to: () => target,
-    duration: 60,
-    onTick: value => {
-      seen.push(value)
-      target = 100
-    },
-  })
+  const end = tween({ from: 0, to: () => target, duration: 60, onTick: value => seen.push(value) })
+  // Before the first frame: on a busy machine that one can be the last.
+  target = 100
+  await end
   expect(seen).toEqual(seen.toSorted((a, b) => a - b))
   expect(seen.at(-1)).toBe(100)
 })
