@@ -37,6 +37,8 @@ function open(port: Line, { page, build, settings }: ToThread & { type: 'open' }
 function leave(port: Line, page: string): void {
   kept?.endpoint.hear(port, { type: 'disconnect' })
   if (ports.get(page) === port) ports.delete(page)
+  // Given up before it was there: it would only keep the store, and the processor, from the thread that is used.
+  if (ports.size === 0 && !kept && !('document' in globalThis)) close()
 }
 
 const introduce = (port: Line) =>
