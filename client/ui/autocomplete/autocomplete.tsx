@@ -31,6 +31,8 @@ export interface AutocompleteOptions {
 
 export interface Autocomplete {
   readonly isOpen$: Observable<boolean>
+  /** Asks anew, for what came to be known only after the last key. */
+  refresh(): void
   /** Its scope ends it too. */
   destroy(): void
 }
@@ -158,7 +160,13 @@ export function makeAutocomplete(scope: Scope, options: AutocompleteOptions): Au
   })
   life.listen(element, 'blur', close)
   life.own(close)
-  return { isOpen$: isOpen$.readOnly(), destroy: () => life.end() }
+  return {
+    isOpen$: isOpen$.readOnly(),
+    refresh() {
+      if (!life.isEnded && !isComposing && element.contains(document.activeElement)) follow()
+    },
+    destroy: () => life.end(),
+  }
 }
 
 /** In pixels */

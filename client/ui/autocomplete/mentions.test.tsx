@@ -11,11 +11,11 @@ import { mentionAt, mentions } from './mentions'
 
 const [mara, jonas, priya] = people
 
-async function start(maySeeWorkspace = true) {
+async function start(maySeeWorkspace = true, arrival: Promise<unknown> = Promise.resolve()) {
   setTexts(texts)
   const store = {
     user: () => ({ load: async () => priya }),
-    listUsers: () => ({ load: async () => [mara, jonas] }),
+    listUsers: () => ({ load: () => arrival.then(() => [mara, jonas]) }),
     workspaceUsers: () => ({ load: async () => [jonas, priya] }),
     currentUser: () => ({ hasPermissions: async () => maySeeWorkspace }),
   }
@@ -57,6 +57,21 @@ test.each([
     await expect.poll(() => field.textContent).toBe('Hi @jonas ')
   },
 )
+
+test('who types faster than the people load is offered them as they come', async () => {
+  let arrive = () => {}
+  await start(
+    false,
+    new Promise<void>(resolve => {
+      arrive = resolve
+    }),
+  )
+  await userEvent.keyboard('Hi @web')
+  await drawn()
+  expect(offered()).toEqual([])
+  arrive()
+  await expect.poll(offered).toEqual(['jonas'])
+})
 
 test('a picture that is dropped on the text mentions its person, unless Escape came first', async () => {
   const { field, picture } = await start()

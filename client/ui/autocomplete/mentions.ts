@@ -63,9 +63,13 @@ export const mentions =
   (element: HTMLElement): Stop => {
     const life = scope.child('mentions')
     let people: readonly Mentionable[] = []
-    const load = once(() => void loadPeople(life, options).then(loaded => (people = loaded)))
+    const load = once(async () => {
+      people = await loadPeople(life, options)
+      // Whoever types fast has written the name by now.
+      if (people.length) autocomplete.refresh()
+    })
     life.listen(element, 'focusin', load)
-    if (element.contains(document.activeElement)) load()
+    if (element.contains(document.activeElement)) void load()
 
     function getSuggestions({ text: written, caretPosition }: { text: string; caretPosition: number }): Suggestion[] {
       const mention = mentionAt(written, caretPosition)
@@ -86,7 +90,7 @@ export const mentions =
           },
         }))
     }
-    makeAutocomplete(life, {
+    const autocomplete = makeAutocomplete(life, {
       element,
       getSuggestions,
       getMobileOffsetBottomAnchor: options.getMobileOffsetBottomAnchor,
