@@ -41,7 +41,7 @@ const scrollCards = (cell: Locator, top: number) =>
     element.scrollTop = top
   }, top)
 
-test('a card from far down is dragged to a cell out of sight, and is there after a reload', {
+test('a card from far down is dragged to a cell out of sight, and is found there anew', {
   timeout: 300_000,
 }, async () => {
   const { visit } = await openBoard({ columns: 8, sections: 2, count: 1200 })
@@ -49,18 +49,25 @@ test('a card from far down is dragged to a cell out of sight, and is there after
   const source = cellOf(page, 'Stage 1')
   const far = await source.locator('.ui-virtual-scroller').evaluate(element => element.scrollHeight * 0.9)
   await scrollCards(source, far)
-  await expect.poll(async () => (await readTitles(source)).filter(Boolean).length).toBeGreaterThan(5)
-  await page.waitForTimeout(500)
+  await expect
+    .poll(async () => {
+      const titles = await readTitles(source)
+      return titles.length > 5 && titles.every(Boolean)
+    })
+    .toBe(true)
   const card = source.locator('.tavrik-badge:visible').nth(3)
+  // Until it stands still.
+  await card.hover()
   const title = await card.locator('.tavrik-badge__title').innerText()
   const box = (await card.boundingBox()) as { x: number; y: number }
   await page.mouse.move(box.x + 60, box.y + 12)
   await page.mouse.down()
   await page.mouse.move(box.x + 90, box.y + 20, { steps: 4 })
-  // At the edge the board moves on.
+  // At the edge the board moves on. The copy that follows the pointer has surroundings of the same names.
+  const ground = page.locator('.tavrik-board-layout__ground').first()
   await page.mouse.move(1425, 300, { steps: 10 })
   await expect
-    .poll(() => page.evaluate(() => document.querySelector('.tavrik-board-layout__ground')?.scrollLeft ?? 0), {
+    .poll(() => ground.evaluate(({ scrollLeft }) => scrollLeft), {
       timeout: 30_000,
     })
     .toBeGreaterThan(900)
@@ -69,29 +76,28 @@ test('a card from far down is dragged to a cell out of sight, and is there after
   await page.mouse.move(place.x + 60, place.y + 150, { steps: 6 })
   await page.mouse.up()
   await expect.poll(() => readTitles(target)).toContain(title)
-  await page.waitForTimeout(3000)
 
-  const scrollBoard = (left: number) =>
-    page.locator('.tavrik-board-layout__ground').evaluate((element, left) => {
-      element.scrollLeft = left
-    }, left)
   /** The card among its neighbours, and what is counted where it was and where it is. */
-  async function look() {
+  async function look(on: Page) {
+    const scrollBoard = (left: number) =>
+      on.locator('.tavrik-board-layout__ground').evaluate((element, left) => {
+        element.scrollLeft = left
+      }, left)
     await scrollBoard(0)
-    await source.waitFor()
-    const heads = (await readHeads(page)).filter(head => head.startsWith('Stage 1 '))
+    await cellOf(on, 'Stage 1').waitFor()
+    const heads = (await readHeads(on)).filter(head => head.startsWith('Stage 1 '))
     await scrollBoard(10_000)
-    await target.waitFor()
-    heads.push(...(await readHeads(page)).filter(head => head.startsWith('Stage 8 ')))
-    const titles = await readTitles(target)
+    await cellOf(on, 'Stage 8').waitFor()
+    heads.push(...(await readHeads(on)).filter(head => head.startsWith('Stage 8 ')))
+    const titles = await readTitles(cellOf(on, 'Stage 8'))
     const index = titles.indexOf(title)
     return { around: titles.slice(Math.max(0, index - 1), index + 2), heads }
   }
-  const before = await look()
-  expect([before.around.includes(title), before.heads.length]).toEqual([true, 4])
-  await page.reload()
-  await source.waitFor()
-  await expect.poll(look).toEqual(before)
+  const fresh = await visit('jonas')
+  await expect.poll(() => look(fresh).then(({ around }) => around)).toContain(title)
+  const expected = await look(fresh)
+  expect(expected.heads.length).toBe(4)
+  await expect.poll(() => look(page), { timeout: 60_000 }).toEqual(expected)
 })
 
 test('what a colleague changes, archives and adds at random is counted in every head', {
