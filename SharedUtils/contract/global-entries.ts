@@ -139,7 +139,12 @@ const calendarSources = {
   customCheck: isSpread,
 } as const
 
-const isMoment = (given: unknown) => given != null && !Number.isNaN(new Date(given as string).getTime())
+/** Of the years that dates can have, wherever the reader is. */
+const [earliest, latest] = [Date.parse('0001-01-01'), Date.parse('+010000-01-02')]
+const isMoment = (given: unknown) => {
+  const moment = new Date(given as string).getTime()
+  return given != null && moment >= earliest && moment <= latest
+}
 const moment = { type: 'string', customCheck: isMoment } as const
 const range = {
   type: 'object',

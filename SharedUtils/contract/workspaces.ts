@@ -75,7 +75,10 @@ export const workspaceRequests = requests({
   'POST users/me/chats': { body: workspaceActions.ENSURE_PRIVATE_CHAT.payload, answer },
   /** For somebody who may have no account yet: they get a mail with the way in, and a chat that waits for them. */
   'POST users/me/chats/invite': {
-    body: { name: { type: 'string', max: fullnameMaximumLength }, email: { type: 'string', customCheck: isEmailAddress } },
+    body: {
+      name: { type: 'string', max: fullnameMaximumLength },
+      email: { type: 'string', customCheck: isEmailAddress },
+    },
     answer,
   },
   'POST workspaces': { body: workspaceActions.CREATE_WORKSPACE.payload, answer },

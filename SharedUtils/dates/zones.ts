@@ -13,8 +13,11 @@ export const dayAt = (wallClock: number): number => Math.floor(wallClock / dayLe
 /** YYYY-MM-DD, the form in which days are stored. */
 export const writeDay = (day: number): string => new Date(day * dayLength).toISOString().slice(0, 10)
 
-/** Years have four digits here. Whatever lies beyond, or is no number, is no date. */
-const [firstMoment, lastMoment] = [Date.parse('0001-01-02'), Date.parse('9999-12-30')]
+/**
+ * Years have four digits here, in every zone. Whatever lies beyond, or is no number, is no date. The last day is one: it
+ * stands for "never ends".
+ */
+const [firstMoment, lastMoment] = [Date.parse('0001-01-02'), Date.parse('9999-12-31')]
 export const isInCalendar = (moment: number): boolean => moment >= firstMoment && moment <= lastMoment
 
 export interface Zone {

@@ -101,7 +101,7 @@ export function createRecurrenceRuleUtils({ RRuleTemporal }: { RRuleTemporal?: R
       elementsByListId: Readonly<Record<number, readonly ListElement[]>>
     }): VirtualOccurrence[] {
       const reader = getZone(range.timezone)
-      const dayOf = (date: DateInput) => dayAt(reader.wallClock(readMoment(date, reader) ?? Number.NaN))
+      const dayOf = (date: DateInput) => dayAt(reader.wallClock(readMoment(date, reader) ?? new Date(date).getTime()))
       return rules.flatMap(rule => {
         const ruleElement = elementsByListId[rule.listId]?.find(({ id }) => id === rule.elementId)
         if (!ruleElement) return []

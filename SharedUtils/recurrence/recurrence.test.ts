@@ -85,6 +85,8 @@ test("a day without a time is in the reader's day, wherever the rule was made", 
     template: { due_hasTime: false, due_date: '2031-03-03', due_endDate: '2031-03-05' },
   })
   expect(findIn(rule, '2031-05-05T04:00:00Z', '2031-05-06T03:59:59Z', 'America/New_York')).toEqual(['63 2031-05-05'])
+  const last = findIn(rule, '9999-12-31T05:00:00Z', '+010000-01-01T04:59:59Z', 'America/New_York')
+  expect(last).toEqual([expect.stringMatching('9999-12-31')])
   const occurrences = [{ sequence: 0, date: Date.parse('2031-03-28T23:00:00Z') }]
   expect(utils.buildEntriesForOccurrences({ rule, occurrences, ruleElement: { uuid: 'due' } })).toEqual([
     {

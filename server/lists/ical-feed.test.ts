@@ -27,6 +27,7 @@ test('the calendar of a list shows what the member sees who made its link, until
   await add('Call', { date: '2031-03-02T09:30:00.000Z', hasTime: true, duration: '45 minutes' })
   await add('Done', { date: '2031-04-01' }, toValue(`${field('stage').uuid}_categories`, [stages[2]]))
   await add('Some day', {})
+  await add('For ever', { date: '2031-04-02', endDate: '9999-12-31' })
   const archived = await add('Archived', { date: '2031-03-04' })
   await act('DEPRECATE_LIST_ENTRY', { listId, uuid: archived.uuid }, {})
 
@@ -56,6 +57,7 @@ test('the calendar of a list shows what the member sees who made its link, until
     ['Fair', '2031-03-03', '2031-03-06'],
     ['Sprint', '2031-03-30', '2031-04-01'],
     done,
+    ['For ever', '2031-04-02', '9999-12-31'],
   ])
   expect(await read(hash, `?filter=${filter}`)).toEqual([done])
   expect([await read('unknown'), await read(hash, '?filter=unknown')]).toEqual([404, 404])

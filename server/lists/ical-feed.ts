@@ -72,7 +72,8 @@ const utc = getZone('UTC')
 function writeMoment(moment: number, hasTime: boolean | null | undefined, isEnd: boolean): ICAL.Time {
   if (hasTime) return ICAL.Time.fromJSDate(new Date(moment), true)
   const day = Temporal.Instant.fromEpochMilliseconds(moment).toZonedDateTimeISO('UTC').toPlainDate()
-  const { year, month, day: date } = isEnd ? day.add({ days: 1 }) : day
+  // Years have four digits there, too.
+  const { year, month, day: date } = isEnd && !day.equals('9999-12-31') ? day.add({ days: 1 }) : day
   return ICAL.Time.fromData({ year, month, day: date, isDate: true })
 }
 
