@@ -34,6 +34,9 @@ export const SwitchViewDialog = defineDialog<SwitchViewInput, null>(
     const dialogs = scope.service('TavrikUiDialogService')
     const ViewModel = scope.service('ViewModel')
     const { isGuest } = scope.service('AuthenticationService')
+    const { hasPermissionsInResource } = scope.service('UserAccessService')
+    const may = (permission: 'createListViews' | 'reorderListViews') =>
+      !isGuest() && hasPermissionsInResource({ listId, permissions: [permission] })
     const all$ = ObservableValue<readonly ListView[]>([])
     scope.own(store.listViews({ listId }).stream(views => all$.setValue(views)))
     const given = peek(props.views$) && props.views$
@@ -59,7 +62,7 @@ export const SwitchViewDialog = defineDialog<SwitchViewInput, null>(
           <Sortable
             items={views}
             axis="y"
-            isDisabled={isGuest()}
+            isDisabled={!may('reorderListViews')}
             onDrop={({ item, before }) =>
               store.dispatch(
                 store.listViews({ listId }).reorder({
@@ -85,7 +88,7 @@ export const SwitchViewDialog = defineDialog<SwitchViewInput, null>(
                         label={text('VIEWS.SETTINGS_OF', { name: view.name })}
                         onPress={() => openSettings(view)}
                       />
-                      <DragHandle name={view.name} />
+                      {may('reorderListViews') && <DragHandle name={view.name} />}
                     </>
                   )
                 }
@@ -108,7 +111,7 @@ export const SwitchViewDialog = defineDialog<SwitchViewInput, null>(
               views.filter(({ isPublic }) => isPublic),
               text('VIEWS.PUBLIC'),
             )}
-            {!given && !isGuest() && (
+            {!given && may('createListViews') && (
               <Button icon="plus" onPress={() => void create().catch(() => {})}>
                 {text('VIEWS.NEW')}
               </Button>

@@ -53,6 +53,7 @@ export const ViewSettingsDialog = defineDialog<ViewSettingsInput, null>(
     const modes = scope.service('getTranslatedListViewModes')()
     const offersFilter = modes.find(({ type }) => type === view.type)?.showFilter !== false
     const isOwn = !users.isGuest() && view.userId === users.getCurrentUserId()
+    const canCopy = () => !users.isGuest() && hasPermissionsInResource({ listId, permissions: ['createListViews'] })
     const canChange = () => isOwn || hasPermissionsInResource({ listId, permissions: ['updateListViews'] })
 
     $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
@@ -149,7 +150,7 @@ export const ViewSettingsDialog = defineDialog<ViewSettingsInput, null>(
               </ListSection>
               <Loaded of={ofType}>{Settings => <Settings view={view} list={list} />}</Loaded>
               <ListSection>
-                {!users.isGuest() && (
+                {canCopy() && (
                   <ListRow icon="copy" kind="action" title={text('VIEWS.COPY')} onPress={ignoreCancel(copy)} />
                 )}
                 {canChange() && (

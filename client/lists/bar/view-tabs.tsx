@@ -129,7 +129,9 @@ export const ViewTabs = component<ViewTabsProps>('tavrikViewTabs', ({ list$, vie
             <Icon name="chevron-down" />
           </Button>
         )}
-        {!isGuest() && <Button kind="quiet" icon="plus" label={text('LIST.NEW_VIEW')} onPress={create} />}
+        {!isGuest() && hasPermissionsInResource({ listId, permissions: ['createListViews'] }) && (
+          <Button kind="quiet" icon="plus" label={text('LIST.NEW_VIEW')} onPress={create} />
+        )}
       </span>
     )
   }
