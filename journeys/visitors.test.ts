@@ -8,6 +8,7 @@ test.each([
   ['a guest', 'public link', undefined],
   ['a guest', 'password', undefined],
   ['somebody who is signed in', 'password', 'jonas'],
+  ['a guest', 'password until a certain day', undefined],
 ] as const)('the open screen of %s follows what the %s allows, and closes when that ends', async (_who, way, name) => {
   const app = await openApp()
   const ask = app.signIn()
@@ -42,8 +43,11 @@ test.each([
   await newEntry.waitFor({ state: 'detached' })
   await page.getByText('Milk').waitFor()
 
-  await (isPublic
-    ? ask('PUT lists/:listAllId/unpublish', list)
-    : ask('DELETE lists/:listAllId/accesses/:accessAllId', access))
+  if (isPublic) await ask('PUT lists/:listAllId/unpublish', list)
+  else if (way === 'password') await ask('DELETE lists/:listAllId/accesses/:accessAllId', access)
+  else
+    app.runtime.database
+      .prepare(`UPDATE accesses SET providerData = json_set(providerData, '$.expires_at', ?) WHERE uuid = ?`)
+      .run(new Date().toISOString(), uuid)
   await page.getByText('Milk').waitFor({ state: 'detached' })
 })
