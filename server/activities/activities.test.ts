@@ -168,7 +168,11 @@ test('nobody reads of fields, entries or titles that are hidden from him', async
     toValue(`${title?.uuid}_text`, 'secret plan'),
   )
   const [notes, link] = [await addField('Textfield'), await addField('References', { childListUUID: other.uuid })]
-  const [seen, hidden] = [await addEntry('Milk'), await addEntry('secret task', staged(2))]
+  const [seen, eggs, hidden] = [
+    await addEntry('Milk'),
+    await addEntry('Eggs'),
+    await addEntry('secret task', staged(2)),
+  ]
   await act(
     'UPDATE_LIST_ENTRY',
     { listId, uuid: seen.uuid },
@@ -183,6 +187,16 @@ test('nobody reads of fields, entries or titles that are hidden from him', async
     'CREATE_LIST_ENTRIES_BULK',
     { listId },
     { entries: ['secret 1', 'secret 2'].map(name => ({ uuid: createUUID(), ...titled(name), ...staged(2) })) },
+  )
+  const { id: vault } = await ask(
+    'POST workspaces/:workspaceAllId/lists',
+    { name: 'secret list' },
+    { workspaceAllId: workspaceId },
+  )
+  await act(
+    'MOVE_LIST_ENTRIES_TO_LIST',
+    { listId },
+    { listEntryUuids: [eggs.uuid], targetListId: vault as number, deprecateSourceEntries: true },
   )
   const jonas = await share('jonas', 'listUser', {
     elementRestrictions: { mode: 'denyList', elementIds: [notes.id] },
@@ -200,13 +214,14 @@ test('nobody reads of fields, entries or titles that are hidden from him', async
   for (const activities of answers) {
     expect(JSON.stringify(activities)).not.toContain('secret')
     expect(activities.filter(({ isBulk, elementId }) => isBulk || elementId === notes.id)).toEqual([])
-    expect(activities.filter(({ listEntryId }) => listEntryId)).toHaveLength(2)
+    expect(activities.filter(({ listEntryId }) => listEntryId === seen.id)).toHaveLength(2)
+    expect(activities.filter(({ listEntryId }) => listEntryId === eggs.id)).toHaveLength(2)
   }
   expect((await jonas.ask('GET lists/:listAllId/activities', { ...list, query: 'secret' })).total).toBe(0)
   expect(
     (await jonas.ask('GET lists/:listAllId/activities/:activityAllId', { ...list, activityAllId: comment.uuid })).error,
   ).toBeDefined()
-  expect(JSON.stringify(await history()).match(/secret (plan|note|word)/g)).toHaveLength(3)
+  expect(JSON.stringify(await history()).match(/secret (plan|note|word|list)/g)).toHaveLength(4)
 })
 
 async function addListWith(talk: Talk, name: 'jonas') {
@@ -254,7 +269,7 @@ test('comments move with their entry, and whoever reads them there can open thei
   ).activities
   expect(arrival?.changedData).toMatchObject({
     listEntryFrom: { isListEntryDeprecated: true },
-    listFrom: { name: 'Tasks' },
+    listFrom: { name: '…' },
     listTo: { name: 'Later' },
   })
   expect(asked).toMatchObject({ message: 'How much?', origin_created_at: '2020-01-01T00:00:00.000Z' })

@@ -1,7 +1,6 @@
 /**
  * What somebody sees of what happened. Nothing of a field or an entry that is hidden from him, nor how many entries
- * changed
- * at once where some are; and of other entries only the titles that he may read there.
+ * changed at once where some are; and of other entries and lists only the titles that he may read there.
  */
 import { memoize } from 'es-toolkit'
 import type { Activity, ValueChange } from '#contract/activities'
@@ -71,6 +70,17 @@ function wherePlaced(listIds: number[], workspaceIds: number[]): Where {
   }
 }
 
+interface NamedList {
+  name?: string
+  shortId?: string
+}
+interface Changed {
+  references?: ValueChange
+  /** Of an entry that was moved. */
+  listFrom?: NamedList
+  listTo?: NamedList
+}
+
 export type ActivitySight = ReturnType<typeof openActivitySight>
 
 /** For one request: it remembers the rights that it has looked up. */
@@ -119,8 +129,18 @@ export function openActivitySight(from: ReadContext) {
     return permits(reach?.right, 'getListEntries') && (reach?.someEntries?.has(uuid) ?? true)
   }
 
+  const showList = memoize(
+    (list: NamedList): NamedList => {
+      const found = from.database.prepare('SELECT id FROM lists WHERE shortId = ?').get(list.shortId ?? '')
+      const { id } = (found ?? {}) as { id?: number }
+      return id && findRight(from, listTarget(id), { evenIfArchived: true }) ? list : { name: textEllipsis }
+    },
+    { getCacheKey: ({ shortId, name }) => `${shortId} ${name}` },
+  )
+
   function showChange(changedData: Activity['changedData']): Activity['changedData'] {
-    const { references } = (changedData ?? {}) as { references?: ValueChange }
+    const { references, listFrom, listTo } = (changedData ?? {}) as Changed
+    if (listFrom && listTo) return { ...changedData, listFrom: showList(listFrom), listTo: showList(listTo) }
     if (!references) return changedData
     const titles = (uuids: unknown, texts: string[] = []) =>
       texts.map((text, place) =>

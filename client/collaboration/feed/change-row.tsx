@@ -61,6 +61,14 @@ export const ChangeRow = component<FeedRowProps>('tavrikActivity', (props, scope
     }),
   )
 
+  /** Of some lists the reader knows no more than that they are there. */
+  const linkTo = (listShortId: string | null | undefined) => (name: string) =>
+    listShortId ? (
+      <a {...stateLink(scope, scope.service('TavrikUrlService').getListState({ listShortId }))}>{name}</a>
+    ) : (
+      name
+    )
+
   return () => {
     const activity = activity$.getValue()
     const change = findTextChange(activity)
@@ -69,6 +77,9 @@ export const ChangeRow = component<FeedRowProps>('tavrikActivity', (props, scope
       withoutValues: change !== undefined,
     })
     const { listShortId, listEntryShortId } = activity
+    const { listFrom, listTo } = (activity.changedData ?? {}) as Partial<
+      Record<'listFrom' | 'listTo', { shortId?: string }>
+    >
     const draw = {
       user: strong,
       to: strong,
@@ -86,12 +97,9 @@ export const ChangeRow = component<FeedRowProps>('tavrikActivity', (props, scope
           </a>
         )
       },
-      list: (name: string) =>
-        listShortId ? (
-          <a {...stateLink(scope, scope.service('TavrikUrlService').getListState({ listShortId }))}>{name}</a>
-        ) : (
-          name
-        ),
+      list: linkTo(listShortId),
+      listFrom: linkTo(listFrom?.shortId),
+      listTo: linkTo(listTo?.shortId),
     }
     return (
       <li
