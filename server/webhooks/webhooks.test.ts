@@ -66,7 +66,7 @@ test('each trigger tells its own, and nothing of what was taken back', async () 
       ['Neu in Tasks: Milk'],
       ['Changed in Tasks: Tea'],
       ['New comments in Tasks: Green?'],
-      ['New notifications from Tasks: Tea'],
+      ['New notifications from Tasks: Tea', 'New notifications from Tasks'],
       activities,
       [...activities, 'New activities in Tasks: Green?'],
     ])
