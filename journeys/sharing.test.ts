@@ -1,0 +1,65 @@
+/** Sharing a list as people do it: with somebody new, with strangers, and for good. */
+import { expect, test, vi } from 'vitest'
+import { receiveMails } from '../server/mail/testing'
+import { choose, fill, follow, makeList, press } from './account-steps'
+import { openApp } from './testing'
+
+// Signing up on a busy machine takes its time.
+vi.setConfig({ testTimeout: 180_000 })
+
+const wide = { viewport: { width: 1400, height: 900 } }
+
+test('somebody new is invited by mail, finds the list with the given role, and can become its owner', async () => {
+  const mails = await receiveMails()
+  const app = await openApp()
+  const { list } = await makeList(app)
+  const path = `/c/${list.shortId}`
+  const page = await app.visit(path, wide)
+  await press(page, 'Share')
+  await press(page, 'Add member')
+  await page.getByRole('combobox').pressSequentially('lea.fournier@kestrel.example')
+  await page.keyboard.press('Enter')
+  await page.getByRole('checkbox', { name: /^Also as a member/ }).uncheck()
+  await press(page, 'Invite')
+  await page.getByRole('button', { name: 'Administrator, role of Lea Fournier' }).click()
+  await page.getByRole('menuitemradio', { name: /^Commenter/ }).click()
+  await page.getByRole('button', { name: 'Commenter, role of Lea Fournier' }).waitFor()
+
+  const lea = await app.visitAs(undefined, '/login', wide)
+  await follow(lea, app, (await mails.next()).link)
+  await fill(lea, { 'Full name': 'Lea Fournier', Password: 'eight-origins-2026' })
+  await lea.getByRole('main').getByRole('heading', { name: /Lea/ }).waitFor()
+  await lea.goto(app.url + path)
+  await lea.getByText('No tasks yet').waitFor()
+  const newTask = lea.getByRole('main').getByRole('button', { name: 'New task' })
+  expect(await newTask.count()).toBe(0)
+
+  await press(page, 'More for Lea Fournier')
+  await choose(page, 'Make owner')
+  await press(page, 'Hand over')
+  await page.getByRole('button', { name: 'Leave them out' }).waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Administrator, role of Mara Lindqvist' }).waitFor()
+  await newTask.first().waitFor()
+})
+
+test('the preview of a published list knows nobody, and its switches change what is handed on', async () => {
+  const app = await openApp()
+  const { list } = await makeList(app)
+  const page = await app.visit(`/c/${list.shortId}`, wide)
+  await press(page, 'Share')
+  await press(page, 'Publish')
+  await page.getByRole('switch', { name: 'Published' }).click()
+  await press(page, 'Publish')
+  await page.getByRole('button', { name: 'Preview and embed code' }).click()
+  const preview = page.getByRole('dialog', { name: 'What strangers see' })
+  const frame = preview.frameLocator('iframe')
+  await frame
+    .getByRole('link', { name: 'Sign in' })
+    .or(frame.getByRole('button', { name: 'Sign in' }))
+    .waitFor()
+  await frame.getByRole('heading', { name: 'Harbour' }).waitFor()
+
+  await preview.getByRole('switch', { name: 'Name of the list' }).click()
+  await frame.getByRole('heading', { name: 'Harbour' }).waitFor({ state: 'detached' })
+  await expect.poll(() => preview.getByLabel('Code for another page').inputValue()).toContain('hide=listName')
+})
