@@ -71,6 +71,8 @@ export const FilterDetailsDialog = defineDialog<FilterDetailsInput, ListFilter>(
       return change(listId, filter.id as number)
     }
 
+    const { hasPermissionsInResource } = scope.service('UserAccessService')
+    const canClone = () => hasPermissionsInResource({ listId, permissions: ['createListFilters'] })
     const makeClone = () => dialogs.createDialog('SaveFilterDialog', { filter }, { mode: 'dropdown' })
     return () => (
       <>
@@ -99,17 +101,19 @@ export const FilterDetailsDialog = defineDialog<FilterDetailsInput, ListFilter>(
             )}
           </ListSection>
           <footer class="tavrik-filter-editor__foot">
-            <DialogToggle
-              opens={makeClone}
-              onResult={saved => {
-                clone = saved
-                void $dialog.submit(reasons.clone)
-              }}
-            >
-              <Button kind="quiet" icon="copy">
-                {text('FILTERS.CLONE')}
-              </Button>
-            </DialogToggle>
+            {canClone() && (
+              <DialogToggle
+                opens={makeClone}
+                onResult={saved => {
+                  clone = saved
+                  void $dialog.submit(reasons.clone)
+                }}
+              >
+                <Button kind="quiet" icon="copy">
+                  {text('FILTERS.CLONE')}
+                </Button>
+              </DialogToggle>
+            )}
             <span class="ui-push" />
             {isOwner && (
               <Button kind="quiet-danger" icon="trash" onPress={() => void $dialog.submit(reasons.deprecate)}>

@@ -47,8 +47,11 @@ export const SelectedFilterDialog = defineDialog<SelectedFilterInput>(
     // With the last saved filter its tab goes, too.
     scope.own(hasSaved$.onChange(hasSaved => !hasSaved && tab$.setValue('new')))
 
+    const { hasPermissionsInResource } = scope.service('UserAccessService')
     const canSave = () =>
-      offerToSaveFilter$.getValue() !== false && scope.service('appConfig').get('supportsListFilters')
+      offerToSaveFilter$.getValue() !== false &&
+      scope.service('appConfig').get('supportsListFilters') &&
+      hasPermissionsInResource({ listId: list$.getValue().id, permissions: ['createListFilters'] })
     const drawTabs = () => (
       <Tabs value$={tab$} label={text('FILTERS.FILTERS_POPUP.TITLE')}>
         <Tab of="new">{text('FILTERS.NEW')}</Tab>
