@@ -1,7 +1,7 @@
 /** In pixels. A tab is measured by its name, so that none has to be in the page before there is room for it. */
 const tab = { widest: 200, withoutName: 38, perLetter: 9 }
 /** The buttons for the others and for a new one. */
-const buttons = 120
+const buttons = 150
 
 function countFittingTabs(views: readonly { name: string }[], width: number): number {
   let left = width - buttons
