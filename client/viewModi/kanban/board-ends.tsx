@@ -2,6 +2,7 @@
 import { component, directive, ObservableValue, peek, text } from '#client/core'
 import { Button, Input } from '#client/ui'
 import type { Axis } from './board/board'
+import type { BoardCell } from './board/board-cell'
 import { isOfPeople, type Track, trackOf } from './board/combinations'
 import type { Kanban } from './kanban-controller'
 import { makeTrackEditing } from './track-editing'
@@ -17,34 +18,65 @@ export const AddTrack = component<{ kanban: Kanban; axis: Axis }>('tavrikKanbanA
   const isSaving$ = ObservableValue(false)
   const name$ = ObservableValue('')
 
+  /** Where the first entry of a new column is typed. What comes before that line is there is meant for it. */
+  let next: BoardCell | undefined
+  const linesAhead: string[] = []
+
+  function end(): void {
+    isTyping$.setValue(false)
+    name$.setValue('')
+    linesAhead.length = 0
+  }
+  function handOver(): void {
+    const typed = [...linesAhead, peek(name$)].join('\n').trim()
+    const cell = next
+    next = undefined
+    isSaving$.setValue(false)
+    end()
+    if (!typed) return
+    if (cell) kanban.stateOf(cell).text$.setValue(typed)
+    else {
+      isTyping$.setValue(true)
+      name$.setValue(typed)
+    }
+  }
   /** The new one is there to be filled. */
   const goTo = (id: number) =>
     scope.after(0, () => {
       const added = trackOf([id])
       const [column, section] = [kanban.tracksOf('x')[0], kanban.tracksOf('y')[0]]
       const cell = board.cellAt(axis === 'x' ? added : (column as Track), axis === 'y' ? added : (section as Track))
-      if (peek(context.rights.canCreate$) && !kanban.usesDialogForNewEntries()) kanban.openAddLine(cell, 'bottom')
-      else void kanban.showCell(cell)
+      if (!peek(context.rights.canCreate$) || kanban.usesDialogForNewEntries()) {
+        void kanban.showCell(cell)
+        handOver()
+        return
+      }
+      next = cell
+      kanban.openAddLine(cell, 'bottom')
+      // Should the focus not get there.
+      scope.after(2000, () => next === cell && handOver())
     })
-  function end(): void {
-    isTyping$.setValue(false)
-    name$.setValue('')
-  }
   async function create(): Promise<void> {
     const element = peek(element$)
     const name = peek(name$).trim()
-    if (!element || !name || peek(isSaving$)) return
+    if (!element || !name) return
+    name$.setValue('')
+    if (peek(isSaving$)) {
+      linesAhead.push(name)
+      return
+    }
     isSaving$.setValue(true)
     try {
       const { id } = await editing.addCategory(element, name)
-      end()
       goTo(id)
     } catch (error) {
       // What was typed stays, to be tried again.
       console.error('A column was not added', error)
-      scope.service('ToastService').error(text('KANBAN_VIEW.ERRORS.NOT_ADDED'), { message: name })
-    } finally {
+      const typed = peek(name$).trim()
+      if (typed) linesAhead.push(typed)
+      name$.setValue(name)
       isSaving$.setValue(false)
+      scope.service('ToastService').error(text('KANBAN_VIEW.ERRORS.NOT_ADDED'), { message: name })
     }
   }
   async function addPerson(event: MouseEvent): Promise<void> {
@@ -67,10 +99,12 @@ export const AddTrack = component<{ kanban: Kanban; axis: Axis }>('tavrikKanbanA
     life.listen<KeyboardEvent>(element, 'keydown', event => {
       if (event.key !== 'Escape' || event.isComposing) return
       event.stopPropagation()
-      end()
+      if (!peek(isSaving$)) end()
     })
     life.listen<FocusEvent>(element, 'focusout', ({ relatedTarget }) => {
-      if (!peek(name$).trim() && !element.contains(relatedTarget as Element | null)) end()
+      if (element.contains(relatedTarget as Element | null)) return
+      if (next) handOver()
+      else if (!peek(name$).trim() && !peek(isSaving$)) end()
     })
     return () => life.end()
   })

@@ -37,7 +37,7 @@ export type Kanban = ReturnType<typeof makeKanban>
 
 /** In pixels: of a card that was never in the page, and of what stands around the cards of a cell. */
 const cardHeight = 96
-const sizes = { header: 40, addLine: 44, sectionTitle: 36, least: 180 }
+const sizes = { header: 44, addLine: 52, sectionTitle: 36, least: 180 }
 
 export function makeKanban(
   scope: Scope,

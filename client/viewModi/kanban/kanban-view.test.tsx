@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { EntryValues } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
 import type { ListView } from '#contract/views'
 import { aField, aList, anEntry } from '#shared/entries/testing'
 import { viewTypes } from '#shared/views/view-types'
@@ -55,4 +56,26 @@ test('who may only read can lift neither a card nor a column', async () => {
   }
   expect(await liftedBy()).toEqual([true, 1])
   expect(await liftedBy('readOnlyListUser')).toEqual([false, 0])
+})
+
+test('what is typed on while a new column is being made belongs to its first entry', async () => {
+  const { place, server } = await openBoard()
+  server.answer('PUT lists/:listAllId/elements/:elementAllId', ({ elementData }) => {
+    const given = elementData as ListElement['elementData']
+    const predefinedCategories = given?.predefinedCategories?.map((category, index) => ({
+      ...category,
+      id: index + 1,
+    }))
+    return elements.map(each =>
+      each.uuid === 'stage' ? { ...each, elementData: { predefinedCategories } } : each,
+    ) as never
+  })
+  const find = (name: string) => [...place.querySelectorAll('button')].find(({ textContent }) => textContent === name)
+  await expect.poll(() => find('Add stage')).toBeDefined()
+  await userEvent.click(find('Add stage') as Element)
+  await expect.poll(() => document.activeElement?.tagName).toBe('INPUT')
+  await userEvent.keyboard('Parked{Enter}Apple pie')
+  const line = () => place.querySelector<HTMLTextAreaElement>('[aria-label=Parked] textarea')
+  await expect.poll(() => line()?.value).toBe('Apple pie')
+  expect(document.activeElement).toBe(line())
 })
