@@ -8,6 +8,8 @@ import { TavrikError } from '#shared/errors/errors'
 import { type Change, putList, putWorkspace, removeList, removeWorkspace } from './changes'
 import type { ById } from './workspace-tree'
 
+const retryAfterMs = 10_000
+
 export function holdWorkspaces(
   scope: Scope,
   {
@@ -56,6 +58,11 @@ export function holdWorkspaces(
       failure$.setValue(failed && TavrikError.from(failed.reason))
       isLoading$.setValue(false)
     })
+    // The connection may have come back before the request was given up. Nobody tells of that again.
+    if (failed)
+      scope.after(retryAfterMs, () => {
+        if (peek(failure$) && peek(TavrikStore.isOnline$) && !missed) void reload()
+      })
   }
 
   function reload(): Promise<void> {

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { ObservableValue } from '#client/core'
 import type { List, Workspace } from '#contract/lists'
 import { TavrikError } from '#shared/errors/errors'
@@ -42,6 +42,7 @@ function open(workspaces: Workspace[], roles: Record<number, string> = {}) {
       getWorkspacesWithListsForMe: () => answers.workspaces(),
       accesses: () => ({ load: async () => accesses, subscribe: () => {} }),
       onReconnectSucceeded: () => {},
+      isOnline$: ObservableValue(true),
     },
     AuthenticationService: {
       checkAuthenticated: async () => true,
@@ -113,6 +114,19 @@ test('a load loses nothing that is told meanwhile, and its answer is not shown a
   give([aFolder(1)])
   await aMoment()
   expect([cache.allWorkspaces$.getValue(), cache.isLoading$.getValue()]).toEqual([[], false])
+})
+
+test('what took too long to load is asked for again without anybody asking', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const { cache, answers } = open([aFolder(1)])
+  const answer = answers.workspaces
+  answers.workspaces = () => Promise.reject(new TavrikError('NOT_AVAILABLE_OFFLINE'))
+  await cache.initialLoad
+  expect(cache.failure$.getValue()?.key).toBe('NOT_AVAILABLE_OFFLINE')
+  answers.workspaces = answer
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect([cache.failure$.getValue(), ids(cache.workspaces$.getValue())]).toEqual([undefined, [1]])
 })
 
 test('a failed load says so until one succeeds', async () => {
