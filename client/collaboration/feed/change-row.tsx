@@ -1,9 +1,9 @@
 import { component, directive, ignoreCancel, peek, stateLink, text } from '#client/core'
-import { Button, classes, DialogToggle, Icon, type IconName, MenuDialog, TextSnippets, tip } from '#client/ui'
+import { Button, classes, DialogToggle, Icon, type IconName, MenuDialog, tip } from '#client/ui'
 import type { Activity } from '#contract/activities'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { Sentence, strong } from '../activities/sentence'
-import { findTextChange } from '../activities/text-change'
+import { findTextChange, TextChange } from '../activities/text-change'
 import { makeActivityActions } from './activity-actions'
 import type { FeedRowProps } from './feed-row'
 
@@ -113,7 +113,7 @@ export const ChangeRow = component<FeedRowProps>('tavrikActivity', (props, scope
             <Sentence pieces={pieces} draw={draw} />
             {change && ':'}
           </p>
-          {change && <TextSnippets textBefore={change.before} textAfter={change.after} shorten />}
+          {change && <TextChange {...change} />}
         </div>
         {!hidesTime$.getValue() && (
           <time dateTime={activity.created_at ?? ''} {...tip(format.dateLocale(activity.created_at))}>

@@ -29,6 +29,22 @@ const activities: Activity[] = [
     changedData: { text: { valueFrom: '', valueTo: '<i>Logo</i>' } },
     created_at: '2031-03-03T11:00:00.000Z',
   },
+  {
+    ...about,
+    uuid: 'noted',
+    id: 3,
+    type: TYPE.UPDATED_AT,
+    elementName: 'Notes',
+    changedData: {
+      text: {
+        valueFrom: 'An **old** word',
+        valueTo: 'A **new** word',
+        textTypeFrom: 'markdown',
+        textTypeTo: 'markdown',
+      },
+    },
+    created_at: '2031-03-03T11:00:00.000Z',
+  },
 ]
 
 test('a comment is edited where it stands and stays when the server refuses it; a change is told as text and taken back', async () => {
@@ -66,6 +82,7 @@ test('a comment is edited where it stands and stays when the server refuses it; 
     await screen.getByRole('menuitem', { name: item }).click()
   }
   await expect.element(screen.getByText('Mara set Title to <i>Logo</i>')).toBeVisible()
+  await expect.poll(() => document.querySelector('.ui-text-diff')?.textContent).toMatch(/^[^*]*new[^*]*word$/)
   await choose('Look', 'Edit')
   await userEvent.keyboard(' here{Enter}')
   await expect.element(screen.getByText('Look here')).toBeVisible()

@@ -190,7 +190,11 @@ const InboxList = component<InboxListProps>('tavrikInboxList', ({ tabId$, filter
       })
       return
     }
-    void scope.service('NotificationService').markAsRead({ notificationId: id, isDeprecated: Boolean(deprecated_at) })
+    const where = { notificationId: id, isDeprecated: Boolean(deprecated_at) }
+    void scope
+      .service('NotificationService')
+      .markAsRead(where)
+      .catch(() => {})
     void urls.goToState({ name: 'inbox.notification', params: { notificationShortId: shortId }, event })
   }
 

@@ -2,12 +2,12 @@ import './notifications.css'
 import type { ComponentChildren } from 'preact'
 import { faceOf } from '#client/controls'
 import { component, directive, peek, stateLink, text } from '#client/core'
-import { Avatar, Button, classes, Icon, iconOf, TextSnippets, tip } from '#client/ui'
+import { Avatar, Button, classes, Icon, iconOf, tip } from '#client/ui'
 import type { Notification } from '#contract/notifications'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { notificationTypes } from '#shared/constants/data-model/notifications'
 import { Sentence, strong } from '../activities/sentence'
-import { findTextChange } from '../activities/text-change'
+import { findTextChange, TextChange } from '../activities/text-change'
 
 interface NotificationRowProps {
   notification: Notification
@@ -121,7 +121,7 @@ export const NotificationRow = component<NotificationRowProps>('tavrikNotificati
               {activityMessage}
             </p>
           )}
-          {change && <TextSnippets textBefore={change.before} textAfter={change.after} shorten />}
+          {change && <TextChange {...change} />}
         </div>
         <span
           class="tavrik-notification__when"
