@@ -1,8 +1,19 @@
 import './field-settings.css'
+import { isEqual } from 'es-toolkit'
 import { ElementSettings, FieldPair } from '#client/controls'
 import { directive, ObservableValue, peek, text } from '#client/core'
 import { makeSending } from '#client/shell'
-import { DialogContent, DialogHeader, defineDialog, Field, Form, Icon, makeForm, TextField } from '#client/ui'
+import {
+  DialogContent,
+  DialogHeader,
+  defineDialog,
+  Field,
+  Form,
+  Icon,
+  isConfirmed,
+  makeForm,
+  TextField,
+} from '#client/ui'
 import type { List, ListElement } from '#contract/lists'
 import type { Elementcategory } from '#shared/elements/element-categories'
 import { createUUID } from '#shared/utils/random'
@@ -75,9 +86,22 @@ export const CreateElementDialog = defineDialog<CreateElementInput, ListElement>
     /** Enter goes on to the settings first: nobody has seen them yet. */
     const goOn = () => (peek(isPicking$) ? isPicking$.setValue(false) : $dialog.submit())
 
+    const hasChanges = () =>
+      ![text(peek(type$).translateId), ''].includes(peek(name$).trim()) ||
+      peek(description$).trim() !== '' ||
+      !isEqual(peek(element$), startWith(peek(type$)))
+    scope.own(scope.service('TavrikGlobalEventService').confirmUnsavedChangesBeforeUnload(hasChanges))
+    const askToSave = () => scope.service('TavrikConfirmService').confirmUnsavedChanges()
+
     $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
-      if (!isSubmit && reasonToClose === $dialog.reasonsToClose.clickOutside) return
-      if (!isSubmit || reasonToClose === $dialog.reasonsToClose.backButtonClicked) return reject()
+      const { clickOutside, backButtonClicked, replacedDetailsDialogs } = $dialog.reasonsToClose
+      if (!isSubmit && reasonToClose === clickOutside) return
+      // Another page of the same dialog takes its place.
+      const isWanted =
+        reasonToClose === replacedDetailsDialogs
+          ? hasChanges() && (await isConfirmed(askToSave()))
+          : isSubmit && reasonToClose !== backButtonClicked
+      if (!isWanted) return reject()
       // What is wrong has to be in sight.
       isPicking$.setValue(false)
       if (!form.check()) return

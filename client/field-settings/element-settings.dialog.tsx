@@ -2,7 +2,17 @@ import './field-settings.css'
 import { ElementSettings } from '#client/controls'
 import { nameInSentence, ObservableValue, peek, text } from '#client/core'
 import { makeSending } from '#client/shell'
-import { Button, DialogContent, DialogHeader, defineDialog, Form, Icon, makeForm, TextField } from '#client/ui'
+import {
+  Button,
+  DialogContent,
+  DialogHeader,
+  defineDialog,
+  Form,
+  Icon,
+  isConfirmed,
+  makeForm,
+  TextField,
+} from '#client/ui'
 import { ElementDependentViews } from '#client/viewModi/framework'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesById } from '#shared/elements/element-categories'
@@ -51,18 +61,25 @@ export const ElementSettingsDialog = defineDialog<ElementSettingsInput, ListElem
     const description$ = ObservableValue(before.description ?? '')
     const form = makeForm(scope)
     const { send, renderFailure } = makeSending(scope)
+    const askToSave = () => scope.service('TavrikConfirmService').confirmUnsavedChanges()
     const isReadOnly = () => !hasPermissionsInResource({ listId, permissions: ['updateListElements'] })
     const readChanges = () =>
       changesOf(before, { ...peek(element$), name: peek(name$), description: peek(description$) }, current ?? before)
 
+    const readSavable = () => (isReadOnly() || !current ? {} : readChanges())
+    const hasChanges = () => Object.keys(readSavable()).length > 0
+    scope.own(scope.service('TavrikGlobalEventService').confirmUnsavedChangesBeforeUnload(hasChanges))
+
+    // The button that leads back is a submit, and saves.
     $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
-      const { clickOutside, stateChange, backButtonClicked } = $dialog.reasonsToClose
-      const changes = isReadOnly() || !current ? {} : readChanges()
-      if (!Object.keys(changes).length) return reject()
+      const { clickOutside, stateChange, replacedDetailsDialogs } = $dialog.reasonsToClose
+      if (!hasChanges()) return reject()
       // Nobody means to lose their changes by looking elsewhere, nor by a command that leads to another screen.
       if (reasonToClose === clickOutside || reasonToClose === stateChange) return
-      if (!isSubmit || reasonToClose === backButtonClicked) return reject()
+      const isWanted = isSubmit || (reasonToClose === replacedDetailsDialogs && (await isConfirmed(askToSave())))
+      if (!isWanted) return reject()
       if (!form.check()) return
+      const changes = readSavable()
       // New categories get their ids from the server.
       const needsServer = changes.elementData?.predefinedCategories?.some(({ id }) => id === undefined) ?? false
       const sent = await send(accessor.update(changes as never), { needsServer })

@@ -26,16 +26,20 @@ export function refuseWrongDefaults({ uuid, elementcategory }: Element, business
   if (wrong.length) throw new TavrikError('API_VALIDATION_FAILED', 'businessData does not fit the type of the field')
 }
 
-/** A default category that is as new as its field is named by its `uuid`: nobody knows its id yet. */
+/**
+ * A default category that is as new as its field is named by its `uuid`: nobody knows its id yet. One that is archived
+ * is no default any more.
+ */
 export function takeDefaultCategories(
   { elementData }: Pick<Element, 'elementData'>,
   businessData: Record<string, unknown>,
 ): Record<string, unknown> {
   const { categories } = businessData
   if (!Array.isArray(categories)) return businessData
-  const idOf = (named: unknown) =>
-    typeof named === 'string' ? elementData?.predefinedCategories?.find(({ uuid }) => uuid === named)?.id : named
-  return { ...businessData, categories: categories.map(idOf) }
+  const find = (named: unknown) =>
+    elementData?.predefinedCategories?.find(({ id, uuid }) => named === (typeof named === 'string' ? uuid : id))
+  const live = categories.filter(named => !find(named)?.deprecated_at)
+  return { ...businessData, categories: live.map(named => (typeof named === 'string' ? find(named)?.id : named)) }
 }
 
 const isObject = (value: unknown) => typeof value === 'object' && !Array.isArray(value)

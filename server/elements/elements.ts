@@ -120,12 +120,14 @@ function refuseLostStages(list: List, element: ListElement, elementData: Element
 
 function describe(
   writing: WriteContext,
-  element: Pick<ListElement, 'uuid' | 'elementcategory' | 'elementData' | 'listId'>,
+  element: Pick<ListElement, 'uuid' | 'elementcategory' | 'elementData' | 'businessData' | 'listId'>,
   given: PayloadOf<'UPDATE_LIST_ELEMENT'>,
 ) {
-  const { name, description, businessData, elementData, formulaData } = given
+  const { name, description, elementData, formulaData } = given
   if ((description?.length ?? 0) > longestDescription) throw new TavrikError('LIST_ELEMENT_DESCRIPTION_TOO_LONG')
   const settings = elementData && completeElementData(writing, element, elementData as ElementData)
+  // Whoever archives a category may not know that new entries begin with it.
+  const businessData = given.businessData ?? (settings?.predefinedCategories && element.businessData)
   const defaults =
     businessData &&
     takeDefaultCategories({ elementData: settings ?? element.elementData }, businessData as Record<string, unknown>)

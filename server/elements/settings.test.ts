@@ -5,7 +5,7 @@ import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { createUUID } from '#shared/utils/random'
 import { openList } from '../lists/testing'
 
-test('a field is made with its default category, and new entries hold it', async () => {
+test('a field is made with its default category, and new entries hold it until it is archived', async () => {
   const { ask, list } = await openList()
   const [uuid, high, entry] = [createUUID(), createUUID(), createUUID()]
   const field = {
@@ -27,6 +27,13 @@ test('a field is made with its default category, and new entries hold it', async
   await ask('POST lists/:listAllId/entries', { uuid: entry }, list)
   const entries = await ask('POST lists/:listAllId/entries/filter', {}, list)
   expect(entries.find(each => each.uuid === entry)).toMatchObject({ [`${uuid}_categories`]: [id] })
+
+  const predefinedCategories = made?.elementData?.predefinedCategories?.map(category =>
+    category.id === id ? { ...category, deprecated_at: new Date().toISOString() } : category,
+  )
+  const change = { elementData: { ...made?.elementData, predefinedCategories } }
+  const changed = await ask('PUT lists/:listAllId/elements/:elementAllId', change, { ...list, elementAllId: uuid })
+  expect(changed.find(element => element.uuid === uuid)?.businessData?.categories).toEqual([])
 
   const nobody = { ...field, uuid: createUUID(), businessData: { categories: [createUUID()] } }
   expect(await ask('POST lists/:listAllId/elements', [nobody], list)).toMatchObject({ error: { code: 'C21' } })

@@ -25,6 +25,11 @@ export const CategoriesElementSettings = component<FieldSettingsProps>(
     }
     const setDefault = (category: Category | null) =>
       changeSettings(element$, 'businessData', { categories: category ? [category.id ?? category.uuid] : [] })
+    function setCategories(predefinedCategories: readonly Category[]): void {
+      changeSettings(element$, 'elementData', { predefinedCategories })
+      // New entries can't begin with a label that is gone.
+      if (!findDefault()) setDefault(null)
+    }
     const pickDefault = () =>
       selectDialog(
         dialogs,
@@ -54,7 +59,7 @@ export const CategoriesElementSettings = component<FieldSettingsProps>(
                   initialCategories={peek(element$).elementData?.predefinedCategories}
                   taskData$={taskData$}
                   isReadOnly={isReadOnly}
-                  onChange={predefinedCategories => changeSettings(element$, 'elementData', { predefinedCategories })}
+                  onChange={setCategories}
                 />
                 {!isReadOnly && <span class="ui-field__hint">{text('ELEMENT_SETTINGS.PASTE_CATEGORIES')}</span>}
               </div>

@@ -48,6 +48,8 @@ export const SavedTextRow = component<SavedTextRowProps>('tavrikUiSavedTextRow',
       hasFailed$.setValue(true)
     }
   }
+  // A page that is loaded anew takes the focus from nothing.
+  scope.listen(window, 'beforeunload', () => void save())
   const takeBack = () => {
     hasFailed$.setValue(false)
     typed$.setValue(peek(value$))
