@@ -170,8 +170,11 @@ test.each<Way>(['mouse', 'keys', 'finger'])(
     await allClosed()
 
     await command('Zoo', 'Icon and settings')
+    // On a phone each page of the settings takes the place of their table of contents.
+    if (way === 'finger') await answer('General')
     await press(front.getByRole('button', { name: 'Nature' }))
     await expectAccessible()
+    if (way === 'finger') await answer('Back')
     await answer('Close')
     await allClosed()
     await soon(() => ask('GET lists/:listAllId', { listAllId: idOf('Zoo') })).toMatchObject({
