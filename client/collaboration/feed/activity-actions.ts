@@ -30,7 +30,10 @@ export function makeActivityActions(scope: Scope, activity$: Observable<Activity
     )
   const isOwn = () => scope.service('TavrikActivityService').isOwn(activity$.getValue())
   const isStored = () => activity$.getValue().id !== undefined && !activity$.getValue().deprecated_at
-  const canEdit = () => isComment(activity$.getValue()) && isStored() && isOwn()
+  const isOwnComment = () => isComment(activity$.getValue()) && isStored() && isOwn()
+  // Who may only read by now wrote some of it when he might more.
+  const canEdit = () => isOwnComment() && may('updateListActivities', 'updateWorkspaceActivities')
+  const canRemove = () => isOwnComment() && may('deprecateListActivities', 'deprecateWorkspaceActivities')
   const canUndo = () => canBeUndone(activity$.getValue()) && may('updateListEntries', 'updateListEntries')
 
   async function save(message: string): Promise<void> {
@@ -115,9 +118,9 @@ export function makeActivityActions(scope: Scope, activity$: Observable<Activity
       canUndo() && { title: text('ACTIVITIES.UNDO_CHANGE'), icon: 'arrow-back-up', onPress: () => void undo() },
       write() !== '' && { title: text('BUTTONS.COPY_TEXT'), icon: 'copy', onPress: copy },
       !isMessage && context.open && { title: text('ACTIVITIES.DETAILS'), icon: 'info-circle', onPress: context.open },
-      canEdit() && 'line',
-      canEdit() && { title: text('BUTTONS.DELETE'), icon: 'trash', isDanger: true, onPress: () => void remove() },
+      canRemove() && 'line',
+      canRemove() && { title: text('BUTTONS.DELETE'), icon: 'trash', isDanger: true, onPress: () => void remove() },
     ]
   }
-  return { items, save, remove, undo, copy, canEdit, canUndo, canReply }
+  return { items, save, remove, undo, copy, canEdit, canRemove, canUndo, canReply }
 }

@@ -98,7 +98,7 @@ export const ActivityDetailsDialog = defineDialog<ActivityDetailsInput, null>(
               <Button kind="quiet" icon="copy" onPress={actions.copy}>
                 {text('BUTTONS.COPY_TEXT')}
               </Button>
-              {actions.canEdit() && (
+              {actions.canRemove() && (
                 <Button kind="quiet-danger" icon="trash" onPress={() => void close(actions.remove)}>
                   {text('BUTTONS.DELETE')}
                 </Button>
