@@ -51,3 +51,43 @@ test('what says whether a task is open or done, and one person alone, stay on th
     await expect(remove(element, [...combination])).rejects.toMatchObject({ key: 'NOT_ELIGIBLE' })
   expect(await read()).toEqual(held)
 })
+
+test('a column is deleted by those who may, from entries that they see, and the others keep their order', async () => {
+  const { ask, list, listId, field, stages, share } = await openList()
+  const [todo, doing, done] = stages
+  const stage = field('stage')
+  const key = `${stage.uuid}_categories` as const
+  const held = [[todo, doing], [doing, done], [todo]]
+  for (const ids of held) await ask('POST lists/:listAllId/entries', { uuid: createUUID(), ...toValue(key, ids) }, list)
+  const column = { listAllId: listId, elementAllId: stage.id as number }
+  const sort = (by: typeof ask, toSortId: number[]) =>
+    by('PUT lists/:listAllId/elements/:elementAllId/kanbanSort', { toSortId, beforeAnchorId: -1 }, column)
+  const remove = (by: typeof ask, combination: number[]) =>
+    by('DELETE lists/:listAllId/elements/:elementAllId/categories-sort-order-combination', { ...column, combination })
+  const byAge = [{ column: 'created_at', direction: 'asc' }] as const
+  const readHeld = async () =>
+    (await ask('POST lists/:listAllId/entries/filter', { orderBy: byAge }, list)).map(entry => entry[key] ?? [])
+  await sort(ask, [doing, done])
+
+  const filter = { AND: { TERMS: [{ elementId: stage.id, filterCategories: [todo], modus: 'contains' }] } }
+  const [stranger, reader, restricted] = [
+    await share('kenji'),
+    await share('amira', 'readOnlyListUser'),
+    await share('jonas', 'listUser', { entryRestrictions: { filter } }),
+  ]
+  for (const [person, combination] of [
+    [stranger, [todo, doing]],
+    [reader, [todo, doing]],
+    // That would archive the category, for everybody.
+    [restricted, [doing]],
+  ] as const)
+    expect((await remove(person.ask, [...combination])).error).toBeDefined()
+  await remove(restricted.ask, [doing, done])
+  expect(await readHeld()).toEqual(held)
+
+  await remove(restricted.ask, [todo, doing])
+  expect(await readHeld()).toEqual([[], ...held.slice(1)])
+  await sort(restricted.ask, [todo])
+  const [order] = await ask('POST lists/:listAllId/category-sort-orders', {}, list)
+  expect(order?.sortedCategoryIds).toContainEqual([doing, done])
+})

@@ -7,10 +7,10 @@ import { readColumns } from '#shared/queries/kanban'
 import { isCategoryDone, isCategoryTodo } from '#shared/tasks/tasks'
 import { type ActionCall, defineAction } from '../../action'
 import { changeEntries } from '../../entries/step'
-import { getVisibleList } from '../../entries/visible-list'
+import { getVisibleList, seesSomeOnly } from '../../entries/visible-list'
 import { readBoardSurroundings } from '../../queries/boards'
 import { listTarget, requireRight } from '../../rights/rights'
-import { findColumnOrder, writeColumnOrder } from '../column-orders'
+import { findColumnOrder, keepUnseenColumns, writeColumnOrder } from '../column-orders'
 import { changeElement, getElementFor } from '../elements'
 
 type Call = ActionCall<'DELETE_CATEGORIES_COMBINATION'>
@@ -26,14 +26,15 @@ export default defineAction(
     if (!combination.length) throw new TavrikError('NOT_ELIGIBLE', 'Entries without a value have none to lose')
     const category = combination.length === 1 ? getCategoryToArchive(call, element, combination[0]) : undefined
 
-    const { list, sees } = getVisibleList(call, listId)
+    const { right, list, sees } = getVisibleList(call, listId)
     const key = `${element.uuid}_${typeNameOf(element) === 'Persons' ? 'persons' : 'categories'}`
     const heldBy = (entry: object) => ((entry as Record<string, unknown>)[key] ?? []) as number[]
+    const holdsJustThese = (entry: Parameters<typeof sees>[0]) =>
+      !entry.deprecated_at && isEqual(sortBy(heldBy(entry), [Number]), combination)
     // A category goes for everybody, and from the entries that hold others besides. A column of several is one's own.
     const isMeant = category
       ? (entry: object) => heldBy(entry).includes(category.id as number)
-      : (entry: Parameters<typeof sees>[0]) =>
-          !entry.deprecated_at && sees(entry) && isEqual(sortBy(heldBy(entry), [Number]), combination)
+      : (entry: Parameters<typeof sees>[0]) => holdsJustThese(entry) && sees(entry)
     const listEntryUuids = [...list.values()].filter(isMeant).map(({ uuid }) => uuid)
     const { changes } = changeEntries(call, step =>
       changeValuesOfEntries(step, {
@@ -45,10 +46,14 @@ export default defineAction(
 
     const columns = readColumns(changed, [...list.values()].filter(sees), readBoardSurroundings(call, listId))
     const before = findColumnOrder(database, listId, elementId)
-    const after = { listId, elementId, sortedCategoryIds: columns.filter(ids => !isEqual(ids, combination)) }
+    const left = columns.filter(ids => !isEqual(ids, combination))
+    // Others may have entries in it that are hidden here.
+    const known = [...list.values()].some(holdsJustThese) ? columns : [...columns, combination]
+    const sortedCategoryIds = seesSomeOnly(right) ? keepUnseenColumns(before, known, left) : left
+    const after = { listId, elementId, sortedCategoryIds }
     writeColumnOrder(database, after, now)
     return {
-      result: after,
+      result: { ...after, sortedCategoryIds: left },
       changes: [
         ...changes,
         ...(category ? [{ resource: 'LIST_ELEMENT', before: element, after: changed } as const] : []),

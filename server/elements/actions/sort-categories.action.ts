@@ -2,9 +2,9 @@ import { TavrikError } from '#shared/errors/errors'
 import { readColumns } from '#shared/queries/kanban'
 import { moveColumn } from '#shared/views/order'
 import { defineAction } from '../../action'
-import { getVisibleList } from '../../entries/visible-list'
+import { getVisibleList, seesSomeOnly } from '../../entries/visible-list'
 import { readBoardSurroundings } from '../../queries/boards'
-import { findColumnOrder, writeColumnOrder } from '../column-orders'
+import { findColumnOrder, keepUnseenColumns, writeColumnOrder } from '../column-orders'
 import { getElementFor } from '../elements'
 
 export default defineAction(
@@ -13,12 +13,17 @@ export default defineAction(
     const { database, now, payload } = call
     const { listId, elementId } = call.identifiers
     const element = getElementFor(call, 'updateCategoriesSortOrder', listId, elementId)
-    const { list, sees } = getVisibleList(call, listId)
+    const { right, list, sees } = getVisibleList(call, listId)
     const columns = readColumns(element, [...list.values()].filter(sees), readBoardSurroundings(call, listId))
     const before = findColumnOrder(database, listId, elementId)
-    const after = { listId, elementId, sortedCategoryIds: moveColumn(columns, payload) }
+    const moved = moveColumn(columns, payload)
+    const sortedCategoryIds = seesSomeOnly(right) ? keepUnseenColumns(before, columns, moved) : moved
+    const after = { listId, elementId, sortedCategoryIds }
     writeColumnOrder(database, after, now)
-    return { result: after, changes: [{ resource: 'CATEGORY_SORT_ORDER', before, after }] }
+    return {
+      result: { ...after, sortedCategoryIds: moved },
+      changes: [{ resource: 'CATEGORY_SORT_ORDER', before, after }],
+    }
   },
   {
     onRepeat({ database, identifiers: { listId, elementId } }) {
