@@ -68,6 +68,10 @@ test('the calendar of a list shows what the member sees who made its link, until
   await jonas.ask('PUT lists/:listAllId', { settings: { icalLink: own } }, list)
   expect([await read(own.hash), await read(hash)]).toEqual([expect.any(Array), 404])
   const access = { ...list, accessAllId: jonas.accessUuid }
+  const readLink = async () => (await jonas.ask('GET lists/:listAllId', list)).settings?.icalLink
+  expect(await readLink()).toMatchObject({ hash: own.hash })
+  await ask('PUT lists/:listAllId/accesses/:accessAllId', { roleId: 'readOnlyListUser' }, access)
+  expect(await readLink()).toBeUndefined()
   await ask(
     'PUT lists/:listAllId/accesses/:accessAllId',
     { roleId: 'listUser', entryRestrictions: { filter: filterTree } },

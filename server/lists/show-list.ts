@@ -7,12 +7,19 @@ export const keyedSettings = ['icalLink', 'emails', 'calendarSync']
 
 export const hasKeys = ({ settings = {} }: List): boolean => keyedSettings.some(key => key in settings)
 
-/** The list as this person may see it: its keys are for members who read all of its entries. */
+/**
+ * The list as this person may see it: its keys are for those who lead it. A reader would keep them when his access has
+ * ended.
+ */
 export function showList(from: ReadContext, list: List): List {
   if (!hasKeys(list)) return list
   const right = findRight(from, listTarget(list.id as number), { evenIfArchived: true })
   const isMember = !(right && 'provider' in right && right.provider)
-  const seesAll = permits(right, 'getListEntries') && !right?.entryRestrictions && !right?.elementRestrictions
+  const seesAll =
+    permits(right, 'getListEntries') &&
+    permits(right, 'updateList') &&
+    !right?.entryRestrictions &&
+    !right?.elementRestrictions
   return { ...list, settings: isMember && seesAll ? withoutMaker(list) : omit(list.settings ?? {}, keyedSettings) }
 }
 
