@@ -3,9 +3,12 @@
 import type { Access, PasswordData } from '#contract/accesses'
 import type { ActionName, PayloadOf } from '#contract/define'
 import { TavrikError } from '#shared/errors/errors'
+import { isWorkspacePrivateChat } from '#shared/lists/resource-types'
 import { findRole } from '#shared/people/roles'
+import { getPrivateChatUsers } from '#shared/places/tree'
 import { hashGiven, protectAccess } from '../accounts/password-accesses'
 import { type Action, type Change, defineAction } from '../action'
+import { getRecord } from '../lists/records'
 import { findMemberIds, groups, organizations } from '../organizations/records'
 import {
   type AccessTarget,
@@ -55,8 +58,11 @@ export function defineAccessAction<Name extends ActionName>(
   )
 }
 
-/** An organization can keep its lists and workspaces to its members. */
+/** A private chat stays between its two people. An organization can keep its lists and workspaces to its members. */
 export function checkAdmission(database: Database, place: AccessTarget, userId: number | undefined): void {
+  const workspace = place.resourceType === 'Workspace' && getRecord(database, 'workspaces', place.resourceId)
+  if (workspace && isWorkspacePrivateChat(workspace) && !getPrivateChatUsers(workspace).some(({ id }) => id === userId))
+    throw new TavrikError('NOT_ELIGIBLE', 'A private chat is one of two people')
   const organizationId = findOrganizationId(database, place)
   const isClosed = organizationId && organizations.find(database, organizationId)?.settings.preventExternalUserAccesses
   if (isClosed && !findMemberIds(database, organizationId).includes(userId as number))

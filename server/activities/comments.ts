@@ -5,12 +5,14 @@ import { addReaction, archiveComment, type CommentChange, removeReaction } from 
 import { isComment } from '#shared/activities/feed'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
+import { isWorkspacePrivateChat } from '#shared/lists/resource-types'
 import type { Permission } from '#shared/people/roles'
 import { createUUID } from '#shared/utils/random'
 import type { Change } from '../action'
 import { madeAt } from '../clock'
 import { changeEntries } from '../entries/step'
 import { getVisibleList } from '../entries/visible-list'
+import { getRecord } from '../lists/records'
 import { findRight, permits, type ReadContext, requireRight, type WriteContext } from '../rights/rights'
 import { type Commenting, copyEnrichments, toStored } from './enrichments'
 import {
@@ -52,8 +54,14 @@ export const requireRightTo = (from: ReadContext, where: Where, what: keyof type
   requireRight(from, placeOf(where), rightsIn(where)[what])
 export const isAuthor = ({ caller }: ReadContext, { userId }: Activity): boolean =>
   userId !== null && userId === caller.user?.id
-export const mayModerate = (from: ReadContext, where: Where): boolean =>
-  permits(findRight(from, placeOf(where)), rightsIn(where).moderate)
+/** Of the two people of a private chat neither stands above the other. */
+export function mayModerate(from: ReadContext, where: Where): boolean {
+  const isPrivate =
+    where.workspaceId &&
+    !where.listId &&
+    isWorkspacePrivateChat(getRecord(from.database, 'workspaces', where.workspaceId))
+  return !isPrivate && permits(findRight(from, placeOf(where)), rightsIn(where).moderate)
+}
 
 /** As it is stored, if the caller sees it and it lies where he says. */
 export function findSeen(

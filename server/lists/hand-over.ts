@@ -1,6 +1,7 @@
 import { TavrikError } from '#shared/errors/errors'
 import { handOverOwnership } from '../accesses/accesses'
 import { knowsUser } from '../accesses/collaborators'
+import { checkAdmission } from '../accesses/sharing'
 import type { Change } from '../action'
 import { type AccessTarget, findUserIds, requireRightOrManagement, type WriteContext } from '../rights/rights'
 
@@ -11,7 +12,9 @@ import { type AccessTarget, findUserIds, requireRightOrManagement, type WriteCon
 export function handOver(writing: WriteContext, place: AccessTarget, userId: number): Change[] {
   const permission = place.resourceType === 'List' ? 'transferOwnershipOfList' : 'transferOwnershipOfWorkspace'
   requireRightOrManagement(writing, place, permission, 'transferOwnershipOfOrganizationResource')
-  if (!findUserIds(writing.database, place).includes(userId) && !knowsUser(writing, userId))
-    throw new TavrikError('NOT_FOUND', 'There is no such person')
+  if (!findUserIds(writing.database, place).includes(userId)) {
+    if (!knowsUser(writing, userId)) throw new TavrikError('NOT_FOUND', 'There is no such person')
+    checkAdmission(writing.database, place, userId)
+  }
   return handOverOwnership(writing, place, userId)
 }

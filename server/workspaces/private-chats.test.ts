@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { createUUID } from '#shared/utils/random'
 import { openList } from '../lists/testing'
 import type { AskAs } from '../testing'
 
@@ -30,4 +31,25 @@ test('an invitation by mail opens the chat with whoever has the address, and no 
   const chat = await ask('POST users/me/chats/invite', invited)
   expect(chat).toMatchObject({ resourceType: 'privateChat', privateChatUsers: [{}, { fullname: 'Nina' }] })
   expect(await ask('POST users/me/chats/invite', { ...invited, name: 'Somebody' })).toMatchObject({ id: chat.id })
+})
+
+test('neither of two people lets a third one read their chat, or deletes what the other wrote there', async () => {
+  const { ask, share } = await openList()
+  const [jonas, amira] = [await share('jonas', 'listUser'), await share('amira', 'listUser')]
+  const { id } = await ask('POST users/me/chats', { targetUserId: jonas.userId })
+  const chat = { workspaceAllId: id as number }
+  const { uuid: userUUID } = await amira.ask('GET auth/currentuser')
+  const refusals = [
+    await jonas.ask('POST workspaces/:workspaceAllId/accesses', { uuid: createUUID(), userUUID }, chat),
+    await jonas.ask('POST workspaces/:workspaceAllId/invites', { name: 'Nina', email: 'nina@example.org' }, chat),
+    await ask('PUT workspaces/:workspaceAllId/owner', { userId: amira.userId }, chat),
+  ]
+  expect(refusals).toMatchObject(refusals.map(() => ({ error: { code: 'E3' } })))
+
+  const { uuid } = await ask('POST users/me/workspaces/:workspaceAllId/activities', { message: 'You promised' }, chat)
+  const message = { ...chat, activityAllId: uuid }
+  expect(await jonas.ask('DELETE workspaces/:workspaceAllId/activities/:activityAllId', message)).toMatchObject({
+    error: { code: 'A5' },
+  })
+  expect(await ask('DELETE workspaces/:workspaceAllId/activities/:activityAllId', message)).toMatchObject({ uuid })
 })
