@@ -292,8 +292,8 @@ export function makeChatService(needed: Needs<(typeof chatServiceNeeds)[number]>
       })),
 
     /** For chats that are opened behind the user's back, such as from a dialog that has closed. */
-    tellFailure: (error: unknown): void =>
-      void needed.ToastService.error(text('CHATS.NOT_OPENED'), { message: describeError(TavrikError.from(error)) }),
+    tellFailure: (error: unknown, title = text('CHATS.NOT_OPENED')): void =>
+      void needed.ToastService.error(title, { message: describeError(TavrikError.from(error)) }),
 
     openChatDetailsDialog(chat: Chat): Promise<unknown> | null {
       const { list, listEntry, workspace } = chat

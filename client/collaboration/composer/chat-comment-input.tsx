@@ -90,7 +90,7 @@ export const ChatCommentInput = component<ChatCommentInputProps>(
     function send(): void {
       if (!peek(hasContent$)) return
       tellTyping.cancel()
-      state.create()?.catch(scope.service('ChatService').tellFailure)
+      state.create()?.catch(error => ChatService.tellFailure(error, text('CHATS.NOT_SENT')))
     }
     const sendRecording = () => void recording.stop().then(send)
 

@@ -85,8 +85,9 @@ export const makeChatInputLogic =
           return comment
         },
         error => {
-          // It is kept nowhere, so who wrote it gets it back.
-          if (!peek(message$) && !peek(enrichments$).length) fill(message, enrichments, replyTo)
+          // It is kept nowhere, so who wrote it gets it back, before what was written since.
+          const texts = [message, peek(message$)].filter(Boolean)
+          fill(texts.join('\n'), [...enrichments, ...peek(enrichments$)], peek(replyTo$) ?? replyTo)
           throw error
         },
       )

@@ -3,7 +3,7 @@ import { ObservableValue, peek } from '#client/core'
 import type { Workspace } from '#contract/lists'
 import { makeChatInputLogic } from './composer-state'
 
-test('what could not be kept comes back to who wrote it, unless he has gone on writing', async () => {
+test('what could not be kept comes back to who wrote it, before what he has written since', async () => {
   const ChatService = { createComment: () => Promise.reject(new Error('No room')) }
   const state = makeChatInputLogic({ ChatService } as never)({ workspace$: ObservableValue({ id: 7 } as Workspace) })
   state.disabled$.setValue(false)
@@ -17,5 +17,5 @@ test('what could not be kept comes back to who wrote it, unless he has gone on w
   const again = state.create()
   state.message$.setValue('Second')
   await expect(again).rejects.toThrow()
-  expect(peek(state.message$)).toBe('Second')
+  expect(peek(state.message$)).toBe('First\nSecond')
 })
