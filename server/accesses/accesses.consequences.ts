@@ -11,7 +11,7 @@ import { findRecords } from '../lists/records'
 import { findRight } from '../rights/rights'
 import type { Database, Listener, Tell } from '../runtime'
 import { toPerson } from './persons'
-import { readRecipients, seesAccess } from './read'
+import { readRecipients, seesAccess, showAccess } from './read'
 import { findAccessesReaching, findReached, findUserIdsWithin, placeOf, toAccess } from './records'
 
 const ofGroup = `deprecated_at IS NULL AND groupId IN (
@@ -47,20 +47,22 @@ function tellOfAccess({ database }: Consequence, tell: Tell, access: Access, isN
   }
   if (access.provider && !isNew) tell.visitors(access, { messagetype: 'sync', modelName: 'accesses' })
   const action = access.deprecated_at ? 'delete' : isNew ? 'create' : 'update'
-  const said = {
-    messagetype: 'push',
-    action,
-    data: { access, ...readRecipients(database, access.deprecated_at ? [] : [access]) },
-  } as const
-  const isFor = (caller: Listener) => seesAccess(findRight({ database, caller }, placeOf(access)), access)
+  const recipients = readRecipients(database, access.deprecated_at ? [] : [access])
+  const sayTo = (caller: Listener) => {
+    const right = findRight({ database, caller }, placeOf(access))
+    if (!seesAccess(right, access)) return undefined
+    return { messagetype: 'push', action, data: { access: showAccess(right, access), ...recipients } } as const
+  }
   if (resourceType === 'List')
-    tell.viewers('LIST', { id }, caller =>
-      isFor(caller) ? { ...said, modelName: 'list-accesses', listIdentifier: id } : undefined,
-    )
+    tell.viewers('LIST', { id }, caller => {
+      const said = sayTo(caller)
+      return said && { ...said, modelName: 'list-accesses', listIdentifier: id }
+    })
   else
-    tell.viewers('WORKSPACE', { id }, caller =>
-      isFor(caller) ? { ...said, modelName: 'workspace-accesses', workspaceIdentifier: id } : undefined,
-    )
+    tell.viewers('WORKSPACE', { id }, caller => {
+      const said = sayTo(caller)
+      return said && { ...said, modelName: 'workspace-accesses', workspaceIdentifier: id }
+    })
 }
 
 export default defineConsequences({

@@ -78,6 +78,31 @@ test('a password opens its list until it expires, and only those who share the l
   expect(answers.map(({ error }) => error?.code)).toEqual(['C2', 'C2'])
 })
 
+test('what somebody is kept from is told only to those who decide on it', async () => {
+  const { ask, list, field, listen, share } = await openList()
+  const filter = { AND: { TERMS: [{ elementId: field('notes').id, text: 'severance', modus: 'contains' }] } }
+  const restrictions = {
+    entryRestrictions: { filter },
+    elementRestrictions: { mode: 'denyList', elementIds: [field('notes').id] },
+  }
+  const [reader, admin] = [await share('kenji', 'readOnlyListUser'), await share('amira', 'listAdmin')]
+  const sockets = [await listen(reader.token), await listen(admin.token)]
+  const jonas = await share('jonas', 'listUser', restrictions)
+  await expect
+    .poll(() => sockets.map(({ heard }) => JSON.stringify(heard).includes(jonas.accessUuid)))
+    .toEqual([true, true])
+  const answers = await Promise.all([reader, admin, jonas].map(each => each.ask('GET lists/:listAllId/accesses', list)))
+  const tells = [...sockets.map(({ heard }) => heard), ...answers].map(told =>
+    JSON.stringify(told).includes('severance'),
+  )
+  expect(tells).toEqual([false, true, false, true, false])
+  const seen = answers[0]?.accesses.find(({ uuid }) => uuid === jonas.accessUuid)
+  expect(seen?.entryRestrictions, 'that there is something').toBeTruthy()
+  expect(await ask('GET lists/:listAllId/accesses', list)).toMatchObject({
+    accesses: expect.arrayContaining([expect.objectContaining(restrictions)]),
+  })
+})
+
 test('of a public list hears only who has asked for it, and it comes back hiding what it hid', async () => {
   const { ask, list, listId, field, listen, share, signIn } = await openList()
   const { publicAccess } = await ask('PUT lists/:listAllId/publish', {}, list)

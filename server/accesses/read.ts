@@ -19,11 +19,17 @@ export const toRead = {
 export const seesAccess = (right: Right | undefined, { resourceType, provider }: Access): boolean =>
   permits(right, provider === 'password' ? 'createListAccesses' : toRead[resourceType as AccessTarget['resourceType']])
 
+/** A filter names values of fields that others may not see: they only learn that there is one. */
+export const showAccess = (right: Right | undefined, access: Access): Access =>
+  access.entryRestrictions && !permits(right, 'createListAccesses')
+    ? { ...access, entryRestrictions: { filter: {} } }
+    : access
+
 export function readSeenAccesses(from: ReadContext, place: AccessTarget): Access[] {
   const right = findRight(from, place)
   return findAccesses(from.database, place)
     .filter(access => seesAccess(right, access))
-    .map(toAccess)
+    .map(access => showAccess(right, toAccess(access)))
 }
 
 export function readRecipients(database: Database, accesses: readonly Access[]): Recipients {
