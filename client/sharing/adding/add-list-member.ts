@@ -1,16 +1,13 @@
+import type { AddListMemberInput } from '#client/controls'
 import { type Scope, text } from '#client/core'
-import type { List } from '#contract/lists'
 import type { User } from '#contract/users'
 import { openSharedPlace } from '../members/shared-place'
 
-interface Given {
-  list: List
-  search: string
-  containerKey: string
-}
-
 /** From where people pick somebody who is not in the list yet. Answers with who has access then. */
-export async function addListMember(page: Scope, { list, search, containerKey }: Given): Promise<User | undefined> {
+export async function addListMember(
+  page: Scope,
+  { list, search, containerKey, toggleElement }: AddListMemberInput,
+): Promise<User | undefined> {
   const scope = page.child('adding a member')
   try {
     const place = openSharedPlace(scope, { list })
@@ -24,7 +21,7 @@ export async function addListMember(page: Scope, { list, search, containerKey }:
         disabledUserIds: accesses.flatMap(({ userId }) => userId ?? []),
         send: place.invite,
       },
-      { containerKey },
+      toggleElement ? { mode: 'dropdown', toggleElement } : { containerKey },
     )
     if (chosen?.user && !chosen.invite) await place.addUser(chosen.user)
     return chosen?.user

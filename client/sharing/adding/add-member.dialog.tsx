@@ -58,7 +58,8 @@ export const AddMemberDialog = defineDialog<AddMemberInput, ChosenMember>(
 
     async function invite(): Promise<void> {
       const query = peek(query$).trim()
-      const known = isEmailAddress(query) ? { email: query } : { name: query }
+      // No name has this sign: a mistyped address is mended where addresses stand.
+      const known = query.includes('@') ? { email: query } : { name: query }
       const invited = await dialogs.show(
         'InviteMemberDialog',
         { ...known, organizationId: peek(props.organizationId$), send: props.send },

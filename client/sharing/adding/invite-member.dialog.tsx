@@ -39,7 +39,8 @@ export const InviteMemberDialog = defineDialog<InviteMemberInput, { invite: Invi
   { size: 'small' },
   (props, scope, $dialog) => {
     const given = { name: (peek(props.name$) ?? '').trim(), email: (peek(props.email$) ?? '').trim() }
-    const name$ = ObservableValue(given.name || (isEmailAddress(given.email) ? guessName(given.email) : ''))
+    const hasAddress = isEmailAddress(given.email)
+    const name$ = ObservableValue(given.name || (hasAddress ? guessName(given.email) : ''))
     const email$ = ObservableValue(given.email)
     const joins$ = ObservableValue(true)
     const failure$ = ObservableValue<unknown>(undefined)
@@ -89,13 +90,13 @@ export const InviteMemberDialog = defineDialog<InviteMemberInput, { invite: Invi
                 type="email"
                 value$={email$}
                 error={emailError(email$.getValue())}
-                autofocus={given.email ? undefined : { onMobile: true }}
+                autofocus={hasAddress ? undefined : { onMobile: true }}
               />
               <TextField
                 label={text('SHARING.NAME')}
                 value$={name$}
                 error={describeName()}
-                autofocus={given.email ? { onMobile: true, selectText: true } : undefined}
+                autofocus={hasAddress ? { onMobile: true, selectText: true } : undefined}
               />
               {mayJoin() && organization && (
                 <ListSection>
