@@ -13,10 +13,18 @@ export interface SelectPersonInput {
   showAddMember?: boolean
 }
 
+export interface AddListMemberInput {
+  list: List
+  search?: string
+  /** Where it opens: as a further page of this dialog, or below this element. */
+  containerKey?: string
+  toggleElement?: Element
+}
+
 declare module '#client/shell' {
   interface Hooks {
     /** Invites somebody into a list and answers with them. Where a product has none, nobody is invited from here. */
-    addListMember: () => (given: { list: List; search: string; containerKey: string }) => Promise<User | undefined>
+    addListMember: () => (given: AddListMemberInput) => Promise<User | undefined>
   }
 }
 

@@ -80,14 +80,16 @@ export const AddTrack = component<{ kanban: Kanban; axis: Axis }>('tavrikKanbanA
     }
   }
   async function addPerson(event: MouseEvent): Promise<void> {
-    const excludedUserIds = kanban.tracksOf(axis).flatMap(({ ids }) => (ids.length === 1 ? ids : []))
-    const listId = peek(context.list$).id as number
+    const list = peek(context.list$)
     const toggleElement = event.currentTarget as Element
-    const user = await dialogs.show(
-      'SelectPersonDialog',
-      { listId, excludedUserIds },
-      { mode: 'dropdown', toggleElement },
-    )
+    const appConfig = scope.service('appConfig')
+    const invite = appConfig.getInContext('canListBeShared', { list }) ? appConfig.getInContext('addListMember') : null
+    const excludedUserIds = kanban.tracksOf(axis).flatMap(({ ids }) => (ids.length === 1 ? ids : []))
+    const given = { listId: list.id as number, excludedUserIds }
+    // All members have a column already: another one is somebody who is new here.
+    const user = invite
+      ? await invite({ list, toggleElement })
+      : await dialogs.show('SelectPersonDialog', given, { mode: 'dropdown', toggleElement })
     if (!user) return
     await editing.addPerson(axis, user.id)
     goTo(user.id)
