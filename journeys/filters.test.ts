@@ -52,7 +52,9 @@ test('a filter for any field shows the same entries at once, from the server, an
   const list = { listAllId: id }
   const page = await app.visit(`/c/${shortId}`, { withServiceWorker: true })
   const title = (await ask('GET lists/:listAllId/elements', list)).find(({ isPrimary }) => isPrimary)
-  const cells = page.locator(`[entry-uuid][data-column="${title?.uuid}"]`).filter({ visible: true })
+  const cells = page
+    .locator(`[entry-uuid][data-column="${title?.uuid}"] .tavrik-table-view__title`)
+    .filter({ visible: true })
   const readTitles = async () => (await cells.allTextContents()).filter(Boolean).sort()
   const filterButton = page.getByRole('button', { name: 'Filter', exact: true })
   async function close(): Promise<void> {
