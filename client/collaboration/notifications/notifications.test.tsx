@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest'
 import type { Notification } from '#contract/notifications'
+import { notificationTriggers } from '#shared/constants/data-model/notifications'
+import type { SettingsChange } from '#shared/settings/chat-settings'
 import { getUserSettingsForAppWithDefaults } from '#shared/settings/settings'
 import { openTestPage } from '../../testing'
+import { NotificationTriggerDetailsDialog } from '../settings/notification-trigger-details.dialog'
 
 const comment: Notification = {
   id: 7,
@@ -75,4 +78,30 @@ test('on a phone it slides over the page for a moment, and leads to its entry', 
   find()?.querySelector('button')?.click()
   await second.whenClosed
   expect(opened).toEqual([comment])
+})
+
+test('ways that are switched before the first is stored are all kept', async () => {
+  const ways = { email: false, toast: true, notification: true, desktopNotification: false, pushNotification: true }
+  const { application } = await openWith(ways)
+  const sent: SettingsChange[] = []
+  application.get('AuthenticationService').updateUserSettings = async change => {
+    sent.push(change)
+    return null
+  }
+  const dialog = application
+    .get('TavrikUiDialogService')
+    .createDialog(NotificationTriggerDetailsDialog, { trigger: notificationTriggers.COMMENTS }, { mode: 'modal' })
+  const closed = dialog.open().catch(() => {})
+  const switches = () => [...document.querySelectorAll<HTMLElement>('[role=dialog] [role=switch]')]
+  await expect.poll(() => switches().length).toBe(5)
+  for (const each of switches()) each.click()
+  expect(sent.at(-1)?.notificationSettings?.comments).toEqual({
+    email: true,
+    toast: false,
+    notification: false,
+    desktopNotification: true,
+    pushNotification: false,
+  })
+  await dialog.cancel()
+  await closed
 })

@@ -13,15 +13,27 @@ export const NotificationTriggerDetailsDialog = defineDialog<{ trigger: Notifica
   'NotificationTriggerDetailsDialog',
   { size: 'small', isForm: false },
   ({ trigger$ }, scope) => {
-    const { getUserSettings, updateUserSettings } = scope.service('AuthenticationService')
+    const { getUserSettings, updateUserSettings, userSettings$ } = scope.service('AuthenticationService')
     const isOn = (way: NotificationUiTypeId) =>
       getUserSettings().notificationSettings?.[peek(trigger$).id]?.[way] === true
+    /** All ways are stored as one value: what was chosen just before must not be missing in it. */
+    const chosen = new Map<NotificationUiTypeId, boolean>()
+    scope.own(
+      userSettings$.onChange(() => {
+        for (const [way, value] of chosen) if (isOn(way) === value) chosen.delete(way)
+      }),
+    )
     async function set(way: NotificationUiTypeId, value: boolean): Promise<void> {
       const { id } = peek(trigger$)
       const { notificationSettings } = getUserSettings()
-      await updateUserSettings({
-        notificationSettings: { ...notificationSettings, [id]: { ...notificationSettings?.[id], [way]: value } },
-      })
+      chosen.set(way, value)
+      const ways = { ...notificationSettings?.[id], ...Object.fromEntries(chosen) }
+      try {
+        await updateUserSettings({ notificationSettings: { ...notificationSettings, [id]: ways } })
+      } catch (error) {
+        chosen.delete(way)
+        throw error
+      }
     }
     return () => (
       <>
