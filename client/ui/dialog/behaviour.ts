@@ -79,10 +79,12 @@ export function closeOnClickOutside(scope: Scope, getOpen: () => readonly Dialog
   const inCapture = { capture: true }
   scope.listen(document, 'mousedown', event => (pressed = event.composedPath()), inCapture)
   // Before the clicked element hears of it: that may open the next dialog.
-  scope.listen(
+  scope.listen<MouseEvent>(
     document,
     'click',
     event => {
+      // The second click of a double one was meant for what the first has closed, not for the dialog below.
+      if (event.detail > 1) return
       const path = event.composedPath()
       if (path.some(element => element instanceof Element && element.hasAttribute('keep-dialogs-open-on-click'))) return
       const open = getOpen()
