@@ -163,10 +163,42 @@ export function openMessages(scope: Scope, source: ChatSource): ChatMessages {
     return failed
   }
 
+  // The store no longer shows what was refused before this page was opened; who wrote it looks for it here.
+  const ownId = scope.service('AuthenticationService').getCurrentUserId() ?? null
+  const records$ = scope.ComputedObservableValue((): readonly Activity[] => {
+    const records = list.records$.getValue()
+    if (list.state$.getValue().at !== 'loaded' || list.hasNewer$.getValue()) return records
+    const known = new Set(records.map(({ uuid }) => uuid))
+    const missing = Object.values(failedActions$.getValue())
+      .map(queued => toMessage(queued, ownId))
+      .filter(message => !known.has(message.uuid) && isRelevant(message))
+    return missing.length ? newestFirst([...records, ...missing]) : records
+  })
+
   return {
     ...list,
+    records$,
     parentsByUuid$: parents$.readOnly(),
     failedActions$: failedActions$.readOnly(),
     onAdded: callback => void hearers.push(callback),
   }
+}
+
+type Refused = Pick<QueuedAction, 'identifiers' | 'timestamp'> & { payload?: unknown }
+
+function toMessage({ identifiers, payload, timestamp }: Refused, userId: number | null): Activity {
+  const { uuid, listId, listEntryUuid, workspaceId } = identifiers as ChatPlace & { uuid: string }
+  const { LIST_ENTRY, LIST, WORKSPACE } = activityTypes.CREATED_IN
+  return {
+    reactions: [],
+    created_at: timestamp,
+    ...(payload as Pick<Activity, 'message' | 'enrichments' | 'parentUUID'>),
+    uuid,
+    type: activityTypes.TYPE.COMMENT,
+    created_in: listEntryUuid ? LIST_ENTRY : listId ? LIST : WORKSPACE,
+    userId,
+    listId: listId ?? null,
+    workspaceId: workspaceId ?? null,
+    listEntryUUID: listEntryUuid ?? null,
+  } as Activity
 }
