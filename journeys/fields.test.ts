@@ -128,3 +128,45 @@ test('texts become dates, day first, and the archived field comes back with what
   await expect.poll(() => findField('Bought')).toBeDefined()
   expect(await readValues(`${uuid}_text`)).toEqual(texts)
 })
+
+test('what was typed into settings is kept by every way out but a refusal', async () => {
+  const { app, path, findField, ask, list } = await open('database')
+  const page = await app.visit(path)
+  const dialog = page.getByRole('dialog')
+  const button = (name: string) => dialog.getByRole('button', { name, exact: true })
+  const rename = (name: string) => dialog.getByRole('textbox', { name: 'Name' }).first().fill(name)
+
+  await openSettings(page, 'Fields')
+  await button('Add field').click()
+  await dialog.getByRole('option', { name: /^Labels/ }).click()
+  for (const name of ['Low', 'High']) {
+    await dialog.getByRole('textbox', { name: 'New label' }).fill(name)
+    await page.keyboard.press('Enter')
+  }
+  await dialog.getByRole('button', { name: 'Label for new entries' }).click()
+  await page.getByRole('option', { name: 'High' }).click()
+  // Gone again, and with it what new entries would have begun with.
+  await dialog
+    .getByRole('button', { name: /^Remove/ })
+    .last()
+    .click()
+  await button('General').click()
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await expect.poll(() => findField('Labels')).toMatchObject({ businessData: { categories: [] } })
+
+  await button('Fields').click()
+  await button('Labels').click()
+  await rename('Priority')
+  await button('Back').click()
+  await expect.poll(() => findField('Priority')).toBeDefined()
+  await button('Priority').click()
+  await rename('Urgency')
+  await button('Activities').click()
+  await page.getByRole('button', { name: 'Discard', exact: true }).click()
+
+  await button('General').click()
+  await dialog.getByRole('textbox', { name: 'Description' }).fill('What we sell')
+  await page.reload()
+  await expect.poll(async () => (await ask('GET lists/:listAllId', list)).description).toBe('What we sell')
+  expect(await findField('Priority')).toBeDefined()
+})
