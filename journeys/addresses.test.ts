@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright'
 import { expect, onTestFinished, test } from 'vitest'
+import { isWorkspaceFolder } from '#shared/lists/resource-types'
 import { viewTypes } from '#shared/views/view-types'
 import { browser, openApp } from './testing'
 
@@ -109,7 +110,7 @@ test.each(['computer', 'phone'] as const)(
       page.on('console', message => ['error', 'warning'].includes(message.type()) && errors.push(message.text()))
     })
     const main = page.getByRole('main')
-    const folders = await ask('GET users/me/workspacesWithLists')
+    const folders = (await ask('GET users/me/workspacesWithLists')).filter(isWorkspaceFolder)
     for (const { name, lists = [] } of folders) {
       await main.getByRole('link', { name, exact: true }).click()
       for (const list of lists) {

@@ -52,7 +52,9 @@ test('12,000 entries are all there without the server, and once it is back only 
     await rename(second, title)
     await row(title).waitFor()
   }
-  expect(traffic.take().map(({ request }) => request)).toEqual([`GET lists/${listId}/recently-changed-resources`])
+  // The chat of the list asks for its last word, too.
+  const asked = traffic.take().filter(({ request }) => request !== `GET lists/${listId}/activities`)
+  expect(asked.map(({ request }) => request)).toEqual([`GET lists/${listId}/recently-changed-resources`])
 
   await keepOffline(page, [listId])
   const bytesOfAll = sumBy(traffic.take(), ({ request, bytes }) =>

@@ -90,6 +90,8 @@ test('one undo takes back the change of 300 entries of a list that is kept on th
   await keepOffline(page, [listId])
   await finishAllButTwo()
   await expect.poll(countStages, { timeout: 30_000 }).toEqual([906, 2, 300])
+  // Behind a question nothing is undone, and its dialog may outlast the change.
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
   await page.keyboard.press('Control+z')
   await expect.poll(countStages, { timeout: 30_000 }).toEqual([906, 302, 0])
 })

@@ -51,5 +51,5 @@ test('a note keeps its table and picture, and a file that is picked offline arri
     ((await read())[`${files}_filesData`] as StoredFile[] | undefined)?.map(file => file.fileName)
   await expect.poll(readFiles).toEqual(['a.txt'])
   await page.getByText('4 byte · Mara Lindqvist').waitFor()
-  expect(await page.getByText('a.txt', { exact: true }).count()).toBe(1)
+  expect(await page.locator('.tavrik-files-rows').getByText('a.txt', { exact: true }).count()).toBe(1)
 })
