@@ -67,13 +67,15 @@ test('a card from far down is dragged to a cell out of sight, and is found there
   const ground = page.locator('.tavrik-board-layout__ground').first()
   await page.mouse.move(1425, 300, { steps: 10 })
   await expect
-    .poll(() => ground.evaluate(({ scrollLeft }) => scrollLeft), {
+    // To its end, or the place that is read next has moved by the time of the drop.
+    .poll(() => ground.evaluate(({ scrollLeft, clientWidth, scrollWidth }) => scrollWidth - clientWidth - scrollLeft), {
       timeout: 30_000,
     })
-    .toBeGreaterThan(900)
+    .toBeLessThan(2)
   const target = cellOf(page, 'Stage 8')
   const place = (await target.locator('.tavrik-kanban-view__cards').boundingBox()) as { x: number; y: number }
   await page.mouse.move(place.x + 60, place.y + 150, { steps: 6 })
+  await expect.poll(() => target.locator('[data-drag-slot]').count()).toBeGreaterThan(0)
   await page.mouse.up()
   await expect.poll(() => readTitles(target)).toContain(title)
 

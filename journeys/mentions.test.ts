@@ -74,6 +74,8 @@ test('a mention is counted, answered from the inbox, and told by mail', async ()
 
   // What he has seen there needs no mail, only what he has not read for two minutes.
   await expect.poll(countNew).toBe(0)
+  // What still waits to be sent would mark the next one as read, too.
+  await jonas.waitForFunction(() => tavrik.isQueueEmpty())
   await jonas.close()
   await feedOf(mara).getByRole('textbox').click()
   await mara.keyboard.type('@jonas and the third')

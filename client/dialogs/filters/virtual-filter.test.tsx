@@ -46,6 +46,8 @@ test('a filter over several lists names fields and categories by their keys, and
   await expect.poll(() => peek(virtualFilterTree$)).toMatchObject({ AND: { TERMS: terms } })
   await userEvent.keyboard('{Escape}')
   await closed
+  // It leaves with an animation, and has buttons of the same names.
+  await expect.poll(() => document.querySelector('.tavrik-term')).toBeNull()
 
   void open()
   await expect.poll(() => document.querySelector<HTMLInputElement>('.tavrik-term input')?.value).toBe('logo')
