@@ -196,9 +196,7 @@ export function findResources(scope: Scope, { query$, tab$, order$, tabs, close 
       open: () => openPlace(() => urls.openChatForActivity(activity as never, { reload: true })),
     }
   }
-  const chats = findService(scope.service('Injector'), 'OpenChatService' as never) as
-    | { ensureAndOpenPrivateChat(person: User): Promise<unknown> }
-    | undefined
+  const chats = findService(scope.service('Injector'), 'OpenChatService')
   const drawMember = (person: User): Result => ({
     key: person.uuid,
     sign: <Avatar {...faceOf(person)} isDecoration />,

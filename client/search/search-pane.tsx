@@ -1,8 +1,8 @@
 import './search.css'
 import type { ComponentChildren } from 'preact'
 import { component, directive, EventKeyCodes, ObservableValue, peek, text } from '#client/core'
+import { markText } from '#client/lists/card'
 import { Button, classes, Icon, Input, ScrollPane, Spinner } from '#client/ui'
-import { markText } from './mark-text'
 import { suggestQueries } from './recent-queries'
 import type { Result, Section } from './results'
 

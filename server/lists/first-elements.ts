@@ -1,8 +1,9 @@
 /** The fields with which a new list begins, in the language of whoever makes it. Their roles let the apps find them. */
 import type { PayloadOf } from '#contract/define'
 import type { ListResourceType } from '#shared/constants/data-model/resources'
-import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { categoryColors } from '#shared/formats/colors'
+import { type ConvertibleRole, typesByRole } from '#shared/lists/element-schema'
 
 const english = {
   title: 'Title',
@@ -50,21 +51,7 @@ const german: typeof english = {
 const colorOf = (use: 'taskAddonTodoColor' | 'taskAddonInProgressColor' | 'taskAddonDoneColor') =>
   categoryColors.find(color => color[use])?.colorHex
 
-export const typesByRole = {
-  title: 'Textfield',
-  stage: 'Categories',
-  assignments: 'Persons',
-  dueDate: 'Date',
-  notes: 'Textfield',
-  tags: 'Categories',
-  files: 'Files',
-  subtasks: 'Subentries',
-  dependencies: 'Dependencies',
-  workload: 'Number',
-} as const satisfies Record<string, FieldTypeName>
-type Role = keyof typeof typesByRole
-
-const ofTasks: readonly Role[] = [
+const ofTasks: readonly ConvertibleRole[] = [
   'title',
   'stage',
   'assignments',
@@ -75,8 +62,8 @@ const ofTasks: readonly Role[] = [
   'subtasks',
   'dependencies',
 ]
-const ofOthers: readonly Role[] = ['title', 'notes']
-const rolesByKind: { readonly [Kind in ListResourceType]?: readonly Role[] } = {
+const ofOthers: readonly ConvertibleRole[] = ['title', 'notes']
+const rolesByKind: { readonly [Kind in ListResourceType]?: readonly ConvertibleRole[] } = {
   taskList: ofTasks,
   project: [...ofTasks, 'workload'],
 }

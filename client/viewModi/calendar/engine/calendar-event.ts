@@ -51,8 +51,6 @@ export function spanOfValue(value: DateValue, zone: Zone): Span | null {
   return start === null ? null : spanBetween(start, endOf(value, zone) ?? start, value.hasTime === true, zone)
 }
 
-export const numberOfSpanningDays = ({ startDay, endDay }: Pick<Span, 'startDay' | 'endDay'>): number =>
-  endDay - startDay + 1
 /** Drawn as a box in the hours; all else is a bar over its days. */
 export const isTimedInOneDay = ({ hasTime, startDay, endDay }: Span): boolean => hasTime && startDay === endDay
 
