@@ -18,6 +18,7 @@ import {
   openCalendarSources,
   readCalendarDays,
 } from './calendar'
+import { groupEntries } from './entry-groups'
 import { searchLists } from './global-search'
 import { readKanban } from './kanban'
 import { readListView } from './pages'
@@ -382,4 +383,42 @@ test('texts are counted whatever they say', () => {
   const { perElement } = countValues(list, { resourceType: 'candidates' } as List)
   const counted = Object.values(perElement[idOf('candidatePreferredLocation')]?.perValue ?? {})
   expect(counted.map(({ name, count }) => `${name} ${count}`)).toEqual(['__proto__ 2', 'null 2'])
+})
+
+test('groups count each entry once in every group that it belongs to, and sum what it holds', () => {
+  const now = Date.parse('2026-03-04T03:00Z') // The 3rd in New York
+  const list = aList({
+    late: { stage_categories: [todo], dueDate_date: '2026-03-01', workload_number: 2, assignments_persons: [7, 8] },
+    long: {
+      stage_categories: [doing],
+      dueDate_date: '2026-03-02',
+      dueDate_endDate: '2026-03-04',
+      workload_number: 0.5,
+    },
+    done: { stage_categories: [done], dueDate_date: '2026-03-09', assignments_persons: [7] },
+    both: { stage_categories: [doing, done] },
+  })
+  const by = (field: keyof typeof types) => ({ by: 'field', elementId: idOf(field) }) as const
+  const status = { by: 'taskStatus', dateElementId: idOf('dueDate'), stageElementId: idOf('stage') } as const
+  const read = (...groupBy: NonNullable<Parameters<typeof groupEntries>[1]['groupBy']>) =>
+    groupEntries(list, { groupBy, sumOf: idOf('workload'), usually: 4 }, now).map(
+      ({ keys, count, sum }) => `${keys.join('+')}: ${count}, ${sum}`,
+    )
+  expect(read()).toEqual([': 4, 10.5'])
+  expect(read(by('assignments'), status)).toEqual([
+    '7+overdue: 1, 2',
+    '8+overdue: 1, 2',
+    '+dueToday: 1, 0.5',
+    '7+completed: 1, 4',
+    '+unscheduled: 1, 4',
+  ])
+  expect(read({ by: 'day', elementId: idOf('dueDate'), from: '2026-03-03', to: '2026-03-09' })).toEqual([
+    '2026-03-03: 1, 0.5',
+    '2026-03-04: 1, 0.5',
+    '2026-03-09: 1, 4',
+  ])
+  expect(read({ by: 'due', elementId: idOf('dueDate') })).toEqual(['overdue: 1, 2', 'week: 2, 4.5', ': 1, 4'])
+  // Neither a text nor a field that the reader does not see tells entries apart.
+  expect(read(by('title'))).toEqual([])
+  expect(read({ by: 'field', elementId: 99 })).toEqual([])
 })

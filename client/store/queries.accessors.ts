@@ -9,6 +9,7 @@ const makeQueryAccessors = ({ makeLoaders, makeCommands }: Blocks) => ({
       'luceneSearchSubentries',
       'load',
       'loadAll',
+      'loadGroups',
       'loadForCalendarView',
       'loadAggregationsForCalendarView',
       'loadForTagsView',

@@ -5,6 +5,7 @@
 import { omit, range } from 'es-toolkit'
 import { expect, test, vi } from 'vitest'
 import type { ListEntry, NewEntry } from '#contract/entries'
+import type { Grouping } from '#contract/entry-groups'
 import type { ListElement } from '#contract/lists'
 import type { User } from '#contract/users'
 import { elementcategoriesByName, type FieldTypeName } from '#shared/elements/element-categories'
@@ -210,6 +211,21 @@ async function openWorld(seed: number, reader: (typeof readers)[number]) {
     const ofAll = {
       load: { sources, query: pick([null, 'red car', 'THING']), ...page },
       loadAll: { sources },
+      loadGroups: {
+        sources: lists.map(each => ({
+          listId: each.listId,
+          filter: makeFilter(each),
+          groupBy: some<Grouping>(
+            [
+              { by: 'field', elementId: each.field(pick(['stage', 'Categories', 'assignments'])).id },
+              { by: 'taskStatus', stageElementId: each.field('stage').id, dateElementId: each.field('dueDate').id },
+              { by: 'day', elementId: each.field('dueDate').id, from: dayFromNow(-9), to: dayFromNow(below(9)) },
+            ],
+            0.6,
+          ),
+          sumOf: each.elements.find(({ name }) => name === 'Number')?.id,
+        })),
+      },
       search: {
         query: pick(words),
         loadFromCache: true,
@@ -251,7 +267,7 @@ test.each([1, 2].flatMap(seed => readers.map(reader => [seed, reader] as const))
     // Orders and sums over a hidden field are asked for on purpose.
     vi.spyOn(console, 'warn').mockImplementation(() => {})
     const { keeping, asking, makeQuestions, change } = await openWorld(seed, reader)
-    const isRead = (request: string) => /entries(\/filter|\/search|\/calendar|Via|$)/.test(request)
+    const isRead = (request: string) => /entries(\/filter|\/search|\/calendar|\/groups|Via|$)/.test(request)
     const standing = range(3).flatMap(makeQuestions)
     for (let round = 0; round < 4; round++) {
       for (const [resource, name, identifiers, params] of [...standing, ...range(3).flatMap(makeQuestions)]) {

@@ -42,6 +42,7 @@ export default defineLoaders(collaborators => {
           'loadAggregationsForCalendarView',
         ],
       ),
+      ...later(() => import('./entry-groups'), ['loadGroups']),
       ...later(
         () => import('./statistics'),
         [

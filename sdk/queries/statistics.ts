@@ -135,7 +135,9 @@ export default function makeStatisticsLoader({ inMemoryDb, optimisticState, loca
     async loadCategoriesByElementResourceRole(_, { listIds } = {}) {
       const lists = await openLists(({ id }) => !listIds || listIds.includes(id))
       const collect = (hasRole: (element: ListElement) => boolean) =>
-        lists.flatMap(({ list }) => list.elements.find(hasRole)?.elementData?.predefinedCategories ?? [])
+        lists.flatMap(({ list: { listId, elements } }) =>
+          (elements.find(hasRole)?.elementData?.predefinedCategories ?? []).map(category => ({ ...category, listId })),
+        )
       return { stage: collect(isElementStage), tags: collect(isElementTags) }
     },
   } satisfies LoaderFunctions<'GLOBAL_ENTRIES'>

@@ -1,6 +1,10 @@
+import { aboutGroups } from './groups'
 import { aboutManyLists } from './many-lists'
 import { aboutOneList } from './one-list'
 import type { Question } from './question'
 
 /** All that either thread answers, by the name of the request. */
-export const answers = { ...aboutOneList, ...aboutManyLists } as Record<string, (question: Question) => unknown>
+export const answers = { ...aboutOneList, ...aboutManyLists, ...aboutGroups } as Record<
+  string,
+  (question: Question) => unknown
+>
