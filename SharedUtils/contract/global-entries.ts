@@ -108,6 +108,10 @@ export interface ProjectsAggregations extends WorkloadsInTime {
   assignedToMe: WorkloadsInTime
   byListId: Record<number, ProjectAggregations>
 }
+/** A category, and the list whose field has it. */
+export interface CategoryOfList extends Category {
+  listId: number
+}
 export interface CountedValue {
   id: number | string | null
   name: string | null
@@ -229,7 +233,7 @@ export const globalEntryLoaders = loaders({
     loadCategoriesByElementResourceRole: {
       identifiers,
       params: { listIds: optionalIds },
-      result: type<{ stage: Category[]; tags: Category[] }>(),
+      result: type<{ stage: CategoryOfList[]; tags: CategoryOfList[] }>(),
     },
   },
 })

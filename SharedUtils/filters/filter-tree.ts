@@ -55,6 +55,16 @@ export function getAllFilterTerms(tree: FilterNode | null | undefined): FilterTe
   return tree ? [...(tree.TERMS ?? []), ...getAllFilterTerms(tree.AND), ...getAllFilterTerms(tree.OR)] : []
 }
 
+/** The same tree with other terms. */
+export const mapFilterTerms = (
+  { TERMS, AND, OR }: FilterNode,
+  change: (term: FilterTerm) => FilterTerm,
+): FilterNode => ({
+  ...(TERMS && { TERMS: TERMS.map(change) }),
+  ...(AND && { AND: mapFilterTerms(AND, change) }),
+  ...(OR && { OR: mapFilterTerms(OR, change) }),
+})
+
 /** Only then the reader's tags are needed. */
 export const asksForTags = (tree: FilterTree | null | undefined): boolean =>
   getAllFilterTerms(tree).some(({ type }) => type === 'userTags')

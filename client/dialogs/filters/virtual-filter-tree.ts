@@ -5,7 +5,7 @@
 import type { FilterElement, FilterJSON } from '#client/filters'
 import type { Category } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
-import type { FilterNode, FilterTerm } from '#shared/filters/filter-tree'
+import { type FilterNode, mapFilterTerms } from '#shared/filters/filter-tree'
 
 export interface VirtualElement extends Omit<FilterElement, 'id'> {
   key: string
@@ -28,14 +28,8 @@ export function toEditable(element: VirtualElement): FilterElement {
   return { ...byKey(element), elementData } as FilterElement
 }
 
-const mapTerms = (node: FilterNode, change: (term: FilterTerm) => FilterTerm): FilterNode => ({
-  ...(node.AND && { AND: mapTerms(node.AND, change) }),
-  ...(node.OR && { OR: mapTerms(node.OR, change) }),
-  ...(node.TERMS && { TERMS: node.TERMS.map(change) }),
-})
-
 /** The ids of the copies are the keys, so only the names under which terms hold them change. */
 export const toEditableTree = (tree: FilterNode): FilterJSON['filterTree'] =>
-  mapTerms(tree, ({ elementKey, ...term }) => ({ ...term, elementId: elementKey as unknown as number }))
+  mapFilterTerms(tree, ({ elementKey, ...term }) => ({ ...term, elementId: elementKey as unknown as number }))
 export const toVirtualTree = (tree: FilterNode): FilterNode =>
-  mapTerms(tree, ({ elementId, ...term }) => ({ ...term, elementKey: String(elementId) }))
+  mapFilterTerms(tree, ({ elementId, ...term }) => ({ ...term, elementKey: String(elementId) }))
