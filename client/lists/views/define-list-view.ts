@@ -29,6 +29,8 @@ export interface ListViewDefinition {
   worksOffline?: boolean
   /** What people can set of such a view, in the dialog with its name. Changes show at once, and are saved with it. */
   settings?(): Promise<FunctionComponent<ViewSettingsProps>>
+  /** False for what shows figures or questions instead of entries, such as a dashboard or a form. */
+  showsEntries?: false
   /** Shows an open entry itself, so none opens beside it. */
   showsEntryDetails?: boolean
 }

@@ -13,7 +13,9 @@ import type { ListViewDefinition } from './define-list-view'
 const files = import.meta.glob<ListViewDefinition>('/client/viewModi/**/*.view.ts', { eager: true, import: 'default' })
 const nameOf = ({ type }: ListViewDefinition) =>
   Object.entries(listViewModi).find(([, each]) => each === type)?.[0] ?? String(type)
-const views = Object.values(files).map(definition => [nameOf(definition), definition] as const)
+const views = Object.values(files)
+  .filter(({ showsEntries }) => showsEntries !== false)
+  .map(definition => [nameOf(definition), definition] as const)
 
 /** One of each type, so that no view lacks any. */
 const fields: ListElement[] = (Object.keys(elementcategoriesByName) as FieldTypeName[]).map(type =>
