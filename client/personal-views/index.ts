@@ -1,6 +1,10 @@
 /** What a person sees of all their lists at once, and what dashboards and searches over many lists share with that. */
 import type texts from '#localization/en/personal-views.json'
 
+export { EntryRows } from './entries/entry-rows'
+export { type EntriesQuestion, type GroupedEntries, openGroupedEntries } from './entries/grouped-entries'
+export { VirtualEntryList } from './panels/virtual-entry-list'
+export { RecentEntries } from './recent/recent-entries'
 export type { UserViewSourceSelectionService } from './sources/source-selection-service'
 export { type UserViewFilter, UserViewFilterLogic } from './virtual/user-view-filter-logic'
 export type { VirtualCategory, VirtualElement } from './virtual/virtual-elements'

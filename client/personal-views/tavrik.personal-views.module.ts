@@ -1,7 +1,14 @@
 import { module } from '#client/core'
+import { makeRecentEntriesService, recentEntriesNeeds } from './recent/recent-entries-service'
 import { makeSourceSelectionService, sourceSelectionNeeds } from './sources/source-selection-service'
 import { makeVirtualElementsService, virtualElementsNeeds } from './virtual/virtual-elements-service'
 
 export default module('tavrik.personalViews', { requires: ['mobrin.utils'] })
   .factory('VirtualElementsService', virtualElementsNeeds, makeVirtualElementsService)
   .factory('UserViewSourceSelectionService', sourceSelectionNeeds, makeSourceSelectionService)
+  .factory('TavrikRecentListEntriesService', recentEntriesNeeds, makeRecentEntriesService)
+  .run(['ApplicationEventBus', 'Injector'], ({ ApplicationEventBus, Injector }) => {
+    ApplicationEventBus.on('tavrik-entry-opened', ({ listEntry }) => {
+      void Injector.get('TavrikRecentListEntriesService').setMostRecentListEntry(listEntry).catch(console.error)
+    })
+  })

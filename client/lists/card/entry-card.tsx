@@ -4,6 +4,7 @@
  * is followed once a list (`card-list.ts`), so a change of one entry renders one card.
  */
 import './card.css'
+import { partition } from 'es-toolkit'
 import type { ComponentChildren } from 'preact'
 import { component, isVirtualOccurrence, type Observable, text } from '#client/core'
 import { Button, Checkbox, classes, Icon, type MenuItems, TaskCheckbox } from '#client/ui'
@@ -20,6 +21,8 @@ import { getShownFields } from './shown-fields'
 
 export interface CardLine {
   text: string
+  /** Of a dot in front: for the list that an entry of many lists comes from. Null for a grey one. */
+  color?: string | null
 }
 
 export interface EntryCardProps {
@@ -119,11 +122,24 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
     })
     const isFinished = taskData !== null && isDone(entry, taskData)
     const isInLine = props.oneLine$.getValue() === true
-    const fields = drawFields(shown, { entry, context }, isInLine ? undefined : isFinished ? 'check' : 'calendar')
-    const lines = props.customSplitElements({ list: list$.getValue() }) ?? []
+    const [sources, lines] = partition(
+      props.customSplitElements({ list: list$.getValue() }) ?? [],
+      ({ color }) => color !== undefined,
+    )
+    // Beside the list there is no column for dates: the few that are shown stand with the marks.
+    const hasDateColumn = isInLine && !sources.length
+    const fields = drawFields(shown, { entry, context }, hasDateColumn ? undefined : isFinished ? 'check' : 'calendar')
     const parts: Parts = {
       ...fields,
       title: drawTitle(entry, isReadOnly),
+      sources: sources.map(({ text, color }) => (
+        <span key={text} class="tavrik-badge__source" title={text}>
+          <span class="ui-dot" data-color={color ?? 'grey'} />
+          <span class="ui-truncate" dir="auto">
+            {text}
+          </span>
+        </span>
+      )),
       marks: [
         ...fields.marks,
         ...lines.map(({ text }) => (
@@ -201,12 +217,14 @@ function drawCover(cover: Cover): ComponentChildren {
 
 interface Parts extends CardFields {
   title: ComponentChildren
+  sources: ComponentChildren[]
 }
 
 /** A box with its picture on top, its labels under the title, and one line at the foot. */
-const BoxLayout = ({ title, labels, text, date, marks, people }: Parts) => (
+const BoxLayout = ({ title, sources, labels, text, date, marks, people }: Parts) => (
   <div class="ui-card__body">
     {title}
+    {sources}
     {labels.length > 0 && <div class="ui-chips">{labels}</div>}
     {text}
     <div class="ui-card__line tavrik-badge__foot">
@@ -218,15 +236,16 @@ const BoxLayout = ({ title, labels, text, date, marks, people }: Parts) => (
 )
 
 /** One line, its values in columns at the end. What has no room there gives way before the title is cut. */
-const LineLayout = ({ title, labels, text, date, marks, people }: Parts) => (
+const LineLayout = ({ title, sources, labels, text, date, marks, people }: Parts) => (
   <>
     {title}
     <span class="ui-card__marks">
+      {sources.length > 0 && date}
       {marks}
       {text}
     </span>
     <span class="ui-chips">{labels}</span>
-    <span class="tavrik-badge__date">{date}</span>
+    {sources.length > 0 ? sources : <span class="tavrik-badge__date">{date}</span>}
     <span class="ui-people">{people}</span>
   </>
 )

@@ -1,0 +1,274 @@
+/**
+ * The entries of many lists in one order, each list through its own filter. They come in pages of thousands, and follow
+ * what anybody changes without being loaded again.
+ * Always true: what the store tells while a page is under way holds over that page. Whoever edits an entry keeps it in
+ * sight, also when it no longer belongs here.
+ */
+import { keyBy, pick } from 'es-toolkit'
+import { followNow } from '#client/controls'
+import { type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
+import { type Load, load } from '#client/ui'
+import type { FilterTree, ListEntry } from '#contract/entries'
+import type { Source } from '#contract/global-entries'
+import type { TagAssignment } from '#contract/tags'
+import { dayAt, getZone } from '#shared/dates/zones'
+import { TavrikError } from '#shared/errors/errors'
+import { compileFilter } from '#shared/filters/filter-entries'
+import { compileOrderForSources } from '#shared/sorting/entry-order'
+import { type EntryChange, keepEntries } from '#shared/sorting/kept-entries'
+import type { OrderBy } from '#shared/sorting/sorting-handler'
+import type { FieldsByListId } from './fields-of-lists'
+
+export interface EntrySource extends Source {
+  filter: FilterTree
+  orderBy: OrderBy
+}
+export interface SourcesQuestion {
+  /** In the order of the lists. */
+  sources: readonly EntrySource[]
+  listElementsByListId: FieldsByListId
+  /** Only filters that ask for the user's tags need them. */
+  userTagAssignments?: readonly TagAssignment[]
+}
+
+export interface EntriesOfSources {
+  loading: Load<true>
+  entries$: Observable<readonly ListEntry[]>
+  /** Of all that belong here, loaded or not. */
+  total$: Observable<number>
+  hasMore$: Observable<boolean>
+  /** Why the next page did not come. */
+  moreError$: Observable<TavrikError | null>
+  /** So many lists are not on this device, and there is no connection. */
+  missingLists$: Observable<number>
+  loadMore(): Promise<void>
+  /** Rejects when a page can't be loaded. */
+  loadAll(): Promise<void>
+  /** For whoever edits the entry. */
+  hold(uuid: string): Stop
+}
+
+const pageLength = 5000
+
+/** While the question is null, it is not known yet. */
+export function openEntriesOfSources(scope: Scope, question$: Observable<SourcesQuestion | null>): EntriesOfSources {
+  const store = scope.service('TavrikStore')
+  const { currentUser$ } = scope.service('AuthenticationService')
+  const now$ = followNow(scope)
+  /** What filters and orders depend on. Other settings change with every click. */
+  const reader$ = scope.ComputedObservableValue(
+    () => {
+      const user = currentUser$.getValue()
+      if (!user) return null
+      const { id, timezone, settings } = user
+      return { id, timezone, settings: pick(settings ?? {}, ['language', 'startOfTheWeek']) }
+    },
+    { distinctUntilChanged: true },
+  )
+  const today$ = scope.ComputedObservableValue(
+    () => dayAt(getZone(reader$.getValue()?.timezone).wallClock(now$.getValue())),
+    { distinctUntilChanged: true },
+  )
+
+  function compile({ sources, listElementsByListId, userTagAssignments }: SourcesQuestion) {
+    const currentUser = reader$.getValue()
+    const tests = new Map(
+      sources.map(({ listId, filter }) => {
+        const listElementsByUuid = keyBy(listElementsByListId[listId] ?? [], ({ uuid }) => uuid)
+        return [listId, compileFilter(filter, { listElementsByUuid, currentUser, userTagAssignments })]
+      }),
+    )
+    return {
+      sources,
+      order: compileOrderForSources({ sources, listElementsByListId, currentUser }),
+      isWanted: (entry: ListEntry) => !entry.deprecated_at && tests.get(entry.listId)?.(entry) === true,
+    }
+  }
+  type Asked = ReturnType<typeof compile>
+  const asked$ = scope.ComputedObservableValue((): Asked | null => {
+    const question = question$.getValue()
+    today$.getValue()
+    return question && compile(question)
+  })
+
+  const entries$ = ObservableValue<readonly ListEntry[]>([])
+  const total$ = ObservableValue(0)
+  const hasMore$ = ObservableValue(false)
+  const moreError$ = ObservableValue<TavrikError | null>(null)
+  const missingLists$ = ObservableValue(0)
+  let answered: Asked = compile({ sources: [], listElementsByListId: {} })
+  let all = new Map<string, ListEntry>()
+  /** By how many editors. */
+  const held = new Map<string, number>()
+  const isShown = (entry: ListEntry) => held.has(entry.uuid) || answered.isWanted(entry)
+  let kept = keepEntries([], answered.order)
+  /** What was told since the running load began, absent ones having gone. */
+  let told: Map<string, ListEntry | undefined> | undefined
+  let isReloadDue = false
+  /** Up to where the pages have come, and how many entries may have moved across that place since. */
+  let [position, moved] = [0, 0]
+
+  const publish = () => entries$.setValue(kept.slice())
+
+  function take(coming: readonly ListEntry[], leaving: readonly ListEntry[] = []): void {
+    const changes: EntryChange[] = []
+    for (const entry of coming) {
+      const before = all.get(entry.uuid)
+      const after = isShown(entry) ? entry : undefined
+      if (!before && !after) continue
+      changes.push({ before, after })
+      if (after) all.set(entry.uuid, after)
+      else all.delete(entry.uuid)
+    }
+    for (const { uuid } of leaving) {
+      const before = all.get(uuid)
+      if (!before || held.has(uuid)) continue
+      changes.push({ before })
+      all.delete(uuid)
+    }
+    if (!changes.length) return
+    kept.change(changes)
+    publish()
+  }
+
+  function hear(coming: readonly ListEntry[], leaving: readonly ListEntry[]): void {
+    for (const entry of coming) told?.set(entry.uuid, entry)
+    for (const { uuid } of leaving) told?.set(uuid, undefined)
+    const before = all.size
+    take(coming, leaving)
+    moved += coming.length + leaving.length
+    total$.setValue(Math.max(all.size, peek(total$) + all.size - before))
+  }
+
+  async function ask({ sources }: Asked, skip: number, limit = pageLength) {
+    const { load } = store.globalEntries()
+    missingLists$.setValue(0)
+    try {
+      return await load({ sources: [...sources], skip, limit })
+    } catch (error) {
+      if (TavrikError.from(error).key !== 'NOT_AVAILABLE_OFFLINE') throw error
+      const areHere = await Promise.all(sources.map(({ listId }) => store.isListAvailableOffline({ listId })))
+      const here = sources.filter((_, index) => areHere[index])
+      if (!here.length) throw error
+      missingLists$.setValue(sources.length - here.length)
+      return load({ sources: here, skip, limit })
+    }
+  }
+
+  async function loadAnew(): Promise<true> {
+    const asked = await new Promise<Asked>(resolve =>
+      scope.own(ObservableValue.when(asked$ as Observable<Asked>, resolve)),
+    )
+    told = new Map()
+    isReloadDue = false
+    try {
+      const { listEntries, filteredTotal } = asked.sources.length
+        ? await ask(asked, 0)
+        : { listEntries: [], filteredTotal: 0 }
+      // Another question was asked meanwhile, and its answer is on its way.
+      if (asked !== peek(asked$) || scope.isEnded) return true
+      answered = asked
+      const former = all
+      all = new Map(listEntries.map(entry => [entry.uuid, entry]))
+      for (const [uuid, entry] of told) entry && asked.isWanted(entry) ? all.set(uuid, entry) : all.delete(uuid)
+      for (const uuid of held.keys()) {
+        const entry = all.get(uuid) ?? former.get(uuid)
+        if (entry) all.set(uuid, entry)
+      }
+      kept = keepEntries(all.values(), asked.order, isShown)
+      ;[position, moved] = [listEntries.length, told.size]
+      hasMore$.setValue(listEntries.length === pageLength)
+      total$.setValue(Math.max(filteredTotal, all.size))
+      moreError$.setValue(null)
+      publish()
+      return true
+    } finally {
+      told = undefined
+      if (isReloadDue && !scope.isEnded) scope.after(0, reload)
+    }
+  }
+  /** One load after the other: what a load brings into the store can be told as too many changes, too. */
+  function reload(): void {
+    if (told) isReloadDue = true
+    else loading.reload()
+  }
+
+  let loadingMore: Promise<void> | undefined
+  async function loadPage(): Promise<void> {
+    const asked = answered
+    const skip = Math.max(0, position - moved)
+    try {
+      const { listEntries, filteredTotal } = await ask(asked, skip)
+      if (asked !== answered || scope.isEnded) return
+      ;[position, moved] = [skip + listEntries.length, 0]
+      hasMore$.setValue(listEntries.length === pageLength)
+      take(listEntries.filter(({ uuid }) => !all.has(uuid)))
+      total$.setValue(Math.max(filteredTotal, all.size))
+      moreError$.setValue(null)
+    } catch (error) {
+      moreError$.setValue(TavrikError.from(error))
+    }
+  }
+  const loadMore = (): Promise<void> => {
+    if (!peek(hasMore$) || told) return Promise.resolve()
+    loadingMore ??= loadPage().finally(() => (loadingMore = undefined))
+    return loadingMore
+  }
+
+  const loading = load(scope, loadAnew)
+  scope.own(asked$.onChange(() => loading.reload()))
+  const listIds$ = scope.ComputedObservableValue(() => asked$.getValue()?.sources.map(({ listId }) => listId) ?? [], {
+    distinctUntilChanged: true,
+  })
+  let following = scope.child('lists')
+  scope.own(
+    listIds$.stream(listIds => {
+      following.end()
+      following = scope.child('lists')
+      for (const listId of listIds) {
+        const entries = store.entries({ listId })
+        following.own(
+          entries.subscribe(({ added = [], changed = [], removed = [], deleted = [] }) =>
+            hear([...added, ...changed], [...removed, ...deleted]),
+          ),
+        )
+        following.own(entries.onReloadNeeded(reload))
+      }
+    }),
+  )
+  // What could not be reached is there again.
+  scope.listen(window, 'online', () => peek(missingLists$) && reload())
+
+  return {
+    ...{ loading, entries$, total$, hasMore$, moreError$, missingLists$, loadMore },
+    async loadAll() {
+      while (peek(hasMore$)) {
+        await loadMore()
+        const error = peek(moreError$)
+        if (error) throw error
+      }
+    },
+    hold(uuid) {
+      held.set(uuid, (held.get(uuid) ?? 0) + 1)
+      let isHolding = true
+      return () => {
+        if (!isHolding) return
+        isHolding = false
+        const others = (held.get(uuid) ?? 1) - 1
+        if (others) {
+          held.set(uuid, others)
+          return
+        }
+        const entry = all.get(uuid)
+        const isLeaving = entry && !answered.isWanted(entry)
+        // Taken out as long as it counts as shown.
+        if (isLeaving) kept.change([{ before: entry }])
+        held.delete(uuid)
+        if (!isLeaving) return
+        all.delete(uuid)
+        total$.setValue(Math.max(all.size, peek(total$) - 1))
+        publish()
+      }
+    },
+  }
+}

@@ -1,0 +1,212 @@
+/** The entries of many lists as one column, under the headings that their view gives them. */
+import './entry-rows.css'
+import type { ComponentChildren } from 'preact'
+import { component, type Observable, peek, type Stop, tavrikIsOnMobile, text } from '#client/core'
+import { type CardEvents, EntryCard, type EntryCardProps } from '#client/lists/card'
+import { Button, Count, classes, Loaded, makeVirtualScroller, Notice, Skeleton, VirtualScroller } from '#client/ui'
+import { type ColumnRow, columnRows, EntryOfRow } from '#client/viewModi/framework'
+import type { ListEntry } from '#contract/entries'
+import type { List } from '#contract/lists'
+import type { GroupedEntries, ShownGroup } from './grouped-entries'
+
+interface EntryRowsProps extends Pick<EntryCardProps, 'splitElementsFilter' | 'maxListElements'> {
+  entries: GroupedEntries
+  /** Names the column for those who can't see it. */
+  label: string
+  /** Whether each entry says which list it comes from. */
+  showsList?: boolean
+  /** As boxes, for a narrow panel. */
+  isPanel?: boolean
+  /** Above all entries, such as the line that adds one. */
+  lead?: ComponentChildren
+  /** While there is nothing to show. */
+  drawEmpty: () => ComponentChildren
+  onHeadingPress?: (group: ShownGroup) => void
+  /** Whether a press on a heading leads anywhere. */
+  hasHeadingLinks?: boolean
+}
+
+/** In pixels, of a row that was never in the page. */
+const heights = { line: 36, box: 74 }
+/** A list element would place its items itself. */
+const listItem = { role: 'listitem' } as const
+
+export const EntryRows = component<EntryRowsProps>('tavrikEntryRows', (props, scope) => {
+  const { drawEmpty, splitElementsFilter, onHeadingPress } = props
+  const entries = peek(props.entries$)
+  const isPanel = peek(props.isPanel$) === true
+
+  const content$ = scope.ComputedObservableValue(() => {
+    const groups = entries.groups$.getValue()
+    const all = groups.flatMap(group => group.entries)
+    const places = new Map(all.map(({ uuid }, place) => [uuid, place]))
+    let start = 0
+    const titled = groups.map(({ id, title, entries: { length } }) => {
+      const group = { id: String(id), title: entries.isGrouped ? title : null, start, count: length }
+      start += length
+      return group
+    })
+    return {
+      entries: {
+        total: all.length,
+        at: (index: number) => all[index],
+        placeOf: (key: string) => places.get(key) ?? -1,
+      },
+      groups: titled,
+      before: ['lead'],
+      after: [all.length ? (entries.hasMore$.getValue() ? 'more' : 'end') : 'empty'],
+    }
+  })
+  const rows$ = scope.ComputedObservableValue(() => columnRows(content$.getValue()))
+  const rowHeight = isPanel ? heights.box : heights.line
+  const scroller = makeVirtualScroller<ColumnRow>(scope, { rows$, rowHeight, preRenderRows: 3 })
+  scope.createEffect(() => {
+    const last = scroller.logic.lastRenderedRowIndex$.getValue()
+    if (last >= rows$.getValue().length - 1) void entries.loadMore()
+  })
+
+  // Whoever types in a card keeps it here, whatever becomes of the entry meanwhile.
+  let letGo: Stop = () => {}
+  const holdEdited = ({ detail }: CustomEvent<CardEvents['tavrik-badge-edit-status-changed']>) => {
+    letGo()
+    letGo = detail.isEditing ? entries.hold(detail.entry.uuid) : () => {}
+  }
+  scope.own(() => letGo())
+  const directives = [
+    (element: HTMLElement) => scope.listen(element, 'tavrik-badge-edit-status-changed', holdEdited as never),
+  ]
+
+  function renderHeading(id: string): ComponentChildren {
+    const group = entries.groups$.getValue().find(each => String(each.id) === id)
+    if (!group) return null
+    const heading = (
+      <>
+        {group.title}
+        {group.detail && <span>, {group.detail}</span>}
+      </>
+    )
+    return (
+      <h2 class="tavrik-entry-rows__heading" dir="auto">
+        {props.hasHeadingLinks$.getValue() ? (
+          <button type="button" onClick={() => onHeadingPress(group)}>
+            {heading}
+          </button>
+        ) : (
+          <span>{heading}</span>
+        )}
+        <Count value={group.entries.length} />
+      </h2>
+    )
+  }
+  function renderExtra(key: string): ComponentChildren {
+    if (key === 'lead') return renderLead()
+    if (key === 'empty') return drawEmpty()
+    if (key === 'end') return <div class="tavrik-entry-rows__end" />
+    return entries.moreError$.getValue() ? (
+      <Notice
+        kind="error"
+        action={
+          <Button size="s" onPress={() => void entries.loadMore()}>
+            {text('UI.LOADED.TRY_AGAIN')}
+          </Button>
+        }
+      >
+        {text('PERSONAL_VIEWS.MORE_FAILED')}
+      </Notice>
+    ) : (
+      <Skeleton />
+    )
+  }
+  function renderLead(): ComponentChildren {
+    const count = entries.failedLists$.getValue()
+    return (
+      <div class="tavrik-entry-rows__lead">
+        {count > 0 && (
+          <Notice
+            kind="warning"
+            action={
+              <Button size="s" onPress={entries.retry}>
+                {text('UI.LOADED.TRY_AGAIN')}
+              </Button>
+            }
+          >
+            {text('PERSONAL_VIEWS.LISTS_MISSING', { count })}
+          </Notice>
+        )}
+        {props.lead$.getValue()}
+      </div>
+    )
+  }
+  const renderRow = (row$: Observable<ColumnRow>): ComponentChildren => {
+    const row = row$.getValue()
+    if (row.type === 'title') return renderHeading(row.group.id)
+    if (row.type === 'extra') return renderExtra(row.key)
+    return (
+      <EntryOfRow row$={row$}>
+        {entry$ => (
+          <EntryOfList
+            {...{ entry$, listsById$: entries.listsById$, splitElementsFilter }}
+            showsList={props.showsList$.getValue()}
+            isPanel={isPanel}
+            maxListElements={props.maxListElements$.getValue() ?? 5}
+          />
+        )}
+      </EntryOfRow>
+    )
+  }
+
+  return () => (
+    <div class={classes('tavrik-entry-rows', isPanel && 'tavrik-entry-rows--panel')}>
+      <Loaded of={entries.loading}>
+        {() => (
+          <VirtualScroller
+            scroller={scroller}
+            role="list"
+            label={props.label$.getValue()}
+            directives={directives}
+            kindOf={row => (row.type === 'extra' ? row.key : row.type)}
+          >
+            {(row$, placed) => (
+              <div
+                ref={placed}
+                class="ui-virtual-rows__row ui-virtual-rows__row--measured tavrik-entry-rows__row"
+                {...listItem}
+              >
+                {renderRow(row$)}
+              </div>
+            )}
+          </VirtualScroller>
+        )}
+      </Loaded>
+    </div>
+  )
+})
+
+interface EntryOfListProps extends Pick<EntryCardProps, 'splitElementsFilter' | 'maxListElements'> {
+  entry$: Observable<ListEntry>
+  listsById$: Observable<Readonly<Record<number, List>>>
+  showsList?: boolean
+  isPanel: boolean
+}
+
+/** Its list follows it: the row is used again for entries of others. */
+const EntryOfList = component<EntryOfListProps>('tavrikEntryOfList', (props, scope) => {
+  const { entry$, listsById$, showsList$, isPanel$, maxListElements$, splitElementsFilter } = props
+  let last: List | undefined
+  const list$ = scope.ComputedObservableValue(() => {
+    last = listsById$.getValue()[entry$.getValue().listId] ?? last
+    return last as List
+  })
+  const sourceOf = ({ list: { name, iconColor } }: { list: List }) => [{ text: name, color: iconColor || null }]
+  return () =>
+    list$.getValue() && (
+      <EntryCard
+        {...{ entry$, list$, splitElementsFilter }}
+        oneLine={!isPanel$.getValue()}
+        imagePosition="none"
+        maxListElements={maxListElements$.getValue()}
+        customSplitElements={showsList$.getValue() ? sourceOf : () => []}
+        openAsModal={isPanel$.getValue() && !tavrikIsOnMobile}
+      />
+    )
+})

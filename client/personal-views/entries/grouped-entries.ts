@@ -1,0 +1,110 @@
+/** What a view over many lists shows: which entries of which lists, in which order, and under which headings. */
+import { sortBy } from 'es-toolkit'
+import { type Observable, peek, type Scope } from '#client/core'
+import type { FilterTree, ListEntry } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import type { TagAssignment } from '#contract/tags'
+import type { OrderBy } from '#shared/sorting/sorting-handler'
+import { type EntriesOfSources, openEntriesOfSources, type SourcesQuestion } from './entries-of-sources'
+import { type FieldsByListId, followFieldsOfLists } from './fields-of-lists'
+
+export interface FieldsOfList {
+  list: List
+  listElements: readonly ListElement[]
+}
+export interface EntryGroup {
+  id: number | string | null
+  title: string
+  /** Goes on behind the title. */
+  detail?: string
+  sortOrder?: number
+}
+
+/** Whatever the functions read is followed. */
+export interface EntriesQuestion {
+  lists$: Observable<readonly List[]>
+  /** False while something is missing that the functions need. */
+  isReady$?: Observable<boolean>
+  /** Null leaves out the list. */
+  getFilterTree(given: FieldsOfList): FilterTree | null
+  getOrderBy?(given: FieldsOfList): OrderBy
+  getGroup?(given: FieldsOfList & { listEntry: ListEntry }): EntryGroup
+  userTagAssignments$?: Observable<readonly TagAssignment[]>
+}
+
+export interface ShownGroup extends EntryGroup {
+  entries: readonly ListEntry[]
+}
+
+export interface GroupedEntries extends EntriesOfSources {
+  listsById$: Observable<Readonly<Record<number, List>>>
+  listElementsByListId$: Observable<FieldsByListId | null>
+  /** In their order. Without headings there is one. */
+  groups$: Observable<readonly ShownGroup[]>
+  isGrouped: boolean
+  /** So many lists could not be read. */
+  failedLists$: Observable<number>
+  retry(): void
+}
+
+/** As the lists show them: in the order made by hand. */
+const byHand: OrderBy = [
+  { column: 'sortOrder', direction: 'asc' },
+  { column: 'uuid', direction: 'asc' },
+]
+
+export function openGroupedEntries(scope: Scope, asked: EntriesQuestion): GroupedEntries {
+  const { lists$, isReady$, getFilterTree, getOrderBy = () => byHand, getGroup, userTagAssignments$ } = asked
+  const listIds$ = scope.ComputedObservableValue(() => lists$.getValue().flatMap(({ id }) => id ?? []), {
+    distinctUntilChanged: true,
+  })
+  const fields = followFieldsOfLists(scope, listIds$)
+  const { listElementsByListId$ } = fields
+
+  const question$ = scope.ComputedObservableValue(
+    (): SourcesQuestion | null => {
+      const listElementsByListId = listElementsByListId$.getValue()
+      if (!listElementsByListId || isReady$?.getValue() === false) return null
+      const sources = lists$.getValue().flatMap(list => {
+        const listElements = listElementsByListId[list.id as number]
+        const filter = listElements && getFilterTree({ list, listElements })
+        return filter ? [{ listId: list.id as number, filter, orderBy: getOrderBy({ list, listElements }) }] : []
+      })
+      return { sources, listElementsByListId, userTagAssignments: userTagAssignments$?.getValue() }
+    },
+    { distinctUntilChanged: true },
+  )
+  const entries = openEntriesOfSources(scope, question$)
+  const listsById$ = scope.ComputedObservableValue(
+    (): Readonly<Record<number, List>> => Object.fromEntries(lists$.getValue().map(list => [list.id, list])),
+  )
+
+  const groups$ = scope.ComputedObservableValue((): readonly ShownGroup[] => {
+    const all = entries.entries$.getValue()
+    const [lists, listElementsByListId] = [listsById$.getValue(), listElementsByListId$.getValue() ?? {}]
+    if (!getGroup) return all.length ? [{ id: 'all', title: '', entries: all }] : []
+    const groups = new Map<EntryGroup['id'], EntryGroup & { entries: ListEntry[] }>()
+    for (const listEntry of all) {
+      const list = lists[listEntry.listId]
+      // It has just gone, and so will its entries.
+      if (!list) continue
+      const group = getGroup({ list, listElements: listElementsByListId[listEntry.listId] ?? [], listEntry })
+      const known = groups.get(group.id)
+      if (known) known.entries.push(listEntry)
+      else groups.set(group.id, { ...group, entries: [listEntry] })
+    }
+    return sortBy([...groups.values()], [({ sortOrder = 0 }) => sortOrder])
+  })
+
+  return {
+    ...entries,
+    ...{ listsById$, listElementsByListId$, groups$, isGrouped: getGroup !== undefined },
+    failedLists$: scope.ComputedObservableValue(
+      () => fields.failures$.getValue().length + entries.missingLists$.getValue(),
+    ),
+    retry() {
+      void fields.retry()
+      if (peek(entries.missingLists$)) entries.loading.reload()
+    },
+  }
+}

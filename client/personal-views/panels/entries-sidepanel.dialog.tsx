@@ -1,0 +1,74 @@
+import './sidepanel.css'
+import { type Observable, type ObservableValue, peek, text } from '#client/core'
+import { nameInSentence } from '#client/lists'
+import { Button, DialogHeader, DialogToggle, defineDialog, Empty } from '#client/ui'
+import type { FilterTree, ListEntry } from '#contract/entries'
+import type { List } from '#contract/lists'
+import { combineFilterTrees, isFilterEmpty } from '#shared/filters/filter-tree'
+import { VirtualEntryList } from './virtual-entry-list'
+
+interface EntriesSidepanelInput {
+  list: List
+  /** Filtered already. */
+  listEntries$: Observable<readonly ListEntry[]>
+  /** What the panel shows of the list. It sets null to show all of them. */
+  filter$: ObservableValue<FilterTree | null>
+}
+
+/** The entries of the open list that a chart counts, beside the chart. */
+export const EntriesSidepanel = defineDialog<EntriesSidepanelInput>(
+  'EntriesSidepanel',
+  { isForm: false, size: 'small', dockableAs: 'entriesSidepanel', preferredDockMode: 'outerRight', showHeader: false },
+  ({ list$, listEntries$, filter$ }, scope) => {
+    const appConfig = scope.service('appConfig')
+    const collection = scope.service('CollectionService')
+    const { getTranslateValues } = scope.service('AppRules')
+    const opensNewEntry = () =>
+      appConfig.getInContext('GlobalAddEntryDialog')?.({
+        selectedList: peek(list$),
+        getFilterForList({ listId }: { listId: number }) {
+          const open = collection.getFilterFor({ listId })?.buildFilterCriteria()
+          return combineFilterTrees(open, peek(filter$) as never) ?? {}
+        },
+      }) ?? null
+    return () => {
+      const [list, count] = [list$.getValue(), listEntries$.getValue().length]
+      const [all, values] = [collection.countFilteredEntries(), { ...getTranslateValues({ list }) }]
+      const isFiltered = !isFilterEmpty(filter$.getValue())
+      return (
+        <>
+          <DialogHeader title={text('ENTRIES', values)} />
+          <div class="tavrik-sidepanel__tools">
+            <span class="ui-muted">
+              {count === all
+                ? text('ALL_ENTRIES', values)
+                : text('FILTERED_ENTRIES_COUNT', { ...values, filteredCount: count, count: all })}
+            </span>
+            <span class="ui-push" />
+            {isFiltered && (
+              <Button kind="quiet" size="s" onPress={() => filter$.setValue(null)}>
+                {text('UI.NOTHING_FOUND.CLEAR')}
+              </Button>
+            )}
+            <DialogToggle opens={opensNewEntry}>
+              <Button kind="quiet" size="s" icon="plus" label={text('LIST.NEW', { name: nameInSentence(list) })} />
+            </DialogToggle>
+          </div>
+          <div class="tavrik-sidepanel__entries">
+            {count ? (
+              <VirtualEntryList {...{ list$, entries$: listEntries$ }} />
+            ) : (
+              <Empty icon="list" title={text('PERSONAL_VIEWS.NOTHING')} />
+            )}
+          </div>
+        </>
+      )
+    }
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    EntriesSidepanel: typeof EntriesSidepanel
+  }
+}

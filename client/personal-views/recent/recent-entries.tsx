@@ -1,0 +1,53 @@
+import { allIdOf, component, type Observable, text } from '#client/core'
+import { ListRow, ListSection, ResourceIcon } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+
+interface RecentEntriesProps {
+  /** Leaves those whose titles hold it. */
+  query$: Observable<string>
+  /** In front of the page instead of in its place. */
+  openAsModal?: boolean
+}
+
+/** The entries that the user opened last. */
+export const RecentEntries = component<RecentEntriesProps>(
+  'tavrikRecentListEntries',
+  ({ query$, openAsModal$ }, scope) => {
+    const { recentListEntries$ } = scope.service('TavrikRecentListEntriesService')
+    const { listsById$ } = scope.service('WorkspacesAndListsLiveCache')
+    const { getListName } = scope.service('SharedAppLogic')
+    function open(listEntry: ListEntry): void {
+      const list = listsById$.getValue()[listEntry.listId]
+      if (!list) return
+      if (openAsModal$.getValue())
+        void scope.service('EntryService').openEntryModal({ list, listEntry, reloadListEntry: true })
+      else
+        void scope
+          .service('TavrikUrlService')
+          .goToEntryState({ listShortId: allIdOf(list), entryAllId: allIdOf(listEntry) })
+    }
+    return () => {
+      const query = query$.getValue().trim().toLowerCase()
+      const found = recentListEntries$
+        .getValue()
+        .filter(({ displayString }) => (displayString ?? '').toLowerCase().includes(query))
+      if (!found.length) return null
+      return (
+        <ListSection>
+          {found.map(entry => {
+            const list = listsById$.getValue()[entry.listId]
+            return (
+              <ListRow
+                key={entry.uuid}
+                left={<ResourceIcon resource={list} resourceType="list" size="bare" />}
+                title={entry.displayString || text('LIST_ENTRIES.UNTITLED_ENTRY')}
+                subTitle={list && getListName(list)}
+                onPress={() => open(entry)}
+              />
+            )
+          })}
+        </ListSection>
+      )
+    }
+  },
+)
