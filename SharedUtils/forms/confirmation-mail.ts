@@ -1,0 +1,72 @@
+/**
+ * The mail that tells of a submission. Title and text hold places such as `{{FormSummary}}`, or the title of a question
+ * for its answer. Preview and mail are written by the same function, which escapes whatever it fills in.
+ */
+import { escape as escapeForHtml } from 'es-toolkit'
+import type { MailTemplate } from './pages'
+
+export const places = {
+  title: 'SuccessPageTitle',
+  content: 'SuccessPageContent',
+  summary: 'FormSummary',
+} as const
+
+export const usualMailTemplate: MailTemplate = {
+  title: `{{${places.title}}}`,
+  text: `{{${places.content}}}\n\n{{${places.summary}}}`,
+  textType: 'markdown',
+}
+export const readMailTemplate = (stored: Partial<MailTemplate> | null | undefined): MailTemplate => ({
+  ...usualMailTemplate,
+  ...stored,
+})
+
+const placePattern = /\{\{\s*([^{}]{1,500}?)\s*\}\}/g
+/** Markdown and HTML write some characters of a title otherwise. */
+const readTitle = (written: string) =>
+  written
+    .replace(/<[^<>]*>/g, '')
+    .replace(/&lt;/g, '<')
+    .replace(/&gt;/g, '>')
+    .replace(/&quot;/g, '"')
+    .replace(/&#39;/g, "'")
+    .replace(/&amp;/g, '&')
+
+interface Filling {
+  /** Markup, for the text. */
+  html: string
+  /** For the title. */
+  plain: string
+}
+export interface MailContents {
+  successTitle: string
+  /** Markup already. */
+  successHtml: string
+  summary: Filling
+  /** By the titles of the questions. */
+  answers: ReadonlyMap<string, string>
+  /** For a name that no question has; without one it stays as it is written. */
+  fillUnknown?: (name: string) => Filling
+}
+
+function fill(name: string, { successTitle, successHtml, summary, answers, fillUnknown }: MailContents): Filling {
+  if (name === places.title) return { html: escapeForHtml(successTitle), plain: successTitle }
+  if (name === places.content) return { html: successHtml, plain: readTitle(successHtml).trim() }
+  if (name === places.summary) return summary
+  const answer = answers.get(name)
+  if (answer !== undefined) return { html: escapeForHtml(answer).replace(/\n/g, '<br>'), plain: answer }
+  return fillUnknown?.(name) ?? { html: escapeForHtml(`{{${name}}}`), plain: `{{${name}}}` }
+}
+
+/** Markup with its places filled. `textHtml`: the text of the template as HTML. */
+export const fillMailText = (textHtml: string, contents: MailContents): string =>
+  textHtml.replace(placePattern, (_, name: string) => fill(readTitle(name), contents).html)
+
+/** One line of plain text: an answer must not add a header to the mail. */
+export const fillMailTitle = (title: string, contents: MailContents): string =>
+  title
+    .replace(placePattern, (_, name: string) => fill(name, contents).plain)
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what must not get in
+    .replace(/[\u0000-\u001f\u007f\u2028\u2029]+/g, ' ')
+    .trim()
+    .slice(0, 250)
