@@ -44,10 +44,12 @@ interface Entry {
   isSelected?: boolean
   isImplied?: boolean
   hasNoBox?: boolean
+  leadsOn?: boolean
   press: (isByEnter: boolean) => void
 }
 interface Group {
   title?: string | null
+  hint?: string | null
   entries: readonly Entry[]
 }
 
@@ -87,6 +89,7 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
     left: choices.drawIconForOption?.(option),
     style: styleOf(option, query$.getValue() !== ''),
     isDisabled: choices.isOptionDisabled?.(option),
+    leadsOn: choices.doesOptionLeadOn?.(option),
     isSelected: isSelected(option),
     isImplied: isImplied(option),
     press: isByEnter => onPress(option, isByEnter),
@@ -115,6 +118,7 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
       ...(noneTitle ? [{ entries: [none(noneTitle)] }] : []),
       ...groupsOf(found$.getValue()).map(([key, options]) => ({
         title: choices.getTitleForGroup?.(key),
+        hint: choices.getHintForGroup?.(key),
         entries: options.map(entryOf),
       })),
       ...(choices.createOption ? [{ entries: [creation()] }] : []),
@@ -210,10 +214,11 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
                 {query$.getValue() ? text('UI.NOTHING_FOUND.TITLE') : emptyText$.getValue()}
               </p>
             )}
-            {groups$.getValue().map(({ title, entries }, index) => (
+            {groups$.getValue().map(({ title, hint, entries }, index) => (
               // biome-ignore lint/a11y/useSemanticElements: a fieldset has no place among options
               <div key={index} class="tavrik-ui-select__group" role="group" aria-label={title ?? undefined}>
                 {title && <div class="tavrik-ui-select__heading">{title}</div>}
+                {hint && <div class="tavrik-ui-select__hint">{hint}</div>}
                 {entries.map(entry => (
                   <Option
                     key={entry.id}
@@ -249,6 +254,7 @@ const Option = ({
   isSelected = false,
   isImplied = false,
   hasBox,
+  leadsOn,
   isActive,
   onClick,
 }: OptionProps) => (
@@ -274,5 +280,6 @@ const Option = ({
       {subTitle && <span class="tavrik-ui-select__subtitle">{subTitle}</span>}
     </span>
     {!hasBox && isSelected && <Icon name="check" />}
+    {leadsOn && <Icon name="chevron-right" />}
   </div>
 )

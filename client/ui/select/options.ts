@@ -16,6 +16,8 @@ export type Choices<T> = Identified<T> &
     groupBy?: (keyof T & string) | ((option: T) => string | number | null)
     /** Without a title a group has no heading. */
     getTitleForGroup?: (group: string) => string | null | undefined
+    /** A line below the heading that explains the group. */
+    getHintForGroup?: (group: string) => string | null | undefined
     getIconClassNamesForOption?: (option: T) => string | null | undefined
     /** Instead of icon classes: a face, the icon of a list in its colour. */
     drawIconForOption?: (option: T) => ComponentChildren
@@ -23,6 +25,8 @@ export type Choices<T> = Identified<T> &
     getAlsoFoundBy?: (option: T) => string
     getSubTitleForOption?: (option: T) => string | null | undefined
     isOptionDisabled?: (option: T) => boolean
+    /** It leads on to another dialog, shown by a mark at its end. */
+    doesOptionLeadOn?: (option: T) => boolean
   }
 
 type Identified<T> =

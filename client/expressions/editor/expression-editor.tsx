@@ -1,0 +1,169 @@
+import './expression-editor.css'
+import type { Editor } from '@tiptap/core'
+import { component, directive, mount, type Observable, ObservableValue, peek, text } from '#client/core'
+import { Button, classes, DialogToggle, fieldAround } from '#client/ui'
+import type { ExpressionNode } from '#shared/expressions/nodes'
+import type { ExpressionHost } from '../placeholder'
+import { insertExpression } from './chips'
+import type { EditorNode } from './editor-document'
+import { ExpressionChip } from './expression-chip'
+
+/** How an editor looks, whatever stands in it. */
+export interface EditorLook {
+  /** Its name for those who can't see the field around it. */
+  label: string
+  /** One line with a small button inside, for a value among others. */
+  isCompact?: boolean
+  isDisabled?: boolean
+  /** Below the text: what can be typed. */
+  hint?: string
+}
+
+// biome-ignore lint/suspicious/noExplicitAny: the host knows its context, the editor only hands it on
+interface ExpressionEditorProps extends ExpressionHost<any>, EditorLook {
+  /** Read when the editor appears. From then on it holds the text. */
+  document: EditorNode
+  isArithmetic?: boolean
+  emptyMessage?: string
+  /** Hears of each of the user's own changes at once. */
+  onDocument: (document: EditorNode) => void
+}
+
+let count = 0
+
+/** Text with chips, and the way to choose new ones. What either means is decided by whoever uses it. */
+export const ExpressionEditor = component<ExpressionEditorProps>('tavrikExpressionEditor', (props, scope) => {
+  const { context$, label$, isCompact$, isDisabled$, emptyMessage$ } = props
+  const field = fieldAround(scope)
+  const isFixed$ = scope.ComputedObservableValue(() => Boolean(isDisabled$.getValue()))
+  const isEmpty$ = ObservableValue(false)
+  const editor$ = ObservableValue<Editor | undefined>(undefined)
+  const placeholders = scope.service('ExpressionPlaceholderService')
+
+  function showChip({ model, getPosition }: { model: ExpressionNode; getPosition: () => number | undefined }) {
+    const element = document.createElement('span')
+    const own = scope.child('chip')
+    const placeholder$ = own.AsyncComputedObservableValue(
+      [context$ as Observable<unknown>],
+      context =>
+        context
+          ? props
+              .getPlaceholder({ context, expression: model })
+              .catch(() => placeholders.getUnknownElementPlaceholder())
+          : placeholders.getInvalidExpressionPlaceholder(),
+      undefined,
+    )
+    mount(
+      own,
+      element,
+      <ExpressionChip
+        editor={() => peek(editor$)}
+        expression={model}
+        getPosition={getPosition}
+        placeholder$={placeholder$}
+        isDisabled$={isFixed$}
+      />,
+    )
+    return { element, onDestroy: () => own.end() }
+  }
+
+  const appear = directive<HTMLElement>(element => {
+    const own = scope.child('editor')
+    // The library is large, and few people write formulas.
+    void import('./template-editor').then(({ createEditor }) => {
+      if (own.isEnded) return
+      const editor = createEditor({
+        element,
+        document: peek(props.document$),
+        attributes: {
+          class: 'tavrik-expression-editor__text',
+          role: 'textbox',
+          'aria-multiline': 'true',
+          'aria-label': peek(label$),
+          ...(field && { 'aria-describedby': field.noteId }),
+          dir: 'auto',
+          spellcheck: 'false',
+        },
+        renderPlaceholderText: ({ model }) => `[${model.type}]`,
+        renderPlaceholderElement: showChip,
+      })
+      own.own(() => editor.destroy())
+      own.own(isFixed$.stream(isFixed => editor.setEditable(!isFixed, false)))
+      isEmpty$.setValue(editor.isEmpty)
+      editor.on('update', () => {
+        isEmpty$.setValue(editor.isEmpty)
+        props.onDocument(editor.getJSON() as EditorNode)
+      })
+      editor$.setValue(editor)
+    })
+    return () => {
+      own.end()
+      editor$.setValue(undefined)
+    }
+  })
+
+  // What is typed here is nobody else's shortcut, but for the keys that save and leave.
+  const identifier = `tavrik-expression-editor--${++count}`
+  const events = scope.service('TavrikGlobalEventService')
+  const isOurs = (event: Event) =>
+    !(event instanceof KeyboardEvent) ||
+    !(event.key === 'Escape' || (event.key === 'Enter' && (event.ctrlKey || event.metaKey)))
+  const letKeysGo = () => events.releaseExclusiveKeyListenerAccess(identifier)
+  scope.own(letKeysGo)
+
+  const opens = () => {
+    const context = peek(context$)
+    return context ? props.selectPlaceholderDialog({ context }) : null
+  }
+  const insert = (expression: ExpressionNode) => {
+    const editor = peek(editor$)
+    if (editor) insertExpression({ editor, expression })
+  }
+  const drawInsertion = () => {
+    const isCompact = isCompact$.getValue()
+    return (
+      <DialogToggle opens={opens} onResult={insert} isDisabled={!editor$.getValue()}>
+        {isCompact ? (
+          <Button kind="quiet" size="s" icon="braces" label={text('EXPRESSIONS.INSERT')} />
+        ) : (
+          <Button kind="quiet" icon="plus">
+            {text('EXPRESSIONS.INSERT')}
+          </Button>
+        )}
+      </DialogToggle>
+    )
+  }
+
+  return () => {
+    const isCompact = isCompact$.getValue()
+    const isFixed = isFixed$.getValue()
+    return (
+      <div
+        class={classes(
+          'tavrik-expression-editor',
+          isCompact && 'tavrik-expression-editor--compact',
+          isFixed && 'tavrik-expression-editor--fixed',
+          props.isArithmetic$.getValue() && 'tavrik-expression-editor--arithmetic',
+        )}
+        aria-invalid={field?.isInvalid$.getValue()}
+        onFocusIn={() => events.requestExclusiveKeyListenerAccess(identifier, isOurs)}
+        onFocusOut={letKeysGo}
+      >
+        <div class="tavrik-expression-editor__place">
+          {isEmpty$.getValue() && (
+            <span class="tavrik-expression-editor__empty" aria-hidden="true">
+              {emptyMessage$.getValue()}
+            </span>
+          )}
+          <div ref={appear} />
+        </div>
+        {!isFixed && (
+          <div class="tavrik-expression-editor__foot">
+            {!isCompact && <span class="ui-field__hint">{props.hint$.getValue()}</span>}
+            {drawInsertion()}
+          </div>
+        )}
+      </div>
+    )
+  }
+})
