@@ -4,6 +4,7 @@ import type { ListElement, Stored } from '#contract/lists'
 import { anyJson, uuid } from '#contract/values'
 import type { AppType } from '#shared/apps/apps'
 import type { SourceFilter } from '#shared/filters/source-filter'
+import { areBranchColors, areNodeOffsets } from '#shared/views/map-nodes'
 import { isListViewType, isUserViewType, type ListViewType, type UserViewType } from '#shared/views/view-types'
 
 export interface SavedView extends Stored {
@@ -57,6 +58,12 @@ const viewFields = {
   settings: { ...anyJson, type: ['object', 'absent'] },
   isPublic: { type: ['boolean', 'absent'] },
 } as const
+/** Of a mind map. They are merged into the settings by entry, so that each change moves its own nodes only. */
+const listViewFields = {
+  ...viewFields,
+  nodePositions: { ...anyJson, type: ['object', 'absent'], customCheck: areNodeOffsets },
+  branchColors: { ...anyJson, type: ['object', 'absent'], customCheck: areBranchColors },
+} as const
 const newListView = { ...viewFields, type: { type: 'number', customCheck: isListViewType } } as const
 const newGatheringView = { ...viewFields, type: { type: 'number', customCheck: isUserViewType } } as const
 /** The anchor is the view that is to stand right before the moved one; null: it comes first. */
@@ -73,7 +80,7 @@ export interface MigratedMindmap {
 export const viewActions = actions({
   /** Private, unless it says otherwise. */
   CREATE_LIST_VIEW: { resource: 'VIEW', identifiers: listView, payload: newListView, result: type<ListView>() },
-  UPDATE_LIST_VIEW: { resource: 'VIEW', identifiers: listView, payload: viewFields, result: type<ListView>() },
+  UPDATE_LIST_VIEW: { resource: 'VIEW', identifiers: listView, payload: listViewFields, result: type<ListView>() },
   DEPRECATE_LIST_VIEW: { resource: 'VIEW', identifiers: listView, payload: {}, result: type<ListView>() },
   /** Names the view that is copied, and answers with the copy, which is private. */
   COPY_LIST_VIEW: {
@@ -143,7 +150,7 @@ export const viewRequests = requests({
   'PUT users/me/lists/:listAllId/views/preferred': { body: { viewId: integer }, answer: type<void>() },
   'POST lists/:listAllId/views': { body: { ...newListView, uuid }, answer: type<ListView>() },
   'PUT lists/:listAllId/views/sort': { body: askedMove, answer: type<ListView[]>() },
-  'PUT lists/:listAllId/views/:viewAllId': { body: viewFields, answer: type<ListView>() },
+  'PUT lists/:listAllId/views/:viewAllId': { body: listViewFields, answer: type<ListView>() },
   'DELETE lists/:listAllId/views/:viewAllId': { answer: type<ListView>() },
   'POST lists/:listAllId/views/:viewAllId/copy': { body: viewActions.COPY_LIST_VIEW.payload, answer: type<ListView>() },
   'PUT lists/:listAllId/views/:viewAllId/migrate-mindmap': { answer: type<MigratedMindmap>() },

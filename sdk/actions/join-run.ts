@@ -2,6 +2,7 @@
 import { isEqual, isPlainObject, pick } from 'es-toolkit'
 import type { QueuedAction } from '#contract/store'
 import { joinSettingsChanges } from '#shared/settings/chat-settings'
+import { joinViewChanges } from '#shared/views/map-nodes'
 
 type Fields = Record<string, unknown>
 
@@ -23,6 +24,7 @@ const isUntouched = ({ wasSent, error, transactionId, dependentOnTransactionId }
  */
 function layUnder(earlier: QueuedAction, later: QueuedAction): Fields {
   const [under, over] = [earlier.payload, later.payload] as unknown as [Fields, Fields]
+  if (later.resource === 'VIEW') return joinViewChanges(under, over)
   const payload: Fields = joinSettingsChanges(under, over) as Fields
   if (!later.resource.endsWith('VIEW') && isPlainObject(under.settings) && isPlainObject(over.settings))
     payload.settings = { ...under.settings, ...over.settings }

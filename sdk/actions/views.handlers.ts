@@ -4,6 +4,7 @@
  */
 import { isUndefined, omitBy, pick } from 'es-toolkit'
 import type { ListView, SavedView } from '#contract/views'
+import { changeViewSettings, undoOfViewChange } from '#shared/views/map-nodes'
 import { findMoveBack, moveView, type ViewMove } from '#shared/views/order'
 import { type AnyAction, type Data, defineHandlers, type Step } from '../interfaces'
 import { readLive, takeAll, takeSome } from '../storage/views.take'
@@ -116,6 +117,22 @@ export default defineHandlers(() => ({
   },
   UPDATE_LIST_VIEW: {
     ...ofList.update,
+    optimistic(step, { identifiers, payload, timestamp }) {
+      const view = step.get('VIEW', identifiers)
+      const { settings: _, nodePositions: _positions, branchColors: _colors, ...values } = payload
+      const settings = changeViewSettings(view?.settings ?? {}, payload)
+      if (view)
+        step.set('VIEW', identifiers, { ...view, ...omitBy(values, isUndefined), settings, updated_at: timestamp })
+    },
+    getUndoAction(data, { identifiers, payload }) {
+      const view = data.get('VIEW', identifiers)
+      const { settings: _, nodePositions: _positions, branchColors: _colors, ...values } = payload
+      const before = {
+        ...pick(view ?? {}, Object.keys(values) as never[]),
+        ...undoOfViewChange(view?.settings ?? {}, payload),
+      }
+      return view ? { action: 'UPDATE_LIST_VIEW', identifiers, payload: before } : null
+    },
     save: ({ ask, identifiers, payload }) => ask('PUT lists/:listAllId/views/:viewAllId', payload, inList(identifiers)),
   },
   DEPRECATE_LIST_VIEW: {

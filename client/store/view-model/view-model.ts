@@ -4,7 +4,7 @@
  * still arrange it for as long as he looks. While anybody listens it follows the stored view, whose changes replace
  * unsaved ones.
  */
-import { cloneDeep, isEqual, pick, toMerged } from 'es-toolkit'
+import { cloneDeep, isEqual, omit, pick, toMerged } from 'es-toolkit'
 import {
   getIconClassNamesForViewType,
   type Needs,
@@ -19,6 +19,7 @@ import type { SavedView } from '#contract/views'
 import { ChangeCallbackMixin } from '#shared/utils/callbacks'
 import { normalizeViewSettings } from '#shared/views/former-keys'
 import { isHiddenAtFirst } from '#shared/views/hidden-fields'
+import { mapNodeSettings } from '#shared/views/map-nodes'
 import type { ViewType } from '#shared/views/view-types'
 
 /** Settings of the whole view by their names, those of single fields by the fields' uuids. */
@@ -181,7 +182,9 @@ export class View {
     try {
       // A later save has taken over while the answer was awaited: the older values must not be sent behind it.
       if (!(await this.#maySave()) || this.#beingSent !== values) return this
-      await this.#services.TavrikStore.dispatch(this.getModel().update(values) as ActionObject)
+      // The nodes of a mind map are saved by themselves: what this page knows of them may be old.
+      const sent = { ...values, settings: omit(values.settings, [...mapNodeSettings]) }
+      await this.#services.TavrikStore.dispatch(this.getModel().update(sent) as ActionObject)
       if (this.#beingSent === values) this.lastSavedValues = values
       return this
     } finally {

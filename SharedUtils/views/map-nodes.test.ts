@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { areNodeOffsets, changeViewSettings, joinViewChanges, undoOfViewChange } from './map-nodes'
+
+const at = (x: number) => ({ x, y: 0 })
+const stored = { frozen: 1, nodePositions: { a: at(1), b: at(2) }, branchColors: { a: '#43bfff' } }
+
+test('what one person moves stays when another one saves all other settings, and joined they do the same', () => {
+  const changes = [
+    { nodePositions: { a: at(5), c: at(6) } },
+    { settings: { frozen: 2 } },
+    { nodePositions: { b: null, c: at(7) }, branchColors: { c: '#ffc600' } },
+  ]
+  const one = changes.reduce<object>(changeViewSettings, stored)
+  expect(one).toEqual({
+    frozen: 2,
+    nodePositions: { a: at(5), c: at(7) },
+    branchColors: { a: '#43bfff', c: '#ffc600' },
+  })
+  expect(changeViewSettings(stored, changes.reduce<object>(joinViewChanges, {}))).toEqual(one)
+})
+
+test('taking a move back leaves the nodes that others have moved since', () => {
+  const move = { nodePositions: { a: at(5), c: at(6) } }
+  const undo = undoOfViewChange(stored, move)
+  const since = changeViewSettings(changeViewSettings(stored, move), { nodePositions: { b: at(9) } })
+  expect(changeViewSettings(since, undo)).toEqual({ ...stored, nodePositions: { a: at(1), b: at(9) } })
+})
+
+test.each([
+  ['a name that every object has', { constructor: at(1) }],
+  ['no number', { '6a4f7c1e-0000-4000-8000-000000000001': { x: '1', y: 0 } }],
+  ['out of reach', { '6a4f7c1e-0000-4000-8000-000000000001': at(1e9) }],
+])('%s is no place of a node', (_case, given) => expect(areNodeOffsets(given)).toBe(false))
