@@ -5,7 +5,6 @@
  * `findElement` and `findService` then accept the name, and answer `undefined` until it exists. Whoever builds it deletes
  * the line. A name that neither stands here nor exists does not compile, and a test fails while a line is out of date.
  */
-import type { FilterTree } from '#contract/entries'
 import type { List, Workspace } from '#contract/lists'
 import type { ExternalCalendar, ExternalEvent } from '#shared/views/external-calendars'
 import type { Observable } from './reactive/observable'
@@ -14,11 +13,9 @@ import type { Observable } from './reactive/observable'
 export interface PendingDialogs {
   CalendarSyncAddonSettingsDialog: [input: { list: List }, result: unknown]
   CalendarSyncSelectProviderDialog: [input: { list: List }, result: unknown]
-  CreateAutomationWithMatchedEntryTriggerDialog: [input: { listId: number; toFilter: FilterTree }, result: unknown]
   EmailsAddonSettingsDialog: [input: { list: List }, result: unknown]
   ICalEventDetailsDialog: [input: { event: ExternalEvent }, result: unknown]
   InstallAppDialog: [input: object, result: unknown]
-  ListAutomationsDialog: [input: { listId: number }, result: unknown]
   ListExportDialog: [input: object, result: unknown]
   MSTeamsTabConfigDialog: [input: object, result: unknown]
   OrganizationGroupDialog: [
@@ -35,12 +32,10 @@ export interface PendingElements {
   'tavrik-app-settings': object
   'tavrik-base-app-settings': object
   'tavrik-document': object
-  'tavrik-empty-dashboard': object
   'tavrik-form': object
   'tavrik-forms-home-screen': object
   'tavrik-mobile-accessory-bar': object
   'tavrik-navigation-dialog-footer-content': object
-  'tavrik-user-dashboard': object
 }
 
 /** By name: its methods. */
@@ -52,5 +47,4 @@ export interface PendingServices {
       range: { start: number; end: number }
     }): Promise<readonly ExternalEvent[]>
   }
-  WidgetService: { getWidgetImageUrl(fileName: string): string }
 }

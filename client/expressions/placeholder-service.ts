@@ -77,6 +77,8 @@ export interface ExpressionPlaceholderService {
     element: ListElement
     entryIdentifiers: ExpressionNode
   }): ExpressionNode | null
+  /** Writes a date into a text, as the user reads dates. */
+  getFormatDateExpression(value: ExpressionNode): ExpressionNode
 }
 
 declare module '#client/core' {
@@ -148,9 +150,10 @@ export function makeExpressionPlaceholderService({
       const value = buildEntryElementValueExpression({ element, entryIdentifiers })
       if (isTextfieldElement(element)) return buildFormatTextElementValueExpression({ value })
       if (isNumberElement(element)) return buildFormatNumberElementValueExpression({ value })
-      if (isDateElement(element)) return buildFormatDateElementValueExpression({ value }, readDateDisplay())
+      if (isDateElement(element)) return service.getFormatDateExpression(value)
       return isCategoriesElement(element) ? buildFormatCategoriesElementValueExpression({ value }) : null
     },
+    getFormatDateExpression: value => buildFormatDateElementValueExpression({ value }, readDateDisplay()),
   }
   return service
 }

@@ -103,6 +103,7 @@ export const ListPage = component<ListPageProps>('tavrikListPage', (props, scope
             <ListPublicTextButton list$={list$} />
             <ListSubscriptionTextbutton list$={list$} />
             <ListCalendarSyncTextbutton list$={list$} />
+            <LateButton component="tavrik-list-automations-button" attributes={{ list$ }} />
             <LateButton component="tavrik-list-chat-button" attributes={{ list$ }} />
             <LateButton component="tavrik-list-members-button" attributes={{ list$ }} />
           </>

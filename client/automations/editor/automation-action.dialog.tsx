@@ -1,0 +1,146 @@
+import './automations.css'
+import { isEqual } from 'es-toolkit'
+import { ObservableValue, peek, text } from '#client/core'
+import { DialogContent, defineDialog, Field, isConfirmed } from '#client/ui'
+import type { AutomationAction, Expression } from '#contract/automations'
+import { buildEntryPrototypeElementValueForElement, type ExpressionContext } from '#shared/automations/build'
+import { getListIdFromStep, isValidAction } from '#shared/automations/steps'
+import { buildConstantExpression, buildEntryPrototypeExpression } from '#shared/expressions/build'
+import { besideOf, type InPane } from '../panes/panes'
+import { keepChanges } from '../panes/unsaved'
+import { ElementValuesSettings } from '../values/element-values'
+import { AutomationTemplateExpressionEditor } from '../values/text-value'
+import { followFields } from '../words/fields-of'
+import { makeAutomationPlaceholders } from '../words/placeholders'
+import { makeStepWords } from '../words/step-words'
+import { EntrySettings } from './entry-settings'
+import { actionOptions, KindChoice } from './kind-choice'
+import { ListChoice } from './list-choice'
+import { PaneHeader } from './pane-header'
+
+interface AutomationActionInput extends InPane {
+  organizationId: number
+  /** A new one is not yet among the actions of the automation. */
+  action: AutomationAction
+  isNew?: boolean
+  expressionContext: ExpressionContext
+}
+
+/** One thing that an automation does: what kind it is, on which entry it works, and what becomes of that. */
+export const AutomationActionDialog = defineDialog<AutomationActionInput, AutomationAction>(
+  'AutomationActionDialog',
+  { size: 'medium', isForm: true },
+  (props, scope, $dialog) => {
+    const dialogs = scope.service('TavrikUiDialogService')
+    const beside = besideOf(scope, $dialog, peek(props.beside$))
+    const before = peek(props.action$)
+    const isNew = Boolean(peek(props.isNew$))
+    const context = peek(props.expressionContext$)
+    const organizationId = peek(props.organizationId$)
+    const action$ = ObservableValue(before)
+    const words = makeStepWords(scope, followFields(scope))
+    const data = makeAutomationPlaceholders(scope, words)
+    const isComplete = () => isValidAction(action$.getValue(), context.automation)
+    keepChanges(scope, $dialog, beside, {
+      hasChanges: () => !isEqual(peek(action$), before),
+      isComplete,
+      save: resolve => {
+        if (isComplete()) resolve(peek(action$))
+      },
+    })
+
+    const set = (inputs: Record<string, Expression | null>) => {
+      const action = peek(action$)
+      action$.setValue({ ...action, inputs: { ...action.inputs, ...inputs } })
+    }
+    async function changeKind(type: AutomationAction['type']): Promise<void> {
+      if (type === peek(action$).type) return
+      const question = scope.service('TavrikConfirmService').confirmDelete({
+        title: text('AUTOMATION_ACTION_CHANGE_TYPE_CONFIRMATION_TITLE'),
+        text: text('AUTOMATION_ACTION_CHANGE_TYPE_CONFIRMATION_MESSAGE'),
+        okButtonText: text('BUTTONS.CHANGE'),
+      })
+      if (await isConfirmed(question)) action$.setValue({ uuid: before.uuid, type, inputs: {} })
+    }
+
+    // A new entry needs a title more than anything else, so its field stands ready.
+    const listId$ = scope.ComputedObservableValue(() => getListIdFromStep(action$.getValue(), context.automation))
+    scope.createEffect(() => {
+      const { type, inputs } = action$.getValue()
+      const title = words.fieldsOf(listId$.getValue())?.find(({ isPrimary }) => isPrimary)
+      if (type !== 'create-entry-action' || inputs.entryPrototype || !title) return
+      const entryPrototype = buildEntryPrototypeExpression([buildEntryPrototypeElementValueForElement(title)])
+      scope.after(0, () => {
+        if (!peek(action$).inputs.entryPrototype) set({ entryPrototype })
+      })
+    })
+
+    return () => {
+      const action = action$.getValue()
+      const isCreating = action.type === 'create-entry-action'
+      return (
+        <>
+          <PaneHeader
+            title={text('AUTOMATION_ACTION')}
+            isPane={beside.isPane}
+            submit={text(isNew ? 'BUTTONS.ADD' : 'BUTTONS.SAVE')}
+            canSubmit={isComplete()}
+          />
+          <DialogContent class="tavrik-automation-side">
+            <KindChoice
+              dialogs={dialogs}
+              label={text('AUTOMATION_ACTION')}
+              options={actionOptions}
+              chosen={action.type}
+              onChange={({ id }) => void changeKind(id)}
+            />
+            {isCreating ? (
+              <ListChoice
+                organizationId={organizationId}
+                listId={listId$.getValue()}
+                onChange={({ id }) => {
+                  // The fields of another list are others.
+                  if (id !== peek(listId$)) set({ listId: buildConstantExpression(id), entryPrototype: null })
+                }}
+              />
+            ) : (
+              <EntrySettings
+                entry={action.inputs.entryIdentifiers}
+                context={context}
+                organizationId={organizationId}
+                data={data}
+                onChange={entryIdentifiers => set({ entryIdentifiers })}
+              />
+            )}
+            {(isCreating || action.type === 'update-entry-action') && (
+              <ElementValuesSettings
+                action={action}
+                context={context}
+                words={words}
+                data={data}
+                onChange={entryPrototype => set({ entryPrototype })}
+              />
+            )}
+            {action.type === 'create-entry-comment-action' && (
+              <Field label={text('AUTOMATIONS.MESSAGE')}>
+                <AutomationTemplateExpressionEditor
+                  label={text('AUTOMATIONS.MESSAGE')}
+                  expression={action.inputs.message}
+                  context={context}
+                  data={data}
+                  onChange={message => set({ message })}
+                />
+              </Field>
+            )}
+          </DialogContent>
+        </>
+      )
+    }
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    AutomationActionDialog: typeof AutomationActionDialog
+  }
+}

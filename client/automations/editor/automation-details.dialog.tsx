@@ -1,0 +1,431 @@
+import './automations.css'
+import { isEqual } from 'es-toolkit'
+import { ignoreCancel, ObservableValue, peek, text } from '#client/core'
+import { makeSending } from '#client/shell'
+import {
+  Button,
+  classes,
+  DialogContent,
+  DialogToggle,
+  defineDialog,
+  Icon,
+  type IconName,
+  iconOf,
+  isConfirmed,
+  MenuToggle,
+  Notice,
+  Switch,
+} from '#client/ui'
+import type { Automation, AutomationAction, AutomationTrigger } from '#contract/automations'
+import {
+  buildActionPrototype,
+  buildTriggerPrototype,
+  canAddActionsToAutomation,
+  didAutomationExceededConsecutiveErrorCount,
+  getExpressionContextForAction,
+} from '#shared/automations/build'
+import { getListIdsOfSteps, isValidAction, isValidTrigger } from '#shared/automations/steps'
+import { automation as constants } from '#shared/constants/data-model/expressions'
+import { createUUID } from '#shared/utils/random'
+import { besideOf, type InPane, inPanes } from '../panes/panes'
+import { keepChanges } from '../panes/unsaved'
+import { makeStepWords } from '../words/step-words'
+import { withStrong } from '../words/strong'
+import { actionOptions, type StepKind, selectKind, triggerOptions } from './kind-choice'
+import { PaneHeader } from './pane-header'
+import { getCurrentListIdForOrganization } from './select-list'
+
+type Proposal = Pick<Automation, 'name' | 'trigger' | 'actions'>
+interface AutomationDetailsInput extends InPane {
+  organizationId: number
+  /** One that exists, or what a new one begins with. */
+  automation?: Automation | Partial<Proposal>
+}
+
+/** One automation: what sets it off, and what it does then. Everything is saved together. */
+const AutomationEditor = defineDialog<AutomationDetailsInput>(
+  'AutomationDetailsDialog',
+  { size: 'medium', isForm: true },
+  (props, scope, $dialog) => {
+    const store = scope.service('TavrikStore')
+    const dialogs = scope.service('TavrikUiDialogService')
+    const confirm = scope.service('TavrikConfirmService')
+    const { hasPermissionsInResource } = scope.service('UserAccessService')
+    const beside = besideOf(scope, $dialog, peek(props.beside$))
+    const organizationId = peek(props.organizationId$)
+    const given: Partial<Automation> = peek(props.automation$) ?? {}
+    const isNew = !given.uuid
+    const accessor = store.automation({ organizationId, uuid: given.uuid ?? createUUID() })
+    const words = makeStepWords(scope)
+    const { send, renderFailure } = makeSending(scope)
+
+    // ---- The working copy
+    const name$ = ObservableValue(given.name ?? '')
+    const description$ = ObservableValue(given.description ?? '')
+    const active$ = ObservableValue(given.active !== false)
+    const trigger$ = ObservableValue<AutomationTrigger | undefined>(given.trigger)
+    const actions$ = ObservableValue<readonly AutomationAction[]>(given.actions ?? [])
+    const isStopped$ = ObservableValue(didAutomationExceededConsecutiveErrorCount(given as Automation))
+    const readFields = () => ({
+      name: name$.getValue(),
+      description: description$.getValue(),
+      active: active$.getValue(),
+      trigger: trigger$.getValue(),
+      actions: actions$.getValue(),
+    })
+    const before = peek(scope.ComputedObservableValue(readFields))
+    function readChanges(): Partial<Automation> {
+      const changes = Object.entries(readFields()).filter(([key, value]) => !isEqual(value, before[key as never]))
+      return Object.fromEntries(changes)
+    }
+    /** What it lacks, in the order of the page. */
+    function findFault(): string | undefined {
+      const { name, trigger, actions } = readFields()
+      if (!isValidTrigger(trigger)) return text('AUTOMATIONS.TRIGGER_MISSING')
+      if (!actions.length) return text('AUTOMATIONS.ACTION_MISSING')
+      if (!actions.every(action => isValidAction(action, { trigger, actions }))) return text('AUTOMATIONS.INCOMPLETE')
+      return name.trim() ? undefined : text('AUTOMATIONS.NAME_MISSING')
+    }
+    /** Whoever reads an automation that also works elsewhere may not be allowed to change it. */
+    const isReadOnly = () => {
+      const { trigger, actions } = given
+      if (isNew || !trigger || !actions) return false
+      const may = (place: object) =>
+        hasPermissionsInResource({
+          permissions: ['updateOrganizationAutomations', 'updateListAutomations'],
+          operator: 'or',
+          ...place,
+        })
+      return !may({ organizationId }) && !getListIdsOfSteps({ trigger, actions }).every(listId => may({ listId }))
+    }
+    const isSaving$ = ObservableValue(false)
+    keepChanges(scope, $dialog, beside, {
+      hasChanges: () => !isReadOnly() && Object.keys(readChanges()).length > 0,
+      async save(resolve, reject) {
+        const changes = readChanges()
+        if (findFault()) return
+        if (!isNew && !Object.keys(changes).length) {
+          reject()
+          return
+        }
+        isSaving$.setValue(true)
+        const sent = await send(isNew ? accessor.create(readFields() as never) : accessor.update(changes as never))
+        isSaving$.setValue(false)
+        if (sent) resolve(null)
+      },
+    })
+
+    // ---- Its steps, each edited beside it
+    /** The trigger, the history, or an action by its uuid. */
+    const open$ = ObservableValue<string | undefined>(undefined)
+    async function openStep<Result>(key: string, make: Parameters<typeof beside.open<Result>>[0]): Promise<Result> {
+      const opening = beside.open(make)
+      open$.setValue(key)
+      try {
+        return await opening
+      } finally {
+        if (peek(open$) === key) open$.setValue(undefined)
+      }
+    }
+    const editTrigger = async (trigger: AutomationTrigger, isChosenNow = false) =>
+      trigger$.setValue(
+        await openStep('trigger', next =>
+          dialogs.createDialog('AutomationTriggerDialog', {
+            organizationId,
+            trigger,
+            isNew: isChosenNow,
+            beside: next,
+          }),
+        ),
+      )
+    const getContext = (action?: AutomationAction) =>
+      getExpressionContextForAction({
+        organizationId,
+        trigger: trigger$.getValue(),
+        actions: actions$.getValue(),
+        action,
+      })
+    const editAction = (action: AutomationAction, isAdded = false) =>
+      openStep(action.uuid, next =>
+        dialogs.createDialog('AutomationActionDialog', {
+          organizationId,
+          action,
+          isNew: isAdded,
+          expressionContext: getContext(isAdded ? undefined : action),
+          beside: next,
+        }),
+      )
+    async function changeAction(action: AutomationAction): Promise<void> {
+      const changed = await editAction(action)
+      actions$.setValue(peek(actions$).map(other => (other.uuid === changed.uuid ? changed : other)))
+    }
+    async function addAction({ id: actionType }: StepKind<AutomationAction['type']>): Promise<void> {
+      const listId = getCurrentListIdForOrganization(scope, organizationId)
+      const added = await editAction(buildActionPrototype({ listId, actionType, context: getContext() }), true)
+      actions$.setValue([...peek(actions$), added])
+    }
+    const quietly = (opening: Promise<unknown>) => void opening.catch(ignoreCancel)
+    const chooseTrigger = ({ id: triggerType }: StepKind<AutomationTrigger['type']>) =>
+      quietly(
+        editTrigger(
+          buildTriggerPrototype({ triggerType, listId: getCurrentListIdForOrganization(scope, organizationId) }),
+          true,
+        ),
+      )
+    function duplicateAction(action: AutomationAction): void {
+      const actions = peek(actions$)
+      actions$.setValue(actions.toSpliced(actions.indexOf(action) + 1, 0, { ...action, uuid: createUUID() }))
+    }
+    async function removeAction({ uuid }: AutomationAction): Promise<void> {
+      const question = confirm.confirmDelete({ title: text('AUTOMATION_ACTION_DELETE_CONFIRMATION_TITLE') })
+      if (!(await isConfirmed(question))) return
+      if (peek(open$) === uuid && !(await beside.finishNext('cancel'))) return
+      actions$.setValue(peek(actions$).filter(action => action.uuid !== uuid))
+    }
+
+    // ---- What takes effect at once
+    const isResetting$ = ObservableValue(false)
+    async function reset(): Promise<void> {
+      if (peek(isResetting$) || isNew) return
+      isResetting$.setValue(true)
+      if (await send(accessor.reset())) isStopped$.setValue(false)
+      isResetting$.setValue(false)
+    }
+    async function remove(): Promise<void> {
+      const question = confirm.confirmDelete({
+        title: text('AUTOMATION_DELETE_CONFIRMATION_TITLE'),
+        text: text('AUTOMATION_DELETE_CONFIRMATION_MESSAGE'),
+      })
+      if (!(await isConfirmed(question)) || !(await send(accessor.deprecate()))) return
+      // What was changed in it is of no use to anybody now.
+      await $dialog.finish(null)
+    }
+    const showHistory = () =>
+      quietly(
+        openStep('history', next =>
+          dialogs.createDialog('AutomationActivitiesDialog', {
+            loadActivities: accessor.loadActivities,
+            showAutomationDetails: false,
+            beside: next,
+          }),
+        ),
+      )
+
+    // ---- What it looks like
+    const summary$ = scope.AsyncComputedObservableValue(
+      [trigger$],
+      async trigger => (trigger && isValidTrigger(trigger) ? await words.getTriggerSummary(trigger) : '') ?? '',
+      '',
+    )
+    const renderStep = (step: {
+      key: string
+      icon: IconName | undefined
+      color: string
+      title: string
+      context: string | undefined
+      isInvalid: boolean
+      onPress: () => void
+      actions?: preact.ComponentChildren
+    }) => (
+      <li
+        key={step.key}
+        class={classes('tavrik-step', open$.getValue() === step.key && 'tavrik-step--open')}
+        aria-current={open$.getValue() === step.key ? 'step' : undefined}
+      >
+        <span class="ui-tile ui-tile--l" data-color={step.color}>
+          <Icon name={step.icon ?? 'bolt'} />
+        </span>
+        <button type="button" class="tavrik-step__main" disabled={isReadOnly()} onClick={step.onPress}>
+          <span class="tavrik-step__title">{withStrong(step.title)}</span>
+          {step.isInvalid ? (
+            <span class="tavrik-automation-bad">{text('AUTOMATIONS.INCOMPLETE')}</span>
+          ) : (
+            step.context && (
+              <span class="tavrik-step__context" dir="auto">
+                {step.context}
+              </span>
+            )
+          )}
+        </button>
+        {step.actions}
+      </li>
+    )
+    const renderNew = (title: string) => (
+      <button type="button" class="tavrik-step__main">
+        {title}
+      </button>
+    )
+    function renderTrigger() {
+      const trigger = trigger$.getValue()
+      if (trigger)
+        return renderStep({
+          key: 'trigger',
+          icon: 'bolt',
+          color: 'yellow',
+          title: words.getTriggerTitle(trigger),
+          context: summary$.getValue(),
+          isInvalid: !isValidTrigger(trigger),
+          onPress: () => quietly(editTrigger(trigger)),
+        })
+      return (
+        <li class="tavrik-step tavrik-step--add">
+          <span class="ui-tile ui-tile--l">
+            <Icon name="bolt" />
+          </span>
+          <DialogToggle opens={() => selectKind(dialogs, triggerOptions, undefined)} onResult={chooseTrigger}>
+            {renderNew(text('AUTOMATIONS.CHOOSE_TRIGGER'))}
+          </DialogToggle>
+        </li>
+      )
+    }
+    function renderAction(action: AutomationAction) {
+      const context = getContext(action)
+      const canAdd = canAddActionsToAutomation({ actions: actions$.getValue() })
+      return renderStep({
+        key: action.uuid,
+        icon: iconOf(actionOptions.find(({ id }) => id === action.type)?.iconClassNames),
+        color: 'grey',
+        title: words.getActionTitle(action, context),
+        context: words.getListContextForStep(action, context),
+        isInvalid: !isValidAction(action, context.automation),
+        onPress: () => quietly(changeAction(action)),
+        actions: !isReadOnly() && (
+          <MenuToggle
+            items={() => [
+              canAdd && {
+                title: text('AUTOMATION_ACTION_OPTION_DUPLICATE_TITLE'),
+                icon: 'copy',
+                onPress: () => duplicateAction(action),
+              },
+              {
+                title: text('AUTOMATION_ACTION_OPTION_DELETE_TITLE'),
+                icon: 'trash',
+                isDanger: true,
+                onPress: () => void removeAction(action),
+              },
+            ]}
+          >
+            <Button kind="quiet" icon="dots" label={text('AUTOMATIONS.MORE')} />
+          </MenuToggle>
+        ),
+      })
+    }
+
+    return () => {
+      const isFixed = isReadOnly()
+      const isStopped = isStopped$.getValue()
+      const actions = actions$.getValue()
+      const isStepOpen = open$.getValue() !== undefined && open$.getValue() !== 'history'
+      return (
+        <>
+          <PaneHeader
+            title={text(isNew ? 'AUTOMATION_CREATE' : 'AUTOMATION')}
+            isPane={beside.isPane}
+            submit={isFixed ? undefined : text('BUTTONS.SAVE')}
+            canSubmit={!findFault()}
+            isSecondary={isStepOpen}
+            isBusy={isSaving$.getValue()}
+          />
+          <DialogContent class="tavrik-automation">
+            <div class="tavrik-automation__head">
+              <input
+                class="tavrik-automation__name"
+                dir="auto"
+                maxLength={1000}
+                aria-label={text('AUTOMATIONS.NAME')}
+                placeholder={text('AUTOMATIONS.NAME_PLACEHOLDER')}
+                readOnly={isFixed}
+                autofocus={isNew && !given.name}
+                value={name$.getValue()}
+                onInput={event => name$.setValue(event.currentTarget.value)}
+              />
+              {/* biome-ignore lint/a11y/noLabelWithoutControl: the switch is its child */}
+              <label class="tavrik-automation__active">
+                {text('AUTOMATIONS.ACTIVE')}
+                <Switch
+                  value={active$.getValue() && !isStopped}
+                  onChange={active => active$.setValue(active)}
+                  isDisabled={isStopped || isFixed}
+                />
+              </label>
+            </div>
+            {(!isFixed || description$.getValue()) && (
+              <input
+                class="tavrik-automation__description"
+                dir="auto"
+                maxLength={10_000}
+                aria-label={text('AUTOMATIONS.DESCRIPTION')}
+                placeholder={text('AUTOMATIONS.DESCRIPTION_PLACEHOLDER')}
+                readOnly={isFixed}
+                value={description$.getValue()}
+                onInput={event => description$.setValue(event.currentTarget.value)}
+              />
+            )}
+            {renderFailure()}
+            {isFixed && <Notice icon="lock">{text('AUTOMATIONS.READ_ONLY')}</Notice>}
+            {isStopped && (
+              <Notice
+                kind="error"
+                icon="alert-triangle"
+                action={
+                  !isFixed && (
+                    <Button isBusy={isResetting$.getValue()} onPress={() => void reset()}>
+                      {text('AUTOMATIONS.RESET')}
+                    </Button>
+                  )
+                }
+              >
+                {text('AUTOMATIONS.STOPPED', { count: constants.MAX_CONSECUTIVE_ERROR_COUNT })}
+              </Notice>
+            )}
+            <h3 class="ui-subheading">{text('AUTOMATIONS.WHEN')}</h3>
+            <ol class="tavrik-steps">{renderTrigger()}</ol>
+            <h3 class="ui-subheading">{text('AUTOMATIONS.THEN')}</h3>
+            <ol class="tavrik-steps">
+              {actions.map(renderAction)}
+              {!isFixed && canAddActionsToAutomation({ actions }) && (
+                <li class="tavrik-step tavrik-step--add">
+                  <span class="ui-tile ui-tile--l">
+                    <Icon name="plus" />
+                  </span>
+                  <DialogToggle
+                    opens={() => selectKind(dialogs, actionOptions, undefined)}
+                    onResult={kind => quietly(addAction(kind))}
+                  >
+                    {renderNew(text('AUTOMATIONS.ADD_ACTION'))}
+                  </DialogToggle>
+                </li>
+              )}
+            </ol>
+            {!isFixed && !isStepOpen && (trigger$.getValue() || name$.getValue()) && (
+              <p class="ui-field__hint tavrik-automation__fault" role="status">
+                {findFault()}
+              </p>
+            )}
+          </DialogContent>
+          {!isNew && (
+            <footer class="tavrik-automation__foot">
+              <Button kind="quiet" icon="history" aria-expanded={open$.getValue() === 'history'} onPress={showHistory}>
+                {text('AUTOMATIONS.HISTORY')}
+              </Button>
+              <span class="ui-push" />
+              {!isFixed && (
+                <Button kind="quiet-danger" onPress={() => void remove()}>
+                  {text('AUTOMATIONS.DELETE')}
+                </Button>
+              )}
+            </footer>
+          )}
+        </>
+      )
+    }
+  },
+)
+
+export const AutomationDetailsDialog = inPanes('AutomationDetailsDialog', AutomationEditor)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    AutomationDetailsDialog: typeof AutomationDetailsDialog
+  }
+}

@@ -1,0 +1,25 @@
+import { sortBy, unionBy } from 'es-toolkit'
+import { peek, type Scope } from '#client/core'
+import { type Load, load } from '#client/ui'
+import type { Automation } from '#contract/automations'
+
+/** The automations that pass a test, as they are now. */
+export function followAutomations(
+  scope: Scope,
+  isWanted: (automation: Automation) => boolean,
+): Load<readonly Automation[]> {
+  const store = scope.service('TavrikStore')
+  const automations = load(scope, async () => (await store.automations().load()).filter(isWanted))
+  scope.own(
+    store.automations().subscribe(({ added = [], changed = [], removed = [] }) => {
+      const state = peek(automations.state$)
+      // What is on its way may be older than the change.
+      if (state.at !== 'loaded') return automations.reload()
+      const gone = new Set(removed.map(({ uuid }) => uuid))
+      const present = unionBy([...changed, ...added], state.value, ({ uuid }) => uuid)
+      const left = present.filter(automation => isWanted(automation) && !gone.has(automation.uuid))
+      return automations.setValue(sortBy(left, ['created_at', 'uuid']))
+    }),
+  )
+  return automations
+}
