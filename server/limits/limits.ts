@@ -22,6 +22,8 @@ const kinds = {
   protectList: { most: 30, drainsIn: 15 * minute },
   /** Automations that others have set off: they could multiply. */
   chainedRun: { most: 10_000, drainsIn: 60 * minute },
+  /** Each goes through all that is kept. */
+  personalData: { most: 20, drainsIn: 60 * minute },
   writeAsGuest: { most: 100, drainsIn: 10 * minute },
 } as const
 export type LimitKind = keyof typeof kinds

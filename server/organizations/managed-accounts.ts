@@ -27,6 +27,7 @@ import type { AnyCall } from '../routes'
 import type { Database } from '../runtime'
 import { addMember, isOwner, moveAccount, openManaged, removeMember } from './members'
 import { findMemberIds, organizations } from './records'
+import { passOn } from './succession'
 
 type Call = AnyCall & { user: User }
 type Invited = BodyOf<'POST organizations/:organizationId/users'>
@@ -127,11 +128,13 @@ export async function deleteAccount(call: Call, organizationId: number, userId: 
   const { database, write } = call
   const account = openManaged(call, organizationId, userId, 'deleteOrganizationUsers')
   await write(({ now }) => {
+    // Before they leave it: what they own passes to this organization.
+    const passed = account.registered_at ? passOn({ ...call, now }, userId, organizationId) : []
     const left = removeMember({ database, now }, organizationId, account)
     const forgotten = account.registered_at
       ? changed(database, userId, now, () => forgetPerson(database, userId, now)).changes
       : []
-    return { result: undefined, changes: [...left, ...forgotten] }
+    return { result: undefined, changes: [...passed, ...left, ...forgotten] }
   })
   await removeOwnFiles(call, userId)
 }

@@ -9,6 +9,7 @@ import { findRight, organizationTarget, permits } from '../rights/rights'
 import { dropClaim } from './managed-accounts'
 import { isOwner, moveAccount, removeMember } from './members'
 import { findOrganizationIdsOf, organizations } from './records'
+import { passOn, requireSettled } from './succession'
 
 /** What each permission lets people change. An address that is only proved is no change. */
 const governed: readonly [keyof OrganizationPermissions, (user: User) => unknown][] = [
@@ -42,9 +43,12 @@ function followAccount(what: Consequence, before: User, after: User): Change[] {
   if (!before.registered_at && after.registered_at && dropClaim(database, after.id, after.organizationId))
     return moveAccount(what, after.id)
   if (before.deprecated_at || !after.deprecated_at) return []
-  return findOrganizationIdsOf(database, after.id).flatMap(id =>
+  if (user?.id === after.id) requireSettled(database, after.id)
+  const passed = passOn(what, after.id, before.organizationId)
+  const left = findOrganizationIdsOf(database, after.id).flatMap(id =>
     isOwner(database, id, after.id) ? [] : removeMember(what, id, after),
   )
+  return [...passed, ...left]
 }
 
 export default defineConsequences({

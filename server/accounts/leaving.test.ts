@@ -1,0 +1,92 @@
+import { expect, test } from 'vitest'
+import { createUUID } from '#shared/utils/random'
+import { receiveMails } from '../mail/testing'
+import { openOrganization } from '../organizations/testing'
+import { readAccount } from './people'
+import { toldElsewhere, toldTables } from './personal-data'
+import { anja } from './testing'
+
+const keyIn = ({ link }: { link: URL }) => link.pathname.split('/').at(-1) ?? ''
+
+test('people hand over what others work in before they delete their account, and nothing is left without an owner', async () => {
+  const { ask, runtime, mara, jonas, organization, listId, list, workspaceId } = await openOrganization()
+  await ask('POST lists/:listAllId/accesses', { uuid: createUUID(), userUUID: jonas.uuid, roleId: 'listUser' }, list)
+  const unsettled = async () =>
+    (await ask('GET users/me/unsettled-places')).map(({ resourceType, successors }) => [
+      resourceType,
+      successors.map(({ username }) => username),
+    ])
+  const remove = () => ask('DELETE users/me', { password: '' })
+
+  expect(await unsettled()).toEqual([
+    ['Organization', ['jonas']],
+    ['List', ['jonas']],
+  ])
+  expect(await remove()).toMatchObject({ error: { code: 'E3' } })
+  expect(readAccount(runtime.database, mara.id)?.deprecated_at).toBeNull()
+
+  await runtime.actAs({ user: mara })('TRANSFER_LIST_OWNERSHIP', { id: listId }, { userId: jonas.userId })
+  await ask(
+    'POST organizations/:organizationId/accesses',
+    { uuid: createUUID(), userId: jonas.userId, roleId: 'organizationAdmin' },
+    organization,
+  )
+  expect(await unsettled()).toEqual([])
+  expect(await remove()).toBeUndefined()
+
+  const rolesIn = (accesses: readonly { userId?: number | null; roleId: string }[]) =>
+    accesses.flatMap(({ userId, roleId }) => (userId ? [[userId, roleId]] : []))
+  expect(rolesIn((await jonas.ask('GET lists/:listAllId/accesses', list)).accesses)).toEqual([
+    [jonas.userId, 'listOwner'],
+  ])
+  // Nobody else knew this workspace: it belongs to the organization all the same.
+  expect(
+    rolesIn((await jonas.ask('GET workspaces/:workspaceAllId/accesses', { workspaceAllId: workspaceId })).accesses),
+  ).toEqual([[jonas.userId, 'workspaceOwner']])
+  expect((await jonas.ask('GET organizations/:organizationId/details', organization)).roleId).toBe('organizationOwner')
+})
+
+test('what somebody owned whose account others delete passes to the owner of their organization', async () => {
+  const post = await receiveMails()
+  const { ask, signIn, organization, mara } = await openOrganization()
+  const guest = signIn('')
+  const { id: userId } = await ask(
+    'POST organizations/:organizationId/users',
+    { name: anja.fullname, email: anja.email },
+    organization,
+  )
+  await guest('POST auth/organization-invite', { hash: keyIn(await post.next()), password: anja.password })
+  const { token } = await guest('POST auth/login', { emailOrUsername: anja.email, password: anja.password })
+  await ask(
+    'POST organizations/:organizationId/accesses',
+    { uuid: createUUID(), userId, roleId: 'organizationUser' },
+    organization,
+  )
+  const { id } = await signIn(token)('POST workspaces', { name: 'Archive' })
+  const workspace = { workspaceAllId: id as number }
+  expect(await ask('GET workspaces/:workspaceAllId/accesses', workspace)).toMatchObject({ error: { code: 'C2' } })
+
+  await ask('DELETE organizations/:organizationId/users/:userId', { ...organization, userId })
+  expect((await ask('GET workspaces/:workspaceAllId/accesses', workspace)).accesses).toMatchObject([
+    { userId: mara.id, roleId: 'workspaceOwner' },
+  ])
+})
+
+test('personal data names every table that knows people, and holds what the person wrote', async () => {
+  const { ask, runtime, list, jonas } = await openOrganization()
+  const knowing = runtime.database
+    .prepare(
+      `SELECT DISTINCT tables.name FROM sqlite_schema AS tables, pragma_table_info(tables.name) AS columns
+      LEFT JOIN pragma_foreign_key_list(tables.name) AS keys ON keys."from" = columns.name
+      WHERE tables.type = 'table' AND (keys."table" = 'users' OR columns.name IN ('userId', 'receiverId', 'created_by'))`,
+    )
+    .all()
+    .map(({ name }) => name as string)
+  expect(knowing.filter(name => ![...toldTables, ...toldElsewhere].includes(name))).toEqual([])
+
+  await ask('POST users/me/lists/:listAllId/activities', { uuid: createUUID(), message: 'Paper is late' }, list)
+  const { account, records } = await ask('GET users/me/personal-data')
+  expect(account.username).toBe('mara')
+  expect(records.activities).toContainEqual(expect.objectContaining({ comment: 'Paper is late' }))
+  expect(JSON.stringify((await jonas.ask('GET users/me/personal-data')).records)).not.toContain('Paper is late')
+})

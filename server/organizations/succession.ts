@@ -1,0 +1,162 @@
+/**
+ * Who looks after what somebody owned when the account ends. What others work in is never left without an owner: people
+ * hand it over before they delete their own account, and it passes on by itself when somebody else deletes it.
+ */
+import type { UnsettledPlace } from '#contract/leaving'
+import { TavrikError } from '#shared/errors/errors'
+import { findRole } from '#shared/people/roles'
+import { endAccess, handOverOwnership } from '../accesses/accesses'
+import { readPersons } from '../accesses/persons'
+import { findAccesses, idsOf, placeOf } from '../accesses/records'
+import { rules } from '../accesses/rules'
+import type { Change } from '../action'
+import { changeList, changeWorkspace } from '../lists/changing'
+import { findRecord, findRecords } from '../lists/records'
+import {
+  type AccessTarget,
+  findOrganizationId,
+  findRight,
+  findUserIds,
+  organizationTarget,
+  type WriteContext,
+  workspaceTarget,
+} from '../rights/rights'
+import type { Database } from '../runtime'
+import { organizations } from './records'
+
+/** Nobody leafs through more to choose somebody. */
+const maxSuccessors = 50
+
+const keyOf = ({ resourceType, resourceId }: AccessTarget) => `${resourceType} ${resourceId}`
+const ownerRoles = JSON.stringify(Object.values(rules).map(({ owner }) => owner))
+
+/** Organizations come first: what lies in them passes to whoever owns them then. Private chats belong to both. */
+const findOwned = (database: Database, userId: number): AccessTarget[] =>
+  findRecords(
+    database,
+    'accesses',
+    "deprecated_at IS NULL AND userId = ? AND roleId IN (SELECT value FROM json_each(?)) ORDER BY resourceType != 'Organization', id",
+    userId,
+    ownerRoles,
+  )
+    .map(placeOf)
+    .filter(place => findOrganizationId(database, place) !== undefined)
+
+/** The others who have an account and a part in the place. Those who may do most there come first. */
+function findSuccessorIds(database: Database, place: AccessTarget, userId: number): number[] {
+  const members = idsOf(
+    database,
+    `SELECT id FROM users WHERE registered_at IS NOT NULL AND deprecated_at IS NULL AND id != ?
+      AND id IN (SELECT value FROM json_each(?)) ORDER BY id`,
+    userId,
+    JSON.stringify(findUserIds(database, place)),
+  )
+  const rankOf = (id: number) =>
+    findRole(findRight({ database, caller: { user: { id } } as never }, place, { evenIfArchived: true })?.roleId)
+      ?.sortOrder ?? Number.POSITIVE_INFINITY
+  return members
+    .map(id => ({ id, rank: rankOf(id) }))
+    .sort((a, b) => a.rank - b.rank)
+    .map(({ id }) => id)
+}
+
+function describePlace(database: Database, { resourceType, resourceId }: AccessTarget) {
+  if (resourceType === 'Organization') return { ...organizations.get(database, resourceId), outerId: null }
+  const list = resourceType === 'List' ? findRecord(database, 'lists', resourceId) : undefined
+  const workspace = list ? undefined : findRecord(database, 'workspaces', resourceId)
+  const record = list ?? workspace
+  return record && { ...record, outerId: list?.workspaceId ?? workspace?.parentWorkspaceId ?? null }
+}
+
+/** An organization is settled while somebody else can look after its members. */
+const isSettledOrganization = (database: Database, { resourceType, resourceId }: AccessTarget, userId: number) =>
+  resourceType === 'Organization' &&
+  findUserIds(database, organizationTarget(resourceId), 'updateOrganizationUsers').some(
+    id => id !== userId && findSuccessorIds(database, organizationTarget(resourceId), userId).includes(id),
+  )
+
+export function findUnsettledPlaces(database: Database, userId: number): UnsettledPlace[] {
+  const places = new Map<string, UnsettledPlace & { outerKey?: string }>()
+  const administered = findRecords(
+    database,
+    'accesses',
+    "deprecated_at IS NULL AND userId = ? AND resourceType = 'Organization' AND roleId = 'organizationAdmin'",
+    userId,
+  ).map(placeOf)
+  for (const place of [...administered, ...findOwned(database, userId)]) {
+    const described = describePlace(database, place)
+    if (!described || ('deprecated_at' in described && described.deprecated_at)) continue
+    if (isSettledOrganization(database, place, userId)) continue
+    const successorIds = findSuccessorIds(database, place, userId)
+    if (!successorIds.length) continue
+    const isOpenToOuter = 'visibility' in described && described.visibility === 1 && described.outerId !== null
+    places.set(keyOf(place), {
+      ...place,
+      name: described.name,
+      successors: successorIds.slice(0, maxSuccessors).flatMap(id => readPersons(database, [id])),
+      contents: [],
+      ...(isOpenToOuter && { outerKey: keyOf(workspaceTarget(described.outerId as number)) }),
+    })
+  }
+  const outermost: UnsettledPlace[] = []
+  for (const { outerKey, ...place } of places.values()) {
+    let around = places.get(outerKey ?? '')
+    while (around?.outerKey && places.has(around.outerKey)) around = places.get(around.outerKey)
+    const { resourceType, resourceId } = place
+    if (around) around.contents.push({ resourceType, resourceId })
+    else outermost.push(place)
+  }
+  return outermost
+}
+
+export function requireSettled(database: Database, userId: number): void {
+  const [place] = findUnsettledPlaces(database, userId)
+  if (place) {
+    const why = `Others work in "${place.name}": hand it over before you delete your account.`
+    throw new TavrikError('NOT_ELIGIBLE', why, why)
+  }
+}
+
+const ownerOf = (database: Database, organizationId: number | null | undefined): number | undefined =>
+  organizationId
+    ? (findAccesses(database, organizationTarget(organizationId), "roleId = 'organizationOwner'")[0]?.userId ??
+      undefined)
+    : undefined
+
+function noteOwner(writing: WriteContext, { resourceType, resourceId }: AccessTarget, userId: number): Change[] {
+  if (resourceType === 'List') return changeList(writing, resourceId, { created_by: userId }).changes
+  if (resourceType === 'Workspace') return changeWorkspace(writing, resourceId, { created_by: userId }).changes
+  return []
+}
+
+function findSuccessor(database: Database, place: AccessTarget, userId: number, managedBy: number | null | undefined) {
+  const owners =
+    place.resourceType === 'Organization'
+      ? []
+      : [findOrganizationId(database, place), managedBy].map(id => ownerOf(database, id))
+  return [...owners, ...findSuccessorIds(database, place, userId)].find(id => id !== undefined && id !== userId)
+}
+
+/**
+ * What the person owned passes to whoever owns its organization, and they are a member nowhere. What nobody else knows
+ * of stays as it is. `managedBy` is the organization that manages the account.
+ */
+export function passOn(writing: WriteContext, userId: number, managedBy: number | null | undefined): Change[] {
+  const { database } = writing
+  const owned = findOwned(database, userId)
+  const kept = new Set<string>()
+  const passed = owned.flatMap(place => {
+    const successorId = findSuccessor(database, place, userId, managedBy)
+    if (successorId === undefined) {
+      kept.add(keyOf(place))
+      return []
+    }
+    return [...noteOwner(writing, place, successorId), ...handOverOwnership(writing, place, successorId)]
+  })
+  const memberships = findRecords(database, 'accesses', 'deprecated_at IS NULL AND userId = ? ORDER BY id', userId)
+  const ended = memberships.filter(access => {
+    const place = placeOf(access)
+    return !kept.has(keyOf(place)) && findOrganizationId(database, place) !== undefined
+  })
+  return [...passed, ...ended.map(access => endAccess(writing, access))]
+}
