@@ -122,15 +122,23 @@ export function getNumberOfSpanningDays(question: DateOfEntry): number {
   return dayAt(zone.wallClock(value.hasTime ? end - 1000 : end)) - startDay + 1
 }
 
-/** The first moments of the first and the last day, for grids of days. */
-export function getTimeSpanInDays(
-  question: DateOfEntry,
-): { start: Temporal.ZonedDateTime; end: Temporal.ZonedDateTime } | { start: null; end: null } {
+/** The first and the last day, counted from 1970, for grids of days. Null for an entry without a date. */
+export function getDaysOfEntry(question: DateOfEntry): { firstDay: number; lastDay: number } | null {
   const zone = getZone(question.timezone)
   const value = dateValueOf(question)
   const [start, end] = [startOf(value, zone), endOf(value, zone)]
-  if (start === null || end === null) return { start: null, end: null }
-  const day = dayAt(zone.wallClock(start))
-  const days = Math.max(value.hasTime ? countUnits(start, end, 'day', zone) : countDays(start, end, zone), 0)
-  return { start: zone.dateTime(zone.startOf(day)), end: zone.dateTime(zone.startOf(day + days)) }
+  if (start === null || end === null) return null
+  const firstDay = dayAt(zone.wallClock(start))
+  const days = value.hasTime ? countUnits(start, end, 'day', zone) : countDays(start, end, zone)
+  return { firstDay, lastDay: firstDay + Math.max(days, 0) }
+}
+
+/** The same as moments: the first ones of both days. */
+export function getTimeSpanInDays(
+  question: DateOfEntry,
+): { start: Temporal.ZonedDateTime; end: Temporal.ZonedDateTime } | { start: null; end: null } {
+  const days = getDaysOfEntry(question)
+  if (!days) return { start: null, end: null }
+  const zone = getZone(question.timezone)
+  return { start: zone.dateTime(zone.startOf(days.firstDay)), end: zone.dateTime(zone.startOf(days.lastDay)) }
 }

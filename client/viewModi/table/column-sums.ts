@@ -7,7 +7,7 @@ import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import type { TableViewAggregationId } from '#shared/formats/aggregations'
 import { makeFilledTest } from '#shared/queries/table-aggregations'
-import type { EntryChanges } from './entry-changes'
+import type { EntryChanges } from '#shared/sorting/entry-changes'
 
 export interface SummedColumn {
   element: ListElement

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import type { ListEntry } from '#contract/entries'
 import { aField, anEntry } from '#shared/entries/testing'
+import { findChanges } from '#shared/sorting/entry-changes'
 import { compileOrder } from '#shared/sorting/entry-order'
 import { makeRandom } from '#shared/utils/random'
 import { makeColumnSums, type SummedColumn } from './column-sums'
-import { findChanges } from './entry-changes'
 import { makeEntryGrouping } from './entry-grouping'
 import { firstGroupKeyOf, groupEntries } from './groups'
 

@@ -3,8 +3,8 @@
  * many, not as much as the table.
  */
 import type { ListEntry } from '#contract/entries'
+import { type EntryChanges, findChanges } from '#shared/sorting/entry-changes'
 import type { EntryOrder } from '#shared/sorting/entry-order'
-import { type EntryChanges, findChanges } from './entry-changes'
 import { type Grouping, groupEntries, readGroupValues, type TableViewGroup } from './groups'
 
 export function makeEntryGrouping(grouping: Omit<Grouping, 'users'>, order: EntryOrder) {

@@ -11,10 +11,10 @@ import {
   tableViewAggregations,
   tableViewNumberAggregations,
 } from '#shared/formats/aggregations'
+import { findChanges } from '#shared/sorting/entry-changes'
 import { compileOrder } from '#shared/sorting/entry-order'
 import { getFormattedNumberText } from '#shared/text/numbers'
 import { type ColumnSums, makeColumnSums, type SummedColumn } from './column-sums'
-import { findChanges } from './entry-changes'
 import { makeEntryGrouping } from './entry-grouping'
 import { arrangeTree, type EntryTree } from './entry-tree'
 import { canGroupBy, firstGroupKeyOf } from './groups'

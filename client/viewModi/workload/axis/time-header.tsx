@@ -1,0 +1,88 @@
+/** The dates along a timeline. */
+import './timeline.css'
+import { component, getLanguage } from '#client/core'
+import { classes } from '#client/ui'
+import { dayLength } from '#shared/dates/zones'
+import type { TimeAxis, TimeColumn } from './time-axis'
+import { isoWeekdayOf, type TimeUnit } from './time-units'
+import { TimeWindow } from './time-window'
+
+const formatters = new Map<string, Intl.DateTimeFormat>()
+export function formatDay(day: number, options: Intl.DateTimeFormatOptions): string {
+  const key = JSON.stringify([getLanguage(), options])
+  const formatter =
+    formatters.get(key) ?? new Intl.DateTimeFormat(getLanguage(), { ...options, timeZone: 'UTC', calendar: 'gregory' })
+  formatters.set(key, formatter)
+  return formatter.format(day * dayLength)
+}
+
+const yearOf = (day: number) => new Date(day * dayLength).getUTCFullYear()
+
+/** The year stands where it begins, and where the timeline does. */
+function nameOf({ firstDay, lastDay }: TimeColumn, unit: TimeUnit, isFirst: boolean, isThisYear: boolean): string {
+  const isNewYear = !isThisYear && isFirst
+  const year = isNewYear ? ({ year: 'numeric' } as const) : {}
+  if (unit === 'year') return formatDay(firstDay, { year: 'numeric' })
+  if (unit === 'quarter') {
+    const months = [firstDay, lastDay].map(day => formatDay(day, { month: 'short' })).join(' – ')
+    return isFirst || formatDay(firstDay, { month: 'numeric' }) === '1' ? `${months} ${yearOf(firstDay)}` : months
+  }
+  if (unit === 'month') {
+    const isJanuary = new Date(firstDay * dayLength).getUTCMonth() === 0
+    return formatDay(firstDay, { month: 'long', ...((isFirst || isJanuary) && { year: 'numeric' }) })
+  }
+  if (unit === 'week') return formatDay(firstDay, { day: 'numeric', month: 'short', ...year })
+  const isFirstOfMonth = new Date(firstDay * dayLength).getUTCDate() === 1
+  if (isFirst || isFirstOfMonth) return formatDay(firstDay, { day: 'numeric', month: 'short' })
+  return formatDay(firstDay, { weekday: 'short', day: 'numeric' })
+}
+
+export const isWeekend = (day: number): boolean => isoWeekdayOf(day) > 5
+
+interface TimeHeaderProps {
+  axis: TimeAxis
+  /** Days with their names above them, for columns that are read one by one. */
+  isTall?: boolean
+}
+
+export const TimeHeader = component<TimeHeaderProps>('tavrikTimeHeader', ({ axis$, isTall$ }) => () => {
+  const axis = axis$.getValue()
+  const [unit, today] = [axis.unit$.getValue(), axis.today$.getValue()]
+  const columns = axis.columns$.getValue()
+  const isTall = isTall$.getValue() && unit === 'day'
+  return (
+    <TimeWindow axis={axis} class="tavrik-time-header">
+      {columns.map((column, place) => {
+        const { index, x, width, firstDay, lastDay } = column
+        const isNow = today >= firstDay && today <= lastDay
+        const isThisYear = yearOf(firstDay) === yearOf(today)
+        return (
+          <span
+            key={index}
+            class={classes(
+              'tavrik-time-header__column',
+              isTall && 'tavrik-time-header__column--tall',
+              isTall && isWeekend(firstDay) && 'tavrik-time-header__column--off',
+            )}
+            style={{ insetInlineStart: `${x}px`, width: `${width}px` }}
+            aria-current={isNow ? 'date' : undefined}
+          >
+            {isTall ? (
+              <>
+                {formatDay(firstDay, { weekday: 'short' })}
+                <b>{formatDay(firstDay, { day: 'numeric' })}</b>
+              </>
+            ) : (
+              <span class="ui-truncate">{nameOf(column, unit, place === 0, isThisYear)}</span>
+            )}
+          </span>
+        )
+      })}
+      {unit !== 'day' && (
+        <span key="today" class="tavrik-time-header__today" style={{ insetInlineStart: `${axis.getX(today)}px` }}>
+          {formatDay(today, { day: 'numeric' })}
+        </span>
+      )}
+    </TimeWindow>
+  )
+})
