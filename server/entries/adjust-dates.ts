@@ -9,9 +9,9 @@ import { toISODateString } from '#shared/dates/days'
 import { addToMoment } from '#shared/dates/durations'
 import { getZone, readMoment, type Zone } from '#shared/dates/zones'
 import { findEntry, toValue } from '#shared/entries/rules'
+import { getField, makeSchedule } from '#shared/entries/schedule'
 import { updateEntry } from '#shared/entries/update'
 import type { Work } from './entry-action'
-import { getField, makeSchedule } from './schedule'
 
 export function adjustDates({ step, sight }: Work, dateElementAllId: AllId, dependencyElementAllId: AllId): void {
   const { listId } = sight.list

@@ -2,7 +2,7 @@
 import type { AllId } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import type { CriticalPath } from '#contract/lists'
-import { getField, makeSchedule } from '../entries/schedule'
+import { getField, makeSchedule } from '#shared/entries/schedule'
 import { getVisibleList } from '../entries/visible-list'
 import type { ReadContext } from '../rights/rights'
 
