@@ -67,7 +67,7 @@ export function columnMenu(table: TableController, { element, width }: ShownColu
 
   // ---- Its place
   const resize = (difference: number) => () => {
-    view.setWidthOfElement(element, `${Math.max(width + difference, step)}px`)
+    view.setWidthOfElement(element, `${Math.max(width + difference, table.leastColumnWidth)}px`)
     void view.save()
   }
   const index = peek(table.columns$).findIndex(({ key }) => key === element.uuid)
@@ -90,21 +90,24 @@ export function columnMenu(table: TableController, { element, width }: ShownColu
       onPress: sortAlone('desc'),
     },
     orderBy.length > 0 &&
-      !direction && {
+      !direction &&
+      !table.beside && {
         title: text('TABLE_VIEW.ALSO_SORT'),
         icon: 'arrows-sort',
         onPress: () => saveSettings({ orderBy: [...orderBy, { elementId: element.id, direction: 'asc' }] }),
       },
     'line',
-    canGroupBy(element) && {
-      title: text(isGrouped ? 'TABLE_VIEW.UNGROUP' : 'GROUP_BY'),
-      icon: 'stack-2',
-      onPress: () =>
-        saveSettings({
-          groupBy: isGrouped ? groupBy.filter(uuid => uuid !== element.uuid) : [...groupBy, element.uuid],
-        }),
-    },
-    hasTree &&
+    !table.beside &&
+      canGroupBy(element) && {
+        title: text(isGrouped ? 'TABLE_VIEW.UNGROUP' : 'GROUP_BY'),
+        icon: 'stack-2',
+        onPress: () =>
+          saveSettings({
+            groupBy: isGrouped ? groupBy.filter(uuid => uuid !== element.uuid) : [...groupBy, element.uuid],
+          }),
+      },
+    !table.beside &&
+      hasTree &&
       index <= 1 && {
         title: text('TABLE_VIEW.TREE'),
         icon: 'hierarchy',
@@ -119,7 +122,7 @@ export function columnMenu(table: TableController, { element, width }: ShownColu
       onPress: chooseSum,
     },
     'line',
-    {
+    !table.beside && {
       title: text(isLastFrozen ? 'TABLE_VIEW.UNFREEZE' : 'TABLE_VIEW.FREEZE'),
       icon: 'pin',
       onPress: () => saveSettings({ frozenColumnCount: isLastFrozen ? 0 : index + 1 }),

@@ -92,6 +92,16 @@ export function buildColumns(
 /** What stands still must leave room for what moves. */
 const largestShare = 0.65
 
+/** For columns that all stand still: the last ones give way on a narrow screen, and the first stays. */
+export function columnsThatFit(columns: readonly TableViewColumn[], viewportWidth: number): TableViewColumn[] {
+  const title = columns.findIndex(({ element }) => element)
+  let width = 0
+  return columns.filter((column, index) => {
+    width += column.width
+    return index <= title || viewportWidth === 0 || width <= viewportWidth * largestShare
+  })
+}
+
 export function countFrozenColumns(
   columns: readonly TableViewColumn[],
   settings: ViewSettings,

@@ -4,21 +4,24 @@
  */
 import type { CellContext } from '#client/controls'
 import { ObservableValue, peek, type Scope, type Stop, text } from '#client/core'
-import { type ListViewContext, nameInSentence, type OpenEntries } from '#client/lists'
+import { nameInSentence, type OpenEntries } from '#client/lists'
 import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
 import { createUUID } from '#shared/utils/random'
+import type { TableContext } from './beside'
 
 interface NewEntriesInputs {
-  context: ListViewContext
+  context: TableContext
   entries: OpenEntries
   /** What the entries of a group have in common. */
   getFilter(groupKey: string): FilterTree | null
   isInTree(): boolean
+  /** What every new entry has, unless something else is typed. */
+  getValues(): NewEntry
 }
 
 export type NewEntries = ReturnType<typeof makeNewEntries>
 
-export function makeNewEntries(scope: Scope, { context, entries, getFilter, isInTree }: NewEntriesInputs) {
+export function makeNewEntries(scope: Scope, { context, entries, getFilter, isInTree, getValues }: NewEntriesInputs) {
   const store = scope.service('TavrikStore')
   const toasts = scope.service('ToastService')
   const users = scope.service('AuthenticationService')
@@ -55,7 +58,7 @@ export function makeNewEntries(scope: Scope, { context, entries, getFilter, isIn
           .tryToMatchFilter({ listEntry: bare, filter, userId: peek(users.currentUser$)?.id })
       : {}
     await store.dispatch(
-      store.entry(bare).create({ ...wanted, ...values, ...(!isInTree() && { sortOrder: 'highest' }) }),
+      store.entry(bare).create({ ...getValues(), ...wanted, ...values, ...(!isInTree() && { sortOrder: 'highest' }) }),
     )
   }
 

@@ -1,6 +1,5 @@
 /** Columns are made wider at their far border, in the header. */
 import { peek, type Scope, type Stop } from '#client/core'
-import { leastWidth } from './columns'
 import { getColumnIndexWithHoveredBorder, getRowDataFromPoint, type Point } from './hit-testing'
 import type { TableController } from './table-controller'
 
@@ -13,7 +12,7 @@ export function pointIn(element: Element, { clientX, clientY }: Pick<PointerEven
 
 /** For the table's scroll container. */
 export const resizable =
-  (scope: Scope, { scroller, rows$, columns$, frozenColumnCount$, heights, view }: TableController) =>
+  (scope: Scope, { scroller, rows$, columns$, frozenColumnCount$, heights, view, leastColumnWidth }: TableController) =>
   (element: HTMLElement): Stop => {
     const life = scope.child('resizing')
     const pointOf = (event: PointerEvent): Point => pointIn(element, event)
@@ -48,7 +47,7 @@ export const resizable =
         element.setAttribute('data-resizes', '')
         gesture.own(() => element.removeAttribute('data-resizes'))
         gesture.listen<PointerEvent>(document, 'pointermove', moved => {
-          const width = Math.max(column.width + pointOf(moved).x - start, leastWidth)
+          const width = Math.max(column.width + pointOf(moved).x - start, leastColumnWidth)
           if (column.element) view.setWidthOfElement(column.element, `${width}px`)
           else view.extendSettings({ rowNumberColumnWidth: width })
         })

@@ -58,6 +58,8 @@ export interface Hierarchy {
 export interface TableRows extends RowSource<TableViewRow> {
   /** Of the few rows that are no entries. */
   heights: FewSizes
+  /** Without making a row for each of them. */
+  eachEntry(tell: (entry: ListEntry, index: number) => void): void
 }
 
 const inRoot = { groupKey: rootGroupKey, groupIsRoot: true, groupParentKeys: [] } as const
@@ -139,6 +141,14 @@ export function buildTableRows(given: BodyRows): TableRows {
       return 'entries' in segment ? entryRowAt(segment, index - (starts[place] as number), heights.entry) : segment
     },
     keyOf: ({ key }) => key,
+    eachEntry(tell) {
+      for (const [place, segment] of segments.entries()) {
+        if (!('entries' in segment)) continue
+        const start = starts[place] as number
+        for (let index = 0; index < segment.entries.length; index++)
+          tell(segment.entries[index] as ListEntry, start + index)
+      }
+    },
     placeOf(key) {
       for (const [place, segment] of segments.entries()) {
         const found =
@@ -222,7 +232,7 @@ export function withHeldEntry(rows: TableRows, held: HeldRow<TableViewRow>): Tab
     const amongOthers = index - Number(from >= 0 && index > from)
     return amongOthers + Number(held.to >= 0 && amongOthers >= held.to)
   })
-  return { ...withHeldRow(rows, held), heights: { indexes: shifted, sizes } }
+  return { ...withHeldRow(rows, held), eachEntry: rows.eachEntry, heights: { indexes: shifted, sizes } }
 }
 
 const indent = { perLevel: 15, ofGroup: 10 }

@@ -3,7 +3,7 @@
  */
 import { type CellContext, type CellPlace, fieldViewOf, makeCellTyping } from '#client/controls'
 import { batch, type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
-import type { ListViewContext, OpenEntries } from '#client/lists'
+import type { OpenEntries } from '#client/lists'
 import type { VirtualScrollerLogic } from '#client/ui'
 import {
   type Cell,
@@ -19,12 +19,13 @@ import {
 } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import type { TableContext } from './beside'
 import type { TableViewColumn } from './columns'
 import type { NewEntries } from './new-entries'
 import type { TableRows, TableViewRow } from './rows'
 
 export interface TableCellsInputs {
-  context: ListViewContext
+  context: TableContext
   entries: OpenEntries
   newEntries: NewEntries
   cellContext$: Observable<CellContext>

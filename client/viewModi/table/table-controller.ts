@@ -4,11 +4,12 @@
  */
 import { makeCellContext } from '#client/controls'
 import { directive, ObservableValue, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
-import { type ListViewContext, nameInSentence, type OpenEntries } from '#client/lists'
+import { nameInSentence, type OpenEntries } from '#client/lists'
 import { type HeldRow, holdPosition, nativeScrolling } from '#client/ui'
 import type { FilterTree } from '#contract/entries'
 import { getTaskData } from '#shared/tasks/tasks'
-import { buildColumns, countFrozenColumns, orderWithMoved } from './columns'
+import type { BesideColumns, TableContext } from './beside'
+import { buildColumns, columnsThatFit, countFrozenColumns, leastWidth, orderWithMoved } from './columns'
 import { buildFilterForGroup, rootGroupKey } from './groups'
 import { makeNewEntries } from './new-entries'
 import { type TableRows, type TableViewRow, withHeldEntry } from './rows'
@@ -20,7 +21,7 @@ const tokenOf = (name: string) => Number.parseFloat(getComputedStyle(document.bo
 
 export type TableController = ReturnType<typeof makeTableController>
 
-export function makeTableController(scope: Scope, context: ListViewContext, entries: OpenEntries) {
+export function makeTableController(scope: Scope, context: TableContext, entries: OpenEntries, beside?: BesideColumns) {
   const { list$, listElements$, filterTree$, view, rights, selection } = context
   const { id } = peek(list$)
   const listId = id as number
@@ -43,21 +44,28 @@ export function makeTableController(scope: Scope, context: ListViewContext, entr
   const viewport = { viewportWidth$: ObservableValue(0), viewportHeight$: ObservableValue(0) }
   /** While a column is dragged: the order that a drop would leave. */
   const triedOrder$ = ObservableValue<readonly string[] | undefined>(undefined)
-  const columns$ = scope.ComputedObservableValue(
+  const allColumns$ = scope.ComputedObservableValue(
     [listElements$, settings$, triedOrder$],
     (elements, settings, elementOrder = settings.elementOrder as readonly string[] | undefined) =>
       buildColumns(listId, elements, { ...settings, elementOrder }, tavrikIsOnMobilePhone),
   )
-  const frozenColumnCount$ = scope.ComputedObservableValue(
-    [columns$, settings$, viewport.viewportWidth$],
-    countFrozenColumns,
-  )
+  const columns$ = beside
+    ? scope.ComputedObservableValue([allColumns$, viewport.viewportWidth$], columnsThatFit)
+    : allColumns$
+  const frozenColumnCount$ = beside
+    ? scope.ComputedObservableValue(() => columns$.getValue().length)
+    : scope.ComputedObservableValue([columns$, settings$, viewport.viewportWidth$], countFrozenColumns)
+  const columnWidths$ = scope.ComputedObservableValue(() => {
+    const widths = columns$.getValue().map(({ width }) => width)
+    const others = beside ? beside.canvasWidth$.getValue() - widths.reduce((sum, width) => sum + width, 0) : 0
+    return others > 0 ? [...widths, others] : widths
+  })
 
   const scroller = scope.service('VirtualScrollerLogic')({
     ...viewport,
     columnWidth$: ObservableValue<number | undefined>(150),
-    columnWidths$: scope.ComputedObservableValue(() => columns$.getValue().map(({ width }) => width)),
-    columnCount$: scope.ComputedObservableValue(() => columns$.getValue().length),
+    columnWidths$,
+    columnCount$: scope.ComputedObservableValue(() => columnWidths$.getValue().length),
     rowHeight$: ObservableValue<number | undefined>(heights.entry),
     rowHeights$: scope.ComputedObservableValue(() => rows$.getValue().heights),
     rowCount$: scope.ComputedObservableValue(() => rows$.getValue().length),
@@ -74,7 +82,10 @@ export function makeTableController(scope: Scope, context: ListViewContext, entr
       listElements: peek(listElements$),
       filterTree: peek(filterTree$) as never,
     })
-  const newEntries = makeNewEntries(scope, { context, entries, getFilter, isInTree: data.isInTree })
+  const newEntries = makeNewEntries(scope, {
+    ...{ context, entries, getFilter, isInTree: data.isInTree },
+    getValues: () => beside?.valuesOfNewEntry() ?? {},
+  })
   const cells = makeTableCells(scope, {
     ...{ context, entries, newEntries, cellContext$, rows$, columns$, frozenColumnCount$, scroller },
     getTable: () => table,
@@ -109,6 +120,8 @@ export function makeTableController(scope: Scope, context: ListViewContext, entr
 
   return {
     ...data,
+    beside,
+    leastColumnWidth: beside?.leastColumnWidth ?? leastWidth,
     listId,
     list$,
     listElements$,

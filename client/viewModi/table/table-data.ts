@@ -1,7 +1,7 @@
 /** From the entries of a list to the rows and sums of its table. Knows neither cells nor the page. */
 import type { CellContext } from '#client/controls'
 import { getLanguage, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
-import { elementConfigOf, type ListViewContext, type OpenEntries, type ViewSettings } from '#client/lists'
+import { elementConfigOf, type OpenEntries, type ViewSettings } from '#client/lists'
 import { SubentriesLogic } from '#client/viewModi/framework'
 import type { ListEntry, OrderCriterion } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
@@ -14,6 +14,7 @@ import {
 import { findChanges } from '#shared/sorting/entry-changes'
 import { compileOrder } from '#shared/sorting/entry-order'
 import { getFormattedNumberText } from '#shared/text/numbers'
+import type { TableContext } from './beside'
 import { type ColumnSums, makeColumnSums, type SummedColumn } from './column-sums'
 import { makeEntryGrouping } from './entry-grouping'
 import { arrangeTree, type EntryTree } from './entry-tree'
@@ -25,6 +26,8 @@ export interface TableSettings extends ViewSettings {
   collapsedGroupKeys?: readonly string[]
   orderBy?: readonly OrderCriterion[]
   useSubentryHierarchy?: boolean
+  /** Of several, the field that makes the tree. */
+  subentriesElementShortId?: string
 }
 
 /** The figures that a field offers below its column, in the order of their menu. System fields have none. */
@@ -47,7 +50,7 @@ export function aggregationOf(element: ListElement, settings: ViewSettings): Tab
 const soon = 100
 
 interface TableDataInputs {
-  context: ListViewContext
+  context: TableContext
   entries: OpenEntries
   cellContext$: Observable<CellContext>
   heights: { header: number; groupHeader: number; entry: number; default: number }
@@ -67,10 +70,11 @@ export function makeTableData(scope: Scope, { context, entries, cellContext$, he
     groupBy.flatMap(uuid => elements.find(element => element.uuid === uuid && canGroupBy(element)) ?? []),
   )
   const subentriesElement$ = scope.ComputedObservableValue(
-    [listElements$, usesTree$],
-    (elements, usesTree) =>
-      (usesTree && elements.find(({ elementcategory }) => elementcategory === elementcategoriesByName.Subentries.id)) ||
-      null,
+    [listElements$, usesTree$, setting('subentriesElementShortId')],
+    (elements, usesTree, shortId) => {
+      const trees = elements.filter(({ elementcategory }) => elementcategory === elementcategoriesByName.Subentries.id)
+      return (usesTree && (trees.find(element => element.shortId === shortId) ?? trees[0])) || null
+    },
   )
   const summedColumns$ = scope.ComputedObservableValue(
     [listElements$, settings$],

@@ -5,6 +5,7 @@ import { type ListViewProps, type OpenEntries, openListEntries } from '#client/l
 import { Button, Empty, Loaded, MenuDialog, type MenuItems, NothingFound, VirtualRows } from '#client/ui'
 import type { Cell } from '#client/viewModi/framework'
 import type { User } from '#contract/users'
+import type { BesideColumns, TableContext } from './beside'
 import { BodyRow } from './body-row'
 import { withClipboard } from './clipboard'
 import { columnDragging } from './column-dragging'
@@ -23,13 +24,16 @@ export const TableView = component<ListViewProps>('tavrikTableView', ({ context$
   return () => <Loaded of={entries.loading}>{() => <Table context={context} entries={entries} />}</Loaded>
 })
 
-interface TableProps extends ListViewProps {
+interface TableProps {
+  context: TableContext
   entries: OpenEntries
+  beside?: BesideColumns
 }
 
-const Table = component<TableProps>('tavrikTable', ({ context$, entries$ }, scope) => {
+export const Table = component<TableProps>('tavrikTable', ({ context$, entries$, beside$ }, scope) => {
+  const beside = peek(beside$)
   const { list$, commands } = peek(context$)
-  const table = makeTableController(scope, peek(context$), peek(entries$))
+  const table = makeTableController(scope, peek(context$), peek(entries$), beside)
   const { scroller, rows$, cells, selection, entries } = table
   const { canCreate$, canArchive$ } = table.rights
   const columns$ = showColumns(scope, table)
@@ -202,6 +206,12 @@ const Table = component<TableProps>('tavrikTable', ({ context$, entries$ }, scop
             <VirtualRows scroller={scroller} rows$={rows$} frozenRowCountTop={1} frozenRowCountBottom={1}>
               {(row$, placed) => <BodyRow row$={row$} columns$={columns$} table={table} placed={placed} />}
             </VirtualRows>
+            {beside && <div class="tavrik-table-view__beside">{beside.renderBody(table)}</div>}
+            {beside && (
+              <div class="tavrik-table-view__beside tavrik-table-view__beside--header">
+                {beside.renderHeader(table)}
+              </div>
+            )}
             <div class="ui-table__row ui-table__row--header" {...is.row()}>
               {columns.flatMap((column, index) => [
                 index === before.index && gap(before.width),
