@@ -136,7 +136,7 @@ export const ElementValuesSettings = component<ElementValuesProps>(
               const props = { element, expression: value, context: context$.getValue(), onUpdate, onRemove }
               return <div key={uuid}>{renderEditor(props, data)}</div>
             })}
-          <div>
+          <div class="tavrik-automation-values__add">
             <DialogToggle
               opens={addField}
               onResult={element => set([...getValues(), buildEntryPrototypeElementValueForElement(element)])}
