@@ -5,7 +5,7 @@
  * `findElement` and `findService` then accept the name, and answer `undefined` until it exists. Whoever builds it deletes
  * the line. A name that neither stands here nor exists does not compile, and a test fails while a line is out of date.
  */
-import type { List, Workspace } from '#contract/lists'
+import type { List } from '#contract/lists'
 import type { ExternalCalendar, ExternalEvent } from '#shared/views/external-calendars'
 import type { Observable } from './reactive/observable'
 
@@ -15,16 +15,21 @@ export interface PendingDialogs {
   CalendarSyncSelectProviderDialog: [input: { list: List }, result: unknown]
   EmailsAddonSettingsDialog: [input: { list: List }, result: unknown]
   ICalEventDetailsDialog: [input: { event: ExternalEvent }, result: unknown]
-  InstallAppDialog: [input: object, result: unknown]
   ListExportDialog: [input: object, result: unknown]
   MSTeamsTabConfigDialog: [input: object, result: unknown]
+  OrganizationAutomationsDialog: [input: { organizationId: number }, result: unknown]
   OrganizationGroupDialog: [
     input: Record<'resources$' | 'group$' | 'organization$', Observable<object>>,
     result: unknown,
   ]
+  OrganizationIdentityAndProvisioningDialog: [input: { organizationId: number }, result: unknown]
+  OrganizationMonitoringDialog: [input: { organizationId: number }, result: unknown]
+  OrganizationPermissionsDialog: [input: { organizationId: number }, result: unknown]
+  OrganizationResourcesDialog: [input: { organizationId: number }, result: unknown]
+  OrganizationSettingsDialog: [input: { organizationId: number }, result: unknown]
+  OrganizationUsersAndGroupsDialog: [input: { organizationId: number }, result: unknown]
   PrintEntriesDialog: [input: object, result: unknown]
   PrintEntryDialog: [input: object, result: unknown]
-  WorkspaceExportDialog: [input: { workspace: Workspace }, result: unknown]
 }
 
 /** By name: the props. */

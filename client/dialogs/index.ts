@@ -2,6 +2,8 @@
 import type texts from '#localization/en/dialogs.json'
 import type settingsTexts from '#localization/en/dialogs.settings.json'
 
+export { type ArchivedPlace, ArchivedPlaces } from './archive/archived-places'
+
 declare module '#client/core' {
   interface Texts extends DialogTexts {}
 }

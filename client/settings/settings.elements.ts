@@ -2,6 +2,8 @@ import { defineElements } from '#client/shell'
 
 const settingsElements = defineElements({
   'tavrik-select-theme': () => import('./appearance/select-theme').then(file => file.SelectTheme),
+  'tavrik-navigation-sidebar-sync-indicator': () =>
+    import('./synchronization/sync-indicator').then(file => file.SyncIndicator),
 })
 export default settingsElements
 

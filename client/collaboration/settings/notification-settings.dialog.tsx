@@ -1,4 +1,4 @@
-import { component, ObservableValue, text } from '#client/core'
+import { component, ignoreCancel, ObservableValue, text } from '#client/core'
 import {
   Button,
   DialogContent,
@@ -95,6 +95,16 @@ export const NotificationSettingsDialog = defineDialog<object, null>(
           </ListSection>
           <DesktopNotices />
           <PushNotificationSettingsSection />
+          {Object.values(settings().notificationSettings).some(({ email }) => email) && (
+            <Button
+              kind="quiet"
+              onPress={() =>
+                void dialogs.createDialog('DisableEmailNotificationsDialog', {}).open().catch(ignoreCancel)
+              }
+            >
+              {text('DISABLE_NOTIFICATIONS_EMAIL.YES')}
+            </Button>
+          )}
           <Button kind="quiet" onPress={restore}>
             {text('NOTIFICATIONS.SETTINGS.RESTORE_DEFAULTS')}
           </Button>

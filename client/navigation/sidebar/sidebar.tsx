@@ -52,6 +52,7 @@ export const NavigationSidebar = component('tavrikNavigationSidebar', (_, scope)
       <NavigationContent />
       <div class="ui-sidebar__foot">
         <AccountMenu showsName />
+        <LateButton component="tavrik-navigation-sidebar-sync-indicator" />
         <LateButton component="tavrik-activities-button" />
         <LateButton component="tavrik-chats-button" />
         <Button
@@ -91,6 +92,7 @@ export const NavigationSidebar = component('tavrikNavigationSidebar', (_, scope)
         onClick={() => isOpen$.setValue(!peek(isOpen$))}
       />
       <div class="ui-sidebar__foot">
+        <LateButton component="tavrik-navigation-sidebar-sync-indicator" />
         <LateButton component="tavrik-notifications-button" />
         <LateButton component="tavrik-activities-button" />
         <LateButton component="tavrik-chats-button" />

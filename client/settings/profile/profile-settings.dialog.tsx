@@ -8,7 +8,7 @@ import { ProfileField } from './profile-fields'
 export const ProfileSettingsDialog = defineDialog(
   'ProfileSettingsDialog',
   { isForm: false, title: () => text('PROFILE.SETTINGS.TITLE') },
-  (_, scope) => {
+  (_, scope, $dialog) => {
     const [{ currentUser$ }, { updateProfile, updateUser }] = [
       scope.service('AuthenticationService'),
       scope.service('ProfileSettingsService'),
@@ -29,6 +29,15 @@ export const ProfileSettingsDialog = defineDialog(
               </ListSection>
               <EmailRows />
               <ProfileLocaleSettings />
+              <ListSection>
+                <DialogToggle
+                  opens={() =>
+                    dialogs.createDialog('UserInstalledAppsDialog', {}, { containerKey: $dialog.containerKey })
+                  }
+                >
+                  <ListRow tag="button" icon="apps" title={text('INSTALLED_APPS.TITLE')} opens="page" />
+                </DialogToggle>
+              </ListSection>
             </EditUserProfileRows>
           )}
         </DialogContent>

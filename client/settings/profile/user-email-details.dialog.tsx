@@ -38,6 +38,7 @@ export const UserEmailDetailsDialog = defineDialog<{ emailId: number }>(
       await confirming.confirmDelete({
         title: text('PROFILE.SETTINGS.EMAIL.CONFIRM_DELETE_TITLE', { email }),
         text: text('PROFILE.SETTINGS.EMAIL.CONFIRM_DELETE_TEXT'),
+        okButtonText: text('PROFILE.SETTINGS.EMAIL.REMOVE'),
       })
       await store.dispatch(store.currentUser().deprecateEmail({ emailId }), { waitForServerResponse: true })
       void $dialog.finish(null)
@@ -83,7 +84,7 @@ export const UserEmailDetailsDialog = defineDialog<{ emailId: number }>(
                 <ListRow
                   kind="destructive"
                   icon="trash"
-                  title={text('BUTTONS.REMOVE')}
+                  title={text('PROFILE.SETTINGS.EMAIL.REMOVE')}
                   onPress={() => tell(remove(email))}
                 />
               )}
