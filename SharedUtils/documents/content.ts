@@ -4,9 +4,11 @@
  */
 import * as Y from 'yjs'
 import type { RichText, StoredDocument } from '#contract/documents'
+import { TavrikError } from '../errors/errors'
+import { documentMarks, documentNodes } from './schema-names'
 
 /** Where the editor keeps its text. */
-const fragmentName = 'default'
+export const fragmentName = 'default'
 /** Nobody nests that deep, and reading takes a step into each node. */
 const deepest = 100
 
@@ -27,22 +29,82 @@ export function isReadable(update: Uint8Array): boolean {
   }
 }
 
-/** A document made of these updates. */
+const refuse = (why: string): never => {
+  throw new TavrikError('API_VALIDATION_FAILED', why)
+}
+
+/** Marks that may overlap, such as comments, bear a hash behind their name. */
+const markNameOf = (key: string): string => key.replace(/--[\w+/=]{8}$/, '')
+
+/** Attributes are plain values. */
+const isAttribute = ({ content }: Y.Item): boolean => content instanceof Y.ContentAny
+
+function isTextPart({ content }: Y.Item): boolean {
+  if (content instanceof Y.ContentFormat) return documentMarks.has(markNameOf(content.key))
+  return content instanceof Y.ContentString
+}
+function isNode({ content }: Y.Item, parent: Y.AbstractType<unknown>): boolean {
+  if (!(content instanceof Y.ContentType)) return false
+  const { type } = content
+  if (type instanceof Y.XmlElement) return documentNodes.has(type.nodeName)
+  // Beside blocks there are no words.
+  return type instanceof Y.XmlText && parent instanceof Y.XmlElement
+}
+
+/** Throws for what an editor could not show: editors take that out of the document, or stop working over it. */
+function check(item: Y.Item): void {
+  let parent = item.parent as Y.AbstractType<unknown> | null
+  if (item.deleted || !parent) return
+  const isKnown =
+    item.parentSub !== null ? isAttribute(item) : parent instanceof Y.XmlText ? isTextPart(item) : isNode(item, parent)
+  if (!isKnown) refuse('A document holds text, and the blocks that its editor knows')
+  for (let depth = 0; parent; depth++) {
+    if (depth > deepest) refuse('A document is nested too deep')
+    parent = (parent._item?.parent ?? null) as typeof parent
+  }
+}
+
+export type OpenContent = ReturnType<typeof openContent>
+
+/** A document made of these updates. It stays open: taking one more in costs the same in a long one as in a short one. */
 export function openContent(updates: readonly Uint8Array[]) {
+  // What was deleted stays known by its place only.
   const doc = new Y.Doc()
   const fragment = doc.getXmlFragment(fragmentName)
   for (const update of updates) Y.applyUpdate(doc, update)
 
+  function checkNew({ beforeState, afterState }: Y.Transaction): void {
+    if (doc.share.size > 1) refuse('A document has one fragment')
+    for (const [client, clock] of afterState) {
+      const since = beforeState.get(client) ?? 0
+      if (since === clock) continue
+      const structs = doc.store.clients.get(client) ?? []
+      for (let at = Y.findIndexSS(structs, since); at < structs.length; at++) {
+        const struct = structs[at]
+        if (struct instanceof Y.Item) check(struct)
+      }
+    }
+  }
+
   return {
-    /** Answers with what was new in it, if anything. */
+    /**
+     * Answers with what was new in it, if anything. Throws for what is no rich text: then this copy is spoiled, and has
+     * to be opened anew.
+     */
     add(update: Uint8Array): Uint8Array | undefined {
       let added: Uint8Array | undefined
-      const note = (made: Uint8Array) => {
+      let transaction: Y.Transaction | undefined
+      const note = (made: Uint8Array, _origin: unknown, _doc: Y.Doc, by: Y.Transaction) => {
         added = made
+        transaction = by
       }
       doc.on('update', note)
-      Y.applyUpdate(doc, update)
-      doc.off('update', note)
+      try {
+        Y.applyUpdate(doc, update)
+      } finally {
+        doc.off('update', note)
+      }
+      if (transaction) checkNew(transaction)
       return added
     },
     /** Some of it builds on what is not here. That is kept, and shows when the rest has come. */
@@ -50,7 +112,7 @@ export function openContent(updates: readonly Uint8Array[]) {
     encode: () => Y.encodeStateAsUpdate(doc),
     /** Throws where it holds anything but rich text. */
     read(): Required<Pick<StoredDocument, 'json' | 'text'>> {
-      if (doc.share.size > 1) throw new Error('A document has one fragment')
+      if (doc.share.size > 1) refuse('A document has one fragment')
       const json = { type: 'doc', content: childrenOf(fragment, 0) }
       return { json, text: textOf(json) }
     },
@@ -58,10 +120,10 @@ export function openContent(updates: readonly Uint8Array[]) {
 }
 
 function childrenOf(parent: Y.XmlFragment, depth: number): RichText[] {
-  if (depth > deepest) throw new Error('A document is nested too deep')
+  if (depth > deepest) refuse('A document is nested too deep')
   return parent.toArray().flatMap(node => {
     if (node instanceof Y.XmlText) return node.toDelta().map(toText)
-    if (!(node instanceof Y.XmlElement)) throw new Error('A document holds elements and texts only')
+    if (!(node instanceof Y.XmlElement)) return refuse('A document holds elements and texts only')
     const [attrs, content] = [node.getAttributes(), childrenOf(node, depth + 1)]
     return {
       type: node.nodeName,
@@ -72,9 +134,8 @@ function childrenOf(parent: Y.XmlFragment, depth: number): RichText[] {
 }
 
 function toText({ insert, attributes = {} }: { insert: unknown; attributes?: object }): RichText {
-  if (typeof insert !== 'string') throw new Error('A text holds letters only')
-  // Marks that may overlap, such as comments, bear a hash behind their name.
-  const marks = Object.entries(attributes).map(([name, attrs]) => ({ type: name.replace(/--[\w+/=]{8}$/, ''), attrs }))
+  if (typeof insert !== 'string') return refuse('A text holds letters only')
+  const marks = Object.entries(attributes).map(([name, attrs]) => ({ type: markNameOf(name), attrs }))
   return { type: 'text', text: insert, ...(marks.length > 0 && { marks }) }
 }
 

@@ -2,18 +2,21 @@
  * What the server has of each document, as far as this device knows. What was typed here and is not confirmed lies in
  * the queue.
  *
+ * On the device each document has one record, and behind it the updates that came since, so that a keystroke writes no
+ * more than itself. Now and then they are joined.
+ *
  * Always true: an update waits in memory until the device has it, and is read from there meanwhile.
  */
-import { isEqual } from 'es-toolkit'
 import type { StoredDocument } from '#contract/documents'
 import type { Collaborators } from '../interfaces'
-import { inBackground } from '../sync/in-background'
+import type { Write } from '../storage/offline-database'
 import { oneAtATime } from '../sync/one-at-a-time'
 
 export interface DocumentCopies {
   /** Its updates; none for one that was never here. */
   read(workspaceId: number): Promise<Uint8Array[]>
-  getAll(): Promise<StoredDocument[]>
+  /** Those that lie here. */
+  getIds(): Promise<number[]>
   /** It is read from here at once. Settles when the device has it. */
   keep(workspaceId: number, update: Uint8Array): Promise<void>
   remove(workspaceId: number): Promise<void>
@@ -21,29 +24,19 @@ export interface DocumentCopies {
 
 export const loadLibrary = () => import('#shared/documents/content')
 
-/** The record of a document that is made of these updates. One that can't be read is left out, and costs no other. */
-export async function toDocument(
-  workspaceId: number,
-  updates: readonly Uint8Array[],
-): Promise<{ document: StoredDocument; isWhole: boolean }> {
-  const { openContent, isReadable, isEmpty } = await loadLibrary()
-  const readable = updates.filter(isReadable)
-  if (readable.length < updates.length) console.error(`Failed to update document with id: ${workspaceId}`)
-  const opened = openContent(readable)
-  const content = opened.encode()
-  const isWhole = readable.length === updates.length && !opened.hasGaps()
-  if (isEmpty(content)) return { document: { workspaceId }, isWhole }
-  try {
-    return { document: { workspaceId, content, ...opened.read() }, isWhole }
-  } catch (error) {
-    console.error(`Failed to index document with id: ${workspaceId}`, error)
-    return { document: { workspaceId, content }, isWhole }
-  }
+/** Lies under the key `[of, number]`. */
+interface LaterUpdate {
+  of: number
+  number: number
+  update: Uint8Array
 }
 
 const store = 'documents'
+/** Of a document, behind its record. */
+const mostUpdates = 100
 
-export function makeDocumentCopies({ inMemoryDb, command }: Collaborators): DocumentCopies {
+export function makeDocumentCopies({ inMemoryDb }: Collaborators): DocumentCopies {
+  const { device } = inMemoryDb
   /** Of the person who works here. Where the browser keeps nothing, updates wait for ever. */
   let waiting = new Map<number, Uint8Array[]>()
   const passes = new Map<number, () => Promise<void>>()
@@ -52,52 +45,61 @@ export function makeDocumentCopies({ inMemoryDb, command }: Collaborators): Docu
   })
 
   const isKept = () => inMemoryDb.initialLoad.then(inMemoryDb.isIndexedDBSupported)
-  const findStored = async (workspaceId: number) =>
-    (await isKept()) ? ((await inMemoryDb.device.get(store, workspaceId)) as StoredDocument | undefined) : undefined
+  const findRecord = async (workspaceId: number) => (await device.get(store, workspaceId)) as StoredDocument | undefined
+  const findLater = async (workspaceId: number) =>
+    ((await device.getAll(store, workspaceId)) as (StoredDocument | LaterUpdate)[]).filter(record => 'of' in record)
 
-  /** Lays in all that has come since the last pass. */
-  async function merge(workspaceId: number): Promise<void> {
+  /** Writes all that has come since the last pass. */
+  async function write(workspaceId: number): Promise<void> {
     const own = waiting
     const taken = own.get(workspaceId) ?? []
-    if (!taken.length) return
-    const stored = await findStored(workspaceId)
-    const { document, isWhole } = await toDocument(workspaceId, [
-      ...(stored?.content ? [stored.content] : []),
-      ...taken,
-    ])
-    const isNew = !stored || !isEqual(stored.content, document.content)
-    const canWrite = await isKept()
+    if (!taken.length || !(await isKept())) return
+    const { joinUpdates, isReadable, emptyContent } = await loadLibrary()
+    const [record, later] = await Promise.all([findRecord(workspaceId), findLater(workspaceId)])
+    const update = joinUpdates(taken)
+    const number = (later.at(-1)?.number ?? 0) + 1
+    const isJoined = !record || later.length >= mostUpdates
+    const writes = (): Write[] => {
+      if (!isJoined) return [{ store, key: [workspaceId, number], value: { of: workspaceId, number, update } }]
+      // One that can't be read is left out, and costs no other.
+      const all = [record?.content ?? emptyContent, ...later.map(each => each.update), update].filter(isReadable)
+      return [
+        { store, without: workspaceId },
+        { store, key: workspaceId, value: { workspaceId, content: joinUpdates(all) } satisfies StoredDocument },
+      ]
+    }
     if (own !== waiting || !own.has(workspaceId)) return
-    if (canWrite && isNew) await inMemoryDb.device.write([{ store, key: workspaceId, value: document }])
-    if (canWrite) own.set(workspaceId, own.get(workspaceId)?.slice(taken.length) ?? [])
-    // Not again when the answer has changed nothing.
-    if (!isWhole && isNew && canWrite) inBackground(() => command('sendDocumentStateVectors', undefined))
-  }
-
-  async function read(workspaceId: number): Promise<Uint8Array[]> {
-    // First, since they go to the device meanwhile.
-    const updates = waiting.get(workspaceId) ?? []
-    const stored = await findStored(workspaceId)
-    return stored ? [stored.content ?? (await loadLibrary()).emptyContent, ...updates] : updates
+    await device.write(writes())
+    own.set(workspaceId, own.get(workspaceId)?.slice(taken.length) ?? [])
   }
 
   return {
-    read,
-    async getAll() {
-      const ahead = [...waiting].filter(([, updates]) => updates.length).map(([workspaceId]) => workspaceId)
-      const stored = (await isKept()) ? ((await inMemoryDb.device.getAll(store)) as StoredDocument[]) : []
-      const merged = await Promise.all(ahead.map(async id => (await toDocument(id, await read(id))).document))
-      return [...stored.filter(({ workspaceId }) => !ahead.includes(workspaceId)), ...merged]
+    async read(workspaceId) {
+      // First, since they go to the device meanwhile.
+      const updates = waiting.get(workspaceId) ?? []
+      if (!(await isKept())) return updates
+      const [record, later] = await Promise.all([findRecord(workspaceId), findLater(workspaceId)])
+      if (!record) return updates
+      return [record.content ?? (await loadLibrary()).emptyContent, ...later.map(each => each.update), ...updates]
+    },
+    async getIds() {
+      const records = (await isKept()) ? ((await device.getAll(store)) as (StoredDocument | LaterUpdate)[]) : []
+      const ids = records.map(record => ('of' in record ? record.of : record.workspaceId))
+      return [...new Set([...ids, ...[...waiting].flatMap(([id, updates]) => (updates.length ? [id] : []))])]
     },
     keep(workspaceId, update) {
       waiting.set(workspaceId, [...(waiting.get(workspaceId) ?? []), update])
-      const pass = passes.get(workspaceId) ?? oneAtATime(() => merge(workspaceId))
+      const pass = passes.get(workspaceId) ?? oneAtATime(() => write(workspaceId))
       passes.set(workspaceId, pass)
       return pass()
     },
     async remove(workspaceId) {
       waiting.delete(workspaceId)
-      if (await isKept()) await inMemoryDb.device.write([{ store, key: workspaceId }])
+      if (await isKept())
+        await device.write([
+          { store, key: workspaceId },
+          { store, without: workspaceId },
+        ])
     },
   }
 }

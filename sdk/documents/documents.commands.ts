@@ -10,7 +10,7 @@ import { inBackground } from '../sync/in-background'
 import { oneAtATime } from '../sync/one-at-a-time'
 import { loadLibrary } from './copies'
 
-export default defineCommands(({ inMemoryDb, documentCopies, SocketService, tavrikFetch }) => {
+export default defineCommands(({ inMemoryDb, documentCopies, openDocuments, SocketService, tavrikFetch }) => {
   /** Nothing while the person's workspaces are not known. */
   const findIds = () =>
     inMemoryDb
@@ -20,14 +20,26 @@ export default defineCommands(({ inMemoryDb, documentCopies, SocketService, tavr
         isWorkspaceDocument(workspace) && !workspace.deprecated_at ? (workspace.id as number) : [],
       )
 
+  /** What can be read of each. */
+  async function readCopies(): Promise<{ workspaceId: number; content: Uint8Array }[]> {
+    const { joinUpdates, isReadable, emptyContent } = await loadLibrary()
+    return Promise.all(
+      (await documentCopies.getIds()).map(async workspaceId => {
+        const updates = (await documentCopies.read(workspaceId)).filter(isReadable)
+        return { workspaceId, content: updates.length > 1 ? joinUpdates(updates) : (updates[0] ?? emptyContent) }
+      }),
+    )
+  }
+
   async function sendDocumentStateVectors(): Promise<null> {
     await inMemoryDb.initialLoad
     // It is done again whenever the connection is back.
     if (!findIds()?.length || !SocketService.isOnline()) return null
-    const { stateVectorOf, isReadable, emptyContent } = await loadLibrary()
-    const stateVectors = (await documentCopies.getAll()).flatMap(({ workspaceId, content = emptyContent }) =>
-      isReadable(content) ? { workspaceId, stateVector: stateVectorOf(content) } : [],
-    )
+    const { stateVectorOf } = await loadLibrary()
+    const stateVectors = (await readCopies()).map(({ workspaceId, content }) => ({
+      workspaceId,
+      stateVector: stateVectorOf(content),
+    }))
     // What is written after the answer must be heard.
     SocketService.joinRoomsForMe()
     SocketService.write({ messagetype: 'push', modelName: 'documentStateVectors', data: { stateVectors } })
@@ -35,7 +47,7 @@ export default defineCommands(({ inMemoryDb, documentCopies, SocketService, tavr
   }
 
   const syncDocuments = oneAtATime(async () => {
-    for (const { workspaceId } of await documentCopies.getAll())
+    for (const workspaceId of await documentCopies.getIds())
       if (findIds()?.includes(workspaceId) === false) await documentCopies.remove(workspaceId)
     return sendDocumentStateVectors()
   })
@@ -77,17 +89,24 @@ export default defineCommands(({ inMemoryDb, documentCopies, SocketService, tavr
           stateVector,
         ]),
       )
-      for (const { workspaceId, content } of await documentCopies.getAll()) {
-        // Of those that it does not name the person has lost sight.
-        if (!content || !had.has(workspaceId) || !findIds()?.includes(workspaceId)) continue
-        const { lackedBy, isEmpty, isReadable } = await loadLibrary()
-        const update = isReadable(content) && lackedBy(had.get(workspaceId), content)
-        if (update && !isEmpty(update)) pushDocumentUpdate({ workspaceId, update })
+      const { lackedBy, isEmpty } = await loadLibrary()
+      for (const { workspaceId, content } of await readCopies()) {
+        // Of those that it does not name the user has lost sight.
+        if (!had.has(workspaceId) || !findIds()?.includes(workspaceId)) continue
+        const update = lackedBy(had.get(workspaceId), content)
+        if (!isEmpty(update)) pushDocumentUpdate({ workspaceId, update })
       }
       return null
     },
     async updateLocalDocument({ workspaceId, update }) {
-      if (inMemoryDb.getData().get('CURRENT_USER', {})) await documentCopies.keep(workspaceId, update as Uint8Array)
+      if (!inMemoryDb.getData().get('CURRENT_USER', {})) return null
+      const kept = documentCopies.keep(workspaceId, update as Uint8Array)
+      const opened = await openDocuments.find(workspaceId)
+      const hadGaps = opened?.hasGaps()
+      opened?.add(update as Uint8Array)
+      await kept
+      // Not again when the answer has changed nothing.
+      if (opened?.hasGaps() && !hadGaps) inBackground(sendDocumentStateVectors)
       return null
     },
   }

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { openDocument } from '#server/documents/testing'
+import { isReadable, joinUpdates } from '#shared/documents/content'
 import { openText } from '#shared/documents/testing'
 import { openDisk } from '../actions/testing'
 import { openStore } from '../sync/testing'
@@ -33,8 +34,13 @@ async function openDevice({ url, workspaceId }: World, token: string, disk = ope
     follow,
     write: (line: string) => send(text.addLine(line)),
     getQueue: () => store.optimisticState.getQueue(),
-    getStored: async () =>
-      ((await disk.data.open().get('documents', workspaceId)) as { text?: string } | undefined)?.text,
+    /** The text of what lies on the disk. */
+    async getStored(): Promise<string | undefined> {
+      const record = (await disk.data.open().get('documents', workspaceId)) as { content?: Uint8Array } | undefined
+      const later = (await disk.data.open().getAll('documents', workspaceId)) as { update?: Uint8Array }[]
+      const updates = [record?.content, ...later.map(({ update }) => update)].filter(update => update !== undefined)
+      return record && openText(joinUpdates(updates.filter(isReadable))).getText()
+    },
     /** As the store does by itself, without the pauses. */
     async carryOn(): Promise<void> {
       await store.connectionChecker.checkConnection()
@@ -167,18 +173,22 @@ test('a copy that cannot be read or has missed something is mended, and mends a 
   onTestFinished(() => logged.mockRestore())
   const world = await openDocument()
   const { workspaceId } = world
-  const device = await openDevice(world, world.token)
+  let device = await openDevice(world, world.token)
   await device.command('syncWorkspacesWithListsAndDocuments', undefined)
   await device.write('One')
   await expect.poll(device.getStored, patiently).toBe('One')
 
   await device.inMemoryDb.device.write([
+    { store: 'documents', without: workspaceId },
     { store: 'documents', key: workspaceId, value: { workspaceId, content: Uint8Array.of(9, 9, 9) } },
   ])
+  device.end()
+  device = await openDevice(world, world.token, device.disk)
+  await expect.poll(device.follow, patiently).toBe('One')
   await device.write('Two')
   await expect.poll(device.getStored, patiently).toBe('One\nTwo')
 
-  world.runtime.database.exec('DELETE FROM documents')
+  world.runtime.database.exec('DELETE FROM documentUpdates')
   await device.command('syncDocuments', undefined)
   await expect.poll(() => onServer(world), patiently).toBe('One\nTwo')
 })

@@ -1,58 +1,25 @@
 /**
  * What editors ask. What somebody types is a change like any other: it waits in the queue, also across restarts and a
- * lost session,
- * until the server has it or he drops it. Keystrokes join the action that waits, so that an hour without a connection
- * is one change.
+ * lost session, until the server has it or its user drops it. Keystrokes join the action that waits, so that an hour
+ * without a connection is one change.
  */
-import type { ActionObject, PayloadOf } from '#contract/define'
-import type { QueuedAction } from '#contract/store'
-import { fromBase64, toBase64 } from '#shared/documents/base64'
+import type { ActionObject } from '#contract/define'
+import { toBase64 } from '#shared/documents/base64'
 import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
 import { defineCommands } from '../interfaces'
 import { inBackground } from '../sync/in-background'
 import { oneAtATime } from '../sync/one-at-a-time'
-import { loadLibrary, toDocument } from './copies'
-
-const updateOf = ({ payload }: QueuedAction) => fromBase64((payload as unknown as PayloadOf<'UPDATE_DOCUMENT'>).update)
+import { loadLibrary } from './copies'
+import { recordOf, updateOf } from './open-documents'
 
 export default defineCommands(
-  ({ inMemoryDb, optimisticState, documentCopies, tavrikFetch, SocketService, emitEvent }) => {
-    /**
-     * Not in the queue yet. What it could not take, on a full disk say, goes with the next keystroke, which builds on
-     * it.
-     */
-    let typed: readonly { workspaceId: number; userId: number | undefined; update: Uint8Array }[] = []
+  ({ inMemoryDb, optimisticState, documentCopies, openDocuments, tavrikFetch, SocketService, emitEvent }) => {
     const getUserId = () => inMemoryDb.getData().get('CURRENT_USER', {})?.id
-    const findTyped = (workspaceId: number) =>
-      typed.filter(each => each.workspaceId === workspaceId && each.userId === getUserId())
-    const findQueued = (workspaceId: number) =>
-      optimisticState
-        .getQueue()
-        .filter(
-          ({ action, identifiers }) =>
-            action === 'UPDATE_DOCUMENT' && (identifiers as { workspaceId: number }).workspaceId === workspaceId,
-        )
 
-    /** In the order in which an update goes from one place to the next: so it is found in one of them. */
-    const readAccepted = async (workspaceId: number) =>
-      [...findQueued(workspaceId).map(updateOf), ...(await documentCopies.read(workspaceId))].reverse()
-    const readAll = async (workspaceId: number) => [
-      ...findTyped(workspaceId).map(({ update }) => update),
-      ...(await readAccepted(workspaceId)),
-    ]
-
-    async function queue(workspaceId: number, updates: Uint8Array[]): Promise<void> {
-      const userId = getUserId()
-      const { openContent, joinUpdates, isReadable } = await loadLibrary()
-      const opened = openContent((await readAccepted(workspaceId)).filter(isReadable))
-      const given = joinUpdates(updates)
-      // An editor hands in the whole text when it opens, also for those who only read.
-      const added = opened.add(given)
-      const update = opened.hasGaps() ? given : added
-      if (!update) return
-      if (userId !== getUserId()) throw new TavrikError('UNAUTHENTICATED')
-      const last = findQueued(workspaceId).at(-1)
+    async function queue(workspaceId: number, update: Uint8Array): Promise<void> {
+      const { joinUpdates } = await loadLibrary()
+      const last = openDocuments.getQueued(workspaceId).at(-1)
       if (
         last &&
         (await optimisticState.amendAction({
@@ -70,44 +37,61 @@ export default defineCommands(
     }
 
     const queueTyped = oneAtATime(async () => {
-      for (const workspaceId of new Set(typed.map(each => each.workspaceId))) {
-        const taken = findTyped(workspaceId)
+      const { joinUpdates } = await loadLibrary()
+      for (const workspaceId of openDocuments.typed.getIds()) {
+        const taken = openDocuments.typed.get(workspaceId)
         if (!taken.length) continue
-        await queue(
-          workspaceId,
-          taken.map(({ update }) => update),
-        )
-        typed = typed.filter(each => !taken.includes(each))
+        await queue(workspaceId, joinUpdates([...taken]))
+        openDocuments.typed.remove(workspaceId, taken)
       }
     })
 
     return {
       async getDocument({ workspaceId }) {
-        if (!(await readAll(workspaceId)).length) {
+        const found = await openDocuments.find(workspaceId)
+        if (!found) {
           const userId = getUserId()
           const { content } = await tavrikFetch.inMessagePack('GET documents/:workspaceId', { workspaceId })
           if (userId === getUserId()) inBackground(() => documentCopies.keep(workspaceId, content))
+          const opened = await openDocuments.open(workspaceId)
+          opened.add(content)
         }
-        return (await toDocument(workspaceId, await readAll(workspaceId))).document
+        const { isEmpty } = await loadLibrary()
+        return recordOf(workspaceId, await openDocuments.open(workspaceId), isEmpty)
       },
       async getDocuments() {
-        const withUnsent = async (workspaceId: number) =>
-          (await toDocument(workspaceId, await readAll(workspaceId))).document
-        return Promise.all(
-          (await documentCopies.getAll()).map(copy =>
-            findQueued(copy.workspaceId).length ? withUnsent(copy.workspaceId) : copy,
-          ),
-        )
+        const { openContent, isReadable, isEmpty } = await loadLibrary()
+        const read = async (workspaceId: number) => {
+          const waiting = openDocuments.getQueued(workspaceId).map(updateOf)
+          const updates = [...waiting, ...openDocuments.typed.get(workspaceId)]
+          const known = [...(await documentCopies.read(workspaceId)), ...updates]
+          return recordOf(workspaceId, openContent(known.filter(isReadable)), isEmpty)
+        }
+        return Promise.all((await documentCopies.getIds()).map(read))
       },
       async updateDocument(params) {
         const { workspaceId, update } = params as { workspaceId: number; update: Uint8Array }
         const userId = getUserId()
-        if (!(await loadLibrary()).isReadable(update))
-          throw new TavrikError('API_VALIDATION_FAILED', 'This is no part of a document')
-        typed = [...typed, { workspaceId, userId, update }]
-        // For the other windows here. To the one that wrote it, it is nothing new.
-        emitEvent({ name: 'legacyEvent', args: [`tavrik-document-update-${workspaceId}`, { workspaceId, update }] })
-        await queueTyped()
+        const opened = await openDocuments.open(workspaceId)
+        if (userId !== getUserId()) throw new TavrikError('UNAUTHENTICATED')
+        let added: Uint8Array | undefined
+        try {
+          added = opened.add(update)
+        } catch (error) {
+          openDocuments.forget(workspaceId)
+          throw new TavrikError(
+            'API_VALIDATION_FAILED',
+            `This is no part of a document: ${TavrikError.from(error).message}`,
+          )
+        }
+        // An editor may hand in the whole text, also for those who only read.
+        const isNews = added !== undefined || opened.hasGaps()
+        if (isNews) {
+          openDocuments.typed.add(workspaceId, added && !opened.hasGaps() ? added : update)
+          // For the other windows here. To the one that wrote it, it is nothing new.
+          emitEvent({ name: 'legacyEvent', args: [`tavrik-document-update-${workspaceId}`, { workspaceId, update }] })
+        }
+        if (openDocuments.typed.getIds().length) await queueTyped()
         return null
       },
       broadcastAwarenessUpdate({ workspaceId, update }) {

@@ -7,4 +7,10 @@ export default defineTables('documents', [
     id INTEGER PRIMARY KEY AUTOINCREMENT, uuid TEXT NOT NULL UNIQUE, workspaceId INTEGER NOT NULL REFERENCES workspaces ON DELETE CASCADE, name TEXT,
     created_by INTEGER REFERENCES users ON DELETE SET NULL, created_at TEXT NOT NULL, updated_at TEXT NOT NULL, deprecated_at TEXT, snapshot BLOB NOT NULL) STRICT;
   CREATE INDEX versionsOfDocument ON documentVersions (workspaceId)`,
+  // A keystroke adds a row, so that the whole text need not be written again.
+  `CREATE TABLE documentUpdates (
+    id INTEGER PRIMARY KEY AUTOINCREMENT, workspaceId INTEGER NOT NULL REFERENCES workspaces ON DELETE CASCADE, revision TEXT NOT NULL, content BLOB NOT NULL) STRICT;
+  CREATE INDEX updatesOfDocument ON documentUpdates (workspaceId);
+  INSERT INTO documentUpdates (workspaceId, revision, content) SELECT workspaceId, 'moved', content FROM documents;
+  DROP TABLE documents`,
 ])

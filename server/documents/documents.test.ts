@@ -17,6 +17,15 @@ test.each<[string, (text: Text) => Uint8Array | string]>([
     'something that no editor reads',
     ({ doc, change }) => change(() => doc.getXmlFragment('default').push([new Y.Map() as never])),
   ],
+  [
+    'a block that no editor knows',
+    ({ doc, change }) => change(() => doc.getXmlFragment('default').push([new Y.XmlElement('hologram')])),
+  ],
+  [
+    'text beside the blocks',
+    ({ doc, change }) => change(() => doc.getXmlFragment('default').push([new Y.XmlText('loose') as never])),
+  ],
+  ['a mark that no editor knows', text => text.change(() => text.lines()[0]?.format(0, 3, { glow: {} }))],
   ['what builds on unsaved text', text => text.addLine('Dropped') && text.addLine('Later')],
   ['too much', text => text.addLine('a'.repeat(longestDocument))],
 ])('%s is refused, and the text stays', async (_case, make) => {
@@ -31,6 +40,9 @@ test.each<[string, (text: Text) => Uint8Array | string]>([
   )
   expect(answer).toMatchObject({ error: { statusCode: 400 } })
   expect(getContent()).toEqual(before)
+  const next = openText(before)
+  await ask('PUT documents/:workspaceId', { update: toBase64(next.addLine('Next')) }, { workspaceId })
+  expect(openText(getContent()).getText()).toBe('Agenda\nNext')
 })
 
 test('over the socket a reader changes nothing, and a stranger hears nothing', async () => {

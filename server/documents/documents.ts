@@ -1,16 +1,18 @@
 /**
- * Each document lies here as one update. Always true: it is rich text that every editor can read, and builds on nothing
- * that is missing.
+ * Each document lies here as a series of updates, joined now and then. Always true: together they are rich text that
+ * every editor can read, and build on nothing that is missing.
  */
 import { longestDocument } from '#contract/documents'
 import { fromBase64 } from '#shared/documents/base64'
-import { emptyContent, openContent } from '#shared/documents/content'
+import { emptyContent, joinUpdates, type OpenContent, openContent } from '#shared/documents/content'
 import { TavrikError } from '#shared/errors/errors'
 import { isWorkspaceDocument } from '#shared/lists/resource-types'
 import type { Permission } from '#shared/people/roles'
+import { createUUID } from '#shared/utils/random'
 import { getRecord } from '../lists/records'
 import { type ReadContext, requireRight, workspaceTarget } from '../rights/rights'
 import type { Database } from '../runtime'
+import { defineService } from '../service'
 
 export function requireDocument(from: ReadContext, workspaceId: number, permission: Permission): void {
   requireRight(from, workspaceTarget(workspaceId), permission)
@@ -18,15 +20,30 @@ export function requireDocument(from: ReadContext, workspaceId: number, permissi
     throw new TavrikError('NOT_FOUND', 'This workspace is no document')
 }
 
-export const readContent = (database: Database, workspaceId: number): Uint8Array =>
+const readUpdates = (database: Database, workspaceId: number): Uint8Array[] =>
   (
-    database.prepare('SELECT content FROM documents WHERE workspaceId = ?').get(workspaceId) as
-      | { content: Uint8Array }
-      | undefined
-  )?.content ?? emptyContent
+    database.prepare('SELECT content FROM documentUpdates WHERE workspaceId = ? ORDER BY id').all(workspaceId) as {
+      content: Uint8Array
+    }[]
+  ).map(({ content }) => content)
 
-export function writeContent(database: Database, workspaceId: number, content: Uint8Array): void {
-  database.prepare('INSERT OR REPLACE INTO documents (workspaceId, content) VALUES (?, ?)').run(workspaceId, content)
+export function readContent(database: Database, workspaceId: number): Uint8Array {
+  const [first = emptyContent, ...others] = readUpdates(database, workspaceId)
+  return others.length ? joinUpdates([first, ...others]) : first
+}
+
+/** Answers with a name for the document as it is now: no other state ever has it, not even after a rollback. */
+function append(database: Database, workspaceId: number, content: Uint8Array): string {
+  const revision = createUUID()
+  database
+    .prepare('INSERT INTO documentUpdates (workspaceId, revision, content) VALUES (?, ?, ?)')
+    .run(workspaceId, revision, content)
+  return revision
+}
+
+export function writeContent(database: Database, workspaceId: number, content: Uint8Array): string {
+  database.prepare('DELETE FROM documentUpdates WHERE workspaceId = ?').run(workspaceId)
+  return append(database, workspaceId, content)
 }
 
 /** The library fails in many ways over bytes that are not its own. */
@@ -40,17 +57,99 @@ export function readingOutside<T>(read: () => T): T {
   }
 }
 
-/** The content with an update from outside, and what was new in that. */
-export const withUpdate = (before: Uint8Array, sent: string): { content: Uint8Array; added: Uint8Array | undefined } =>
-  readingOutside(() => {
-    const opened = openContent([before])
-    const added = opened.add(fromBase64(sent))
-    // Kept, it would count as saved and be seen by nobody.
-    if (opened.hasGaps()) throw new TavrikError('BAD_REQUEST', 'The change builds on text that was never saved')
-    if (!added) return { content: before, added }
-    opened.read()
-    const content = opened.encode()
-    if (content.length > longestDocument && content.length > before.length)
-      throw new TavrikError('BAD_REQUEST', 'The document is too long')
-    return { content, added }
-  })
+/** What is new in an update from outside. Throws for one that can't be taken; the copy is spoiled then. */
+function addTo(opened: OpenContent, update: Uint8Array): Uint8Array | undefined {
+  const added = readingOutside(() => opened.add(update))
+  // Kept, it would count as saved and be seen by nobody.
+  if (opened.hasGaps()) throw new TavrikError('BAD_REQUEST', 'The change builds on text that was never saved')
+  return added
+}
+const isTooLong = (length: number, before = 0) => length > longestDocument && length > before
+const tellTooLong = () => new TavrikError('BAD_REQUEST', 'The document is too long')
+
+/** A whole document from outside, such as a version. */
+export function readWhole(sent: string): Uint8Array {
+  const opened = openContent([])
+  addTo(
+    opened,
+    readingOutside(() => fromBase64(sent)),
+  )
+  const content = opened.encode()
+  if (isTooLong(content.length)) throw tellTooLong()
+  return content
+}
+
+/** Whether somebody who may only read offers anything that is not here. */
+export const hasNews = (database: Database, workspaceId: number, sent: string): boolean =>
+  readingOutside(() => openContent([readContent(database, workspaceId)]).add(fromBase64(sent))) !== undefined
+
+interface OpenDocument {
+  opened: OpenContent
+  /** By which it is known to be what the database has. */
+  revision: string
+  /** Rows, and their bytes. */
+  updates: number
+  length: number
+}
+
+/** In bytes: so much stays open of what people write now. In memory it is several times as large. */
+const mostOpen = 2 * longestDocument
+/** Then they are joined into one. */
+const mostUpdates = 200
+
+/**
+ * The documents in which people write, kept open. What is refused or rolled back leaves nothing in them: such a copy is
+ * thrown away.
+ */
+export const openDocuments = defineService(({ database }) => {
+  const all = new Map<number, OpenDocument>()
+
+  function find(workspaceId: number): OpenDocument {
+    const last = database
+      .prepare('SELECT revision FROM documentUpdates WHERE workspaceId = ? ORDER BY id DESC LIMIT 1')
+      .get(workspaceId) as { revision: string } | undefined
+    const revision = last?.revision ?? ''
+    const known = all.get(workspaceId)
+    if (known?.revision === revision) return known
+    const updates = readUpdates(database, workspaceId)
+    const length = updates.reduce((sum, { length }) => sum + length, 0)
+    return { opened: openContent(updates), revision, updates: updates.length, length }
+  }
+  function keep(workspaceId: number, document: OpenDocument): void {
+    all.delete(workspaceId)
+    all.set(workspaceId, document)
+    let sum = 0
+    for (const [id, { length }] of [...all].reverse()) {
+      sum += length
+      if (sum > mostOpen && id !== workspaceId) all.delete(id)
+    }
+  }
+
+  return {
+    /** Stores an update from outside, and answers with what was new in it, if anything. */
+    write(workspaceId: number, sent: string): Uint8Array | undefined {
+      const document = find(workspaceId)
+      all.delete(workspaceId)
+      const { opened } = document
+      const update = readingOutside(() => fromBase64(sent))
+      const mayGetTooLong = isTooLong(document.length + update.length)
+      const before = mayGetTooLong ? opened.encode().length : 0
+      const added = addTo(opened, update)
+      if (!added) {
+        keep(workspaceId, document)
+        return undefined
+      }
+      if (mayGetTooLong || document.updates >= mostUpdates) {
+        const content = opened.encode()
+        if (isTooLong(content.length, before)) throw tellTooLong()
+        const revision = writeContent(database, workspaceId, content)
+        keep(workspaceId, { opened, revision, updates: 1, length: content.length })
+      } else {
+        const revision = append(database, workspaceId, added)
+        const { updates, length } = document
+        keep(workspaceId, { opened, revision, updates: updates + 1, length: length + added.length })
+      }
+      return added
+    },
+  }
+})

@@ -1,18 +1,16 @@
-import { emptyContent } from '#shared/documents/content'
 import { defineAction } from '../../action'
-import { requireDocument, withUpdate } from '../documents'
+import { readWhole, requireDocument } from '../documents'
 import { versions } from '../versions'
 
 export default defineAction('CREATE_DOCUMENT_VERSION', call => {
   const { database, user, now, identifiers, payload } = call
   const { workspaceId, uuid } = identifiers
   requireDocument(call, workspaceId, 'updateDocuments')
-  const { content: snapshot } = withUpdate(emptyContent, payload.snapshot)
   const after = versions.add(database, {
     uuid,
     workspaceId,
     name: payload.name ?? null,
-    snapshot,
+    snapshot: readWhole(payload.snapshot),
     created_by: user.id,
     created_at: now,
     updated_at: now,

@@ -1,17 +1,20 @@
 import { defineAction } from '../../action'
-import { readContent, requireDocument, withUpdate, writeContent } from '../documents'
+import { findRight, permits, workspaceTarget } from '../../rights/rights'
+import { hasNews, openDocuments, requireDocument } from '../documents'
 
 export default defineAction(
   'UPDATE_DOCUMENT',
   call => {
-    const { database, identifiers, payload } = call
+    const { runtime, database, identifiers, payload } = call
     const { workspaceId } = identifiers
     requireDocument(call, workspaceId, 'getWorkspace')
-    const { content, added } = withUpdate(readContent(database, workspaceId), payload.update)
     // Devices offer what they have, also those of people who only read.
+    if (!permits(findRight(call, workspaceTarget(workspaceId)), 'updateDocuments')) {
+      if (hasNews(database, workspaceId, payload.update)) requireDocument(call, workspaceId, 'updateDocuments')
+      return { result: null, changes: [] }
+    }
+    const added = openDocuments(runtime).write(workspaceId, payload.update)
     if (!added) return { result: null, changes: [] }
-    requireDocument(call, workspaceId, 'updateDocuments')
-    writeContent(database, workspaceId, content)
     return { result: null, changes: [{ resource: 'DOCUMENT_UPDATE', after: { workspaceId, update: added } }] }
   },
   // The second time it adds nothing, so no keystroke needs to be remembered.
