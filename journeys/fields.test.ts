@@ -64,7 +64,7 @@ test('a field of every type is made with its default, shows in another window, a
   await openSettings(page, 'Fields')
   for (const [type, fill] of defaults) {
     await dialog.getByRole('button', { name: 'Add field' }).click()
-    await dialog.getByRole('option', { name: new RegExp(`^${type}`) }).click()
+    await dialog.getByRole('option', { name: new RegExp(`^${type}(?! formula)`) }).click()
     await fill?.()
     await dialog.getByRole('button', { name: 'Add field' }).click()
     await beside.getByRole('columnheader', { name: type, exact: true }).waitFor()
@@ -138,7 +138,7 @@ test('what was typed into settings is kept by every way out but a refusal', asyn
 
   await openSettings(page, 'Fields')
   await button('Add field').click()
-  await dialog.getByRole('option', { name: /^Labels/ }).click()
+  await dialog.getByRole('option', { name: /^Labels(?! formula)/ }).click()
   for (const name of ['Low', 'High']) {
     await dialog.getByRole('textbox', { name: 'New label' }).fill(name)
     await page.keyboard.press('Enter')

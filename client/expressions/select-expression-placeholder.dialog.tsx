@@ -1,4 +1,4 @@
-import { ignoreCancel, text } from '#client/core'
+import { device, ignoreCancel, text } from '#client/core'
 import { DialogHeader, defineDialog, Loaded, load, OptionList } from '#client/ui'
 import type { ExpressionNode } from '#shared/expressions/nodes'
 import type { PlaceholderGroup, PlaceholderOption } from './placeholder'
@@ -28,7 +28,7 @@ export const SelectExpressionPlaceholderDialog = defineDialog<SelectExpressionPl
     const titleOf = () => title$.getValue() ?? text('AUTOMATION_CHOOSE_DATA')
     return () => (
       <>
-        <DialogHeader title={titleOf()} />
+        {(device.isPhone || $dialog.mode !== 'dropdown') && <DialogHeader title={titleOf()} />}
         <Loaded of={groups}>
           {present => {
             const options = present.flatMap(({ placeholders }, group): Option[] =>

@@ -2,7 +2,7 @@ import { isEqual, pickBy } from 'es-toolkit'
 import { rebaseCategories } from '#client/controls'
 import type { ElementData, ListElement } from '#contract/lists'
 
-type Edited = Pick<ListElement, 'name' | 'description' | 'elementData' | 'businessData'>
+type Edited = Pick<ListElement, 'name' | 'description' | 'elementData' | 'businessData' | 'formulaData'>
 
 const settingsOf = (element: Edited, part: 'elementData' | 'businessData'): Record<string, unknown> =>
   element[part] ?? {}
@@ -26,6 +26,11 @@ function rebase(before: Edited, edited: Edited, current: Edited, part: 'elementD
   }
 }
 
+/** A formula is one thing: half of mine and half of theirs would be neither. The server notes who has written it. */
+function formulaOf({ formulaData }: Edited): object | undefined {
+  return (formulaData as { expression?: object } | null | undefined)?.expression
+}
+
 /** What is to be sent after a field was edited. `current` is the field as it is by now. */
 export function changesOf(before: Edited, edited: Edited, current: Edited): Partial<Edited> {
   const changes = {
@@ -33,6 +38,7 @@ export function changesOf(before: Edited, edited: Edited, current: Edited): Part
     description: (edited.description ?? '') === (before.description ?? '') ? undefined : edited.description,
     elementData: rebase(before, edited, current, 'elementData'),
     businessData: rebase(before, edited, current, 'businessData'),
+    formulaData: isEqual(formulaOf(before), formulaOf(edited)) ? undefined : { expression: formulaOf(edited) },
   }
   return pickBy(changes, value => value !== undefined) as Partial<Edited>
 }

@@ -2,7 +2,7 @@ import './field-settings.css'
 import { isEqual } from 'es-toolkit'
 import { ElementSettings, FieldPair } from '#client/controls'
 import { directive, ObservableValue, peek, text } from '#client/core'
-import { makeSending } from '#client/shell'
+import { DynamicComponent, makeSending } from '#client/shell'
 import {
   DialogContent,
   DialogHeader,
@@ -10,6 +10,7 @@ import {
   Field,
   Form,
   Icon,
+  iconOf,
   isConfirmed,
   makeForm,
   TextField,
@@ -17,8 +18,13 @@ import {
 import type { List, ListElement } from '#contract/lists'
 import type { Elementcategory } from '#shared/elements/element-categories'
 import { createUUID } from '#shared/utils/random'
-import { getElementTypeOptions, settingsOfNewField, withoutTakenSingletons } from './element-types'
-import { iconOfType, TypePicker } from './type-picker'
+import {
+  type ElementTypeOption,
+  getElementTypeOptions,
+  settingsOfNewField,
+  withoutTakenSingletons,
+} from './element-types'
+import { TypePicker } from './type-picker'
 
 interface CreateElementInput {
   listId: number
@@ -53,17 +59,19 @@ export const CreateElementDialog = defineDialog<CreateElementInput, ListElement>
     }
     /** The same at every attempt: one whose answer got lost has made the field all the same. */
     const uuid = createUUID()
-    const startWith = (type: Elementcategory): ListElement =>
+    const startWith = ({ elementcategory, buildFormula }: ElementTypeOption): ListElement =>
       ({
         uuid,
         listId,
         name: '',
-        ...settingsOfNewField(type, peekOpenList()),
+        ...settingsOfNewField(elementcategory, peekOpenList()),
+        // New entries begin with what the formula gives.
+        ...(buildFormula && { formulaData: { expression: buildFormula() }, businessData: {} }),
       }) as ListElement
     const peekOpenList = () => scope.service('CollectionService').getList()
     const type$ = ObservableValue(first)
     const element$ = ObservableValue(startWith(first))
-    const name$ = ObservableValue(text(first.translateId))
+    const name$ = ObservableValue(text(first.titleTranslateId))
     const description$ = ObservableValue('')
     const isPicking$ = ObservableValue(offered.length > 1)
     const form = makeForm(scope)
@@ -74,10 +82,10 @@ export const CreateElementDialog = defineDialog<CreateElementInput, ListElement>
     })
     const { send, renderFailure } = makeSending(scope)
 
-    function selectElementType(type: Elementcategory): void {
+    function selectElementType(type: ElementTypeOption): void {
       const typed = peek(name$).trim()
-      if (!typed || typed === text(peek(type$).translateId)) name$.setValue(text(type.translateId))
-      if (type !== peek(type$)) element$.setValue(startWith(type))
+      if (!typed || typed === text(peek(type$).titleTranslateId)) name$.setValue(text(type.titleTranslateId))
+      if (type.type !== peek(type$).type) element$.setValue(startWith(type))
       type$.setValue(type)
       form.showErrors$.setValue(false)
       isPicking$.setValue(false)
@@ -87,7 +95,7 @@ export const CreateElementDialog = defineDialog<CreateElementInput, ListElement>
     const goOn = () => (peek(isPicking$) ? isPicking$.setValue(false) : $dialog.submit())
 
     const hasChanges = () =>
-      ![text(peek(type$).translateId), ''].includes(peek(name$).trim()) ||
+      ![text(peek(type$).titleTranslateId), ''].includes(peek(name$).trim()) ||
       peek(description$).trim() !== '' ||
       !isEqual(peek(element$), startWith(peek(type$)))
     scope.own(scope.service('TavrikGlobalEventService').confirmUnsavedChangesBeforeUnload(hasChanges))
@@ -105,7 +113,7 @@ export const CreateElementDialog = defineDialog<CreateElementInput, ListElement>
       // What is wrong has to be in sight.
       isPicking$.setValue(false)
       if (!form.check()) return
-      const { elementcategory, elementData, businessData } = peek(element$)
+      const { elementcategory, elementData, businessData, formulaData } = peek(element$)
       const sent = await send(
         store.elements({ listId }).create({
           uuid,
@@ -114,6 +122,7 @@ export const CreateElementDialog = defineDialog<CreateElementInput, ListElement>
           elementcategory,
           elementData: elementData as object,
           businessData: businessData as object,
+          ...(formulaData && { formulaData }),
         }),
       )
       if (sent) resolve(sent.result)
@@ -121,7 +130,7 @@ export const CreateElementDialog = defineDialog<CreateElementInput, ListElement>
 
     return () => {
       const type = type$.getValue()
-      const icon = iconOfType(type)
+      const icon = iconOf(type.iconClassNames)
       return (
         <>
           <DialogHeader title={text('STORE.ACTIONS.CREATE_LIST_ELEMENT')} submit={text('ELEMENT_SETTINGS.ADD')} />
@@ -144,7 +153,7 @@ export const CreateElementDialog = defineDialog<CreateElementInput, ListElement>
                     onClick={() => isPicking$.setValue(!peek(isPicking$))}
                   >
                     {icon && <Icon name={icon} />}
-                    {text(type.translateId)}
+                    {text(type.titleTranslateId)}
                     <Icon name="selector" />
                   </button>
                 </Field>
@@ -158,7 +167,15 @@ export const CreateElementDialog = defineDialog<CreateElementInput, ListElement>
                     placeholder={text('ELEMENT_SETTINGS.DESCRIPTION_PLACEHOLDER')}
                     value$={description$}
                   />
-                  <ElementSettings key={type.id} list$={list$} element$={element$} occasion="creating" />
+                  {type.buildFormula ? (
+                    <DynamicComponent
+                      key={type.type}
+                      component="tavrik-formula-element-settings"
+                      attributes={{ list$, element$, isAggregation: type.isAggregationFormula }}
+                    />
+                  ) : (
+                    <ElementSettings key={type.type} list$={list$} element$={element$} occasion="creating" />
+                  )}
                 </>
               )}
             </Form>

@@ -1,7 +1,7 @@
 import './field-settings.css'
 import { ElementSettings } from '#client/controls'
 import { nameInSentence, ObservableValue, peek, text } from '#client/core'
-import { makeSending } from '#client/shell'
+import { DynamicComponent, makeSending } from '#client/shell'
 import {
   Button,
   DialogContent,
@@ -15,9 +15,9 @@ import {
 } from '#client/ui'
 import { ElementDependentViews } from '#client/viewModi/framework'
 import type { List, ListElement } from '#contract/lists'
-import { elementcategoriesById } from '#shared/elements/element-categories'
 import { hasFormula } from '#shared/elements/elements'
 import { changesOf } from './changed-settings'
+import { describeElementType } from './element-types'
 import { type FieldCommandName, offerFieldCommands, runQuietly } from './field-commands'
 import { TypeIcon } from './type-picker'
 
@@ -80,8 +80,9 @@ export const ElementSettingsDialog = defineDialog<ElementSettingsInput, ListElem
       if (!isWanted) return reject()
       if (!form.check()) return
       const changes = readSavable()
-      // New categories get their ids from the server.
-      const needsServer = changes.elementData?.predefinedCategories?.some(({ id }) => id === undefined) ?? false
+      // New categories get their ids from the server, and it checks formulas: a refusal has to find them still open.
+      const hasNewCategories = changes.elementData?.predefinedCategories?.some(({ id }) => id === undefined) ?? false
+      const needsServer = hasNewCategories || changes.formulaData !== undefined
       const sent = await send(accessor.update(changes as never), { needsServer })
       if (sent) resolve(sent.result)
     })
@@ -91,7 +92,7 @@ export const ElementSettingsDialog = defineDialog<ElementSettingsInput, ListElem
       if (!current) await $dialog.cancel()
     }
 
-    const type = elementcategoriesById[before.elementcategory]
+    const type = describeElementType(before)
     function renderSide() {
       const place = { scope, list, element: before, containerKey: $dialog.containerKey }
       const offered = offerFieldCommands(place, commands)
@@ -100,8 +101,8 @@ export const ElementSettingsDialog = defineDialog<ElementSettingsInput, ListElem
         <aside class="tavrik-field-side">
           <div class="tavrik-field-side__type">
             <TypeIcon type={type} />
-            <h3 class="tavrik-field-type__name">{text(type.translateId)}</h3>
-            <p class="ui-row__sub">{text(type.explanationTranslateId)}</p>
+            <h3 class="tavrik-field-type__name">{text(type.titleTranslateId)}</h3>
+            <p class="ui-row__sub">{text(type.descriptionTranslateId)}</p>
           </div>
           {offered.map(({ name, icon, title, reason, run }) => (
             <div key={name}>
@@ -156,7 +157,12 @@ export const ElementSettingsDialog = defineDialog<ElementSettingsInput, ListElem
                 value$={description$}
                 isDisabled={cannotChange}
               />
-              {!hasFormula(before) && (
+              {hasFormula(before) ? (
+                <DynamicComponent
+                  component="tavrik-formula-element-settings"
+                  attributes={{ list$: props.list$, element$, isReadOnly: cannotChange }}
+                />
+              ) : (
                 <ElementSettings
                   list$={props.list$}
                   element$={element$}

@@ -1,13 +1,12 @@
 import './field-settings.css'
-import { fieldViewOf } from '#client/controls'
 import { component, directive, type Observable, text } from '#client/core'
 import { Icon, iconOf } from '#client/ui'
-import type { Elementcategory } from '#shared/elements/element-categories'
+import type { ElementTypeOption } from './element-types'
 
 interface TypePickerProps {
-  types$: Observable<readonly Elementcategory[]>
-  selected: Elementcategory
-  onPick: (type: Elementcategory) => void
+  types$: Observable<readonly ElementTypeOption[]>
+  selected: ElementTypeOption
+  onPick: (type: ElementTypeOption) => void
 }
 
 const steps: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 }
@@ -26,35 +25,44 @@ export const TypePicker = component<TypePickerProps>('tavrikElementTypePicker', 
       options.at((index + step) % options.length)?.focus()
     })
   })
-  return () => (
-    <div class="tavrik-field-types" role="listbox" aria-label={text('ELEMENT_SETTINGS.TYPE')} ref={movesByArrows}>
-      {types$.getValue().map(type => {
-        const isSelected = type.id === selected$.getValue().id
-        return (
-          <button
-            key={type.id}
-            type="button"
-            role="option"
-            class="tavrik-field-type"
-            aria-selected={isSelected}
-            onClick={() => onPick(type)}
-          >
-            <TypeIcon type={type} />
-            <span class="tavrik-field-type__main">
-              <span class="tavrik-field-type__name">{text(type.translateId)}</span>
-              <span class="ui-row__sub">{text(type.explanationTranslateId)}</span>
-            </span>
-            {isSelected && <Icon name="check" />}
-          </button>
-        )
-      })}
-    </div>
-  )
+  const renderOption = (option: ElementTypeOption) => {
+    const isSelected = option.type === selected$.getValue().type
+    return (
+      <button
+        key={option.type}
+        type="button"
+        role="option"
+        class="tavrik-field-type"
+        aria-selected={isSelected}
+        onClick={() => onPick(option)}
+      >
+        <TypeIcon type={option} />
+        <span class="tavrik-field-type__main">
+          <span class="tavrik-field-type__name">{text(option.titleTranslateId)}</span>
+          <span class="ui-row__sub">{text(option.descriptionTranslateId)}</span>
+        </span>
+        {isSelected && <Icon name="check" />}
+      </button>
+    )
+  }
+  return () => {
+    const types = types$.getValue()
+    const formulas = types.filter(({ buildFormula }) => buildFormula)
+    return (
+      <div class="tavrik-field-types" role="listbox" aria-label={text('ELEMENT_SETTINGS.TYPE')} ref={movesByArrows}>
+        {types.filter(({ buildFormula }) => !buildFormula).map(renderOption)}
+        {formulas.length > 0 && (
+          <div class="tavrik-field-types__heading" aria-hidden="true">
+            {text('ELEMENTCATEGORIES.FORMULA')}
+          </div>
+        )}
+        {formulas.map(renderOption)}
+      </div>
+    )
+  }
 })
 
-export const iconOfType = ({ id }: Elementcategory) => iconOf(fieldViewOf({ elementcategory: id }).iconClassNames)
-
-export const TypeIcon = ({ type }: { type: Elementcategory }) => {
-  const icon = iconOfType(type)
+export const TypeIcon = ({ type }: { type: ElementTypeOption }) => {
+  const icon = iconOf(type.iconClassNames)
   return <span class="tavrik-field-type__icon">{icon && <Icon name={icon} />}</span>
 }

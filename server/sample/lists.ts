@@ -4,6 +4,7 @@ import type { NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { dayLength } from '#shared/dates/zones'
 import { elementcategoriesByName, type FieldTypeName, type ValueKey } from '#shared/elements/element-categories'
+import type { ExpressionNode } from '#shared/expressions/nodes'
 import { createUUID } from '#shared/utils/random'
 import { readElements } from '../elements/elements'
 import type { Act, Database } from '../runtime'
@@ -32,9 +33,15 @@ export class SampleList {
     return this.#fields.get(name) as ListElement
   }
 
-  add(key: string, name: Text, type: FieldTypeName, elementData?: object): void {
+  /** With a formula its values are worked out. */
+  add(key: string, name: Text, type: FieldTypeName, elementData?: object, formula?: ExpressionNode): void {
     const identifiers = { listId: this.listId, uuid: createUUID() }
-    const payload = { name: this.#making.words(name), elementcategory: elementcategoriesByName[type].id, elementData }
+    const payload = {
+      name: this.#making.words(name),
+      elementcategory: elementcategoriesByName[type].id,
+      elementData,
+      ...(formula && { formulaData: { expression: formula } }),
+    }
     this.#fields.set(key, this.#making.act('CREATE_LIST_ELEMENT', identifiers, payload))
   }
   change(key: string, payload: PayloadOf<'UPDATE_LIST_ELEMENT'>): void {

@@ -29,6 +29,7 @@ export const TemplateExpressionEditor = component<TemplateExpressionEditorProps>
           {text('EXPRESSION_PLACEHOLDER_INVALID_EXPRESSION_TITLE')}
         </p>
       )
+    const document = convertTemplateExpressionToDocument(expression)
     return () => (
       <ExpressionEditor
         context$={props.context$}
@@ -38,9 +39,9 @@ export const TemplateExpressionEditor = component<TemplateExpressionEditorProps>
         hint={props.hint$.getValue()}
         isCompact={props.isCompact$.getValue()}
         isDisabled={props.isDisabled$.getValue()}
-        document={convertTemplateExpressionToDocument(expression)}
+        document={document}
         emptyMessage={text('CONTROLS.TEXTFIELD.ENTER_A_TEXT')}
-        onDocument={document => props.onChange(convertDocumentToTemplateExpression(document))}
+        onDocument={changed => props.onChange(convertDocumentToTemplateExpression(changed))}
       />
     )
   },

@@ -1,0 +1,73 @@
+/** Which fields can have a formula, what a new one begins with, and through which fields it reaches other entries. */
+import type { ListElement } from '#contract/lists'
+import type { Elementcategory, FieldTypeName } from '../elements/element-categories'
+import { hasFormula } from '../elements/elements'
+import { typeNameOf } from '../entries/rules'
+import {
+  buildAggregateEntryReferencesToCategoriesExpression,
+  buildCategoriesElementValueExpression,
+  buildEntryElementValueExpression,
+  buildFormatEntryIdentifiersExpression,
+  buildFormulaIterationEntryExpression,
+  buildNumberElementValueExpression,
+  buildTemplateExpression,
+  buildTextfieldElementValueExpression,
+} from './build'
+import { type ExpressionNode, kindOfFormula, kindsByName } from './nodes'
+import { type Fields, readExpression, referencedListIdOf } from './reads'
+
+type Named = Pick<Elementcategory, 'name'>
+type Field = ListElement | null | undefined
+
+const beginnings: { readonly [Name in FieldTypeName]?: () => ExpressionNode } = {
+  Textfield: buildTextfieldElementValueExpression,
+  Number: buildNumberElementValueExpression,
+  Categories: () =>
+    buildCategoriesElementValueExpression({ categories: buildAggregateEntryReferencesToCategoriesExpression() }),
+}
+
+export const hasFormulaExpressionForElementcategory = ({ name }: Named): boolean => name in kindOfFormula
+/** Null where values are not worked out. */
+export const buildFormulaExpressionForElementcategory = ({ name }: Named): ExpressionNode | null =>
+  beginnings[name]?.() ?? null
+
+/** A text that tells each entry from the others. */
+export const buildEntryIdentifierFormulaExpression = (): ExpressionNode =>
+  buildTextfieldElementValueExpression({
+    text: buildTemplateExpression([
+      buildFormatEntryIdentifiersExpression({ entryIdentifiers: buildFormulaIterationEntryExpression() }),
+    ]),
+  })
+
+export const isEntryReferencesElementcategory = ({ name }: Named): boolean =>
+  kindsByName.references.fields?.includes(name) ?? false
+export const isEntryReferencesElement = (element: Field): element is ListElement =>
+  Boolean(element && isEntryReferencesElementcategory({ name: typeNameOf(element) }))
+/** The list whose entries such a field names. */
+export const getReferencedListIdFromElement = (element: Field): number | undefined =>
+  isEntryReferencesElement(element) ? referencedListIdOf(element) : undefined
+
+export const buildEntryReferencesExpressionForElement = ({
+  element,
+}: {
+  element: Pick<ListElement, 'uuid'>
+}): ExpressionNode =>
+  buildEntryElementValueExpression({ element, entryIdentifiers: buildFormulaIterationEntryExpression() })
+
+/** Fields that rest on this one, and the field itself: its own formula must not read them. */
+export function findDependentElements(uuid: string, elements: readonly ListElement[]): ReadonlySet<string> {
+  const fields: Fields = Object.fromEntries(elements.map(element => [element.uuid, element]))
+  const found = new Set([uuid])
+  const reads = elements.filter(hasFormula).map(element => ({ uuid: element.uuid, own: readOwn(element, fields) }))
+  for (const ground of found) for (const other of reads) if (other.own.has(ground)) found.add(other.uuid)
+  return found
+}
+function readOwn(element: ListElement, fields: Fields): ReadonlySet<string> {
+  try {
+    const { expression } = element.formulaData as { expression: object }
+    return readExpression(expression, element, listId => (listId === element.listId ? fields : undefined)).own
+  } catch {
+    // A formula that can't be worked out any more reads nothing.
+    return new Set()
+  }
+}

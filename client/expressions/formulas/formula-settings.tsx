@@ -1,0 +1,201 @@
+/** The formula of a field, in the settings of that field. Nothing is saved here: the dialog around it does that. */
+import { ElementSettings } from '#client/controls'
+import { component, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import { Field, Select } from '#client/ui'
+import type { List, ListElement } from '#contract/lists'
+import { type TextType, textTypes } from '#shared/constants/data-model/fields'
+import { typeNameOf } from '#shared/entries/rules'
+import {
+  buildAggregateEntryReferencesToCategoriesExpression,
+  buildCategoriesElementValueExpression,
+  buildConstantExpression,
+  buildCountEntryReferencesExpression,
+  buildNumberElementValueExpression,
+  buildTextfieldElementValueExpression,
+  getTemplateExpression,
+  isExpression,
+} from '#shared/expressions/build'
+import { constantOf, type ExpressionNode } from '#shared/expressions/nodes'
+import { NumberExpressionEditor } from '../editor/number-expression-editor'
+import { TemplateExpressionEditor } from '../editor/template-expression-editor'
+import { makeNumberFormulaHost, makeTextFormulaHost } from './formula-host'
+import {
+  CategoriesEntryReferencesAggregationSettings,
+  NumberEntryReferencesAggregationSettings,
+} from './references-rows'
+
+export interface FormulaSettingsProps {
+  list$: Observable<List>
+  /** The working copy of the field. */
+  element$: ObservableValue<ListElement>
+  isReadOnly?: boolean
+  /** For a field that is nothing but one number from other entries. */
+  isAggregation?: boolean
+}
+
+type Node = ExpressionNode | undefined
+
+const readFormula = ({ formulaData }: ListElement): Node =>
+  (formulaData as { expression?: ExpressionNode } | null | undefined)?.expression
+const writeFormula = (element$: ObservableValue<ListElement>, expression: ExpressionNode) =>
+  element$.setValue({ ...peek(element$), formulaData: { expression } })
+const placeOf = (element$: Observable<ListElement>) => {
+  const { listId, uuid } = peek(element$)
+  return { listId$: ObservableValue(listId), elementUUID: uuid }
+}
+
+const textTypeNames = {
+  plain: 'RICH_TEXT_EDITOR.EDITOR_TYPES.PLAIN',
+  html: 'RICH_TEXT_EDITOR.EDITOR_TYPES.HTML',
+  markdown: 'RICH_TEXT_EDITOR.EDITOR_TYPES.MARKDOWN',
+} as const satisfies Record<TextType, string>
+
+const TextFormulaSettings = component<FormulaSettingsProps>(
+  'tavrikTextFormulaSettings',
+  ({ element$, ...props }, scope) => {
+    const host = makeTextFormulaHost(scope, placeOf(element$))
+    const readValue = () => {
+      const formula = readFormula(element$.getValue())
+      return isExpression(formula, 'textfield-element-value') ? formula : undefined
+    }
+    const template$ = scope.ComputedObservableValue(() => getTemplateExpression(readValue()?.text as Node))
+    const change = (changes: { text?: ExpressionNode; textType?: ExpressionNode }) => {
+      const { text, textType } = (readValue() ?? {}) as { text?: Node; textType?: Node }
+      writeFormula(element$, buildTextfieldElementValueExpression({ text, textType, ...changes }))
+    }
+    return () => {
+      const isReadOnly = props.isReadOnly$.getValue()
+      const held = constantOf(readValue()?.textType)
+      return (
+        <>
+          <Field label={text('ELEMENTCATEGORIES.FORMULA')}>
+            <TemplateExpressionEditor
+              {...host}
+              label={text('ELEMENTCATEGORIES.FORMULA')}
+              hint={text('EXPRESSIONS.TEXT_HINT')}
+              expression$={template$}
+              onChange={template => change({ text: template })}
+              isDisabled={isReadOnly}
+            />
+          </Field>
+          <Field label={text('RICH_TEXT_EDITOR.EDITOR_TYPES.HEADING')}>
+            <Select
+              value={Object.values(textTypes).find(type => type === held) ?? textTypes.PLAIN}
+              options={Object.values(textTypes).map(value => ({ value, title: text(textTypeNames[value]) }))}
+              onChange={textType => change({ textType: buildConstantExpression(textType) })}
+              isDisabled={isReadOnly}
+            />
+          </Field>
+        </>
+      )
+    }
+  },
+)
+
+/** How its result is written. New entries begin with that, not with a number of their own. */
+const ResultFormat = ({ list$, element$, isReadOnly }: FormulaSettingsProps) => (
+  <ElementSettings list$={list$} element$={element$} occasion="converting" isReadOnly={isReadOnly} />
+)
+
+const NumberFormulaSettings = component<FormulaSettingsProps>('tavrikNumberFormulaSettings', (props, scope) => {
+  const { list$, element$ } = props
+  const host = makeNumberFormulaHost(scope, placeOf(element$))
+  const number$ = scope.ComputedObservableValue(() => {
+    const formula = readFormula(element$.getValue())
+    return isExpression(formula, 'number-element-value') ? (formula.number as Node) : undefined
+  })
+  return () => {
+    const isReadOnly = props.isReadOnly$.getValue()
+    return (
+      <>
+        <ResultFormat list$={list$} element$={element$} isReadOnly={isReadOnly} />
+        <Field label={text('ELEMENTCATEGORIES.FORMULA')}>
+          <NumberExpressionEditor
+            {...host}
+            label={text('ELEMENTCATEGORIES.FORMULA')}
+            expression$={number$}
+            onChange={number => writeFormula(element$, buildNumberElementValueExpression({ number }))}
+            isDisabled={isReadOnly}
+          />
+        </Field>
+      </>
+    )
+  }
+})
+
+/** A part of the formula that has settings of its own. What they change is written through. */
+function editPart(
+  scope: Scope,
+  element$: ObservableValue<ListElement>,
+  part: ExpressionNode,
+  wrap: (part: ExpressionNode) => ExpressionNode,
+) {
+  const part$ = ObservableValue(part)
+  scope.own(part$.onChange(changed => writeFormula(element$, wrap(changed))))
+  return part$
+}
+
+const CategoriesFormulaSettings = component<FormulaSettingsProps>('tavrikCategoriesFormulaSettings', (props, scope) => {
+  const { element$ } = props
+  const formula = readFormula(peek(element$))
+  const categories = isExpression(formula, 'categories-element-value') ? (formula.categories as Node) : undefined
+  const expression$ = editPart(
+    scope,
+    element$,
+    categories ?? buildAggregateEntryReferencesToCategoriesExpression(),
+    part => buildCategoriesElementValueExpression({ categories: part }),
+  )
+  const { listId$ } = placeOf(element$)
+  return () => (
+    <CategoriesEntryReferencesAggregationSettings
+      expression$={expression$}
+      listId$={listId$}
+      isReadOnly={props.isReadOnly$.getValue()}
+    />
+  )
+})
+
+const AggregationFormulaSettings = component<FormulaSettingsProps>(
+  'tavrikAggregationFormulaSettings',
+  (props, scope) => {
+    const { list$, element$ } = props
+    const formula = readFormula(peek(element$))
+    const number = isExpression(formula, 'number-element-value') ? (formula.number as Node) : undefined
+    const expression$ = editPart(scope, element$, number ?? buildCountEntryReferencesExpression(), part =>
+      buildNumberElementValueExpression({ number: part }),
+    )
+    const { listId$ } = placeOf(element$)
+    return () => {
+      const isReadOnly = props.isReadOnly$.getValue()
+      return (
+        <>
+          <NumberEntryReferencesAggregationSettings
+            expression$={expression$}
+            listId$={listId$}
+            isReadOnly={isReadOnly}
+          />
+          <ResultFormat list$={list$} element$={element$} isReadOnly={isReadOnly} />
+        </>
+      )
+    }
+  },
+)
+
+/** Picks the editor by what the field holds. */
+export const FormulaElementSettings = component<FormulaSettingsProps>('tavrikFormulaElementSettings', props => {
+  const { list$, element$ } = props
+  return () => {
+    const place = { list$, element$, isReadOnly: props.isReadOnly$.getValue() }
+    if (props.isAggregation$.getValue()) return <AggregationFormulaSettings {...place} />
+    switch (typeNameOf(element$.getValue())) {
+      case 'Textfield':
+        return <TextFormulaSettings {...place} />
+      case 'Number':
+        return <NumberFormulaSettings {...place} />
+      case 'Categories':
+        return <CategoriesFormulaSettings {...place} />
+      default:
+        return null
+    }
+  }
+})
