@@ -17,8 +17,11 @@ type Ask = Channel['ask']
 
 const begin = (ask: Ask) =>
   ask({ type: 'commandRequest', function: 'beginTransaction' }) as Promise<CommandResultOf<'beginTransaction'>>
-const end = (ask: Ask, how: 'commit' | 'rollback', transactionId: string) =>
-  ask({ type: 'commandRequest', function: `${how}Transaction`, params: { transactionId } })
+const end = (
+  ask: Ask,
+  how: 'commit' | 'rollback',
+  params: { transactionId: string; waitForServerResponse?: boolean },
+) => ask({ type: 'commandRequest', function: `${how}Transaction`, params })
 
 /** `afterDispatches`: settles when all that was dispatched so far has left. */
 export function makeTransactions(ask: Ask, afterDispatches: () => Promise<unknown>) {
@@ -26,21 +29,47 @@ export function makeTransactions(ask: Ask, afterDispatches: () => Promise<unknow
   const open = new Map<string, Transaction>()
   const idOf = (transactionId: string) => open.get(transactionId)?.id ?? transactionId
 
+  async function beginTransaction(): Promise<{ transactionId: string }> {
+    const { transactionId } = await begin(ask)
+    open.set(transactionId, { id: transactionId, answered: [] })
+    return { transactionId }
+  }
+  async function commitTransaction(transaction: Parameters<typeof end>[2]): Promise<void> {
+    const { transactionId } = transaction
+    await afterDispatches()
+    try {
+      await end(ask, 'commit', transaction)
+    } catch (error) {
+      // One that could not be stored is still open, and its changes would be shown for ever.
+      await end(ask, 'rollback', { transactionId }).catch(() => {})
+      throw error
+    } finally {
+      open.delete(transactionId)
+    }
+  }
+  async function rollbackTransaction({ transactionId }: { transactionId: string }): Promise<void> {
+    try {
+      await end(ask, 'rollback', { transactionId })
+    } finally {
+      open.delete(transactionId)
+    }
+  }
+
   return {
+    beginTransaction,
+    commitTransaction,
+    rollbackTransaction,
     async runInTransaction<T>(fn: (transaction: { transactionId: string }) => T | Promise<T>): Promise<T> {
-      const { transactionId } = await begin(ask)
-      open.set(transactionId, { id: transactionId, answered: [] })
+      const transaction = await beginTransaction()
+      let result: T
       try {
-        const result = await fn({ transactionId })
-        await afterDispatches()
-        await end(ask, 'commit', transactionId)
-        return result
+        result = await fn(transaction)
       } catch (error) {
-        await end(ask, 'rollback', transactionId)
+        await rollbackTransaction(transaction)
         throw error
-      } finally {
-        open.delete(transactionId)
       }
+      await commitTransaction(transaction)
+      return result
     },
     /** For the next store. */
     noteAnswered(action: DispatchedAction): void {
@@ -55,7 +84,7 @@ export function makeTransactions(ask: Ask, afterDispatches: () => Promise<unknow
             await askAhead({ type: 'dispatchRequest', params: { ...action, waitForServerResponse: false } })
         } catch {
           // A part of it must not be committed. Its caller hears that it is no longer in progress.
-          await end(askAhead, 'rollback', transactionId).catch(() => {})
+          await end(askAhead, 'rollback', { transactionId }).catch(() => {})
         }
       }
     },

@@ -37,10 +37,10 @@ export function judgeFailure(
   const isRetryOfUse =
     error instanceof OfflineError ? isOnline : !lastingErrors.includes(key) && !action.manualErrorHandling
   if (isRetryOfUse && action.retryCount < 1) return 'retry'
-  // With it would go all of its transaction.
-  if (action.transactionId) return 'keep'
-  // Who waits and shows the failure himself still has what was typed.
-  return action.failSilently || (action.manualErrorHandling && action.waitForServerResponse) ? 'drop' : 'keep'
+  // Whoever waits and shows the failure themselves still has what was typed.
+  if (action.manualErrorHandling && action.waitForServerResponse) return 'drop'
+  // Dropping one change would drop its whole transaction.
+  return action.failSilently && !action.transactionId ? 'drop' : 'keep'
 }
 
 /** Whether the server said that it did nothing. Of an unknown failure nobody knows how far it came. */

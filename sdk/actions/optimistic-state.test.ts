@@ -388,6 +388,22 @@ test.each([
   expect(server.heard.map(([name]) => name)).toEqual(['POST actions', 'POST actions', 'POST files'])
 })
 
+test('a refused transaction whose caller waits for the server leaves the queue, and can be sent again', async () => {
+  const { dispatch, store, server, title, whenIdle } = await open()
+  const send = async () => {
+    const transaction = store.beginTransaction()
+    await dispatch(rename('One'), transaction)
+    await dispatch(rename('Two', 'bb'), transaction)
+    await store.commitTransaction({ ...transaction, waitForServerResponse: true })
+  }
+  server.refuseNext('FORBIDDEN')
+  await expect(send()).rejects.toMatchObject({ key: 'FORBIDDEN' })
+  expect([store.getQueue(), title()]).toEqual([[], 'aa'])
+  await send()
+  await whenIdle()
+  expect([title('aa'), title('bb'), server.heard.length]).toEqual(['One', 'Two', 2])
+})
+
 test('what waited for a transaction can be asked for again, taken back and brought back by itself', async () => {
   const { dispatch, store, server, look, whenIdle } = await open()
   server.cut(true)

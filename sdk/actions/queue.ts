@@ -43,8 +43,8 @@ export interface Queue {
   reserve(): { number: number; owner: string }
   /** The action is in the queue as soon as it is stored. */
   add(action: Addition): Promise<void>
-  /** So are those of a transaction, and from then on they are sent. */
-  commit(actions: readonly QueuedAction[]): Promise<void>
+  /** So are those of a transaction, and from then on they are sent. `how` holds for all of them. */
+  commit(actions: readonly QueuedAction[], how?: Partial<QueuedAction>): Promise<void>
   /** Somebody typed them again. */
   giveSecrets(uuid: string, secrets: Secrets): void
   /** Replaces queued actions by their uuid. `isQuiet`: nobody needs to know. */
@@ -168,10 +168,10 @@ export function makeQueue(storage: QueueStorage, onNotKept: (error: unknown) => 
       if (addition.owner === owner) keep([addition])
       else others.push(addition)
     },
-    async commit(actions) {
+    async commit(actions, how) {
       const committed = actions.flatMap(action => {
         const former = kept.get(action.uuid)
-        return former ? { ...former, action: { ...former.action, committed: true } } : []
+        return former ? { ...former, action: { ...former.action, ...how, committed: true } } : []
       })
       await store(committed)
       // Not what was taken back meanwhile.

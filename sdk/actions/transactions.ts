@@ -55,7 +55,8 @@ export function makeTransactions({ queue, answers, flush, drop, whenEntered }: P
       return { transactionId }
     },
     async commitTransaction({ transactionId, waitForServerResponse }) {
-      await close(transactionId, queue.commit)
+      const how = waitForServerResponse ? { waitForServerResponse, manualErrorHandling: true } : undefined
+      await close(transactionId, actions => queue.commit(actions, how))
       const first = queue.getAll().find(action => action.transactionId === transactionId)
       const answer = first && waitForServerResponse ? answers.wait(first.uuid) : null
       flush.start()

@@ -87,22 +87,24 @@ test.each([
   ['none', 200],
 ])('a form with the option %s answers %i without a captcha, whichever action is named', async (captcha, status) => {
   const { send, submission } = await open({ captcha })
-  const roads = [submission(), submission({}, 999), { ...submission(), action: 'CREATE_LIST_ENTRY', payload: {} }]
-  expect(await Promise.all(roads.map(action => send([action])))).toEqual([status, status, status])
+  const roads = [submission(), { ...submission(), action: 'CREATE_LIST_ENTRY', payload: {} }]
+  expect(await Promise.all(roads.map(action => send([action])))).toEqual([status, status])
 })
 
 test('a sub-form needs no captcha of its own, but a form that only goes along does', async () => {
   const { act, workspaceId, listId, publish, submission, send } = await open({ captcha: 'none' })
   const inner = await act('CREATE_LIST', {}, { workspaceId, name: 'Guests' })
   const [uuid, elementcategory] = [createUUID(), elementcategoriesByName.References.id]
-  await act(
+  const { id: elementId } = await act(
     'CREATE_LIST_ELEMENT',
     { listId, uuid },
     { name: 'Guests', elementcategory, elementData: { childListUUID: inner.uuid } },
   )
+  const pages = [{ controls: [{ type: 'referencesInput', elementId }] }]
+  const referring = await publish(listId, { captcha: 'none', pages })
   const subForm = (await publish(inner.id as number))()
   expect(await send([subForm, submission()])).toBe(403)
-  expect(await send([subForm, submission(toValue(`${uuid}_references`, [subForm.identifiers.uuid]))])).toBe(200)
+  expect(await send([subForm, referring(toValue(`${uuid}_references`, [subForm.identifiers.uuid]))])).toBe(200)
 })
 
 test('the outside provider is asked about its tokens', async () => {

@@ -15,6 +15,7 @@ import { asksForTags, type FilterTree } from '#shared/filters/filter-tree'
 import type { Permission } from '#shared/people/roles'
 import { type Action, type ActionCall, defineAction } from '../action'
 import { readArchivedElements } from '../elements/elements'
+import { findFilled, pickFilled } from '../forms/public-forms'
 import { mostCopiedAtOnce } from '../limits/limits'
 import { permits, type WriteContext } from '../rights/rights'
 import { readTagAssignments } from '../tags/tags'
@@ -46,11 +47,14 @@ export class Work {
 
   /**
    * Values that came from outside. A field may have been archived since somebody filled it in: that must not hold up
-   * the rest.
+   * the rest. Of people who may only write a list with a public form takes what its questions fill; `formId` names the
+   * form that was sent.
    */
-  values(given: object | undefined): NewEntry {
-    const isRecord = typeof given === 'object' && given !== null && !Array.isArray(given)
-    const wrong = isRecord ? checkEntryValues(given, this.sight.elementsByUuid) : ['values']
+  values(sent: object | undefined, formId?: AllId): NewEntry {
+    const isRecord = typeof sent === 'object' && sent !== null && !Array.isArray(sent)
+    const isFilled = findFilled(this.#writing, this.sight.right, this.sight.list.listId, formId)
+    const given = isRecord && isFilled ? pickFilled(sent, this.sight.elements, isFilled) : sent
+    const wrong = isRecord ? checkEntryValues(given as object, this.sight.elementsByUuid) : ['values']
     const archived = wrong.length
       ? readArchivedElements(this.#writing.database, this.sight.list.listId).map(({ uuid }) => uuid)
       : []
@@ -63,10 +67,17 @@ export class Work {
     return given as NewEntry
   }
 
-  /** Nobody changes what a field holds that is hidden from him. */
+  /** Nobody changes what a field holds that is hidden from him, or that no form lets him fill. */
   requireFields(...allIds: (AllId | null | undefined)[]): void {
-    const isSeen = (allId: AllId) => this.sight.elements.some(element => hasAllId(element, allId))
+    const isFilled = findFilled(this.#writing, this.sight.right, this.sight.list.listId)
+    const isSeen = (allId: AllId) =>
+      this.sight.elements.some(element => hasAllId(element, allId) && (isFilled?.(element) ?? true))
     if (!allIds.every(allId => allId == null || isSeen(allId))) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
+  }
+
+  /** For what belongs to no field, such as checklists: whoever fills in forms has no business there. */
+  refuseFillingIn(): void {
+    if (findFilled(this.#writing, this.sight.right, this.sight.list.listId)) throw new TavrikError('FORBIDDEN')
   }
 
   /**
@@ -164,7 +175,7 @@ export const defineEntryAction = <Name extends EntryActionName>(
   name: Name,
   permission: Permission,
   run: (work: Work, call: ActionCall<Name>) => ResultOf<Name>,
-  options?: Pick<Action<Name>, 'divide' | 'join'>,
+  options?: Pick<Action<Name>, 'divide' | 'join' | 'onRepeat'>,
 ): Action<Name> =>
   defineAction(
     name,

@@ -7,6 +7,7 @@ import { TavrikError } from '#shared/errors/errors'
 import { makeShortId } from '../accounts/people'
 import type { Change } from '../action'
 import { remembered } from '../core/remembered'
+import { findFile as findStoredFile } from '../files/records'
 import { findReadable } from '../files/rights'
 import { findRecord } from '../lists/records'
 import { findRight, listTarget, permits, type ReadContext, type WriteContext } from '../rights/rights'
@@ -92,8 +93,14 @@ export interface Step
   workOut(listIds: readonly number[]): void
 }
 
-/** A file that the person may open. Nobody learns of others by putting them into an entry. */
+/**
+ * A file that the person may open, or has brought along for an entry that he may not read afterwards. Nobody learns of
+ * others by putting them into an entry.
+ */
 function findFile(from: ReadContext, id: number): StoredFile | undefined {
+  const { file, userId } = findStoredFile(from.database, id) ?? {}
+  const isOwn = file?.listId != null && !file.deprecated_at && userId === (from.caller.user?.id ?? null)
+  if (isOwn && permits(findRight(from, listTarget(file.listId as number)), 'createListFiles')) return file
   try {
     return findReadable(from, id)
   } catch (error) {

@@ -3,6 +3,7 @@ import { createUUID } from '#shared/utils/random'
 import { getElement } from '../elements/elements'
 import { requireFilesField } from '../entries/files/files-of-entries'
 import { getVisibleList } from '../entries/visible-list'
+import { findUploadRules } from '../forms/public-forms'
 import { getId } from '../lists/records'
 import { listTarget, requireRight } from '../rights/rights'
 import { defineRoutes } from '../routes'
@@ -14,6 +15,8 @@ export default defineRoutes({
     const listId = getId(database, 'lists', path.listAllId)
     requireRight(call, listTarget(listId), 'createListFiles')
     requireFilesField(getVisibleList(call, listId), getElement(database, listId, path.elementAllId).uuid)
+    // Forms ask for files, never for links.
+    findUploadRules(call, listId)
     return call.write(({ now }) => ({
       result: (body.files as FileLink[]).map(({ fileUrl, fileName, size = null, mimetype = null, provider }) =>
         addFile(

@@ -7,6 +7,7 @@ import type { Permission } from '#shared/people/roles'
 import { getElement } from '../elements/elements'
 import { requireFilesField } from '../entries/files/files-of-entries'
 import { getVisibleList } from '../entries/visible-list'
+import { findUploadRules } from '../forms/public-forms'
 import { listOf, workspaceOf } from '../lists/changing'
 import {
   type AccessTarget,
@@ -30,13 +31,14 @@ export default defineHttp({
   async 'POST lists/:listAllId/files'(call) {
     const { id: listId } = listOf(call)
     requireOneOf(call, listTarget(listId), ['createListFiles', 'createListActivities'])
-    return Response.json(await receiveFile(call, { listId }))
+    return Response.json(await receiveFile(call, { listId, rules: findUploadRules(call, listId) }))
   },
   async 'POST lists/:listAllId/elements/:elementAllId/files'(call) {
     const { id: listId } = listOf(call)
     requireRight(call, listTarget(listId), 'createListFiles')
-    requireFilesField(getVisibleList(call, listId), getElement(call.database, listId, call.path.elementAllId).uuid)
-    return Response.json(await receiveFile(call, { listId }))
+    const element = getElement(call.database, listId, call.path.elementAllId)
+    requireFilesField(getVisibleList(call, listId), element.uuid)
+    return Response.json(await receiveFile(call, { listId, rules: findUploadRules(call, listId, element) }))
   },
   async 'POST workspaces/:workspaceAllId/files'(call) {
     const { id: workspaceId } = workspaceOf(call)

@@ -6,6 +6,7 @@ import { dirname, join } from 'node:path'
 import { checked } from '#contract/check'
 import { fileRequests, largestFile, type StoredFile } from '#contract/files'
 import { TavrikError } from '#shared/errors/errors'
+import { type FileRule, isFileAccepted } from '#shared/forms/accepted'
 import { installation } from '../mail/installation'
 import type { AnyCall } from '../routes'
 import type { Runtime } from '../runtime'
@@ -24,13 +25,22 @@ const folders = defineService(({ folder }) => {
 
 export const pathOf = ({ folder }: Runtime, uuid: string): string => join(folder, 'files', uuid.slice(0, 2), uuid)
 
+interface Demands {
+  mustBePicture?: boolean
+  /** Those of a form that asks for the file: one of them has to let it through. */
+  rules?: readonly FileRule[] | undefined
+}
+const refuseOther = (rules: Demands['rules'], mimetype: string, size: number) => {
+  if (rules && !isFileAccepted(rules, { mimetype, size })) throw new TavrikError('FILETYPE_NOT_SUPPORTED')
+}
+
 /**
  * Reads a form that holds a file, onto the disk. One that arrives again, because its answer was lost, is stored once.
  * Who may bring files along is checked before.
  */
 export async function receiveFile(
   call: AnyCall,
-  { mustBePicture, ...belonging }: Belonging & { mustBePicture?: boolean } = {},
+  { mustBePicture, rules, ...belonging }: Belonging & Demands = {},
 ): Promise<StoredFile> {
   const { request, runtime, database, caller, write } = call
   let uuid: string = randomUUID()
@@ -41,10 +51,13 @@ export async function receiveFile(
     if (name === 'uuid')
       uuid = checked({ uuid: await textOf(body) }, fileRequests['POST files'].body).uuid?.toLowerCase() as string
     if (fileName === undefined) continue
+    refuseOther(rules, mimetype, 0)
+    const mostOfRules = Math.max(...(rules?.map(({ maxSize }) => maxSize) ?? [largestFile]))
 
     const path = join(folders(runtime).unfinished, randomUUID())
     try {
-      const size = await keep(body, path, Math.min(largestFile, findRoom(call, belonging)))
+      const size = await keep(body, path, Math.min(largestFile, mostOfRules, findRoom(call, belonging)))
+      refuseOther(rules, mimetype, size)
       const type = /^[\w.+-]+\/[\w.+-]+$/.test(mimetype) ? mimetype.toLowerCase() : null
       const metadata = await measure(path, type)
       if (mustBePicture && !metadata) throw new TavrikError('FILETYPE_NOT_SUPPORTED')

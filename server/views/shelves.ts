@@ -84,18 +84,18 @@ export function requireMay(from: ReadContext, { shelf: { rights }, id }: At<Shel
   if (rights) requireRight(from, rights.placeOf(id), rights.permissionTo(verb))
 }
 
-/** Who gets a mail when a form is sent in is nothing for those who only fill it in. */
+/** Who gets a mail when a form is sent in, and what it says, is nothing for those who only fill it in. */
 export function showTo<Name extends Shelved>(
   from: ReadContext,
   { shelf, id }: At<Name>,
   record: Resources[Name],
 ): Resources[Name] {
   const { settings } = record as Partial<ListView>
-  if (shelf.resource !== 'VIEW' || !settings?.confirmationEmail) return record
+  if (shelf.resource !== 'VIEW' || !(settings?.confirmationEmail ?? settings?.confirmationEmailTemplate)) return record
   const right = findRight(from, listTarget(id))
   const isFromOutside = !permits(right, 'getListEntries') || Boolean(right && 'provider' in right && right.provider)
   return isFromOutside && !permits(right, 'updateListViews')
-    ? { ...record, settings: omit(settings, ['confirmationEmail']) }
+    ? { ...record, settings: omit(settings, ['confirmationEmail', 'confirmationEmailTemplate']) }
     : record
 }
 

@@ -10,6 +10,7 @@ export default defineEntryAction(
   (work, { identifiers, payload: { files, elementUuid }, ...call }) => {
     work.sight.getEntry(identifiers.uuid)
     requireFilesField(work.sight, elementUuid)
+    work.requireFields(elementUuid)
     addFilesToEntry(work.step, {
       ...identifiers,
       elementUuid,

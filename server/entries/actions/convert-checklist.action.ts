@@ -6,6 +6,7 @@ export default defineEntryAction(
   'createListEntries',
   (work, { identifiers: { listId, uuid }, payload }) => {
     const { checklistUuid, listElementUuid } = payload
+    work.refuseFillingIn()
     work.sight.getEntry(uuid)
     work.requireFields(listElementUuid)
     convertChecklistToSubentries(work.step, { listId, uuid, checklistUuid, listElementUuid })

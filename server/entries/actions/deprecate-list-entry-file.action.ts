@@ -8,6 +8,7 @@ export default defineEntryAction(
   (work, { identifiers, payload: { fileId, elementUuid } }) => {
     work.sight.getEntry(identifiers.uuid)
     requireFilesField(work.sight, elementUuid)
+    work.requireFields(elementUuid)
     removeFileFromEntry(work.step, { ...identifiers, elementUuid, fileId })
     return work.show(identifiers.uuid)
   },

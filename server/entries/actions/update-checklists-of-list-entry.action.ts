@@ -9,6 +9,7 @@ export default defineEntryAction(
   (work, { identifiers: { listId, uuid }, payload: change }) => {
     const given = Array.isArray(change) ? [change] : [change?.checklists, change?.seen]
     if (!given.every(isChecklists)) throw new TavrikError('API_VALIDATION_FAILED', 'These are no checklists')
+    work.refuseFillingIn()
     work.sight.getEntry(uuid)
     updateChecklists(work.step, { listId, uuid, change })
     return work.show(uuid)

@@ -1,6 +1,7 @@
 import { addFilesToEntry } from '#shared/entries/files'
 import { getElement } from '../../elements/elements'
 import { receiveFile } from '../../files/receive'
+import { findUploadRules } from '../../forms/public-forms'
 import { getId } from '../../lists/records'
 import { listTarget, requireRight } from '../../rights/rights'
 import { defineHttp } from '../../routes'
@@ -13,7 +14,8 @@ export default defineHttp({
     const { database, caller, path, write } = call
     const listId = getId(database, 'lists', path.listAllId)
     requireRight(call, listTarget(listId), 'createListFiles')
-    const [uuid, elementUuid] = [String(path.entryAllId), getElement(database, listId, path.elementAllId).uuid]
+    const element = getElement(database, listId, path.elementAllId)
+    const [uuid, elementUuid] = [String(path.entryAllId), element.uuid]
     // Before the file is read: whoever may not put it there shall not send it for nothing.
     const check = () => {
       const sight = getVisibleList(call, listId)
@@ -21,7 +23,7 @@ export default defineHttp({
       requireFilesField(sight, elementUuid)
     }
     check()
-    const file = await receiveFile(call, { listId })
+    const file = await receiveFile(call, { listId, rules: findUploadRules(call, listId, element) })
     await write(
       ({ now }) => {
         check()

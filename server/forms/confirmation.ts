@@ -1,0 +1,82 @@
+/** The mails that tell of a submission: to those whom the form names, and to whoever filled it in. */
+import { texts as german } from 'virtual:texts/de/file/forms.run'
+import { texts as english } from 'virtual:texts/en/file/forms.run'
+import { escape as escapeForHtml, uniq } from 'es-toolkit'
+import { isEmailAddress } from '#contract/accounts'
+import type { ListEntry } from '#contract/entries'
+import type { User } from '#contract/users'
+import type { ListView } from '#contract/views'
+import { makeValueWriter } from '#shared/exchange/write-values'
+import { fillMailText, fillMailTitle, type MailContents, readMailTemplate } from '#shared/forms/confirmation-mail'
+import { type FormControl, isShownInMail, type TextType } from '#shared/forms/controls'
+import { controlsOf, type FormPage, type FormSettings, type ReadWord, readSuccessPage } from '#shared/forms/pages'
+import { notationOf, wordsFor } from '../exchange/notation'
+import { frameHtml, type Letter } from '../mail/letters'
+
+export interface Submission {
+  form: ListView
+  pages: readonly FormPage[]
+  entry: ListEntry
+  /** Whoever made the form: the mails speak their language. */
+  author: User
+}
+
+const mostRecipients = 20
+
+export function findRecipients({ form, pages, entry }: Submission): { owners: string[]; guests: string[] } {
+  const { confirmationEmail } = form.settings as FormSettings
+  const owners = [confirmationEmail ?? []].flat().filter(isEmailAddress).slice(0, mostRecipients)
+  const typed = controlsOf(pages).flatMap(({ type, sendConfirmationEmail, element }) => {
+    const address = type === 'emailInput' && sendConfirmationEmail && element && entry[`${element.uuid}_text`]
+    return address && isEmailAddress(address) ? address.trim() : []
+  })
+  const guests = uniq(typed).slice(0, mostRecipients)
+  return { owners: uniq(owners).filter(address => !guests.includes(address)), guests }
+}
+
+async function toHtml(text: string, textType: TextType | undefined): Promise<string> {
+  if (textType === 'html') return text
+  if (textType === 'plain') return escapeForHtml(text).replace(/\n/g, '<br>')
+  const { makeMarkdownParser } = await import('#shared/markdown/flavored-markdown')
+  return makeMarkdownParser().render(text)
+}
+
+export async function writeConfirmation({ form, pages, entry, author }: Submission): Promise<Letter> {
+  const language = author.settings?.language === 'de' ? 'de' : 'en'
+  const texts: Readonly<Record<string, unknown>> = language === 'de' ? german : english
+  const read: ReadWord = word => String(texts[word] ?? '')
+  const { yes, no } = wordsFor(author)
+  const manner = { ...notationOf(author), betweenValues: ', ', yes, no }
+  const writeAnswer = ({ element }: FormControl) => (element ? makeValueWriter(element, manner)(entry) : '')
+
+  const settings = form.settings as FormSettings
+  const success = readSuccessPage(settings.successPage, read)
+  const asked = controlsOf(pages).map(control => ({
+    control,
+    title: control.title?.trim() || control.element?.name || '',
+    answer: writeAnswer(control),
+  }))
+  const told = asked.filter(({ control, answer }) => answer && isShownInMail(control))
+  const contents: MailContents = {
+    successTitle: success.title,
+    successHtml: await toHtml(success.text, success.textType),
+    summary: {
+      plain: told.map(({ title, answer }) => `${title}: ${answer}`).join(', '),
+      html: told
+        .map(
+          ({ title, answer }) =>
+            `<p style="margin:0 0 12px"><strong>${escapeForHtml(title)}</strong><br><span style="white-space:pre-wrap">${escapeForHtml(answer)}</span></p>`,
+        )
+        .join('\n'),
+    },
+    answers: new Map(asked.map(({ title, answer }) => [title, answer])),
+  }
+  const template = readMailTemplate(settings.confirmationEmailTemplate)
+  const html = fillMailText(await toHtml(template.text, template.textType), contents)
+  const plain = told.map(({ title, answer }) => `${title}\n${answer}`)
+  return {
+    subject: fillMailTitle(template.title, contents) || success.title,
+    text: [success.title, ...plain].join('\n\n'),
+    html: frameHtml(language, [html]),
+  }
+}

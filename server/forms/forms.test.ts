@@ -1,0 +1,134 @@
+import { expect, test } from 'vitest'
+import type { StoredFile } from '#contract/files'
+import { toValue } from '#shared/entries/rules'
+import { type FormPage, makeControl, makePage } from '#shared/forms/pages'
+import { createUUID } from '#shared/utils/random'
+import { viewTypes } from '#shared/views/view-types'
+import { openList } from '../lists/testing'
+import { receiveMails } from '../mail/testing'
+
+const page = (...controls: FormPage['controls']) => makePage(String, { controls })
+
+/** A list of tasks that strangers can write into, by a form that asks for these. */
+async function open(makePages: (world: Awaited<ReturnType<typeof openList>>) => readonly FormPage[], settings = {}) {
+  const world = await openList()
+  const { ask, list, signIn, runtime, listId, url } = world
+  await ask('PUT lists/:listAllId/publish', { roleId: 'writeOnlyListUser' }, list)
+  const addForm = async (isPublic: boolean) => {
+    const given = { uuid: createUUID(), type: viewTypes.FORM, name: 'Form', isPublic }
+    return ask(
+      'POST lists/:listAllId/views',
+      { ...given, settings: { captcha: 'none', ...settings, pages: makePages(world) } },
+      list,
+    )
+  }
+  const form = await addForm(true)
+  const guest = signIn('')
+  const action = (name: string, uuid: string, payload: object) => ({
+    uuid: createUUID(),
+    action: name,
+    identifiers: { listId, uuid },
+    payload,
+  })
+  return {
+    ...world,
+    form,
+    addForm,
+    guest,
+    action,
+    submit: (entry: object, { uuid = createUUID(), formViewId = form.id as number } = {}) =>
+      guest('POST actions', { actions: [action('SUBMIT_LIST_ENTRY_FORM', uuid, { entry, formViewId })] }),
+    readEntries: () =>
+      ask('POST lists/:listAllId/entries/filter/list', {}, list).then(({ listEntries }) => listEntries),
+    async upload(elementUuid: string | undefined, file: File): Promise<StoredFile & { error?: { code: string } }> {
+      const body = new FormData()
+      body.set('file', file)
+      const place = elementUuid ? `elements/${elementUuid}/files` : 'files'
+      return (await fetch(`${url}/api/v1/lists/${listId}/${place}`, { method: 'POST', body })).json()
+    },
+    runtime,
+  }
+}
+
+test('whichever action a guest names, only what the form asks for gets into the list', async () => {
+  const { field, stages, submit, guest, action, readEntries, addForm, listId } = await open(({ field }) => [
+    page(makeControl('textInput', { elementId: field('title').id })),
+  ])
+  const wanted = {
+    ...toValue(`${field('title').uuid}_text`, 'Logo'),
+    ...toValue(`${field('stage').uuid}_categories`, [stages[2]]),
+    ...toValue(`${field('notes').uuid}_text`, 'Sneaked in'),
+    checklists: [{ uuid: createUUID(), name: 'Mine', items: [] }],
+  }
+  const bulk = {
+    ...action('CREATE_LIST_ENTRIES_BULK', '', { entries: [{ uuid: createUUID(), ...wanted }] }),
+    identifiers: { listId },
+  }
+  await submit(wanted)
+  await guest('POST actions', { actions: [action('CREATE_LIST_ENTRY', createUUID(), wanted)] })
+  await guest('POST actions', { actions: [bulk] })
+  const entries = await readEntries()
+  expect(entries).toHaveLength(3)
+  for (const entry of entries) {
+    expect(entry.displayString).toBe('Logo')
+    expect(entry[`${field('stage').uuid}_categories`]).toEqual([stages[0]])
+    expect(entry[`${field('notes').uuid}_text`] || '').toBe('')
+    expect(entry.checklists ?? []).toEqual([])
+  }
+  const hidden = await addForm(false)
+  for (const formViewId of [hidden.id as number, 99_999])
+    expect((await submit(wanted, { formViewId })).error?.statusCode).toBe(404)
+})
+
+test('a guest brings files only where a question asks for them, and within its limits', async () => {
+  const { field, submit, upload, readEntries } = await open(({ field }) => [
+    page(
+      makeControl('fileInput', { elementId: field('files').id, maxFileSize: 1000, accept: 'image/*, application/pdf' }),
+    ),
+  ])
+  const files = field('files').uuid
+  const make = (size: number, type: string) => new File(['x'.repeat(size)], 'plan', { type })
+  const refused = [
+    await upload(undefined, make(10, 'image/png')),
+    await upload(files, make(1001, 'image/png')),
+    await upload(files, make(10, 'text/html')),
+  ]
+  expect(refused.map(({ error }) => Boolean(error))).toEqual([true, true, true])
+  const { id } = await upload(files, make(1000, 'application/pdf'))
+  await submit(toValue(`${files}_files`, [id]))
+  expect((await readEntries())[0]?.[`${files}_filesData`]).toMatchObject([{ id, fileName: 'plan' }])
+})
+
+test('each submission is told once to owner and guest, and no answer gets out of its place', async () => {
+  const { mails, next } = await receiveMails()
+  const { field, submit, readEntries } = await open(
+    ({ field }) => [
+      page(
+        makeControl('textInput', { elementId: field('title').id, title: 'Name' }),
+        makeControl('emailInput', { elementId: field('notes').id, title: 'E-mail', sendConfirmationEmail: true }),
+      ),
+    ],
+    {
+      confirmationEmail: 'owner@example.org',
+      confirmationEmailTemplate: {
+        title: 'From {{Name}}',
+        text: '# Hello {{Name}}\n\n{{FormSummary}} https://tavrik.example.org',
+      },
+    },
+  )
+  const entry = {
+    ...toValue(`${field('title').uuid}_text`, 'Ana\r\nBcc: all@example.org <b>'),
+    ...toValue(`${field('notes').uuid}_text`, 'ana@example.org'),
+  }
+  const uuid = createUUID()
+  const answers = [await submit(entry, { uuid }), await submit(entry, { uuid })]
+  expect(answers.map(({ error }) => error)).toEqual([undefined, undefined])
+  const told = [await next(), await next()]
+  expect(told.map(({ to }) => to).sort()).toEqual(['ana@example.org', 'owner@example.org'])
+  for (const { subject, text } of told) {
+    expect(subject).toBe('From Ana Bcc: all@example.org <b>')
+    expect(text.split(/\r?\n\r?\n/)[0]).not.toMatch(/^Bcc:/m)
+    expect(text).toContain('&lt;b&gt;')
+  }
+  expect([mails.length, (await readEntries()).length]).toEqual([0, 1])
+})
