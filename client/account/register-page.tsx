@@ -1,5 +1,5 @@
 import { component, getLanguage, linkTo, ObservableValue, peek, text } from '#client/core'
-import { Checkbox, Field, Form, FormErrorMessage, PasswordInput, SubmitButton, TextField } from '#client/ui'
+import { Button, Checkbox, Field, Form, FormErrorMessage, PasswordInput, SubmitButton, TextField } from '#client/ui'
 import { fullnameMaximumLength } from '#contract/users'
 import { validateFullname } from '#shared/text/names'
 import { AccountSheet, Problem, Way } from './account-sheet'
@@ -126,6 +126,13 @@ export const RegisterPage = component<RegisterPageProps>('tavrikRegisterPage', (
           >
             <PasswordInput value$={password$} isNew />
           </Field>
+          <Button
+            kind="quiet"
+            size="s"
+            onPress={() => void scope.service('TavrikUiDialogService').show('ChoosePasswordHelpDialog')}
+          >
+            {text('ACCOUNT.PASSWORD_HELP')}
+          </Button>
           {drawConsents()}
           <Problem>{sayProblem()}</Problem>
           <SubmitButton>{text('ACCOUNT.REGISTER.CREATE')}</SubmitButton>

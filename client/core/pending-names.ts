@@ -45,6 +45,8 @@ export interface PendingElements {
 
 /** By name: its methods. */
 export interface PendingServices {
+  /** As for the other one: whether the tool takes the stored key, and its own window, which grants and stores a new one. */
+  AsanaService: { checkAsanaToken(): Promise<boolean>; openAsanaPopup(): Promise<unknown> }
   ICalService: {
     loadEventsForRange(question: {
       calendars: readonly ExternalCalendar[]
@@ -52,4 +54,5 @@ export interface PendingServices {
       range: { start: number; end: number }
     }): Promise<readonly ExternalEvent[]>
   }
+  TrelloService: { checkTrelloToken(): Promise<boolean>; openTrelloPopup(): Promise<unknown> }
 }

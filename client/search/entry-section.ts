@@ -1,11 +1,11 @@
 import { uniqBy } from 'es-toolkit'
 import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
-import type { ListEntry } from '#contract/entries'
+import type { FilterTree, ListEntry } from '#contract/entries'
 
 export interface SearchSource {
   listId: number
-  filter: null
-  orderBy?: [{ column: string; direction: 'asc' | 'desc' }]
+  filter: FilterTree | null
+  orderBy?: readonly [{ column: string; direction: 'asc' | 'desc' }]
 }
 
 export interface EntrySection {

@@ -1,5 +1,6 @@
 import { findService, ObservableValue, peek, text } from '#client/core'
 import { Button, DialogToggle, defineDialog, Empty, findDialog, Icon, selectDialog, Tab, Tabs } from '#client/ui'
+import { makeEntryFilter } from './entry-filter'
 import type { Order } from './find-places'
 import { findResources } from './resource-results'
 import { SearchPane } from './search-pane'
@@ -43,10 +44,22 @@ export const GlobalResourceSearchDialog = defineDialog<{ showResourceTabs?: bool
         { mode: 'dropdown' },
       )
     const close = () => void $dialog.cancel()
+    const filter = makeEntryFilter(scope, scope.service('WorkspacesAndListsLiveCache').lists$)
+    const chooseFilter = () =>
+      scope.service('TavrikUiDialogService').createDialog(
+        'VirtualFilterDialog',
+        {
+          virtualElements: filter.getVirtualElements() ?? [],
+          virtualFilterTree$: filter.virtualFilterTree$,
+          offerToClearFilter: true,
+        },
+        { mode: 'dropdown' },
+      )
     const { sections$, isLoading$ } = findResources(scope, {
       query$,
       tab$,
       order$,
+      filterFor: filter.filterFor,
       tabs: tabs.map(({ id }) => id),
       close,
     })
@@ -72,6 +85,13 @@ export const GlobalResourceSearchDialog = defineDialog<{ showResourceTabs?: bool
           ))}
         </Tabs>
         <span class="ui-push" />
+        {tab$.getValue() === 'tasks' && filter.getVirtualElements() && (
+          <DialogToggle opens={chooseFilter}>
+            <Button kind="quiet" icon="filter">
+              {text('SEARCH.FILTER', { count: filter.countTerms() })}
+            </Button>
+          </DialogToggle>
+        )}
         {!['chats', 'comments'].includes(tab$.getValue()) && (
           <DialogToggle opens={chooseOrder} onResult={name => name && orderName$.setValue(name.id)}>
             <Button kind="quiet">

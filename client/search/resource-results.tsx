@@ -5,7 +5,7 @@ import { allIdOf, findService, type Observable, ObservableValue, peek, type Scop
 import { Avatar, Icon, ResourceIcon } from '#client/ui'
 import type { Activity } from '#contract/activities'
 import type { StoredDocument } from '#contract/documents'
-import type { ListEntry } from '#contract/entries'
+import type { FilterTree, ListEntry } from '#contract/entries'
 import type { List, Workspace } from '#contract/lists'
 import type { User } from '#contract/users'
 import { activityTypes } from '#shared/constants/data-model/activities'
@@ -30,6 +30,8 @@ interface Question {
   query$: Observable<string>
   tab$: Observable<TabId>
   order$: Observable<Order | null>
+  /** What narrows the entries of a list; a list without an answer is not searched. */
+  filterFor: (list: List) => FilterTree | null | undefined
   tabs: readonly TabId[]
   close: () => void
 }
@@ -39,7 +41,7 @@ const [first, step] = [10, 50]
 /** In milliseconds. */
 const restOfDrawing = 100
 
-export function findResources(scope: Scope, { query$, tab$, order$, tabs, close }: Question) {
+export function findResources(scope: Scope, { query$, tab$, order$, filterFor, tabs, close }: Question) {
   const store = scope.service('TavrikStore')
   const urls = scope.service('TavrikUrlService')
   const cache = scope.service('WorkspacesAndListsLiveCache')
@@ -58,7 +60,12 @@ export function findResources(scope: Scope, { query$, tab$, order$, tabs, close 
         return lists$
           .getValue()
           .filter(isKind)
-          .map(({ id: listId }) => ({ listId: listId as number, filter: null, ...(order && { orderBy: [order] }) }))
+          .flatMap(list => {
+            const filter = filterFor(list)
+            return filter === undefined
+              ? []
+              : { listId: list.id as number, filter, ...(order && { orderBy: [order] as const }) }
+          })
       }),
     })
   const tasks = entriesOf('tasks', isListSomeKindOfTaskList)

@@ -159,6 +159,7 @@ export function forgetPerson(database: Database, userId: number, now: string): v
     'providers',
     'newsletterReaders',
     'oauthClients',
+    'connectorTokens',
   ])
     database.prepare(`DELETE FROM ${table} WHERE userId = ?`).run(userId)
   database.prepare('DELETE FROM webhooks WHERE created_by = ?').run(userId)

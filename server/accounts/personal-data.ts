@@ -60,7 +60,7 @@ const rowsOf: Record<string, readonly [columns: string, from: string]> = {
 
 /** They know people, and tell nothing more: secrets, copies that last for days, and what the account itself shows. */
 export const toldElsewhere: readonly string[] = [
-  ...['credentials', 'backupCodes', 'oauthCodes', 'writes'],
+  ...['credentials', 'backupCodes', 'connectorTokens', 'oauthCodes', 'writes'],
   ...['emails', 'providers', 'activities'],
 ]
 export const toldTables: readonly string[] = Object.keys(rowsOf)

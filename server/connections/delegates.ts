@@ -9,7 +9,7 @@ const ownRequests = [
   // Some of these answer with a session like any other.
   /^\w+ auth\/(?!(currentuser|ip|logout|oauth\/.*)$)/,
   /^\w+ (emails|oauth|admin)\//,
-  /^\w+ users\/me\/(apikey|devices|emails|password|personal-data|providers|twofactor)\b/,
+  /^\w+ users\/me\/(apikey|devices|emails|password|personal-data|providers|tokens|twofactor)\b/,
   /^DELETE users\/me($|\/apps\/)/,
   // Who manages an account can take it away.
   /^DELETE organizations\/:\w+\/users\//,

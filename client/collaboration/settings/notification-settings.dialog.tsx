@@ -135,7 +135,10 @@ const DesktopNotices = component('tavrikDesktopNotices', () => {
 const PushNotificationSettingsSection = component('tavrikPushNotificationSettingsSection', (_, scope) => {
   const push = scope.service('DeviceShell')?.push
   const isEnabled$ = ObservableValue(true)
-  push?.isEnabled().then(isEnabled$.setValue, () => isEnabled$.setValue(false))
+  push?.isEnabled().then(
+    isEnabled => isEnabled$.setValue(isEnabled),
+    () => isEnabled$.setValue(false),
+  )
   return () => push && !isEnabled$.getValue() && <p class="ui-muted">{text('NOTIFICATIONS.SETTINGS.PHONE_REFUSED')}</p>
 })
 

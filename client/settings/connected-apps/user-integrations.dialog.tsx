@@ -11,6 +11,7 @@ import {
   List as Rows,
 } from '#client/ui'
 import type { OAuthClient } from '#contract/oauth'
+import { ConnectorRows } from './connector-rows'
 
 /** What acts for this person from outside: a key for programs, and applications that got leave. */
 export const UserIntegrationsDialog = defineDialog(
@@ -91,6 +92,7 @@ export const UserIntegrationsDialog = defineDialog(
                 </ListSection>
               )}
             </Loaded>
+            <ConnectorRows />
             <ListSection>
               <ListRow
                 icon="code"

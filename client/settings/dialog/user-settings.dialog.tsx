@@ -63,7 +63,10 @@ export const UserSettingsDialog = defineDialog<{ initialTab?: UserSettingTab; or
     const canManage$ = ObservableValue(false)
     if (builtOrganizationTabs.length && organizationId)
       // Without an answer its pages are not offered.
-      organizations.canCurrentUserManageOrganization({ organizationId }).then(canManage$.setValue, () => {})
+      organizations.canCurrentUserManageOrganization({ organizationId }).then(
+        canManage => canManage$.setValue(canManage),
+        () => {},
+      )
 
     const opens = (tab: UserSettingTab) => {
       const input = tab in organizationTabs ? { organizationId } : {}

@@ -23,7 +23,10 @@ export const UserPrivacyDialog = defineDialog(
     async function load(): Promise<void> {
       if (peek(isLoading$)) return
       isLoading$.setValue(true)
-      await scope.service('HttpService').ask('GET users/me/personal-data').then(data$.setValue, tell)
+      await scope
+        .service('HttpService')
+        .ask('GET users/me/personal-data')
+        .then(data => data$.setValue(data), tell)
       isLoading$.setValue(false)
     }
     function download(data: object): Promise<void> {

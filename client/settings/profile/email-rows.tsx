@@ -1,6 +1,6 @@
 import { emailError, sayError } from '#client/account'
 import { component, ignoreCancel, ObservableValue, peek, text } from '#client/core'
-import { Button, Form, ListRow, ListSection, TextField } from '#client/ui'
+import { Button, ListRow, ListRowInput, ListSection } from '#client/ui'
 import type { EmailAddress } from '#contract/accounts'
 import { verifyPassword } from '../security/verify-password'
 
@@ -11,6 +11,8 @@ export const EmailRows = component('tavrikEmailRows', (_, scope) => {
   const dialogs = scope.service('TavrikUiDialogService')
   const store = scope.service('TavrikStore')
   const newEmail$ = ObservableValue('')
+  /** Nobody is told of an address that they are still typing. */
+  const isTried$ = ObservableValue(false)
   const canChange = () => {
     const organization = organizationOfCurrentUser$.getValue()
     return Boolean(organization) && organization?.canUsersChangeTheirEmails !== false
@@ -30,42 +32,48 @@ export const EmailRows = component('tavrikEmailRows', (_, scope) => {
         manualErrorHandling: true,
       })
       newEmail$.setValue('')
+      isTried$.setValue(false)
     } catch (error) {
       scope.service('ToastService').create({ type: 'error', title: sayError(error), showOkayButton: true })
     }
   }
+  function tryToAdd(): void {
+    isTried$.setValue(true)
+    void add().catch(ignoreCancel)
+  }
   return () => (
-    <>
-      <ListSection header={text('PROFILE.SETTINGS.EMAIL.HEADING')}>
-        {currentUser$.getValue()?.emails?.map(email => (
-          <ListRow
-            key={email.id}
-            icon="mail"
-            title={email.email}
-            right={statusOf(email)}
-            {...(hasDetails(email) && {
-              opens: 'page',
-              onPress: () =>
-                void dialogs.createDialog('UserEmailDetailsDialog', { emailId: email.id }).open().catch(ignoreCancel),
-            })}
-          />
-        ))}
-      </ListSection>
+    <ListSection header={text('PROFILE.SETTINGS.EMAIL.HEADING')}>
+      {currentUser$.getValue()?.emails?.map(email => (
+        <ListRow
+          key={email.id}
+          icon="mail"
+          title={email.email}
+          right={statusOf(email)}
+          {...(hasDetails(email) && {
+            opens: 'page',
+            onPress: () =>
+              void dialogs.createDialog('UserEmailDetailsDialog', { emailId: email.id }).open().catch(ignoreCancel),
+          })}
+        />
+      ))}
       {canChange() && (
-        <Form onSubmit={() => add().catch(ignoreCancel)}>
-          <TextField
-            label={text('PROFILE.SETTINGS.EMAIL.ADD')}
-            type="email"
-            value$={newEmail$}
-            error={emailError(newEmail$.getValue())}
-          />
-          {newEmail$.getValue() && (
-            <Button type="submit" icon="plus">
-              {text('PROFILE.SETTINGS.EMAIL.ADD')}
-            </Button>
-          )}
-        </Form>
+        <ListRowInput
+          label={text('PROFILE.SETTINGS.EMAIL.ADD')}
+          type="email"
+          icon="plus"
+          value$={newEmail$}
+          error={newEmail$.getValue() ? emailError(newEmail$.getValue()) : undefined}
+          showErrors={isTried$.getValue()}
+          onEnter={tryToAdd}
+          right={
+            newEmail$.getValue() && (
+              <Button size="s" onPress={tryToAdd}>
+                {text('PROFILE.SETTINGS.EMAIL.ADD')}
+              </Button>
+            )
+          }
+        />
       )}
-    </>
+    </ListSection>
   )
 })

@@ -7,6 +7,7 @@
 import type { ComponentProps } from 'preact'
 import { getLanguage, type Needs, type Observable, ObservableValue, peek, Scope, type Stop, text } from '#client/core'
 import type { Dialog, Dialogs } from '#client/ui'
+import type { ConnectorTokens } from '#contract/connectors'
 import type { CommandParamsOf, CommandResultOf } from '#contract/define'
 import type { User } from '#contract/users'
 import { getLocalizedUserSettings } from '#shared/settings/settings'
@@ -53,6 +54,10 @@ export interface AuthenticationService extends UserSettingsService {
   /** A guest who completes his registration with it is signed in. */
   verifyEmail(params: CommandParamsOf<'verifyEmail'>): Promise<User>
   changePassword(passwords: CommandParamsOf<'changePassword'>): Promise<User>
+  /** The keys of other tools that this person has connected. They stay on the server. */
+  loadConnectors(): Promise<ConnectorTokens>
+  /** Null ends a connection. */
+  changeConnectors(tokens: Partial<ConnectorTokens>): Promise<ConnectorTokens>
   /**
    * As a person signs out: he is asked first when changes are not sent yet. Then the page loads anew, with the sign-in
    * screen
@@ -211,6 +216,8 @@ export function makeAuthenticationService(needed: Needs<(typeof authenticationNe
       return token && !peek(user$) ? loginWithToken(token) : user
     },
     changePassword: passwords => held.asOwn(() => TavrikStore.changePassword(passwords)),
+    loadConnectors: () => Injector.get('HttpService').ask('GET users/me/tokens'),
+    changeConnectors: tokens => Injector.get('HttpService').ask('PUT users/me/tokens', tokens),
     async signOut({ staysHere = false } = {}) {
       if (!(await isSignOutConfirmed(needed))) return
       isLeaving = true
