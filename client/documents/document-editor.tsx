@@ -1,0 +1,125 @@
+import { Editor } from '@tiptap/core'
+import { Collaboration } from '@tiptap/extension-collaboration'
+import { CollaborationCaret } from '@tiptap/extension-collaboration-caret'
+import { component, directive, type ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
+import { MenuDialog } from '#client/ui'
+import type { Workspace } from '#contract/lists'
+import { EditorTrailingNodeExtension, Placeholder } from './schema/behaviour'
+import { EditorCommonExtensions } from './schema/common-extensions'
+import type { SyncedDocument } from './sync/document-editor-logic'
+import { itemsForGrip } from './tables/table-actions'
+
+/** What others see of whoever is here. */
+export interface PresentUser {
+  id: number
+  name: string
+  /** One of the palette. */
+  color: string
+}
+
+interface DocumentEditorProps {
+  workspace: Workspace
+  synced: SyncedDocument
+  user: PresentUser
+  canEdit$: ObservableValue<boolean | null>
+  /** Set again after each change. */
+  editor$: ObservableValue<Editor | null>
+}
+
+function drawCaret({ name, color }: Partial<PresentUser>): HTMLElement {
+  const caret = Object.assign(document.createElement('span'), { className: 'ui-peer' })
+  caret.dataset.color = color
+  caret.append(Object.assign(document.createElement('span'), { textContent: name ?? '' }))
+  return caret
+}
+
+/** The text itself. It is made once, and follows what its user may do. */
+export const DocumentEditor = component<DocumentEditorProps>('tavrikDocumentEditor', (props, scope) => {
+  const { canEdit$, editor$ } = props
+  const workspace = peek(props.workspace$)
+  const { doc, awareness } = peek(props.synced$)
+  const dialogs = scope.service('TavrikUiDialogService')
+  const files = scope.service('TavrikFileService')
+
+  const appear = directive<HTMLElement>(element => {
+    const life = scope.child('editor')
+    let isPasting = false
+    const editor: Editor = new Editor({
+      element,
+      editable: peek(canEdit$) === true,
+      extensions: [
+        ...EditorCommonExtensions({
+          workspace,
+          scope: life,
+          onGrip(kind, grip, edited) {
+            const items = () => itemsForGrip(edited, kind, grip.dataset.index === '0')
+            void dialogs.show(MenuDialog, { items }, { toggleElement: grip }).catch(() => {})
+          },
+        }),
+        Placeholder.configure({ text: () => text(tavrikIsOnMobile ? 'DOCUMENT.TAP_HERE' : 'DOCUMENT.START_TYPING') }),
+        Collaboration.configure({ document: doc }),
+        CollaborationCaret.configure({
+          provider: { awareness },
+          user: peek(props.user$),
+          render: drawCaret,
+          selectionRender: ({ color }) => ({ class: 'ui-peer-selection', 'data-color': color }),
+        }),
+        EditorTrailingNodeExtension,
+      ],
+      editorProps: {
+        attributes: {
+          class: 'flex-one ui-prose',
+          role: 'textbox',
+          'aria-multiline': 'true',
+          'aria-label': workspace.name,
+          dir: 'auto',
+        },
+        /** Words come without the looks that they had elsewhere. */
+        handlePaste(view, event) {
+          const { clipboardData } = event
+          if (isPasting || !clipboardData || files.shouldPastedTextBeIgnored(clipboardData)) return false
+          isPasting = true
+          try {
+            view.pasteText(clipboardData.getData('text/plain'), event)
+          } finally {
+            isPasting = false
+          }
+          return true
+        },
+      },
+    })
+    // The toolbar follows once a frame, however fast somebody types.
+    let frame = 0
+    const tell = () => {
+      cancelAnimationFrame(frame)
+      frame = requestAnimationFrame(() => !editor.isDestroyed && editor$.setValue(editor))
+    }
+    for (const event of ['transaction', 'selectionUpdate', 'focus', 'blur'] as const) editor.on(event, tell)
+    editor$.setValue(editor)
+    const stop = canEdit$.onChange(canEdit => {
+      editor.setEditable(canEdit === true, false)
+      tell()
+    })
+    return () => {
+      stop()
+      cancelAnimationFrame(frame)
+      if (peek(editor$) === editor) editor$.setValue(null)
+      editor.destroy()
+      life.end()
+    }
+  })
+  scope.own(() => peek(props.synced$).destroy())
+
+  /** Below the last line there is nothing, and a press there means its end. */
+  function press(event: MouseEvent): void {
+    const editor = peek(editor$)
+    if (event.target !== event.currentTarget || !editor?.isEditable) return
+    event.preventDefault()
+    editor.view.focus()
+    editor.commands.setTextSelection(editor.state.doc.content.size)
+  }
+  return () => (
+    // biome-ignore lint/a11y/noStaticElementInteractions: only a larger target for the text inside it
+    <div class="tavrik-document__text" ref={appear} onMouseDown={press} />
+  )
+})

@@ -1,0 +1,11 @@
+import { defineElements } from '#client/shell'
+
+const documentElements = defineElements({
+  'tavrik-document': () => import('./document-screen').then(file => file.DocumentScreen),
+})
+export default documentElements
+
+declare module '#client/shell' {
+  interface Elements extends DocumentElements {}
+}
+type DocumentElements = typeof documentElements

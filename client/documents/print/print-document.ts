@@ -1,0 +1,56 @@
+/** Lays a document out in pages, in a frame of its own, and opens the browser's print dialog for that. */
+import pagedScript from 'pagedjs/dist/paged.polyfill.min.js?url'
+import styles from './print.css?raw'
+
+interface PagedWindow extends Window {
+  PagedConfig?: { auto: boolean }
+  PagedPolyfill?: { preview(): Promise<unknown> }
+}
+
+/** Carets of others, grips and handles: they belong to the editor, not to the text. */
+const tools =
+  '.ui-peer, .ProseMirror-separator, .ProseMirror-gapcursor, .column-resize-handle, [role="button"], button, [class*="table-extension-"]'
+
+function readText(editor: Element): Element {
+  const copy = editor.cloneNode(true) as Element
+  for (const tool of copy.querySelectorAll(tools)) tool.remove()
+  for (const element of [copy, ...copy.querySelectorAll('[contenteditable]')])
+    element.removeAttribute('contenteditable')
+  copy.className = 'document'
+  return copy
+}
+
+const whenLoaded = (element: HTMLElement): Promise<unknown> =>
+  new Promise(resolve => {
+    element.addEventListener('load', resolve, { once: true })
+    element.addEventListener('error', resolve, { once: true })
+  })
+
+export async function printDocument({ title, editor }: { title: string; editor: Element }): Promise<void> {
+  const frame = document.createElement('iframe')
+  frame.className = 'tavrik-document__print'
+  frame.setAttribute('aria-hidden', 'true')
+  document.body.append(frame)
+  const page = frame.contentDocument as Document
+  const view = frame.contentWindow as PagedWindow
+  try {
+    page.title = title
+    page.documentElement.lang = document.documentElement.lang
+    page.head.append(Object.assign(page.createElement('style'), { textContent: styles }))
+    page.body.append(page.importNode(readText(editor), true))
+    await Promise.all([...page.images].filter(({ complete }) => !complete).map(whenLoaded))
+    view.PagedConfig = { auto: false }
+    const script = Object.assign(page.createElement('script'), { src: new URL(pagedScript, location.href).href })
+    const loaded = whenLoaded(script)
+    page.head.append(script)
+    await loaded
+    // Without it the browser breaks the pages itself.
+    await view.PagedPolyfill?.preview()
+    view.addEventListener('afterprint', () => frame.remove())
+    view.focus()
+    view.print()
+  } catch (error) {
+    frame.remove()
+    throw error
+  }
+}

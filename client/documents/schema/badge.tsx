@@ -1,0 +1,60 @@
+import { component, ObservableValue, peek, text } from '#client/core'
+import { FileBadge } from '#client/lists'
+import { EntryCard } from '#client/lists/card'
+import type { ListEntry } from '#contract/entries'
+import type { StoredFile } from '#contract/files'
+import type { List } from '#contract/lists'
+
+interface BadgeAttributes {
+  type: string | null
+  uuid: string | null
+  listId: string | null
+  id: string | null
+  workspaceId: string | null
+}
+
+type Content =
+  | { is: 'entry'; entry$: ObservableValue<ListEntry>; list$: ObservableValue<List> }
+  | { is: 'file'; file: StoredFile }
+  | { is: 'problem'; words: string }
+
+/** What a document names in a line of its text. Whoever may not see it reads that. */
+export const Badge = component<{ attributes: BadgeAttributes }>('tavrikDocumentBadge', ({ attributes$ }, scope) => {
+  const { type, uuid, listId, id, workspaceId } = peek(attributes$)
+  const store = scope.service('TavrikStore')
+  const content$ = ObservableValue<Content | undefined>(undefined)
+
+  async function loadEntry(ids: { listId: number; uuid: string }): Promise<Content> {
+    if (!(await store.currentUser().hasPermissions({ listId: ids.listId, permissions: ['getList'] })))
+      return { is: 'problem', words: text('ERRORS.MISSING_PERMISSIONS.NAME') }
+    const accessor = store.entry(ids)
+    const [entry, list] = await Promise.all([accessor.load(), store.list({ id: ids.listId }).load()])
+    const entry$ = ObservableValue(entry)
+    scope.own(accessor.subscribe(changed => changed && entry$.setValue(changed)))
+    return { is: 'entry', entry$, list$: ObservableValue(list) }
+  }
+  async function load(): Promise<Content> {
+    if (type === 'entry' && listId && uuid) return loadEntry({ listId: Number.parseInt(listId, 10), uuid })
+    if (type === 'file' && workspaceId && id) {
+      const ids = { fileId: Number.parseInt(id, 10), workspaceId: Number.parseInt(workspaceId, 10) }
+      return { is: 'file', file: await store.loadWorkspaceFile(ids) }
+    }
+    return { is: 'problem', words: text('DOCUMENT.FAILED_TO_LOAD') }
+  }
+  const failure = (): Content => ({
+    is: 'problem',
+    words: text(type === 'file' ? 'FILE_LOAD_FAILED' : 'DOCUMENT.FAILED_TO_LOAD'),
+  })
+  load()
+    .catch(failure)
+    .then(content => !scope.isEnded && content$.setValue(content))
+
+  return () => {
+    const content = content$.getValue()
+    if (!content) return <span class="tavrik-document__waiting" aria-busy="true" />
+    if (content.is === 'entry')
+      return <EntryCard list$={content.list$} entry$={content.entry$} oneLine maxListElements={0} openAsModal />
+    if (content.is === 'file') return <FileBadge file={content.file} />
+    return <span class="tavrik-document-editor__badge-error-container ui-muted">{content.words}</span>
+  }
+})

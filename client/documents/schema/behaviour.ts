@@ -1,0 +1,128 @@
+/** What the editor does by itself: marks the selection, offers a line at the end, takes pictures, and says where to type. */
+import { type Editor, Extension } from '@tiptap/core'
+import { isChangeOrigin } from '@tiptap/extension-collaboration'
+import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
+import { Decoration, DecorationSet } from '@tiptap/pm/view'
+
+/** What is selected stays visible while a dialog has the focus. */
+export const EditorSelectionHighlighterExtension = Extension.create({
+  name: 'SelectionHighlighter',
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      key: new PluginKey('SelectionHighlighter'),
+      props: {
+        decorations: ({ doc, selection: { from, to } }) =>
+          DecorationSet.create(doc, [Decoration.inline(from, to, { class: 'tavrik-editor-selection-highlighter' })]),
+      },
+    }),
+  ],
+})
+
+/**
+ * Below a table or a picture there is always a line to go on. Only who writes here adds it: for what comes from others
+ * they have one already, and readers change nothing.
+ */
+export const EditorTrailingNodeExtension = Extension.create({
+  name: 'trailingNode',
+  addProseMirrorPlugins() {
+    const { editor } = this
+    return [
+      new Plugin({
+        key: new PluginKey('trailingNode'),
+        appendTransaction(transactions, _, { doc, tr, schema }) {
+          const isFromElsewhere = transactions.some(isChangeOrigin)
+          if (!editor.isEditable || isFromElsewhere || doc.lastChild?.type.name === 'paragraph') return null
+          return schema.nodes.paragraph ? tr.insert(doc.content.size, schema.nodes.paragraph.create()) : null
+        },
+      }),
+    ]
+  },
+})
+
+/** Says in each empty line that it can be typed into. */
+export const Placeholder = Extension.create<{ text(): string }>({
+  name: 'placeholder',
+  addOptions: () => ({ text: () => '' }),
+  addProseMirrorPlugins() {
+    const { editor, options } = this
+    return [
+      new Plugin({
+        key: new PluginKey('placeholder'),
+        props: {
+          decorations({ doc }) {
+            if (!editor.isEditable) return null
+            const empty: Decoration[] = []
+            doc.forEach((node, position) => {
+              if (node.isTextblock && !node.content.size)
+                empty.push(
+                  Decoration.node(position, position + node.nodeSize, {
+                    class: 'tavrik-document__empty',
+                    'data-placeholder': options.text(),
+                  }),
+                )
+            })
+            return DecorationSet.create(doc, empty)
+          },
+        },
+      }),
+    ]
+  },
+})
+
+/** A place in the text that moves along with what stands around it. */
+export function followPlace(editor: Editor, start: number): { end(): number } {
+  let at = start
+  const move = ({ transaction }: { transaction: Transaction }) => {
+    at = transaction.mapping.map(at)
+  }
+  editor.on('transaction', move)
+  return {
+    end() {
+      editor.off('transaction', move)
+      return Math.min(at, editor.state.doc.content.size)
+    },
+  }
+}
+
+interface FileHandlerOptions {
+  allowedMimeTypes: readonly string[]
+  shouldBeIgnored(data: DataTransfer): boolean
+  /** `position` is where they were dropped. */
+  onFiles(editor: Editor, files: File[], position: number): void
+}
+
+/** Pictures that are pasted or dropped. */
+export const EditorFileHandlerExtension = Extension.create<FileHandlerOptions>({
+  name: 'FileHandlerExtension',
+  addOptions: () => ({
+    allowedMimeTypes: ['image/png', 'image/jpeg', 'image/gif', 'image/webp'],
+    shouldBeIgnored: () => false,
+    onFiles() {},
+  }),
+  addProseMirrorPlugins() {
+    const { editor, options } = this
+    const picturesIn = (data: DataTransfer | null) =>
+      [...(data?.files ?? [])].filter(({ type }) => options.allowedMimeTypes.includes(type))
+    return [
+      new Plugin({
+        key: new PluginKey('FileHandlerExtension'),
+        props: {
+          handlePaste(_, { clipboardData }) {
+            const files = picturesIn(clipboardData)
+            if (!clipboardData || !files.length || options.shouldBeIgnored(clipboardData)) return false
+            options.onFiles(editor, files, editor.state.selection.from)
+            return true
+          },
+          handleDrop(view, event, _, isMove) {
+            const files = isMove ? [] : picturesIn(event.dataTransfer)
+            const place = view.posAtCoords({ left: event.clientX, top: event.clientY })
+            if (!files.length || !place) return false
+            event.preventDefault()
+            options.onFiles(editor, files, place.pos)
+            return true
+          },
+        },
+      }),
+    ]
+  },
+})

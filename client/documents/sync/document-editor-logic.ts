@@ -1,0 +1,146 @@
+/**
+ * `DocumentEditorLogic`: one open document and who else is in it. What people write here goes to the store, and what the
+ * store hears comes back. Knows nothing of the editor.
+ *
+ * Always true: nothing that came from the store is handed back to it, so opening a document writes nothing.
+ */
+import { Awareness, applyAwarenessUpdate, encodeAwarenessUpdate, removeAwarenessStates } from 'y-protocols/awareness'
+import * as Y from 'yjs'
+import { type Needs, type Observable, ObservableValue, Scope, text } from '#client/core'
+import type { Workspace } from '#contract/lists'
+import { TavrikError } from '#shared/errors/errors'
+
+const origins = {
+  sockets: 'sockets',
+  connectionClosed: 'connection closed',
+  windowUnload: 'window unload',
+  /** What the store had when the document was opened. */
+  stored: 'stored',
+} as const
+
+export interface SyncedDocument {
+  doc: Y.Doc
+  awareness: Awareness
+  hasError$: Observable<boolean>
+  initialLoadDone$: Observable<boolean>
+  /** Rejects with the reason when the document can't be loaded. */
+  whenLoaded: Promise<void>
+  destroy(): void
+}
+
+interface Given {
+  workspace: Pick<Workspace, 'id'>
+  /** Whoever only reads sends nothing of the text. */
+  canEdit: () => boolean
+}
+
+type Needed = Needs<'TavrikStore' | 'ApplicationEventBus' | 'ToastService' | 'TavrikGlobalEventService'>
+
+export function DocumentEditorLogic(
+  { TavrikStore, ApplicationEventBus, ToastService, TavrikGlobalEventService }: Needed,
+  { workspace, canEdit }: Given,
+): SyncedDocument {
+  const workspaceId = workspace.id as number
+  const scope = new Scope('document')
+  const doc = new Y.Doc()
+  const awareness = new Awareness(doc)
+  const hasError$ = ObservableValue(false)
+  const initialLoadDone$ = ObservableValue(false)
+
+  async function open(): Promise<void> {
+    try {
+      const { content } = await TavrikStore.getDocument({ workspaceId })
+      if (scope.isEnded) return
+      if (content) Y.applyUpdate(doc, content, origins.stored)
+      initialLoadDone$.setValue(true)
+    } catch (error) {
+      hasError$.setValue(true)
+      throw error
+    }
+  }
+  const whenLoaded = open()
+  whenLoaded.catch(() => {})
+
+  // ---- What is written here
+  let unsaved = 0
+  scope.own(TavrikGlobalEventService.confirmUnsavedChangesBeforeUnload(() => unsaved > 0))
+  async function send(update: Uint8Array): Promise<void> {
+    unsaved++
+    try {
+      await TavrikStore.updateDocument({ workspaceId, update })
+    } catch (error) {
+      // The store keeps it for as long as the page is open, and says itself when the device is full.
+      ToastService.error(text('DOCUMENT.NOT_SAVED'), {
+        message: TavrikError.from(error).key === 'API_VALIDATION_FAILED' ? '' : text('DOCUMENT.SAVED_WITH_NEXT'),
+        uniqueKey: 'document-not-saved',
+      })
+    } finally {
+      unsaved--
+    }
+  }
+  const isOurs = (origin: unknown) => origin !== origins.sockets && origin !== origins.stored
+  doc.on('update', (update: Uint8Array, origin: unknown) => {
+    if (isOurs(origin) && canEdit()) void send(update)
+  })
+
+  // ---- Who is here
+  const broadcast = (clientIds: readonly number[]) =>
+    void TavrikStore.broadcastAwarenessUpdate({
+      workspaceId,
+      update: encodeAwarenessUpdate(awareness, [...clientIds]),
+    })
+  /** Everybody speaks for themselves only. */
+  const tellPresence = () => {
+    if (awareness.getLocalState()) broadcast([doc.clientID])
+  }
+  interface Changed {
+    added: number[]
+    updated: number[]
+    removed: number[]
+  }
+  awareness.on('update', ({ added, updated, removed }: Changed, origin: unknown) => {
+    // Whoever is new here learns at once who was there before.
+    if (origin === origins.sockets && added.length) tellPresence()
+    const own = [...added, ...updated, ...removed].filter(id => id === doc.clientID)
+    if (origin !== origins.sockets && own.length) broadcast(own)
+  })
+
+  // ---- What comes from elsewhere
+  scope.own(
+    ApplicationEventBus.on(`tavrik-document-update-${workspaceId}`, ({ update }) =>
+      Y.applyUpdate(doc, update, origins.sockets),
+    ),
+  )
+  scope.own(
+    ApplicationEventBus.on(`tavrik-awareness-update-${workspaceId}`, ({ update }) =>
+      applyAwarenessUpdate(awareness, update, origins.sockets),
+    ),
+  )
+  tellPresence()
+
+  // Not before the page really goes: whoever stays after the browser's question is still here.
+  scope.listen(window, 'pagehide', () => removeAwarenessStates(awareness, [doc.clientID], origins.windowUnload))
+  let wasOnline = TavrikStore.getConnection().onLine
+  scope.own(
+    TavrikStore.onConnectionChanged(({ onLine }) => {
+      const others = [...awareness.getStates().keys()].filter(id => id !== doc.clientID)
+      if (wasOnline && !onLine) removeAwarenessStates(awareness, others, origins.connectionClosed)
+      if (!wasOnline && onLine) tellPresence()
+      wasOnline = onLine
+    }),
+  )
+
+  return {
+    doc,
+    awareness,
+    hasError$: hasError$.readOnly(),
+    initialLoadDone$: initialLoadDone$.readOnly(),
+    whenLoaded,
+    destroy() {
+      if (scope.isEnded) return
+      awareness.destroy()
+      scope.end()
+      doc.destroy()
+    },
+  }
+}

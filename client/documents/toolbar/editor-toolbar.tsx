@@ -1,0 +1,52 @@
+import type { Editor } from '@tiptap/core'
+import { component, ignoreCancel, type Observable, peek, text } from '#client/core'
+import { Button } from '#client/ui'
+import type { Workspace } from '#contract/lists'
+import { type EditorOption, EditorOptions, editorOptionTags } from './editor-options'
+
+interface ToolbarProps {
+  /** Set again after each change, so that the buttons follow. */
+  editor$: Observable<Editor | null>
+  workspace$: Observable<Workspace>
+}
+
+const groups = editorOptionTags.map(tag => EditorOptions.filter(option => option.tag === tag))
+const ctrl = /Mac|iP(hone|ad)/.test(navigator.platform) ? '⌘' : 'Ctrl '
+
+/** What can be done with the text, in groups. */
+export const DocumentEditorToolbar = component<ToolbarProps>(
+  'tavrikDocumentEditorToolbar',
+  ({ editor$, workspace$ }, scope) => {
+    const run = (option: EditorOption, button: Element) => {
+      const editor = peek(editor$)
+      if (!editor) return
+      const done = option.action({ button, editor, workspace: peek(workspace$), scope })
+      void Promise.resolve(done).catch(reason => {
+        ignoreCancel(reason)
+        if (!editor.isDestroyed) editor.view.focus()
+      })
+    }
+    const drawButton = (option: EditorOption) => {
+      const editor = editor$.getValue()
+      const { titleTranslateId, icon, keys, isActive, isDisabled } = option
+      return (
+        <Button
+          key={icon}
+          kind="quiet"
+          icon={icon}
+          label={text(titleTranslateId)}
+          keys={keys && ctrl + keys}
+          aria-pressed={isActive && editor ? isActive(editor) : undefined}
+          disabled={!editor || isDisabled?.(editor)}
+          onPress={({ currentTarget }) => run(option, currentTarget as Element)}
+        />
+      )
+    }
+    return () =>
+      groups.map((options, index) => (
+        <div key={index} class="ui-toolbar__group">
+          {options.map(drawButton)}
+        </div>
+      ))
+  },
+)

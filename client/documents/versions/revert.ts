@@ -1,0 +1,26 @@
+/** Versions of a document, as the shared document knows them. */
+import * as Y from 'yjs'
+import { fragmentName } from '#shared/documents/content'
+
+export function openSnapshot(snapshot: Uint8Array): Y.Doc {
+  const doc = new Y.Doc()
+  Y.applyUpdate(doc, snapshot)
+  return doc
+}
+
+/**
+ * Brings the text back to what it was, as one more change: the history stays, and what others write from now on stands
+ * on top of it.
+ */
+export function revertTo(live: Y.Doc, snapshot: Uint8Array): void {
+  const scratch = openSnapshot(snapshot)
+  const before = Y.encodeStateVector(live)
+  const since = Y.encodeStateAsUpdate(live, Y.encodeStateVector(scratch))
+  const manager = new Y.UndoManager(scratch.getXmlFragment(fragmentName), {
+    trackedOrigins: new Set([scratch.clientID]),
+  })
+  Y.applyUpdate(scratch, since, scratch.clientID)
+  manager.undo()
+  Y.applyUpdate(live, Y.encodeStateAsUpdate(scratch, before))
+  scratch.destroy()
+}
