@@ -2,6 +2,7 @@
 import type texts from '#localization/en/personal-views.json'
 
 export { EntryRows } from './entries/entry-rows'
+export { type FieldsByListId, followFieldsOfLists } from './entries/fields-of-lists'
 export { type EntriesQuestion, type GroupedEntries, openGroupedEntries } from './entries/grouped-entries'
 export { VirtualEntryList } from './panels/virtual-entry-list'
 export { RecentEntries } from './recent/recent-entries'
