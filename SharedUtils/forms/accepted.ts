@@ -37,3 +37,10 @@ export const isFileAccepted = (rules: readonly FileRule[], file: { size: number;
       file.size <= maxSize &&
       (accept.length === 0 || accept.some(pattern => matches(pattern, file.mimetype?.toLowerCase() ?? ''))),
   )
+
+/** The first part of such a list that names no kind of file; endings of names do not. */
+export const findWrongMimetype = (accept: string | null | undefined): string | undefined =>
+  accept
+    ?.split(',')
+    .map(part => part.trim())
+    .find(part => !/^(\*|[\w.+-]+\/[\w.+*-]+)$/.test(part))

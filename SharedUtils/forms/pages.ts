@@ -154,3 +154,5 @@ export const findPagesLeadingTo = ({ key }: FormPage, pages: readonly FormPage[]
       (page.nextPageKey === key ||
         page.conditionalLogic?.some(({ action }) => action.type === 'pageTransition' && action.targetPageKey === key)),
   )
+
+export const isLastOf = (pages: readonly FormPage[], { key }: FormPage): boolean => pages.at(-1)?.key === key

@@ -36,7 +36,6 @@ export interface PendingDialogs {
 export interface PendingElements {
   'tavrik-app-settings': object
   'tavrik-base-app-settings': object
-  'tavrik-form': object
   'tavrik-forms-home-screen': object
   'tavrik-mobile-accessory-bar': object
   'tavrik-navigation-dialog-footer-content': object

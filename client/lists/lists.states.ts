@@ -5,10 +5,11 @@ import {
   defineStates,
   findParamsOf,
   leaveWhenGone,
+  loadFormWordings,
   type StateContext,
   selectOrganizationOf,
 } from '#client/shell'
-import type { List } from '#contract/lists'
+import { hasAllId, type List } from '#contract/lists'
 import { listStates } from '#contract/states'
 import { TavrikError } from '#shared/errors/errors'
 import { normalizeStringForLink } from '#shared/text/link'
@@ -120,16 +121,19 @@ export default defineStates(listStates, {
 
   form: {
     element: 'tavrik-form',
+    isHome: true,
     params: { listName: nameForPeople },
     resolve: {
       ...ofList,
       initialListView: after(['initialList'], async ({ service, params }, { initialList }) => {
         const wish = { viewType: viewTypes.FORM, similarViewAllId: params.v }
         const view = await service('TavrikStore').listViews({ listId: initialList.id }).loadPreferred(wish)
-        // Of a list without a form the store offers another view.
-        if (view.type !== viewTypes.FORM) throw new TavrikError('NOT_FOUND')
+        // Where there is no such form the store offers another one, or another view.
+        const isMeant = !params.v || hasAllId(view, params.v)
+        if (view.type !== viewTypes.FORM || !isMeant) throw new TavrikError('NOT_FOUND')
         return view
       }),
+      areTextsThere: loadFormWordings,
       entryDefaults: ({ params }) => readValues(params.entryDefaults),
       entryOverwrites: ({ params }) => readValues(params.entry),
     },

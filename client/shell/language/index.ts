@@ -1,2 +1,3 @@
 export { LanguagePicker, languageItems } from './language-picker'
 export type { Language, TavrikLanguageService } from './language-service'
+export { loadFormWordings } from './wordings'

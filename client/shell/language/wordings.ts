@@ -27,6 +27,8 @@ export type TextStep = (typeof steps)[number]
 /** How many of them a language comes with by now, and how many are shown. */
 let wantedSteps = 1
 let shownSteps = 0
+/** A published form has texts of its own, which come before those of the areas. */
+let isFormOpen = false
 
 /**
  * Answers with the function that shows them. A language without texts of its own reads English ones, with its own dates
@@ -40,14 +42,24 @@ export async function loadWordings(language: LanguageKey, upTo: TextStep = 'entr
   while (loaded.length < wantedSteps) {
     loaded.push(...(await Promise.all(steps.slice(loaded.length, wantedSteps).map(step => files[step]()))))
   }
+  const loadedSteps = loaded.length
+  if (isFormOpen && loadedSteps < steps.length) loaded.push(await files.form())
   const texts = Object.assign({}, ...loaded.map(file => file.texts))
   const english = Object.assign({}, ...loaded.map(file => file.english))
   return () => {
-    shownSteps = loaded.length
+    shownSteps = loadedSteps
     document.documentElement.lang = language
     if (isTranslated(language)) setTexts(texts, language, english)
     else setTexts({}, language, texts)
   }
+}
+
+export async function loadFormWordings(): Promise<void> {
+  if (isFormOpen || shownSteps === steps.length) return
+  isFormOpen = true
+  const language = getLanguageForTag(getLanguage())
+  const show = await loadWordings(language)
+  if (language === getLanguage()) show()
 }
 
 /** Adds a step's texts to the language that is shown. One that is chosen meanwhile brings its own. */

@@ -48,6 +48,7 @@ const withoutBar = [
     'accountHasBeenDeleted',
   ],
   'authenticate-password-protected-access',
+  'form',
   ...(tavrikIsOnMobilePhone ? [] : ['userDashboard']),
 ]
 

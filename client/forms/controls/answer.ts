@@ -1,0 +1,21 @@
+import { type Observable, type ObservableValue, peek } from '#client/core'
+import type { EntryValueTypes, NewEntry } from '#contract/entries'
+import type { FormControl } from '#shared/forms/controls'
+
+type Values = { [Key in keyof EntryValueTypes]?: EntryValueTypes[Key] | undefined }
+
+/** The value of the question's field among the answers: `read('text')`, `write({ text, textType })`. */
+export function answerOf(control$: Observable<FormControl>, entry$: ObservableValue<NewEntry>) {
+  const keyOf = (control: FormControl, key: string) => `${control.element?.uuid ?? ''}_${key}`
+  return {
+    read: <Key extends keyof EntryValueTypes>(key: Key): EntryValueTypes[Key] | undefined =>
+      (entry$.getValue() as Record<string, unknown>)[keyOf(control$.getValue(), key)] as
+        | EntryValueTypes[Key]
+        | undefined,
+    write(values: Values): void {
+      const control = peek(control$)
+      const named = Object.entries(values).map(([key, value]) => [keyOf(control, key), value])
+      entry$.setValue({ ...peek(entry$), ...Object.fromEntries(named) })
+    },
+  }
+}

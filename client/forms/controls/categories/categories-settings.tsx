@@ -1,0 +1,72 @@
+import { CategoriesEditor, Choice } from '#client/controls'
+import { component, peek, text } from '#client/core'
+import { Field, multiSelectDialog } from '#client/ui'
+import type { Category } from '#contract/lists'
+import { changeControl, changeField } from '../../settings/change'
+import { CommonSettings } from '../../settings/common-settings'
+import type { ControlSettingsProps } from '../control-view'
+
+export const CategoriesControlSettings = component<ControlSettingsProps>(
+  'tavrikFormViewCategoriesInputControlSettings',
+  ({ control$ }, scope) => {
+    const dialogs = scope.service('TavrikUiDialogService')
+    const categoriesOf = () =>
+      (control$.getValue().element?.elementData?.predefinedCategories ?? []).filter(
+        ({ deprecated_at }) => !deprecated_at,
+      )
+    const chosen = () => {
+      const { defaultValue } = control$.getValue()
+      return categoriesOf().filter(({ uuid }) => Array.isArray(defaultValue) && defaultValue.includes(uuid))
+    }
+    // A question that takes several needs a field that holds several.
+    scope.own(
+      control$.onChange(({ multiple, element }) => {
+        if (multiple && element?.elementData?.multiple === false) changeField(control$, { multiple: true })
+      }),
+    )
+    const pick = () =>
+      multiSelectDialog<Category>(
+        dialogs,
+        {
+          title: text('FORM.SETTINGS.CHOSEN_AT_FIRST'),
+          options: categoriesOf(),
+          initialOptions: chosen(),
+          key: 'uuid',
+          displayKey: 'name',
+        } as never,
+        { mode: 'dropdown' },
+      )
+    return () => (
+      <>
+        <CommonSettings
+          control$={control$}
+          settings={['title', 'description', 'required', 'multiple', 'readOnly', 'visibility']}
+        />
+        {control$.getValue().element && (
+          <div class="ui-field">
+            <span class="ui-field__label">{text('ELEMENTCATEGORIES.CATEGORIES')}</span>
+            <CategoriesEditor
+              key={control$.getValue().element?.uuid}
+              initialCategories={peek(control$).element?.elementData?.predefinedCategories}
+              showColors={false}
+              onChange={predefinedCategories =>
+                changeField(control$, { predefinedCategories: [...predefinedCategories] })
+              }
+            />
+          </div>
+        )}
+        <Field label={text('FORM.SETTINGS.CHOSEN_AT_FIRST')}>
+          <Choice
+            opens={pick}
+            isDisabled={!categoriesOf().length}
+            onResult={picked => changeControl(control$, { defaultValue: picked.map(({ uuid }) => uuid) })}
+          >
+            {chosen()
+              .map(({ name }) => name)
+              .join(', ') || text('NO_SELECTION')}
+          </Choice>
+        </Field>
+      </>
+    )
+  },
+)

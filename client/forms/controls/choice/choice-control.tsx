@@ -1,0 +1,60 @@
+import { component, ObservableValue, peek, text } from '#client/core'
+import { type Chosen, changeCustom, customKey, readChosen, toggleChoice, writeChosen } from '#shared/forms/choices'
+import { answerOf } from '../answer'
+import type { ControlProps } from '../control-view'
+import { missing, Question } from '../question'
+
+export const ChoiceControl = component<ControlProps>(
+  'tavrikFormViewMultipleChoiceTextInputControl',
+  ({ control$, entry$ }, scope) => {
+    const { read, write } = answerOf(control$, entry$)
+    const optionsOf = () => control$.getValue().options ?? []
+    const chosen$ = ObservableValue<Chosen>(
+      peek(scope.ComputedObservableValue(() => readChosen(read('text') ?? '', optionsOf()))),
+    )
+    const set = (chosen: Chosen) => {
+      chosen$.setValue(chosen)
+      write({ text: writeChosen(chosen, peek(control$).options ?? []), textType: 'plain' })
+    }
+    const error$ = scope.ComputedObservableValue(() =>
+      missing(control$, writeChosen(chosen$.getValue(), optionsOf()) !== ''),
+    )
+    const isMultiple = () => control$.getValue().multiple === true
+
+    const drawBox = (key: string, label?: string) => (
+      <input
+        type={isMultiple() ? 'checkbox' : 'radio'}
+        class={isMultiple() ? 'ui-check' : 'ui-check ui-check--radio'}
+        checked={chosen$.getValue().keys.includes(key)}
+        aria-label={label}
+        onClick={() => set(toggleChoice(peek(chosen$), key, isMultiple()))}
+      />
+    )
+    return () => (
+      <Question control$={control$} error$={error$}>
+        <div class="tavrik-form-choices">
+          {optionsOf().map(({ key, title }) => (
+            // biome-ignore lint/a11y/noLabelWithoutControl: the box is its child
+            <label key={key} class="tavrik-form-choice">
+              {drawBox(key)}
+              <span dir="auto">{title}</span>
+            </label>
+          ))}
+          {control$.getValue().allowCustomOption && (
+            <div class="tavrik-form-choice">
+              {drawBox(customKey, text('FORM.CUSTOM_ANSWER'))}
+              <input
+                type="text"
+                dir="auto"
+                value={chosen$.getValue().custom}
+                placeholder={text('FORM.CUSTOM_ANSWER')}
+                aria-label={text('FORM.CUSTOM_ANSWER')}
+                onInput={event => set(changeCustom(peek(chosen$), event.currentTarget.value, isMultiple()))}
+              />
+            </div>
+          )}
+        </div>
+      </Question>
+    )
+  },
+)

@@ -1,0 +1,69 @@
+import { clamp } from 'es-toolkit'
+import { component, ObservableValue, peek, text } from '#client/core'
+import { NumberInput, Slider } from '#client/ui'
+import { answerOf } from '../answer'
+import type { ControlProps } from '../control-view'
+import { missing, Question } from '../question'
+
+/** Typed, or chosen on a track. */
+export const NumberControl = component<ControlProps>(
+  'tavrikFormViewNumberInputControl',
+  ({ control$, entry$ }, scope) => {
+    const { read, write } = answerOf(control$, entry$)
+    const boundsOf = () => {
+      const { min, max } = control$.getValue()
+      return { min: min ?? undefined, max: max ?? undefined }
+    }
+    const initial = peek(
+      scope.ComputedObservableValue(() => {
+        const { min = Number.NEGATIVE_INFINITY, max = Number.POSITIVE_INFINITY } = boundsOf()
+        const number = read('number')
+        return typeof number === 'number' && Number.isFinite(number) ? clamp(number, min, max) : null
+      }),
+    )
+    const number$ = ObservableValue<number | null>(initial)
+    const isInteger = () => {
+      const { format } = (control$.getValue().element?.elementData ?? {}) as { format?: { name?: string } }
+      return format?.name === 'integer'
+    }
+    const set = (number: number | null) => {
+      const whole = number !== null && isInteger() ? Math.floor(number) : number
+      number$.setValue(whole)
+      write({ number: whole })
+    }
+    const error$ = scope.ComputedObservableValue(() => missing(control$, number$.getValue() !== null))
+
+    return () => {
+      const { uiType, placeholder, title } = control$.getValue()
+      const { min, max } = boundsOf()
+      const label = title || text('FORM.YOUR_ANSWER')
+      const number = number$.getValue()
+      return (
+        <Question control$={control$} error$={error$}>
+          {uiType === 'range' ? (
+            <div class="tavrik-question__range">
+              <Slider
+                label={label}
+                min={min ?? 0}
+                max={max ?? 100}
+                isInteger
+                value={number ?? min ?? 0}
+                onChange={set}
+              />
+              <output class="ui-number">{number ?? '–'}</output>
+            </div>
+          ) : (
+            <NumberInput
+              value$={number$}
+              onChange={set}
+              min={min}
+              max={max}
+              label={label}
+              placeholder={placeholder ?? undefined}
+            />
+          )}
+        </Question>
+      )
+    }
+  },
+)

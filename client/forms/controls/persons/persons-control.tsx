@@ -1,0 +1,73 @@
+import { faceOf } from '#client/controls'
+import { component, device, ObservableValue, peek, text } from '#client/core'
+import { Avatar, Button, DialogToggle, Icon } from '#client/ui'
+import type { User } from '#contract/users'
+import { answerOf } from '../answer'
+import type { ControlProps } from '../control-view'
+import { missing, Question } from '../question'
+
+export const PersonsControl = component<ControlProps>(
+  'tavrikFormViewPersonsInputControl',
+  ({ control$, entry$ }, scope) => {
+    const { read, write } = answerOf(control$, entry$)
+    const dialogs = scope.service('TavrikUiDialogService')
+    const people$ = ObservableValue<readonly User[]>([])
+    const ids = peek(scope.ComputedObservableValue(() => read('persons') ?? []))
+    const set = (people: readonly User[]) => {
+      people$.setValue(people)
+      write({ persons: people.map(({ id }) => id) })
+    }
+    if (ids.length)
+      scope
+        .service('TavrikStore')
+        .users()
+        .loadByIds({ userIds: ids } as never)
+        .then(people => people$.setValue(people as User[]))
+        .catch(error => console.error('The people of an answer could not be loaded', error))
+    const error$ = scope.ComputedObservableValue(() => missing(control$, (read('persons') ?? []).length > 0))
+    const pick = () =>
+      dialogs.createDialog(
+        'SelectPersonDialog',
+        {
+          listId: peek(control$).element?.listId,
+          excludedUserIds: peek(people$).map(({ id }) => id),
+          showAddMember: false,
+        },
+        { mode: device.isPhone ? 'modal' : 'dropdown' },
+      )
+    return () => {
+      const { multiple, placeholder } = control$.getValue()
+      const people = people$.getValue()
+      return (
+        <Question control$={control$} error$={error$}>
+          {people.map(user => (
+            <div key={user.id} class="tavrik-question__row">
+              <Avatar {...faceOf(user)} isDecoration />
+              <span class="ui-truncate" dir="auto">
+                {faceOf(user).name}
+              </span>
+              <Button
+                kind="quiet"
+                size="s"
+                icon="x"
+                label={text('FORM.REMOVE', { name: faceOf(user).name })}
+                onPress={() => set(people.filter(({ id }) => id !== user.id))}
+              />
+            </div>
+          ))}
+          {(multiple || !people.length) && (
+            <DialogToggle
+              opens={pick}
+              onResult={user => set(peek(control$).multiple ? [...peek(people$), user] : [user])}
+            >
+              <button type="button" class="tavrik-form-drop">
+                <Icon name="user-plus" />
+                {placeholder || text('FORM.ADD_PERSON')}
+              </button>
+            </DialogToggle>
+          )}
+        </Question>
+      )
+    }
+  },
+)

@@ -1,0 +1,186 @@
+/** Entries of another list: picked there, or made by a form of that list, which is sent together with this one. */
+
+import { findChildList } from '#client/controls'
+import { allIdOf, component, device, getListEntryNameForList, ObservableValue, peek, text } from '#client/core'
+import { Button, DialogToggle, Icon } from '#client/ui'
+import type { FilterTree, ListEntry, NewEntry } from '#contract/entries'
+import type { List } from '#contract/lists'
+import { type FormSettings, readPages } from '#shared/forms/pages'
+import { FormRunContext, type FormRunOptions } from '../../run/form-run'
+import type { PendingEntry } from '../../run/kept-answers'
+import { answerOf } from '../answer'
+import type { ControlProps } from '../control-view'
+import { missing, Question } from '../question'
+
+interface Shown {
+  uuid: string
+  title: string
+}
+
+export const ReferencesControl = component<ControlProps>(
+  'tavrikFormViewReferencesInputControl',
+  ({ control$, entry$ }, scope) => {
+    const { read, write } = answerOf(control$, entry$)
+    const run = scope.find(FormRunContext)
+    const store = scope.service('TavrikStore')
+    const dialogs = scope.service('TavrikUiDialogService')
+    const toasts = scope.service('ToastService')
+    const uuidsOf = () => read('references') ?? []
+    const known$ = ObservableValue<readonly Shown[]>([])
+    const pending$ = run?.pending$ ?? ObservableValue<readonly PendingEntry[]>([])
+    const shown$ = scope.ComputedObservableValue(() => {
+      const made = pending$.getValue().map(({ uuid, displayString }) => ({ uuid, title: displayString ?? '' }))
+      const all = [...made, ...known$.getValue()]
+      return uuidsOf().flatMap(uuid => all.find(each => each.uuid === uuid) ?? [])
+    })
+    const childList$ = ObservableValue<List | undefined>(undefined)
+
+    /** What a guest may not see is as if it were not there. */
+    const silently = async <T,>(loading: Promise<T>): Promise<T | undefined> => loading.catch(() => undefined)
+    async function open() {
+      const { element, filterUUID, formViewUUID } = peek(control$)
+      const childList = element && (await silently(findChildList(scope, element)))
+      if (!childList) return undefined
+      const listId = childList.id
+      const [listElements = [], filter, form] = await Promise.all([
+        silently(store.elements({ listId }).load()),
+        filterUUID ? silently(store.listFilter({ listId, uuid: filterUUID }).load()) : undefined,
+        formViewUUID ? silently(store.listView({ listId, uuid: formViewUUID }).load()) : undefined,
+      ])
+      childList$.setValue(childList)
+      return { childList, listElements, filterTree: (filter?.filterTree ?? null) as FilterTree | null, form }
+    }
+    const opened = open()
+
+    // Answers that were kept name entries only. One that is gone leaves the answer.
+    const kept = peek(scope.ComputedObservableValue(uuidsOf)).filter(uuid =>
+      peek(pending$).every(each => each.uuid !== uuid),
+    )
+    if (kept.length)
+      void opened.then(async target => {
+        const entries =
+          target && (await silently(store.entries({ listId: target.childList.id }).loadViaUUID({ uuids: kept })))
+        if (!entries) return
+        known$.setValue(entries.map(toShown))
+        const gone = kept.filter(uuid => entries.every(entry => entry.uuid !== uuid))
+        if (gone.length) write({ references: (peek(entryUuids$) ?? []).filter(uuid => !gone.includes(uuid)) })
+      })
+    const entryUuids$ = scope.ComputedObservableValue(uuidsOf)
+
+    const toShown = ({ uuid, displayString }: Pick<ListEntry, 'uuid' | 'displayString'>): Shown => ({
+      uuid,
+      title: displayString ?? '',
+    })
+    const nameOf = (list: List | undefined) => (list ? getListEntryNameForList({ list }) : '')
+    function add(entry: Pick<ListEntry, 'uuid' | 'displayString'>): void {
+      known$.setValue([...peek(known$), toShown(entry)])
+      const { multiple } = peek(control$)
+      write({ references: multiple ? [...new Set([...peek(entryUuids$), entry.uuid])] : [entry.uuid] })
+    }
+    function remove(uuid: string): void {
+      write({ references: peek(entryUuids$).filter(each => each !== uuid) })
+      pending$.setValue(peek(pending$).filter(each => each.uuid !== uuid))
+    }
+
+    /** The entry waits until this form is sent. */
+    async function fillSubForm(values: NewEntry): Promise<ListEntry | undefined> {
+      const target = await opened
+      if (!target?.form || !run) return undefined
+      const { childList: list, form, listElements } = target
+      const settings = form.settings as FormSettings
+      const options: FormRunOptions = {
+        ...settings,
+        list,
+        formViewId: allIdOf(form),
+        pages: readPages({ settings, list, listElements }, text),
+        entryDefaults: values,
+        captcha: null,
+        onCollected: made => pending$.setValue([...peek(pending$), made]),
+      }
+      return dialogs.show('FormDialog', { options })
+    }
+    async function create(): Promise<void> {
+      const target = await opened
+      if (!target) return void toasts.error(text('FORM.LIST_CLOSED'), { message: text('ERRORS.FORBIDDEN.DESCRIPTION') })
+      const { filterTree, childList } = target
+      const userId = scope.service('AuthenticationService').getCurrentUserId()
+      const matched = filterTree
+        ? await silently(
+            store.entries({ listId: childList.id }).tryToMatchFilter({ listEntry: {}, filter: filterTree, userId }),
+          )
+        : {}
+      const made = await fillSubForm(matched ?? {})
+      if (made) add(made)
+    }
+    async function pick() {
+      const target = await opened
+      if (!target) {
+        toasts.error(text('FORM.LIST_CLOSED'), { message: text('ERRORS.FORBIDDEN.DESCRIPTION') })
+        return null
+      }
+      const { allowCreation, hiddenListElementUuids } = peek(control$)
+      return dialogs.createDialog(
+        'SelectReferenceDialog',
+        {
+          childList: target.childList,
+          excludedUUIDs: peek(entryUuids$),
+          hiddenListElementUuids,
+          filter: target.filterTree,
+          allowCreation: Boolean(target.form || allowCreation) && run !== undefined,
+          ...(target.form && {
+            createEntry: async ({ listEntryPrototype }: { listEntryPrototype: NewEntry }) =>
+              (await fillSubForm(listEntryPrototype)) as ListEntry,
+          }),
+        },
+        { mode: device.isPhone ? 'modal' : 'dropdown' },
+      )
+    }
+
+    const error$ = scope.ComputedObservableValue(() => missing(control$, uuidsOf().length > 0))
+    const drawAdd = () => {
+      const { placeholder, allowSearch } = control$.getValue()
+      const entryName = nameOf(childList$.getValue())
+      const content = (
+        <>
+          <Icon name="plus" />
+          {placeholder || text('FORM.ADD_ENTRY', { name: entryName })}
+        </>
+      )
+      if (!allowSearch)
+        return (
+          <button type="button" class="tavrik-form-drop" onClick={() => void create()}>
+            {content}
+          </button>
+        )
+      return (
+        <DialogToggle opens={pick} onResult={entry => entry && add(entry)}>
+          <button type="button" class="tavrik-form-drop">
+            {content}
+          </button>
+        </DialogToggle>
+      )
+    }
+    return () => {
+      const shown = shown$.getValue()
+      return (
+        <Question control$={control$} error$={error$}>
+          {shown.map(({ uuid, title }) => (
+            <div key={uuid} class="tavrik-question__row">
+              <span class="ui-truncate" dir="auto">
+                {title || nameOf(childList$.getValue())}
+              </span>
+              <Button
+                kind="quiet"
+                size="s"
+                icon="x"
+                label={text('FORM.REMOVE', { name: title })}
+                onPress={() => remove(uuid)}
+              />
+            </div>
+          ))}
+          {(control$.getValue().multiple || !shown.length) && drawAdd()}
+        </Question>
+      )
+    }
+  },
+)

@@ -1,0 +1,91 @@
+import type { FunctionComponent } from 'preact'
+import { component, ObservableValue, peek, text } from '#client/core'
+import { DynamicInput, Input } from '#client/ui'
+import { findTextProblem, measureText } from '#shared/forms/texts'
+import { loadAreas } from '../../run/form-run'
+import { answerOf } from '../answer'
+import type { ControlProps } from '../control-view'
+import { Question } from '../question'
+
+interface EditorProps {
+  textApi: {
+    getText(): string
+    setText(text: string): void
+    getTextType(): 'html' | 'markdown'
+    setTextType(): void
+  }
+  label: string
+  placeholder?: string | undefined
+  allowSwitchingTextType: boolean
+}
+
+/** One line, several lines, or a text with headings and lists. */
+export const TextControl = component<ControlProps>('tavrikFormViewTextInputControl', ({ control$, entry$ }, scope) => {
+  const { read, write } = answerOf(control$, entry$)
+  const textType = () => (control$.getValue().multiline && control$.getValue().textType) || 'plain'
+  const typed$ = ObservableValue(peek(scope.ComputedObservableValue(() => read('text') ?? '')))
+  const set = (typed: string) => {
+    typed$.setValue(typed)
+    write({ text: typed, textType: textType() })
+  }
+  const error$ = scope.ComputedObservableValue(() => {
+    const problem = findTextProblem(control$.getValue(), typed$.getValue(), textType())
+    if (!problem) return undefined
+    const { maxLength, patternErrorMessage } = control$.getValue()
+    if (problem === 'missing') return text('FORM.ANSWER_MISSING')
+    if (problem === 'too-long') return `${text('CHARACTER_LIMIT')}: ${maxLength}`
+    return patternErrorMessage || text('INPUT_DOES_NOT_MATCH_PATTERN')
+  })
+
+  const Editor$ = ObservableValue<FunctionComponent<EditorProps> | undefined>(undefined)
+  const loadEditor = async () => {
+    const [{ RichTextEditor }] = await Promise.all([import('#client/rich-text'), loadAreas(scope)])
+    Editor$.setValue(RichTextEditor as never)
+  }
+  const needsEditor$ = scope.ComputedObservableValue(() => textType() !== 'plain', { distinctUntilChanged: true })
+  scope.own(
+    needsEditor$.stream(isNeeded => {
+      if (isNeeded) loadEditor().catch(error => console.error('The editor of texts could not be loaded', error))
+    }),
+  )
+
+  const drawInput = () => {
+    const { placeholder, multiline, title } = control$.getValue()
+    const shared = { placeholder: placeholder ?? undefined, label: title || text('FORM.YOUR_ANSWER') }
+    const Editor = Editor$.getValue()
+    if (needsEditor$.getValue())
+      return (
+        Editor && (
+          <Editor
+            {...shared}
+            key={textType()}
+            allowSwitchingTextType={false}
+            textApi={{
+              getText: () => peek(typed$),
+              setText: set,
+              getTextType: () => textType() as 'html' | 'markdown',
+              setTextType: () => {},
+            }}
+          />
+        )
+      )
+    return multiline ? (
+      <DynamicInput {...shared} value={typed$.getValue()} onChange={set} trim={false} />
+    ) : (
+      <Input {...shared} value={typed$.getValue()} onChange={set} />
+    )
+  }
+  return () => {
+    const { maxLength } = control$.getValue()
+    const length = Number.isFinite(maxLength) ? measureText(typed$.getValue(), textType()) : 0
+    return (
+      <Question
+        control$={control$}
+        error$={error$}
+        hint={Number.isFinite(maxLength) ? `${length} / ${maxLength}` : undefined}
+      >
+        {drawInput()}
+      </Question>
+    )
+  }
+})

@@ -1,0 +1,124 @@
+/** One page of a form: its questions, and the button that leads on. */
+import './form.css'
+import { component, type Observable, peek, text } from '#client/core'
+import { Button, Form, makeForm, Notice, storedImage } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import { findNextStep, findVisibleControls } from '#shared/forms/answers'
+import { type FormPage, isLastOf } from '#shared/forms/pages'
+import { Captcha } from '../controls/captcha'
+import { ControlFrame } from '../controls/control-frame'
+import type { FormRun } from './form-run'
+import { Progress } from './progress'
+
+interface FormPageViewProps {
+  run: FormRun
+  page: FormPage
+  onSent: (entry: ListEntry) => void
+}
+
+/** Enter leads from line to line, and from the last one to the button. */
+function focusNext(event: KeyboardEvent & { currentTarget: HTMLElement }): void {
+  const { target, currentTarget: page } = event
+  const isLine = target instanceof HTMLInputElement && !['checkbox', 'radio', 'range', 'file'].includes(target.type)
+  if (event.key !== 'Enter' || event.isComposing || event.defaultPrevented || !isLine) return
+  event.preventDefault()
+  const stops = [
+    ...page.querySelectorAll<HTMLElement>('input:not([type=file]), textarea, select, button, [contenteditable=true]'),
+  ]
+  const next = stops.slice(stops.indexOf(target) + 1).find(stop => stop.tabIndex >= 0 && stop.offsetParent)
+  next?.focus()
+}
+
+export const FormPageView = component<FormPageViewProps>('tavrikFormPage', ({ run$, page$, onSent }, scope) => {
+  const run = peek(run$)
+  const page = peek(page$)
+  const { list, pages } = run.options
+  const form = makeForm(scope)
+  const cover$ = storedImage(
+    scope,
+    scope.ComputedObservableValue(() => list.coverImageId),
+    640,
+    168,
+  )
+  const visible$ = scope.ComputedObservableValue(() => findVisibleControls(page, run.holds$.getValue()))
+  const submits$ = scope.ComputedObservableValue(
+    () => findNextStep(page, pages, run.holds$.getValue()).type === 'submit',
+  )
+  const isFirst = peek(run.opened$).length === 1
+
+  async function goOn(): Promise<void> {
+    if (!form.check()) return
+    const entry = await run.goOn(page)
+    if (entry) onSent(entry)
+    // A wrong answer that only sending has shown.
+    else if (!peek(form.isValid$)) form.check()
+  }
+  const nameButton = () =>
+    page.submitButtonText || text(submits$.getValue() || isLastOf(pages, page) ? 'FORM.SUBMIT' : 'FORM.NEXT')
+
+  const drawDuplicates = () => {
+    const { entries, total } = run.duplicates$.getValue()
+    if (!total || !submits$.getValue()) return null
+    const titles = entries.slice(0, 3).flatMap(({ displayString }) => displayString || [])
+    return (
+      <Notice kind="warning">
+        {text('FORM.DUPLICATES_FOUND', { count: total })}
+        {titles.length > 0 && <span dir="auto"> ({titles.join(', ')})</span>}
+      </Notice>
+    )
+  }
+
+  return () => {
+    const cover = cover$.getValue()
+    const failure = run.failure$.getValue()
+    return (
+      <Form of={form}>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: it hears the keys of the lines inside */}
+        <div class="tavrik-form" onKeyDown={focusNext as never}>
+          {cover && <img class="tavrik-form__cover" src={cover} alt="" />}
+          <header class="tavrik-form__head">
+            {page.title && <h1 dir="auto">{page.title}</h1>}
+            {page.text && <p dir="auto">{page.text}</p>}
+          </header>
+          <Progress progress$={run.progress$} />
+          <div class="tavrik-form__questions">
+            {visible$.getValue().map(control => (
+              <ControlFrame key={control.key} control={control} entry$={run.entry$} />
+            ))}
+            {run.asksForCaptcha && submits$.getValue() && <Captcha key="captcha" run={run} />}
+            {drawDuplicates()}
+            {failure && <Notice kind="error">{failure}</Notice>}
+          </div>
+          <footer class="tavrik-form__foot">
+            {!isFirst && (
+              <Button kind="quiet" size="l" onPress={run.goBack}>
+                {text('FORM.BACK')}
+              </Button>
+            )}
+            <span class="ui-push" />
+            <Button kind="primary" size="l" isBusy={run.isBusy$.getValue()} onPress={() => void goOn()}>
+              {nameButton()}
+            </Button>
+          </footer>
+        </div>
+      </Form>
+    )
+  }
+})
+
+interface FormPagesProps extends Omit<FormPageViewProps, 'page'> {}
+
+/** All pages that the user came through. Those below keep what they hold, such as picked files. */
+export const FormPages = component<FormPagesProps>('tavrikFormPages', ({ run$, onSent }) => {
+  const run = peek(run$)
+  const opened$: Observable<readonly FormPage[]> = run.opened$
+  return () => (
+    <>
+      {opened$.getValue().map((page, index, all) => (
+        <div key={`${index} ${page.key}`} class="tavrik-form-step" hidden={index < all.length - 1}>
+          <FormPageView run={run} page={page} onSent={onSent} />
+        </div>
+      ))}
+    </>
+  )
+})

@@ -1,0 +1,291 @@
+/**
+ * One filling in of a form, from the first page until it is sent: the answers, the pages that are open, what follows
+ * from the answers.
+ *
+ * Always true: nothing reaches the list before the form is sent, and then all of it together. What was refused, or got
+ * no answer, leaves every answer where it is; sent again, it is the same entry.
+ */
+import { omit } from 'es-toolkit'
+import {
+  defineContext,
+  findService,
+  type Observable,
+  ObservableValue,
+  peek,
+  type Scope,
+  type Stop,
+  text,
+} from '#client/core'
+import { describeError, findLazyService } from '#client/shell'
+import { isConfirmed } from '#client/ui'
+import type { AllId } from '#contract/define'
+import type { ListEntry, NewEntry } from '#contract/entries'
+import type { List } from '#contract/lists'
+import { TavrikError } from '#shared/errors/errors'
+import type { CaptchaKey } from '#shared/formats/captcha'
+import {
+  countProgress,
+  type FormProgress,
+  findNextStep,
+  type Holds,
+  makeDuplicateFilter,
+  openRules,
+} from '#shared/forms/answers'
+import { type FormPage, numberControls } from '#shared/forms/pages'
+import { createUUID } from '#shared/utils/random'
+import { keepAnswers, type PendingEntry } from './kept-answers'
+
+export interface FormRunOptions {
+  list: List
+  pages: readonly FormPage[]
+  /** With it the answers are kept, and the entry counts as sent by this form. */
+  formViewId?: AllId | null
+  /** Below answers that were kept, and above them. */
+  entryDefaults?: NewEntry
+  entryOverwrites?: NewEntry
+  findDuplicates?: boolean
+  elementIdsForDuplicateCheck?: readonly number[] | null
+  showProgress?: boolean
+  showNumberingForControls?: boolean
+  hideBranding?: boolean
+  /** Null: none is asked for. */
+  captcha?: CaptchaKey | null
+  waitForServerResponse?: boolean
+  /** A sub-form hands its entry to the form around it, which sends it. */
+  onCollected?: (entry: PendingEntry) => void
+}
+
+/** Changes the entry right before it is sent, or rejects: then nothing is. */
+export type BeforeSubmit = (entry: NewEntry) => NewEntry | Promise<NewEntry>
+
+export interface FormRun {
+  readonly options: FormRunOptions
+  readonly entry$: ObservableValue<NewEntry>
+  /** The last one is on show; the user came through the others. */
+  readonly opened$: Observable<readonly FormPage[]>
+  readonly holds$: Observable<Holds>
+  readonly progress$: Observable<FormProgress | null>
+  readonly pending$: ObservableValue<readonly PendingEntry[]>
+  readonly duplicates$: Observable<{ entries: readonly ListEntry[]; total: number }>
+  readonly isBusy$: Observable<boolean>
+  readonly failure$: Observable<string | undefined>
+  /** By the key of a control. */
+  readonly prefixes: Readonly<Record<string, string>>
+  /** The picture that guests solve here; null while nothing is typed. */
+  readonly captcha$: ObservableValue<{ key: string; solution: string } | null>
+  readonly asksForCaptcha: boolean
+  /** `isFirst`: before those that cost something, such as uploads. */
+  onBeforeSubmit(hook: BeforeSubmit, how?: { isFirst?: boolean }): Stop
+  goBack(): void
+  /** The button of a page whose answers are right. Answers with the entry when it was sent. */
+  goOn(page: FormPage): Promise<ListEntry | undefined>
+}
+
+/** For the controls of a page. There is none in the designer, where they only show themselves. */
+export const FormRunContext = defineContext<FormRun>('form run')
+export const NumberingContext = defineContext<Observable<Readonly<Record<string, string>>>>('numbers of questions')
+
+const keepPauseMs = 500
+const comparePauseMs = 300
+const mostDuplicates = 50
+const noDuplicates = { entries: [] as readonly ListEntry[], total: 0 }
+
+export function makeFormRun(scope: Scope, options: FormRunOptions): FormRun {
+  const { list, pages, formViewId, captcha = 'tavrik', onCollected } = options
+  const listId = list.id as number
+  const store = scope.service('TavrikStore')
+  const users = scope.service('AuthenticationService')
+  const isGuest = users.isGuest()
+
+  // ---- Answers
+  const keeping =
+    formViewId == null || onCollected
+      ? undefined
+      : keepAnswers(scope.service('SessionStorageService'), listId, formViewId)
+  const kept = keeping?.read()
+  const entry$ = ObservableValue<NewEntry>({
+    ...options.entryDefaults,
+    ...kept?.entry,
+    ...options.entryOverwrites,
+    uuid: kept?.entry.uuid ?? createUUID(),
+  })
+  let attempt = kept?.attempt
+  const pending$ = ObservableValue<readonly PendingEntry[]>(kept?.pending ?? [])
+  let isOver = false
+  const keep = () => {
+    if (!isOver) keeping?.write({ entry: peek(entry$), pending: peek(pending$), attempt })
+  }
+  if (keeping) {
+    scope.own(scope.DebouncedObservableValue(entry$, keepPauseMs).onChange(keep))
+    scope.own(pending$.onChange(keep))
+    // What was typed last must outlast a reload too.
+    scope.listen(window, 'pagehide', keep)
+    scope.own(keep)
+  }
+
+  // ---- What follows from them
+  const opened$ = ObservableValue<readonly FormPage[]>(pages.slice(0, 1))
+  const holds$ = scope.ComputedObservableValue(() =>
+    openRules(pages, entry$.getValue(), { currentUser: peek(users.currentUser$) }),
+  )
+  const filter$ = scope.ComputedObservableValue(
+    [scope.DebouncedObservableValue(entry$, comparePauseMs)],
+    entry => (options.findDuplicates ? makeDuplicateFilter(pages, entry, options.elementIdsForDuplicateCheck) : null),
+    { distinctUntilChanged: true },
+  )
+  const duplicates$ = scope.AsyncComputedObservableValue(
+    [filter$],
+    async filter => {
+      if (!filter) return noDuplicates
+      try {
+        const found = await store.entries({ listId }).loadForListView({ filter, limit: mostDuplicates })
+        return { entries: found.listEntries, total: found.countData.filteredTotal }
+      } catch {
+        // Whoever may read nothing there goes without.
+        return noDuplicates
+      }
+    },
+    noDuplicates,
+  )
+
+  // ---- Sending
+  const hooks = new Map<BeforeSubmit, boolean>()
+  const isBusy$ = ObservableValue(false)
+  const failure$ = ObservableValue<string | undefined>(undefined)
+  const captcha$ = ObservableValue<{ key: string; solution: string } | null>(null)
+  const isAskedForCaptcha = isGuest && !onCollected && captcha !== 'none' && captcha !== null
+  const { captchaScriptUrl, captchaSiteKey } = scope.service('globals')
+  const usesProvider = isAskedForCaptcha && captcha === 'recaptcha' && Boolean(captchaScriptUrl && captchaSiteKey)
+  const openProvider = usesProvider ? findLazyService(scope, 'RecaptchaService') : undefined
+  if (openProvider) void openProvider().then(provider => provider.preloadDependencies())
+
+  async function getCaptcha() {
+    if (!openProvider) return isAskedForCaptcha ? peek(captcha$) : null
+    try {
+      return { key: 'recaptcha', solution: await (await openProvider()).getRecaptchaToken() }
+    } catch (error) {
+      console.error('The provider of captchas gave no token', error)
+      throw new TavrikError('BAD_REQUEST', undefined, text('RECAPTCHA_FAILED_MESSAGE'))
+    }
+  }
+
+  async function send(): Promise<ListEntry> {
+    const ordered = [...hooks].sort(([, one], [, other]) => Number(other) - Number(one))
+    let entry = peek(entry$)
+    for (const [hook] of ordered) entry = await hook(entry)
+    const values = omit(entry, ['uuid'])
+    const said = JSON.stringify(values)
+    // The same answers are the same entry, however often they are sent. Other ones must not get lost behind the first.
+    if (attempt !== undefined && attempt !== said) entry$.setValue({ ...peek(entry$), uuid: createUUID() })
+    attempt = said
+    keep()
+    const uuid = peek(entry$).uuid as string
+    // Entries of sub-forms whose reference was removed meanwhile are not wanted any more.
+    const named = new Set(Object.values(values).flatMap(value => (Array.isArray(value) ? value : [])) as unknown[])
+    const wanted = peek(pending$).filter(each => named.has(each.uuid))
+    if (onCollected) {
+      const collected = { listId, uuid, values, formViewId: formViewId as AllId, displayString: titleOf(values, pages) }
+      for (const each of [...wanted, collected]) onCollected(each)
+      return { sortOrder: 0, ...values, listId, uuid, displayString: collected.displayString } as ListEntry
+    }
+    const solved = await getCaptcha()
+    const { transactionId } = await store.beginTransaction()
+    const how = { transactionId, captcha: solved, addToUndoStack: false }
+    try {
+      for (const each of wanted)
+        await store.dispatch(
+          store.entry(each).submit({ entry: { ...each.values, uuid: each.uuid }, formViewId: each.formViewId }),
+          how,
+        )
+      const target = store.entry({ listId, uuid })
+      const sent =
+        formViewId == null
+          ? await store.dispatch(target.create(values), how)
+          : await store.dispatch(target.submit({ entry: { ...values, uuid }, formViewId }), how)
+      await store.commitTransaction({ transactionId, waitForServerResponse: options.waitForServerResponse })
+      return sent
+    } catch (error) {
+      // Where the commit itself failed it is over already.
+      await store.rollbackTransaction({ transactionId }).catch(() => {})
+      throw error
+    }
+  }
+
+  async function submit(isLast: boolean): Promise<ListEntry | undefined> {
+    if (peek(isBusy$)) return undefined
+    isBusy$.setValue(true)
+    failure$.setValue(undefined)
+    try {
+      if (isLast && peek(duplicates$).total > 0) {
+        const question = scope.service('TavrikConfirmService').confirm({
+          title: text('POTENTIAL_DUPLICATES'),
+          text: text('POTENTIAL_DUPLICATES_INSTRUCTIONS'),
+          okButtonText: text('FORM.SUBMIT'),
+        })
+        if (!(await isConfirmed(question))) return undefined
+      }
+      if (options.waitForServerResponse && !peek(store.isOnline$)) {
+        failure$.setValue(text('FORM.OFFLINE'))
+        return undefined
+      }
+      const entry = await send()
+      isOver = true
+      keeping?.clear()
+      return entry
+    } catch (error) {
+      if (error !== answerIsWrong) {
+        console.error('An error occurred when submitting the form.', error)
+        const known = TavrikError.from(error)
+        const why = known.key === 'UNKNOWN_ERROR' ? text('FORM.TRY_AGAIN') : describeError(known)
+        failure$.setValue(text('FORM.NOT_SENT', { why }))
+      }
+      return undefined
+    } finally {
+      isBusy$.setValue(false)
+    }
+  }
+
+  return {
+    options,
+    entry$,
+    pending$,
+    opened$: opened$.readOnly(),
+    holds$,
+    duplicates$,
+    captcha$,
+    isBusy$: isBusy$.readOnly(),
+    failure$: failure$.readOnly(),
+    prefixes: numberControls(pages, options.showNumberingForControls),
+    asksForCaptcha: isAskedForCaptcha && !openProvider,
+    progress$: scope.ComputedObservableValue(() =>
+      options.showProgress ? countProgress(pages, entry$.getValue()) : null,
+    ),
+    onBeforeSubmit(hook, { isFirst = false } = {}) {
+      hooks.set(hook, isFirst)
+      return () => void hooks.delete(hook)
+    },
+    goBack() {
+      failure$.setValue(undefined)
+      if (peek(opened$).length > 1 && !peek(isBusy$)) opened$.setValue(peek(opened$).slice(0, -1))
+    },
+    async goOn(page) {
+      if (peek(isBusy$)) return undefined
+      const next = findNextStep(page, pages, peek(holds$))
+      if (next.type === 'submit') return submit(next.isLast)
+      opened$.setValue([...peek(opened$), next.page])
+      return undefined
+    },
+  }
+}
+
+/** Thrown by a question that says itself what is wrong. */
+export const answerIsWrong = new Error('An answer is wrong')
+
+/** As the list will call the entry: by its first text. */
+function titleOf(values: NewEntry, pages: readonly FormPage[]): string | null {
+  const primary = pages.flatMap(({ controls }) => controls).find(({ element }) => element?.isPrimary)?.element
+  return (primary && values[`${primary.uuid}_text`]) || null
+}
+
+/** The page may have been opened before the areas are there; some questions need them. */
+export const loadAreas = (scope: Scope): Promise<void> => Promise.resolve(findService(scope, 'Areas')?.add())

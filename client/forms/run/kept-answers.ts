@@ -1,0 +1,65 @@
+/**
+ * The answers of a form that is not sent yet. They outlast a reload of this browser tab, together with the entries that
+ * sub-forms are to make.
+ */
+import type { ItemStorage } from '#client/core'
+import type { AllId } from '#contract/define'
+import type { NewEntry } from '#contract/entries'
+
+/** An entry of another list, made by a sub-form. It is sent together with the form's own. */
+export interface PendingEntry {
+  listId: number
+  uuid: string
+  formViewId: AllId
+  values: NewEntry
+  displayString: string | null
+}
+
+interface Kept {
+  entry: NewEntry
+  pending: readonly PendingEntry[]
+  /** What was sent last, without an answer that it arrived. */
+  attempt?: string | undefined
+}
+export interface KeptAnswers {
+  read(): Kept | undefined
+  write(kept: Kept): void
+  clear(): void
+}
+
+const isRecord = (value: unknown): value is object =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+export function keepAnswers(storage: ItemStorage, listId: number, formViewId: AllId): KeptAnswers {
+  const key = `tavrik-form-result--${listId}--${formViewId}`
+  const keyOfRest = `${key}--unsent`
+  const parse = (name: string): unknown => {
+    const text = storage.getItem(name)
+    try {
+      return text === null ? undefined : JSON.parse(text)
+    } catch (error) {
+      console.error('Kept answers could not be read', listId, formViewId, error)
+      return undefined
+    }
+  }
+  return {
+    read() {
+      const entry = parse(key)
+      const { pending = [], attempt } = (parse(keyOfRest) ?? {}) as Partial<Kept>
+      return isRecord(entry) ? { entry, pending, attempt } : undefined
+    },
+    write({ entry, ...rest }) {
+      try {
+        storage.setItem(key, JSON.stringify(entry))
+        storage.setItem(keyOfRest, JSON.stringify(rest))
+      } catch (error) {
+        // A full storage loses what a reload would bring back, and nothing that is on the screen.
+        console.error('The answers could not be kept', error)
+      }
+    },
+    clear() {
+      storage.removeItem(key)
+      storage.removeItem(keyOfRest)
+    },
+  }
+}

@@ -1,0 +1,35 @@
+/** Opens a list to everybody, as far as a form needs it. */
+import { ignoreCancel, type Scope, text } from '#client/core'
+import { isConfirmed } from '#client/ui'
+import type { List } from '#contract/lists'
+import type { RoleId } from '#shared/people/roles'
+
+export function makePublicRole(scope: Scope) {
+  const store = scope.service('TavrikStore')
+
+  /** A list that is not public yet is only published after a question. */
+  async function set(list: List, roleId: RoleId): Promise<boolean> {
+    const listId = list.id
+    const access = (await store.listAccesses({ listId }).load()).find(({ provider }) => provider === 'public')
+    if (access?.roleId === roleId) return true
+    if (access) {
+      await store.dispatch(store.listAccesses({ listId }).update({ uuid: access.uuid, roleId }))
+      return true
+    }
+    const values = { list: list.name }
+    const question = scope.service('TavrikConfirmService').confirm({
+      title: text('LIST_ADD_ONS.PUBLISH.NAME', values),
+      text: text('LIST_ADD_ONS.PUBLISH.PUBLISH_CONFIRM_MESSAGE', values),
+      okButtonText: text('BUTTONS.PUBLISH'),
+    })
+    if (!(await isConfirmed(question))) return false
+    await store.dispatch(store.list({ id: listId }).publish({ roleId }))
+    return true
+  }
+  async function choose(list: List, toggleElement: Element): Promise<void> {
+    const dialogs = scope.service('TavrikUiDialogService')
+    const role = await dialogs.show('SelectPublicRoleDialog', { list }, { mode: 'dropdown', toggleElement })
+    if (role) await set(list, role.id)
+  }
+  return { set, choose: (list: List, toggleElement: Element) => void choose(list, toggleElement).catch(ignoreCancel) }
+}
