@@ -88,7 +88,8 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
     }
     /** Whoever reads an automation that also works elsewhere may not be allowed to change it. */
     const isReadOnly = () => {
-      const { trigger, actions } = given
+      const { trigger, actions, deprecated_at } = given
+      if (deprecated_at) return true
       if (isNew || !trigger || !actions) return false
       const may = (place: object) =>
         hasPermissionsInResource({
@@ -362,7 +363,9 @@ const AutomationEditor = defineDialog<AutomationDetailsInput>(
               />
             )}
             {renderFailure()}
-            {isFixed && <Notice icon="lock">{text('AUTOMATIONS.READ_ONLY')}</Notice>}
+            {isFixed && (
+              <Notice icon="lock">{text(given.deprecated_at ? 'AUTOMATIONS.DELETED' : 'AUTOMATIONS.READ_ONLY')}</Notice>
+            )}
             {isStopped && (
               <Notice
                 kind="error"

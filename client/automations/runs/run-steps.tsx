@@ -1,4 +1,4 @@
-import { text } from '#client/core'
+import { component, text } from '#client/core'
 import { Icon, iconOf } from '#client/ui'
 import type { Activity } from '#contract/activities'
 import type { Automation, AutomationAction } from '#contract/automations'
@@ -28,8 +28,15 @@ const outcomes = {
   fail: { icon: 'x', name: 'AUTOMATIONS.OUTCOME.FAILED', color: 'tavrik-automation-bad' },
 } as const
 
+interface RunStepsProps {
+  run: RunData & { automation: Automation }
+  words: StepWords
+}
+
 /** The steps of an automation as they were in one run, each with its outcome. Those behind a failed one did not run. */
-export function RunSteps({ run, words }: { run: RunData & { automation: Automation }; words: StepWords }) {
+export const RunSteps = component<RunStepsProps>('tavrikAutomationRunSteps', ({ run$, words$ }) => () => {
+  const run = run$.getValue()
+  const words = words$.getValue()
   const { automation, failedAction } = run
   const context = { automation }
   return (
@@ -67,4 +74,4 @@ export function RunSteps({ run, words }: { run: RunData & { automation: Automati
       })}
     </ol>
   )
-}
+})

@@ -31,7 +31,8 @@ export const kindOfTrigger = (trigger: Pick<AutomationTrigger, 'type'>) =>
 export const kindOfAction = (action: Pick<AutomationAction, 'type'>) => actionKinds.find(({ id }) => id === action.type)
 
 const capitalized = (sentence: string) => sentence.charAt(0).toLocaleUpperCase(getLanguage()) + sentence.slice(1)
-const joined = (names: readonly string[]) => new Intl.ListFormat(getLanguage()).format(names)
+const sayNames = (names: readonly string[]) =>
+  names.length ? new Intl.ListFormat(getLanguage()).format(names) : 'none'
 
 export type StepWords = ReturnType<typeof makeStepWords>
 
@@ -52,9 +53,17 @@ export function makeStepWords(scope: Scope, fieldsOf: FieldsOf = followFields(sc
   function getTriggerTitle(trigger: AutomationTrigger, how: 'SAID' | 'STEP' = 'STEP'): string {
     const kind = kindOfTrigger(trigger)
     if (!kind) return text('AUTOMATIONS.INCOMPLETE')
-    const list = findList(getListIdFromStep(trigger))
-    const name = isolate(list?.name ?? text('ERRORS.NOT_FOUND.NAME'))
-    return capitalized(text(`AUTOMATIONS.${how}.${kind.name}`, { ...wordsOf(list), list: name }))
+    const listId = getListIdFromStep(trigger)
+    const list = findList(listId)
+    const watched = (constantOf(trigger.inputs?.elementUUIDs) ?? []) as readonly string[]
+    const fields = watched.length ? (fieldsOf(listId) ?? []).filter(({ uuid }) => watched.includes(uuid)) : []
+    return capitalized(
+      text(`AUTOMATIONS.${how}.${kind.name}`, {
+        ...wordsOf(list),
+        list: isolate(list?.name ?? text('ERRORS.NOT_FOUND.NAME')),
+        fields: sayNames(fields.map(({ name }) => isolate(name))),
+      }),
+    )
   }
 
   /** The fields that an action sets, by their names as they are now. */
@@ -81,7 +90,7 @@ export function makeStepWords(scope: Scope, fieldsOf: FieldsOf = followFields(sc
     const title = text(`AUTOMATIONS.${how}.${kind.name}`, {
       ...words,
       theEntry: text('AUTOMATIONS.THE_ENTRY', { ...words, which }),
-      fields: names.length ? joined(how === 'STEP' ? names.map(isolate) : names) : 'none',
+      fields: sayNames(how === 'STEP' ? names.map(isolate) : names),
     })
     return how === 'STEP' ? capitalized(title) : title
   }

@@ -8,6 +8,7 @@ import type { ActivityMode } from '#shared/constants/data-model/activities'
 import { Sentence, strong } from '../activities/sentence'
 import { makeActivityActions } from './activity-actions'
 import { CommentText } from './comment-text'
+import { findCause } from './find-cause'
 
 interface ActivityDetailsInput {
   activity$: Observable<Activity>
@@ -42,6 +43,8 @@ export const ActivityDetailsDialog = defineDialog<ActivityDetailsInput, null>(
         await service.replyToActivity(peek(message$).trim(), peek(activity$))
         message$.setValue('')
       })
+
+    const showAutomation = findCause(scope, peek(activity$))
 
     function drawSentence(activity: Activity) {
       const pieces = scope.service('TavrikSharedActivityFormatter').tellActivity(activity, {
@@ -98,6 +101,11 @@ export const ActivityDetailsDialog = defineDialog<ActivityDetailsInput, null>(
               <Button kind="quiet" icon="copy" onPress={actions.copy}>
                 {text('BUTTONS.COPY_TEXT')}
               </Button>
+              {showAutomation && (
+                <Button kind="quiet" icon="bolt" onPress={() => void showAutomation()}>
+                  {text('ACTIVITIES.SHOW_AUTOMATION')}
+                </Button>
+              )}
               {actions.canRemove() && (
                 <Button kind="quiet-danger" icon="trash" onPress={() => void close(actions.remove)}>
                   {text('BUTTONS.DELETE')}

@@ -1,6 +1,7 @@
 import { faceOf } from '#client/controls'
 import { component, type Observable, ObservableValue, peek, text } from '#client/core'
 import { nameInSentence } from '#client/lists'
+import { LateButton } from '#client/navigation'
 import { Avatar, Button, Dot, MenuToggle } from '#client/ui'
 import type { DecimalFormat } from '#shared/formats/numbers'
 import { getFormattedNumberText } from '#shared/text/numbers'
@@ -93,8 +94,10 @@ export const CellHeader = component<CellHeaderProps>('tavrikKanbanListHeader', (
       void Promise.allSettled([view.save()])
     })
 
+  const offersAutomations = scope.service('appConfig').get('supportsAutomations') && column.ids.length > 0
   return () => {
-    const name = names.nameOf(board.x$.getValue(), column)
+    const headerElement = board.x$.getValue()
+    const name = names.nameOf(headerElement, column)
     const { count, sum, sumOf } = readFigures(
       kanban,
       board.figuresOf(column, section),
@@ -122,6 +125,12 @@ export const CellHeader = component<CellHeaderProps>('tavrikKanbanListHeader', (
             <span class="ui-count ui-push">{sum}</span>
           </button>
         </MenuToggle>
+        {offersAutomations && headerElement && !kanban.hasSections && kanban.canEditAutomations$.getValue() && (
+          <LateButton
+            component="tavrik-kanban-header-automations"
+            attributes={{ list: peek(list$), headerElement, headerIdentifiers: column.ids }}
+          />
+        )}
         {rights.canCreate$.getValue() && (
           <Button
             kind="quiet"
