@@ -96,8 +96,17 @@ export const rebrand: { name: Text; description: Text; tasks: readonly Task[] } 
   ],
 }
 
+// biome-ignore format: a record a row
+export const parts = {
+  rooms: { name: ['Rooms', 'Räume'], colorHex: '#007aff' },
+  interior: { name: ['Interior', 'Einrichtung'], colorHex: '#6e40e2' },
+  opening: { name: ['Opening', 'Eröffnung'], colorHex: '#fb7125' },
+} satisfies Record<string, { name: Text; colorHex: string }>
+
 export interface Step {
   title: Text
+  part: keyof typeof parts
+  hours: number
   stage: Stage
   owners: readonly Colleague[]
   from: Day
@@ -111,16 +120,16 @@ export const cafe: { name: Text; description: Text; steps: readonly Step[] } = {
   name: ['Harbour Street café', 'Café am Hafen'],
   description: ['From the lease to the first cup.', 'Vom Mietvertrag bis zur ersten Tasse.'],
   steps: [
-    { title: ['Lease signed', 'Mietvertrag unterschrieben'], stage: 'done', owners: ['me'], from: -30, to: -30, isMilestone: true },
-    { title: ['Measure the rooms', 'Räume ausmessen'], stage: 'done', owners: ['tomasz'], from: -26, to: -24, waitsFor: [0] },
-    { title: ['Floor plan with the builder', 'Grundriss mit dem Bauleiter'], stage: 'doing', owners: ['me', 'tomasz'], from: -4, to: 2, waitsFor: [1] },
-    { title: ['Counter and shelves', 'Theke und Regale'], stage: 'todo', owners: ['tomasz'], from: 3, to: 14, waitsFor: [2] },
-    { title: ['Menu boards', 'Tafeln für die Karte'], stage: 'doing', owners: ['jonas'], from: -1, to: 6 },
-    { title: ['Permit for the sign outside', 'Genehmigung für das Schild'], stage: 'review', owners: ['amira'], from: -10, to: 4 },
-    { title: ['Crockery with the new mark', 'Geschirr mit der neuen Marke'], stage: 'todo', owners: ['amira'], from: 5, to: 15 },
-    { title: ['Espresso machine arrives', 'Espressomaschine kommt'], stage: 'todo', owners: ['me'], from: 15, to: 15, waitsFor: [3] },
-    { title: ['Evening for the neighbours', 'Abend für die Nachbarschaft'], stage: 'todo', owners: ['jonas', 'amira'], from: 19, to: 19, waitsFor: [6, 7] },
-    { title: ['Opening day', 'Eröffnung'], stage: 'todo', owners: ['me'], from: 21, to: 21, waitsFor: [8], isMilestone: true },
+    { title: ['Lease signed', 'Mietvertrag unterschrieben'], part: 'rooms', hours: 0, stage: 'done', owners: ['me'], from: -30, to: -30, isMilestone: true },
+    { title: ['Measure the rooms', 'Räume ausmessen'], part: 'rooms', hours: 12, stage: 'done', owners: ['tomasz'], from: -26, to: -24, waitsFor: [0] },
+    { title: ['Floor plan with the builder', 'Grundriss mit dem Bauleiter'], part: 'rooms', hours: 40, stage: 'doing', owners: ['me', 'tomasz'], from: -4, to: 2, waitsFor: [1] },
+    { title: ['Counter and shelves', 'Theke und Regale'], part: 'interior', hours: 56, stage: 'todo', owners: ['tomasz'], from: 3, to: 14, waitsFor: [2] },
+    { title: ['Menu boards', 'Tafeln für die Karte'], part: 'interior', hours: 30, stage: 'doing', owners: ['jonas'], from: -1, to: 6 },
+    { title: ['Permit for the sign outside', 'Genehmigung für das Schild'], part: 'rooms', hours: 6, stage: 'review', owners: ['amira'], from: -10, to: 4 },
+    { title: ['Crockery with the new mark', 'Geschirr mit der neuen Marke'], part: 'interior', hours: 24, stage: 'todo', owners: ['amira'], from: 5, to: 15 },
+    { title: ['Espresso machine arrives', 'Espressomaschine kommt'], part: 'interior', hours: 3, stage: 'todo', owners: ['me'], from: 15, to: 15, waitsFor: [3] },
+    { title: ['Evening for the neighbours', 'Abend für die Nachbarschaft'], part: 'opening', hours: 10, stage: 'todo', owners: ['jonas', 'amira'], from: 19, to: 19, waitsFor: [6, 7] },
+    { title: ['Opening day', 'Eröffnung'], part: 'opening', hours: 8, stage: 'todo', owners: ['me'], from: 21, to: 21, waitsFor: [8], isMilestone: true },
   ],
 }
 

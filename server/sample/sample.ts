@@ -14,7 +14,7 @@ import { pathOf } from '../files/receive'
 import { addFile } from '../files/records'
 import { removeWaitingOf } from '../notifications/mails'
 import type { AnyCall } from '../routes'
-import { type Colleague, cafe, kinds, phases, rebrand, stages, studio, suppliers, type Task } from './content'
+import { type Colleague, cafe, kinds, parts, phases, rebrand, stages, studio, suppliers, type Task } from './content'
 import type { defineSample, SampleContext } from './define-sample'
 import { faces } from './faces'
 import { SampleList } from './lists'
@@ -87,7 +87,7 @@ function makeWorkspace({ act, database, people }: SampleContext, name: string, d
   return workspaceId
 }
 
-const categoriesOf = ({ words }: SampleContext, table: typeof kinds | typeof phases) =>
+const categoriesOf = ({ words }: SampleContext, table: typeof kinds | typeof phases | typeof parts) =>
   Object.values(table).map(({ name, colorHex }) => ({ name: words(name), colorHex }))
 const placeIn = (table: object, key: string) => Object.keys(table).indexOf(key)
 
@@ -267,6 +267,11 @@ function makeCafe(sample: SampleContext, workspaceId: number): SampleList {
     iconColor: '#439ba1',
   })
   addReview(sample, list)
+  list.add('part', ['Part', 'Teil'], 'Categories', {
+    predefinedCategories: categoriesOf(sample, parts),
+    multiple: false,
+  })
+  list.add('hours', ['Hours', 'Stunden'], 'Number', { format: { name: 'integer' } })
   const uuids = steps.map(createUUID)
   const entries = steps.map((step, place) => ({
     uuid: uuids[place],
@@ -276,9 +281,20 @@ function makeCafe(sample: SampleContext, workspaceId: number): SampleList {
       assignments: { persons: step.owners.map(owner => people[owner]) },
       dueDate: { date: day(step.from), endDate: step.to > step.from ? day(step.to) : undefined },
       subtasks: { connected: true },
+      part: { categories: [list.categories('part')[placeIn(parts, step.part)]] },
+      hours: { number: step.hours || undefined },
       dependencies: { references: step.waitsFor?.map(other => uuids[other]), milestone: step.isMilestone },
     }),
   }))
   list.fill(entries)
+  for (const [place, [key, { name }]] of Object.entries(parts).entries()) {
+    const children = steps.flatMap(({ part }, place) => (part === key ? (uuids[place] as string) : []))
+    const whole = list.values({
+      title: { text: words(name) },
+      part: { categories: [list.categories('part')[place]] },
+      subtasks: { connected: true, references: children },
+    })
+    sample.act('CREATE_LIST_ENTRY', { listId: list.listId, uuid: createUUID() }, whole)
+  }
   return list
 }

@@ -7,6 +7,7 @@ import './workload.css'
 import type { ComponentChildren, CSSProperties } from 'preact'
 import { component, directive, type Observable, ObservableValue, peek, text } from '#client/core'
 import { Avatar, classes, type Face, Icon, nativeScrolling, tip } from '#client/ui'
+import type { TranslateValues } from '#shared/apps/app-rules'
 import { scrollAlong, type TimeAxis, type TimeColumn } from './axis/time-axis'
 import { isWeekend, TimeHeader } from './axis/time-header'
 import { columnOfDay, type DayRange, daysOfColumn } from './axis/time-units'
@@ -59,7 +60,7 @@ export const unassignedPerson = (): WorkloadPerson => ({
 })
 
 /** As `getTranslateValues` gives them. */
-type EntryNames = Readonly<Record<string, unknown>>
+type EntryNames = Partial<TranslateValues>
 const tasks: EntryNames = { entryType: 'task' }
 const countTasks = (count: number, names: EntryNames) => text('ENTRY_COUNT', { ...names, count })
 const inBrackets = (hours: number) => (hours > 0 ? `(${formatWorkload(hours)})` : '')

@@ -73,10 +73,12 @@ export function makeTimeAxis(scope: Scope, { unit, columnWidths }: TimeAxisOptio
   const startOfTimeline$ = scope.ComputedObservableValue([firstColumn$, unit$, isoWeekday$], firstDayOfColumn)
 
   // ---- Days and pixels
-  /** Where a day begins. Inside of a month its days share the column, so no bar strays from its month. */
+  /**
+   * Where a day begins, or a part of it. Inside of a month its days share the column, so no bar strays from its month.
+   */
   function getX(day: number): number {
     const [unit, isoWeekday] = [unit$.getValue(), isoWeekday$.getValue()]
-    const column = columnOfDay(day, unit, isoWeekday)
+    const column = columnOfDay(Math.floor(day), unit, isoWeekday)
     const { firstDay, lastDay } = daysOfColumn(column, unit, isoWeekday)
     const share = (day - firstDay) / (lastDay + 1 - firstDay)
     return (column - firstColumn$.getValue() + share) * columnWidth$.getValue()

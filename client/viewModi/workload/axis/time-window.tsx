@@ -4,12 +4,14 @@
  */
 import './timeline.css'
 import type { ComponentChildren, CSSProperties } from 'preact'
-import { component, directive, peek } from '#client/core'
+import { component, directive, type Observable, peek } from '#client/core'
 import { classes } from '#client/ui'
 import type { TimeAxis } from './time-axis'
 
 interface TimeWindowProps {
   axis: TimeAxis
+  /** For what lies in rows that are scrolled, too. In pixels. */
+  scrollTop$?: Observable<number>
   class?: string
   style?: CSSProperties
   children: ComponentChildren
@@ -17,15 +19,16 @@ interface TimeWindowProps {
 
 export const TimeWindow = component<TimeWindowProps>(
   'tavrikTimeWindow',
-  ({ axis$, class$, style$, children$ }, scope) => {
+  ({ axis$, class$, style$, children$, scrollTop$ }, scope) => {
     const { scrollLeft$, fixedWidth$ } = peek(axis$)
     const moves = directive((element: HTMLElement) => {
       const way = getComputedStyle(element).direction === 'rtl' ? 1 : -1
       const move = () => {
-        element.style.transform = `translateX(${way * (peek(scrollLeft$) + peek(fixedWidth$))}px)`
+        const left = way * (peek(scrollLeft$) + peek(fixedWidth$))
+        element.style.transform = `translate(${left}px, ${-(peek(scrollTop$) ?? 0)}px)`
       }
       move()
-      const stops = [scrollLeft$.onChange(move), fixedWidth$.onChange(move)].map(stop => scope.own(stop))
+      const stops = [scrollLeft$, fixedWidth$, scrollTop$].map(source$ => scope.own(source$.onChange(move)))
       return () => {
         for (const stop of stops) stop()
       }

@@ -1,0 +1,374 @@
+/** The bars of a timeline and all that lies around them, over the rows of its table. */
+import './gantt-view.css'
+import { fieldViewOf } from '#client/controls'
+import { component, directive, type Observable, ObservableValue, peek, TavRepeat, text } from '#client/core'
+import { classes, Icon, tip } from '#client/ui'
+import type { TableController } from '#client/viewModi/table'
+import { type DayRange, formatDay, isWeekend, scrollAlong, TimeWindow } from '#client/viewModi/workload'
+import type { ListEntry } from '#contract/entries'
+import { addToDay, isCalendarUnit, splitDurationString } from '#shared/dates/durations'
+import { getDaysOfEntry } from '#shared/dates/entry-dates'
+import { findColorfulCategory } from '#shared/lists/colorful-entries'
+import { getTaskProgress } from '#shared/tasks/tasks'
+import { DependencyArrows, type DependencyDrag, followArrows } from './dependency-arrows'
+import { hullOf } from './entry-index'
+import type { GanttController } from './gantt-controller'
+import { type HoveredCell, pointers } from './pointers'
+import { type EntryInSight, followRows } from './rows-in-sight'
+import { boxOf, draggedBox, styleOf } from './shapes'
+
+interface GanttBodyProps {
+  gantt: GanttController
+  table: TableController
+}
+
+/** In pixels: a title in less room would be no more than its first letters. */
+const roomForTitle = 44
+
+export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gantt$, table$ }, scope) => {
+  const [gantt, table] = [peek(gantt$), peek(table$)]
+  gantt.table$.setValue(table)
+  scope.own(() => gantt.table$.setValue(null))
+  const { axis, index$, drag$, critical$, dateElement$, secondaryDateElement$, dependenciesElement$ } = gantt
+  const { scroller, heights, columns$, cellContext$, taskData$, list$, listElements$ } = table
+
+  // ---- One scroll position for the timeline, the table, and whatever else scrolls along
+  const fixedWidth$ = scope.ComputedObservableValue(() =>
+    columns$.getValue().reduce((sum, { width }) => sum + width, 0),
+  )
+  scope.own(fixedWidth$.stream(width => axis.fixedWidth$.setValue(width)))
+  scope.own(scroller.viewportWidth$.stream(width => axis.viewportWidth$.setValue(width)))
+  scrollAlong(scope, axis, scroller)
+  // The columns find their widths once the page has measured itself.
+  scope.own(
+    ObservableValue.when(axis.viewportWidth$, () => scope.after(0, () => axis.showToday({ allowAnimation: false }))),
+  )
+
+  const rows = followRows(scope, table)
+  const hovered$ = ObservableValue.withOptions<HoveredCell | null>(null, { distinctUntilChanged: true })
+  const pulled$ = ObservableValue<DependencyDrag | null>(null)
+  const arrows = followArrows(scope, { gantt, table, rows, pulled$ })
+  const followsPointer = directive(pointers(scope, { gantt, table, hovered$, pulled$ }))
+
+  // ---- What a bar looks like
+  const colorOf = (entry: ListEntry): string => {
+    const list = list$.getValue()
+    const index = index$.getValue()
+    const above = table.subentries.getParentUuids(entry).toReversed()
+    for (const each of [entry, ...above.flatMap(uuid => index.find(uuid) ?? [])]) {
+      const category = findColorfulCategory({ list, listElements: listElements$.getValue(), listEntry: each })
+      if (category?.colorHex) return category.colorHex
+    }
+    return list.iconBackgroundColor ?? list.iconColor ?? 'grey'
+  }
+  const tipOf = (entry: ListEntry, more?: string) => {
+    const element = dateElement$.getValue()
+    const date = fieldViewOf(element).text({ entry, element, context: cellContext$.getValue() })
+    const lines = [entry.displayString, date, more, critical$.getValue().has(entry.uuid) && text('CRITICAL_PATH')]
+    return tip(lines.filter(Boolean).join('\n'))
+  }
+  const isMilestone = (entry: ListEntry) => entry[`${dependenciesElement$.getValue().uuid}_milestone`] === true
+  const progressOf = (entry: ListEntry) => {
+    const index = index$.getValue()
+    const children = table.subentries.getChildUuids(entry).flatMap(uuid => index.find(uuid) ?? [])
+    return getTaskProgress({ taskData: taskData$.getValue(), listEntries: [entry, ...children] }).percentage
+  }
+
+  const EntryShapes = component<{ row$: Observable<EntryInSight> }>('tavrikGanttViewEntry', ({ row$ }, scope) => {
+    const dragOfRow$ = scope.ComputedObservableValue(() => {
+      const drag = drag$.getValue()
+      return drag?.moving.has(row$.getValue().uuid) ? drag : null
+    })
+    /** With the own days as they would be after the drop. */
+    const hull$ = scope.ComputedObservableValue(
+      (): DayRange | null => {
+        const [{ entry, uuid }, index, drag] = [row$.getValue(), index$.getValue(), dragOfRow$.getValue()]
+        if (!index.hasBranch(uuid)) return null
+        const own = index.getDays(entry)
+        const moved = own && {
+          firstDay: own.firstDay + (drag && drag.mode !== 'endDate' ? drag.days : 0),
+          lastDay: own.lastDay + (drag && drag.mode !== 'startDate' ? drag.days : 0),
+        }
+        return hullOf([moved, index.getHullBelow(uuid)])
+      },
+      { distinctUntilChanged: true },
+    )
+    const renderGrips = () =>
+      gantt.canEdit$.getValue() && (
+        <>
+          <i class="tavrik-gantt-view__grip" data-gantt-pull="startDate" />
+          <i class="tavrik-gantt-view__grip tavrik-gantt-view__grip--end" data-gantt-pull="endDate" />
+          <i class="tavrik-gantt-view__link" data-gantt-pull="dependency" {...tip(text('GANTT.ADD_DEPENDENCY'))} />
+        </>
+      )
+
+    const renderBar = (row: EntryInSight, days: DayRange, color: string) => {
+      const { entry, uuid } = row
+      const box = draggedBox(boxOf(axis, days, row), uuid, dragOfRow$.getValue())
+      const isCritical = critical$.getValue().has(uuid)
+      if (isMilestone(entry) && days.firstDay === days.lastDay) {
+        const isHeld = dragOfRow$.getValue() !== null
+        return (
+          <span
+            class={classes('tavrik-gantt-view__milestone', isHeld && 'is-held')}
+            data-color={color}
+            data-gantt-entry={uuid}
+            data-gantt-pull="both"
+            style={styleOf({ ...box, left: box.left + box.width / 2 - row.height / 2, width: row.height })}
+            {...tipOf(entry, text('MILESTONE'))}
+          >
+            {gantt.canEdit$.getValue() && <i class="tavrik-gantt-view__link" data-gantt-pull="dependency" />}
+          </span>
+        )
+      }
+      const progress = progressOf(entry)
+      return (
+        <span
+          class={classes(
+            'ui-event ui-event--line tavrik-gantt-view__bar',
+            isCritical && 'tavrik-gantt-view__bar--critical',
+            table.selection.isSelected(uuid) && 'is-selected',
+            dragOfRow$.getValue() && 'is-held',
+          )}
+          data-color={color}
+          data-gantt-entry={uuid}
+          data-gantt-pull="both"
+          style={{ ...styleOf(box), '--ui-value': `${progress}%` }}
+          {...tipOf(entry)}
+        >
+          {box.width >= roomForTitle && (
+            <span class="ui-event__title ui-truncate" dir="auto">
+              {entry.displayString}
+            </span>
+          )}
+          {renderGrips()}
+        </span>
+      )
+    }
+    const renderHull = (row: EntryInSight, color: string) => {
+      const hull = hull$.getValue()
+      if (!hull) return null
+      return (
+        <span
+          class="tavrik-gantt-view__hull"
+          data-color={color}
+          data-gantt-entry={row.uuid}
+          data-gantt-pull="both"
+          style={styleOf(boxOf(axis, hull, row))}
+          {...tipOf(row.entry)}
+        />
+      )
+    }
+    /** After the end of what others wait for, or before it where they may begin earlier. */
+    const renderLags = (row: EntryInSight, days: DayRange) =>
+      (waiting$.getValue().get(row.uuid) ?? []).flatMap(source => {
+        const lag = source[`${dependenciesElement$.getValue().uuid}_tags`]?.[row.uuid]?.lag
+        const [number, unit] = splitDurationString(lag) ?? []
+        if (!number || !unit || !isCalendarUnit(unit)) return []
+        const other = addToDay(days.lastDay, number, unit) ?? days.lastDay
+        const range = {
+          firstDay: Math.min(days.lastDay, other) + 1,
+          lastDay: Math.max(days.lastDay, other),
+        }
+        const box = boxOf(axis, range, row, { insetY: 0, insetX: 0, minWidth: 5 })
+        const drag = dragOfRow$.getValue()
+        const left = box.left + (drag && drag.mode !== 'startDate' ? drag.distance : 0)
+        return (
+          <span
+            key={source.uuid}
+            class="tavrik-gantt-view__lag"
+            style={styleOf({ ...box, left, width: Math.max(box.width - 1, 5) })}
+          />
+        )
+      })
+
+    return () => {
+      const row = row$.getValue()
+      const { entry, uuid } = row
+      const index = index$.getValue()
+      const days = index.getDays(entry)
+      const color = colorOf(entry)
+      const secondary = secondaryDateElement$.getValue()
+      const second = secondary && secondIndex.getDays(entry, secondary, table.subentries.isEntryCollapsed(uuid))
+      return (
+        <>
+          {second && (
+            <span class="tavrik-gantt-view__second" style={styleOf(boxOf(axis, second, row, { insetY: 1 }))} />
+          )}
+          {days && renderLags(row, days)}
+          {renderHull(row, color)}
+          {days && renderBar(row, days, color)}
+        </>
+      )
+    }
+  })
+
+  /** Who waits for an entry, and for some time more than it takes. */
+  const waiting$ = scope.ComputedObservableValue(() => {
+    const index = index$.getValue()
+    const tags = `${dependenciesElement$.getValue().uuid}_tags` as const
+    const waiting = new Map<string, ListEntry[]>()
+    for (const dependencies of index.dependencies())
+      for (const { source, target } of dependencies) {
+        const entry = index.find(source)
+        if (!entry?.[tags]?.[target]?.lag) continue
+        waiting.set(target, [...(waiting.get(target) ?? []), entry])
+      }
+    return waiting
+  })
+  const secondIndex = secondDays(gantt)
+
+  // ---- What runs through all rows
+  const milestones$ = scope.ComputedObservableValue(() => {
+    const index = index$.getValue()
+    return gantt.entries.entries$.getValue().flatMap(entry => {
+      const days = isMilestone(entry) && index.getDays(entry)
+      return days ? { entry, day: days.lastDay } : []
+    })
+  })
+  const renderMilestoneLines = () => {
+    const columns = axis.columns$.getValue()
+    const [first, last] = [columns[0]?.firstDay ?? 0, columns.at(-1)?.lastDay ?? 0]
+    const drag = drag$.getValue()
+    return milestones$.getValue().flatMap(({ entry, day }) => {
+      if (day < first || day > last) return []
+      const way = drag?.moving.has(entry.uuid) && drag.mode !== 'startDate' ? drag.distance : 0
+      const x = (axis.getX(day) + axis.getX(day + 1)) / 2 + way
+      return (
+        <span
+          key={entry.uuid}
+          class="tavrik-gantt-view__milestone-line"
+          data-color={colorOf(entry)}
+          style={{ insetInlineStart: `${x}px` }}
+        />
+      )
+    })
+  }
+  const widthOfDay = (day: number) => Math.max(axis.getX(day + 1) - axis.getX(day), 1)
+  const renderDay = (day: number, look: string) => (
+    <span
+      key={look + day}
+      class={`tavrik-gantt-view__day ${look}`}
+      style={{ insetInlineStart: `${axis.getX(day)}px`, width: `${widthOfDay(day)}px` }}
+    />
+  )
+  const Background = component('tavrikGanttViewBackground', () => () => {
+    const columns = axis.columns$.getValue()
+    const [first, last] = [columns[0]?.firstDay ?? 0, columns.at(-1)?.lastDay ?? 0]
+    const hasDays = axis.widthPerDay$.getValue() >= 4
+    const weekends = hasDays ? Array.from({ length: last - first + 1 }, (_, day) => first + day).filter(isWeekend) : []
+    const drag = drag$.getValue()
+    const dragged = drag && index$.getValue().getDays(drag.entry)
+    const landing = dragged && (drag.mode === 'endDate' ? dragged.lastDay : dragged.firstDay) + drag.days
+    return (
+      <TimeWindow axis={axis} class="tavrik-gantt-view__background">
+        {columns.map(({ index, x, width }) => (
+          <span key={index} class="tavrik-gantt-view__line" style={{ insetInlineStart: `${x + width}px` }} />
+        ))}
+        {weekends.map(day => renderDay(day, 'is-weekend'))}
+        {renderDay(axis.today$.getValue(), 'is-today')}
+        {landing !== null && renderDay(landing, 'is-landing')}
+        {renderMilestoneLines()}
+      </TimeWindow>
+    )
+  })
+
+  const Hovered = component('tavrikGanttViewHovered', () => () => {
+    const [cell, pulled] = [hovered$.getValue(), pulled$.getValue()]
+    if (!cell || drag$.getValue()) return null
+    const days = { firstDay: cell.day, lastDay: cell.day }
+    const place = { top: cell.top, height: heights.entry }
+    const isGhost = pulled !== null || !cell.hasDate
+    return (
+      <span
+        class={classes('tavrik-gantt-view__hovered', isGhost && 'is-ghost')}
+        style={styleOf(boxOf(axis, days, place, isGhost ? {} : { insetX: 0, insetY: 0, minWidth: 1 }))}
+      />
+    )
+  })
+
+  // ---- Bars that lie out of sight
+  const Marks = component('tavrikGanttViewMarks', () => () => {
+    const columns = axis.columns$.getValue()
+    const [first, last] = [columns[0]?.firstDay ?? 0, columns.at(-1)?.lastDay ?? 0]
+    const index = index$.getValue()
+    return (
+      <>
+        {rows.rows$.getValue().map(({ entry, uuid, top, height }) => {
+          const days = index.getDays(entry) ?? index.getHullBelow(uuid)
+          const way = days && (days.lastDay < first ? 'before' : days.firstDay > last ? 'after' : null)
+          if (!way) return null
+          const day = way === 'before' ? days.lastDay : days.firstDay
+          return (
+            <button
+              key={uuid}
+              type="button"
+              tabIndex={-1}
+              class={`tavrik-gantt-view__mark tavrik-gantt-view__mark--${way}`}
+              style={{ top: `${top - scroller.scrollTop$.getValue() - heights.header}px`, height: `${height}px` }}
+              onClick={() => axis.showDate(days.firstDay)}
+            >
+              {way === 'before' && <Icon name="chevron-left" />}
+              {formatDay(day, { day: 'numeric', month: 'short' })}
+              {way === 'after' && <Icon name="chevron-right" />}
+            </button>
+          )
+        })}
+      </>
+    )
+  })
+
+  /** Rows count from the upper edge of the table, and the bars from that of the first row. */
+  const scrollTop$ = scope.ComputedObservableValue(() => scroller.scrollTop$.getValue() + heights.header)
+  const openDependency = (sourceListEntry: ListEntry, targetListEntry: ListEntry) =>
+    void Promise.allSettled([
+      scope
+        .service('TavrikUiDialogService')
+        .createDialog('DependencySettingsDialog', {
+          ...{ list: peek(list$), listElement: peek(dependenciesElement$) },
+          ...{ sourceListEntry, targetListEntry },
+        })
+        .open(),
+    ])
+
+  return () => {
+    const fixedWidth = fixedWidth$.getValue()
+    const width = scroller.viewportWidth$.getValue() - fixedWidth
+    const height = scroller.viewportHeight$.getValue() - 2 * heights.header
+    return (
+      <div
+        class="tavrik-gantt-view__body"
+        ref={followsPointer}
+        style={{
+          insetInlineStart: `${fixedWidth}px`,
+          top: `${heights.header}px`,
+          width: `${Math.max(width, 0)}px`,
+          height: `${Math.max(height, 0)}px`,
+        }}
+      >
+        <Background />
+        <TimeWindow axis={axis} scrollTop$={scrollTop$} class="tavrik-gantt-view__shapes">
+          <Hovered />
+          <TavRepeat each$={rows.rows$} by="uuid">
+            {row$ => <EntryShapes row$={row$} />}
+          </TavRepeat>
+          <DependencyArrows {...arrows} onPress={openDependency} />
+        </TimeWindow>
+        <Marks />
+      </div>
+    )
+  }
+})
+
+/** When the second date of an entry is, and of a folded branch all of them together. */
+function secondDays({ index$, axis }: GanttController) {
+  const daysOf = (listEntry: ListEntry, listElement: { uuid: string }) =>
+    getDaysOfEntry({ listEntry, listElement, timezone: peek(axis.timezone$) })
+  return {
+    getDays(entry: ListEntry, element: { uuid: string }, isFolded: boolean): DayRange | null {
+      const own = daysOf(entry, element)
+      if (!isFolded) return own
+      return hullOf([own, ...[...peek(index$).below(entry.uuid)].map(each => daysOf(each, element))])
+    },
+  }
+}

@@ -1,0 +1,190 @@
+import './gantt-view.css'
+import { component, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import type { ListViewProps } from '#client/lists'
+import { Button, Count, Icon, Loaded, type MenuItems, MenuToggle, type RowTarget, rowDrags } from '#client/ui'
+import { AddItemControl, type ColumnRow, EntryPanel } from '#client/viewModi/framework'
+import { type BesideColumns, Table } from '#client/viewModi/table'
+import { TimeHeader, type TimeUnit, timeUnits } from '#client/viewModi/workload'
+import type { ListEntry } from '#contract/entries'
+import { subentryKeysOf } from '#shared/entries/subentry-paths'
+import { GanttBody } from './gantt-body'
+import { type GanttController, makeGanttController } from './gantt-controller'
+import { GanttWorkload } from './gantt-workload'
+
+/** The tree of a list with its dates along the screen. */
+export const GanttView = component<ListViewProps>('tavrikGanttView', ({ context$ }, scope) => {
+  const context = peek(context$)
+  const gantt = makeGanttController(scope, context)
+  const isPanelOpen$ = ObservableValue(false)
+  const isWorkloadShown$ = scope.ComputedObservableValue(() => gantt.settings$.getValue().showResourcePlanning)
+
+  const beside: BesideColumns = {
+    canvasWidth$: gantt.axis.canvasWidth$,
+    leastColumnWidth: 85,
+    renderBody: table => <GanttBody gantt={gantt} table={table} />,
+    renderHeader: () => <GanttHeader gantt={gantt} />,
+    valuesOfNewEntry: gantt.valuesOfNewEntry,
+  }
+  const tableContext = { ...context, view: gantt.tableView }
+  const renderTable = () => <Table context={tableContext} entries={gantt.entries} beside={beside} />
+
+  return () => (
+    <div class="tavrik-gantt-view">
+      <Bar gantt={gantt} isPanelOpen$={isPanelOpen$} />
+      <div class="tavrik-gantt-view__main">
+        {isPanelOpen$.getValue() && <UnconnectedEntries gantt={gantt} onClose={() => isPanelOpen$.setValue(false)} />}
+        <div class="tavrik-gantt-view__plan">
+          <Loaded of={gantt.entries.loading}>{renderTable}</Loaded>
+          {isWorkloadShown$.getValue() && <GanttWorkload gantt={gantt} />}
+        </div>
+      </div>
+    </div>
+  )
+})
+
+interface GanttProps {
+  gantt: GanttController
+}
+
+/** Over the header of the table, whose columns it leaves free. */
+const GanttHeader = component<GanttProps>('tavrikGanttViewHeader', ({ gantt$ }) => () => {
+  const { axis } = gantt$.getValue()
+  const [fixedWidth, width] = [axis.fixedWidth$.getValue(), axis.viewportWidth$.getValue()]
+  return (
+    <div
+      class="tavrik-gantt-view__header"
+      style={{ insetInlineStart: `${fixedWidth}px`, width: `${Math.max(width - fixedWidth, 0)}px` }}
+    >
+      <TimeHeader axis={axis} />
+    </div>
+  )
+})
+
+const nameOfUnit = (unit: TimeUnit) => text(`WORKLOAD.${unit.toUpperCase() as Uppercase<TimeUnit>}`)
+
+const Bar = component<GanttProps & { isPanelOpen$: ObservableValue<boolean> }>('tavrikGanttViewBar', (props, scope) => {
+  const gantt = peek(props.gantt$)
+  const isPanelOpen$ = props.isPanelOpen$ as ObservableValue<boolean>
+  const { axis, settings$, saveSettings, canEdit$, unconnected$, secondaryDateElement$ } = gantt
+  const store = scope.service('TavrikStore')
+  const togglePanel = () => isPanelOpen$.setValue(!peek(isPanelOpen$))
+  const toggle = (name: 'showCriticalPaths' | 'showResourcePlanning') => () =>
+    saveSettings({ [name]: !peek(settings$)[name] })
+  const adjust = () => void Promise.allSettled([gantt.adjustDates()])
+  const unitItems = (): MenuItems =>
+    timeUnits.map(unit => ({
+      title: nameOfUnit(unit),
+      isSelected: unit === axis.unit$.getValue(),
+      onPress: () => {
+        axis.setUnit(unit)
+        saveSettings({ unit })
+      },
+    }))
+  const moreItems = (): MenuItems => [
+    canEdit$.getValue() && { title: text('ADJUST_DATES'), icon: 'calendar-cog', onPress: adjust },
+    secondaryDateElement$.getValue() && {
+      title: text('GANTT.SWAP_DATES'),
+      icon: 'arrows-sort',
+      onPress: gantt.switchPrimaryAndSecondayDate,
+    },
+    tavrikIsOnMobilePhone && {
+      title: text('GANTT.SHOW_CRITICAL_PATH'),
+      isSelected: settings$.getValue().showCriticalPaths,
+      onPress: toggle('showCriticalPaths'),
+    },
+    tavrikIsOnMobilePhone && {
+      title: text('GANTT.SHOW_WORKLOAD'),
+      isSelected: settings$.getValue().showResourcePlanning,
+      onPress: toggle('showResourcePlanning'),
+    },
+    tavrikIsOnMobilePhone && {
+      title: text('MINDMAP_VIEW.UNCONNECTED_ENTRIES.UNCONNECTED'),
+      value: String(unconnected$.getValue().length),
+      onPress: togglePanel,
+    },
+  ]
+
+  return () => {
+    const { showCriticalPaths, showResourcePlanning } = settings$.getValue()
+    store.isOnline$.getValue()
+    return (
+      <header class="ui-bar tavrik-gantt-view__bar">
+        <Button onPress={() => axis.showToday()}>{text('DATE_AND_TIME.TODAY')}</Button>
+        <MenuToggle items={unitItems} heading={text('SCALE')}>
+          <Button kind="quiet">
+            {nameOfUnit(axis.unit$.getValue())}
+            <Icon name="chevron-down" />
+          </Button>
+        </MenuToggle>
+        <span class="ui-push" />
+        {!tavrikIsOnMobilePhone && (
+          <>
+            <Button kind="quiet" aria-expanded={isPanelOpen$.getValue()} onPress={togglePanel}>
+              {text('MINDMAP_VIEW.UNCONNECTED_ENTRIES.UNCONNECTED')}
+              <Count value={unconnected$.getValue().length} />
+            </Button>
+            <Button kind="quiet" aria-pressed={showCriticalPaths} onPress={toggle('showCriticalPaths')}>
+              {text('GANTT.SHOW_CRITICAL_PATH')}
+            </Button>
+            <Button kind="quiet" aria-pressed={showResourcePlanning} onPress={toggle('showResourcePlanning')}>
+              {text('GANTT.SHOW_WORKLOAD')}
+            </Button>
+          </>
+        )}
+        <MenuToggle items={moreItems}>
+          <Button kind="quiet" icon="dots" label={text('NAVIGATION.MORE')} />
+        </MenuToggle>
+      </header>
+    )
+  }
+})
+
+/** What is not part of the plan yet. Dragged onto a day it begins there. */
+const UnconnectedEntries = component<GanttProps & { onClose: () => void }>(
+  'tavrikGanttViewUnconnectedEntries',
+  ({ gantt$, onClose }, scope) => {
+    const gantt = peek(gantt$)
+    const { context, unconnected$, canEdit$, subentriesElement$ } = gantt
+    const { list$, listElements$, rights } = context
+    const collection = scope.service('CollectionService')
+    const connect = (entry: ListEntry, day?: number) => Promise.allSettled([gantt.connect(entry, day)])
+    const drags = rowDrags<ColumnRow, string>({
+      canDrag: row => row.type === 'entry' && peek(canEdit$),
+      accepts: () => false,
+      onDrop: () => undefined,
+      findTarget(row, { x, y }): RowTarget | undefined {
+        const element = document.elementsFromPoint(x, y).find(each => each.matches('.tavrik-table-view__grid'))
+        if (!element || row.type !== 'entry') return undefined
+        return { element, onDrop: () => connect(row.entry) }
+      },
+    })
+    return () => (
+      <EntryPanel
+        title={text('MINDMAP_VIEW.UNCONNECTED_ENTRIES.UNCONNECTED')}
+        list$={list$}
+        entries$={unconnected$}
+        drags={drags}
+        of="panel"
+        onClose={onClose}
+        renderTools={entry =>
+          canEdit$.getValue() && (
+            <Button size="s" onPress={() => void connect(entry)}>
+              {text('GANTT.CONNECT')}
+            </Button>
+          )
+        }
+      >
+        {rights.canCreate$.getValue() && (
+          <AddItemControl
+            list$={list$}
+            createListEntryPrototype={given => ({
+              ...collection.getListEntryUpdateOrCreateParams({ ...given, listElements: peek(listElements$) }),
+              [subentryKeysOf(peek(subentriesElement$)).connected]: false,
+            })}
+            isNewestFirst={false}
+          />
+        )}
+      </EntryPanel>
+    )
+  },
+)

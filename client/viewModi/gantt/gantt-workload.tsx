@@ -1,0 +1,84 @@
+/** Who works how much on what the timeline shows. */
+import { faceOf } from '#client/controls'
+import { component, ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
+import { followWorkload, readWorkloadTask, unassignedPerson, Workload } from '#client/viewModi/workload'
+import type { ListEntry } from '#contract/entries'
+import type { User } from '#contract/users'
+import { getTranslateValues } from '#shared/apps/app-rules'
+import { getTaskData } from '#shared/tasks/tasks'
+import type { GanttController } from './gantt-controller'
+
+/** In pixels. */
+const height = tavrikIsOnMobile ? 300 : 200
+
+export const GanttWorkload = component<{ gantt: GanttController }>('tavrikGanttViewWorkload', ({ gantt$ }, scope) => {
+  const gantt = peek(gantt$)
+  const { axis, settings$, drag$, dateElement$, assignmentsElement$, workloadElement$, listId } = gantt
+  const { list$, listElements$ } = gantt.context
+  const store = scope.service('TavrikStore')
+
+  // ---- People: everybody who could have something to do here
+  const people$ = ObservableValue<readonly User[]>([])
+  const users = store.listUsers({ listId })
+  const load = () =>
+    users
+      .load({ includeParentAccesses: true })
+      .catch(() => users.load())
+      .then(
+        found => scope.isEnded || people$.setValue(found),
+        // Without them the work that nobody has is still there.
+        () => {},
+      )
+  void load()
+  scope.own(users.subscribe(() => void load()))
+  const rows$ = scope.ComputedObservableValue(() => [
+    ...people$.getValue().map(user => ({ ...faceOf(user), id: user.id })),
+    unassignedPerson(),
+  ])
+
+  // ---- Tasks, with those that somebody is moving where they would land
+  const days$ = scope.ComputedObservableValue(() => drag$.getValue()?.days ?? 0)
+  const entries$ = scope.ComputedObservableValue(
+    [gantt.shownEntries$, days$],
+    (entries, days): readonly ListEntry[] => {
+      const drag = peek(drag$)
+      return drag && days ? entries.map(entry => gantt.entryAfter(entry, drag)) : entries
+    },
+  )
+  const taskData$ = scope.ComputedObservableValue([list$, listElements$], (list, listElements) =>
+    getTaskData({ list, listElements }),
+  )
+  const fields$ = scope.ComputedObservableValue(
+    [dateElement$, assignmentsElement$, workloadElement$, taskData$, axis.timezone$],
+    (date, persons, workload, taskData, timezone) => ({ date, persons, workload, taskData, timezone }),
+    { distinctUntilChanged: true },
+  )
+  const readTask$ = scope.ComputedObservableValue(
+    [fields$],
+    ({ persons, ...fields }) =>
+      (entry: ListEntry) =>
+        persons && readWorkloadTask(entry, { persons, ...fields }),
+  )
+  const rules$ = scope.ComputedObservableValue(
+    [settings$],
+    ({ excludeSaturdays, excludeSundays, maxWorkloadPerDayAndUser }) => ({
+      ...{ excludeSaturdays, excludeSundays, maxWorkloadPerDayAndUser },
+    }),
+    { distinctUntilChanged: true },
+  )
+  const statistics$ = followWorkload(scope, { entries$, readTask$, daysOff$: rules$ })
+
+  return () => (
+    <section class="tavrik-gantt-view__workload" style={{ height: `${height}px` }} aria-label={text('WORKLOAD.TITLE')}>
+      <Workload
+        axis={axis}
+        people$={rows$}
+        statistics$={statistics$}
+        rules$={rules$}
+        look="lines"
+        title={text('WORKLOAD.TITLE')}
+        nameValues={getTranslateValues({ list: list$.getValue() })}
+      />
+    </section>
+  )
+})

@@ -1,0 +1,187 @@
+/**
+ * What pointers do to a timeline: bars are moved and stretched, dependencies pulled from one to another, and a press on
+ * an empty row gives its entry that day.
+ */
+import { type ObservableValue, peek, type Scope, type Stop, text } from '#client/core'
+import { type Drag, type DragHandlers, dragAndDropScroll, dragging } from '#client/ui'
+import type { TableController } from '#client/viewModi/table'
+import type { ListEntry } from '#contract/entries'
+import type { DependencyDrag } from './dependency-arrows'
+import type { DragMode, GanttController } from './gantt-controller'
+
+/** The day and the row below the pointer. */
+export interface HoveredCell {
+  uuid: string
+  hasDate: boolean
+  day: number
+  /** On the canvas. */
+  x: number
+  top: number
+}
+
+interface PointerInputs {
+  gantt: GanttController
+  table: TableController
+  hovered$: ObservableValue<HoveredCell | null>
+  pulled$: ObservableValue<DependencyDrag | null>
+}
+
+/** In pixels: closer to where it began, a drag has gone nowhere. */
+const jitter = 5
+/** In pixels, from each side; and how many of them pass in a second for each one further out. */
+const edge = { width: 60, speed: 12 }
+
+const round: Readonly<Record<DragMode, (days: number) => number>> = {
+  both: Math.round,
+  startDate: Math.floor,
+  endDate: Math.ceil,
+}
+
+/** For the element over the rows, beside the columns. */
+export const pointers =
+  (scope: Scope, { gantt, table, hovered$, pulled$ }: PointerInputs) =>
+  (body: HTMLElement): Stop => {
+    const life = scope.child('pointers of a timeline')
+    const { axis, index$, drag$, canEdit$ } = gantt
+    const { scroller } = table
+    const scrolled = body.closest<HTMLElement>('.tavrik-table-view__grid') ?? body
+    const isFromRight = getComputedStyle(body).direction === 'rtl'
+    // Rows that are dragged don't move the days.
+    life.own(dragAndDropScroll({ direction: 'y' })(scrolled))
+
+    /** On the canvas. Undefined beside the timeline. */
+    function placeAt({ x, y }: { x: number; y: number }) {
+      const { left, right, top, width, height } = body.getBoundingClientRect()
+      const inBody = isFromRight ? right - x : x - left
+      return {
+        x: inBody + peek(axis.scrollLeft$) + peek(axis.fixedWidth$),
+        y: y - top + peek(scroller.scrollTop$) + table.heights.header,
+        isInside: inBody >= 0 && inBody <= width && y >= top && y <= top + height,
+        /** How far it is beyond an edge, or close to it. */
+        beyond: Math.max(inBody - (width - edge.width), 0) - Math.max(edge.width - inBody, 0),
+      }
+    }
+    function cellAt(point: { x: number; y: number }): { cell: HoveredCell; entry: ListEntry } | null {
+      const { x, y, isInside } = placeAt(point)
+      const index = isInside ? scroller.getRowIndex(y) : null
+      const row = index === null ? undefined : peek(table.rows$).at(index)
+      if (row?.type !== 'entryRow' || index === null) return null
+      const { entry, key: uuid } = row
+      const hasDate = peek(index$).getDays(entry) !== null
+      return { entry, cell: { uuid, hasDate, day: Math.floor(axis.getDay(x)), x, top: scroller.getOffsetY(index) } }
+    }
+
+    // ---- Moving and stretching
+    function moveBar(drag: Drag, entry: ListEntry, mode: DragMode): DragHandlers {
+      const grabbed = axis.getDay(placeAt(drag.start).x)
+      const moving = gantt.findMoving(entry, mode)
+      const follow = () => {
+        const { x } = placeAt(peek(drag.point$))
+        const distance = x - axis.getX(grabbed)
+        const isStill = Math.abs(distance) < jitter
+        const days = isStill ? 0 : gantt.limitDays(entry, mode, round[mode](axis.getDay(x) - grabbed))
+        const before = peek(drag$)
+        if (before?.distance !== distance || before.days !== days)
+          drag$.setValue({ entry, mode, moving, distance, days })
+      }
+      // While the canvas gets new columns on the way, the day below the pointer stays the same.
+      drag.onFrame(elapsed => {
+        const point = peek(drag.point$)
+        const { beyond } = placeAt(point)
+        // A bar that begins at the edge is not meant to leave it.
+        const forwards = (point.x - drag.start.x) * (isFromRight ? -1 : 1)
+        if (beyond * forwards <= 0) return
+        axis.scrollLeft$.setValue(peek(axis.scrollLeft$) + (beyond * edge.speed * Math.min(elapsed, 100)) / 1000)
+        follow()
+      })
+      document.body.classList.add(`tavrik-gantt-view--drag-and-drop-in-progress--${mode}`)
+      drag.scope.own(() => {
+        document.body.classList.remove(`tavrik-gantt-view--drag-and-drop-in-progress--${mode}`)
+        drag$.setValue(null)
+      })
+      return {
+        onMove: follow,
+        async onDrop() {
+          const dropped = peek(drag$)
+          if (dropped?.days) await gantt.moveDates(dropped)
+        },
+      }
+    }
+
+    // ---- Dependencies
+    function waitsFor(uuid: string, wanted: string): boolean {
+      const seen = new Set([uuid])
+      for (const each of seen) {
+        if (each === wanted) return true
+        for (const { target } of peek(index$).dependenciesOf(each)) seen.add(target)
+      }
+      return false
+    }
+    function pullDependency(drag: Drag, source: ListEntry): DragHandlers {
+      let found: ReturnType<typeof cellAt> = null
+      drag.scope.own(() => pulled$.setValue(null))
+      return {
+        onMove(point) {
+          found = cellAt(point)
+          hovered$.setValue(found?.cell ?? null)
+          const target = found && found.entry.uuid !== source.uuid ? found.entry : null
+          const { x } = placeAt(point)
+          pulled$.setValue({ source, target, x, day: found?.cell.day ?? 0 })
+        },
+        async onDrop() {
+          if (!found || found.entry.uuid === source.uuid) return
+          if (waitsFor(found.entry.uuid, source.uuid)) {
+            const message = text('GANTT.CYCLE')
+            scope.service('ToastService').error(text('GANTT.NO_DEPENDENCY'), { message })
+            return
+          }
+          await gantt.addDependency(source, found.entry, found.cell.day)
+        },
+      }
+    }
+
+    life.own(
+      dragging(life, {
+        draggable: pressed => pressed.closest<HTMLElement>('[data-gantt-pull]'),
+        inProgressClass: 'tavrik-gantt-view--drag-and-drop-in-progress',
+        start(drag) {
+          const uuid = drag.element.closest<HTMLElement>('[data-gantt-entry]')?.dataset.ganttEntry
+          const entry = uuid === undefined ? undefined : peek(index$).find(uuid)
+          if (!entry || !peek(canEdit$) || drag.by === 'keys') return undefined
+          const pull = drag.element.dataset.ganttPull as DragMode | 'dependency'
+          return pull === 'dependency' ? pullDependency(drag, entry) : moveBar(drag, entry, pull)
+        },
+      })(body),
+    )
+
+    // ---- Pressing
+    const press = (event: MouseEvent) => {
+      if (event.defaultPrevented || scope.service('TavrikGlobalEventService').didCursorMoveDuringLastClick()) return
+      const uuid = (event.target as Element).closest<HTMLElement>('[data-gantt-entry]')?.dataset.ganttEntry
+      const entry = uuid === undefined ? undefined : peek(index$).find(uuid)
+      if (entry) {
+        if (event.ctrlKey || event.metaKey || event.shiftKey || table.selection.isModeActive())
+          table.selection.toggle(entry.uuid)
+        else gantt.context.commands.openEntry?.(entry)
+        return
+      }
+      if (!(event.target as Element).matches('.tavrik-table-view-body-row')) return
+      const found = cellAt({ x: event.clientX, y: event.clientY })
+      // The store says what has failed.
+      if (found && !found.cell.hasDate && peek(canEdit$))
+        void Promise.allSettled([gantt.setDay(found.entry, found.cell.day)])
+    }
+    life.listen(scrolled, 'click', press)
+    life.listen(body, 'contextmenu', (event: Event) => event.stopPropagation())
+    life.listen(
+      scrolled,
+      'pointermove',
+      ({ clientX, clientY, pointerType }: PointerEvent) => {
+        if (pointerType === 'mouse' && peek(canEdit$) && !peek(pulled$))
+          hovered$.setValue(cellAt({ x: clientX, y: clientY })?.cell ?? null)
+      },
+      { passive: true },
+    )
+    life.listen(scrolled, 'pointerleave', () => hovered$.setValue(null))
+    return () => life.end()
+  }
