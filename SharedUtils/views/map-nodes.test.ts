@@ -5,12 +5,12 @@ const at = (x: number) => ({ x, y: 0 })
 const stored = { frozen: 1, nodePositions: { a: at(1), b: at(2) }, branchColors: { a: '#43bfff' } }
 
 test('what one person moves stays when another one saves all other settings, and joined they do the same', () => {
-  const changes = [
+  const changes: Parameters<typeof changeViewSettings>[1][] = [
     { nodePositions: { a: at(5), c: at(6) } },
     { settings: { frozen: 2 } },
     { nodePositions: { b: null, c: at(7) }, branchColors: { c: '#ffc600' } },
   ]
-  const one = changes.reduce<object>(changeViewSettings, stored)
+  const one = changes.reduce<Readonly<Record<string, unknown>>>(changeViewSettings, stored)
   expect(one).toEqual({
     frozen: 2,
     nodePositions: { a: at(5), c: at(7) },

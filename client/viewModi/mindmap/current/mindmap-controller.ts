@@ -1,0 +1,351 @@
+/** The current mind map: the tree of a Subentries field around a box for the list. Renders nothing. */
+import { ObservableValue, peek, type Scope, text } from '#client/core'
+import { type ListViewContext, openListEntries, type ViewSettings } from '#client/lists'
+import { isConfirmed, type MenuItems } from '#client/ui'
+import { type CardLook, cardLookOf } from '#client/viewModi/framework'
+import type { ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { toValue } from '#shared/entries/rules'
+import { type SubentryKeys, subentryKeysOf } from '#shared/entries/subentry-paths'
+import { compileFilter } from '#shared/filters/filter-entries'
+import { createUUID } from '#shared/utils/random'
+import type { NodeOffset, NodeOffsets } from '#shared/views/map-nodes'
+import { makeGrowth } from '../map/growth'
+import type { MapHost } from '../map/map-host'
+import { type MovedNodes, moveBranch, rootTarget } from '../map/node-dragging'
+import { findBelow, leastNodeHeight, type MapNode, type MapNodes, makeScene } from '../map/scene'
+import { makeSurface } from '../map/surface'
+import { makeTypingAhead } from '../map/typing-ahead'
+import { layOut, makePlacer } from './placement'
+import { followPositions } from './positions'
+import { branchOf, connect, getBranchColor, pathOf, rootSize } from './renderer'
+
+interface MindmapSettings extends ViewSettings {
+  subentriesElementShortId?: string
+  maxCanvasWidth?: number
+  maxCanvasHeight?: number
+}
+
+/** In milliseconds: whoever types a search is not to see branches open and fold with every letter. */
+const afterTyping = 500
+export const mapLook: CardLook = { maxListElements: 'MAX', imagePosition: 'right' }
+
+export type Mindmap = ReturnType<typeof makeMindmap>
+
+export function makeMindmap(scope: Scope, context: ListViewContext) {
+  const { list$, listElements$, filterTree$, view, rights, commands, selection } = context
+  const store = scope.service('TavrikStore')
+  const { currentUser$ } = scope.service('AuthenticationService')
+  const listId = peek(list$).id as number
+
+  /** The list screen offers to create the field before it shows this view. */
+  const element$ = scope.ComputedObservableValue(
+    [listElements$, view.settings$],
+    (elements, { subentriesElementShortId }: MindmapSettings) => {
+      const all = elements.filter(({ elementcategory }) => elementcategory === elementcategoriesByName.Subentries.id)
+      return (all.find(({ shortId }) => shortId && shortId === subentriesElementShortId) ?? all[0]) as ListElement
+    },
+    { distinctUntilChanged: true },
+  )
+  const keysNow = (): SubentryKeys => subentryKeysOf(peek(element$))
+
+  // ---- Entries. A filter marks what it finds, and leaves the map whole.
+  const all = openListEntries(
+    scope,
+    { ...context, filterTree$: ObservableValue(null), commands: { ...commands, setCounts: () => {} } },
+    scope.ComputedObservableValue([element$], ({ id }) => [{ elementId: id, direction: 'asc' as const }]),
+  )
+  const isMatch$ = scope.ComputedObservableValue(
+    [filterTree$, listElements$, currentUser$],
+    (filter, elements, user) =>
+      filter
+        ? compileFilter(filter, {
+            listElementsByUuid: Object.fromEntries(elements.map(element => [element.uuid, element])),
+            currentUser: user,
+          })
+        : () => true,
+  )
+  scope.createEffect(() => {
+    const isMatch = isMatch$.getValue()
+    const entries = all.entries$.getValue()
+    commands.setCounts({ total: entries.length, filteredTotal: entries.filter(isMatch).length })
+  })
+  const parts$ = scope.ComputedObservableValue([all.entries$, element$], (entries, element) => {
+    const keys = subentryKeysOf(element)
+    const nodes = new Map<string, MapNode>()
+    const connected = entries.filter(entry => entry[keys.connected])
+    const others = entries.filter(entry => !entry[keys.connected])
+    const known = new Set(connected.map(({ uuid }) => uuid))
+    const enter = (entry: ListEntry) => {
+      const path = entry[keys.parents] ?? []
+      const parentId = path.at(-1)
+      nodes.set(entry.uuid, {
+        id: entry.uuid,
+        entry,
+        path,
+        parentId: parentId !== undefined && known.has(parentId) ? parentId : undefined,
+        children: (entry[keys.references] ?? []).filter(uuid => known.has(uuid)),
+      })
+    }
+    // While changes are under way, their order may lag behind: parents come first all the same.
+    for (const entry of connected.toSorted((a, b) => (a[keys.parents]?.length ?? 0) - (b[keys.parents]?.length ?? 0)))
+      enter(entry)
+    return { nodes: nodes as MapNodes, others }
+  })
+  const nodes$ = scope.ComputedObservableValue(() => parts$.getValue().nodes)
+
+  // ---- What is folded
+  const collapsedEntryUuids$ = scope.PersistedObservableValue<readonly string[]>({
+    key: `tavrik-mindmap-collapsed--view-${view.uuid}`,
+    value: [],
+  })
+  const folded$ = scope.ComputedObservableValue([collapsedEntryUuids$], uuids => new Set(uuids))
+  const withChildren = () => [...peek(nodes$).values()].filter(({ children }) => children.length).map(({ id }) => id)
+  /** Only the ways to what was found are open. */
+  function foldForFilter(): void {
+    if (!peek(filterTree$)) {
+      collapsedEntryUuids$.setValue([])
+      return
+    }
+    const isMatch = peek(isMatch$)
+    const open = new Set([...peek(nodes$).values()].flatMap(({ entry, path }) => (isMatch(entry) ? path : [])))
+    collapsedEntryUuids$.setValue(withChildren().filter(id => !open.has(id)))
+  }
+  let stopTyping = () => {}
+  scope.own(
+    filterTree$.onChange(() => {
+      stopTyping()
+      stopTyping = scope.after(afterTyping, foldForFilter)
+    }),
+  )
+  function setFolded(id: string, isFolded: boolean): void {
+    const others = peek(collapsedEntryUuids$).filter(uuid => uuid !== id)
+    collapsedEntryUuids$.setValue(isFolded ? [...others, id] : others)
+  }
+
+  // ---- Places
+  const positions = followPositions(scope, context)
+  const { colors$, canArrange$ } = positions
+  /** Where a branch will stand once it hangs on its new parent. Its parent and its place come one after the other. */
+  const arriving$ = ObservableValue<{ id: string; parent: string | undefined; places: MovedNodes } | undefined>(
+    undefined,
+  )
+  const offsets$ = scope.ComputedObservableValue(
+    [positions.offsets$, arriving$, nodes$],
+    (offsets, arriving, nodes): NodeOffsets =>
+      arriving && nodes.get(arriving.id)?.parentId === arriving.parent ? { ...offsets, ...arriving.places } : offsets,
+  )
+  const scene = makeScene(scope, { nodes$, offsets$, folded$ })
+  const least$ = scope.ComputedObservableValue(
+    [view.settings$],
+    ({ maxCanvasWidth, maxCanvasHeight }: MindmapSettings) => ({
+      width: maxCanvasWidth || 5000,
+      height: maxCanvasHeight || 2500,
+    }),
+    { distinctUntilChanged: true },
+  )
+  const surface = makeSurface(scope, {
+    size$: least$,
+    reach$: scene.reach$,
+    root: rootSize,
+    zoom: { least: 0.25, most: 4 },
+  })
+  /** Once the first of them are there: of a long list the others follow, and must not be laid out one by one. */
+  function followNodes(): void {
+    foldForFilterAtFirst()
+    scope.own(
+      ObservableValue.stream([nodes$, all.isLoadingMore$], (nodes, isLoadingMore) => {
+        if (!isLoadingMore) positions.complete(nodes, peek(scene.heights$))
+      }),
+    )
+  }
+  const foldForFilterAtFirst = () => peek(filterTree$) && foldForFilter()
+
+  // ---- Changes of the tree. Each is one step to undo, with the places that follow from it.
+  const entryOf = (uuid: string) => store.entry({ listId, uuid })
+  const childrenOf = (id: string) => all.find(id)?.[keysNow().references] ?? []
+  const freePlace = (id: string, parent: string | undefined, offsets: NodeOffsets) => {
+    const nodes = peek(nodes$)
+    const node = nodes.get(id)
+    const above = parent === undefined ? [] : [...(nodes.get(parent)?.path ?? []), parent]
+    const placer = makePlacer({ nodes, offsets, heights: peek(scene.heights$) })
+    return placer.place({
+      id,
+      path: above,
+      parentId: parent,
+      children: node?.children ?? [],
+      entry: all.find(id) as ListEntry,
+    })
+  }
+  /** A branch that comes to the other side of its new parent turns round. */
+  function placesFor(id: string, parent: string | undefined, offsets: NodeOffsets): MovedNodes {
+    const place = freePlace(id, parent, offsets)
+    const before = offsets[id] ?? place
+    return moveBranch(peek(nodes$), { ...offsets, [id]: before }, id, { x: place.x - before.x, y: place.y - before.y })
+  }
+  /** Without a parent it hangs on the root. */
+  async function hang(id: string, parent: string | undefined, place?: NodeOffset): Promise<void> {
+    const { references, connected, parents } = keysNow()
+    const former = all.find(id)?.[parents]?.at(-1)
+    const places = place ? { [id]: place } : placesFor(id, parent, peek(offsets$))
+    const leaveFormer = async (transactionId: string) => {
+      if (former === undefined) return
+      const children = childrenOf(former).filter(each => each !== id)
+      await store.dispatch(entryOf(former).update(toValue(references, children)), { transactionId })
+    }
+    arriving$.setValue({ id, parent, places })
+    try {
+      await store.runInTransaction(async ({ transactionId }) => {
+        if (parent === undefined) {
+          await leaveFormer(transactionId)
+          await store.dispatch(entryOf(id).update(toValue(connected, true)), { transactionId })
+        } else {
+          const children = [...childrenOf(parent).filter(each => each !== id), id]
+          await store.dispatch(entryOf(parent).update(toValue(references, children)), { transactionId })
+        }
+        await positions.save(places, transactionId)
+      })
+      if (parent !== undefined) setFolded(parent, false)
+    } finally {
+      arriving$.setValue(undefined)
+    }
+  }
+
+  async function takeOff(id: string): Promise<void> {
+    const { references, connected, parents } = keysNow()
+    const entry = all.find(id)
+    if (!entry) return
+    if (childrenOf(id).length) {
+      const question = scope.service('TavrikConfirmService').confirm({
+        title: text('MINDMAP_VIEW.VIEW_CONTENT.REMOVE_BRANCH_CONFIRM_TITLE'),
+        text: text('MINDMAP_VIEW.VIEW_CONTENT.DISCONNECT_BRANCH_TEXT'),
+        okButtonClass: 'tavrik-button--primary',
+        okButtonText: text('MINDMAP_VIEW.VIEW_CONTENT.REMOVE_BRANCH'),
+      })
+      if (!(await isConfirmed(question))) return
+    }
+    const parent = entry[parents]?.at(-1)
+    await store.runInTransaction(async ({ transactionId }) => {
+      if (parent !== undefined) {
+        const children = childrenOf(parent).filter(uuid => uuid !== id)
+        await store.dispatch(entryOf(parent).update(toValue(references, children)), { transactionId })
+      }
+      await store.dispatch(entryOf(id).update(toValue(connected, false)), { transactionId })
+    })
+  }
+  /** The store says what has failed. */
+  const settle = (action: Promise<unknown>) => void Promise.allSettled([action])
+
+  // ---- New nodes
+  const typing = makeTypingAhead(scope)
+  const growth = makeGrowth(scope, {
+    ...{ context, scene, surface, typing },
+    async create(parent, values) {
+      const { connected } = keysNow()
+      const uuid = createUUID()
+      const made = { ...values, uuid, listId }
+      if (parent === undefined) {
+        const entry = await store.dispatch(entryOf(uuid).create({ ...made, [connected]: true }))
+        return { id: uuid, entry }
+      }
+      setFolded(parent, false)
+      const child = entryOf(parent).createSubentry({ subentry: made, listElementUuid: peek(element$).uuid })
+      return { id: uuid, entry: (await store.dispatch(child)).subentry }
+    },
+  })
+  const addToRoot = () => growth.start(undefined, 'Root')
+  commands.onCreateEntry(addToRoot)
+
+  const target$ = ObservableValue<string | undefined>(undefined)
+  const canDrag$ = scope.ComputedObservableValue(() => rights.canEdit$.getValue() && canArrange$.getValue())
+
+  function getMenuItems({ id, parentId, children }: MapNode): MenuItems {
+    const [canAdd, canEdit] = [peek(rights.canCreate$), peek(rights.canEdit$)]
+    const isFolded = peek(folded$).has(id)
+    return [
+      canAdd && {
+        title: text('MINDMAP.ADD_CHILD'),
+        icon: 'corner-down-right',
+        keys: 'Tab',
+        onPress: () => growth.start(id, 'Tab'),
+      },
+      canAdd && {
+        title: text('MINDMAP.ADD_SIBLING'),
+        icon: 'plus',
+        keys: 'Shift Enter',
+        onPress: () => growth.start(id, 'Sibling'),
+      },
+      children.length > 0 && {
+        title: text(isFolded ? 'MINDMAP.OPEN_BRANCH' : 'MINDMAP.CLOSE_BRANCH'),
+        icon: isFolded ? 'fold-down' : 'fold-up',
+        onPress: () => setFolded(id, !isFolded),
+      },
+      children.length > 1 &&
+        peek(canDrag$) && {
+          title: text('MINDMAP.ARRANGE_BRANCH'),
+          icon: 'layout-distribute-vertical',
+          onPress: () => arrange(id),
+        },
+      canEdit &&
+        parentId !== undefined && {
+          title: text('MINDMAP.MOVE_TO_ROOT'),
+          icon: 'corner-left-up',
+          onPress: () => settle(hang(id, undefined)),
+        },
+      canEdit && { title: text('MINDMAP.TAKE_OFF'), icon: 'unlink', onPress: () => settle(takeOff(id)) },
+    ]
+  }
+  function arrange(id?: string): void {
+    const laidOut = layOut({ nodes: peek(nodes$), offsets: peek(offsets$), heights: peek(scene.heights$) }, id)
+    settle(positions.save(laidOut))
+  }
+
+  const host: MapHost = {
+    ...{ list$, scene, surface, typing, target$ },
+    look$: scope.ComputedObservableValue(() => cardLookOf(view.settings$.getValue(), mapLook)),
+    canAdd$: rights.canCreate$,
+    colorOf: node => colors$.getValue()[branchOf(node)] ?? '',
+    lineOf(node) {
+      const zoom = surface.zoom$.getValue()
+      const heightOf = (id: string) => (zoom === 1 ? scene.heightOf(id) : leastNodeHeight)
+      // Its parent is out of this person's sight.
+      if (node.path.length && node.parentId === undefined) return undefined
+      const offset = offsets$.getValue()[node.id] ?? { x: 400, y: 100 }
+      const parentHeight = node.parentId === undefined ? rootSize.height : heightOf(node.parentId)
+      const isAtRoot = node.parentId === undefined
+      return pathOf(connect({ offset, height: heightOf(node.id), parentHeight, isAtRoot, zoom }))
+    },
+    isMatch: entry => isMatch$.getValue()(entry),
+    add: parent => growth.start(parent, 'Tab'),
+    toggleFold: id => setFolded(id, !peek(folded$).has(id)),
+    getMenuItems,
+    endTitle: (id, key) => growth.start(id, key),
+    pressGround: () => selection.clear(),
+    drags: {
+      ...{ scene, surface },
+      hasRootBox: true,
+      canDrag: () => peek(canDrag$),
+      show: positions.show,
+      pointAt: target => target$.setValue(target),
+      onEnd: () => target$.setValue(undefined),
+      drop(id, moved, target) {
+        const parent = peek(nodes$).get(id)?.parentId
+        if (target === undefined) return positions.save(moved)
+        const isAtHome = target === rootTarget ? !peek(nodes$).get(id)?.path.length : target === parent
+        if (isAtHome || findBelow(peek(nodes$), id).includes(target)) return undefined
+        positions.show({})
+        return hang(id, target === rootTarget ? undefined : target)
+      },
+    },
+  }
+
+  return {
+    ...{ all, element$, nodes$, colors$, offsets$, folded$, scene, surface, host, typing, growth, positions, canDrag$ },
+    ...{ isMatch$, hang, takeOff, setFolded, arrange, addToRoot, followNodes, settle },
+    unconnected$: scope.ComputedObservableValue(() => parts$.getValue().others),
+    colorOf: (node: MapNode) => getBranchColor(node, peek(colors$)),
+    foldAll: () => collapsedEntryUuids$.setValue(withChildren()),
+    unfoldAll: () => collapsedEntryUuids$.setValue([]),
+  }
+}

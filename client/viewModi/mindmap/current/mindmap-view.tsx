@@ -1,0 +1,155 @@
+/** The entries of a list as a mind map, with those beside it that are not on the map. */
+import { component, type Observable, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import { type ListViewProps, nameInSentence } from '#client/lists'
+import { Button, Count, classes, Loaded, type MenuItems, MenuToggle, ResourceIcon } from '#client/ui'
+import { MapCanvas } from '../map/map-canvas'
+import { MapNavigator, type OverviewContext } from '../map/navigator'
+import { rootTarget } from '../map/node-dragging'
+import { drawMapImage } from './map-image'
+import { type Mindmap, makeMindmap } from './mindmap-controller'
+import { listenForMindmapKeys } from './mindmap-shortcuts'
+import { drawOverview, rootSize } from './renderer'
+import { UnconnectedEntries } from './unconnected-entries'
+
+export const MindmapView = component<ListViewProps>('tavrikMindmapViewV2', ({ context$ }, scope) => {
+  const context = peek(context$)
+  const mindmap = makeMindmap(scope, context)
+  return () => <Loaded of={mindmap.all.loading}>{() => <MindmapScreen context={context} mindmap={mindmap} />}</Loaded>
+})
+
+interface ScreenProps extends ListViewProps {
+  mindmap: Mindmap
+}
+
+const MindmapScreen = component<ScreenProps>('tavrikMindmapScreen', (props, scope) => {
+  const context = peek(props.context$)
+  const mindmap = peek(props.mindmap$)
+  const { list$, view } = context
+  const { surface, host, nodes$, offsets$, colors$, folded$, unconnected$, all } = mindmap
+  mindmap.followNodes()
+  listenForMindmapKeys(scope, mindmap, context)
+
+  const hadOthers$ = ObservableValue(false)
+  /** At first it is open where it has something to offer, and room. */
+  const panel$ = scope.PersistedObservableValue<boolean | null>({ key: 'tavrik-mindmap-panel', value: null })
+  const isPanelOpen$ = scope.ComputedObservableValue(
+    () => panel$.getValue() ?? (!tavrikIsOnMobilePhone && !all.isLoadingMore$.getValue() && hadOthers$.getValue()),
+  )
+  const noteOthers = () => peek(unconnected$).length > 0 && hadOthers$.setValue(true)
+  noteOthers()
+  scope.own(unconnected$.onChange(noteOthers))
+  // On a phone it covers the map: there it is opened anew each time.
+  const isSheetOpen$ = ObservableValue(false)
+  const isOpen = () => (tavrikIsOnMobilePhone ? isSheetOpen$ : isPanelOpen$).getValue()
+  const setPanel = (isShown: boolean) =>
+    tavrikIsOnMobilePhone ? isSheetOpen$.setValue(isShown) : panel$.setValue(isShown)
+
+  const overview$: Observable<(given: OverviewContext) => void> = scope.ComputedObservableValue(() => {
+    const map = {
+      nodes: nodes$.getValue(),
+      offsets: offsets$.getValue(),
+      colors: colors$.getValue(),
+      folded: folded$.getValue(),
+      area: surface.area$.getValue(),
+    }
+    return ({ context: canvas, size, color }) => drawOverview(canvas, size, { ...map, rootColor: color })
+  })
+
+  function openExport(): void {
+    const { getDisplayStringContainer } = scope.service('CollectionService')
+    const list = peek(list$)
+    const isMatch = peek(mindmap.isMatch$)
+    const image = drawMapImage({
+      nodes: new Map([...peek(nodes$)].filter(([, { entry }]) => isMatch(entry))),
+      offsets: peek(offsets$),
+      colors: peek(colors$),
+      folded: peek(folded$),
+      rootTitle: list.name,
+      titleOf: ({ entry }) => getDisplayStringContainer(entry.displayString, entry.id, { list }).displayString,
+    })
+    if (!image) {
+      scope.service('ToastService').error(text('MINDMAP.EXPORT.FAILED'), { message: text('MINDMAP.EXPORT.FOLD_FIRST') })
+      return
+    }
+    const fileName = `${list.name.replace(/[\\/:*?"<>|]+/g, ' ').trim() || 'map'}.png`
+    const dialogs = scope.service('TavrikUiDialogService')
+    void Promise.allSettled([
+      dialogs.show('MindmapViewExportDialog', { data: image.url, scale: image.scale, fileName }),
+    ])
+  }
+
+  const menuItems = (): MenuItems => [
+    { title: text('MINDMAP.OPEN_ALL'), icon: 'fold-down', onPress: mindmap.unfoldAll },
+    { title: text('MINDMAP.CLOSE_ALL'), icon: 'fold-up', onPress: mindmap.foldAll },
+    peek(mindmap.canDrag$) && {
+      title: text('MINDMAP.ARRANGE_ALL'),
+      icon: 'binary-tree',
+      onPress: () => mindmap.arrange(),
+    },
+    'line',
+    { title: text('MINDMAP.EXPORT'), icon: 'photo-down', onPress: openExport },
+  ]
+
+  host.renderRoot = () => <MindmapRoot context={context} mindmap={mindmap} />
+
+  return () => (
+    <div class="tavrik-mindmap-view-v2 ui-split">
+      {isOpen() && <UnconnectedEntries context={context} mindmap={mindmap} onClose={() => setPanel(false)} />}
+      <div class="tavrik-mindmap-view-v2__map">
+        <MapCanvas host={host} label={view.name} />
+        <div class="tavrik-mindmap-view-v2__tools">
+          {!isOpen() && (
+            <Button onPress={() => setPanel(true)} aria-expanded={false}>
+              {text('MINDMAP_VIEW.UNCONNECTED_ENTRIES.UNCONNECTED')}
+              <Count value={unconnected$.getValue().length} />
+            </Button>
+          )}
+          <MenuToggle items={menuItems} heading={text('MINDMAP.MORE')}>
+            <Button icon="dots" label={text('MINDMAP.MORE')} />
+          </MenuToggle>
+        </div>
+        <MapNavigator surface={surface} overview$={overview$} />
+      </div>
+    </div>
+  )
+})
+
+/** A box for the list, in the middle of the map. */
+const MindmapRoot = component<ScreenProps>('tavrikMindmapRoot', props => {
+  const { list$, rights } = peek(props.context$)
+  const mindmap = peek(props.mindmap$)
+  const { surface, host, nodes$ } = mindmap
+  return () => {
+    const { center, zoom } = surface.canvas$.getValue()
+    const list = list$.getValue()
+    const isEmpty = !nodes$.getValue().size
+    const newEntry = text('CREATE_ENTRY', { entryName: nameInSentence(list, 1) })
+    const style = {
+      left: `${center.x}px`,
+      top: `${center.y}px`,
+      width: `${rootSize.width * zoom}px`,
+      height: `${rootSize.height * zoom}px`,
+    }
+    return (
+      <div
+        class={classes(
+          'tavrik-mindmap-view-v2__root',
+          host.target$.getValue() === rootTarget && 'tavrik-mindmap-view-v2__node--target',
+        )}
+        style={style}
+      >
+        {zoom === 1 && <ResourceIcon resource={list} />}
+        <span class="ui-truncate" dir="auto">
+          {list.name}
+        </span>
+        {rights.canCreate$.getValue() && (
+          <span class="tavrik-mindmap-node__tools">
+            <Button size="s" icon="plus" label={isEmpty ? undefined : newEntry} onPress={mindmap.addToRoot}>
+              {isEmpty ? newEntry : undefined}
+            </Button>
+          </span>
+        )}
+      </div>
+    )
+  }
+})

@@ -1,0 +1,152 @@
+/**
+ * Finds free places for nodes that have none. Reads no observable, store or clock.
+ * Always true: a node gets the first of a fixed row of places, away from its parent, that no other node is near. An
+ * index finds the neighbours, and a place that was too close stays so for the next child of the same parent: else a map
+ * of thousands would take minutes.
+ */
+import type { Point } from '#client/core'
+import type { NodeOffset, NodeOffsets } from '#shared/views/map-nodes'
+import { addPoints, findBelow, leastNodeHeight, type MapNode, type MapNodes, nodeWidth, spotOf } from '../map/scene'
+
+interface Layout {
+  nodes: MapNodes
+  /** What stands already, and is to be avoided. */
+  offsets: NodeOffsets
+  /** By id. A card that was never drawn counts as one line. */
+  heights: ReadonlyMap<string, number>
+}
+
+/** In map units: nearer than this is too close. */
+const gap = 50
+const [stepX, stepY] = [400, 100]
+
+/** The places that a child is offered, from its parent's corner. */
+export function candidateAt(index: number, parentOffset: NodeOffset | undefined): NodeOffset {
+  const isLeft = parentOffset ? parentOffset.x < 0 : index % 3 === 0 || index % 4 === 0
+  const far = stepY * (Math.floor(index / 4) + 1)
+  return { x: isLeft ? -stepX : stepX, y: index % 2 ? far : -far }
+}
+
+interface Placed {
+  spot: Point
+  height: number
+}
+/** In map units. As wide as two nodes that are too close can lie apart, and as high as most cards. */
+const [cellWidth, cellHeight] = [nodeWidth + gap, 100]
+
+function makeNeighbourhood() {
+  const cells = new Map<string, Set<Placed>>()
+  const placed = new Map<string, Placed>()
+  const cellsOf = ({ spot: { x, y }, height }: Placed) => {
+    const names: string[] = []
+    const column = Math.floor(x / cellWidth)
+    for (let row = Math.floor(y / cellHeight); row <= Math.floor((y + height) / cellHeight); row++)
+      names.push(`${column} ${row}`)
+    return names
+  }
+  function remove(id: string): void {
+    const node = placed.get(id)
+    placed.delete(id)
+    if (node) for (const name of cellsOf(node)) cells.get(name)?.delete(node)
+  }
+  return {
+    remove,
+    put(id: string, node: Placed): void {
+      remove(id)
+      placed.set(id, node)
+      for (const name of cellsOf(node)) {
+        const cell = cells.get(name) ?? new Set()
+        cells.set(name, cell.add(node))
+      }
+    },
+    /** Whether any node is at most the gap away, on both axes. */
+    isNear({ spot: { x, y }, height }: Placed): boolean {
+      const [top, bottom] = [y - gap, y + height + gap]
+      const [left, right] = [x - nodeWidth - gap, x + nodeWidth + gap]
+      for (let column = Math.floor(left / cellWidth); column <= Math.floor(right / cellWidth); column++) {
+        for (let row = Math.floor(top / cellHeight); row <= Math.floor(bottom / cellHeight); row++) {
+          for (const other of cells.get(`${column} ${row}`) ?? []) {
+            const { spot } = other
+            if (spot.x >= left && spot.x <= right && spot.y <= bottom && spot.y + other.height >= top) return true
+          }
+        }
+      }
+      return false
+    },
+  }
+}
+
+export interface Placer {
+  /** What stands now, with all that was placed. */
+  offsets: Readonly<Record<string, NodeOffset>>
+  place(node: MapNode): NodeOffset
+}
+
+export function makePlacer({ nodes, offsets: given, heights }: Layout): Placer {
+  const offsets: Record<string, NodeOffset> = { ...given }
+  const neighbourhood = makeNeighbourhood()
+  const heightOf = (id: string) => heights.get(id) ?? leastNodeHeight
+  const enter = (node: MapNode) =>
+    offsets[node.id] && neighbourhood.put(node.id, { spot: spotOf(node, offsets), height: heightOf(node.id) })
+  for (const node of nodes.values()) enter(node)
+  /** By parent: the first place that may be free, for a node of at least this height. */
+  const tried = new Map<string, { index: number; height: number }>()
+
+  return {
+    offsets,
+    place(node) {
+      const { id, path, parentId = '' } = node
+      const parentSpot = path.length
+        ? spotOf({ id: path.at(-1) as string, path: path.slice(0, -1) }, offsets)
+        : undefined
+      const height = heightOf(id)
+      const before = tried.get(parentId)
+      neighbourhood.remove(id)
+      for (let index = before && before.height <= height ? before.index : 0; ; index++) {
+        const offset = candidateAt(index, path.length ? (offsets[path.at(-1) as string] ?? usualSide) : undefined)
+        if (neighbourhood.isNear({ spot: addPoints(parentSpot ?? { x: 0, y: 0 }, offset), height })) continue
+        tried.set(parentId, { index, height })
+        offsets[id] = offset
+        enter(node)
+        // What hangs on it came along, and leaves room behind.
+        const below = findBelow(nodes, id).filter(each => offsets[each])
+        for (const each of below) enter(nodes.get(each) as MapNode)
+        if (below.length) tried.clear()
+        return offset
+      }
+    },
+  }
+}
+const usualSide: NodeOffset = { x: 0, y: 0 }
+
+/** Offline, an entry has no number yet: it comes after those that have. */
+const byAge = (one: MapNode, other: MapNode) =>
+  (one.entry.id ?? Number.POSITIVE_INFINITY) - (other.entry.id ?? Number.POSITIVE_INFINITY) || 0
+
+/**
+ * Lays out all that hangs on a node, or the whole map. Only nodes that are placed by the same call are avoided. Answers
+ * with their places.
+ */
+export function layOut({ nodes, offsets, heights }: Layout, from?: string): NodeOffsets {
+  const fixed = from && offsets[from] ? { [from]: offsets[from] } : {}
+  const placer = makePlacer({ nodes, offsets: fixed, heights })
+  const childrenOf = (id: string | undefined) => {
+    const ids = id === undefined ? [...nodes.values()].filter(({ path }) => !path.length) : nodes.get(id)?.children
+    return (ids ?? []).flatMap(each => (typeof each === 'string' ? (nodes.get(each) ?? []) : each)).sort(byAge)
+  }
+  const waiting = [from]
+  while (waiting.length) {
+    const children = childrenOf(waiting.pop())
+    for (const child of children) placer.place(child)
+    waiting.push(...children.map(({ id }) => id).reverse())
+  }
+  return placer.offsets
+}
+
+/** Places for the nodes that have none, the oldest first. */
+export function placeMissing(layout: Layout): Record<string, NodeOffset> {
+  const missing = [...layout.nodes.values()].filter(({ id }) => !layout.offsets[id]).sort(byAge)
+  if (!missing.length) return {}
+  const placer = makePlacer(layout)
+  return Object.fromEntries(missing.map(node => [node.id, placer.place(node)]))
+}

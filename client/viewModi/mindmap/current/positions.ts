@@ -1,0 +1,98 @@
+/**
+ * Where the nodes of the open map stand: as they are stored, with what people are moving just now, and with places for
+ * those that have none.
+ * Always true: a change names only the nodes that it moves, and what is stored holds over a place that was found here.
+ */
+import { isEmpty, omitBy, pickBy } from 'es-toolkit/compat'
+import { ObservableValue, peek, type Scope } from '#client/core'
+import type { ListViewContext } from '#client/lists'
+import {
+  type BranchColors,
+  type NodeOffset,
+  type NodeOffsets,
+  readBranchColors,
+  readNodeOffsets,
+} from '#shared/views/map-nodes'
+import type { MovedNodes } from '../map/node-dragging'
+import type { MapNodes } from '../map/scene'
+import { layOut, placeMissing } from './placement'
+import { colorMissing } from './renderer'
+
+/** In milliseconds: others who see the same new node may have stored its place by then. */
+const beforeSaving = 800
+
+export function followPositions(scope: Scope, { view, list$ }: ListViewContext) {
+  const store = scope.service('TavrikStore')
+  const users = scope.service('AuthenticationService')
+  const { hasPermissionsInResource } = scope.service('UserAccessService')
+  const listId = peek(list$).id as number
+  const canArrange$ = scope.ComputedObservableValue(() => {
+    const isOwn = !users.isGuest() && view.userId === users.getCurrentUserId()
+    return isOwn || hasPermissionsInResource({ listId, permissions: ['updateListViews'] })
+  })
+
+  const stored$ = scope.ComputedObservableValue([view.settings$], readNodeOffsets)
+  const storedColors$ = scope.ComputedObservableValue([view.settings$], readBranchColors)
+  /** Found here, and not stored yet. */
+  const placed$ = ObservableValue<NodeOffsets>({})
+  const colored$ = ObservableValue<BranchColors>({})
+  const moving$ = ObservableValue<MovedNodes>({})
+  const offsets$ = scope.ComputedObservableValue(
+    [placed$, stored$, moving$],
+    (placed, stored, moving): NodeOffsets => ({ ...placed, ...stored, ...moving }),
+  )
+  const colors$ = scope.ComputedObservableValue(
+    [colored$, storedColors$],
+    (colored, stored): BranchColors => ({ ...colored, ...stored }),
+  )
+
+  const sending = (nodePositions: NodeOffsets, branchColors?: BranchColors) =>
+    store.listView({ listId, uuid: view.uuid }).update({ nodePositions, ...(branchColors && { branchColors }) })
+  /** Shows them at once, so that nothing jumps back until the store has told of them. */
+  function showAsStored(moved: NodeOffsets, colors: BranchColors = {}): void {
+    view.extendSettings({
+      nodePositions: { ...peek(stored$), ...moved },
+      ...(!isEmpty(colors) && { branchColors: { ...peek(storedColors$), ...colors } }),
+    })
+  }
+  async function save(moved: NodeOffsets, transactionId?: string): Promise<void> {
+    if (!peek(canArrange$)) return
+    showAsStored(moved)
+    await store.dispatch(sending(moved), { transactionId })
+  }
+
+  let [stopWaiting, isWaiting] = [() => {}, false]
+  function savePlaced(): void {
+    stopWaiting()
+    isWaiting = false
+    const [known, knownColors] = [peek(stored$), peek(storedColors$)]
+    const placed = omitBy(peek(placed$), (_, uuid) => uuid in known) as Record<string, NodeOffset>
+    const colored = omitBy(peek(colored$), (_, uuid) => uuid in knownColors) as Record<string, string>
+    if ((isEmpty(placed) && isEmpty(colored)) || !peek(canArrange$)) return
+    showAsStored(placed, colored)
+    const unasked = { addToUndoStack: false, failSilently: true }
+    void Promise.allSettled([store.dispatch(sending(placed, colored), unasked)])
+  }
+  scope.own(() => isWaiting && savePlaced())
+
+  return {
+    ...{ offsets$, colors$, canArrange$, save },
+    /** Shows nodes elsewhere while people move them. */
+    show: (moved: MovedNodes) => moving$.setValue(moved),
+    getShown: () => peek(moving$),
+    /** Gives a place and a colour to whatever has none. */
+    complete(nodes: MapNodes, heights: ReadonlyMap<string, number>): void {
+      const offsets = peek(offsets$)
+      const isNew = isEmpty(pickBy(offsets, (_, uuid) => nodes.has(uuid)))
+      const placed =
+        isNew && nodes.size ? layOut({ nodes, offsets: {}, heights }) : placeMissing({ nodes, offsets, heights })
+      const colored = colorMissing(nodes, peek(colors$))
+      if (!isEmpty(placed)) placed$.setValue({ ...peek(placed$), ...placed })
+      if (!isEmpty(colored)) colored$.setValue({ ...peek(colored$), ...colored })
+      if (isEmpty(placed) && isEmpty(colored)) return
+      stopWaiting()
+      isWaiting = true
+      stopWaiting = scope.after(beforeSaving, savePlaced)
+    },
+  }
+}

@@ -1,0 +1,147 @@
+/**
+ * New nodes, one after the other, as fast as people type: a node is asked for, made and drawn, and then its title is
+ * open. What was typed meanwhile is in it, or was its whole title already.
+ */
+import { delay } from 'es-toolkit'
+import { peek, type Scope, tavrikIsOnMobile, text } from '#client/core'
+import type { ListViewContext } from '#client/lists'
+import { editTitleOfCard, findCard } from '#client/lists/card'
+import { inlineEditOf, isConfirmed } from '#client/ui'
+import type { ListEntry, NewEntry } from '#contract/entries'
+import type { Scene } from './scene'
+import type { Surface } from './surface'
+import type { EndKey, TypingAhead } from './typing-ahead'
+
+interface Growth {
+  context: ListViewContext
+  scene: Scene
+  surface: Surface
+  typing: TypingAhead
+  /** Makes the entry, with its place on the map, and answers with the id of its node. */
+  create(parent: string | undefined, values: NewEntry): Promise<{ id: string; entry: ListEntry }>
+}
+
+/** In milliseconds: a node that is not drawn by then stands for itself. */
+const longestWait = 3000
+
+export function makeGrowth(scope: Scope, { context, scene, surface, typing, create }: Growth) {
+  const { list$, listElements$, filterTree$, selection, rights } = context
+  const store = scope.service('TavrikStore')
+  const collection = scope.service('CollectionService')
+  const confirms = scope.service('TavrikConfirmService')
+  let isGrowing = false
+
+  async function makeValues(title: string): Promise<NewEntry> {
+    const list = peek(list$)
+    const values = collection.getListEntryUpdateOrCreateParams({ text: title, list, listElements: peek(listElements$) })
+    const filter = peek(filterTree$)
+    if (!filter) return values
+    const matching = await store
+      .entries({ listId: list.id as number })
+      .tryToMatchFilter({ listEntry: values, filter, userId: undefined })
+    return { ...values, ...matching }
+  }
+
+  /** On phones a card has no room for its editor, so the title comes first. */
+  async function askForTitle(): Promise<string | undefined> {
+    if (!tavrikIsOnMobile) return ''
+    let title = ''
+    const question = confirms.prompt({
+      title: text('MINDMAP.NEW_TITLE'),
+      inputPlaceholder: text('MINDMAP.TITLE'),
+      okButtonText: text('MINDMAP.ADD'),
+    })
+    const isAnswered = await isConfirmed(
+      question.then(typed => {
+        title = typed.trim()
+      }),
+    )
+    return isAnswered && title ? title : undefined
+  }
+
+  async function add(parent: string | undefined): Promise<{ id: string; entry: ListEntry } | undefined> {
+    const title = await askForTitle()
+    if (title === undefined) return undefined
+    return create(parent, await makeValues(title))
+  }
+
+  async function waitFor(isThere: () => unknown): Promise<void> {
+    const began = performance.now()
+    while (!isThere() && !scope.isEnded && performance.now() - began < longestWait)
+      await new Promise(requestAnimationFrame)
+  }
+  const cardOf = ({ uuid }: ListEntry) => {
+    const canvas = surface.getElement()
+    return canvas && findCard(canvas, uuid)
+  }
+
+  async function rename(id: string, { listId, uuid }: ListEntry, title: string): Promise<void> {
+    const listEntry = peek(scene.nodes$).get(id)?.entry
+    const values = collection.getListEntryUpdateOrCreateParams({
+      text: title,
+      list: peek(list$),
+      listElements: peek(listElements$),
+      listEntry,
+    })
+    await store.dispatch(store.entry({ listId, uuid }).update(values))
+  }
+
+  /** All that was typed ahead is in the editor, with the caret behind it. */
+  async function editTitle(entry: ListEntry): Promise<void> {
+    const canvas = surface.getElement()
+    if (tavrikIsOnMobile || !canvas || !cardOf(entry)) return void (await typing.release())
+    const typed = await typing.release()
+    editTitleOfCard(canvas, entry.uuid)
+    const edit = inlineEditOf(cardOf(entry)?.querySelector('[tavrik-inline-edit]'))
+    if (typed) edit?.setValue(typed)
+    edit?.focus()
+  }
+
+  const parentOf = (id: string) => peek(scene.nodes$).get(id)?.path.at(-1)
+  async function run(from: string | undefined, first: EndKey | 'Root'): Promise<void> {
+    let [id, key] = [from, first]
+    typing.hold()
+    try {
+      for (;;) {
+        if (key === 'Tab' || key === 'Sibling' || key === 'Root') {
+          const made = await add(key === 'Tab' ? id : key === 'Sibling' && id !== undefined ? parentOf(id) : undefined)
+          if (!made) break
+          id = made.id
+          const letGo = scene.hold(made.id)
+          selection.select([made.entry.uuid])
+          await waitFor(() => cardOf(made.entry))
+          const spot = scene.boxOf(made.id)
+          if (spot) void surface.glideTo({ x: spot.x + spot.width / 2, y: spot.y + spot.height / 2 }, 200)
+          const kept = typing.takeKey()
+          if (!kept) await editTitle(made.entry)
+          letGo()
+          if (!kept) return
+          if (kept.typed.trim() && kept.key !== 'Escape') await rename(made.id, made.entry, kept.typed.trim())
+          key = kept.key
+          continue
+        }
+        // The editor closes once its title is saved.
+        await waitFor(() => !surface.getElement()?.querySelector('.tavrik-inline-edit-in-progress'))
+        await delay(0)
+        const kept = typing.takeKey()
+        if (!kept) break
+        key = kept.key
+      }
+    } catch (error) {
+      await typing.release()
+      throw error
+    }
+    await typing.release()
+  }
+
+  /** One at a time: what is pressed meanwhile is kept, in its order. */
+  function start(from: string | undefined, key: EndKey | 'Root'): void {
+    if (isGrowing || (key !== 'Enter' && !peek(rights.canCreate$))) return
+    isGrowing = true
+    // The store says what has failed.
+    void Promise.allSettled([run(from, key)]).then(() => {
+      isGrowing = false
+    })
+  }
+  return { start }
+}

@@ -1,0 +1,75 @@
+/** The ground of a mind map with the nodes that are in sight. It is held and moved by its ground, and zoomed. */
+import './mindmap.css'
+import { component, directive, peek } from '#client/core'
+import type { CardEvents } from '#client/lists/card'
+import { classes, dragScrollable } from '#client/ui'
+import type { MapHost } from './map-host'
+import { MapNode } from './map-node'
+import { idOfNode, nodeDragging, nodeSelector } from './node-dragging'
+import { endKeyOf } from './typing-ahead'
+
+export const MapCanvas = component<{ host: MapHost; label: string }>('tavrikMindmapCanvas', (props, scope) => {
+  const host = peek(props.host$)
+  const { scene, surface, typing, drags } = host
+  const { zoom$ } = surface
+  const inSight$ = scene.followSight(surface.sight$)
+
+  /** Whoever types in a title keeps it, wherever the map is scrolled to. */
+  let letGo = () => {}
+  const holdEdited = ({ detail, target }: CustomEvent<CardEvents['tavrik-badge-edit-status-changed']>) => {
+    letGo()
+    const id = detail.isEditing ? idOfNode(target as Element) : undefined
+    letGo = id === undefined ? () => {} : scene.hold(id)
+  }
+  scope.own(() => letGo())
+
+  const attach = directive(
+    (element: HTMLElement) => surface.attach(element),
+    dragScrollable(scope, { ignored: () => [nodeSelector, '.tavrik-mindmap-view-v2__root button'] }),
+    nodeDragging(scope, drags),
+    (element: HTMLElement) => {
+      const life = scope.child('canvas')
+      life.listen(element, 'tavrik-badge-edit-status-changed', holdEdited as never)
+      life.listen<KeyboardEvent>(
+        element,
+        'keydown',
+        event => {
+          const target = event.target as HTMLElement
+          const id = target.isContentEditable ? idOfNode(target) : undefined
+          const key = id === undefined ? undefined : endKeyOf(event)
+          if (id === undefined || !key || key === 'Escape') return
+          event.preventDefault()
+          event.stopPropagation()
+          host.endTitle(id, key)
+        },
+        { capture: true },
+      )
+      life.listen<MouseEvent>(element, 'click', event => {
+        if (!event.defaultPrevented && !(event.target as Element).closest(`${nodeSelector}, button`)) host.pressGround()
+      })
+      return () => life.end()
+    },
+  )
+
+  return () => {
+    const zoom = zoom$.getValue()
+    return (
+      <section
+        class={classes('tavrik-mindmap-canvas ui-scroll', zoom !== 1 && 'tavrik-mindmap-canvas--zoomed')}
+        // Places are counted from the left, whatever people read.
+        dir="ltr"
+        aria-label={props.label$.getValue()}
+        style={{ '--tavrik-zoom': zoom }}
+        ref={attach}
+      >
+        <div class="tavrik-mindmap-view-v2__canvas">
+          {host.renderRoot?.()}
+          {inSight$.getValue().map(id => (
+            <MapNode key={id} host={host} id={id} />
+          ))}
+          <input class="tavrik-mindmap-canvas__keys" tabIndex={-1} aria-hidden="true" ref={typing.attach} />
+        </div>
+      </section>
+    )
+  }
+})

@@ -1,0 +1,36 @@
+/** What a mind map gives its canvas, whatever it is stored in. */
+import type { ComponentChildren } from 'preact'
+import type { Observable } from '#client/core'
+import type { MenuItems } from '#client/ui'
+import type { CardLook } from '#client/viewModi/framework'
+import type { ListEntry } from '#contract/entries'
+import type { List } from '#contract/lists'
+import type { NodeDrags } from './node-dragging'
+import type { MapNode, Scene } from './scene'
+import type { Surface } from './surface'
+import type { TypingAhead } from './typing-ahead'
+
+export interface MapHost {
+  list$: Observable<List>
+  scene: Scene
+  surface: Surface
+  typing: TypingAhead
+  drags: NodeDrags
+  /** What would take the node that is being dragged. */
+  target$: Observable<string | undefined>
+  look$: Observable<CardLook>
+  /** Stored colours. */
+  colorOf(node: MapNode): string
+  /** From the node to its parent, in pixels, counted from the lower left corner of its card. */
+  lineOf(node: MapNode): string | undefined
+  isMatch(entry: ListEntry): boolean
+  canAdd$: Observable<boolean>
+  add(parent: string): void
+  toggleFold(id: string): void
+  getMenuItems(node: MapNode): MenuItems
+  /** In the middle, where the root is no entry. */
+  renderRoot?(): ComponentChildren
+  /** A key that ends the title of a node. */
+  endTitle(id: string, key: 'Enter' | 'Tab' | 'Sibling'): void
+  pressGround(): void
+}

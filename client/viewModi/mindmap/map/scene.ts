@@ -1,0 +1,157 @@
+/**
+ * The nodes of a mind map, whatever they are stored in: where each stands, which are folded away, and which are in
+ * sight. Changes nothing and draws nothing.
+ */
+import { type Observable, ObservableValue, type Point, peek, type Scope } from '#client/core'
+import type { ListEntry } from '#contract/entries'
+import type { NodeOffset, NodeOffsets } from '#shared/views/map-nodes'
+import type { Box, Size } from './surface'
+
+export interface MapNode {
+  id: string
+  entry: ListEntry
+  /** Absent at the top, and where the user does not see the parent. */
+  parentId?: string | undefined
+  /** All that lie above it, the uppermost first. Some of them may be out of the user's sight. */
+  path: readonly string[]
+  children: readonly string[]
+}
+export type MapNodes = ReadonlyMap<string, MapNode>
+
+export interface MapSource {
+  /** Parents come before their children. */
+  nodes$: Observable<MapNodes>
+  /** From the parent's corner. */
+  offsets$: Observable<NodeOffsets>
+  folded$: Observable<ReadonlySet<string>>
+}
+
+/** Of cards, in pixels at full size. */
+export const nodeWidth = 200
+/** What a card with one line takes. */
+export const leastNodeHeight = 40
+export const usualOffset: NodeOffset = { x: 400, y: 100 }
+
+export const addPoints = (one: Point, other: Point): Point => ({ x: one.x + other.x, y: one.y + other.y })
+
+/** From the root's corner, through all that lie between. */
+export function spotOf({ id, path }: Pick<MapNode, 'id' | 'path'>, offsets: NodeOffsets): Point {
+  let spot = { x: 0, y: 0 }
+  for (const each of [...path, id]) spot = addPoints(spot, offsets[each] ?? usualOffset)
+  return spot
+}
+
+export function findSpots(nodes: MapNodes, offsets: NodeOffsets): ReadonlyMap<string, Point> {
+  const spots = new Map<string, Point>()
+  for (const node of nodes.values()) {
+    const above = node.parentId === undefined ? undefined : spots.get(node.parentId)
+    spots.set(node.id, above ? addPoints(above, offsets[node.id] ?? usualOffset) : spotOf(node, offsets))
+  }
+  return spots
+}
+
+/** Every node below this one. */
+export function findBelow(nodes: MapNodes, id: string): string[] {
+  const found: string[] = []
+  const waiting = [...(nodes.get(id)?.children ?? [])]
+  for (let next = waiting.pop(); next !== undefined; next = waiting.pop()) {
+    const node = nodes.get(next)
+    if (!node) continue
+    found.push(next)
+    waiting.push(...node.children)
+  }
+  return found
+}
+
+export const doBoxesTouch = (one: Box, other: Box): boolean =>
+  one.x <= other.x + other.width &&
+  other.x <= one.x + one.width &&
+  one.y <= other.y + other.height &&
+  other.y <= one.y + one.height
+
+/** Around what is in sight, in pixels. */
+const margin = 100
+/** Nodes come and go when this much was scrolled, and not with every pixel. */
+const scrollStep = 50
+
+export type Scene = ReturnType<typeof makeScene>
+
+export function makeScene(scope: Scope, { nodes$, offsets$, folded$ }: MapSource) {
+  const spots$ = scope.ComputedObservableValue([nodes$, offsets$], findSpots)
+  const shown$ = scope.ComputedObservableValue([nodes$, folded$], (nodes, folded) =>
+    folded.size ? [...nodes.values()].filter(({ path }) => !path.some(id => folded.has(id))) : [...nodes.values()],
+  )
+  const reach$ = scope.ComputedObservableValue([shown$, spots$], (shown, spots): Size => {
+    let [width, height] = [0, 0]
+    for (const { id } of shown) {
+      const { x, y } = spots.get(id) as Point
+      width = Math.max(width, -x, x + nodeWidth)
+      height = Math.max(height, -y, y + nodeWidth)
+    }
+    return { width, height }
+  })
+
+  /** As they were at full size. */
+  const heights = new Map<string, number>()
+  const heights$ = ObservableValue<ReadonlyMap<string, number>>(heights)
+  /** Those that are out of sight and must not go: somebody types in them, or drags them. */
+  const held = new Map<string, number>()
+  const held$ = ObservableValue<ReadonlyMap<string, number>>(held)
+
+  return {
+    ...{ nodes$, offsets$, folded$, spots$, shown$, reach$ },
+    heights$: heights$.readOnly(),
+    /** Absent for a card that was never drawn. */
+    heightOf: (id: string) => heights$.getValue().get(id) ?? leastNodeHeight,
+    setHeight(id: string, height: number): void {
+      if (heights.get(id) === height) return
+      heights.set(id, height)
+      heights$.setValue(heights)
+    },
+    hold(id: string): () => void {
+      const change = (by: 1 | -1) => {
+        const count = (held.get(id) ?? 0) + by
+        if (count) held.set(id, count)
+        else held.delete(id)
+        held$.setValue(held)
+      }
+      change(1)
+      return () => change(-1)
+    },
+    boxOf(id: string): Box | undefined {
+      const spot = peek(spots$).get(id)
+      return spot && { ...spot, width: nodeWidth, height: peek(heights$).get(id) ?? leastNodeHeight }
+    },
+    /** A node is in sight when any of the way from its parent to it is. */
+    followSight(sight$: Observable<Box>): Observable<readonly string[]> {
+      const around$ = scope.ComputedObservableValue(
+        [sight$],
+        ({ x, y, width, height }): Box => {
+          const down = (value: number) => Math.floor(value / scrollStep) * scrollStep
+          return {
+            x: down(x) - margin,
+            y: down(y) - margin,
+            width: width + 2 * margin + scrollStep,
+            height: height + 2 * margin + scrollStep,
+          }
+        },
+        { distinctUntilChanged: true },
+      )
+      return scope.ComputedObservableValue(
+        [shown$, spots$, around$, held$],
+        (shown, spots, around, isHeld) =>
+          shown.flatMap(({ id, parentId }) => {
+            const [spot, from] = [spots.get(id) as Point, (parentId && spots.get(parentId)) || { x: 0, y: 0 }]
+            const way = {
+              x: Math.min(spot.x, from.x),
+              y: Math.min(spot.y, from.y),
+              width: Math.abs(spot.x - from.x) + nodeWidth,
+              height: Math.abs(spot.y - from.y) + nodeWidth,
+            }
+            return isHeld.has(id) || doBoxesTouch(way, around) ? id : []
+          }),
+        { distinctUntilChanged: true },
+      )
+    },
+  }
+}

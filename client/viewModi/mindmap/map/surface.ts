@@ -1,0 +1,220 @@
+/**
+ * The ground of a mind map: how large it is, how far it is zoomed, and which part of it is in sight.
+ * It counts in map units: pixels at full size, from the corner of the root.
+ * Always true: it reaches as far as its nodes do, and grows on all sides alike, so the root stays in its middle. Whatever
+ * changes its size or zoom, what people look at stays where it is.
+ */
+import {
+  directive,
+  type Observable,
+  ObservableValue,
+  observeSize,
+  type Point,
+  peek,
+  type Scope,
+  tweenTranslate,
+} from '#client/core'
+import { pinchToZoom } from '#client/ui'
+
+export interface Size {
+  width: number
+  height: number
+}
+export interface Box extends Point, Size {}
+
+interface SurfaceInputs {
+  /** Its least size, in map units. */
+  size$: Observable<Size>
+  /** What has to fit on it. */
+  reach$: Observable<Size>
+  root: Size
+  zoom: { least: number; most: number; initial?: number }
+}
+
+/** Beyond the outermost node, in map units: to where people drag the next one. */
+const margin = 300
+/** It grows by whole steps, so that a node on its way out does not change it in every frame. */
+const step = 500
+/** In milliseconds without a turn of the wheel. */
+const gestureEnd = 200
+/** So near to full size people mean full size. */
+const magnetism = 0.04
+
+export type Surface = ReturnType<typeof makeSurface>
+
+export function makeSurface(scope: Scope, { size$, reach$, root, zoom: limits }: SurfaceInputs) {
+  const clamp = (zoom: number) => Math.min(Math.max(zoom, limits.least), limits.most)
+  /** As the fingers say it. */
+  const pinched$ = ObservableValue.withOptions(clamp(limits.initial ?? 1), { normalize: clamp })
+  const zoom$ = scope.ComputedObservableValue([pinched$], pinched =>
+    Math.abs(pinched - 1) < magnetism ? 1 : Math.round(pinched * 1000) / 1000,
+  )
+  const viewport$ = ObservableValue.withOptions<Size>({ width: 0, height: 0 }, { distinctUntilChanged: true })
+  const scroll$ = ObservableValue.withOptions<Point>({ x: 0, y: 0 }, { distinctUntilChanged: true })
+  const grown = (reach: number, least: number) =>
+    Math.max(least, reach > 0 ? 2 * step * Math.ceil((reach + margin) / step) : 0)
+  /** In map units. */
+  const area$ = scope.ComputedObservableValue(
+    [size$, reach$],
+    (size, reach) => ({ width: grown(reach.width, size.width), height: grown(reach.height, size.height) }),
+    { distinctUntilChanged: true },
+  )
+  /** In pixels: the size of its element, and where the root has its corner there. */
+  const canvas$ = scope.ComputedObservableValue(
+    [area$, zoom$, viewport$],
+    (area, zoom, viewport) => {
+      const width = Math.max(Math.ceil(area.width * zoom), viewport.width)
+      const height = Math.max(Math.ceil(area.height * zoom), viewport.height)
+      const center = {
+        x: Math.floor(width / 2) - (root.width / 2) * zoom,
+        y: Math.floor(height / 2) - (root.height / 2) * zoom,
+      }
+      return { width, height, center, zoom }
+    },
+    { distinctUntilChanged: true },
+  )
+
+  let scroller: HTMLElement | undefined
+  /** What it was when its element was last sized. */
+  let shown = peek(canvas$)
+  /** While people zoom: the spot of the map that they hold, and where it is in sight. */
+  let held: { spot: Point; at: Point } | undefined
+  let stopScrolling: (() => void) | undefined
+
+  const scrollTo = ({ x, y }: Point) => {
+    if (!scroller) return
+    scroller.scrollLeft = x
+    scroller.scrollTop = y
+    readScroll()
+  }
+  const readScroll = () => scroller && scroll$.setValue({ x: scroller.scrollLeft, y: scroller.scrollTop })
+  const middle = (): Point => {
+    const { width, height } = peek(viewport$)
+    return { x: width / 2, y: height / 2 }
+  }
+  /** The spot of the map at a place in sight, counted from the upper left corner. */
+  const spotAt = ({ x, y }: Point, { center, zoom } = shown): Point => ({
+    x: ((scroller?.scrollLeft ?? 0) + x - center.x) / zoom,
+    y: ((scroller?.scrollTop ?? 0) + y - center.y) / zoom,
+  })
+  const showAt = (spot: Point, at: Point, { center, zoom } = peek(canvas$)) =>
+    scrollTo({ x: center.x + spot.x * zoom - at.x, y: center.y + spot.y * zoom - at.y })
+
+  /** The first element inside is the canvas. */
+  function resize(element: HTMLElement): void {
+    const canvas = peek(canvas$)
+    const at = held?.at ?? middle()
+    const spot = held?.spot ?? spotAt(at)
+    element.style.width = `${canvas.width}px`
+    element.style.height = `${canvas.height}px`
+    shown = canvas
+    showAt(spot, at, canvas)
+  }
+
+  const inside = (point: Point): Point => {
+    const { left = 0, top = 0 } = scroller?.getBoundingClientRect() ?? {}
+    return { x: point.x - left, y: point.y - top }
+  }
+  /** Two fingers take the map along; the wheel zooms on the pointer. */
+  function holdSpots(life: Scope, element: HTMLElement): void {
+    let letGo = () => {}
+    const hold = (point: Point) => {
+      const at = inside(point)
+      held = { spot: held?.spot ?? spotAt(at), at }
+    }
+    const release = () => (held = undefined)
+    life.listen<WheelEvent>(element, 'wheel', event => {
+      if (!event.ctrlKey) return
+      letGo()
+      hold({ x: event.clientX, y: event.clientY })
+      letGo = life.after(gestureEnd, release)
+    })
+    const follow = ({ touches: [one, other] }: TouchEvent) => {
+      if (one && other) hold({ x: (one.clientX + other.clientX) / 2, y: (one.clientY + other.clientY) / 2 })
+      else release()
+    }
+    for (const type of ['touchstart', 'touchend', 'touchcancel'])
+      life.listen<TouchEvent>(element, type, event => {
+        release()
+        follow(event)
+      })
+    life.listen<TouchEvent>(element, 'touchmove', event => {
+      if (event.touches.length < 2) return
+      follow(event)
+      // The fingers may move without parting.
+      if (held) showAt(held.spot, held.at)
+    })
+  }
+
+  function attach(element: HTMLElement) {
+    const life = scope.child('surface')
+    const canvas = element.firstElementChild as HTMLElement
+    scroller = element
+    holdSpots(life, element)
+    life.own(pinchToZoom(life, pinched$)(element))
+    life.own(
+      observeSize({}, ({ width, height }) => {
+        const isFirst = peek(viewport$).width === 0
+        viewport$.setValue({ width, height })
+        if (isFirst) void center()
+      })(element),
+    )
+    life.listen(element, 'scroll', readScroll)
+    resize(canvas)
+    life.own(canvas$.onChange(() => resize(canvas)))
+    life.own(() => (scroller = undefined))
+    return () => life.end()
+  }
+
+  /** `spot` comes to the middle. */
+  async function glideTo(spot: Point, duration: number): Promise<void> {
+    stopScrolling?.()
+    let isStopped = false
+    stopScrolling = () => (isStopped = true)
+    const from = spotAt(middle())
+    await tweenTranslate({ from, to: spot, duration, onTick: at => isStopped || showAt(at, middle()) })
+  }
+  /** Scrolls as little as it takes. */
+  function reveal(box: Box, padding = 40): void {
+    const { zoom } = peek(canvas$)
+    const { width, height } = peek(viewport$)
+    const start = spotAt({ x: padding, y: padding })
+    const end = spotAt({ x: width - padding, y: height - padding })
+    const shift = (from: number, to: number, first: number, last: number) =>
+      from < first ? from - first : to > last ? Math.min(to - last, from - first) : 0
+    const x = shift(box.x, box.x + box.width, start.x, end.x) * zoom
+    const y = shift(box.y, box.y + box.height, start.y, end.y) * zoom
+    if (scroller && (x || y)) scrollTo({ x: scroller.scrollLeft + x, y: scroller.scrollTop + y })
+  }
+  const middleOfRoot = { x: root.width / 2, y: root.height / 2 }
+  const center = async (duration = 0): Promise<void> =>
+    duration ? glideTo(middleOfRoot, duration) : showAt(middleOfRoot, middle())
+
+  const steps = [0.25, 0.33, 0.5, 0.67, 0.8, 0.9, 1, 1.25, 1.5, 2, 3, 4]
+  const setZoom = (zoom: number) => pinched$.setValue(zoom)
+  return {
+    ...{ root, zoom$, viewport$, area$, limits, setZoom, glideTo, reveal, center },
+    canvas$: canvas$ as Observable<{ width: number; height: number; center: Point; zoom: number }>,
+    scroll$: scroll$.readOnly(),
+    attach: directive(attach),
+    getElement: () => scroller,
+    getMiddle: () => spotAt(middle()),
+    showInMiddle: (spot: Point) => showAt(spot, middle()),
+    /** The spot of the map under a point of the window. */
+    spotUnder: (point: Point): Point => spotAt(inside(point), peek(canvas$)),
+    /** Whoever drags or scrolls by hand stops a scrolling that is still under way. */
+    stop: () => stopScrolling?.(),
+    zoomIn: () => setZoom(steps.find(each => each > peek(zoom$) + 0.01) ?? limits.most),
+    zoomOut: () => setZoom(steps.findLast(each => each < peek(zoom$) - 0.01) ?? limits.least),
+    /** What is in sight, in map units. */
+    sight$: scope.ComputedObservableValue(
+      [scroll$, viewport$, canvas$],
+      ({ x, y }, { width, height }, { center: { x: left, y: top }, zoom }): Box => ({
+        x: (x - left) / zoom,
+        y: (y - top) / zoom,
+        width: width / zoom,
+        height: height / zoom,
+      }),
+    ),
+  }
+}
