@@ -41,7 +41,7 @@ export const peopleActions = actions({
 
 const search = { query: { type: ['string', 'absent'] }, includeSelf: { type: ['boolean', 'absent'] } } as const
 const page = { limit: integer, skip: { ...integer, default: 0 } } as const
-type MatchingAccesses = { workspaceIds: number[]; listIds: number[] }
+export type MatchingAccesses = { workspaceIds: number[]; listIds: number[] }
 
 export const peopleRequests = requests({
   /** Those with whom one works, by a part of a name; everybody else by the whole user name or address. */

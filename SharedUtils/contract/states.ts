@@ -39,7 +39,7 @@ export const workspaceStates = states({
 })
 
 export const personalStates = states({
-  userView: { url: '/u/:viewAllId' },
+  userView: { url: '/u/:viewAllId?assignedToUserId&filterByTagId' },
   'userView.entry': entryBeside,
   userCalendar: { url: '/calendar' },
   'userCalendar.entry': entryBeside,

@@ -47,6 +47,8 @@ export { Choice } from './settings/choice'
 export { ElementSettings } from './settings/element-settings'
 export { FieldPair } from './settings/field-pair'
 export { toPlainText } from './text/plain-text'
+export { uploadIntoText } from './text/upload-into-text'
+export { type ElementsTextTemplates, writeElement } from './text-templates'
 
 declare module '#client/core' {
   interface Texts extends ControlTexts {}

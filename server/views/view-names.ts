@@ -20,7 +20,7 @@ const names: Record<keyof typeof listViewModi | keyof typeof userViewModi, reado
     USER_CALENDAR: ['Calendar', 'Kalender'],
     USER_TAGS: ['Tags', 'Markierungen'],
     USER_ASSIGNMENTS: ['Assigned to me', 'Mir zugewiesen'],
-    USER_AGENDA: ['Next 7 days', 'Nächste 7 Tage'],
+    USER_AGENDA: ['Agenda', 'Agenda'],
     USER_TODAY: ['Today', 'Heute'],
     USER_ALL: ['Everything', 'Alles'],
     USER_DONE: ['Done', 'Erledigt'],

@@ -1,6 +1,6 @@
 /** What can be made, in the order in which it is offered. What has no screen in this build is not. */
 import type { ComponentProps } from 'preact'
-import { ignoreCancel, peek, type Scope, type TextKey, text } from '#client/core'
+import { allIdOf, ignoreCancel, peek, type Scope, type TextKey, text } from '#client/core'
 import { type DialogOptions, findDialog, type PlaceholderImage } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
 import { isListDatabase, isListSomeKindOfTaskList } from '#shared/lists/resource-types'
@@ -91,6 +91,24 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
     },
   }
 
+  const newView = findDialog(scope, 'CreateGlobalViewDialog')
+  const ofViews = (): CreationOption[] =>
+    scope
+      .service('getTranslatedUserViewModes')()
+      .filter(({ isSupported, canBeShared }) => isSupported && (canBeShared || !parent))
+      .map(({ type, title, description }) => ({
+        title,
+        description,
+        image: { resourceType: 'workspace', workspaceType: 'dashboards' },
+        async onSelect(how) {
+          const made = await newView?.({ viewType: type, parentWorkspaceId: parent?.id }, how)
+            .open()
+            .catch(ignoreCancel)
+          if (made?.workspace) void urls.goToResourceState({ workspace: made.workspace })
+          else if (made) void urls.goToUserViewState({ viewAllId: allIdOf(made.view) })
+        },
+      }))
+
   return [
     !parent &&
       (get('supportsProjects') || get('supportsTaskLists')) &&
@@ -105,5 +123,6 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
       scope.service('Elements').has('tavrik-document') &&
       ofWorkspace('document', 'CREATE_DOCUMENT_SUBTITLE'),
     get('supportsChats') && !parent && newChat !== undefined && ofChat,
+    ...(newView && (get('supportsViewContainers') || get('supportsUserViews')) ? ofViews() : []),
   ].filter(option => option !== false)
 }

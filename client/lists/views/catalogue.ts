@@ -1,4 +1,5 @@
 /** The types of views that people can choose from, each with its picture. What this client can't show is not supported. */
+import { kebabCase } from 'es-toolkit'
 import { getIconClassNamesForViewType, getIconColorForViewType, type Needs, type TextKey, text } from '#client/core'
 import {
   type ListViewType,
@@ -74,7 +75,7 @@ const userViews: readonly UserViewName[] = [
 const pictureOf = (name: UserViewName) =>
   `${(name === 'USER_TAGS' ? 'USER_ALL' : name).toLowerCase().replaceAll('_', '-')}-view`
 
-export const catalogueNeeds = ['appConfig', 'BackgroundsService', 'TavrikUrlService'] as const
+export const catalogueNeeds = ['appConfig', 'BackgroundsService', 'TavrikUrlService', 'Elements'] as const
 type Needed = Needs<(typeof catalogueNeeds)[number]>
 
 const addressOf = ({ BackgroundsService, TavrikUrlService }: Needed, folder: string, picture: string) => {
@@ -106,7 +107,9 @@ export const makeUserViewCatalogue = (needed: Needed) => (): UserViewMode[] =>
       description: text(`USER_VIEW_DESCRIPTIONS.${name}` as TextKey),
       imageSrc: addressOf(needed, 'user-views', pictureOf(name)),
       iconClassNames: getIconClassNamesForViewType(type),
-      isSupported: name !== 'USER_TAGS' || needed.appConfig.get('supportsUserTags'),
+      isSupported:
+        needed.Elements.has(`tavrik-${kebabCase(name)}-view`) &&
+        (name !== 'USER_TAGS' || needed.appConfig.get('supportsUserTags')),
       iconColor: getIconColorForViewType(type),
       canBeShared: name !== 'USER_TAGS',
     }

@@ -5,7 +5,7 @@ import { hand } from '../../core/pointer/testing'
 import { openTestPage } from '../../testing'
 import { PersonalViews } from './personal-views'
 
-test('personal views stand in the order that the user gives them, once there are screens for them', async () => {
+test('personal views stand in the order that the user gives them', async () => {
   const views = ['View 1', 'View 2', 'View 3'].map((name, index) => ({
     id: index + 1,
     uuid: `view-${index}`,
@@ -15,12 +15,9 @@ test('personal views stand in the order that the user gives them, once there are
     sortOrder: index,
     settings: {},
   }))
-  const { show, store, application } = await openTestPage({
+  const { show, store } = await openTestPage({
     more: step => step.set('USER_VIEWS', {}, keyBy(views, ({ uuid }) => uuid) as never),
   })
-  const elements = application.get('Elements') as Map<string, unknown>
-  expect(elements.has('tavrik-user-all-view')).toBe(false)
-  elements.set('tavrik-user-all-view', async () => () => null)
   const shown = show(<PersonalViews />)
   const links = () => [...shown.querySelectorAll('a')]
   await expect.poll(() => links().map(link => link.textContent)).toEqual(['View 1', 'View 2', 'View 3'])

@@ -1,6 +1,7 @@
 import { kebabCase } from 'es-toolkit'
-import { component, getIconClassNamesForViewType, ObservableValue, stateLink, text } from '#client/core'
-import { Icon, iconOf, Sortable } from '#client/ui'
+import './personal-views.css'
+import { allIdOf, component, getIconClassNamesForViewType, ObservableValue, stateLink, text } from '#client/core'
+import { Button, DialogToggle, findDialog, Icon, iconOf, Sortable } from '#client/ui'
 import type { UserView } from '#contract/views'
 import type texts from '#localization/en/personal-views.json'
 import { userViewModi } from '#shared/views/view-types'
@@ -21,25 +22,37 @@ export const PersonalViews = component('tavrikNavigationPersonalViews', (_, scop
   const store = scope.service('TavrikStore')
   const elements = scope.service('Elements')
   const { view$ } = scope.service('NavigationBarParameterService')
+  const urls = scope.service('TavrikUrlService')
+  const create = findDialog(scope, 'CreateUserViewDialog')
   const views$ = ObservableValue<readonly UserView[]>([])
   scope.own(store.userViews().stream(views => views$.setValue(views)))
 
   return () => {
     const shown = views$.getValue().filter(({ type }) => elements.has(elementNames.get(type) ?? ''))
-    if (!shown.length) return null
+    if (!shown.length && !create) return null
     const isOpen = !collapse.isCollapsed({ key })
     const current = view$.getValue()?.uuid
     return (
       <>
-        <button
-          type="button"
-          class="tavrik-navigation-tree__header ui-nav-label"
-          aria-expanded={isOpen}
-          onClick={event => collapse.toggleCollapsed({ key, event })}
-        >
-          <span class="ui-truncate">{text('PERSONAL_VIEWS.TITLE')}</span>
-          <Icon name={isOpen ? 'chevron-down' : 'chevron-right'} />
-        </button>
+        <div class="tavrik-navigation-personal-views__header">
+          <button
+            type="button"
+            class="tavrik-navigation-tree__header ui-nav-label"
+            aria-expanded={isOpen}
+            onClick={event => collapse.toggleCollapsed({ key, event })}
+          >
+            <span class="ui-truncate">{text('PERSONAL_VIEWS.TITLE')}</span>
+            <Icon name={isOpen ? 'chevron-down' : 'chevron-right'} />
+          </button>
+          {create && (
+            <DialogToggle
+              opens={() => create({})}
+              onResult={view => void urls.goToUserViewState({ viewAllId: allIdOf(view) })}
+            >
+              <Button kind="quiet" size="s" icon="plus" label={text('PERSONAL_VIEWS.NEW')} />
+            </DialogToggle>
+          )}
+        </div>
         {isOpen && (
           <Sortable
             items={shown}
@@ -56,7 +69,7 @@ export const PersonalViews = component('tavrikNavigationPersonalViews', (_, scop
               <a
                 {...stateLink(
                   scope,
-                  { name: 'userView', params: { viewAllId: view.shortId } },
+                  { name: 'userView', params: { viewAllId: allIdOf(view) } },
                   { class: 'ui-nav-row' },
                 )}
                 aria-current={view.uuid === current ? 'page' : undefined}

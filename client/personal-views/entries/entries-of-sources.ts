@@ -102,8 +102,8 @@ export function openEntriesOfSources(scope: Scope, question$: Observable<Sources
   const held = new Map<string, number>()
   const isShown = (entry: ListEntry) => held.has(entry.uuid) || answered.isWanted(entry)
   let kept = keepEntries([], answered.order)
-  /** What was told since the running load began, absent ones having gone. */
-  let told: Map<string, ListEntry | undefined> | undefined
+  /** For each running load: what was told since it began, absent ones having gone. */
+  const running = new Set<Map<string, ListEntry | undefined>>()
   let isReloadDue = false
   /** Up to where the pages have come, and how many entries may have moved across that place since. */
   let [position, moved] = [0, 0]
@@ -132,8 +132,10 @@ export function openEntriesOfSources(scope: Scope, question$: Observable<Sources
   }
 
   function hear(coming: readonly ListEntry[], leaving: readonly ListEntry[]): void {
-    for (const entry of coming) told?.set(entry.uuid, entry)
-    for (const { uuid } of leaving) told?.set(uuid, undefined)
+    for (const told of running) {
+      for (const entry of coming) told.set(entry.uuid, entry)
+      for (const { uuid } of leaving) told.set(uuid, undefined)
+    }
     const before = all.size
     take(coming, leaving)
     moved += coming.length + leaving.length
@@ -159,7 +161,8 @@ export function openEntriesOfSources(scope: Scope, question$: Observable<Sources
     const asked = await new Promise<Asked>(resolve =>
       scope.own(ObservableValue.when(asked$ as Observable<Asked>, resolve)),
     )
-    told = new Map()
+    const told = new Map<string, ListEntry | undefined>()
+    running.add(told)
     isReloadDue = false
     try {
       const { listEntries, filteredTotal } = asked.sources.length
@@ -183,13 +186,13 @@ export function openEntriesOfSources(scope: Scope, question$: Observable<Sources
       publish()
       return true
     } finally {
-      told = undefined
+      running.delete(told)
       if (isReloadDue && !scope.isEnded) scope.after(0, reload)
     }
   }
   /** One load after the other: what a load brings into the store can be told as too many changes, too. */
   function reload(): void {
-    if (told) isReloadDue = true
+    if (running.size) isReloadDue = true
     else loading.reload()
   }
 
@@ -210,7 +213,7 @@ export function openEntriesOfSources(scope: Scope, question$: Observable<Sources
     }
   }
   const loadMore = (): Promise<void> => {
-    if (!peek(hasMore$) || told) return Promise.resolve()
+    if (!peek(hasMore$) || running.size) return Promise.resolve()
     loadingMore ??= loadPage().finally(() => (loadingMore = undefined))
     return loadingMore
   }

@@ -5,12 +5,12 @@ import type { Workspace } from '#contract/lists'
 import { personalStates, workspaceStates } from '#contract/states'
 import type { SavedView } from '#contract/views'
 import { isWorkspaceChat, isWorkspaceDocument, isWorkspaceViewContainer } from '#shared/lists/resource-types'
-import { userViewModi } from '#shared/views/view-types'
+import { type UserViewType, userViewModi } from '#shared/views/view-types'
 import type { ElementName } from '../configuration/elements'
 import { entryBeside } from './entry-beside'
 import { chatWishOf, findParamsOf, leaveWhenGone, selectOrganizationOf } from './opening'
 import { resolvePartials } from './resolve-partials'
-import { after, defineStates, type StateContext } from './states'
+import { after, defineStates, type StateContext, type StateScreen } from './states'
 
 /** A view of the type USER_CALENDAR is shown by "tavrik-user-calendar-view". */
 function elementOfView({ type }: SavedView): ElementName {
@@ -33,6 +33,16 @@ const findHeld = ({ service }: StateContext, { uuid }: Workspace) =>
 const nameOf = (context: StateContext, workspace: Workspace) =>
   context.service('SharedAppLogic').getWorkspaceName(findHeld(context, workspace) ?? workspace)
 const inboxTitle = () => text('ROUTES.INBOX')
+
+/** A short address of the user's view of this type. It is made when there is none. */
+const shortcutTo = (viewType: UserViewType): StateScreen => ({
+  params: { filter: { value: null, dynamic: true } },
+  async redirectTo({ service, params, transition }) {
+    const { shortId, uuid } = await service('TavrikStore').userViews().loadPreferredOrCreate({ viewType })
+    const state = transition.to().name?.endsWith('.entry') ? 'userView.entry' : 'userView'
+    return { state, params: { ...params, viewAllId: shortId ?? uuid } }
+  },
+})
 
 export default defineStates(
   { ...workspaceStates, ...personalStates },
@@ -86,8 +96,12 @@ export default defineStates(
     'workspace.entry': entryBeside,
 
     userView: {
-      // It stays while an entry is opened beside the view.
-      params: { filter: { value: null, dynamic: true, inherit: true } },
+      // They stay while an entry is opened beside the view.
+      params: {
+        filter: { value: null, dynamic: true, inherit: true },
+        assignedToUserId: { value: null, squash: true, dynamic: true },
+        filterByTagId: { value: null, squash: true, dynamic: true },
+      },
       resolve: {
         ...resolvePartials.forbidIfGuest,
         initialView: after(['forbidIfGuest'], ({ service, params }) =>
@@ -103,6 +117,12 @@ export default defineStates(
       }),
     },
     'userView.entry': entryBeside,
+    userCalendar: shortcutTo(userViewModi.USER_CALENDAR),
+    'userCalendar.entry': shortcutTo(userViewModi.USER_CALENDAR),
+    userTags: shortcutTo(userViewModi.USER_TAGS),
+    'userTags.entry': shortcutTo(userViewModi.USER_TAGS),
+    userAssignments: shortcutTo(userViewModi.USER_ASSIGNMENTS),
+    'userAssignments.entry': shortcutTo(userViewModi.USER_ASSIGNMENTS),
 
     inbox: {
       element: 'tavrik-notification-inbox',

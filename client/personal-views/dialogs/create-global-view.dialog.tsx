@@ -1,0 +1,141 @@
+import { ObservableValue, peek, text } from '#client/core'
+import { describeError } from '#client/shell'
+import {
+  DialogContent,
+  DialogHeader,
+  DialogToggle,
+  defineDialog,
+  Form,
+  ListRow,
+  ListSection,
+  makeForm,
+  Notice,
+  selectDialog,
+  TextField,
+} from '#client/ui'
+import type { Workspace } from '#contract/lists'
+import type { UserView, WorkspaceView } from '#contract/views'
+import { TavrikError } from '#shared/errors/errors'
+import { isWorkspaceFolder } from '#shared/lists/resource-types'
+import { createUUID } from '#shared/utils/random'
+import type { UserViewType } from '#shared/views/view-types'
+import { getUserViewTypes, type UserViewOption } from './view-types'
+
+interface CreateGlobalViewInput {
+  viewType: UserViewType
+  parentWorkspaceId?: number
+  onlyPrivateUserViews?: boolean
+}
+interface Place {
+  key: string
+  title: string
+  /** Nothing for a view that only its owner sees. */
+  organizationId?: number
+  parent?: Workspace
+}
+
+/** A view over many lists: of the user's own, or for all who see the place where it lies. */
+export const CreateGlobalViewDialog = defineDialog<
+  CreateGlobalViewInput,
+  { workspace: Workspace | null; view: UserView | WorkspaceView }
+>(
+  'CreateGlobalViewDialog',
+  { size: 'small', isForm: true, isWizard: true, submitOnEnter: true },
+  ({ viewType$, parentWorkspaceId$, onlyPrivateUserViews$ }, scope, $dialog) => {
+    const store = scope.service('TavrikStore')
+    const selection = scope.service('SelectedOrganizationService')
+    const { primaryOrganizationId$ } = scope.service('TavrikOrganizationService')
+    const { title, iconClassNames, canBeShared } = getUserViewTypes(scope).find(
+      ({ type }) => type === peek(viewType$),
+    ) as UserViewOption
+    const name$ = ObservableValue('')
+    const failure$ = ObservableValue<TavrikError | undefined>(undefined)
+    const form = makeForm(scope)
+
+    const personal: Place = { key: 'personal', title: text('PERSONAL_VIEWS.PRIVATE') }
+    const organizationId = peek(selection.selectedOrganizationId$) ?? peek(primaryOrganizationId$)
+    const places: readonly Place[] = [
+      personal,
+      { key: 'organization', title: peek(selection.selectedOrganization$)?.name ?? '', organizationId },
+      ...peek(selection.workspaces$)
+        .filter(isWorkspaceFolder)
+        .map(parent => ({
+          key: parent.uuid,
+          title: parent.name,
+          organizationId: parent.organizationId ?? organizationId,
+          parent,
+        })),
+    ]
+    const canChoose = canBeShared && !peek(onlyPrivateUserViews$)
+    const parentId = peek(parentWorkspaceId$)
+    const given = places.find(({ key, parent }) => (parentId ? parent?.id === parentId : key === 'organization'))
+    const place$ = ObservableValue((canChoose && given) || personal)
+
+    /** The same at every attempt: one whose answer got lost has made the record all the same. */
+    const [workspaceUuid, viewUuid] = [createUUID(), createUUID()]
+    async function create() {
+      const values = { type: peek(viewType$), name: peek(name$).trim() || title }
+      const { organizationId, parent } = peek(place$)
+      const how = { waitForServerResponse: true, manualErrorHandling: true }
+      if (organizationId === undefined)
+        return { workspace: null, view: await store.dispatch(store.userView({ uuid: viewUuid }).create(values), how) }
+      const workspace = await store.dispatch(
+        store.workspaces().create({
+          ...{ uuid: workspaceUuid, name: values.name, resourceType: 'viewContainer', iconClassNames },
+          ...{ organizationId, parentWorkspaceId: parent?.id ?? null },
+        }),
+        how,
+      )
+      const { create } = store.workspaceView({ workspaceId: workspace.id, uuid: viewUuid })
+      const view = await store.dispatch(create(values), how)
+      if (parent) scope.service('NavigationCollapseService').openWorkspace({ id: parent.id })
+      return { workspace, view }
+    }
+    $dialog.setCloseHandler(async ({ isCancel, resolve, reject }) => {
+      if (isCancel) return reject()
+      failure$.setValue(undefined)
+      try {
+        return resolve(await create())
+      } catch (error) {
+        return failure$.setValue(TavrikError.from(error))
+      }
+    })
+
+    const choosesPlace = () =>
+      selectDialog(
+        scope.service('TavrikUiDialogService'),
+        {
+          titleTranslateId: 'LOCATION',
+          options: places,
+          initialOption: peek(place$),
+          key: 'key',
+          displayKey: 'title',
+        },
+        { mode: 'dropdown' },
+      )
+    return () => (
+      <>
+        <DialogHeader title={title} submit={text('BUTTONS.CREATE')} />
+        <DialogContent>
+          <Form of={form} onSubmit={() => $dialog.submit()}>
+            <TextField label={text('PLACES.NAME')} value$={name$} placeholder={title} autofocus={{ onMobile: true }} />
+            {canChoose && (
+              <ListSection>
+                <DialogToggle opens={choosesPlace} onResult={place => place$.setValue(place)}>
+                  <ListRow tag="button" opens="dropdown" title={text('LOCATION')} right={place$.getValue().title} />
+                </DialogToggle>
+              </ListSection>
+            )}
+            {failure$.getValue() && <Notice kind="error">{describeError(failure$.getValue() as TavrikError)}</Notice>}
+          </Form>
+        </DialogContent>
+      </>
+    )
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    CreateGlobalViewDialog: typeof CreateGlobalViewDialog
+  }
+}

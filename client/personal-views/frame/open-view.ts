@@ -1,0 +1,128 @@
+/** What every view over many lists begins with: its settings, the lists that it draws from, and its filter. */
+import { pick } from 'es-toolkit'
+import { followNow } from '#client/controls'
+import { type Observable, peek, type Scope, type Services } from '#client/core'
+import type { FilterTree } from '#contract/entries'
+import type { List, ListElement } from '#contract/lists'
+import type { UserView, WorkspaceView } from '#contract/views'
+import { dayAt, getZone, type Zone } from '#shared/dates/zones'
+import type { FilterTerm } from '#shared/filters/filter-tree'
+import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
+import type { ConvertibleRole } from '#shared/lists/element-schema'
+import { getTaskData } from '#shared/tasks/tasks'
+import type { FieldsOfList } from '../entries/grouped-entries'
+import { type UserViewFilter, UserViewFilterLogic } from '../virtual/user-view-filter-logic'
+import { concretizeVirtualElement, type VirtualElement } from '../virtual/virtual-elements'
+
+export type ViewModel = InstanceType<Services['ViewModel']>
+export interface PersonalViewProps {
+  initialView: UserView | WorkspaceView
+}
+
+export interface PersonalView {
+  view: ViewModel
+  settings$: ViewModel['settings$']
+  saveSettings(settings: Record<string, unknown>): void
+  /** Those that the view may draw from, and those that it does. */
+  selectableLists$: Observable<readonly List[]>
+  lists$: Observable<readonly List[]>
+  filter: UserViewFilter
+  virtualElements$: Observable<readonly VirtualElement[] | null>
+  isReady$: Observable<boolean>
+  /** Undefined where the app has no such field, or the list. */
+  findElement(role: ConvertibleRole, listElements: readonly ListElement[]): ListElement | undefined
+  /** The terms, and what the user filters by. */
+  buildFilterTree(terms: readonly FilterTerm[], listElements: readonly ListElement[]): FilterTree
+}
+
+export function openPersonalView(scope: Scope, initialView: UserView | WorkspaceView): PersonalView {
+  const ViewModel = scope.service('ViewModel')
+  const sources = scope.service('UserViewSourceSelectionService')
+  const virtual = scope.service('VirtualElementsService')
+  const bar = scope.service('NavigationBarParameterService')
+  const { lists$ } = scope.service('WorkspacesAndListsLiveCache')
+  const urls = scope.service('TavrikUrlService')
+  const view = new ViewModel(initialView)
+  scope.own(view.onChange(() => {}))
+  bar.updateParams({ view, ...(view.workspaceId === undefined && { title: () => view.name }) })
+  leaveWhenArchived()
+
+  /** Whoever archives it here is led on by that dialog. */
+  function leaveWhenArchived(): void {
+    const store = scope.service('TavrikStore')
+    if (view.workspaceId !== undefined) return
+    scope.own(
+      store.userViews().subscribe(({ changed = [], removed = [] }) => {
+        const gone = [...removed, ...changed.filter(({ deprecated_at }) => deprecated_at)]
+        if (gone.some(({ uuid }) => uuid === view.uuid)) void urls.goToState({ name: 'index' })
+      }),
+    )
+  }
+
+  const { settings$ } = view
+  const place = pick(view, ['id', 'type', 'workspaceId'])
+  const selectableLists$ = scope.ComputedObservableValue(() =>
+    sources.filterAvailableListsForUserView({ lists: lists$.getValue(), view: place }),
+  )
+  const initialFilterTree = peek(urls.state$).params.filter as FilterTree | null
+  const filter = UserViewFilterLogic(scope, { userView: view, initialFilterTree })
+  const virtualElements$ = scope.ComputedObservableValue(virtual.getVirtualElements)
+
+  return {
+    ...{ view, settings$, selectableLists$, filter, virtualElements$ },
+    saveSettings(settings) {
+      view.extendSettings(settings)
+      void view.save()
+    },
+    lists$: scope.ComputedObservableValue(() =>
+      sources.filterListsThatMatchSourceFilterInView({
+        lists: selectableLists$.getValue(),
+        view: { settings: settings$.getValue() },
+      }),
+    ),
+    isReady$: scope.ComputedObservableValue(() => virtualElements$.getValue() !== null),
+    findElement(role, listElements) {
+      const element = virtualElements$.getValue()?.find(({ resourceRole }) => resourceRole === role)
+      return element && concretizeVirtualElement(element, listElements)
+    },
+    buildFilterTree: (terms, listElements) =>
+      makeFilterTreeBuilder({ listElements }).filterTree({
+        terms,
+        baseTree: virtual.concretizeVirtualFilterTree({
+          virtualFilterTree: filter.debouncedVirtualFilterTree$.getValue(),
+          virtualElements: virtualElements$.getValue() ?? [],
+          listElements,
+        }),
+      }),
+  }
+}
+
+/** Undefined for a list without tasks. */
+export function doneTerm({ list, listElements }: FieldsOfList, isDone: boolean): FilterTerm | undefined {
+  const tasks = getTaskData({ list, listElements })
+  const [elementId, doneId] = [tasks?.listElement.id, tasks?.done?.id]
+  if (elementId === undefined || doneId === undefined) {
+    console.warn('Unexpected lack of task data. List:', list.id)
+    return undefined
+  }
+  const { term } = makeFilterTreeBuilder({ listElements })
+  return term({ elementId, modus: 'equals', negated: !isDone, value: [doneId] })
+}
+
+export interface Days {
+  zone$: Observable<Zone>
+  /** Days count from 1970. */
+  today$: Observable<number>
+}
+/** Of the user's zone. Today becomes another day at midnight. */
+export function followDays(scope: Scope): Days {
+  const { currentUser$ } = scope.service('AuthenticationService')
+  const now$ = followNow(scope)
+  const zone$ = scope.ComputedObservableValue(() => getZone(currentUser$.getValue()?.timezone))
+  const today$ = scope.ComputedObservableValue(() => dayAt(zone$.getValue().wallClock(now$.getValue())), {
+    distinctUntilChanged: true,
+  })
+  return { zone$, today$ }
+}
+/** Of a range that ends with this day. */
+export const endOfDay = (day: number, zone: Zone): string => new Date(zone.startOf(day + 1) - 1).toISOString()

@@ -1,0 +1,200 @@
+/** The screen around a view over many lists: its name, what people can choose of it, and the tools that all have. */
+import './view-frame.css'
+import { isEqual } from 'es-toolkit'
+import type { ComponentChildren } from 'preact'
+import {
+  component,
+  ignoreCancel,
+  type ObservableValue,
+  peek,
+  TavPortal,
+  tavrikIsOnMobilePhone,
+  text,
+} from '#client/core'
+import { NavigationBar, navigationBarRegions } from '#client/navigation'
+import {
+  Button,
+  Count,
+  type Dialog,
+  DialogToggle,
+  Icon,
+  type IconName,
+  type MenuItem,
+  type MenuItems,
+  MenuToggle,
+} from '#client/ui'
+import type { FilterTree } from '#contract/entries'
+import { getAllFilterTerms } from '#shared/filters/filter-tree'
+import { isSourceFilterEmpty, type SourceFilter } from '#shared/filters/source-filter'
+import type { PersonalView } from './open-view'
+import { WorkspaceViewTabs } from './workspace-view-tabs'
+
+/** A button in the bar. Phones have it in their menu. */
+export interface ViewTool {
+  key: string
+  text?: string
+  /** Names an icon that stands alone. */
+  label?: string
+  icon?: IconName
+  count?: number
+  isPressed?: boolean
+  /** It leads to a choice. */
+  isChoice?: boolean
+  // biome-ignore lint/suspicious/noExplicitAny: whatever its result is
+  opens?: () => Dialog<any>
+  // biome-ignore lint/suspicious/noExplicitAny: as above
+  onResult?: (result: any) => void
+  onPress?: () => void
+  /** It opens a menu of these. */
+  items?: () => MenuItems
+}
+
+interface ViewFrameProps {
+  frame: PersonalView
+  /** Beside the name, such as the days that are shown. */
+  tabs?: ComponentChildren
+  tools?: () => readonly ViewTool[]
+  menu?: () => MenuItems
+  /** False where the view knows no lists to choose from, or has a filter of its own kind. */
+  hasSources?: boolean
+  hasFilter?: boolean
+  children: ComponentChildren
+}
+
+export const ViewFrame = component<ViewFrameProps>('tavrikUserViewFrame', (props, scope) => {
+  const frame = peek(props.frame$)
+  const { tools, menu } = props
+  const dialogs = scope.service('TavrikUiDialogService')
+  const { currentUser$ } = scope.service('AuthenticationService')
+  const { settings$, selectableLists$, lists$, filter, virtualElements$, view } = frame
+
+  const sourceFilterOf = () => settings$.getValue().sourceFilter as SourceFilter | undefined
+  const sourcesTool = (): ViewTool => {
+    const [all, shown] = [selectableLists$.getValue().length, lists$.getValue().length]
+    return {
+      key: 'sources',
+      icon: tavrikIsOnMobilePhone ? 'stack-2' : undefined,
+      text: isSourceFilterEmpty(sourceFilterOf())
+        ? text('PERSONAL_VIEWS.ALL_LISTS')
+        : text('PERSONAL_VIEWS.SOME_LISTS', { shown, all }),
+      isChoice: true,
+      opens: () =>
+        dialogs.createDialog(
+          'SourceFilterEditDialog',
+          { sourceFilter: sourceFilterOf(), selectableLists: peek(selectableLists$) },
+          { mode: 'dropdown' },
+        ),
+      onResult(sourceFilter: SourceFilter) {
+        if (!isEqual(sourceFilter, sourceFilterOf())) frame.saveSettings({ sourceFilter })
+      },
+    }
+  }
+  const filterTool = (): ViewTool => ({
+    key: 'filter',
+    icon: 'filter',
+    label: text('FILTERS.FILTER'),
+    count: getAllFilterTerms(filter.virtualFilterTree$.getValue()).length,
+    opens: () =>
+      dialogs.createDialog(
+        'VirtualFilterDialog',
+        {
+          virtualElements: peek(virtualElements$) ?? [],
+          virtualFilterTree$: filter.virtualFilterTree$ as ObservableValue<FilterTree | null>,
+          offerToClearFilter: true,
+        },
+        { mode: 'dropdown' },
+      ),
+  })
+  const allTools = (): readonly ViewTool[] => [
+    ...(tools() ?? []),
+    ...(props.hasSources$.getValue() === false ? [] : [sourcesTool()]),
+    ...(props.hasFilter$.getValue() === false ? [] : [filterTool()]),
+  ]
+
+  const isOwn = () => view.workspaceId === undefined && currentUser$.getValue() !== null
+  const ownItems = (): MenuItems => [
+    ...(menu() ?? []),
+    'line',
+    isOwn() && {
+      title: text('PERSONAL_VIEWS.DETAILS'),
+      icon: 'pencil',
+      hasMore: true,
+      onPress: () =>
+        void dialogs
+          .createDialog('UserViewDetailsDialog', { view: view as never })
+          .open()
+          .catch(ignoreCancel),
+    },
+  ]
+  const asItem = (tool: ViewTool): MenuItem => ({
+    title: tool.text ?? tool.label ?? '',
+    icon: tool.icon,
+    value: tool.count ? String(tool.count) : undefined,
+    isSelected: tool.isPressed,
+    hasMore: tool.opens !== undefined,
+    onPress: tool.onPress ?? (() => void tool.opens?.().open().then(tool.onResult, ignoreCancel)),
+  })
+  const phoneItems = (): MenuItems => [
+    ...allTools().flatMap(tool => (tool.items ? [...tool.items(), 'line' as const] : [asItem(tool)])),
+    'line',
+    ...ownItems(),
+  ]
+
+  function renderTool(tool: ViewTool): ComponentChildren {
+    const button = (
+      <Button
+        kind="quiet"
+        icon={tool.icon}
+        aria-pressed={tool.isPressed}
+        onPress={tool.onPress}
+        {...(tool.label && (tool.text || tool.count ? { 'aria-label': tool.label } : { label: tool.label }))}
+      >
+        {tool.text || tool.count ? (
+          <>
+            {tool.text}
+            {tool.count ? <Count value={tool.count} /> : null}
+            {tool.isChoice && <Icon name="chevron-down" />}
+          </>
+        ) : undefined}
+      </Button>
+    )
+    if (tool.items)
+      return (
+        <MenuToggle key={tool.key} items={tool.items}>
+          {button}
+        </MenuToggle>
+      )
+    return tool.opens ? (
+      <DialogToggle key={tool.key} opens={tool.opens} onResult={tool.onResult}>
+        {button}
+      </DialogToggle>
+    ) : (
+      <span key={tool.key}>{button}</span>
+    )
+  }
+
+  return () => (
+    <main class="ui-sheet tavrik-user-view">
+      <NavigationBar hasLine>
+        {!tavrikIsOnMobilePhone && allTools().map(renderTool)}
+        {(tavrikIsOnMobilePhone || ownItems().some(item => item && item !== 'line')) && (
+          <MenuToggle items={tavrikIsOnMobilePhone ? phoneItems : ownItems} heading={view.name}>
+            <Button kind="quiet" icon="dots" label={text('NAVIGATION.MORE')} />
+          </MenuToggle>
+        )}
+      </NavigationBar>
+      {props.tabs$.getValue() && (
+        <TavPortal to={tavrikIsOnMobilePhone ? navigationBarRegions.tabSelection : navigationBarRegions.title}>
+          {() => (
+            <>
+              {!tavrikIsOnMobilePhone && <h1 class="ui-bar__title ui-truncate">{view.name}</h1>}
+              {props.tabs$.getValue()}
+            </>
+          )}
+        </TavPortal>
+      )}
+      {view.workspaceId !== undefined && <WorkspaceViewTabs view={view} />}
+      {props.children$.getValue()}
+    </main>
+  )
+})

@@ -1,0 +1,141 @@
+/** Open tasks of many lists by the day on which they are due, late ones first. */
+import { component, getLanguage, ObservableValue, peek, text } from '#client/core'
+import { Empty, NothingFound, Tab, Tabs } from '#client/ui'
+import type { ListElement } from '#contract/lists'
+import { dateValueOf, endOf, startOf } from '#shared/dates/entry-dates'
+import { dayAt, writeDay } from '#shared/dates/zones'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
+import { getStartOfTheWeek } from '#shared/formats/dates'
+import { EntryRows } from '../entries/entry-rows'
+import { type EntryGroup, openGroupedEntries } from '../entries/grouped-entries'
+import { doneTerm, endOfDay, followDays, openPersonalView, type PersonalViewProps } from '../frame/open-view'
+import { ViewFrame } from '../frame/view-frame'
+import { entryExport } from '../pdf/entry-export'
+import type { VirtualElement } from '../virtual/virtual-elements'
+import { onlyMineTerm, onlyMineTool } from './only-mine'
+import { type Order, orderFor, orderTool } from './order-tool'
+
+/** Days count from 1970. Both belong to it. */
+interface DayRange {
+  first: number
+  last: number
+}
+const isoWeekdayOf = (day: number) => ((((day + 3) % 7) + 7) % 7) + 1
+
+export const AgendaView = component<PersonalViewProps>('tavrikUserAgendaView', ({ initialView$ }, scope) => {
+  const frame = openPersonalView(scope, peek(initialView$))
+  const { findElement, buildFilterTree, virtualElements$, settings$ } = frame
+  const { userSettings$ } = scope.service('AuthenticationService')
+  const formats = scope.service('FormatService')
+  const { zone$, today$ } = followDays(scope)
+  const days$ = ObservableValue<'next' | 'week'>('next')
+  const range$ = scope.ComputedObservableValue(
+    (): DayRange => {
+      const today = today$.getValue()
+      if (days$.getValue() === 'next') return { first: today, last: today + 6 }
+      const { isoWeekday } = getStartOfTheWeek(userSettings$.getValue().startOfTheWeek)
+      const first = today - ((isoWeekdayOf(today) - isoWeekday + 7) % 7)
+      return { first, last: first + 6 }
+    },
+    { distinctUntilChanged: true },
+  )
+  /** Of this visit. Null: by what is due first. */
+  const order$ = ObservableValue<Order | null>(null)
+  const usualOrder = (): Order | null => {
+    const virtualElement = virtualElements$.getValue()?.find(({ resourceRole }) => resourceRole === 'dueDate')
+    return virtualElement ? { virtualElement, direction: 'asc' } : null
+  }
+  const getOrder = () => order$.getValue() ?? usualOrder()
+
+  function nameDay(day: number): Pick<EntryGroup, 'title' | 'detail'> {
+    const date = writeDay(day)
+    const detail = formats.formatDate(date)
+    const away = day - today$.getValue()
+    if (away === 0) return { title: text('DATE_AND_TIME.TODAY'), detail }
+    if (away === 1) return { title: text('DATE_AND_TIME.TOMORROW'), detail }
+    const weekday = new Intl.DateTimeFormat(getLanguage(), { weekday: 'long', timeZone: 'UTC' })
+    return { title: weekday.format(Date.parse(date)), detail }
+  }
+  function spanOf(listElement: ListElement, listEntry: object): DayRange | null {
+    const [zone, value] = [zone$.getValue(), dateValueOf({ listEntry: listEntry as never, listElement })]
+    const [start, end] = [startOf(value, zone), endOf(value, zone)]
+    if (start === null) return null
+    return { first: dayAt(zone.wallClock(start)), last: dayAt(zone.wallClock(end ?? start)) }
+  }
+
+  const entries = openGroupedEntries(scope, {
+    lists$: frame.lists$,
+    isReady$: frame.isReady$,
+    getFilterTree({ list, listElements }) {
+      const dueDate = findElement('dueDate', listElements)
+      const isOpen = dueDate && doneTerm({ list, listElements }, false)
+      if (!isOpen) return null
+      const dateTo = endOfDay(range$.getValue().last, zone$.getValue())
+      const { dateTerm } = makeFilterTreeBuilder({ listElements })
+      const isDue = dateTerm({ elementId: dueDate.id, dateType: 10, dateTo })
+      return buildFilterTree([isDue, isOpen, ...onlyMineTerm(frame, listElements)], listElements)
+    },
+    getOrderBy: ({ listElements }) => orderFor(getOrder(), listElements),
+    getGroup({ listElements, listEntry }) {
+      const dueDate = findElement('dueDate', listElements)
+      const span = dueDate && spanOf(dueDate, listEntry)
+      const { first } = range$.getValue()
+      if (!span || span.last < first) return { id: 'overdue', title: text('OVERDUE'), sortOrder: -1 }
+      // What has begun and goes on is nothing late.
+      const day = Math.max(span.first, first)
+      return { id: day, ...nameDay(day), sortOrder: day - first }
+    },
+  })
+  /** The heading says the day already. */
+  const isWorthShowing = ({ listElement, listEntry }: { listElement: ListElement; listEntry: object }) => {
+    if (listElement.elementcategory !== elementcategoriesByName.Date.id) return true
+    const span = spanOf(listElement, listEntry)
+    return span !== null && span.last < Math.min(today$.getValue(), range$.getValue().first)
+  }
+
+  const chooseOrder = (virtualElement: VirtualElement) => {
+    const order = peek(order$) ?? usualOrder()
+    const isReversed = order?.virtualElement.key === virtualElement.key && order.direction === 'asc'
+    order$.setValue({ virtualElement, direction: isReversed ? 'desc' : 'asc' })
+  }
+  const tabs = () => (
+    <Tabs label={text('PERSONAL_VIEWS.DAYS')} value$={days$}>
+      <Tab of="next">{text('PERSONAL_VIEWS.NEXT_DAYS')}</Tab>
+      <Tab of="week">{text('PERSONAL_VIEWS.THIS_WEEK')}</Tab>
+    </Tabs>
+  )
+  const isFiltered = () =>
+    !frame.filter.filterIsEmpty$.getValue() || Number.isFinite(settings$.getValue().filterByUserId)
+  const clear = () => {
+    frame.filter.clearFilter()
+    frame.saveSettings({ filterByUserId: null })
+  }
+  const exporting = entryExport(scope, frame, entries)
+  return () => (
+    <ViewFrame
+      frame={frame}
+      tabs={tabs()}
+      tools={() => [onlyMineTool(scope, frame), orderTool(scope, frame, getOrder(), chooseOrder)]}
+      menu={exporting.items}
+    >
+      <EntryRows
+        entries={entries}
+        label={frame.view.name}
+        showsList
+        splitElementsFilter={isWorthShowing}
+        drawEmpty={() =>
+          isFiltered() ? (
+            <NothingFound onClear={clear} />
+          ) : (
+            <Empty
+              icon="calendar-check"
+              title={text('PERSONAL_VIEWS.NOTHING_DUE')}
+              text={text('PERSONAL_VIEWS.NOTHING_DUE_TEXT')}
+            />
+          )
+        }
+      />
+    </ViewFrame>
+  )
+})

@@ -1,0 +1,141 @@
+/** Every task of all lists, by list or by what the lists have in common. */
+import { component, peek, text } from '#client/core'
+import { Empty, NothingFound } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
+import type { SortCriterion } from '#shared/sorting/sorting-handler'
+import { EntryRows } from '../entries/entry-rows'
+import { type EntryGroup, type FieldsOfList, openGroupedEntries } from '../entries/grouped-entries'
+import { openPersonalView, type PersonalViewProps } from '../frame/open-view'
+import { ViewFrame, type ViewTool } from '../frame/view-frame'
+import { entryExport } from '../pdf/entry-export'
+import { concretizeVirtualElement, type VirtualElement } from '../virtual/virtual-elements'
+import { type Order, orderFor, orderTool } from './order-tool'
+
+const { Categories, Persons } = elementcategoriesByName
+const canGroupBy = ({ elementcategory }: VirtualElement) =>
+  [Categories.id, Persons.id].includes(elementcategory as never)
+
+export const AllView = component<PersonalViewProps>('tavrikUserAllView', ({ initialView$ }, scope) => {
+  const frame = openPersonalView(scope, peek(initialView$))
+  const { virtualElements$, settings$, saveSettings, view } = frame
+  const virtual = scope.service('VirtualElementsService')
+  const appConfig = scope.service('appConfig')
+  const urls = scope.service('TavrikUrlService')
+  const { stringifyResourcePathForList } = scope.service('WorkspacesAndListsLiveCache')
+  const findVirtual = (key: unknown) => virtualElements$.getValue()?.find(element => element.key === key)
+
+  /** Null: by the lists. */
+  const groupBy$ = scope.ComputedObservableValue(() => {
+    const element = findVirtual(settings$.getValue().groupByElementKey)
+    return element && canGroupBy(element) ? element : null
+  })
+  const order$ = scope.ComputedObservableValue((): Order | null => {
+    const [stored] = [settings$.getValue().orderBy ?? []].flat() as { elementKey?: string; direction?: string }[]
+    const virtualElement = findVirtual(stored?.elementKey)
+    return virtualElement ? { virtualElement, direction: stored?.direction === 'desc' ? 'desc' : 'asc' } : null
+  })
+  function chooseOrder({ key }: VirtualElement): void {
+    const order = peek(order$)
+    const direction = order?.virtualElement.key === key && order.direction === 'asc' ? 'desc' : 'asc'
+    saveSettings({ orderBy: [{ elementKey: key, direction }] })
+  }
+
+  const nothing: EntryGroup = { id: null, title: text('NO_SELECTION'), sortOrder: -2 }
+  function groupOf({ list, listElements, listEntry }: FieldsOfList & { listEntry: ListEntry }): EntryGroup {
+    const groupBy = groupBy$.getValue()
+    if (!groupBy) {
+      const listId = list.id as number
+      const sortOrder = frame.lists$.getValue().findIndex(({ id }) => id === listId)
+      return { id: listId, title: stringifyResourcePathForList({ listId }) || list.name, sortOrder }
+    }
+    const element = concretizeVirtualElement(groupBy, listElements)
+    if (!element) return nothing
+    const valuesOf = (key: string) =>
+      ((listEntry as object as Record<string, unknown>)[`${element.uuid}_${key}`] ?? []) as readonly never[]
+    if (groupBy.elementcategory === Persons.id) {
+      const [id] = valuesOf('persons') as readonly number[]
+      const people = valuesOf('persons_sort') as readonly { id: number; displayname?: string; fullname?: string }[]
+      const person = people.find(each => each.id === id) ?? people[0]
+      return id === undefined
+        ? nothing
+        : { id, title: person?.displayname ?? person?.fullname ?? text('UNKNOWN_USER'), sortOrder: id }
+    }
+    const categories = groupBy.elementData?.predefinedCategories ?? []
+    const keys = virtual.virtualizeConcreteCategoryIds({
+      categoryIds: valuesOf('categories'),
+      virtualElement: groupBy,
+      listElement: element,
+    })
+    const places = keys.map(key => categories.findIndex(category => category.key === key)).filter(place => place >= 0)
+    const first = categories[Math.min(...places)]
+    return first ? { id: first.key, title: first.name, sortOrder: categories.indexOf(first) } : nothing
+  }
+
+  const entries = openGroupedEntries(scope, {
+    lists$: frame.lists$,
+    isReady$: frame.isReady$,
+    getFilterTree({ list, listElements }) {
+      const filterBuilder = makeFilterTreeBuilder({ listElements })
+      const terms = appConfig.getInContext('additionalFilterTerms', { view, list, listElements, filterBuilder }) ?? []
+      return frame.buildFilterTree(terms, listElements)
+    },
+    getOrderBy({ listElements }) {
+      const chosen = orderFor(order$.getValue(), listElements)
+      const byHand: SortCriterion[] = [{ column: 'sortOrder', direction: 'asc' }]
+      const inGroup = chosen.length > 1 ? chosen : [...byHand, ...chosen]
+      return groupBy$.getValue() ? inGroup : [{ column: 'sourceIndex', direction: 'asc' }, ...inGroup]
+    },
+    getGroup: groupOf,
+  })
+
+  const groupTool = (): ViewTool => {
+    const groupBy = groupBy$.getValue()
+    const choose = (groupByElementKey: string | null) => saveSettings({ groupByElementKey })
+    return {
+      key: 'group',
+      icon: 'layout-rows',
+      text: groupBy?.name ?? text('PERSONAL_VIEWS.LIST'),
+      items: () => [
+        { title: text('PERSONAL_VIEWS.LIST'), isSelected: !groupBy, onPress: () => choose(null) },
+        ...(virtualElements$.getValue() ?? []).filter(canGroupBy).map(element => ({
+          title: element.name,
+          isSelected: element.key === groupBy?.key,
+          onPress: () => choose(element.key),
+        })),
+      ],
+    }
+  }
+  function openList(id: EntryGroup['id']): void {
+    const list = peek(frame.lists$).find(each => each.id === id)
+    if (list) void urls.goToListState({ listShortId: list.shortId ?? list.uuid })
+  }
+  const exporting = entryExport(scope, frame, entries)
+  return () => (
+    <ViewFrame
+      frame={frame}
+      tools={() => [groupTool(), orderTool(scope, frame, order$.getValue(), chooseOrder)]}
+      menu={exporting.items}
+    >
+      <EntryRows
+        entries={entries}
+        label={view.name}
+        showsList={groupBy$.getValue() !== null}
+        hasHeadingLinks={groupBy$.getValue() === null}
+        onHeadingPress={({ id }) => openList(id)}
+        drawEmpty={() =>
+          frame.filter.filterIsEmpty$.getValue() ? (
+            <Empty
+              icon="list-check"
+              title={text('PERSONAL_VIEWS.NO_TASKS')}
+              text={text('PERSONAL_VIEWS.NO_TASKS_TEXT')}
+            />
+          ) : (
+            <NothingFound onClear={frame.filter.clearFilter} />
+          )
+        }
+      />
+    </ViewFrame>
+  )
+})

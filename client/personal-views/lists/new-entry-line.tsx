@@ -1,0 +1,51 @@
+import { component, type Observable, peek } from '#client/core'
+import { AddItemControl } from '#client/viewModi/framework'
+import type { FilterTree, ListEntry } from '#contract/entries'
+import type { List, Workspace } from '#contract/lists'
+import type { FieldsOfList, GroupedEntries } from '../entries/grouped-entries'
+
+interface NewEntryLineProps {
+  entries: GroupedEntries
+  /** Where new entries may go. */
+  workspaces$: Observable<readonly Workspace[]>
+  /** Of lists that were chosen before, the last one first. */
+  getRecentIds: () => readonly number[]
+  onListSelected: (id: number) => void
+  /** New entries begin with values that it lets pass. */
+  getFilterTree: (given: FieldsOfList) => FilterTree | null
+  onCreated?: (entries: readonly ListEntry[]) => void
+}
+
+/** Adds entries to a list that the user chooses beside it. */
+export const NewEntryLine = component<NewEntryLineProps>('tavrikNewEntryLine', (props, scope) => {
+  const { workspaces$, getRecentIds, getFilterTree, onListSelected, onCreated } = props
+  const { listElementsByListId$ } = peek(props.entries$)
+  const { elements } = scope.service('TavrikStore')
+  const collection = scope.service('CollectionService')
+  const getLists = () => workspaces$.getValue().flatMap(({ lists = [] }) => lists)
+  const getRecent = () => getRecentIds().flatMap(id => getLists().find(list => list.id === id) ?? [])
+  const list$ = scope.ComputedObservableValue(() => getRecent()[0] ?? getLists()[0])
+  const fieldsOf = (list: List) => peek(listElementsByListId$)?.[list.id as number]
+  return () =>
+    list$.getValue() ? (
+      <AddItemControl
+        list$={list$ as Observable<List>}
+        createListEntryPrototype={async ({ list, text }) =>
+          collection.getListEntryUpdateOrCreateParams({
+            text,
+            list,
+            listElements: fieldsOf(list) ?? (await elements({ listId: list.id as number }).load()),
+          })
+        }
+        filter={list => {
+          const listElements = fieldsOf(list)
+          return listElements ? getFilterTree({ list, listElements }) : null
+        }}
+        showListSelection
+        workspaces$={workspaces$}
+        getRecentLists={getRecent}
+        onListSelected={({ id }) => onListSelected(id as number)}
+        onListEntriesCreated={onCreated}
+      />
+    ) : null
+})

@@ -1,0 +1,47 @@
+import { type Scope, text } from '#client/core'
+import type { ListElement } from '#contract/lists'
+import type { SortCriterion } from '#shared/sorting/sorting-handler'
+import type { PersonalView } from '../frame/open-view'
+import type { ViewTool } from '../frame/view-frame'
+import { concretizeVirtualElement, type VirtualElement } from '../virtual/virtual-elements'
+
+export interface Order {
+  virtualElement: VirtualElement
+  direction: 'asc' | 'desc'
+}
+
+/** A list without the field keeps its entries as they come. */
+export function orderFor(order: Order | null, listElements: readonly ListElement[]): SortCriterion[] {
+  const element = order && concretizeVirtualElement(order.virtualElement, listElements)
+  return [
+    ...(element ? [{ elementId: element.id, direction: order.direction }] : []),
+    { column: 'uuid', direction: 'asc' },
+  ]
+}
+
+/** Choosing the present field again turns the order round. */
+export function orderTool(
+  scope: Scope,
+  { virtualElements$ }: PersonalView,
+  order: Order | null,
+  choose: (virtualElement: VirtualElement) => void,
+): ViewTool {
+  const { offerToOrderByVirtualElement } = scope.service('VirtualElementsService')
+  const iconOf = (direction: Order['direction'] | undefined) =>
+    direction === 'desc' ? ('sort-descending' as const) : ('sort-ascending' as const)
+  return {
+    key: 'order',
+    icon: iconOf(order?.direction),
+    text: order?.virtualElement.name ?? text('PERSONAL_VIEWS.ORDER'),
+    items: () =>
+      (virtualElements$.getValue() ?? []).filter(offerToOrderByVirtualElement).map(element => {
+        const isSelected = element.key === order?.virtualElement.key
+        return {
+          title: element.name,
+          icon: isSelected ? iconOf(order?.direction) : undefined,
+          isSelected,
+          onPress: () => choose(element),
+        }
+      }),
+  }
+}

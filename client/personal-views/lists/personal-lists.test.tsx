@@ -1,0 +1,115 @@
+import { keyBy } from 'es-toolkit'
+import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import type { UserView } from '#contract/views'
+import { writeDay } from '#shared/dates/zones'
+import { aField, aList, anEntry, taskFields } from '#shared/entries/testing'
+import { type UserViewType, viewTypes } from '#shared/views/view-types'
+import { openTestPage } from '../../testing'
+import { AgendaView } from './agenda-view'
+import { AllView } from './all-view'
+import { AssignmentsView } from './assignments-view'
+import { DoneView } from './done-view'
+
+const today = Math.floor(Date.now() / 86_400_000)
+const day = (away: number) => writeDay(today + away)
+
+/** Each list has its own fields. The last one knows neither days nor people. */
+const fieldsOf = (listId: number) =>
+  taskFields
+    .filter(({ uuid }) => listId < 3 || !['due', 'people'].includes(uuid))
+    .map(field => {
+      const roles: Record<string, string> = { due: 'dueDate', people: 'assignments' }
+      const uuid = `${field.uuid}${listId}`
+      return {
+        ...field,
+        id: field.id * 10 + listId,
+        uuid,
+        listId,
+        resourceRole: field.resourceRole ?? roles[field.uuid],
+      }
+    })
+const task = (listId: number, title: string, due: number | null, stage = 1) =>
+  anEntry(title, {
+    listId,
+    displayString: title,
+    [`title${listId}_text`]: title,
+    [`stage${listId}_categories`]: [stage],
+    ...(due !== null && { [`due${listId}_date`]: day(due) }),
+  })
+
+async function openViews() {
+  const lists = [1, 2, 3].map(id => aList({ id, name: `List ${id}` }))
+  const views = [viewTypes.USER_AGENDA, viewTypes.USER_DONE, viewTypes.USER_ALL, viewTypes.USER_ASSIGNMENTS].map(
+    (type, index): UserView => ({
+      ...{
+        id: index + 1,
+        uuid: `view-${type}`,
+        shortId: `v${type}`,
+        name: `View ${type}`,
+        sortOrder: index,
+        settings: {},
+      },
+      type: type as UserViewType,
+    }),
+  )
+  const workspaces = [
+    {
+      ...{ id: 1, uuid: 'work', name: 'Work', resourceType: 'folder' },
+      organizationId: 1,
+      parentWorkspaceId: null,
+      visibility: 0,
+    },
+  ]
+  const page = await openTestPage({
+    ...{ workspaces, lists },
+    elements: [...[1, 2, 3].flatMap(fieldsOf), aField('Date', 'another', { listId: 2 })],
+    entries: [
+      ...[task(1, 'Late', -3), task(2, 'Now', 0), task(1, 'Next', 1), task(2, 'Far', 9)],
+      ...[task(1, 'Ready', 0, 3), task(3, 'Undated', null)],
+    ],
+    more: step => step.set('USER_VIEWS', {}, keyBy(views, ({ uuid }) => uuid) as never),
+  })
+  const findView = (type: number) => views.find(view => view.type === type) as UserView
+  return { ...page, findView }
+}
+/** The scroller keeps rows that it does not need out of sight. */
+const read = (shown: Element) =>
+  [...shown.querySelectorAll('.tavrik-entry-rows__heading, .tavrik-badge__title')].flatMap(element =>
+    element.checkVisibility({ visibilityProperty: true }) ? element.textContent : [],
+  )
+
+test('the agenda names what is late, then the days; a ticked task goes on to what is done', async () => {
+  const { show, findView } = await openViews()
+  const agenda = show(<AgendaView initialView={findView(viewTypes.USER_AGENDA)} />)
+  await expect.poll(() => read(agenda)).toHaveLength(6)
+  expect(read(agenda)).toMatchObject(
+    ['Overdue1', 'Late', /^Today/, 'Now', /^Tomorrow/, 'Next'].map(each =>
+      typeof each === 'string' ? each : expect.stringMatching(each),
+    ),
+  )
+  const done = show(<DoneView initialView={findView(viewTypes.USER_DONE)} />)
+  await expect.poll(() => read(done)).toEqual(['Ready'])
+  await userEvent.click(agenda.querySelector('.ui-check') as Element)
+  await expect.poll(() => read(agenda)).not.toContain('Late')
+  await expect.poll(() => read(done)).toEqual(['Late', 'Ready'])
+})
+
+test('everything stands under its list, or under what the lists have in common', async () => {
+  const { show, findView, store } = await openViews()
+  const all = show(<AllView initialView={findView(viewTypes.USER_ALL)} />)
+  await expect.poll(() => read(all)).toHaveLength(9)
+  const view = findView(viewTypes.USER_ALL)
+  await store.dispatch(store.userView({ uuid: view.uuid }).update({ settings: { groupByElementKey: 'role:stage' } }))
+  await expect.poll(() => read(all)[0]).toBe('To do5')
+  expect(read(all).slice(-2)).toEqual(['Done1', 'Ready'])
+})
+
+test('assignments leave out lists without people, and take new tasks for whoever is shown', async () => {
+  const { show, findView } = await openViews()
+  const mine = show(<AssignmentsView initialView={findView(viewTypes.USER_ASSIGNMENTS)} />)
+  await expect.poll(() => mine.querySelector('textarea')).not.toBeNull()
+  await userEvent.click(mine.querySelector('textarea') as Element)
+  await userEvent.keyboard('Call the printer{Enter}')
+  await expect.poll(() => read(mine)).toEqual(['Call the printer'])
+})

@@ -1,0 +1,136 @@
+/** The entries that the user has marked, in all lists. Nobody else sees these marks. */
+import { isEqual, uniq } from 'es-toolkit'
+import { component, ObservableValue, peek, text } from '#client/core'
+import { loadUserTags, tavrikUserTagsFilterByTagId$, UserTagsFilter } from '#client/lists/tags'
+import { Button, Empty, NothingFound, Notice } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import type { List } from '#contract/lists'
+import type { TagAssignment } from '#contract/tags'
+import type { FilterTerm } from '#shared/filters/filter-tree'
+import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
+import { EntryRows } from '../entries/entry-rows'
+import { type FieldsOfList, openGroupedEntries } from '../entries/grouped-entries'
+import { openPersonalView, type PersonalViewProps } from '../frame/open-view'
+import { ViewFrame } from '../frame/view-frame'
+import { entryExport } from '../pdf/entry-export'
+import { NewEntryLine } from './new-entry-line'
+
+const mostRecent = 5
+
+export const TagsView = component<PersonalViewProps>('tavrikUserTagsView', ({ initialView$ }, scope) => {
+  const frame = openPersonalView(scope, peek(initialView$))
+  const { view, settings$, saveSettings } = frame
+  const store = scope.service('TavrikStore')
+  const urls = scope.service('TavrikUrlService')
+  const appConfig = scope.service('appConfig')
+  const { getUserSettings, updateUserSettings } = scope.service('AuthenticationService')
+  const { lists$, workspaces$ } = scope.service('WorkspacesAndListsLiveCache')
+  document.body.classList.add('tavrik-is-on-user-tags-view')
+  scope.own(() => document.body.classList.remove('tavrik-is-on-user-tags-view'))
+
+  const asked = Number(peek(urls.state$).params.filterByTagId ?? Number.NaN)
+  tavrikUserTagsFilterByTagId$.setValue(Number.isInteger(asked) ? asked : undefined)
+  scope.own(
+    tavrikUserTagsFilterByTagId$.onChange(id => {
+      void urls.goToState({ name: '.', params: { filterByTagId: id ?? null }, options: { location: 'replace' } })
+    }),
+  )
+  scope.own(() => tavrikUserTagsFilterByTagId$.setValue(undefined))
+
+  const assignments$ = ObservableValue<readonly TagAssignment[] | null>(null)
+  const tags = loadUserTags(scope)
+  tags.then(
+    ({ tagAssignments$ }) => {
+      if (!scope.isEnded) scope.own(tagAssignments$.stream(assignments => assignments$.setValue(assignments)))
+    },
+    // The loader has said so.
+    () => assignments$.setValue([]),
+  )
+  const listIds$ = scope.ComputedObservableValue(
+    () => uniq((assignments$.getValue() ?? []).flatMap(({ listId, tagIds }) => (tagIds.length ? listId : []))).sort(),
+    { distinctUntilChanged: true },
+  )
+  const tagged$ = scope.ComputedObservableValue((): readonly List[] =>
+    lists$.getValue().filter(({ id, isBuilding }) => !isBuilding && listIds$.getValue().includes(id as number)),
+  )
+
+  function getFilterTree({ list, listElements }: FieldsOfList) {
+    const tagId = tavrikUserTagsFilterByTagId$.getValue()
+    const filterBuilder = makeFilterTreeBuilder({ listElements })
+    const isTagged: FilterTerm =
+      tagId === undefined
+        ? { type: 'userTags', modus: 'isEmpty', negated: true }
+        : { type: 'userTags', modus: 'contains', tagIds: [tagId] }
+    const terms = appConfig.getInContext('additionalFilterTerms', { view, list, listElements, filterBuilder }) ?? []
+    return frame.buildFilterTree([isTagged, ...terms], listElements)
+  }
+  const entries = openGroupedEntries(scope, {
+    lists$: tagged$,
+    isReady$: scope.ComputedObservableValue(() => frame.isReady$.getValue() && assignments$.getValue() !== null),
+    getFilterTree,
+    userTagAssignments$: scope.ComputedObservableValue(() => assignments$.getValue() ?? []),
+  })
+
+  // ---- New entries are marked as soon as the server has given them their number.
+  const pageScope = scope.service('PageScope')
+  async function mark(created: readonly ListEntry[]): Promise<void> {
+    const tagId = peek(tavrikUserTagsFilterByTagId$) ?? (await tags).getSingleModeTag()?.id
+    if (tagId === undefined) return
+    for (const { listId, uuid } of created) {
+      const { subscribe } = store.entry({ listId, uuid })
+      const life = pageScope.child('new marked entry')
+      life.own(
+        subscribe(entry => {
+          if (!entry?.id) return
+          life.end()
+          void store.dispatch(store.userTagAssignments().assign({ listId, listEntryId: entry.id, tagId }))
+        }),
+      )
+    }
+  }
+  const getRecentIds = () => (settings$.getValue().recentListIds ?? []) as readonly number[]
+  function rememberList(id: number): void {
+    const recentListIds = uniq([id, ...getRecentIds()]).slice(0, mostRecent)
+    if (!isEqual(recentListIds, getRecentIds())) saveSettings({ recentListIds })
+  }
+
+  const exporting = entryExport(scope, frame, entries)
+  const lead = () => (
+    <>
+      {!getUserSettings().userTagsInfoDismissed && (
+        <Notice
+          action={
+            <Button size="s" onPress={() => void updateUserSettings({ userTagsInfoDismissed: true })}>
+              {text('PERSONAL_VIEWS.GOT_IT')}
+            </Button>
+          }
+        >
+          {text('PERSONAL_VIEWS.TAGS_INFO')}
+        </Notice>
+      )}
+      <NewEntryLine
+        {...{ entries, getRecentIds, workspaces$ }}
+        getFilterTree={({ listElements }) => frame.buildFilterTree([], listElements)}
+        onListSelected={rememberList}
+        onCreated={created => void mark(created)}
+      />
+    </>
+  )
+  return () => (
+    <ViewFrame frame={frame} tabs={<UserTagsFilter />} menu={exporting.items} hasSources={false}>
+      <EntryRows
+        entries={entries}
+        label={view.name}
+        showsList
+        lead={lead()}
+        drawEmpty={() =>
+          frame.filter.filterIsEmpty$.getValue() ? (
+            <Empty icon="star" title={text('PERSONAL_VIEWS.NOTHING_TAGGED')} text={text('PERSONAL_VIEWS.TAGS_INFO')} />
+          ) : (
+            <NothingFound onClear={frame.filter.clearFilter} />
+          )
+        }
+      />
+    </ViewFrame>
+  )
+})

@@ -1,0 +1,72 @@
+/** Open tasks of many lists that are due today, or were before. */
+import { component, peek, text } from '#client/core'
+import { Empty, NothingFound } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { dateValueOf, endOf } from '#shared/dates/entry-dates'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
+import { EntryRows } from '../entries/entry-rows'
+import { openGroupedEntries } from '../entries/grouped-entries'
+import { doneTerm, endOfDay, followDays, openPersonalView, type PersonalViewProps } from '../frame/open-view'
+import { ViewFrame } from '../frame/view-frame'
+import { entryExport } from '../pdf/entry-export'
+import { onlyMineTerm, onlyMineTool } from './only-mine'
+
+export const TodayView = component<PersonalViewProps>('tavrikUserTodayView', ({ initialView$ }, scope) => {
+  const frame = openPersonalView(scope, peek(initialView$))
+  const { findElement, buildFilterTree, settings$ } = frame
+  const { zone$, today$ } = followDays(scope)
+  const entries = openGroupedEntries(scope, {
+    lists$: frame.lists$,
+    isReady$: frame.isReady$,
+    getFilterTree({ list, listElements }) {
+      const { dateTerm } = makeFilterTreeBuilder({ listElements })
+      const dueDate = findElement('dueDate', listElements)
+      const isOpen = doneTerm({ list, listElements }, false)
+      const dateTo = endOfDay(today$.getValue(), zone$.getValue())
+      const terms = [
+        dueDate && dateTerm({ elementId: dueDate.id, dateType: 10, dateTo }),
+        isOpen,
+        ...onlyMineTerm(frame, listElements),
+      ]
+      return buildFilterTree(
+        terms.filter(term => term !== undefined),
+        listElements,
+      )
+    },
+  })
+  const isWorthShowing = ({ listElement, listEntry }: { listElement: ListElement; listEntry: ListEntry }) => {
+    if (listElement.elementcategory !== elementcategoriesByName.Date.id) return true
+    const end = endOf(dateValueOf({ listEntry, listElement }), zone$.getValue())
+    return end !== null && end < zone$.getValue().startOf(today$.getValue())
+  }
+  const isFiltered = () =>
+    !frame.filter.filterIsEmpty$.getValue() || Number.isFinite(settings$.getValue().filterByUserId)
+  const clear = () => {
+    frame.filter.clearFilter()
+    frame.saveSettings({ filterByUserId: null })
+  }
+  const exporting = entryExport(scope, frame, entries)
+  return () => (
+    <ViewFrame frame={frame} tools={() => [onlyMineTool(scope, frame)]} menu={exporting.items}>
+      <EntryRows
+        entries={entries}
+        label={frame.view.name}
+        showsList
+        splitElementsFilter={isWorthShowing}
+        drawEmpty={() =>
+          isFiltered() ? (
+            <NothingFound onClear={clear} />
+          ) : (
+            <Empty
+              icon="calendar-check"
+              title={text('PERSONAL_VIEWS.NOTHING_TODAY')}
+              text={text('PERSONAL_VIEWS.NOTHING_DUE_TEXT')}
+            />
+          )
+        }
+      />
+    </ViewFrame>
+  )
+})

@@ -1,0 +1,16 @@
+import { defineElements } from '#client/shell'
+
+const personalViews = defineElements({
+  'tavrik-user-agenda-view': () => import('./lists/agenda-view').then(file => file.AgendaView),
+  'tavrik-user-today-view': () => import('./lists/today-view').then(file => file.TodayView),
+  'tavrik-user-done-view': () => import('./lists/done-view').then(file => file.DoneView),
+  'tavrik-user-all-view': () => import('./lists/all-view').then(file => file.AllView),
+  'tavrik-user-assignments-view': () => import('./lists/assignments-view').then(file => file.AssignmentsView),
+  'tavrik-user-tags-view': () => import('./lists/tags-view').then(file => file.TagsView),
+})
+export default personalViews
+
+declare module '#client/shell' {
+  interface Elements extends PersonalViewScreens {}
+}
+type PersonalViewScreens = typeof personalViews
