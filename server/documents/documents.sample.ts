@@ -15,19 +15,24 @@ type Part = string | Y.XmlElement | { text: string; marks: object }
 function write(name: string, attributes: Record<string, unknown>, parts: readonly Part[]): Y.XmlElement {
   const element = new Y.XmlElement(name)
   for (const [key, value] of Object.entries(attributes)) element.setAttribute(key, value as string)
-  // Neighbouring words are one text, whatever their marks.
   const children: (Y.XmlElement | Y.XmlText)[] = []
+  /** Neighbouring words are one text, whatever their marks. */
+  let words: { insert: string; attributes: object }[] = []
+  const finishText = () => {
+    if (!words.length) return
+    const text = new Y.XmlText()
+    text.applyDelta(words)
+    children.push(text)
+    words = []
+  }
   for (const part of parts) {
     if (part instanceof Y.XmlElement) {
+      finishText()
       children.push(part)
-      continue
-    }
-    const last = children.at(-1)
-    const text = last instanceof Y.XmlText ? last : new Y.XmlText()
-    if (text !== last) children.push(text)
-    const { text: words, marks } = typeof part === 'string' ? { text: part, marks: {} } : part
-    text.applyDelta([{ retain: text.length }, { insert: words, attributes: marks }].slice(text.length ? 0 : 1))
+    } else if (typeof part === 'string') words.push({ insert: part, attributes: {} })
+    else words.push({ insert: part.text, attributes: part.marks })
   }
+  finishText()
   element.insert(0, children)
   return element
 }

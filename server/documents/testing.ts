@@ -1,10 +1,13 @@
 /** A document on a server of its own, for tests. Mara owns it. */
 import { createUUID } from '#shared/utils/random'
+import type { SampleName } from '../accounts/samples'
 import { startServer } from '../testing'
 import { readContent } from './documents'
 
-export async function openDocument() {
-  const server = await startServer()
+type Server = Awaited<ReturnType<typeof startServer>>
+
+export async function openDocument<Given extends Server>(given?: Given) {
+  const server = (given ?? (await startServer())) as Given
   const token = server.signInSample()
   const ask = server.signIn(token)
   const workspaceId = (await ask('POST workspaces', { name: 'Minutes', resourceType: 'document' })).id as number
@@ -18,9 +21,9 @@ export async function openDocument() {
     workspaceId,
     userOf,
     getContent: (id = workspaceId) => readContent(server.runtime.database, id),
-    /** Gives Jonas this role, and answers with his token. */
-    async share(roleId: string): Promise<string> {
-      const token = server.signInSample('jonas')
+    /** Gives a colleague this role, and answers with their token. */
+    async share(roleId: string, name: SampleName = 'jonas'): Promise<string> {
+      const token = server.signInSample(name)
       await act(
         'CREATE_WORKSPACE_ACCESS',
         { workspaceId },

@@ -1,12 +1,13 @@
 import { createUUID } from '#shared/utils/random'
-import { notes } from './content'
+import { viewTypes } from '#shared/views/view-types'
+import { notes, topics } from './content'
 import { defineSample } from './define-sample'
 import { SampleList } from './lists'
 
 /** What the studio wrote down in its meetings. */
 export default defineSample(sample => {
-  const { words, day, workspaces } = sample
-  const { name, records } = notes
+  const { act, words, day, workspaces } = sample
+  const { name, start, records } = notes
   const list = new SampleList(sample, {
     name: words(name),
     workspaceId: workspaces.client,
@@ -15,13 +16,27 @@ export default defineSample(sample => {
     iconColor: '#ffc600',
   })
   list.add('day', ['Date', 'Datum'], 'Date')
+  const predefinedCategories = Object.values(topics).map(topic => ({
+    name: words(topic.name),
+    uuid: createUUID(),
+    colorHex: topic.colorHex,
+  }))
+  list.add('topic', ['Topic', 'Thema'], 'Categories', { predefinedCategories })
+  const idOf = (topic: keyof typeof topics) => list.categories('topic')[Object.keys(topics).indexOf(topic)]
   const entries = records.map(record => ({
     uuid: createUUID(),
     ...list.values({
       title: { text: words(record.title) },
       day: { date: day(record.day) },
+      topic: { categories: [idOf(record.topic)] },
       notes: { text: words(record.text), textType: record.isMarkdown ? 'markdown' : 'html' },
     }),
   }))
   list.fill(entries)
+  const settings = { mainTextData: { text: words(start), textType: 'markdown' } }
+  act(
+    'CREATE_LIST_VIEW',
+    { listId: list.listId, uuid: createUUID() },
+    { name: 'Wiki', type: viewTypes.WIKI, isPublic: true, settings },
+  )
 })

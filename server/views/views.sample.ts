@@ -19,6 +19,7 @@ export default defineSample(({ act, words, lists: { rebrand } }) => {
     },
     { name: words(['List', 'Liste']), type: viewTypes.LIST },
     { name: words(['Hierarchy', 'Hierarchie']), type: viewTypes.HIERARCHY },
+    { name: words(['Files', 'Dateien']), type: viewTypes.FILES, settings: { filesGroupBy: 'type' } },
     {
       name: words(['By phase', 'Nach Phase']),
       type: viewTypes.TABLE,

@@ -1,11 +1,6 @@
 /** Lays a document out in pages, in a frame of its own, and opens the browser's print dialog for that. */
-import pagedScript from 'pagedjs/dist/paged.polyfill.min.js?url'
+import pagesScript from './lay-out-pages.ts?worker&url'
 import styles from './print.css?raw'
-
-interface PagedWindow extends Window {
-  PagedConfig?: { auto: boolean }
-  PagedPolyfill?: { preview(): Promise<unknown> }
-}
 
 /** Carets of others, grips and handles: they belong to the editor, not to the text. */
 const tools =
@@ -32,20 +27,19 @@ export async function printDocument({ title, editor }: { title: string; editor: 
   frame.setAttribute('aria-hidden', 'true')
   document.body.append(frame)
   const page = frame.contentDocument as Document
-  const view = frame.contentWindow as PagedWindow
+  const view = frame.contentWindow as Window
   try {
     page.title = title
     page.documentElement.lang = document.documentElement.lang
     page.head.append(Object.assign(page.createElement('style'), { textContent: styles }))
     page.body.append(page.importNode(readText(editor), true))
     await Promise.all([...page.images].filter(({ complete }) => !complete).map(whenLoaded))
-    view.PagedConfig = { auto: false }
-    const script = Object.assign(page.createElement('script'), { src: new URL(pagedScript, location.href).href })
-    const loaded = whenLoaded(script)
+    const script = page.createElement('script')
+    Object.assign(script, { type: 'module', src: new URL(pagesScript, location.href).href })
+    const laidOut = whenLoaded(script)
     page.head.append(script)
-    await loaded
-    // Without it the browser breaks the pages itself.
-    await view.PagedPolyfill?.preview()
+    // Where it can't be fetched, the browser breaks the pages itself.
+    await laidOut
     view.addEventListener('afterprint', () => frame.remove())
     view.focus()
     view.print()

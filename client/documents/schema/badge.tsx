@@ -1,6 +1,6 @@
-import { component, ObservableValue, peek, text } from '#client/core'
+import { component, ignoreCancel, ObservableValue, peek, text } from '#client/core'
 import { FileBadge } from '#client/lists'
-import { EntryCard } from '#client/lists/card'
+import { Icon } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { StoredFile } from '#contract/files'
 import type { List } from '#contract/lists'
@@ -41,6 +41,11 @@ export const Badge = component<{ attributes: BadgeAttributes }>('tavrikDocumentB
     }
     return { is: 'problem', words: text('DOCUMENT.FAILED_TO_LOAD') }
   }
+  const openEntry = ({ entry$, list$ }: Content & { is: 'entry' }) =>
+    void scope
+      .service('EntryService')
+      .openEntryModal({ list: peek(list$), listEntry: peek(entry$), reloadListEntry: true })
+      .catch(ignoreCancel)
   const failure = (): Content => ({
     is: 'problem',
     words: text(type === 'file' ? 'FILE_LOAD_FAILED' : 'DOCUMENT.FAILED_TO_LOAD'),
@@ -53,7 +58,14 @@ export const Badge = component<{ attributes: BadgeAttributes }>('tavrikDocumentB
     const content = content$.getValue()
     if (!content) return <span class="tavrik-document__waiting" aria-busy="true" />
     if (content.is === 'entry')
-      return <EntryCard list$={content.list$} entry$={content.entry$} oneLine maxListElements={0} openAsModal />
+      return (
+        <button type="button" class="tavrik-document__badge" onClick={() => openEntry(content)}>
+          <Icon name="square-check" />
+          <span class="ui-truncate" dir="auto">
+            {content.entry$.getValue().displayString}
+          </span>
+        </button>
+      )
     if (content.is === 'file') return <FileBadge file={content.file} />
     return <span class="tavrik-document-editor__badge-error-container ui-muted">{content.words}</span>
   }

@@ -1,0 +1,47 @@
+import { followPermission } from '#client/controls'
+import { component, ObservableValue, peek } from '#client/core'
+import type { ListViewProps } from '#client/lists'
+import type { Workspace } from '#contract/lists'
+import { groupingOptionsOfList } from './files-settings'
+import { FilesTools } from './files-tools'
+import { GenericFilesView } from './generic-files-view'
+import { openFilesSettings, uploadToList } from './view-settings'
+
+/** The files of one list as a gallery. */
+export const FilesView = component<ListViewProps>('tavrikFilesView', ({ context$ }, scope) => {
+  const { list$, view } = peek(context$)
+  const listId = peek(list$).id as number
+  const settings = openFilesSettings(scope, view, groupingOptionsOfList)
+  const searchQuery$ = ObservableValue('')
+  const canUpload$ = followPermission(scope, peek(list$), 'createListFiles')
+  scope.service('CollectionService').setCollectionLoadingTo(false)
+  let reload = () => {}
+  const upload = (files: File[]) => void uploadToList(scope, listId, files).then(() => reload())
+  const lists$ = scope.ComputedObservableValue([list$], list => [list])
+  const noWorkspaces$ = ObservableValue<readonly Workspace[]>([])
+  return () => (
+    <div class="tavrik-files-view">
+      <FilesTools
+        {...settings}
+        groupings={groupingOptionsOfList}
+        searchQuery$={searchQuery$}
+        canUpload={canUpload$.getValue()}
+        onUpload={upload}
+      />
+      <GenericFilesView
+        fileWidth$={settings.width$}
+        lists$={lists$}
+        workspaces$={noWorkspaces$}
+        groupBy$={settings.groupBy$}
+        orderBy$={settings.orderBy$}
+        searchQuery$={searchQuery$}
+        onClearSearch={() => searchQuery$.setValue('')}
+        canUpload={canUpload$.getValue()}
+        onUpload={upload}
+        onReady={given => {
+          reload = given
+        }}
+      />
+    </div>
+  )
+})

@@ -1,0 +1,77 @@
+/**
+ * The files of a gallery, page by page.
+ * Always true: what is shown answers the latest question. An older answer that comes late is dropped.
+ */
+import { uniqBy } from 'es-toolkit'
+import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import type { FileOrder, FoundFiles, StoredFile } from '#contract/files'
+import { TavrikError } from '#shared/errors/errors'
+
+export interface FilesQuestion {
+  workspaceIds: readonly number[]
+  listIds: readonly number[]
+  orderBy: readonly FileOrder[]
+  searchQuery: string
+}
+export type FilesState = { at: 'loading' } | { at: 'loaded' } | { at: 'failed'; error: TavrikError }
+
+const pageLength = 1000
+const none: FoundFiles = { files: [], total: 0 }
+
+export function openLoadedFiles(scope: Scope, question$: Observable<FilesQuestion>) {
+  const store = scope.service('TavrikStore')
+  const found$ = ObservableValue<FoundFiles>(none)
+  const state$ = ObservableValue<FilesState>({ at: 'loading' })
+  let latest = 0
+  let isLoadingMore = false
+
+  const ask = ({ searchQuery, ...question }: FilesQuestion, skip: number, limit: number): Promise<FoundFiles> =>
+    question.workspaceIds.length || question.listIds.length
+      ? store.globalFiles().load({ ...question, skip, limit, ...(searchQuery && { searchQuery }) } as never)
+      : Promise.resolve(none)
+
+  async function reload(): Promise<void> {
+    const own = ++latest
+    isLoadingMore = false
+    try {
+      const found = await ask(peek(question$), 0, pageLength)
+      if (own !== latest || scope.isEnded) return
+      found$.setValue(found)
+      state$.setValue({ at: 'loaded' })
+    } catch (error) {
+      if (own === latest && !scope.isEnded) state$.setValue({ at: 'failed', error: TavrikError.from(error) })
+    }
+  }
+  async function loadMore(needed: number): Promise<void> {
+    const { files, total } = peek(found$)
+    if (isLoadingMore || files.length >= total || files.length >= needed) return
+    const own = latest
+    isLoadingMore = true
+    try {
+      const next = await ask(peek(question$), files.length, Math.max(needed - files.length, pageLength))
+      if (own !== latest || scope.isEnded) return
+      // What others upload meanwhile pushes files into this page that are here already.
+      const all = uniqBy([...peek(found$).files, ...next.files], ({ id }) => id)
+      found$.setValue({ files: all, total: next.files.length ? next.total : all.length })
+    } catch (error) {
+      if (own === latest) console.warn('More files could not be loaded', error)
+    } finally {
+      if (own === latest) isLoadingMore = false
+    }
+  }
+  scope.own(question$.stream(() => void reload()))
+  // What could not be asked without a connection is asked when there is one.
+  scope.own(store.isOnline$.onChange(isOnline => isOnline && peek(state$).at === 'failed' && void reload()))
+
+  return {
+    found$: found$.readOnly(),
+    state$: state$.readOnly(),
+    reload,
+    loadMore,
+    remove({ id }: StoredFile) {
+      const { files, total } = peek(found$)
+      const left = files.filter(file => file.id !== id)
+      if (left.length < files.length) found$.setValue({ files: left, total: total - 1 })
+    },
+  }
+}

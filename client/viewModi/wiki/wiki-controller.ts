@@ -1,0 +1,105 @@
+/** The pages of a list, how they are grouped, and which one is open. Renders nothing. */
+import { allIdOf, ObservableValue, peek, type Scope, text } from '#client/core'
+import { type ListViewContext, openListEntries } from '#client/lists'
+import type { ListEntry } from '#contract/entries'
+import type { ListElement } from '#contract/lists'
+import { compileFilter } from '#shared/filters/filter-entries'
+import { createUUID } from '#shared/utils/random'
+import { groupListEntriesByElement, isGroupShown } from './group-pages'
+import { findGroupByElement, findPageTextElement, type WikiSettings } from './wiki-settings'
+
+export type WikiController = ReturnType<typeof makeWikiController>
+
+export function makeWikiController(scope: Scope, context: ListViewContext) {
+  const { list$, listElements$, filterTree$, view, rights, commands } = context
+  const settings$ = scope.ComputedObservableValue(() => view.settings$.getValue() as WikiSettings)
+  const collection = scope.service('CollectionService')
+  const urls = scope.service('TavrikUrlService')
+  const store = scope.service('TavrikStore')
+  const { currentUser$ } = scope.service('AuthenticationService')
+  const listId = peek(list$).id as number
+
+  // ---- Fields
+  const groupByElement$ = scope.ComputedObservableValue(
+    [listElements$, settings$],
+    (elements, settings) => findGroupByElement(elements, settings) as ListElement,
+    { distinctUntilChanged: true },
+  )
+  const textElement$ = scope.ComputedObservableValue(
+    [listElements$, settings$],
+    (elements, settings) => findPageTextElement(elements, settings) as ListElement,
+    { distinctUntilChanged: true },
+  )
+
+  // ---- Pages. A filter leaves the groups whole, so that a page is found below the one above it.
+  const all = openListEntries(scope, {
+    ...context,
+    filterTree$: ObservableValue(null),
+    commands: { ...commands, setCounts: () => {} },
+  })
+  const isMatch$ = scope.ComputedObservableValue(
+    [filterTree$, listElements$, currentUser$],
+    (filter, elements, user) =>
+      filter
+        ? compileFilter(filter, {
+            listElementsByUuid: Object.fromEntries(elements.map(element => [element.uuid, element])),
+            currentUser: user,
+          })
+        : undefined,
+  )
+  scope.createEffect(() => {
+    const isMatch = isMatch$.getValue()
+    const entries = all.entries$.getValue()
+    commands.setCounts({
+      total: entries.length,
+      filteredTotal: isMatch ? entries.filter(isMatch).length : entries.length,
+    })
+  })
+  const nameOf = ({ displayString, id }: ListEntry) =>
+    collection.getDisplayStringContainer(displayString, id, { list: peek(list$) }).displayString
+  const groups$ = scope.ComputedObservableValue(
+    [all.entries$, groupByElement$, isMatch$],
+    (listEntries, listElement, isMatch) =>
+      groupListEntriesByElement({
+        ...{ listEntries, listElement, isMatch, nameOf },
+        words: {
+          unassigned: text('WIKI_VIEW.UNASSIGNED'),
+          noValue: text('WIKI_VIEW.NO_VALUE', { element: listElement.name }),
+        },
+      }).filter(isGroupShown),
+  )
+
+  // ---- The open page
+  const currentId$ = scope.ComputedObservableValue(
+    () => {
+      const { name, params } = urls.state$.getValue()
+      return name === urls.getEntryStateName() ? ((params.entryAllId as string | undefined) ?? null) : null
+    },
+    { distinctUntilChanged: true },
+  )
+  const current$ = scope.ComputedObservableValue([currentId$, all.entries$], (allId, entries) =>
+    allId === null ? null : entries.find(({ shortId, uuid }) => shortId === allId || uuid === allId),
+  )
+  const openPage = (entry: ListEntry) =>
+    void urls.goToEntryState({ entryAllId: allIdOf(entry), entryName: entry.displayString ?? undefined })
+  const goToHome = () => void urls.goToViewState()
+
+  async function createPage(): Promise<void> {
+    const list = peek(list$)
+    const title = await scope
+      .service('TavrikConfirmService')
+      .prompt({ title: text('WIKI_VIEW.NEW_PAGE'), inputPlaceholder: text('WIKI_VIEW.ENTRY_VIEW.TITLE_PLACEHOLDER') })
+      .catch(() => '')
+    if (!title.trim()) return
+    const uuid = createUUID()
+    const values = collection.getListEntryUpdateOrCreateParams({ text: title, list, listElements: peek(listElements$) })
+    await store.dispatch(store.entry({ listId, uuid }).create(values))
+    void urls.goToEntryState({ entryAllId: uuid, entryName: title })
+  }
+  commands.onCreateEntry(() => void Promise.allSettled([createPage()]))
+
+  return {
+    ...{ list$, listElements$, settings$, view, rights, all, groups$, groupByElement$, textElement$ },
+    ...{ currentId$, current$, nameOf, openPage, goToHome },
+  }
+}

@@ -1,0 +1,139 @@
+import { component, type Observable, ObservableValue, peek, text } from '#client/core'
+import { Button, Count, classes, Icon, makeVirtualScroller, rowsOf, SearchField, VirtualScroller } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import type { PageGroup } from './group-pages'
+import type { WikiController } from './wiki-controller'
+
+type Row =
+  | { key: string; is: 'home' }
+  | { key: string; is: 'group'; group: PageGroup; isOpen: boolean }
+  | { key: string; is: 'page'; entry: ListEntry }
+
+const rowHeight = 28
+/** From so many pages on there is a search. */
+const fewPages = 8
+
+interface WikiNavigationProps {
+  wiki: WikiController
+  /** After somebody chose a page. */
+  onChosen?: () => void
+}
+
+/** All pages of the list, in their groups. */
+export const WikiNavigation = component<WikiNavigationProps>(
+  'tavrikWikiViewNavigation',
+  ({ wiki$, onChosen }, scope) => {
+    const wiki = peek(wiki$)
+    const { groups$, current$, currentId$, list$, nameOf } = wiki
+    const folded$ = scope.PersistedObservableValue<readonly string[]>({
+      key: `tavrik-wiki-folded--list-${peek(list$).id}`,
+      value: [],
+    })
+    const query$ = ObservableValue('')
+    const isNamed = (query: string) => (entry: ListEntry) => nameOf(entry).toLowerCase().includes(query)
+
+    function rowsIn(group: PageGroup, folded: ReadonlySet<string>, query: string): Row[] {
+      const children = query ? group.children.filter(isNamed(query)) : group.children
+      const isItselfNamed = group.listEntry !== undefined && isNamed(query)(group.listEntry)
+      if (query && !children.length && !isItselfNamed) return []
+      const isOpen = query !== '' || !folded.has(group.id)
+      const pages = isOpen
+        ? children.map((entry): Row => ({ key: `${group.id} ${entry.uuid}`, is: 'page', entry }))
+        : []
+      return [{ key: `group ${group.id}`, is: 'group', group, isOpen }, ...pages]
+    }
+    const rows$ = scope.ComputedObservableValue([groups$, folded$, query$], (groups, folded, typed) => {
+      const query = typed.trim().toLowerCase()
+      const hidden = new Set(folded)
+      return rowsOf(
+        [{ key: 'home', is: 'home' }, ...groups.flatMap(group => rowsIn(group, hidden, query))] as Row[],
+        'key',
+      )
+    })
+    const scroller = makeVirtualScroller<Row>(scope, { rows$, rowHeight })
+    const count$ = scope.ComputedObservableValue(() => wiki.all.entries$.getValue().length)
+
+    const fold = ({ id }: PageGroup) => {
+      const folded = peek(folded$)
+      folded$.setValue(folded.includes(id) ? folded.filter(each => each !== id) : [...folded, id])
+    }
+    const choose = (open: () => void) => () => {
+      open()
+      onChosen()
+    }
+    const isOpen = (entry: ListEntry) => current$.getValue()?.uuid === entry.uuid || undefined
+    const attributesOf = (entry: ListEntry) => ({
+      'aria-current': isOpen(entry) && ('page' as const),
+      onClick: choose(() => wiki.openPage(entry)),
+    })
+
+    const drawGroup = ({ group, isOpen }: Row & { is: 'group' }) => {
+      const { listEntry, children, groupName } = group
+      const title = (
+        <span class="ui-truncate tavrik-wiki__group" dir="auto">
+          {groupName}
+        </span>
+      )
+      return (
+        <div class="tavrik-wiki__group-row">
+          <Button
+            kind="quiet"
+            size="s"
+            icon={isOpen ? 'chevron-down' : 'chevron-right'}
+            label={text(isOpen ? 'WIKI_VIEW.FOLD' : 'WIKI_VIEW.UNFOLD', { name: groupName })}
+            aria-expanded={isOpen}
+            disabled={!children.length}
+            onPress={() => fold(group)}
+          />
+          <button
+            type="button"
+            class="ui-nav-row"
+            {...(listEntry ? attributesOf(listEntry) : { onClick: () => fold(group) })}
+          >
+            {title}
+            {!isOpen && <Count value={children.length} />}
+          </button>
+        </div>
+      )
+    }
+    const drawRow = (row$: Observable<Row>) => {
+      const row = row$.getValue()
+      if (row.is === 'group') return drawGroup(row)
+      if (row.is === 'page')
+        return (
+          <button type="button" class="ui-nav-row tavrik-wiki__page-row" {...attributesOf(row.entry)}>
+            <span class="ui-truncate" dir="auto">
+              {nameOf(row.entry)}
+            </span>
+          </button>
+        )
+      return (
+        <button
+          type="button"
+          class="ui-nav-row"
+          aria-current={currentId$.getValue() === null && 'page'}
+          onClick={choose(wiki.goToHome)}
+        >
+          <Icon name="home" />
+          <span class="ui-truncate">{text('WIKI_VIEW.START')}</span>
+        </button>
+      )
+    }
+    return () => (
+      <nav class="tavrik-wiki__navigation" aria-label={text('WIKI_VIEW.NAVIGATION')}>
+        {count$.getValue() >= fewPages && (
+          <SearchField value$={query$} placeholder={text('WIKI_VIEW.SEARCH', { count: count$.getValue() })} />
+        )}
+        <VirtualScroller scroller={scroller} role="list" label={list$.getValue().name} kindOf={row => row.is}>
+          {(row$, placed) => (
+            <div ref={placed} class={classes('ui-virtual-rows__row', 'tavrik-wiki__row')} {...listItem}>
+              {drawRow(row$)}
+            </div>
+          )}
+        </VirtualScroller>
+      </nav>
+    )
+  },
+)
+/** A list element would place its items itself. */
+const listItem = { role: 'listitem' } as const

@@ -1,0 +1,251 @@
+/**
+ * A text that is read, and written in the same place: that of a page, or of the landing page.
+ *
+ * Always true: what somebody has written stays until it is saved or they discard it themselves. Neither a change from
+ * elsewhere nor a refused save nor leaving the page takes any of it.
+ */
+import type { ComponentChildren } from 'preact'
+import { component, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import {
+  type ButtonInterface,
+  type CaretPlace,
+  RichText,
+  RichTextEditor,
+  type TextApi,
+  type TextType,
+} from '#client/rich-text'
+import { describeError } from '#client/shell'
+import { Button, Notice, ScrollPane } from '#client/ui'
+import type { ListEntry } from '#contract/entries'
+import type { List } from '#contract/lists'
+import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
+import { TavrikError } from '#shared/errors/errors'
+
+export interface WrittenText {
+  text: string
+  textType: TextType
+}
+
+interface WikiTextProps {
+  /** As it is stored. */
+  stored: WrittenText
+  canEdit: boolean
+  /** Rejects where it could not be saved. */
+  onSave: (changed: WrittenText) => Promise<unknown>
+  /** Names the text. */
+  title: string
+  /** What stands there while it is empty. */
+  placeholder: string
+  /** In the bar while the text is read. */
+  tools: ComponentChildren
+  /** Above the text. */
+  head: ComponentChildren
+  /** Stores files that are put into the text. */
+  upload?: { file: NonNullable<TextApi['uploadFile']> }
+  list?: List
+  listEntry?: ListEntry
+}
+
+const { cancelButtonClicked } = reasonsToCloseDialog
+let count = 0
+
+export const WikiText = component<WikiTextProps>('tavrikWikiText', (props, scope) => {
+  const { stored$, canEdit$, title$, placeholder$, tools$, head$, list$, listEntry$ } = props
+  const router = scope.service('TavrikRouter')
+  const events = scope.service('TavrikGlobalEventService')
+  const confirms = scope.service('TavrikConfirmService')
+  /** What is being written, and with what it began. */
+  const draft$ = ObservableValue<{ began: WrittenText; place: CaretPlace } | null>(null)
+  let now: WrittenText = { text: '', textType: 'plain' }
+  let buttons: ButtonInterface | undefined
+  const isSaving$ = ObservableValue(false)
+  const problem$ = ObservableValue('')
+
+  const hasChanges = () => {
+    const draft = peek(draft$)
+    return draft !== null && (draft.began.text !== now.text || draft.began.textType !== now.textType)
+  }
+  async function edit(place: CaretPlace = 'end'): Promise<void> {
+    if (!peek(canEdit$) || peek(draft$)) return
+    const began = peek(stored$)
+    if (!tavrikIsOnMobilePhone) {
+      now = began
+      draft$.setValue({ began, place })
+      return
+    }
+    const input = {
+      ...began,
+      title: peek(title$),
+      upload: peek(props.upload$),
+      list: peek(list$),
+      listEntry: peek(listEntry$),
+    }
+    const edited = await scope.service('TavrikUiDialogService').show('RichTextEditorDialog', input)
+    if (!edited) return
+    now = edited
+    draft$.setValue({ began, place })
+    await save()
+  }
+  function discard(): void {
+    draft$.setValue(null)
+    problem$.setValue('')
+  }
+  /** False: it could not be saved, and is still being written. */
+  async function save(): Promise<boolean> {
+    if (peek(isSaving$)) return false
+    isSaving$.setValue(true)
+    problem$.setValue('')
+    try {
+      await buttons?.waitForFiles()
+      const saved = now
+      if (hasChanges()) await props.onSave(saved)
+      const draft = peek(draft$)
+      // Somebody wrote on while it was on its way.
+      if (draft && (saved.text !== now.text || saved.textType !== now.textType)) {
+        draft$.setValue({ ...draft, began: saved })
+        return false
+      }
+      discard()
+      return true
+    } catch (error) {
+      problem$.setValue(describeError(TavrikError.from(error)))
+      return false
+    } finally {
+      isSaving$.setValue(false)
+    }
+  }
+
+  // ---- Nobody leaves what is not saved without a word
+  scope.own(events.confirmUnsavedChangesBeforeUnload(hasChanges))
+  let isAsking = false
+  /** True: nothing is left to lose. */
+  async function mayLeave(): Promise<boolean> {
+    isAsking = true
+    try {
+      await confirms.confirmUnsavedChanges()
+      return await save()
+    } catch (reason) {
+      if (reason !== cancelButtonClicked) return false
+      discard()
+      return true
+    } finally {
+      isAsking = false
+    }
+  }
+  scope.own(
+    router.transitionService.onStart({}, transition => {
+      if (!hasChanges()) return undefined
+      if (isAsking) return false
+      const target = transition.targetState()
+      void mayLeave().then(isFree => {
+        if (isFree) void router.stateService.go(target.name(), target.params(), target.options())
+      })
+      return false
+    }) as () => void,
+  )
+
+  // ---- Keys
+  const access = `tavrik-wiki-text--${++count}`
+  scope.own(events.requestExclusiveKeyListenerAccess(access, () => peek(draft$) !== null))
+  const press = (event: KeyboardEvent) => {
+    const isSave = event.key === 'Enter' && (event.ctrlKey || event.metaKey)
+    if (event.isComposing || (!isSave && event.key !== 'Escape')) return
+    event.preventDefault()
+    event.stopPropagation()
+    if (isSave) void save()
+    else if (hasChanges()) void mayLeave()
+    else discard()
+  }
+  const onBodyClicked = (event: MouseEvent) => {
+    const isOther = (event.target as Element).closest('a, button, input, .tavrik-embed') !== null
+    const isMoved = events.didCursorMoveDuringLastClick()
+    if (!event.defaultPrevented && !isOther && !isMoved) void edit({ x: event.clientX, y: event.clientY })
+  }
+
+  const textApi: TextApi = {
+    getText: () => now.text,
+    setText: written => {
+      now = { ...now, text: written }
+    },
+    getTextType: () => now.textType,
+    setTextType: textType => {
+      now = { ...now, textType }
+    },
+    uploadFile: peek(props.upload$)?.file,
+  }
+
+  const drawTools = () => {
+    if (!draft$.getValue())
+      return (
+        <>
+          {tools$.getValue()}
+          {canEdit$.getValue() && (
+            <Button icon="pencil" onPress={() => void edit()}>
+              {text('WIKI_VIEW.EDIT')}
+            </Button>
+          )}
+        </>
+      )
+    return (
+      <>
+        <span class="ui-push" />
+        <Button kind="quiet" onPress={() => (hasChanges() ? void mayLeave() : discard())}>
+          {text('BUTTONS.CANCEL')}
+        </Button>
+        <Button kind="primary" isBusy={isSaving$.getValue()} onPress={() => void save()}>
+          {text('BUTTONS.SAVE')}
+        </Button>
+      </>
+    )
+  }
+  const drawText = () => {
+    const draft = draft$.getValue()
+    if (draft)
+      return (
+        <RichTextEditor
+          textApi={textApi}
+          label={title$.getValue()}
+          placeholder={placeholder$.getValue()}
+          list={list$.getValue()}
+          listEntry={listEntry$.getValue()}
+          autofocus={draft.place}
+          onButtonInterface={given => (buttons = given)}
+        />
+      )
+    const { text: written, textType } = stored$.getValue()
+    return (
+      // biome-ignore lint/a11y/noStaticElementInteractions: the button in the bar does the same
+      // biome-ignore lint/a11y/useKeyWithClickEvents: for the keyboard
+      <div class="tavrik-wiki__text" onClick={onBodyClicked}>
+        {written ? (
+          <RichText text={written} textType={textType} />
+        ) : (
+          <p class="ui-muted">{canEdit$.getValue() ? placeholder$.getValue() : text('WIKI_VIEW.NO_TEXT')}</p>
+        )}
+      </div>
+    )
+  }
+  return () => (
+    <article class="tavrik-wiki__reader" onKeyDown={draft$.getValue() ? press : undefined}>
+      <header class="ui-bar tavrik-wiki__bar">{drawTools()}</header>
+      {problem$.getValue() && (
+        <Notice
+          kind="error"
+          action={
+            <Button size="s" onPress={() => void save()}>
+              {text('BUTTONS.TRY_AGAIN')}
+            </Button>
+          }
+        >
+          {text('WIKI_VIEW.NOT_SAVED')} {problem$.getValue()}
+        </Notice>
+      )}
+      <ScrollPane class="tavrik-wiki__paper ui-scroll tavrik-wiki-view__scroll-container" axis="y">
+        <div class="tavrik-wiki__column">
+          {head$.getValue()}
+          {drawText()}
+        </div>
+      </ScrollPane>
+    </article>
+  )
+})
