@@ -11,7 +11,7 @@ import { anchorOf, arrowHead, arrowPath, type Box, isAtStart } from './arrows'
 import { type Dependency, hullOf } from './entry-index'
 import type { BarDrag, GanttController } from './gantt-controller'
 import type { RowsInSight } from './rows-in-sight'
-import { boxOf, draggedBox } from './shapes'
+import { boxOf, boxOfMilestone, draggedBox } from './shapes'
 
 /** A new dependency, while somebody pulls it from the entry that is to wait. */
 export interface DependencyDrag {
@@ -93,7 +93,11 @@ export function followArrows(scope: Scope, { gantt, table, rows, pulled$ }: Arro
     const drawn = usesHull ? hullOf([index.getDays(shown), index.getHullBelow(shown.uuid)]) : days
     if (!drawn) return undefined
     const place = { top: scroller.getOffsetY(row), height: heights.entry }
-    return { box: draggedBox(boxOf(axis, drawn, place), entry.uuid, drag), isReplaced }
+    const box =
+      !usesHull && gantt.isDiamond(entry, drawn)
+        ? boxOfMilestone(axis, drawn.firstDay, place)
+        : boxOf(axis, drawn, place)
+    return { box: draggedBox(box, entry.uuid, drag), isReplaced }
   }
 
   function describe(source: ListEntry, target: ListEntry, type: DependencyType): string {

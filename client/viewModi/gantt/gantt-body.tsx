@@ -15,7 +15,7 @@ import { hullOf } from './entry-index'
 import type { GanttController } from './gantt-controller'
 import { type HoveredCell, pointers } from './pointers'
 import { type EntryInSight, followRows } from './rows-in-sight'
-import { boxOf, draggedBox, styleOf } from './shapes'
+import { boxOf, boxOfMilestone, draggedBox, styleOf } from './shapes'
 
 interface GanttBodyProps {
   gantt: GanttController
@@ -104,9 +104,8 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
 
     const renderBar = (row: EntryInSight, days: DayRange, color: string) => {
       const { entry, uuid } = row
-      const box = draggedBox(boxOf(axis, days, row), uuid, dragOfRow$.getValue())
       const isCritical = critical$.getValue().has(uuid)
-      if (isMilestone(entry) && days.firstDay === days.lastDay) {
+      if (gantt.isDiamond(entry, days)) {
         const isHeld = dragOfRow$.getValue() !== null
         return (
           <span
@@ -114,13 +113,14 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
             data-color={color}
             data-gantt-entry={uuid}
             data-gantt-pull="both"
-            style={styleOf({ ...box, left: box.left + box.width / 2 - row.height / 2, width: row.height })}
+            style={styleOf(draggedBox(boxOfMilestone(axis, days.firstDay, row), uuid, dragOfRow$.getValue()))}
             {...tipOf(entry, text('MILESTONE'))}
           >
             {gantt.canEdit$.getValue() && <i class="tavrik-gantt-view__link" data-gantt-pull="dependency" />}
           </span>
         )
       }
+      const box = draggedBox(boxOf(axis, days, row), uuid, dragOfRow$.getValue())
       const progress = progressOf(entry)
       return (
         <span
@@ -133,7 +133,7 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
           data-color={color}
           data-gantt-entry={uuid}
           data-gantt-pull="both"
-          style={{ ...styleOf(box), '--ui-value': `${progress}%` }}
+          style={{ ...styleOf(box), '--ui-value': `${progress}%`, '--tavrik-begins': `${box.left}px` }}
           {...tipOf(entry)}
         >
           {box.width >= roomForTitle && (

@@ -3,7 +3,7 @@ import { valuesFor } from '#client/controls'
 import { ObservableValue, peek, type Scope, tavrikIsOnMobilePhone, text } from '#client/core'
 import type { ListViewContext } from '#client/lists'
 import type { TableController, TableSettingsOwner } from '#client/viewModi/table'
-import { makeTimeAxis } from '#client/viewModi/workload'
+import { type DayRange, makeTimeAxis } from '#client/viewModi/workload'
 import type { ListEntry, NewEntry } from '#contract/entries'
 import { changeDate, type DateChange } from '#shared/dates/change-date'
 import { dateValueOf, getDaysOfEntry } from '#shared/dates/entry-dates'
@@ -288,6 +288,9 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
     connect,
     disconnect,
     canEdit$: rights.canEdit$,
+    /** One that lasts longer is a bar, and a line at its end. */
+    isDiamond: (entry: ListEntry, { firstDay, lastDay }: DayRange): boolean =>
+      firstDay === lastDay && entry[`${dependenciesElement$.getValue().uuid}_milestone`] === true,
     /** New entries are part of the tree, today and for a day. */
     valuesOfNewEntry: (): NewEntry => ({
       [subentryKeysOf(peek(subentriesElement$)).connected]: true,

@@ -98,7 +98,7 @@ const Bar = component<GanttProps & { isPanelOpen$: ObservableValue<boolean> }>('
       onPress: toggle('showResourcePlanning'),
     },
     tavrikIsOnMobilePhone && {
-      title: text('MINDMAP_VIEW.UNCONNECTED_ENTRIES.UNCONNECTED'),
+      title: text('GANTT.UNCONNECTED'),
       value: String(unconnected$.getValue().length),
       onPress: togglePanel,
     },
@@ -120,7 +120,7 @@ const Bar = component<GanttProps & { isPanelOpen$: ObservableValue<boolean> }>('
         {!tavrikIsOnMobilePhone && (
           <>
             <Button kind="quiet" aria-expanded={isPanelOpen$.getValue()} onPress={togglePanel}>
-              {text('MINDMAP_VIEW.UNCONNECTED_ENTRIES.UNCONNECTED')}
+              {text('GANTT.UNCONNECTED')}
               <Count value={unconnected$.getValue().length} />
             </Button>
             <Button kind="quiet" aria-pressed={showCriticalPaths} onPress={toggle('showCriticalPaths')}>
@@ -160,7 +160,7 @@ const UnconnectedEntries = component<GanttProps & { onClose: () => void }>(
     })
     return () => (
       <EntryPanel
-        title={text('MINDMAP_VIEW.UNCONNECTED_ENTRIES.UNCONNECTED')}
+        title={text('GANTT.UNCONNECTED')}
         list$={list$}
         entries$={unconnected$}
         drags={drags}

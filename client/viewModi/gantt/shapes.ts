@@ -5,6 +5,7 @@ import type { BarDrag } from './gantt-controller'
 
 /** In pixels. */
 export const minTimeSpanWidth = 10
+const milestoneWidth = 19
 const insetOfUnit = { day: 10, week: 2, month: 0, quarter: 0, year: 0 } as const
 /** So far outside of the canvas nobody sees where a shape ends, and browsers can still place it. */
 const outside = 4000
@@ -36,6 +37,12 @@ export function boxOf(
     width: Math.max(place(lastDay + 1) - left - insetX, minWidth),
     height: height - 2 * insetY,
   }
+}
+
+/** A diamond in the middle of its day. */
+export function boxOfMilestone(axis: TimeAxis, day: number, { top, height }: RowPlace): Box {
+  const middle = (axis.getX(day) + axis.getX(day + 1)) / 2
+  return { left: middle - milestoneWidth / 2, top: top + 3, width: milestoneWidth, height: height - 6 }
 }
 
 /** The box follows the pointer; on which days it lands follows from `days` of the drag. */

@@ -35,7 +35,7 @@ export interface TimeAxisOptions {
 
 export type TimeAxis = ReturnType<typeof makeTimeAxis>
 
-const usualWidths: Readonly<Record<TimeUnit, number>> = { day: 52, week: 140, month: 124, quarter: 140, year: 180 }
+const usualWidths: Readonly<Record<TimeUnit, number>> = { day: 58, week: 140, month: 124, quarter: 140, year: 180 }
 /** The canvas in pixels, or in screens where those are wide: each new part of it interrupts a swipe on some devices. */
 const canvas = { least: 16_000, screens: 8 }
 /** In pixels. What is further away is shown at once, without a ride. */

@@ -37,6 +37,9 @@ function nameOf({ firstDay, lastDay }: TimeColumn, unit: TimeUnit, isFirst: bool
   return formatDay(firstDay, { weekday: 'short', day: 'numeric' })
 }
 
+/** In pixels. */
+const [roomForName, widthOfMark] = [62, 30]
+
 export const isWeekend = (day: number): boolean => isoWeekdayOf(day) > 5
 
 interface TimeHeaderProps {
@@ -50,11 +53,17 @@ export const TimeHeader = component<TimeHeaderProps>('tavrikTimeHeader', ({ axis
   const [unit, today] = [axis.unit$.getValue(), axis.today$.getValue()]
   const columns = axis.columns$.getValue()
   const isTall = isTall$.getValue() && unit === 'day'
+  const now = columns.find(({ firstDay, lastDay }) => today >= firstDay && today <= lastDay)
+  const todayX = axis.getX(today)
+  /** It doesn't reach into the next column, whose name stands there. */
+  const markX = now ? Math.min(todayX, now.x + now.width - widthOfMark) : todayX
+  /** Then the mark of today says the month, too. */
+  const coversName = unit !== 'day' && now !== undefined && markX - now.x < roomForName
   return (
     <TimeWindow axis={axis} class="tavrik-time-header">
       {columns.map((column, place) => {
-        const { index, x, width, firstDay, lastDay } = column
-        const isNow = today >= firstDay && today <= lastDay
+        const { index, x, width, firstDay } = column
+        const isNow = column === now
         const isThisYear = yearOf(firstDay) === yearOf(today)
         return (
           <span
@@ -64,7 +73,7 @@ export const TimeHeader = component<TimeHeaderProps>('tavrikTimeHeader', ({ axis
               isTall && 'tavrik-time-header__column--tall',
               isTall && isWeekend(firstDay) && 'tavrik-time-header__column--off',
             )}
-            style={{ insetInlineStart: `${x}px`, width: `${width}px` }}
+            style={{ insetInlineStart: `${x}px`, width: `${width}px`, '--tavrik-begins': `${x}px` }}
             aria-current={isNow ? 'date' : undefined}
           >
             {isTall ? (
@@ -73,14 +82,14 @@ export const TimeHeader = component<TimeHeaderProps>('tavrikTimeHeader', ({ axis
                 <b>{formatDay(firstDay, { day: 'numeric' })}</b>
               </>
             ) : (
-              <span class="ui-truncate">{nameOf(column, unit, place === 0, isThisYear)}</span>
+              !(isNow && coversName) && <span class="ui-truncate">{nameOf(column, unit, place === 0, isThisYear)}</span>
             )}
           </span>
         )
       })}
       {unit !== 'day' && (
-        <span key="today" class="tavrik-time-header__today" style={{ insetInlineStart: `${axis.getX(today)}px` }}>
-          {formatDay(today, { day: 'numeric' })}
+        <span key="today" class="tavrik-time-header__today" style={{ insetInlineStart: `${markX}px` }}>
+          {formatDay(today, { day: 'numeric', ...(coversName && { month: 'short' }) })}
         </span>
       )}
     </TimeWindow>

@@ -24,8 +24,10 @@ export const TimeWindow = component<TimeWindowProps>(
     const moves = directive((element: HTMLElement) => {
       const way = getComputedStyle(element).direction === 'rtl' ? 1 : -1
       const move = () => {
-        const left = way * (peek(scrollLeft$) + peek(fixedWidth$))
-        element.style.transform = `translate(${left}px, ${-(peek(scrollTop$) ?? 0)}px)`
+        const left = peek(scrollLeft$) + peek(fixedWidth$)
+        element.style.transform = `translate(${way * left}px, ${-(peek(scrollTop$) ?? 0)}px)`
+        // For what stays in sight although it begins further away.
+        element.style.setProperty('--tavrik-in-sight-from', `${left}px`)
       }
       move()
       const stops = [scrollLeft$, fixedWidth$, scrollTop$].map(source$ => scope.own(source$.onChange(move)))
