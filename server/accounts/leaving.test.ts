@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { createUUID } from '#shared/utils/random'
+import { openList } from '../lists/testing'
 import { receiveMails } from '../mail/testing'
 import { openOrganization } from '../organizations/testing'
 import { readAccount } from './people'
@@ -44,6 +45,26 @@ test('people hand over what others work in before they delete their account, and
     rolesIn((await jonas.ask('GET workspaces/:workspaceAllId/accesses', { workspaceAllId: workspaceId })).accesses),
   ).toEqual([[jonas.userId, 'workspaceOwner']])
   expect((await jonas.ask('GET organizations/:organizationId/details', organization)).roleId).toBe('organizationOwner')
+})
+
+test('a folder that was handed over moves to the organization of its new owner when nobody is left in the old one', async () => {
+  const { ask, runtime, workspaceId, share } = await openList()
+  const kenji = await share('kenji')
+  await ask(
+    'POST workspaces/:workspaceAllId/accesses',
+    { uuid: createUUID(), userUUID: kenji.uuid },
+    { workspaceAllId: workspaceId },
+  )
+  const [unsettled] = await ask('GET users/me/unsettled-places')
+  expect(unsettled).toMatchObject({ resourceId: workspaceId, contents: [{ resourceType: 'List' }] })
+  const act = runtime.actAs({ user: await ask('GET auth/currentuser') })
+  for (const { resourceId } of unsettled?.contents ?? [])
+    await act('TRANSFER_LIST_OWNERSHIP', { id: resourceId }, { userId: kenji.userId })
+  await act('TRANSFER_WORKSPACE_OWNERSHIP', { id: workspaceId }, { userId: kenji.userId })
+  await ask('DELETE users/me', { password: '' })
+
+  const { organizations, primaryOrganizationId } = await kenji.ask('GET users/me/organizations')
+  expect(organizations.map(({ id }) => id)).toEqual([primaryOrganizationId])
 })
 
 test('what somebody owned whose account others delete passes to the owner of their organization', async () => {

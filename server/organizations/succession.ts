@@ -9,6 +9,7 @@ import { endAccess, handOverOwnership } from '../accesses/accesses'
 import { readPersons } from '../accesses/persons'
 import { findAccesses, idsOf, placeOf } from '../accesses/records'
 import { rules } from '../accesses/rules'
+import { readAccount } from '../accounts/people'
 import type { Change } from '../action'
 import { changeList, changeWorkspace } from '../lists/changing'
 import { findRecord, findRecords } from '../lists/records'
@@ -22,6 +23,7 @@ import {
   workspaceTarget,
 } from '../rights/rights'
 import type { Database } from '../runtime'
+import { giveBranchTo } from '../workspaces/branch'
 import { organizations } from './records'
 
 /** Nobody leafs through more to choose somebody. */
@@ -137,6 +139,39 @@ function findSuccessor(database: Database, place: AccessTarget, userId: number, 
   return [...owners, ...findSuccessorIds(database, place, userId)].find(id => id !== undefined && id !== userId)
 }
 
+const forgottenName = 'Deleted user'
+const ownerIn = (database: Database, workspaceId: number | null | undefined): number | undefined =>
+  workspaceId
+    ? (findAccesses(database, workspaceTarget(workspaceId), "roleId = 'workspaceOwner'")[0]?.userId ?? undefined)
+    : undefined
+
+/**
+ * An organization that nobody took over has nobody left. What others own in it moves to their own organizations, with
+ * all that lies in it. The rest no longer bears the person's name.
+ */
+function leaveEmpty(writing: WriteContext, organizationId: number, userId: number): Change[] {
+  const { database, now } = writing
+  const isOthers = (workspaceId: number | null | undefined) => {
+    const ownerId = ownerIn(database, workspaceId)
+    return ownerId !== undefined && ownerId !== userId
+  }
+  const outermost = findRecords(
+    database,
+    'workspaces',
+    "organizationId = ? AND resourceType != 'privateChat'",
+    organizationId,
+  ).filter(({ id, parentWorkspaceId }) => isOthers(id) && !isOthers(parentWorkspaceId))
+  const moved = outermost.flatMap(workspace => {
+    const id = workspace.id as number
+    const home = readAccount(database, ownerIn(database, id) as number)?.organizationId
+    const { changes } = changeWorkspace(writing, id, { organizationId: home, parentWorkspaceId: null })
+    return [...changes, ...giveBranchTo(writing, id, home)]
+  })
+  const before = organizations.get(database, organizationId)
+  const after = organizations.change(database, organizationId, { name: forgottenName, updated_at: now })
+  return [...moved, { resource: 'ORGANIZATION', before, after }]
+}
+
 /**
  * What the person owned passes to whoever owns its organization, and they are a member nowhere. What nobody else knows
  * of stays as it is. `managedBy` is the organization that manages the account.
@@ -158,5 +193,10 @@ export function passOn(writing: WriteContext, userId: number, managedBy: number 
     const place = placeOf(access)
     return !kept.has(keyOf(place)) && findOrganizationId(database, place) !== undefined
   })
-  return [...passed, ...ended.map(access => endAccess(writing, access))]
+  const emptied = owned.filter(place => place.resourceType === 'Organization' && kept.has(keyOf(place)))
+  return [
+    ...passed,
+    ...ended.map(access => endAccess(writing, access)),
+    ...emptied.flatMap(({ resourceId }) => leaveEmpty(writing, resourceId, userId)),
+  ]
 }

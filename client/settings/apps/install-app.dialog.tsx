@@ -1,6 +1,6 @@
 import { CurrentUserStatusHeader, makeAttempts, Problem } from '#client/account'
 import { ObservableValue, peek, text } from '#client/core'
-import { Button, DialogContent, DialogHeader, defineDialog, List as Rows } from '#client/ui'
+import { Button, DialogContent, DialogHeader, defineDialog, Form } from '#client/ui'
 
 /**
  * For somebody who uses another app of the suite and comes here for the first time. The screen waits behind it, so
@@ -33,7 +33,7 @@ export const InstallAppDialog = defineDialog<{ appType: string }, null>(
       <>
         <DialogHeader title={text('INSTALL_APP.TITLE', { appName: getAppName(appType) })} cancel={<span />} />
         <DialogContent>
-          <Rows>
+          <Form onSubmit={() => $dialog.submit()}>
             <CurrentUserStatusHeader />
             <p>{getAppDescription(appType)}</p>
             <Problem>{sayProblem()}</Problem>
@@ -49,7 +49,7 @@ export const InstallAppDialog = defineDialog<{ appType: string }, null>(
             <Button kind="quiet" isWide onPress={() => void scope.service('AuthenticationService').signOut()}>
               {text('OAUTH.AUTHORIZE.SOMEBODY_ELSE')}
             </Button>
-          </Rows>
+          </Form>
         </DialogContent>
       </>
     )

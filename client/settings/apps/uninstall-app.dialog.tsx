@@ -1,13 +1,13 @@
 import { makeAttempts, Problem } from '#client/account'
 import { ObservableValue, peek, text } from '#client/core'
 import { tavrikIsInsideDesktopShell } from '#client/shell'
-import { Button, DialogContent, DialogHeader, defineDialog, Form, List as Rows } from '#client/ui'
+import { Button, DialogContent, DialogHeader, defineDialog, Form } from '#client/ui'
 import { makeProof } from '../privacy/proof'
 
 /** Takes an app away from the account: this one, or another that is named. Whoever removes this one leaves it. */
 export const UninstallAppDialog = defineDialog<{ appType?: string }, null>(
   'UninstallAppDialog',
-  { size: 'small' },
+  { size: 'medium' },
   (props, scope, $dialog) => {
     const store = scope.service('TavrikStore')
     const urls = scope.service('TavrikUrlService')
@@ -17,7 +17,9 @@ export const UninstallAppDialog = defineDialog<{ appType?: string }, null>(
     const appName = scope.service('SharedAppLogic').getAppName(appType)
     const proof = makeProof(scope, () => text('UNINSTALL_APP_CONFIRMATION.CONFIRMATION_TEXT'))
     const isRemoving$ = ObservableValue(false)
-    const { attempt, failure$, sayProblem } = makeAttempts()
+    const { attempt, failure$, sayProblem } = makeAttempts({
+      PASSWORD_MISMATCH: 'ERRORS.PASSWORD_MISMATCH.DESCRIPTION',
+    })
 
     async function leave(): Promise<void> {
       const home = urls.getAbsoluteMarketingPath(urls.marketingPageIds.home)
@@ -60,11 +62,9 @@ export const UninstallAppDialog = defineDialog<{ appType?: string }, null>(
         />
         <DialogContent>
           <Form onSubmit={() => $dialog.submit()}>
-            <Rows>
-              <p>{text('UNINSTALL_APP_CONFIRMATION.EXPLANATION')}</p>
-              {proof.draw()}
-              <Problem>{sayProblem()}</Problem>
-            </Rows>
+            <p>{text('UNINSTALL_APP_CONFIRMATION.EXPLANATION')}</p>
+            {proof.draw()}
+            <Problem>{sayProblem()}</Problem>
           </Form>
         </DialogContent>
       </>

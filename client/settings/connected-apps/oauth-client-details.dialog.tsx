@@ -26,6 +26,7 @@ export const OAuthClientDetailsDialog = defineDialog<{ client: OAuthClient }, nu
       await confirming.confirm({
         title: text('OAUTH.RESET_CLIENT_SECRET_CONFIRM.TITLE'),
         text: text('OAUTH.RESET_CLIENT_SECRET_CONFIRM.TEXT'),
+        okButtonText: text('OAUTH.CLIENT.RESET_SECRET'),
       })
       await attempt(async () => showCredentials(scope, await store.resetOAuthClientSecret({ clientId: client.id })))
     }

@@ -28,6 +28,7 @@ export const OAuthCreateClientDialog = defineDialog<object, OAuthClient>(
       scope.service('TavrikConfirmService').confirmAsBoolean({
         title: text('OAUTH.CLIENT_TRUSTED_CONFIRM.TITLE'),
         text: text('OAUTH.CLIENT_TRUSTED_CONFIRM.TEXT'),
+        okButtonText: text('OAUTH.CLIENT_CREATE.DIALOG_TITLE'),
       })
     return () => (
       <>

@@ -26,7 +26,11 @@ export const UserIntegrationsDialog = defineDialog(
     const isMakingKey$ = ObservableValue(false)
 
     async function makeKey(): Promise<void> {
-      await confirming.confirm({ title: text('API_KEY.CONFIRM_TITLE'), text: text('API_KEY.CONFIRM_TEXT') })
+      await confirming.confirm({
+        title: text('API_KEY.CONFIRM_TITLE'),
+        text: text('API_KEY.CONFIRM_TEXT'),
+        okButtonText: text('API_KEY.NEW'),
+      })
       isMakingKey$.setValue(true)
       try {
         const { apiKey } = await store.dispatch(store.currentUser().changeApiKey(), { waitForServerResponse: true })

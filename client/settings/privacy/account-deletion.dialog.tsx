@@ -1,16 +1,6 @@
 import { makeAttempts, Problem } from '#client/account'
 import { ObservableValue, peek, text } from '#client/core'
-import {
-  Button,
-  DialogContent,
-  DialogHeader,
-  defineDialog,
-  Form,
-  ListSection,
-  Notice,
-  List as Rows,
-  TextAreaField,
-} from '#client/ui'
+import { Button, DialogContent, DialogHeader, defineDialog, Form, ListSection, Notice, TextAreaField } from '#client/ui'
 import { ChoiceRow } from '../choice-row'
 import { makeProof } from './proof'
 
@@ -20,7 +10,7 @@ type Reason = (typeof reasons)[number]
 /** Deletes the account for good, and leaves nothing of it on this device. */
 export const AccountDeletionDialog = defineDialog<object, null>(
   'AccountDeletionDialog',
-  { size: 'small' },
+  { size: 'medium' },
   (_, scope, $dialog) => {
     const store = scope.service('TavrikStore')
     const authentication = scope.service('AuthenticationService')
@@ -30,6 +20,7 @@ export const AccountDeletionDialog = defineDialog<object, null>(
     const ownReason$ = ObservableValue('')
     const isDeleting$ = ObservableValue(false)
     const { attempt, failure$, sayProblem } = makeAttempts({
+      PASSWORD_MISMATCH: 'ERRORS.PASSWORD_MISMATCH.DESCRIPTION',
       NOT_ELIGIBLE: 'LEAVING.STILL_SHARED',
       FORBIDDEN_BY_ORGANIZATION: 'LEAVING.NOT_ALLOWED',
     })
@@ -101,15 +92,13 @@ export const AccountDeletionDialog = defineDialog<object, null>(
         />
         <DialogContent>
           <Form onSubmit={() => $dialog.submit()}>
-            <Rows>
-              <Notice kind="error">{text('DELETE_ACCOUNT_CONFIRMATION.CANNOT_BE_UNDONE')}</Notice>
-              {proof.draw()}
-              <Problem>{sayProblem()}</Problem>
-              {drawReasons()}
-              {reason$.getValue() === 'OTHER' && (
-                <TextAreaField label={text('DELETE_ACCOUNT_CONFIRMATION.REASONS.HEADING')} value$={ownReason$} />
-              )}
-            </Rows>
+            <Notice kind="error">{text('DELETE_ACCOUNT_CONFIRMATION.CANNOT_BE_UNDONE')}</Notice>
+            {proof.draw()}
+            <Problem>{sayProblem()}</Problem>
+            {drawReasons()}
+            {reason$.getValue() === 'OTHER' && (
+              <TextAreaField label={text('DELETE_ACCOUNT_CONFIRMATION.REASONS.HEADING')} value$={ownReason$} />
+            )}
           </Form>
         </DialogContent>
       </>

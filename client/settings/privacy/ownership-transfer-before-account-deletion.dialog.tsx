@@ -4,11 +4,11 @@ import {
   DialogContent,
   DialogHeader,
   defineDialog,
+  Form,
   type IconName,
   ListRow,
   ListSection,
   MenuToggle,
-  List as Rows,
 } from '#client/ui'
 import type { OwnedPlace, UnsettledPlace } from '#contract/leaving'
 import { createUUID } from '#shared/utils/random'
@@ -101,11 +101,11 @@ export const OwnershipTransferBeforeAccountDeletionDialog = defineDialog<{ place
       <>
         <DialogHeader title={text('LEAVING.TITLE')} submit={text('LEAVING.HAND_OVER')} />
         <DialogContent>
-          <Rows>
+          <Form onSubmit={() => $dialog.submit()}>
             <p>{text('LEAVING.WHY')}</p>
             <ListSection>{places$.getValue().map(drawPlace)}</ListSection>
             <Problem>{sayProblem()}</Problem>
-          </Rows>
+          </Form>
         </DialogContent>
       </>
     )

@@ -20,7 +20,9 @@ export const ChangePasswordDialog = defineDialog<object, null>(
     const authentication = scope.service('AuthenticationService')
     const [old$, new$, repeated$] = [ObservableValue(''), ObservableValue(''), ObservableValue('')]
     const form = makeForm(scope)
-    const { attempt, failure$, sayProblem } = makeAttempts()
+    const { attempt, failure$, sayProblem } = makeAttempts({
+      PASSWORD_MISMATCH: 'ERRORS.PASSWORD_MISMATCH.DESCRIPTION',
+    })
     const forgot = findDialog(scope, 'InitializePasswordResetDialog')
 
     $dialog.setCloseHandler(async ({ isCancel, resolve, reject }) => {

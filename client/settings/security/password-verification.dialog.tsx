@@ -11,7 +11,9 @@ export const PasswordVerificationDialog = defineDialog<object, string>(
     const http = scope.service('HttpService')
     const password$ = ObservableValue('')
     const form = makeForm(scope)
-    const { attempt, failure$, sayProblem } = makeAttempts()
+    const { attempt, failure$, sayProblem } = makeAttempts({
+      PASSWORD_MISMATCH: 'ERRORS.PASSWORD_MISMATCH.DESCRIPTION',
+    })
     const { clickOutside, stateChange } = reasonsToCloseDialog
 
     $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
