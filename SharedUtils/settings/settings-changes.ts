@@ -18,4 +18,5 @@ export const freshOnboarding = {
   addElementExampleInDetailsViewDismissed: false,
   userAssignmentsInfoDismissed: false,
   userTagsInfoDismissed: false,
+  inAppOnboardingCompleted: false,
 } as StoredSettings

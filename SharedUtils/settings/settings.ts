@@ -60,6 +60,8 @@ export interface AppSettings {
   textfieldInfoDismissed: boolean
   listElementSettingsInfoDismissed: boolean
   themeOnboardingDismissed: boolean
+  /** False: whoever designs a form for the first time reads how it goes. */
+  inAppOnboardingCompleted?: boolean
   addElementExampleInDetailsViewDismissed: boolean
   userAssignmentsInfoDismissed: boolean
   userTagsInfoDismissed: boolean

@@ -1,0 +1,68 @@
+/** How a form changes while it is designed. Each change gives new pages, and none leaves a rule that points nowhere. */
+import { getAllFilterTerms } from '../filters/filter-tree'
+import type { FormControl } from './controls'
+import { controlsOf, type FormPage, type FormRule } from './pages'
+
+export const changePage = (
+  pages: readonly FormPage[],
+  { key }: Pick<FormPage, 'key'>,
+  change: (page: FormPage) => Partial<FormPage>,
+): readonly FormPage[] => pages.map(page => (page.key === key ? { ...page, ...change(page) } : page))
+
+/** Behind another one, else as the last. */
+export const insertPage = (
+  pages: readonly FormPage[],
+  page: FormPage,
+  behind?: Pick<FormPage, 'key'>,
+): readonly FormPage[] =>
+  pages.toSpliced((behind ? pages.findIndex(({ key }) => key === behind.key) : pages.length - 1) + 1, 0, page)
+
+const isAbout =
+  ({ key }: Pick<FormControl, 'key'>) =>
+  ({ action }: FormRule) =>
+    'targetControlKey' in action && action.targetControlKey === key
+
+interface Drop {
+  control: FormControl
+  from: FormPage
+  to: FormPage
+  /** The questions of both pages afterwards. */
+  source: readonly FormControl[]
+  target: readonly FormControl[]
+}
+/** Rules show and hide questions of their own page, so they come along. */
+export function moveControl(pages: readonly FormPage[], drop: Drop): readonly FormPage[] {
+  const { control, from, to, source, target } = drop
+  if (from.key === to.key) return changePage(pages, to, () => ({ controls: target }))
+  const isMoved = isAbout(control)
+  const moved = pages.find(({ key }) => key === from.key)?.conditionalLogic?.filter(isMoved) ?? []
+  const left = changePage(pages, from, ({ conditionalLogic }) => ({
+    controls: source,
+    conditionalLogic: conditionalLogic?.filter(rule => !isMoved(rule)),
+  }))
+  return changePage(left, to, ({ conditionalLogic = [] }) => ({
+    controls: target,
+    conditionalLogic: [...conditionalLogic, ...moved],
+  }))
+}
+
+export const removeControl = (pages: readonly FormPage[], control: Pick<FormControl, 'key'>): readonly FormPage[] =>
+  pages.map(page =>
+    page.controls.some(({ key }) => key === control.key)
+      ? {
+          ...page,
+          controls: page.controls.filter(({ key }) => key !== control.key),
+          conditionalLogic: page.conditionalLogic?.filter(rule => !isAbout(control)(rule)),
+        }
+      : page,
+  )
+
+/** Whether a rule of any page asks for the answer to this question, and to no other. */
+export function isTested(pages: readonly FormPage[], { key, elementId }: FormControl): boolean {
+  if (elementId === undefined) return false
+  const hasOther = controlsOf(pages).some(other => other.key !== key && other.elementId === elementId)
+  const terms = pages.flatMap(({ conditionalLogic = [] }) =>
+    conditionalLogic.flatMap(({ filter }) => getAllFilterTerms(filter)),
+  )
+  return !hasOther && terms.some(term => term.elementId === elementId)
+}

@@ -1,0 +1,161 @@
+/**
+ * A form while it is designed. Each change is saved at once, and can be undone like any other; nothing here is kept
+ * besides the settings of the view.
+ */
+import { isEqual } from 'es-toolkit'
+import { allIdOf, type Observable, ObservableValue, peek, type Scope, text } from '#client/core'
+import type { FormRunOptions } from '#client/forms'
+import type { ListView, ListViewContext } from '#client/lists'
+import { isConfirmed } from '#client/ui'
+import type { List, ListElement } from '#contract/lists'
+import { countProgress, type FormProgress } from '#shared/forms/answers'
+import type { FormControl } from '#shared/forms/controls'
+import { changePage, insertPage, removeControl } from '#shared/forms/editing'
+import {
+  elementsOf,
+  type FormPage,
+  type FormSettings,
+  findPagesLeadingTo,
+  makePage,
+  numberControls,
+  readPages,
+  readSuccessPage,
+  type SuccessPage,
+  toStoredPages,
+} from '#shared/forms/pages'
+import { createUUID } from '#shared/utils/random'
+import { viewTypes } from '#shared/views/view-types'
+
+export interface DesignedForm {
+  list$: Observable<List>
+  listElements$: Observable<readonly ListElement[]>
+  settings$: Observable<FormSettings>
+  pages$: Observable<readonly FormPage[]>
+  successPage$: Observable<SuccessPage>
+  numbers$: Observable<Readonly<Record<string, string>>>
+  /** As somebody finds it who begins; null when it is not shown. */
+  progress$: Observable<FormProgress | null>
+  isReadOnly$: Observable<boolean>
+  canPublish$: Observable<boolean>
+  /** A page that was just made; the screen brings it into view. */
+  newPage$: ObservableValue<string | undefined>
+  setPages(pages: readonly FormPage[]): Promise<void>
+  changePage(page: FormPage, change: (page: FormPage) => Partial<FormPage>): Promise<void>
+  addPage(behind?: FormPage): Promise<void>
+  /** False: it stays, and people know why. */
+  deletePage(page: FormPage): Promise<boolean>
+  removeControl(control: FormControl): Promise<void>
+  changeSuccessPage(changes: Partial<SuccessPage>): Promise<void>
+  /** To fill it in from here. */
+  readOptions(): FormRunOptions
+  makeResultsView(): ListView
+}
+
+export function designForm(scope: Scope, { view, list$, listElements$ }: ListViewContext): DesignedForm {
+  const users = scope.service('AuthenticationService')
+  const confirms = scope.service('TavrikConfirmService')
+  const { hasPermissionsInResource } = scope.service('UserAccessService')
+  const listId = peek(list$).id as number
+  const settings$ = view.settings$ as Observable<FormSettings>
+  const pages$ = scope.ComputedObservableValue(
+    () =>
+      readPages(
+        { settings: settings$.getValue(), list: list$.getValue(), listElements: listElements$.getValue() },
+        text,
+      ),
+    { distinctUntilChanged: true },
+  )
+  const successPage$ = scope.ComputedObservableValue(() => readSuccessPage(settings$.getValue().successPage, text))
+  const isReadOnly$ = scope.ComputedObservableValue(
+    () =>
+      users.isGuest() ||
+      !(
+        view.userId === users.getCurrentUserId() ||
+        hasPermissionsInResource({ listId, permissions: ['updateListViews'] })
+      ),
+  )
+  const newPage$ = ObservableValue<string | undefined>(undefined)
+
+  async function save(changes: Partial<FormSettings>): Promise<void> {
+    if (peek(isReadOnly$)) return
+    view.extendSettings(changes as never)
+    // The store says what failed.
+    await Promise.allSettled([view.save()])
+  }
+  const setPages = (pages: readonly FormPage[]) => save({ pages: toStoredPages(pages) })
+
+  return {
+    list$,
+    listElements$,
+    settings$,
+    pages$,
+    successPage$,
+    isReadOnly$,
+    newPage$,
+    canPublish$: scope.ComputedObservableValue(
+      () => !users.isGuest() && hasPermissionsInResource({ listId, permissions: ['publishList'] }),
+    ),
+    numbers$: scope.ComputedObservableValue(() =>
+      numberControls(pages$.getValue(), settings$.getValue().showNumberingForControls),
+    ),
+    progress$: scope.ComputedObservableValue(() =>
+      settings$.getValue().showProgress ? countProgress(pages$.getValue(), {}) : null,
+    ),
+    setPages,
+    changePage: (page, change) => setPages(changePage(peek(pages$), page, change)),
+    async addPage(behind) {
+      const page = makePage(text)
+      newPage$.setValue(page.key)
+      await setPages(insertPage(peek(pages$), page, behind))
+    },
+    async deletePage(page) {
+      const pages = peek(pages$)
+      if (pages.length < 2) return false
+      const leading = findPagesLeadingTo(page, pages)
+      if (leading.length) {
+        const titles = leading.map(({ title }) => title || text('FORM_VIEW.UNTITLED')).join(', ')
+        const told = confirms.alert({
+          title: text('FORM_VIEW.PAGE_STAYS'),
+          text: text('FORM_VIEW.PAGE_IS_LED_TO', { pages: titles }),
+        })
+        await Promise.allSettled([told])
+        return false
+      }
+      const question = () =>
+        confirms.confirmDelete({
+          title: text('FORM_VIEW.DELETE_PAGE_TITLE'),
+          text: text('FORM_VIEW.DELETE_PAGE_TEXT'),
+        })
+      if (page.controls.length && !(await isConfirmed(question()))) return false
+      await setPages(peek(pages$).filter(({ key }) => key !== page.key))
+      return true
+    },
+    removeControl: control => setPages(removeControl(peek(pages$), control)),
+    changeSuccessPage(changes) {
+      const before = peek(successPage$)
+      const after = { ...before, ...changes }
+      return isEqual(before, after) ? Promise.resolve() : save({ successPage: after })
+    },
+    readOptions: () => ({
+      ...peek(settings$),
+      list: peek(list$),
+      pages: peek(pages$),
+      formViewId: allIdOf(view),
+      hideBranding: true,
+      captcha: users.isGuest() ? peek(settings$).captcha : null,
+      waitForServerResponse: users.isGuest(),
+    }),
+    makeResultsView() {
+      const ViewModel = scope.service('ViewModel')
+      const elementOrder = elementsOf(peek(pages$)).map(({ uuid }) => uuid)
+      const table = new ViewModel({
+        uuid: createUUID(),
+        listId,
+        type: viewTypes.TABLE,
+        name: view.name,
+        settings: { elementOrder },
+      } as never)
+      return Object.assign(table, { save: async () => table })
+    },
+  }
+}

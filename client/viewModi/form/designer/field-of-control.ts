@@ -1,0 +1,46 @@
+/** The field of the list that a question fills: which ones it can fill, and how it comes to agree with the question. */
+import { isEqual, omit } from 'es-toolkit'
+import type { ElementData, List, ListElement } from '#contract/lists'
+import { elementcategoriesByName } from '#shared/elements/element-categories'
+import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
+import { type FormControl, fieldTypeOf, fillsField } from '#shared/forms/controls'
+import { createUUID } from '#shared/utils/random'
+
+/** Made when the question is saved. */
+export const isNewField = (element: ListElement | null | undefined): boolean =>
+  element !== null && element !== undefined && element.id === undefined
+
+export function makeField(type: string, { id: listId }: List): ListElement | undefined {
+  const fieldType = fieldTypeOf(type)
+  if (!fieldType) return undefined
+  const { id, elementDataDefaults, businessDataDefaults } = elementcategoriesByName[fieldType]
+  return {
+    listId,
+    uuid: createUUID(),
+    name: '',
+    elementcategory: id,
+    elementData: structuredClone(elementDataDefaults ?? {}),
+    businessData: structuredClone(businessDataDefaults ?? {}),
+  } as unknown as ListElement
+}
+
+export const findFields = (type: string, elements: readonly ListElement[]): ListElement[] =>
+  elements.filter(element => fillsField(type, element) && !isEntryValueReadOnlyForElement(element))
+
+/** A field is called as its question, on one line. */
+export const nameOfField = ({ title, placeholder }: FormControl, usual: string): string =>
+  (title?.trim() || placeholder?.trim() || usual).replace(/\s*\n\s*/g, ' ')
+
+/** A question that takes several answers needs a field that holds several. */
+export const elementDataFor = ({ multiple, element }: FormControl): ElementData =>
+  ({
+    ...element?.elementData,
+    ...(multiple && element?.elementData?.multiple === false && { multiple: true }),
+  }) as ElementData
+
+/** What the settings of a question have changed in its field. */
+export function findFieldChanges(control: FormControl, current: ListElement): Partial<ListElement> | undefined {
+  const given = omit(elementDataFor(control) as object as Record<string, unknown>, ['childList'])
+  const before = omit((current.elementData ?? {}) as object as Record<string, unknown>, ['childList'])
+  return isEqual(given, before) ? undefined : { elementData: given as ElementData }
+}

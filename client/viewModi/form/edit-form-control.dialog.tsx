@@ -1,0 +1,254 @@
+import './form-view.css'
+import type { FunctionComponent } from 'preact'
+import { ObservableValue, peek, text } from '#client/core'
+import { type ControlSettingsProps, findControlView } from '#client/forms'
+import { makeSending } from '#client/shell'
+import {
+  Button,
+  DialogContent,
+  DialogHeader,
+  defineDialog,
+  Field,
+  Form,
+  FormErrorMessage,
+  isConfirmed,
+  Loaded,
+  load,
+  makeForm,
+  Select,
+} from '#client/ui'
+import type { List, ListElement } from '#contract/lists'
+import {
+  type ControlTypeName,
+  controlTypeNames,
+  type FormControl,
+  fieldTypeOf,
+  isInputControl,
+} from '#shared/forms/controls'
+import { isTested } from '#shared/forms/editing'
+import { type FormPage, makeControl } from '#shared/forms/pages'
+import {
+  elementDataFor,
+  findFieldChanges,
+  findFields,
+  isNewField,
+  makeField,
+  nameOfField,
+} from './designer/field-of-control'
+
+interface EditControlInput {
+  control: FormControl
+  page: FormPage
+  pages: readonly FormPage[]
+  list: List
+  isNewControl?: boolean
+}
+const newField = 'new'
+
+/** One question with its field, saved together. Answers with null when the question is to go. */
+export const EditFormControlDialog = defineDialog<EditControlInput, FormControl | null>(
+  'EditFormControlDialog',
+  { size: 'medium', isForm: true },
+  (props, scope, $dialog) => {
+    const store = scope.service('TavrikStore')
+    const confirms = scope.service('TavrikConfirmService')
+    const { hasPermissionsInResource } = scope.service('UserAccessService')
+    const [before, page, pages] = [peek(props.control$), peek(props.page$), peek(props.pages$)]
+    const isNew = peek(props.isNewControl$) === true
+    const list = peek(props.list$)
+    const listId = list.id
+    const mayCreate = () => hasPermissionsInResource({ listId, permissions: ['createListElements'] })
+    const mayChange = () => hasPermissionsInResource({ listId, permissions: ['updateListElements'] })
+    const elements$ = ObservableValue<readonly ListElement[]>([])
+    scope.own(store.elements({ listId }).subscribe(({ elements }) => elements$.setValue(elements)))
+    void store
+      .elements({ listId })
+      .load()
+      .then(loaded => elements$.setValue(loaded))
+      .catch(() => {})
+
+    const withNewField = (control: FormControl): FormControl => {
+      const element = peek(mayCreateAtFirst$) ? makeField(control.type, list) : undefined
+      return element ? { ...control, elementId: undefined, element } : control
+    }
+    const mayCreateAtFirst$ = scope.ComputedObservableValue(mayCreate)
+    const control$ = ObservableValue(isNew ? withNewField(before) : before)
+    const type$ = scope.ComputedObservableValue(() => control$.getValue().type, { distinctUntilChanged: true })
+    const form = makeForm(scope)
+    const { send, renderFailure } = makeSending(scope)
+
+    const usedHere = () => page.controls.flatMap(({ key, elementId }) => (key === before.key ? [] : (elementId ?? [])))
+    const offeredFields = () => findFields(type$.getValue(), elements$.getValue())
+    const noField$ = scope.ComputedObservableValue(() => {
+      const control = control$.getValue()
+      return isInputControl(control) && !control.element ? text('FORM_VIEW.FIELD_MISSING') : undefined
+    })
+
+    function chooseType(type: string): void {
+      const { key, title, description, required, element, elementId } = peek(control$)
+      const [former, next] = [findControlView(peek(control$).type), findControlView(type)]
+      const isUsualTitle = !title || (former && title === text(former.name))
+      const made = makeControl(type, {
+        key,
+        title: isUsualTitle && next ? text(next.name) : title,
+        description,
+        ...(isInputControl({ type }) && { required }),
+      })
+      // A field of another type would take no such answers.
+      const keepsField = fieldTypeOf(type) === fieldTypeOf(peek(control$).type)
+      control$.setValue(keepsField ? { ...made, element, elementId } : withNewField(made))
+    }
+    function chooseField(chosen: number | typeof newField): void {
+      const element =
+        chosen === newField ? makeField(peek(type$), list) : peek(elements$).find(({ id }) => id === chosen)
+      control$.setValue({ ...peek(control$), elementId: element?.id, element })
+    }
+
+    /** The field as it is afterwards. Nothing: it was not saved, and the dialog says why. */
+    async function saveField(control: FormControl): Promise<ListElement | undefined> {
+      const element = control.element as ListElement
+      const usual = text(findControlView(control.type)?.name ?? 'FORM_VIEW.UNTITLED')
+      if (isNewField(element)) {
+        const { uuid, elementcategory, businessData } = element
+        const made = await send(
+          store.elements({ listId }).create({
+            uuid,
+            elementcategory,
+            name: nameOfField(control, usual),
+            elementData: elementDataFor(control) as object,
+            businessData: businessData as object,
+          }),
+        )
+        return made?.result
+      }
+      const current = peek(elements$).find(({ id }) => id === element.id) ?? element
+      if (!mayChange()) return current
+      const name = nameOfField(control, usual)
+      const isOtherName = control.title !== before.title || element.id !== before.elementId
+      const renames =
+        Boolean(control.title) &&
+        isOtherName &&
+        current.name !== name &&
+        (await isConfirmed(
+          confirms.confirm({
+            title: text('FORM_VIEW.RENAME_FIELD'),
+            text: text('FORM_VIEW.RENAME_FIELD_TEXT', { before: current.name, after: name }),
+            okButtonText: text('FORM_VIEW.RENAME'),
+            cancelButtonText: text('FORM_VIEW.KEEP_NAME'),
+          }),
+        ))
+      const changes = { ...findFieldChanges(control, current), ...(renames && { name }) }
+      if (!Object.keys(changes).length) return current
+      const changed = await send(store.element({ listId, uuid: current.uuid }).update(changes as never))
+      return changed?.result
+    }
+
+    $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
+      const { clickOutside, backButtonClicked } = $dialog.reasonsToClose
+      if (!isSubmit && reasonToClose === clickOutside) return
+      if (!isSubmit || reasonToClose === backButtonClicked) return reject()
+      if (reasonToClose === 'CONTROL_DELETED') return resolve(null)
+      if (!form.check()) return
+      const control = peek(control$)
+      if (!isInputControl(control)) return resolve({ ...control, element: undefined, elementId: undefined })
+      const element = await saveField(control)
+      if (element) resolve({ ...control, element, elementId: element.id })
+    })
+    async function remove(): Promise<void> {
+      const question = confirms.confirmDelete({
+        title: text('FORM_VIEW.DELETE_QUESTION'),
+        text: text('FORM_VIEW.DELETE_QUESTION_TEXT'),
+      })
+      if (await isConfirmed(question)) await $dialog.submit('CONTROL_DELETED')
+    }
+
+    const title = text(findControlView(before.type)?.name ?? 'FORM.UNKNOWN_CONTROL')
+    const drawField = () => {
+      const { element } = control$.getValue()
+      const used = usedHere()
+      return (
+        <Field label={text('FORM_VIEW.FIELD')} hint={text('FORM_VIEW.FIELD_HINT')}>
+          <Select
+            value={isNewField(element) ? newField : (element?.id as number)}
+            placeholder={text('FORM_RULE.CHOOSE')}
+            options={[
+              ...offeredFields().map(({ id, name }) => ({
+                value: id as number | typeof newField,
+                title: name,
+                isDisabled: used.includes(id as number),
+              })),
+              ...(mayCreate()
+                ? [{ value: newField as number | typeof newField, title: text('FORM_VIEW.NEW_FIELD') }]
+                : []),
+            ]}
+            onChange={chooseField}
+          />
+        </Field>
+      )
+    }
+    return () => {
+      const type = type$.getValue()
+      const isTestedNow = isTested(pages, before)
+      return (
+        <>
+          <DialogHeader title={title} submit={text(isNew ? 'FORM_VIEW.ADD' : 'BUTTONS.SAVE')} />
+          <DialogContent>
+            <Form of={form} onSubmit={() => $dialog.submit()}>
+              {renderFailure()}
+              <SettingsOfType key={type} type={type} control$={control$} list$={props.list$} />
+              <div class="tavrik-form-pair">
+                <Field label={text('FORM_VIEW.TYPE')}>
+                  <Select
+                    value={type as ControlTypeName}
+                    options={controlTypeNames.flatMap(value => {
+                      const view = findControlView(value)
+                      return view ? [{ value, title: text(view.name) }] : []
+                    })}
+                    onChange={chooseType}
+                  />
+                </Field>
+                {isInputControl({ type }) && drawField()}
+              </div>
+              <FormErrorMessage message$={noField$} />
+              {!isNew && (
+                <div class="tavrik-form-foot">
+                  <Button
+                    kind="quiet-danger"
+                    disabled={isTestedNow}
+                    onPress={() => void Promise.allSettled([remove()])}
+                  >
+                    {text('FORM_VIEW.DELETE_QUESTION')}
+                  </Button>
+                  {isTestedNow && <span class="ui-field__hint">{text('FORM_VIEW.QUESTION_IS_TESTED')}</span>}
+                </div>
+              )}
+            </Form>
+          </DialogContent>
+        </>
+      )
+    }
+  },
+)
+
+import { component } from '#client/core'
+
+const SettingsOfType = component<ControlSettingsProps & { type: string }>(
+  'tavrikFormViewSettingsControl',
+  ({ type$, control$, list$ }, scope) => {
+    const view = findControlView(peek(type$))
+    const loading = load(scope, async () => ({ Settings: await view?.Settings() }))
+    return () => (
+      <Loaded of={loading}>
+        {({ Settings }: { Settings?: FunctionComponent<ControlSettingsProps> }) =>
+          Settings && <Settings control$={control$ as never} list$={list$} />
+        }
+      </Loaded>
+    )
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    EditFormControlDialog: typeof EditFormControlDialog
+  }
+}

@@ -1,0 +1,129 @@
+/** A form in one of its three modes: as it is designed, as it is filled in, and what came of it. */
+import './form-view.css'
+import type { FunctionComponent } from 'preact'
+import {
+  component,
+  copyToClipboardWithToast,
+  ObservableValue,
+  peek,
+  TavPortal,
+  tavrikIsOnMobilePhone,
+  text,
+} from '#client/core'
+import { type FormRun, FormScreen } from '#client/forms'
+import type { ListViewContext, ListViewProps } from '#client/lists'
+import { findListView } from '#client/lists/views'
+import { navigationBarRegions } from '#client/navigation'
+import { Button, Loaded, load } from '#client/ui'
+import { viewTypes } from '#shared/views/view-types'
+import { type DesignedForm, designForm } from './designer/designed-form'
+import { FormDesigner } from './designer/form-designer'
+import { Segments } from './segments'
+
+type Mode = 'edit' | 'fill' | 'results'
+
+export const FormView = component<ListViewProps>('tavrikFormView', ({ context$ }, scope) => {
+  const context = peek(context$)
+  const { view, list$ } = context
+  const form = designForm(scope, context)
+  const dialogs = scope.service('TavrikUiDialogService')
+  const mode$ = ObservableValue<Mode>(scope.service('AuthenticationService').isGuest() ? 'fill' : 'edit')
+  /** The answers that are being given, for a link that brings them along. */
+  const run$ = ObservableValue<FormRun | undefined>(undefined)
+
+  const copyLink = () => {
+    const { shortId, name, isPublic } = peek(list$)
+    const entryDefaults = Object.fromEntries(
+      Object.entries(peek(run$)?.entry$ ? peek((peek(run$) as FormRun).entry$) : {}).filter(
+        ([key, value]) => key !== 'uuid' && value !== null && value !== '' && !key.includes('_files'),
+      ),
+    )
+    if (!isPublic) return openPublishing()
+    const link = scope.service('TavrikUrlService').getPublicFormUrl({
+      listShortId: shortId as string,
+      listName: name,
+      viewShortId: view.shortId,
+      entryDefaults: Object.keys(entryDefaults).length ? entryDefaults : undefined,
+    })
+    return void copyToClipboardWithToast(link, scope.service('ToastService'))
+  }
+  const openPublishing = () => void Promise.allSettled([dialogs.show('PublishFormDialog', { list: peek(list$), view })])
+
+  const drawTools = () => {
+    const mode = mode$.getValue()
+    const isPhone = tavrikIsOnMobilePhone
+    return (
+      <>
+        {!isPhone && <span class="ui-push" />}
+        <Segments
+          label={text('FORM_VIEW.MODE')}
+          value={mode}
+          options={[
+            { value: 'edit', title: text('FORM_VIEW.EDIT') },
+            { value: 'fill', title: text('FORM_VIEW.FILL_IN') },
+            { value: 'results', title: text('FORM_VIEW.RESULTS') },
+          ]}
+          onChange={chosen => mode$.setValue(chosen)}
+        />
+        {isPhone && <span class="ui-push" />}
+        {mode === 'fill' && run$.getValue() && form.canPublish$.getValue() && (
+          <Button icon="link" label={isPhone ? text('FORM_VIEW.PREFILLED_LINK') : undefined} onPress={copyLink}>
+            {!isPhone && text('FORM_VIEW.PREFILLED_LINK')}
+          </Button>
+        )}
+        {mode === 'edit' && form.canPublish$.getValue() && (
+          <Button icon="world" label={isPhone ? text('FORM_VIEW.PUBLISH') : undefined} onPress={openPublishing}>
+            {!isPhone && text('FORM_VIEW.PUBLISH')}
+          </Button>
+        )}
+        {mode === 'edit' && !form.isReadOnly$.getValue() && (
+          <Button
+            icon="plus"
+            label={isPhone ? text('FORM_VIEW.ADD_PAGE') : undefined}
+            onPress={() => void form.addPage()}
+          >
+            {!isPhone && text('FORM_VIEW.ADD_PAGE')}
+          </Button>
+        )}
+      </>
+    )
+  }
+  return () => (
+    <>
+      <TavPortal to={navigationBarRegions.viewSpecific} priority={1}>
+        {drawTools}
+      </TavPortal>
+      {mode$.getValue() === 'edit' && <FormDesigner form={form} />}
+      {mode$.getValue() === 'fill' && <FilledForm form={form} onOpened={run => run$.setValue(run)} />}
+      {mode$.getValue() === 'results' && <Results context={context} form={form} />}
+    </>
+  )
+})
+
+interface FilledFormProps {
+  form: DesignedForm
+  onOpened: (run: FormRun | undefined) => void
+}
+/** As its users see it. What is sent here is an entry like any other. */
+const FilledForm = component<FilledFormProps>('tavrikFormViewPreview', ({ form$, onOpened }, scope) => {
+  const options = peek(form$).readOptions()
+  scope.own(() => onOpened(undefined))
+  return () => (
+    <FormScreen isInside options={options} successPage={peek(form$).successPage$.getValue()} onOpened={onOpened} />
+  )
+})
+
+/** The entries of the list in a table that has the order of the questions, and is nobody's view. */
+const Results = component<{ context: ListViewContext; form: DesignedForm }>(
+  'tavrikFormViewResults',
+  ({ context$, form$ }, scope) => {
+    const context = peek(context$)
+    const table = load(scope, async () => ({ Table: await findListView(viewTypes.TABLE).component() }))
+    const view = peek(form$).makeResultsView()
+    return () => (
+      <Loaded of={table}>
+        {({ Table }: { Table: FunctionComponent<ListViewProps> }) => <Table context={{ ...context, view }} />}
+      </Loaded>
+    )
+  },
+)

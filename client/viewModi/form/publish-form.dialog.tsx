@@ -1,0 +1,101 @@
+import './form-view.css'
+import { copyToClipboardWithToast, peek, text } from '#client/core'
+import { makePublicRole } from '#client/forms'
+import type { ListView } from '#client/lists'
+import {
+  Button,
+  DialogContent,
+  DialogHeader,
+  defineDialog,
+  Field,
+  Input,
+  ListRow,
+  ListSection,
+  Notice,
+  SwitchRow,
+} from '#client/ui'
+import type { List } from '#contract/lists'
+import { findRole, roles } from '#shared/people/roles'
+
+/** Opens a form to everybody who has its link. They see nothing else of the list, unless it was more open before. */
+export const PublishFormDialog = defineDialog<{ list: List; view: ListView }>(
+  'PublishFormDialog',
+  { size: 'medium', isForm: false },
+  ({ list$, view$ }, scope) => {
+    const store = scope.service('TavrikStore')
+    const toasts = scope.service('ToastService')
+    const view = peek(view$)
+    const listId = peek(list$).id as number
+    const publicRole = makePublicRole(scope)
+    const { allListsById$ } = scope.service('WorkspacesAndListsLiveCache')
+    const getList = () => allListsById$.getValue()[listId] ?? list$.getValue()
+    const isShown = () => view.settings$.getValue() && view.isPublic === true
+
+    async function publish(isOn: boolean): Promise<boolean> {
+      if (!isOn) return store.dispatch(store.list({ id: listId }).unpublish()).then(() => true)
+      if (!getList().isPublic && !(await publicRole.set(getList(), roles.writeOnlyListUser.id))) return false
+      return showForm()
+    }
+    async function showForm(): Promise<boolean> {
+      if (view.isPublic) return true
+      view.isPublic = true
+      view.triggerChange()
+      await view.save()
+      return true
+    }
+    const copyable = (label: string, code: string) => (
+      <Field label={label}>
+        <Input value={code} attributes={{ readOnly: true }}>
+          <Button size="s" icon="copy" onPress={() => void copyToClipboardWithToast(code, toasts)}>
+            {text('BUTTONS.COPY')}
+          </Button>
+        </Input>
+      </Field>
+    )
+    return () => {
+      const list = getList()
+      const role = findRole(list.publicAccess?.roleId)
+      const isOpen = Boolean(list.isPublic) && isShown()
+      const link = scope.service('TavrikUrlService').getPublicFormUrl({
+        listShortId: list.shortId as string,
+        listName: list.name,
+        viewShortId: view.shortId,
+      })
+      const readsMore = role?.permissions.includes('getListEntries')
+      return (
+        <>
+          <DialogHeader title={text('FORM_VIEW.PUBLISH')} />
+          <DialogContent>
+            <div class="ui-form">
+              <ListSection footer={text(isOpen ? 'PUBLISH_FORM.IS_OPEN' : 'PUBLISH_FORM.IS_CLOSED')}>
+                <SwitchRow icon="world" title={text('PUBLISH_FORM.OPEN')} value={isOpen} onChange={publish} />
+                {isOpen && role && (
+                  <ListRow
+                    title={text('PUBLISH_FORM.ROLE')}
+                    right={text(role.translateId)}
+                    opens="dropdown"
+                    onPress={event => publicRole.choose(list, event.currentTarget as Element)}
+                  />
+                )}
+              </ListSection>
+              {isOpen && readsMore && <Notice kind="warning">{text('PUBLISH_FORM.GUESTS_READ')}</Notice>}
+              {isOpen && copyable(text('PUBLISH_FORM.LINK'), link)}
+              {isOpen &&
+                copyable(
+                  text('PUBLISH_FORM.EMBED'),
+                  `<iframe src="${link}" style="width: 100%; min-height: 700px; border: 0" title="${list.name.replace(/["&<>]/g, '')}"></iframe>`,
+                )}
+              {isOpen && <p class="ui-field__hint">{text('PUBLISH_FORM.PREFILLED_HINT')}</p>}
+            </div>
+          </DialogContent>
+        </>
+      )
+    }
+  },
+)
+
+declare module '#client/ui' {
+  interface Dialogs {
+    PublishFormDialog: typeof PublishFormDialog
+  }
+}

@@ -1,0 +1,96 @@
+/** Brings the list in line with its form: what the fields are called, and in which order a table has them. */
+import { allIdOf, component, ignoreCancel, type Observable, ObservableValue, peek, text } from '#client/core'
+import type { ListView } from '#client/lists'
+import { isConfirmed, ListRow, ListSection, selectDialog } from '#client/ui'
+import type { List, ListElement } from '#contract/lists'
+import type { ListView as StoredView } from '#contract/views'
+import { controlsOf, elementsOf, type FormSettings, readPages } from '#shared/forms/pages'
+import { viewTypes } from '#shared/views/view-types'
+
+interface InLineProps {
+  view: ListView
+  list: List
+  listElements$: Observable<readonly ListElement[]>
+}
+
+export const InLine = component<InLineProps>('tavrikFormInLine', (props, scope) => {
+  const view = peek(props.view$)
+  const listId = peek(props.list$).id as number
+  const store = scope.service('TavrikStore')
+  const dialogs = scope.service('TavrikUiDialogService')
+  const { hasPermissionsInResource } = scope.service('UserAccessService')
+  const isBusy$ = ObservableValue(false)
+  const pages = () =>
+    readPages(
+      {
+        settings: view.settings$.getValue() as FormSettings,
+        list: props.list$.getValue(),
+        listElements: props.listElements$.getValue(),
+      },
+      text,
+    )
+  const differing = () =>
+    controlsOf(pages()).flatMap(({ title, element }) =>
+      title?.trim() && element && element.name !== title.trim() ? [{ element, name: title.trim() }] : [],
+    )
+  async function run(command: () => Promise<unknown>): Promise<void> {
+    if (peek(isBusy$)) return
+    isBusy$.setValue(true)
+    // The store says what failed.
+    await command().catch(ignoreCancel)
+    isBusy$.setValue(false)
+  }
+
+  async function renameFields(): Promise<void> {
+    const question = scope.service('TavrikConfirmService').confirm({
+      title: text('FORM_SETTINGS.RENAME_FIELDS'),
+      text: text('FORM_SETTINGS.RENAME_FIELDS_TEXT'),
+    })
+    if (!(await isConfirmed(question))) return
+    for (const { element, name } of differing())
+      await store.dispatch(store.element({ listId, uuid: element.uuid }).update({ name }))
+  }
+  async function orderTable(): Promise<void> {
+    const tables = Object.values(await store.listViews({ listId }).load()).filter(
+      ({ type }) => type === viewTypes.TABLE,
+    )
+    const table =
+      tables.length === 1
+        ? tables[0]
+        : await selectDialog<StoredView>(dialogs, {
+            title: text('FORM_SETTINGS.WHICH_TABLE'),
+            options: tables,
+            initialOption: tables[0],
+            key: 'uuid',
+            displayKey: 'name',
+          } as never).open()
+    if (!table) return
+    const ViewModel = scope.service('ViewModel')
+    const model = new ViewModel(table)
+    const order = elementsOf(pages()).map(({ uuid }) => uuid)
+    model.setElementOrder([...new Set([...order, ...(model.getElementOrder() ?? [])])])
+    await model.save()
+    void scope.service('TavrikUrlService').goToViewState({ viewShortId: allIdOf(table) })
+  }
+  return () => (
+    <ListSection>
+      {hasPermissionsInResource({ listId, permissions: ['updateListElements'] }) && (
+        <ListRow
+          icon="forms"
+          kind="action"
+          title={text('FORM_SETTINGS.RENAME_FIELDS')}
+          subTitle={differing().length ? undefined : text('FORM_SETTINGS.FIELDS_AGREE')}
+          isDisabled={isBusy$.getValue() || !differing().length}
+          onPress={() => void run(renameFields)}
+        />
+      )}
+      <ListRow
+        icon="table"
+        kind="action"
+        title={text('FORM_SETTINGS.ORDER_TABLE')}
+        isDisabled={isBusy$.getValue()}
+        onPress={() => void run(orderTable)}
+      />
+    </ListSection>
+  )
+})
