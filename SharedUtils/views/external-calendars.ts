@@ -18,4 +18,8 @@ export interface ExternalEvent {
   startDate: number
   endDate: number
   hasTime: boolean
+  /** Texts from elsewhere. */
+  description?: string
+  location?: string
+  url?: string
 }

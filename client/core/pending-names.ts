@@ -6,7 +6,6 @@
  * the line. A name that neither stands here nor exists does not compile, and a test fails while a line is out of date.
  */
 import type { List } from '#contract/lists'
-import type { ExternalCalendar, ExternalEvent } from '#shared/views/external-calendars'
 import type { Observable } from './reactive/observable'
 
 /** By name: what the dialog is opened with, and its result. */
@@ -14,7 +13,6 @@ export interface PendingDialogs {
   CalendarSyncAddonSettingsDialog: [input: { list: List }, result: unknown]
   CalendarSyncSelectProviderDialog: [input: { list: List }, result: unknown]
   EmailsAddonSettingsDialog: [input: { list: List }, result: unknown]
-  ICalEventDetailsDialog: [input: { event: ExternalEvent }, result: unknown]
   ListExportDialog: [input: object, result: unknown]
   MSTeamsTabConfigDialog: [input: object, result: unknown]
   OrganizationAutomationsDialog: [input: { organizationId: number }, result: unknown]
@@ -45,12 +43,5 @@ export interface PendingElements {
 export interface PendingServices {
   /** As for the other one: whether the tool takes the stored key, and its own window, which grants and stores a new one. */
   AsanaService: { checkAsanaToken(): Promise<boolean>; openAsanaPopup(): Promise<unknown> }
-  ICalService: {
-    loadEventsForRange(question: {
-      calendars: readonly ExternalCalendar[]
-      /** Moments. */
-      range: { start: number; end: number }
-    }): Promise<readonly ExternalEvent[]>
-  }
   TrelloService: { checkTrelloToken(): Promise<boolean>; openTrelloPopup(): Promise<unknown> }
 }

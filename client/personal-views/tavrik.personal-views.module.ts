@@ -1,4 +1,5 @@
 import { module } from '#client/core'
+import { icalNeeds, makeICalService } from './calendar/ical-service'
 import { makeRecentEntriesService, recentEntriesNeeds } from './recent/recent-entries-service'
 import { makeSourceSelectionService, sourceSelectionNeeds } from './sources/source-selection-service'
 import { makeVirtualElementsService, virtualElementsNeeds } from './virtual/virtual-elements-service'
@@ -6,6 +7,7 @@ import { makeVirtualElementsService, virtualElementsNeeds } from './virtual/virt
 export default module('tavrik.personalViews', { requires: ['mobrin.utils'] })
   .factory('VirtualElementsService', virtualElementsNeeds, makeVirtualElementsService)
   .factory('UserViewSourceSelectionService', sourceSelectionNeeds, makeSourceSelectionService)
+  .factory('ICalService', icalNeeds, makeICalService)
   .factory('TavrikRecentListEntriesService', recentEntriesNeeds, makeRecentEntriesService)
   .run(['ApplicationEventBus', 'Injector'], ({ ApplicationEventBus, Injector }) => {
     ApplicationEventBus.on('tavrik-entry-opened', ({ listEntry }) => {

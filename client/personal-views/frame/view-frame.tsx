@@ -7,6 +7,7 @@ import {
   ignoreCancel,
   type ObservableValue,
   peek,
+  type Scope,
   TavPortal,
   tavrikIsOnMobilePhone,
   text,
@@ -49,21 +50,20 @@ export interface ViewTool {
   items?: () => MenuItems
 }
 
-interface ViewFrameProps {
-  frame: PersonalView
-  /** Beside the name, such as the days that are shown. */
-  tabs?: ComponentChildren
+interface ToolsProps {
   tools?: () => readonly ViewTool[]
   menu?: () => MenuItems
   /** False where the view knows no lists to choose from, or has a filter of its own kind. */
   hasSources?: boolean
   hasFilter?: boolean
-  children: ComponentChildren
 }
 
-export const ViewFrame = component<ViewFrameProps>('tavrikUserViewFrame', (props, scope) => {
-  const frame = peek(props.frame$)
-  const { tools, menu } = props
+/** The tools of one view, as buttons and as items of a menu. */
+export function makeViewTools(
+  scope: Scope,
+  frame: PersonalView,
+  { tools = () => [], menu = () => [], hasSources = true, hasFilter = true }: ToolsProps,
+) {
   const dialogs = scope.service('TavrikUiDialogService')
   const { currentUser$ } = scope.service('AuthenticationService')
   const { settings$, selectableLists$, lists$, filter, virtualElements$, view } = frame
@@ -106,14 +106,14 @@ export const ViewFrame = component<ViewFrameProps>('tavrikUserViewFrame', (props
       ),
   })
   const allTools = (): readonly ViewTool[] => [
-    ...(tools() ?? []),
-    ...(props.hasSources$.getValue() === false ? [] : [sourcesTool()]),
-    ...(props.hasFilter$.getValue() === false ? [] : [filterTool()]),
+    ...tools(),
+    ...(hasSources ? [sourcesTool()] : []),
+    ...(hasFilter ? [filterTool()] : []),
   ]
 
   const isOwn = () => view.workspaceId === undefined && currentUser$.getValue() !== null
   const ownItems = (): MenuItems => [
-    ...(menu() ?? []),
+    ...menu(),
     'line',
     isOwn() && {
       title: text('PERSONAL_VIEWS.DETAILS'),
@@ -173,16 +173,40 @@ export const ViewFrame = component<ViewFrameProps>('tavrikUserViewFrame', (props
     )
   }
 
-  return () => (
-    <main class="ui-sheet tavrik-user-view">
-      <NavigationBar hasLine>
+  return {
+    getItems: phoneItems,
+    render: () => (
+      <>
         {!tavrikIsOnMobilePhone && allTools().map(renderTool)}
         {(tavrikIsOnMobilePhone || ownItems().some(item => item && item !== 'line')) && (
           <MenuToggle items={tavrikIsOnMobilePhone ? phoneItems : ownItems} heading={view.name}>
             <Button kind="quiet" icon="dots" label={text('NAVIGATION.MORE')} />
           </MenuToggle>
         )}
-      </NavigationBar>
+      </>
+    ),
+  }
+}
+
+interface ViewFrameProps extends ToolsProps {
+  frame: PersonalView
+  /** Beside the name, such as the days that are shown. */
+  tabs?: ComponentChildren
+  children: ComponentChildren
+}
+
+export const ViewFrame = component<ViewFrameProps>('tavrikUserViewFrame', (props, scope) => {
+  const frame = peek(props.frame$)
+  const { view } = frame
+  const tools = makeViewTools(scope, frame, {
+    tools: () => props.tools() ?? [],
+    menu: () => props.menu() ?? [],
+    hasSources: peek(props.hasSources$),
+    hasFilter: peek(props.hasFilter$),
+  })
+  return () => (
+    <main class="ui-sheet tavrik-user-view">
+      <NavigationBar hasLine>{tools.render()}</NavigationBar>
       {props.tabs$.getValue() && (
         <TavPortal to={tavrikIsOnMobilePhone ? navigationBarRegions.tabSelection : navigationBarRegions.title}>
           {() => (

@@ -36,7 +36,7 @@ const task = (listId: number, title: string, due: number | null, stage = 1) =>
     [`title${listId}_text`]: title,
     [`stage${listId}_categories`]: [stage],
     ...(due !== null && { [`due${listId}_date`]: day(due) }),
-  })
+  } as object)
 
 async function openViews() {
   const lists = [1, 2, 3].map(id => aList({ id, name: `List ${id}` }))

@@ -8,12 +8,18 @@ import {
 } from '#client/core'
 import { Button, DialogHeader, DialogToggle, defineDialog, Empty, NothingFound } from '#client/ui'
 import type { FilterTree } from '#contract/entries'
-import type { List, Workspace } from '#contract/lists'
-import { getAllFilterTerms, isFilterEmpty } from '#shared/filters/filter-tree'
+import type { List, ListElement, Workspace } from '#contract/lists'
+import { combineFilterTrees, getAllFilterTerms, isFilterEmpty } from '#shared/filters/filter-tree'
 import { shorten } from '#shared/text/shorten'
 import { EntryRows } from '../entries/entry-rows'
 import { openGroupedEntries } from '../entries/grouped-entries'
 import type { VirtualElement } from '../virtual/virtual-elements'
+
+/** What the entries of each list have to meet besides, where no field is common to all of them. */
+export interface EntryCondition {
+  text: string
+  filterFor(list: List, listElements: readonly ListElement[]): FilterTree | null
+}
 
 interface GlobalEntriesSidepanelInput {
   /** Without any: all lists. */
@@ -24,6 +30,7 @@ interface GlobalEntriesSidepanelInput {
   workspace$?: Observable<Workspace | null | undefined>
   /** Only lists of the workspace and of those below it. */
   restrictSourcesToWorkspace?: boolean
+  condition$?: Observable<EntryCondition | null>
 }
 
 /** More than these are counted instead of named. */
@@ -35,7 +42,7 @@ export const GlobalEntriesSidepanel = defineDialog<GlobalEntriesSidepanelInput>(
   'GlobalEntriesSidepanel',
   { isForm: false, size: 'small', dockableAs: 'entriesSidepanel', preferredDockMode: 'outerRight', showHeader: false },
   (props, scope) => {
-    const { restrictToListIds$, virtualFilter$, virtualElements$, organizationId$, workspace$ } = props
+    const { restrictToListIds$, virtualFilter$, virtualElements$, organizationId$, workspace$, condition$ } = props
     const cache = scope.service('WorkspacesAndListsLiveCache')
     const appConfig = scope.service('appConfig')
     const dialogs = scope.service('TavrikUiDialogService')
@@ -66,12 +73,15 @@ export const GlobalEntriesSidepanel = defineDialog<GlobalEntriesSidepanelInput>(
     const entries = openGroupedEntries(scope, {
       lists$: scope.ComputedObservableValue(() => workspaces$.getValue().flatMap(({ lists }) => lists)),
       isReady$: scope.ComputedObservableValue(() => virtualElements$.getValue() !== null),
-      getFilterTree: ({ listElements }) =>
-        virtual.concretizeVirtualFilterTree({
-          virtualFilterTree: filter$.getValue(),
-          virtualElements: virtualElements$.getValue() ?? [],
-          listElements,
-        }),
+      getFilterTree: ({ list, listElements }) =>
+        combineFilterTrees(
+          virtual.concretizeVirtualFilterTree({
+            virtualFilterTree: filter$.getValue(),
+            virtualElements: virtualElements$.getValue() ?? [],
+            listElements,
+          }),
+          condition$.getValue()?.filterFor(list, listElements),
+        ) ?? {},
     })
     const filterText$ = scope.AsyncComputedObservableValue(
       [virtualFilter$, virtualElements$],
@@ -116,6 +126,7 @@ export const GlobalEntriesSidepanel = defineDialog<GlobalEntriesSidepanelInput>(
 
     return () => {
       const count = getAllFilterTerms(virtualFilter$.getValue()).length
+      const said = [condition$.getValue()?.text, count > 0 && filterText$.getValue()].filter(Boolean).join(' · ')
       return (
         <>
           <DialogHeader title={text('ENTRIES', { ...getTranslateValues({}) })} />
@@ -131,7 +142,7 @@ export const GlobalEntriesSidepanel = defineDialog<GlobalEntriesSidepanelInput>(
               <Button kind="quiet" size="s" icon="plus" label={text('PERSONAL_VIEWS.NEW_ENTRY')} />
             </DialogToggle>
           </div>
-          {count > 0 && <p class="tavrik-sidepanel__filter ui-meta">{filterText$.getValue()}</p>}
+          {said && <p class="tavrik-sidepanel__filter ui-meta">{said}</p>}
           <EntryRows
             entries={entries}
             label={text('ENTRIES', { ...getTranslateValues({}) })}

@@ -73,6 +73,7 @@ test.each<[string, FilterTerm, object]>([
   ['people in a list without any', term('assignments', { modus: 'contains', filterPersons: [7] }), never],
   ['nobody of these', term('assignments', { modus: 'contains', negated: true, filterPersons: [7] }), always],
   ['nobody at all', term('assignments', { modus: 'isEmpty' }), always],
+  ['no date at all', term('role:nonsense', { dateType: 14 }), always],
   [
     'a stage that the list lacks, and one it has',
     term('stage', isIn('Review', 'projects:done')),

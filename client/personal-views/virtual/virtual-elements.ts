@@ -6,6 +6,7 @@ import { groupBy, maxBy, sortBy, uniq } from 'es-toolkit'
 import { text } from '#client/core'
 import type { CategoryOfList } from '#contract/global-entries'
 import type { Category, ListElement } from '#contract/lists'
+import { dateTimeFilterModi } from '#shared/constants/data-model/filters'
 import type { CategoryResourceRole } from '#shared/constants/data-model/resources'
 import { elementcategoriesByName, type FieldTypeId } from '#shared/elements/element-categories'
 import {
@@ -190,11 +191,11 @@ export function concretizeFilterTree(tree: FilterNode | null | undefined, given:
 function concretizeTerm(term: FilterTerm, { virtualElements, listElements, onUnknown }: ForList): FilterTerm {
   const { elementKey, ...rest } = term
   if (elementKey === undefined) return term
-  const { modus, negated = false } = term
+  const { modus, dateType, negated = false } = term
   const virtualElement = virtualElements.find(({ key }) => key === normalizeVirtualElementKey(elementKey))
   const listElement = virtualElement && concretizeVirtualElement(virtualElement, listElements)
   // As of an entry without a value.
-  if (!listElement) return constant((modus === 'isEmpty') !== negated)
+  if (!listElement) return constant((modus === 'isEmpty' || dateType === dateTimeFilterModi.EMPTY) !== negated)
   const concrete = { ...rest, elementId: listElement.id }
   if (listElement.elementcategory !== elementcategoriesByName.Categories.id || !term.filterCategories) return concrete
   const ids = concretizeCategoryKeys(categoryKeysOf(term), virtualElement, listElement, onUnknown)

@@ -1,0 +1,221 @@
+/** The dated entries of several lists, and events of calendars elsewhere, in one calendar. */
+import './calendar-view.css'
+import { isEqual } from 'es-toolkit'
+import { component, ignoreCancel, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import { NavigationBar } from '#client/navigation'
+import { Button, selectDialog } from '#client/ui'
+import {
+  Calendar,
+  CalendarDataLogic,
+  type CalendarHost,
+  type NewEntryDates,
+  readViewMode,
+} from '#client/viewModi/calendar'
+import { cardLookOf } from '#client/viewModi/framework'
+import type { PublicUser } from '#contract/accounts'
+import type { FilterTree } from '#contract/entries'
+import type { List } from '#contract/lists'
+import { dayAt } from '#shared/dates/zones'
+import { combineFilterTrees, isFilterEmpty, type FilterTree as Tree } from '#shared/filters/filter-tree'
+import { followFieldsOfLists } from '../entries/fields-of-lists'
+import { openPersonalView, type PersonalViewProps } from '../frame/open-view'
+import { makeViewTools, type ViewTool } from '../frame/view-frame'
+import { WorkspaceViewTabs } from '../frame/workspace-view-tabs'
+import { CalendarSourcesPanel, makeCalendarSources, readCalendars, readSources } from './calendar-sources'
+
+const look = { imagePosition: 'top', maxListElements: 2 } as const
+
+export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendarView', ({ initialView$ }, scope) => {
+  const frame = openPersonalView(scope, peek(initialView$))
+  const { view, settings$, saveSettings, selectableLists$, virtualElements$, filter } = frame
+  const store = scope.service('TavrikStore')
+  const virtual = scope.service('VirtualElementsService')
+  const appConfig = scope.service('appConfig')
+  const dialogs = scope.service('TavrikUiDialogService')
+  const { currentUser$ } = scope.service('AuthenticationService')
+  const { hasPermissionsInResource } = scope.service('UserAccessService')
+  const { workspaces$ } = scope.service('WorkspacesAndListsLiveCache')
+
+  const listsById$ = scope.ComputedObservableValue(
+    (): Readonly<Record<number, List>> =>
+      Object.fromEntries(selectableLists$.getValue().map(list => [list.id as number, list])),
+  )
+  const sources$ = scope.ComputedObservableValue(
+    () => readSources(frame).filter(({ listId }) => listsById$.getValue()[listId]),
+    { distinctUntilChanged: true },
+  )
+  const externalCalendars$ = scope.ComputedObservableValue(() => readCalendars(frame), { distinctUntilChanged: true })
+  const listIds$ = scope.ComputedObservableValue(() => sources$.getValue().map(({ listId }) => listId), {
+    distinctUntilChanged: true,
+  })
+  const { listElementsByListId$ } = followFieldsOfLists(scope, listIds$)
+
+  // ---- Filter
+  const getUserId = () => settings$.getValue().filterByUserId as number | null | undefined
+  const virtualFilterTree$ = scope.ComputedObservableValue(
+    (): Tree | null => {
+      const [userId, own] = [getUserId(), filter.debouncedVirtualFilterTree$.getValue() as Tree | null]
+      const people = virtualElements$.getValue()?.find(({ resourceRole }) => resourceRole === 'assignments')
+      if (!Number.isFinite(userId) || !people) return own
+      const isAssigned = {
+        elementKey: people.key,
+        negated: false,
+        modus: 'contains',
+        filterPersons: [userId as number],
+      }
+      return combineFilterTrees(own, { AND: { TERMS: [isAssigned] } } as Tree)
+    },
+    { distinctUntilChanged: true },
+  )
+  const filterData$ = scope.ComputedObservableValue(() => {
+    const [tree, virtualElements, fields] = [
+      virtualFilterTree$.getValue(),
+      virtualElements$.getValue(),
+      listElementsByListId$.getValue(),
+    ]
+    if (isFilterEmpty(tree) || !virtualElements || !fields) return null
+    const filterByListId: Record<number, FilterTree> = {}
+    for (const { listId } of sources$.getValue()) {
+      const listElements = fields[listId] ?? []
+      filterByListId[listId] = virtual.concretizeVirtualFilterTree({
+        virtualFilterTree: tree,
+        virtualElements,
+        listElements,
+      })
+    }
+    return { filterByListId }
+  })
+
+  const data = CalendarDataLogic(scope, { sources$, filterData$, listElementsByListId$, externalCalendars$ })
+  const sources = makeCalendarSources(scope, frame, data.reloadExternalEvents)
+  const zone = peek(data.zone$)
+  const selectedDay$ = ObservableValue.withOptions(dayAt(zone.wallClock(Date.now())), {})
+
+  // ---- New entries
+  const findDateElement = (listId: number) => {
+    const source = peek(sources$).findLast(each => each.listId === listId)
+    return peek(listElementsByListId$)?.[listId]?.find(({ id }) => id === source?.dateElementId) ?? null
+  }
+  async function addEntry({ date, endDate, hasTime }: NewEntryDates): Promise<unknown> {
+    const ids = new Set(peek(sources$).map(({ listId }) => listId))
+    if (!ids.size) {
+      await scope.service('TavrikConfirmService').alert({ title: text('USER_CALENDAR_VIEW.SOURCE_REQUIRED') })
+      throw new Error('No Sources')
+    }
+    const places = peek(workspaces$).flatMap(workspace => {
+      const lists = workspace.lists?.filter(({ id }) => ids.has(id as number)) ?? []
+      return lists.length ? [{ ...workspace, lists }] : []
+    })
+    const dialog = await appConfig.getInContext('GlobalAddEntryDialog')?.({
+      getWorkspacesWithLists: () => places,
+      selectedList: places[0]?.lists[0],
+      showListSelection: ids.size > 1,
+      dateDefaults: { date, hasTime, ...(endDate && { endDate }) },
+      getDateElementForList: ({ id }: List) => findDateElement(id as number),
+      getFilterForList: ({ listId }: { listId: number }) => peek(filterData$)?.filterByListId[listId] ?? null,
+    })
+    return dialog?.open()
+  }
+  const addOnSelectedDay = () => {
+    const { dateTime, startOf } = peek(data.zone$)
+    void Promise.allSettled([addEntry({ date: dateTime(startOf(peek(selectedDay$))), hasTime: false })])
+  }
+
+  // ---- Tools
+  const isPanelOpen$ = scope.PersistedObservableValue({ key: 'tavrik-calendar-sources-open', value: true })
+  const panel = { frame, sources, listsById$, listElementsByListId$ }
+  function togglePanel(): void {
+    if (tavrikIsOnMobilePhone) void dialogs.createDialog('CalendarSourcesDialog', { panel }).open().catch(ignoreCancel)
+    else isPanelOpen$.setValue(!peek(isPanelOpen$))
+  }
+  const users$ = ObservableValue.fromPromise<readonly PublicUser[]>(
+    store.users().loadSuggestionsForAssignmentsView({ limit: 500 }) as never,
+    [],
+  )
+  function nameUser(): string {
+    const [id, me] = [getUserId(), currentUser$.getValue()]
+    if (!Number.isFinite(id)) return text('USER_CALENDAR_VIEW.EVERYBODY')
+    if (id === me?.id) return text('ASSIGNMENTS.ME')
+    return users$.getValue().find(user => user.id === id)?.fullname ?? text('UNKNOWN_USER')
+  }
+  const personTool = (): ViewTool => ({
+    key: 'person',
+    icon: 'user',
+    text: nameUser(),
+    isChoice: true,
+    opens() {
+      const me = peek(currentUser$)
+      const others = peek(users$).filter(({ id }) => id !== me?.id)
+      const everybody = { id: null, fullname: text('USER_CALENDAR_VIEW.EVERYBODY') }
+      const options = [everybody, ...(me ? [{ id: me.id, fullname: text('ASSIGNMENTS.ME') }] : []), ...others]
+      return selectDialog(
+        dialogs,
+        {
+          title: text('USER_CALENDAR_VIEW.WHOSE'),
+          options: options as { id: number | null; fullname: string }[],
+          initialOption: (options.find(({ id }) => id === getUserId()) ?? everybody) as never,
+          key: 'id',
+          displayKey: 'fullname',
+        },
+        { mode: 'dropdown' },
+      )
+    },
+    onResult: ({ id }: { id: number | null }) => id !== getUserId() && saveSettings({ filterByUserId: id }),
+  })
+  const tools = makeViewTools(scope, frame, {
+    hasSources: false,
+    tools: () => [
+      {
+        key: 'calendars',
+        icon: 'layout-sidebar',
+        label: text('USER_CALENDAR_VIEW.CALENDARS'),
+        isPressed: !tavrikIsOnMobilePhone && isPanelOpen$.getValue(),
+        onPress: togglePanel,
+      },
+      personTool(),
+    ],
+  })
+
+  const canEdit = (listId: number) => hasPermissionsInResource({ listId, permissions: ['updateListEntries'] })
+  const canCreate = () =>
+    listIds$.getValue().some(listId => hasPermissionsInResource({ listId, permissions: ['createListEntries'] }))
+  const host: CalendarHost = {
+    ...{ data, selectedDay$, listsById$, listElementsByListId$, externalCalendars$, addEntry, canEdit, canCreate },
+    mode$: scope.ComputedObservableValue(() => readViewMode(settings$.getValue().viewMode), {
+      distinctUntilChanged: true,
+    }),
+    setMode: viewMode => saveSettings({ viewMode }),
+    isFiltered$: scope.ComputedObservableValue(() => !isFilterEmpty(virtualFilterTree$.getValue())),
+    look$: scope.ComputedObservableValue(() => cardLookOf(settings$.getValue(), look)),
+    renderTools: () => (
+      <>
+        {tools.render()}
+        {canCreate() && (
+          <Button kind="primary" icon="plus" onPress={addOnSelectedDay}>
+            {text('PERSONAL_VIEWS.NEW_ENTRY')}
+          </Button>
+        )}
+      </>
+    ),
+    getMenuItems: tools.getItems,
+    renderPanel: () => !tavrikIsOnMobilePhone && isPanelOpen$.getValue() && <CalendarSourcesPanel {...panel} />,
+  }
+
+  // Somebody switched off the calendar elsewhere.
+  const hasAddon = (user: typeof currentUser$ extends { getValue(): infer User } ? User : never) =>
+    user?.settings?.userCalendarSettings != null
+  scope.own(
+    currentUser$.onChange((user, before) => {
+      if (user && hasAddon(before ?? null) && !hasAddon(user) && !isEqual(user.id, undefined))
+        void scope.service('TavrikUrlService').goToState({ name: 'index' })
+    }),
+  )
+
+  return () => (
+    <main class="ui-sheet tavrik-user-view">
+      {(tavrikIsOnMobilePhone || view.workspaceId !== undefined) && <NavigationBar hasLine />}
+      {view.workspaceId !== undefined && <WorkspaceViewTabs view={view} />}
+      <Calendar host={host} />
+    </main>
+  )
+})

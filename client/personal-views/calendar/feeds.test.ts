@@ -1,0 +1,64 @@
+import 'temporal-polyfill/global'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { RRuleTemporal } from 'rrule-temporal'
+import { expect, test } from 'vitest'
+import { getZone } from '#shared/dates/zones'
+import { readFeed } from '../../../server/calendars/read-feed'
+import { expandEvents } from './expand-events'
+
+const zone = getZone('Europe/Berlin')
+const show = (feed: string, from: string, to: string): string[] => {
+  const range = { start: Date.parse(from), end: Date.parse(to) }
+  const events = expandEvents(readFeed(feed, zone.id), { calendarUuid: 'feed', range, zone, Library: RRuleTemporal })
+  const write = (moment: number, hasTime: boolean) =>
+    hasTime ? `${new Date(moment).toISOString().slice(0, 16)}Z` : zone.dateTime(moment).toPlainDate().toString()
+  expect(new Set(events.map(({ uuid }) => uuid)).size).toBe(events.length)
+  return events
+    .map(({ startDate, endDate, hasTime, title }) => `${write(startDate, hasTime)} ${write(endDate, hasTime)} ${title}`)
+    .sort()
+}
+
+/** As another reader of calendars works it out; that one also shows the date whose status says that it is cancelled. */
+test('a feed shows its moved dates and none that are cancelled, at the same hour when clocks change', () => {
+  const feed = readFileSync(join(import.meta.dirname, 'studio.ics'), 'utf8')
+  expect(show(feed, '2031-03-08T23:00Z', '2031-04-30T21:59Z')).toEqual([
+    '2031-03-10T08:30Z 2031-03-10T09:15Z Monday planning',
+    '2031-03-24T08:30Z 2031-03-24T09:15Z Monday planning',
+    '2031-03-28 2031-04-01 Spring break',
+    '2031-03-29T15:00Z 2031-03-29T15:45Z Call with Boston',
+    '2031-03-31 2031-03-31 Rent',
+    '2031-04-01T12:00Z 2031-04-01T13:00Z Planning, with the client',
+    '2031-04-05T15:00Z 2031-04-05T15:45Z Call with Boston',
+    '2031-04-14T07:30Z 2031-04-14T08:15Z Monday planning',
+    '2031-04-21T07:30Z 2031-04-21T08:15Z Monday planning',
+    '2031-04-28T07:30Z 2031-04-28T08:15Z Monday planning',
+    '2031-04-30 2031-04-30 Rent',
+  ])
+})
+
+const aFeed = (...lines: string[]) =>
+  ['BEGIN:VCALENDAR', 'BEGIN:VEVENT', 'UID:1', 'SUMMARY:One', ...lines, 'END:VEVENT', 'END:VCALENDAR'].join('\r\n')
+test.each([
+  ['a zone by the name of another system', ['DTSTART;TZID=Eastern Standard Time:20310301T090000'], '2031-03-01T14:00Z'],
+  ['no zone, so that of the reader', ['DTSTART:20310301T090000'], '2031-03-01T08:00Z'],
+  ['a daily rule from long ago', ['DTSTART;VALUE=DATE:19700101', 'RRULE:FREQ=DAILY'], '2031-03-01 2031-03-01'],
+])('an event with %s', (_case, lines, expected) => {
+  expect(show(aFeed(...lines), '2031-02-28T23:00Z', '2031-03-01T22:59Z')).toEqual([expect.stringContaining(expected)])
+})
+
+test.each([
+  ['a page', '<!doctype html><p>BEGIN:VCALENDAR', 'no calendar'],
+  ['a card', 'BEGIN:VCARD\r\nEND:VCARD', 'no calendar'],
+  ['a rule for each second', aFeed('DTSTART:20310301T090000Z', 'RRULE:FREQ=SECONDLY'), 'too often'],
+  [
+    'the same in other words',
+    aFeed(
+      'DTSTART:20310301T090000Z',
+      `RRULE:FREQ=DAILY;BYMINUTE=${Array.from({ length: 60 }, (_, minute) => minute)};BYSECOND=0,30`,
+    ),
+    'too often',
+  ],
+])('%s is refused with a sentence', (_case, feed, why) => {
+  expect(() => readFeed(feed, 'UTC')).toThrow(why)
+})

@@ -1,0 +1,95 @@
+/**
+ * `ICalService`: the events of calendars elsewhere. What a feed answered stays on this device for a day, and for longer
+ * while the feed can't be reached.
+ */
+import type { Needs } from '#client/core'
+import type { FeedEvent } from '#contract/calendars'
+import { getZone } from '#shared/dates/zones'
+import type { ExternalCalendar, ExternalEvent } from '#shared/views/external-calendars'
+import type { MomentRange } from './expand-events'
+
+export type ICalService = ReturnType<typeof makeICalService>
+
+declare module '#client/core' {
+  interface Services {
+    ICalService: ICalService
+  }
+}
+
+interface CachedFeed {
+  uuid: string
+  events: readonly FeedEvent[]
+  /** ISO 8601, in UTC. */
+  lastUpdated: string
+}
+type Identified = Pick<ExternalCalendar, 'uuid'>
+
+const keptForMs = 24 * 3_600_000
+
+export const icalNeeds = ['HttpService', 'TavrikStore', 'AuthenticationService'] as const
+
+export function makeICalService({
+  HttpService,
+  TavrikStore,
+  AuthenticationService,
+}: Needs<(typeof icalNeeds)[number]>) {
+  const getCacheKeyForCalendar = ({ uuid }: Identified) => `ical_${uuid}`
+  const readCache = async (calendar: Identified) =>
+    (await TavrikStore.getValueForKeyValueStore(getCacheKeyForCalendar(calendar))) as CachedFeed | null | undefined
+  const writeCache = (calendar: Identified, value: CachedFeed | null) =>
+    TavrikStore.setValueForKeyValueStore({ key: getCacheKeyForCalendar(calendar), value })
+
+  async function loadFromServer(calendar: Pick<ExternalCalendar, 'uuid' | 'url'>): Promise<readonly FeedEvent[]> {
+    const events = await HttpService.ask('GET ical/events', { url: calendar.url })
+    writeCache(calendar, { uuid: calendar.uuid, events, lastUpdated: new Date().toISOString() }).catch(console.error)
+    return events
+  }
+  async function load(calendar: ExternalCalendar): Promise<readonly FeedEvent[]> {
+    const cached = await readCache(calendar)
+    if (cached && Date.now() - Date.parse(cached.lastUpdated) < keptForMs) return cached.events
+    return loadFromServer(calendar).catch(error => {
+      if (!cached) throw error
+      return cached.events
+    })
+  }
+
+  return {
+    getCacheKeyForCalendar,
+    loadFromServer,
+    /** When the feed was last read; null where it never was. */
+    async getLastUpdate(calendar: Identified): Promise<number | null> {
+      const { lastUpdated } = (await readCache(calendar)) ?? {}
+      return lastUpdated ? Date.parse(lastUpdated) : null
+    },
+    cleanUpCacheForCalendar: (calendar: Identified) => writeCache(calendar, null),
+
+    /** One that fails takes nothing from the others. */
+    async loadEventsForRange({
+      calendars,
+      range,
+    }: {
+      calendars?: readonly ExternalCalendar[]
+      range?: MomentRange
+    }): Promise<readonly ExternalEvent[]> {
+      const visible = (calendars ?? []).filter(({ visible }) => visible !== false)
+      if (!range || !visible.length) return []
+      const [{ RRuleTemporal: Library }, { expandEvents }] = await Promise.all([
+        import('rrule-temporal'),
+        import('./expand-events'),
+      ])
+      const zone = getZone(AuthenticationService.currentUser$.getValue()?.timezone)
+      const found = await Promise.all(
+        visible.map(async calendar => {
+          try {
+            return expandEvents(await load(calendar), { calendarUuid: calendar.uuid, range, zone, Library })
+          } catch (error) {
+            // Its address may be a secret.
+            console.error('iCal data could not be loaded', calendar.name, error)
+            return []
+          }
+        }),
+      )
+      return found.flat()
+    },
+  }
+}

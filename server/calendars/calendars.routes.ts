@@ -1,0 +1,23 @@
+import { TavrikError } from '#shared/errors/errors'
+import { countAsking } from '../links/count-asking'
+import { fetchOutside } from '../links/fetch-outside'
+import { defineRoutes } from '../routes'
+import { readFeed } from './read-feed'
+
+/** Reading one takes a moment in which nobody else is answered. */
+const mostBytes = 3 * 1024 * 1024
+const timeout = 15_000
+
+export default defineRoutes({
+  async 'GET ical/events'(call) {
+    countAsking(call, 'calendar')
+    const address = call.query.url.replace(/^webcals?:/i, 'https:')
+    const { status, body } = await fetchOutside(call.runtime, address, {
+      headers: { accept: 'text/calendar,*/*;q=0.5' },
+      mostBytes,
+      timeout,
+    })
+    if (status >= 300) throw new TavrikError('NOT_FOUND', 'There is no calendar at this address.')
+    return readFeed(body.toString(), call.user.timezone)
+  },
+})
