@@ -52,7 +52,7 @@ const textTypeNames = {
 
 const TextFormulaSettings = component<FormulaSettingsProps>(
   'tavrikTextFormulaSettings',
-  ({ element$, ...props }, scope) => {
+  ({ element$, isReadOnly$ }, scope) => {
     const host = makeTextFormulaHost(scope, placeOf(element$))
     const readValue = () => {
       const formula = readFormula(element$.getValue())
@@ -64,7 +64,7 @@ const TextFormulaSettings = component<FormulaSettingsProps>(
       writeFormula(element$, buildTextfieldElementValueExpression({ text, textType, ...changes }))
     }
     return () => {
-      const isReadOnly = props.isReadOnly$.getValue()
+      const isReadOnly = isReadOnly$.getValue()
       const held = constantOf(readValue()?.textType)
       return (
         <>
