@@ -79,6 +79,17 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
     },
   }
 
+  const ofForm: CreationOption = {
+    title: text('CREATE.FORM'),
+    description: text('CREATE_FORM_SUBTITLE'),
+    image: { resourceType: 'entry' },
+    async onSelect(how) {
+      const view = await dialogs.show('CreateFormViewDialog', { workspace: parent }, how)
+      const list = view && (await scope.service('TavrikStore').list({ id: view.listId }).load())
+      if (list) void urls.goToViewState({ listShortId: allIdOf(list), viewShortId: allIdOf(view) })
+    },
+  }
+
   const newChat = findDialog(scope, 'StartNewChatDialog')
   const ofChat: CreationOption = {
     title: text('CHAT'),
@@ -117,6 +128,7 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
     get('supportsTaskLists') && ofList('taskList', 'CREATE_TASKLIST_SUBTITLE'),
     get('supportsDatabases') && ofEntry('DATABASE_ENTRY', 'CREATE_ITEM_SUBTITLE', isListDatabase),
     get('supportsDatabases') && ofList('database', 'CREATE_DATABASE_SUBTITLE'),
+    get('supportsFormViews') && ofForm,
     get('supportsFolders') && ofWorkspace('folder', 'CREATE_FOLDER_SUBTITLE'),
     get('supportsFolders') && ofFiles,
     get('supportsDocuments') &&

@@ -47,11 +47,30 @@ export function answerWithDialogs(
     })
   }
 
-  setInContext('getCreateEntryDialogForList', ['appConfig'], ({ appConfig }, { list$, entryPrototype = {} }) => {
-    const makeDialog = appConfig.getInContext('GlobalAddEntryDialog')
-    const getListEntryDefaults = () => entryPrototype
-    return makeDialog?.({ selectedList: peek(list$), showListSelection: false, getListEntryDefaults }) ?? null
-  })
+  setInContext(
+    'getCreateEntryDialogForList',
+    ['appConfig', 'TavrikStore', 'TavrikUiDialogService'],
+    ({ appConfig, TavrikStore, TavrikUiDialogService }, { list$, listElements$, entryPrototype = {} }) => {
+      const list = peek(list$)
+      const makeUsual = () => {
+        const makeDialog = appConfig.getInContext('GlobalAddEntryDialog')
+        const getListEntryDefaults = () => entryPrototype
+        return makeDialog?.({ selectedList: list, showListSelection: false, getListEntryDefaults }) ?? null
+      }
+      const formViewUuid = list.settings?.createEntriesUsingFormViewUUID
+      if (typeof formViewUuid !== 'string' || !hasDialog('FormEntryDialog')) return makeUsual()
+      const makeForm = async () => {
+        await TavrikStore.listView({ listId: list.id as number, uuid: formViewUuid }).load()
+        const input = { list, listElements: peek(listElements$), formViewUuid, entryPrototype }
+        return TavrikUiDialogService.createDialog('FormEntryDialog' as DialogName, input as never) as Dialog<unknown>
+      }
+      // The form may be gone by now.
+      return makeForm().catch(error => {
+        console.error('getCreateEntryDialogForList failed', error)
+        return makeUsual() as Promise<Dialog<unknown>>
+      })
+    },
+  )
 
   setInContext(
     'mobileShareHandler',
