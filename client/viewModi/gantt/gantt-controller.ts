@@ -76,11 +76,12 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
   const tableSettings$ = scope.ComputedObservableValue([view.settings$, listElements$], (settings, elements) => {
     const configs = elements.map(element => {
       const tree = isOfType(element, 'Subentries') ? usualWidth.tree : usualWidth.other
-      const title = tavrikIsOnMobilePhone ? usualWidth.titleOnPhones : usualWidth.title
       const config = {
         isHidden: isHiddenAtFirst(viewTypes.GANTT, element),
-        width: `${element.isPrimary ? title : tree}px`,
+        width: `${element.isPrimary ? usualWidth.title : tree}px`,
         ...(settings[element.uuid] as object | undefined),
+        // Whatever fits on a large screen.
+        ...(tavrikIsOnMobilePhone && element.isPrimary && { width: `${usualWidth.titleOnPhones}px` }),
       }
       return [element.uuid, config]
     })
